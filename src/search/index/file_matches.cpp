@@ -63,6 +63,9 @@ class Expressions {
 
   size_t size() const { return words_.size(); }
   const QueryWord& at(size_t number) const { return words_[number]; }
+  bool has_same_words(const Expressions& other) const {
+    return std::ranges::equal(words_, other.words_, {}, &QueryWord::plain, &QueryWord::plain);
+  }
 
   // For one word, in names and folders or in texts.
   const std::string& word(size_t number, Form form, WordsOf where) {
@@ -335,8 +338,13 @@ std::vector<QueryWord> distinct_words(std::string_view query) {
 
 std::vector<QueryWord> telling_words(const std::vector<QueryWord>& words) {
   std::vector<QueryWord> telling;
-  std::ranges::copy_if(words, std::back_inserter(telling),
-                       [](const QueryWord& word) { return !is_stop_word(word.plain); });
+  for (const QueryWord& word : words) {
+    const auto parts = words_around_particles(word.plain);
+    for (const std::string_view part : parts) {
+      if (is_stop_word(part) || telling.size() == kMostLookedFor) continue;
+      telling.push_back(part == word.plain ? word : cut_query(part).front());
+    }
+  }
   return telling.empty() ? words : telling;
 }
 
@@ -361,7 +369,7 @@ class FileSearch {
     Expressions all(database_, words_);
     add_names(all);
     Expressions telling(database_, telling_words(words_));
-    if (telling.size() < all.size()) add_names(telling);
+    if (!telling.has_same_words(all)) add_names(telling);
     found_.by_name = found_.hits.size();
 
     KnownMatches known;

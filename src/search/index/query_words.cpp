@@ -34,7 +34,14 @@ constexpr std::string_view kSearchStopWords[] = {
     "une", "cherche", "montre", "trouve", "dossier", "dossiers", "fichier", "fichiers",
     // Korean
     "내", "제", "좀", "줘", "주세요", "찾아", "찾아줘", "찾아주세요", "보여줘", "어디", "있는", "있어",
-    "있어요", "관련", "모든", "파일", "파일들", "문서", "문서들", "폴더"};
+    "있어요", "관련", "모든", "파일", "파일들", "문서", "문서들", "폴더",
+    // Chinese
+    "文件", "文档", "文件夹", "檔案", "資料夾"};
+
+// What stands in front of a Chinese word and tells nothing, and the particle between two words.
+constexpr std::string_view kBeforeChinese[] = {"我们的", "我們的", "我的", "关于", "關於", "有关", "有關"};
+constexpr std::string_view kBetweenChinese = "的";
+constexpr size_t kShortestChinese = 2 * kBetweenChinese.size();  // Two letters: 目的 is one word.
 
 // Which of two particles follows a noun depends on the sound that it ends with.
 enum class After : uint8_t { kAny, kConsonant, kVowel };
@@ -88,6 +95,24 @@ std::string_view without_particle(std::string_view word) {
     if (after == After::kAny || has_consonant == (after == After::kConsonant)) return noun;
   }
   return {};
+}
+
+std::vector<std::string_view> words_around_particles(std::string_view text) {
+  for (const std::string_view start : kBeforeChinese) {
+    if (text.starts_with(start) && text.size() > start.size()) text.remove_prefix(start.size());
+  }
+  std::vector<std::string_view> words;
+  size_t begin = 0;
+  for (size_t place = 0; (place = text.find(kBetweenChinese, place)) != text.npos;) {
+    const size_t next = place + kBetweenChinese.size();
+    if (place - begin >= kShortestChinese && text.size() - next >= kShortestChinese) {
+      words.push_back(text.substr(begin, place - begin));
+      begin = next;
+    }
+    place = next;
+  }
+  words.push_back(text.substr(begin));
+  return words;
 }
 
 std::vector<std::string> drop_stopwords(std::vector<std::string> words) {
