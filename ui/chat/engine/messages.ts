@@ -74,10 +74,14 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
     block.kind === "alternatives" && !block.alternatives.chosenId ? block.alternatives.options : [],
   );
   const isStopped = offers.length > 0 || blocks.some(({ kind }) => kind === "safety");
-  // An answer that failed leaves the plan before it where it was.
-  const hasPlan = blocks.some(({ kind }) => kind === "error")
-    ? readyCards(conversation!).length > 0
-    : blocks.some((block) => cardOf(block)?.status === "ready");
+  const ownPlan = blocks.some((block) => cardOf(block)?.status === "ready");
+  // An answer that failed leaves the plan before it where it was, and so does one to a "yes".
+  const leavesPlan = blocks.some(
+    (block) =>
+      block.kind === "error" ||
+      (block.kind === "text" && block.text === t("chatHome.engine.agent.nothingMoved")),
+  );
+  const hasPlan = ownPlan || (leavesPlan && readyCards(conversation!).length > 0);
   let intent = route(text, {
     afterFind: blocks.some(({ kind }) => kind === "files"),
     afterPlan: isStopped || hasPlan,
@@ -96,7 +100,7 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
     text,
     intent,
     // What only a model could follow is given up, or no later wish could be followed, either.
-    isAfterSafetyStop: isStopped && !offers.some(({ id }) => id === "byType"),
+    isAfterSafetyStop: isStopped && !ownPlan && !offers.some(({ id }) => id === "byType"),
     named: intent.folderHint ? folders.resolve(intent.folderHint) : undefined,
   };
 }

@@ -72,10 +72,12 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
   answerFolderQuestions(turn, folder);
   if (saysBusy(turn, folder.path)) return "busy_folder";
 
+  // A plan that waits from before a safety stop knows nothing of the wish that led to it.
+  const [newest] = request.isAfterSafetyStop ? [] : readyCards(conversation);
   const isSameFolder = folder.path === current?.path;
-  const [waiting] = readyCards(conversation);
-  const card =
-    isSameFolder && (cardOf(waiting)?.folder ?? folder).path === folder.path ? cardOf(waiting) : undefined;
+  const waiting =
+    isSameFolder && (cardOf(newest)?.folder ?? folder).path === folder.path ? newest : undefined;
+  const card = cardOf(waiting);
   const isRefining = card !== undefined || (isSameFolder && request.isAfterSafetyStop);
   const isOtherWish = waiting?.kind === "rename" ? intent.onlyCopies : intent.intent === "rename";
   if (!isRefining || isOtherWish) return start(turn, folder, text, intent);

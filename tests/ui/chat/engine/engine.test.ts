@@ -368,6 +368,28 @@ test("a yes moves nothing, and says what does", async () => {
     0,
     0,
   ]);
+  const { id } = last("plan");
+  await chat.send("but only the pdfs");
+  expect(last("plan").id).not.toBe(id);
+});
+
+test("a wish after a stopped plan goes on from there, and not from the plan before it", async () => {
+  const prompts: string[] = [];
+  let hasContent = true;
+  const { chat, last } = start({
+    get_files_for_sorting: () => ({ files: files.map((file) => ({ ...file, hasContent })), walk_errors }),
+    preview_sort({ prompt }: { prompt: string }) {
+      prompts.push(prompt);
+      return planInto("Notes");
+    },
+  });
+  await chat.send(kSort);
+  hasContent = false;
+  await chat.send("sort by the contents of the files");
+  expect(last("alternatives")).toBeDefined();
+  hasContent = true;
+  await chat.send("but only the pdfs");
+  expect(prompts.at(-1)).toContain("by the contents of the files\nbut only the pdfs");
 });
 
 test("a plan that waits is there until a newer one takes its place", async () => {
