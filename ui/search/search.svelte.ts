@@ -109,6 +109,7 @@ export class Search {
     if (!round.results.some(({ filePath }) => filePath === path)) return;
     if (round.chosenPath === path) round.chosenPath = newPath;
     round.results = round.results.flatMap((hit) => {
+      if (hit.filePath === newPath) return []; // It was replaced.
       if (hit.filePath !== path) return hit;
       return newPath ? { ...hit, filePath: newPath, fileName: nameOf(newPath) } : [];
     });

@@ -87,6 +87,8 @@ test("a listed file that is renamed is opened under its new name, and one that i
   expect(search.results.map(({ fileName }) => fileName)).toEqual(["taxes", "tax 3"]);
   await search.act("open_file");
   expect(argsOf("open_file")).toEqual([{ path: "/t/old/taxes" }]);
+  send("watcher-file-renamed", { old_path: "/t/tax 3", new_path: "/t/old/taxes", space_id: "s" });
+  expect(search.results.map(({ fileName }) => fileName)).toEqual(["taxes"]);
   stopFollowing();
 });
 
