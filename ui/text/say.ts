@@ -10,7 +10,7 @@ import { kOwnWords } from "./ownWords";
 import type { Parameters } from "./translate";
 
 // They may begin small, since most stand behind a colon.
-const kCauses = /^(?:system\.(?!failed$)|database\.)/;
+const kCauses = /^(?:system\.(?!(?:program_)?failed$)|database\.)/;
 
 export function sayFailure(failure: unknown): string {
   return say(errorText(failure), failure instanceof Failure ? failure.phrase : undefined);

@@ -46,6 +46,8 @@ test("a cause begins small behind a colon, and as a sentence when it stands alon
   const failure = await call("get_setting", { key: "" }).catch((error: unknown) => error);
   expect(sayFailure(failure)).toBe("Le disque est plein");
   await setLocale("en");
+  const program = { code: "system.program_failed", facts: { program: "xdg-open" } } as const;
+  expect(say("", program)).toBe("xdg-open failed");
 });
 
 const sources = ["src", "service"].flatMap((folder) =>
