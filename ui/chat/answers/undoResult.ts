@@ -1,13 +1,14 @@
 // Tells how an undo ended.
 import type { PreflightEntry } from "../../generated/commands";
 import { folderOf, nameOf } from "../../lib/paths";
+import { placeOf } from "../../undo/awayFiles";
 import type { Leftover, UndoResult } from "../model/blocks";
 import { timeOf } from "../model/sessions";
 import { say, type TurnContext } from "../model/turn";
 import { momentBefore } from "../words/when";
 import { breadcrumb, ifAny, t } from "../words/words";
 import { titleOf } from "./undoOptions";
-import { placeOf, type UndoRun } from "./undoRun";
+import type { UndoRun } from "./undoRun";
 
 export type Things = "files" | "items" | "names"; // What came back.
 

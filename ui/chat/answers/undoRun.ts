@@ -14,6 +14,7 @@ import { nameOf } from "../../lib/paths";
 import { kAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelte";
 import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
+import { awayOf, placeOf } from "../../undo/awayFiles";
 import { readSessions } from "../model/sessions";
 import { finish, follow, say, type TurnContext } from "../model/turn";
 import { invalidate } from "../plans/live/registry";
@@ -145,10 +146,11 @@ function count(
 ) {
   run.isStopped = totals?.cancelled ?? false;
   let deleted = 0; // Copies that the person has deleted from _Duplicates: nobody misses them.
-  for (const { sessionId, operations } of ready) {
+  for (const check of ready) {
+    const { sessionId } = check;
     const [before, now] = [run.sessions, after].map((list) => list.find(({ id }) => id === sessionId));
     const restored = Math.max(0, (now?.opsRestored ?? 0) - (before?.opsRestored ?? 0));
-    const away = operations.filter((file) => placeOf(file) !== file.undoDestination);
+    const away = awayOf(check);
     const wanted = away.filter(({ missingReason }) => missingReason !== "deleted_from_duplicates");
     deleted += away.length - wanted.length;
     run.total += wanted.length;
@@ -171,8 +173,4 @@ function count(
     0,
     Math.max(0, totals.filesSkipped - deleted) + totals.filesFailed - run.leftovers.length,
   );
-}
-
-export function placeOf({ actualLocation, recordedTarget }: PreflightEntry): string {
-  return actualLocation ?? recordedTarget;
 }

@@ -1,5 +1,6 @@
 // What the check before an undo has found, and what the person decides about it.
 import type { ConflictResolution, PreflightEntry, PreflightResult } from "../../generated/commands";
+import { awayOf } from "../../undo/awayFiles";
 
 export type Action = ConflictResolution["action"];
 export type Choices = Readonly<Record<string, Action>>; // By the id of their operation.
@@ -21,14 +22,6 @@ export function chooseFor(choices: Choices, entries: PreflightEntry[], action: A
 
 export function toResolutions(choices: Choices): ConflictResolution[] {
   return Object.entries(choices).map(([operationId, action]) => ({ operationId, action }));
-}
-
-// Without those that the person has taken home.
-export function awayOf({ operations }: PreflightResult): PreflightEntry[] {
-  return operations.filter(
-    ({ actualLocation, recordedTarget, undoDestination }) =>
-      (actualLocation ?? recordedTarget) !== undoDestination,
-  );
 }
 
 export function countRestorable(check: PreflightResult, choices: Choices): number {
