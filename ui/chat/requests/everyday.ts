@@ -11,14 +11,19 @@ const kCompiled = new Map<Locale, Patterns>();
 const kStandard = { desktop: "Desktop", documents: "Documents", downloads: "Downloads" } as const;
 const kLongestStop = 120; // Characters.
 const kLongestFind = 300;
-const kClause = /[.,;:!?，。；：！？、]|\s(?:und|aber|y|pero|et|mais)\s/;
+const kClause = /[.,;:!?，。；：！？、]|\s(?:und|aber|y|pero|et|mais)\s|(?<=말고|않고)\s/;
 
 export function patternsOf(language: Locale): Patterns | undefined {
   const wording = kWordings[language];
   if (!wording) return undefined;
   let patterns = kCompiled.get(language);
   if (!patterns) {
-    const compiled = Object.entries(wording).map(([name, words]) => [name, compile(words, language)]);
+    // "Can you …?" stands around a name, too. In Chinese a name may begin so: 请假条
+    const filler = language.startsWith("zh") ? wording.filler : `${wording.filler}, ${wording.request}`;
+    const compiled = Object.entries({ ...wording, filler }).map(([name, words]) => [
+      name,
+      compile(words, language),
+    ]);
     kCompiled.set(language, (patterns = Object.fromEntries(compiled) as Patterns));
   }
   return patterns;
@@ -49,10 +54,23 @@ export function readEveryday(text: string, situation: Situation, words: Patterns
   if (has("question")) return { intent: "help" };
   if (isQuestion) return undefined;
 
-  const intoFolders = has("sort") || has("put") || has("into");
+  const intoFolders = movesFiles(options.rename ? withoutRefused(text, words) : text, words);
   if (options.duplicates) return { intent: "sort", options, onlyCopies: !intoFolders, intoFolders, ...hint };
   if (options.rename && !intoFolders) return { intent: "rename", options, intoFolders, ...hint };
   return intoFolders || options.rename ? { intent: "sort", options, intoFolders, ...hint } : undefined;
+}
+
+const kMoving = ["sort", "put", "into"] as const;
+const movesFiles = (text: string, words: Patterns) => kMoving.some((name) => words[name].test(text));
+
+// "Only rename them" is left of "Don't move anything, only rename them".
+function withoutRefused(text: string, words: Patterns): string {
+  const moving = kMoving.map((name) => words[name].source).join("|");
+  const no = words.no.source;
+  return text.replace(
+    new RegExp(String.raw`${no}[\s\p{L}]{0,12}?(?:${moving})|(?:${moving})\s*${no}`, "giu"),
+    " ",
+  );
 }
 
 // "Thank you", or "Yes, do that". It wishes for no other plan.

@@ -6,7 +6,7 @@ const kStopObject = String.raw`(?:it|that|this|everything|all|now|please|right n
 // The whole text is a stop, or it begins with one. Both take twice as long with each repeated "moving files", so
 // they are only tried on a short text.
 export const kStop = new RegExp(
-  String.raw`^${kStopLead}(?:(?:stop|cancel|halt|abort)(?:[,\s]+${kStopObject})*|(?:never ?mind|nvm|forget (?:it|that|about it)|wait|hold on|hang on|go back|don'?t|no|nope)(?:[,\s]+(?:please|thanks|thank you|for now|a (?:moment|second|sec)))*)[.!]*$`,
+  String.raw`^${kStopLead}(?:(?:stop|cancel|halt|abort)(?:[,\s]+${kStopObject})*|(?:never ?mind|nvm|forget (?:it|that|about it)|wait|hold on|hang on|go back|don'?t(?: (?:move|sort|touch) anything)?|no|nope)(?:[,\s]+(?:please|thanks|thank you|for now|a (?:moment|second|sec)))*)[.!]*$`,
 );
 export const kStopPrefix = new RegExp(
   String.raw`^${kStopLead}(?:stop|halt|abort|cancel)(?:[,\s]+${kStopObject})*\s*(?:[,.;!]+\s*(?:and\s+(?:then\s+)?|then\s+)?|\s+(?:and|then|and then)\s+)`,
@@ -21,7 +21,7 @@ export const kComplaint =
 export const kHowTo =
   /(?:^|[.?!]\s*)(?:how (?:do|can|could|would|should|does|did|to|much|many|long|often)|what (?:is|are|does|do|happens|if|kind|kinds|types?|file types?)|what's|why (?:is|does|did|do|are|can't|cannot|won't|isn't|doesn't|didn't)|is there (?:a|an|any)|are there|is it (?:possible|safe|free|private|secure|okay|ok)|tell me about|explain)\b/;
 export const kAboutTheApp =
-  /\b(?:can|could|does|do|will|would|is|are)\s+(?:it|quorva|this app|the app|this|quorva's)\b/;
+  /\b(?:can|could|does|do|will|would|is|are)\s+(?:it|quorva|this app|the app|this|quorva's)\b|^do you (?!know|see|have)/;
 export const kHelpTopics =
   /\b(?:subscriptions?|subscribe|unsubscribe|refunds?|pric(?:e|es|ing)|costs?|billing|charged?|payments?|trial|upgrade|downgrade|licen[cs]e|account|password|log ?in|sign ?in|sign ?up|login|logout|log ?out|privacy|private|security|secure|support|contact|bugs?|crash(?:es|ed)?|updates?|version|usage|allowance|credits?|quota|api key|byok|ollama|offline|install|uninstall|(?:my|your|which|what|the pro|the free|the team|paid|current) plans?)\b/;
 export const kAppWords =
@@ -40,7 +40,7 @@ export const kByWords =
   /\b(?:by (?:year|month|date|type|file type|kind|client|project|name|topic|size)|into|each|per|for every)\b/;
 export const kDuplicates = /\b(?:duplicat\w*|dupes?|dedup\w*|de-dup\w*)\b/;
 export const kOngoing =
-  /\b(?:from now on|going forward|every time|each time|whenever|keep (?:\w+ ){0,2}(?:sorted|organi[sz]ed|tidy|clean|in order|that way)|as (?:they|new files|new ones|files) (?:come in|arrive|land|show up)|new (?:\w+ ){0,3}(?:go|get|end up|land|should go|be moved|be filed)\b[^.?!]*\bautomatic(?:ally)?)\b/;
+  /\b(?:from now on|going forward|every time|each time|whenever|keep (?:\w+ ){0,2}(?:sorted|organi[sz]ed|tidy|clean|in order|that way)|as (?:they|new files|new ones|files) (?:come in|arrive|land|show up)|^(?:please )?always (?:\w+ ){1,3}new|new (?:\w+ ){0,3}(?:go|get|end up|land|should go|be moved|be filed)\b[^.?!]*\bautomatic(?:ally)?)\b/;
 export const kAutomatic =
   /\b(?:automatic(?:ally)?|auto|always|in the future|on (?:its|their) own|by (?:it|them)sel(?:f|ves))\b/;
 export const kRuleAsk =

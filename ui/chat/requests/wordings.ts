@@ -29,7 +29,7 @@ export interface Wording {
 
 export const kWordings: Partial<Record<Locale, Wording>> = {
   de: {
-    stop: "(?:hör auf|stopp?|halte?),?(?: das| die| meine)?(?: dateien)?(?: zu)? (?:(?:ein)?sortieren|sortierung|ordnen|aufräumen|verschieben|umbenennen)(?:(?: bitte| sofort)? an)?, stopp?, halt, halt an, anhalten, hör auf(?: damit)?, aufhören, warte, warte mal, moment, einen moment, schluss",
+    stop: "nichts (?:mehr )?(?:sortieren|verschieben|anfassen), (?:sortier|verschieb)e? nichts(?: mehr)?, (?:hör auf|stopp?|halte?),?(?: das| die| meine)?(?: dateien)?(?: zu)? (?:(?:ein)?sortieren|sortierung|ordnen|aufräumen|verschieben|umbenennen)(?:(?: bitte| sofort)? an)?, stopp?, halt, halt an, anhalten, hör auf(?: damit)?, aufhören, warte, warte mal, moment, einen moment, schluss",
     cancel:
       "abbrechen, brich ab, abbruch, vergiss es, schon gut, lass es, lass gut sein, doch nicht, nein, nein danke",
     undo: "r(?:ü|ue)ckg(?:ä|ae)ngig, widerruf~, zurück(?:leg|verschieb|setz|nehm|hol)~, (?:leg|räum|stell|setz|mach|schieb|tu|nimm|hol|bring|will|möchte)~…zurück, ^(?:bitte )?(?:alles )?(?:wieder )?zurück$, wiederherstell~, stell~…wieder her, wie (?:vorher|zuvor|früher)",
@@ -47,10 +47,10 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
       "^(?:kannst|könntest|würdest|magst) du, ^(?:können|könnten|würden) sie, ^(?:gibt es|habe? ich)…(?:doppelt|duplikat|dublette)~",
     app: "quorva, einstellung~, abo, abonnement, passwort, datenschutz, regeln?, automatisierung~",
     agree:
-      "ok, okay, ja, gut, super, prima, perfekt, einverstanden, genau, (?:das )?passt(?: so)?, (?:so )?machen?(?: wir)?, mach~ (?:das|es)(?: so)?, tu~ das, los, leg los, weiter, anwenden, wende?(?: es| ihn| den plan)? an, ausführen",
+      "ok, okay, ja, gut, super, prima, perfekt, einverstanden, genau, (?:das )?passt(?: so)?, (?:so )?machen?(?: wir)?, mach~ (?:das|es)(?: so)?, tu~ das, los, leg los, (?:mach~ )?weiter, anwenden, wende?(?: es| ihn| den plan)? an, ausführen",
     filler:
-      "bitte, jetzt, sofort, mal, mir, danke, (?:vielen )?dank, es, alles, alle, das, die, der, den, dem, ein, eine[nrm]?, mein, meine[nrms]?, datei, dateien, dokumente?, namens, nicht, mehr, hin, geblieben, hingekommen, hingelegt, hingetan, abgelegt, gespeichert, gelandet",
-    no: "nicht, kein~, ohne, nie",
+      "bitte, jetzt, sofort, mal, mir, (?:vielen )?danke?(?: schön| sehr)?, es, alles, alle, das, die, der, den, dem, ein, eine[nrm]?, mein, meine[nrms]?, datei, dateien, dokumente?, namens, nicht, mehr, hin, nach, zu, helfen, geblieben, hingekommen, hingelegt, hingetan, verschoben, abgelegt, gespeichert, gelandet",
+    no: "nichts?, kein~, ohne, nie",
     photos: "fotos?, bild, bilder~, aufnahmen?",
     videos: "videos?, filme?",
     taken: "aufgenommen, aufnahme~",
@@ -59,12 +59,12 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     downloads: "downloads?, download-?ordner",
   },
   es: {
-    stop: "(?:dej[ae]|par[ae]|det[eé]n|detenga) (?:de|la|el) (?:ordenar|ordenación|orden|mover|renombrar|deshacer), para, parar, pare, p[aá]ralo, alto, det[eé]n(?:te|lo|ga|gase)?, detener, basta, espera, espere, un momento",
+    stop: "no (?:muev|orden|toqu)~ nada, (?:dej[ae]|par[ae]|det[eé]n|detenga) (?:de|la|el) (?:ordenar|ordenación|orden|mover|renombrar|deshacer), para, parar, pare, p[aá]ralo, alto, det[eé]n(?:te|lo|ga|gase)?, detener, basta, espera, espere, un momento",
     cancel: "cancela, cancelar, cancele, olv[ií]d[ae]lo, déj[ae]lo, no, no gracias, no importa",
     undo: "desh[aá][czg]~, rev(?:i[eé]|e)rt~, rest[aá]ur~, devu[eé]lv~, devolver~, (?:volver|vuelve|vuelva) atrás, como (?:antes|estaban?)",
     rule: "(?:a partir|de) (?:de )?(?:ahora|hoy)(?: en adelante)?, en (?:el futuro|adelante), cada vez, siempre que, cuando (?:lleg|descarg)(?:ue|uen|o), (?:siempre|automáticamente)…nuev~, nuev~…(?:siempre|automáticamente), (?:cr[eé]a~|haz~|añad~|escrib~|nueva) (?:una )?(?:nueva )?regla",
     duplicates: "duplicad~, repetid~",
-    find: "(?:^¿?a?d[oó]|a?dó)nde (?:est[aá]n?|qued[oó]|fue|puse|dej[eé]|guard[eé]|he (?:puesto|dejado|guardado)|ha ido), no encuentro, (?:he|se me ha) perdido, b[uú]sc(?:a|ar|o|ue)(?:me|nos)?, encu[eé]ntr[ae](?:me|nos)?, encontrar",
+    find: "(?:^¿?a?d[oó]|a?dó)nde (?:est[aá]n?|qued[oó]|fue|puse|dej[eé]|guard[eé]|(?:pus|dej|guard|met|mov)[ai]?ste|h(?:e|as|a) (?:puesto|dejado|guardado|metido|movido)|ha ido), no encuentro, (?:he|se me ha) perdido, b[uú]sc(?:a|ar|o|ue)(?:me|nos)?, encu[eé]ntr[ae](?:me|nos)?, encontrar",
     rename: "ren[oó]mbr~, c[aá]mbi~…nombres?, nuevos nombres, fecha…nombres?",
     sort: "ord[eé]n(?:a|ar|as|e|en|ado|ados|adas)(?:me|nos)?(?:las?|los?)?, (?:pon|poner|ponga) orden, clasif[ií][cq]~, organ[ií][zc]~, agr[uú]p~, l[ií]mpi~, rec[oó][jg]~, sep[aá]r~",
     put: "mu[eé]v~, mover~, p[oó]n(?:me)?(?:las?|los?)?, poner~, ponga~, m[eé]te(?:me)?(?:las?|los?)?, meter~, col[oó][cq]~",
@@ -86,19 +86,20 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     downloads: "descargas",
   },
   fr: {
-    stop: "(?:stop|stoppe[rz]?|arr[êe]te[rz]?)(?:-(?:toi|vous))?(?: (?:le |l'|de |d')(?:rangement|tri|annulation|ranger|trier|déplacer|renommer|annuler|appliquer))?, halte, attend[sz]?, attendez, un instant, une minute",
+    stop: "ne (?:déplace|range|trie|touche)[rz]?(?: plus)?(?: à)? rien, ne rien (?:déplacer|ranger|trier|toucher), (?:stop|stoppe[rz]?|arr[êe]te[rz]?)(?:-(?:toi|vous))?(?: (?:le |l'|de |d')(?:rangement|tri|annulation|ranger|trier|déplacer|renommer|annuler|appliquer))?, halte, attend[sz]?, attendez, un instant, une minute",
     cancel: "annule[rz]?, laisse[rz]? tomber, tant pis, non, non merci, oublie[rz]?(?: ça)?",
-    undo: "annul~, défai~, rétabli~, restaur~, reme[t]~…(?:place|avant), comme avant, en arrière",
+    undo: "(?:tu as|t'as|vous avez|quorva a)…(?:bazar|désordre), annul~, défai~, rétabli~, restaur~, reme[t]~…(?:place|avant), comme avant, en arrière",
     rule: "désormais, dorénavant, à partir de maintenant, à l'avenir, chaque fois, dès que, (?:toujours|automatiquement)…nouve~, nouve~…(?:toujours|automatiquement), (?:crée[rz]?|fai[st]|faire|ajoute[rz]?|écri[st]|nouvelle) (?:(?:moi )?une )?(?:nouvelle )?règle",
     duplicates: "doublons?, en double, dupliqué~",
     find: "où (?:est|sont|se trouve|se trouvent|(?:ai-je|as-tu|avez-vous|j'ai|tu as|t'as|vous avez) (?:mis|rangé|déplacé)), (?:t'as|tu as|vous avez) (?:mis|rangé) où, (?:je )?(?:ne )?(?:re)?trouve (?:pas|plus), j'ai perdu, (?:je )?(?:re)?cherche[rz]?(?:-moi)?, (?:re)?trouve[rz]?(?:-moi)?",
     rename: "renomm~, chang~…noms?, (?:nouveaux|meilleurs) noms, noms plus clairs, date…noms?",
-    sort: "range[rz]?, rangement, tri, trie[rz]?, class(?:e|er|ez|ement), organis~, ordonn~, regroup~, nettoy~, nettoi~, sépar~, ménage, (?:de l'|en )ordre, bazar, en vrac",
+    sort: "range[rz]?, rangement, tri, trie[rz]?, class(?:e|er|ez|ement), organis~, ordonn~, regroup~, nettoy~, nettoi~, sépar~, ménage, (?:de l'|en )ordre, bazar, en vrac, en désordre",
     put: "déplac~, met[sz]?, mettre, mettez, place[rz]?",
     into: "propre dossier, dans des dossiers, par (?:année|an|mois|date|type|client)~",
     question:
-      "^(?:comment|que|qu'|quoi|pourquoi|quand|qui|quel|quelle|quels|quelles|combien|est-ce|puis-je|peut-on|y a-t-il|c'est)",
-    request: "^(?:peux-tu|pourrais-tu|pouvez-vous|pourriez-vous|tu peux|vous pouvez)",
+      "^(?:comment|que|qu'|quoi|pourquoi|quand|qui|quel|quelle|quels|quelles|combien|est-ce(?! que (?:tu|vous) p)|puis-je|peut-on|y a-t-il|c'est(?!…(?:bazar|vrac|désordre)))",
+    request:
+      "^(?:est-ce que )?(?:peux-tu|pourrais-tu|pouvez-vous|pourriez-vous|tu peux|vous pouvez|tu pourrais|vous pourriez)",
     app: "quorva, paramètres?, réglages?, abonnement, mot de passe, confidentialité, règles?, automatisation~",
     agree:
       "ok, okay, oui, (?:très )?bien, parfait, super, d'accord, ça marche, vas-y, allez-y, fais-le, applique[rz]?(?: le plan)?",
@@ -113,7 +114,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     downloads: "téléchargements?",
   },
   ko: {
-    stop: "(?:정리|이동|변경)[를을]? ?(?:멈춰|멈추|중지|중단|정지|그만)~, 스톱, 멈춰~, 멈추~, 중지~, 중단~, 정지~, 그만~, 잠깐~, 잠시만~",
+    stop: "(?:아무것도 )?(?:정리하|이동하|옮기)지 ?(?:마|말아)~, (?:정리|이동|변경)[를을]? ?(?:멈춰|멈추|중지|중단|정지|그만)~, 스톱, 멈춰~, 멈추~, 중지~, 중단~, 정지~, 그만~, 잠깐~, 잠시만~",
     cancel:
       "(?:방금 |아까 )?(?:정리|이동|변경|계획)?한? ?(?:거|것)? ?취소~, 됐어~, 아니, 아니[요야], 아니에요, 괜찮아~, 필요 ?없~, 하지 ?마~, 안 할~",
     undo: "실행 ?취소~, (?:방금|아까|정리|이동|변경|옮긴|바꾼)~…취소~, 되돌[려리릴]~, (?:돌려|갖다|가져다) ?(?:놔|놓)~, 원래대로~, (?:원래|이전) (?:자리|상태)~, 원위치~, 복원~, (?:원상 ?)?복구~",
@@ -129,7 +130,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     app: "quorva~, 설정~, 구독~, 비밀번호~, 개인정보~, 규칙~, 자동화~",
     agree: "ok, 오케이, 네, 예, 응, 그래~, 좋아~, 좋습니다, 적용~, 진행~",
     filler:
-      "고마워~, 고맙~, 감사~, 안녕~, 내, 제, 나의, 저의, 그, 이, 좀, 지금, 모두, 전부, 다, 하나, 한, 해, 해줘~, 줘~, 주세요, 해주세요, 수, 있~, 없~, 갔~, 뒀~, 파일(?:들)?[이은을]?, 문서[가는를]?",
+      "고마워~, 고맙~, 감사~, 안녕~, 내, 제, 나의, 저의, 그, 이, 좀, 지금, 모두, 전부, 다, 하나, 한, 해, 해줘~, 줘~, 주세요, 해주세요, 수, 있~, 없~, 갔~, 뒀~, 두었~, 놨~, 놓았~, 넣었~, 옮겼~, 저장했~, 파일(?:들)?[이은을]?, 문서[가는를]?",
     no: "말고, 말아~, 마, 마세요, 않~, 안, 없이",
     photos: "사진~, 이미지~",
     videos: "동영상~, 비디오~, 영상~",
@@ -145,20 +146,20 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     undo: "撤销, 撤消, 撤回, 还原, 恢复, 复原, 回退, 退回去, [放移改变弄搬挪]回, 回到原",
     rule: "以后(?!再), 从现在(?:起|开始), 从今(?:以后|往后)?, 今后, 每次, 每当, (?:只要|一)有新, (?:总是|自动|始终)…新, 新…(?:总是|自动|始终), (?:创建|新建|添加|建立?|写|加)(?:一|个|条)*规则",
     duplicates: "重复, 去重, 查重, 一模一样, (?:一样|相同)的(?:文件|文档|照片|图片)",
-    find: "(?:我?[想要])?请?(?:帮我|给我)?(?:查找|寻找|搜索|找|[搜查]一?下)(?:一下|到|不到|不着)?, (?:跑|放|移|存|弄)?(?:到|去|在)哪(?:里|儿)?去?了?, [跑放移存弄]哪(?:里|儿)?去?了?, 哪(?:里|儿)?去了, 不见了",
+    find: "(?:我?[想要]|你?(?:能不能|可不可以|能否|能|可以))?请?(?:帮我|给我)?(?:查找|寻找|搜索|找|[搜查]一?下)(?:一下|到|不到|不着)?, (?:跑|放|移|存|弄)?(?:到|去|在)哪(?:里|儿)?去?了?, [跑放移存弄]哪(?:里|儿)?去?了?, 哪(?:里|儿)?去了, 不见了",
     rename: "重命名, 重新命名, 改个?名, (?:改|换|加|起|取)…(?:文件名|名字), (?:文件名|名字)…(?:改|加)",
     sort: "整理, 分个?类, 归类, 归整, 排序, 清理, 清一?下, 理一[理下], 收拾, 收纳, [太好很]乱, 乱[七糟]",
     put: "移动?到, 移至, 放[到进入在], 分开",
     into: "(?:单独|自己|专属|独立)…文件夹, 按(?:年|月|日期|类型|文件类型|客户|照?时间)",
     question:
-      "怎么, 怎样, 如何, 什么, 多少, 哪些, (?:是否|能否|能不能|可不可以)(?!…(?:帮|把|给我|一下|撤[销回])), 有没有(?!…(?:重复|一样|相同))",
+      "怎么, 怎样, 如何, 什么, 多少, 哪些, (?:是否|能否|能不能|可不可以)(?!…(?:帮|找|把|给我|一下|撤[销回])), 有没有(?!…(?:重复|一样|相同))",
     request:
       "你能, 你可以, [能请否]帮, 可以帮, 请, (?:能|可以)…(?:把|给我|一下), ^还?(?:能|可以)(?:撤[销回]|还原|恢复), 有…重复",
     app: "quorva, 设置, 订阅, 密码, 隐私, 规则, 自动化",
     agree:
       "ok, [很挺]?好的?, 可以, 行, 嗯, 对, 是的?, 没错, 不错, 没问题, 就这[样么](?:办|做)?, 确[定认], 同意, 应用, 执行, 开始, 继续, 辛苦, 搞定",
     filler:
-      "多?谢谢?, 我的, 我, 那个, 这个, 那份, 这份, 一个, 一份, 一下, 文件, 文档, 名为, 叫, 的, 了, 吧, 呢, 吗, 现在, 全部, 所有",
+      "以后再说, 多?谢谢?, 你们?把, 我的, 我, 那个, 这个, 那份, 这份, 一个, 一份, 一下, 文件, 文档, 名为, 叫, 的, 了, 吧, 呢, 吗, 现在, 全部, 所有",
     no: "不, 别, 勿, 无需",
     photos: "照片, 图片, 相片",
     videos: "视频, 影片",
@@ -174,20 +175,20 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     undo: "復原, 撤銷, 收回, 還原, 恢復, 退回去, [放移改變弄搬挪]回, 回到原",
     rule: "以後(?!再), 從現在(?:起|開始), 從今(?:以後|往後)?, 今後, 每次, 每當, (?:只要|一)有新, (?:總是|自動|一律)…新, 新…(?:總是|自動|一律), (?:建立|新增|新建|寫|加)(?:一|個|條|項)*規則",
     duplicates: "重複, 一模一樣, (?:一樣|相同)的(?:檔案|文件|照片|圖片)",
-    find: "(?:我?[想要])?請?(?:幫我|給我)?(?:尋找|搜尋|找|[搜查]一?下)(?:一下|到|不到)?, (?:跑|放|移|存|弄)?(?:到|去|在)哪(?:裡|裏|兒)?去?了?, [跑放移存弄]哪(?:裡|裏|兒)?去?了?, 不見了",
+    find: "(?:我?[想要]|你?(?:能不能|可不可以|能否|能|可以))?請?(?:幫我|給我)?(?:尋找|搜尋|找|[搜查]一?下)(?:一下|到|不到)?, (?:跑|放|移|存|弄)?(?:到|去|在)哪(?:裡|裏|兒)?去?了?, [跑放移存弄]哪(?:裡|裏|兒)?去?了?, 不見了",
     rename: "重新命名, 改個?名, (?:改|換|加|取)…(?:檔名|名字), (?:檔名|名字)…(?:改|加)",
     sort: "整理, 分個?類, 歸類, 排序, 清理, 清一?下, 收拾, 收納, [太好很]亂, 亂[七糟]",
     put: "移動?到, 移至, 放[到進入在], 分開",
     into: "(?:單獨|自己|專屬|獨立)…資料夾, [按依](?:年|月|日期|類型|檔案類型|客戶|照?時間)",
     question:
-      "怎麼, 怎樣, 如何, 什麼, 多少, 哪些, (?:是否|能否|能不能|可不可以)(?!…(?:幫|把|給我|一下|復原|還原)), 有沒有(?!…(?:重複|一樣|相同))",
+      "怎麼, 怎樣, 如何, 什麼, 多少, 哪些, (?:是否|能否|能不能|可不可以)(?!…(?:幫|找|把|給我|一下|復原|還原)), 有沒有(?!…(?:重複|一樣|相同))",
     request:
       "你能, 你可以, [能請否]幫, 可以幫, 請, (?:能|可以)…(?:把|給我|一下), ^還?(?:能|可以)(?:復原|還原|恢復), 有…重複",
     app: "quorva, 設定, 訂閱, 密碼, 隱私, 規則, 自動化",
     agree:
       "ok, 很?好的?, 可以, 行, 嗯, 對, 是的?, 沒錯, 不錯, 沒問題, 就這[樣麼](?:辦|做)?, 確[定認], 同意, 套用, 執行, 開始, 繼續, 辛苦",
     filler:
-      "多?謝謝?, 我的, 我, 那個, 這個, 那份, 這份, 一個, 一份, 一下, 檔案, 文件, 名為, 叫, 的, 了, 吧, 呢, 嗎, 現在, 全部, 所有",
+      "以後再說, 多?謝謝?, 你們?把, 我的, 我, 那個, 這個, 那份, 這份, 一個, 一份, 一下, 檔案, 文件, 名為, 叫, 的, 了, 吧, 呢, 嗎, 現在, 全部, 所有",
     no: "不, 別, 勿, 無需",
     photos: "照片, 圖片, 相片",
     videos: "影片, 視訊",

@@ -80,6 +80,11 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Leg neue Rechnungen immer nach Rechnungen", rule],
     ["Kannst du mir eine Regel für PDFs erstellen?", rule],
     ["Wie erstelle ich eine Regel?", help],
+    ["Nichts verschieben, nur umbenennen", { intent: "rename" }],
+    ["Benenne sie um, ohne sie zu verschieben", { intent: "rename" }],
+    ["Benenne die Fotos um und sortiere alles ohne die Videos", { ...sort, intoFolders: true }],
+    ["Kannst du bitte nach meinem Mietvertrag suchen?", { intent: "find", term: "Mietvertrag" }],
+    ["Wohin hast du den Vertrag verschoben?", { intent: "find", term: "Vertrag" }],
   ],
   es: [
     ["Para, por favor", stop],
@@ -102,6 +107,9 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Organízame el escritorio", { ...sort, folderHint: "Desktop" }],
     ["Mete los PDF en una carpeta", { ...sort, intoFolders: true }],
     ["Renómbrame las fotos con la fecha", { intent: "rename" }],
+    ["No muevas nada, solo renombra", { intent: "rename" }],
+    ["¿Puedes buscar mi contrato?", { intent: "find", term: "contrato" }],
+    ["¿Dónde pusiste el contrato?", { intent: "find", term: "contrato" }],
   ],
   fr: [
     ["Arrête tout", stop],
@@ -121,6 +129,12 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Mets de l’ordre dans mes téléchargements", { ...sort, folderHint: "Downloads", folderPlace: false }],
     ["Fais le ménage sur mon bureau", { ...sort, folderHint: "Desktop" }],
     ["Donne de meilleurs noms à mes fichiers", { intent: "rename" }],
+    ["Ne déplace rien, renomme seulement", { intent: "rename" }],
+    ["Est-ce que tu peux ranger mes documents ?", { ...sort, folderHint: "Documents" }],
+    ["Est-ce que vous pouvez trouver mon CV ?", { intent: "find", term: "CV" }],
+    ["Est-ce que Quorva lit mes fichiers ?", help],
+    ["C’est le bazar sur mon bureau", { ...sort, folderHint: "Desktop" }],
+    ["Tu as mis le bazar dans mes fichiers", { intent: "undo" }],
   ],
   ko: [
     ["멈춰 주세요", stop],
@@ -142,6 +156,10 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["똑같은 파일 있어?", { ...sort, onlyCopies: true }],
     ["계약서 어딨어?", { intent: "find", term: "계약서" }],
     ["설정 어디 있어?", help],
+    ["옮기지 말고 이름만 바꿔 줘", { intent: "rename", options: { rename: true } }],
+    ["이름은 바꾸지 말고 정리해 줘", { ...sort, options: { rename: false } }],
+    ["계약서 좀 찾아 주실 수 있어요?", { intent: "find", term: "계약서" }],
+    ["계약서 어디로 옮겼어?", { intent: "find", term: "계약서" }],
   ],
   "zh-CN": [
     ["停！", stop],
@@ -168,6 +186,11 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["我想找去年的照片", { intent: "find", term: "去年的照片" }],
     ["查一下租房合同在哪里", { intent: "find", term: "租房合同" }],
     ["给照片改个名字", { intent: "rename" }],
+    ["不要整理，只重命名", { intent: "rename" }],
+    ["找请假条", { intent: "find", term: "请假条" }],
+    ["能不能找到发票？", { intent: "find", term: "发票" }],
+    ["你把合同放哪儿了？", { intent: "find", term: "合同" }],
+    ["可以帮我找合同吗？", { intent: "find", term: "合同" }],
   ],
   "zh-TW": [
     ["停！", stop],
@@ -184,6 +207,8 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["能不能幫我整理一下桌面", { ...sort, folderHint: "Desktop" }],
     ["有重複檔案嗎？", { ...sort, onlyCopies: true }],
     ["合約放哪了", { intent: "find", term: "合約" }],
+    ["不要整理，只重新命名", { intent: "rename" }],
+    ["可以幫我找合約嗎？", { intent: "find", term: "合約" }],
   ],
 };
 
@@ -198,10 +223,17 @@ test.each(
 
 // Else it would begin another sort.
 test.each([
-  ["de", "Hör auf zu sortieren", "Hör auf, Dateien zu verschieben", "Halte das Verschieben bitte an"],
-  ["es", "Deja de ordenar", "Para de mover archivos", "Detén la ordenación"],
-  ["fr", "Arrête le rangement", "Arrête de déplacer les fichiers", "Stoppe le tri"],
-  ["ko", "정리 중지해", "정리 그만해", "이동을 멈춰 줘"],
+  [
+    "de",
+    "Bitte nichts verschieben!",
+    "Kannst du bitte aufhören?",
+    "Hör auf zu sortieren",
+    "Hör auf, Dateien zu verschieben",
+    "Halte das Verschieben bitte an",
+  ],
+  ["es", "No muevas nada", "Deja de ordenar", "Para de mover archivos", "Detén la ordenación"],
+  ["fr", "Ne range rien", "Arrête le rangement", "Arrête de déplacer les fichiers", "Stoppe le tri"],
+  ["ko", "정리하지 마세요", "정리 중지해", "정리 그만해", "이동을 멈춰 줘"],
   ["zh-CN", "停止整理", "别再移动了", "停止移动文件"],
   ["zh-TW", "停止整理", "不要再移動了", "停止移動檔案"],
 ] as const)("in %s, a sort can be stopped by its name", (language, ...texts) => {
@@ -222,6 +254,9 @@ test.each([
   ["de", "Vielen Dank!"],
   ["de", "Ja, mach das bitte"],
   ["de", "Passt so"],
+  ["de", "Danke schön"],
+  ["de", "Mach weiter"],
+  ["zh-CN", "以后再说"],
   ["es", "Sí, hazlo"],
   ["ko", "네, 좋아요"],
   ["zh-CN", "好的，应用吧"],
