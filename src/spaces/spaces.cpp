@@ -56,9 +56,11 @@ void Spaces::start_watching(const InBackground& in_background) {
   in_background("watch-notices", [this](const Run& run) { watcher_->notices.watcher_notices_loop(run); });
 }
 
+// The watches end with the program: one whose disk hangs would hold up its end.
 void Spaces::stop_watching() {
-  const std::lock_guard lock(changing_);
-  for (const Space& space : list_.all()) watcher_->watches.pause_space_watcher(space.id);
+  const std::vector<Space> spaces = list_.all();
+  for (const Space& space : spaces) watcher_->queue.pause(space.id);
+  for (const Space& space : spaces) watcher_->queue.wait_until_done_with(space.id);
   remember_waiting_files();
 }
 

@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <future>
 #include <thread>
 
 #include "db/index/file_index.h"
@@ -83,7 +85,7 @@ class SpacesTest : public testing::Test, Events {
     turn_clock_until([&] { return spaces_.watcher_counters().currently_indexing == file; });
   }
 
-  void send_text(std::string_view, std::string) override {}
+  void send_text(std::string_view, std::string) override { hanging_disk_.wait(true); }
   void note(std::string leftover) {
     const std::lock_guard lock(mutex_);
     leftovers_.push_back(std::move(leftover));
@@ -97,6 +99,7 @@ class SpacesTest : public testing::Test, Events {
   Ingestion ingestion_{*db_, ocr_, nullptr};
   rules::AutomationGuards guards_;
   quorva::Run life_;
+  std::atomic<bool> hanging_disk_ = false;  // Whatever a watch does then takes for ever.
   std::mutex mutex_;
   std::vector<std::string> leftovers_;
   int marks_ = 0;
@@ -136,6 +139,16 @@ TEST_F(SpacesTest, TheNextStartGoesOnWithNewFilesAndNotWithThoseThatWerePutBack)
   while (spaces_.watcher_counters().queue_depth < 2) std::this_thread::sleep_for(1ms);
   spaces_.stop_watching();
   EXPECT_EQ(read_waiting_files(*db_), (WaitingFiles{{space_.id, {arrived}}}));
+}
+
+TEST_F(SpacesTest, AHangingDiskDoesNotHoldUpTheEnd) {
+  hanging_disk_ = true;
+  fs::rename(folder_, disk_ / "home/gone");  // The watch has to tell that.
+  while (spaces_.watcher_counters().unwatched.empty()) std::this_thread::sleep_for(1ms);
+  const auto end = std::async(std::launch::async, [&] { spaces_.stop_watching(); });
+  EXPECT_EQ(end.wait_for(1min), std::future_status::ready);
+  hanging_disk_ = false;
+  hanging_disk_.notify_all();
 }
 
 TEST_F(SpacesTest, AWriteCountsUnlessTheFileGetsAnOldTimeBack) {
