@@ -184,20 +184,22 @@ class Application {
 };
 
 // They may also wait in the queue, when the person has asked for this run.
-std::vector<LeftoverEntry> files_that_left(const std::vector<std::string>& paths) {
+std::vector<LeftoverEntry> files_that_left(Database& db, const std::string& root,
+                                           const std::vector<std::string>& paths) {
   std::vector<LeftoverEntry> files;
+  if (is_drive_away(db, root)) return files;  // Then all of them seem to have left.
   for (const std::string& path : paths) {
     if (!file_facts(path)) files.push_back({path});
   }
   return files;
 }
 
-void close_run(Database& db, const std::string& space_id, const std::vector<std::string>& paths,
+void close_run(Database& db, const std::string& space_id, const std::vector<LeftoverEntry>& left,
                const AiStepApplyResult& result) {
   try {
     Connection(db).transaction([&] {
       close_applied_run(db, result);
-      mark_queue_flushed(db, space_id, files_that_left(paths));
+      mark_queue_flushed(db, space_id, left);
       // What only rules have filed is no reason to trust the model.
       if (result.ai_files_moved > 0) record_ai_step_success(db, space_id);
     });
@@ -220,13 +222,13 @@ AiStepApplyResult apply_ai_step_run(Database& db, const spaces::SpaceState& spac
     throw Error(kRulesChanged);
   }
   claim_pending_run(db, request.run_id, AiStepRunStatus::kApplying);
-  const std::string space_id = preview.space_id;
+  const std::string space_id = preview.space_id, root = preview.root_path;
   std::vector<std::string> paths;
   for (const PreviewRow& row : preview.rows) paths.push_back(row.source_path);
   const std::optional<spaces::Space> space = spaces.find(space_id);
   const AiStepApplyResult result = Application(db, std::move(preview), request, run)
                                        .apply(guards, history_prompt(space ? space->name : "", space_id));
-  close_run(db, space_id, paths, result);
+  close_run(db, space_id, files_that_left(db, root, paths), result);
   return result;
 }
 
