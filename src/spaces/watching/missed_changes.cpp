@@ -1,6 +1,8 @@
 #include "spaces/watching/missed_changes.h"
 
 #include <algorithm>
+#include <string_view>
+#include <unordered_set>
 #include <utility>
 
 #include "base/log.h"
@@ -103,6 +105,9 @@ void MissedChanges::learn_files_of(const std::string& space_id, const Folder& fo
         folder.moved_in, [&](const std::string& moved_in) { return path.starts_with(moved_in); });
     return !was_moved_in && !came_before_watch(path);
   });
+  std::unordered_set<std::string_view> waiting;  // Since an earlier look.
+  for (const UnreadFile& file : unread_) waiting.insert(file.path);
+  std::erase_if(files, [&](const std::string& path) { return waiting.contains(path); });
   try {
     for (std::string& path : choose_unread(db_, files)) unread_.push_back({space_id, std::move(path)});
   } catch (const DatabaseError& error) {
