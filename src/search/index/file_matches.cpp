@@ -289,16 +289,20 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
     for (size_t word = 0; word < words.size(); ++word) {
       std::unordered_map<int64_t, double> with_word;
       size_t count = 1;
-      const auto add = [&](auto find, Form form, WordsOf where) {
-        Stretch stretch{files.db, files.below};
-        const std::vector<Match> matches = find(stretch, words.word(word, form, where));
+      const auto add = [&](auto find, const std::string& expression, const char* more) {
+        // Asked first, since it takes much longer to say how close so many are.
+        if (!also_frequent && files.db.exists(more, expression, files.below, kMostRanked - 1)) {
+          count += kMostRanked;
+          return;
+        }
+        const std::vector<Match> matches = find(files, expression);
         count += matches.size();
-        if (stretch.rest > 0 && !also_frequent) return;
-        files.rest = std::max(files.rest, stretch.rest);
         for (const Match& match : matches) with_word[match.file] += match.score;
       };
-      add(names_with, Form::kInside, WordsOf::kNames);
-      add(texts_with, Form::kAny, WordsOf::kTexts);
+      add(names_with, words.word(word, Form::kInside, WordsOf::kNames),
+          "SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? LIMIT 1 OFFSET ?");
+      add(texts_with, words.word(word, Form::kAny, WordsOf::kTexts),
+          "SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? AND rowid / 256 < ? LIMIT 1 OFFSET ?");
       const double rarity = std::log1p(all / static_cast<double>(count));
       for (const auto& [file, closeness] : with_word) {
         found[file].rarity += rarity;

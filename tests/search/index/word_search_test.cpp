@@ -34,7 +34,6 @@ TEST_F(WordSearch, TheFileWhoseNameWasTypedComesFirst) {
   EXPECT_EQ(names(search_graph_and_files(*db, "my document", 8)).at(0), "My document.txt");
 }
 
-// What is typed, and the only file that it may mean.
 TEST_F(WordSearch, SignsTellNamesApartAndFindThemWhereNoWordWasTyped) {
   file("🎂.txt", "only a cake");
   file("100% sure.txt", "certain");
@@ -47,6 +46,7 @@ TEST_F(WordSearch, SignsTellNamesApartAndFindThemWhereNoWordWasTyped) {
   EXPECT_THAT(names(typeahead_files(*db, " ", 8)), IsEmpty());
 }
 
+// What is typed, and the only file that it may mean.
 TEST_F(WordSearch, FindsWhatPeopleRemember) {
   std::string contract = "This contract begins here. ";
   while (contract.size() < 3'000) contract += "The parties agree on what follows. ";
