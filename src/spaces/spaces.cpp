@@ -1,8 +1,10 @@
 #include "spaces/spaces.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
+#include "files/paths/ask_disk.h"
 #include "files/paths/drives.h"
 #include "os/file_facts.h"
 #include "spaces/watching/consumer.h"
@@ -12,6 +14,7 @@
 #include "spaces/watching/waiting_files.h"
 
 namespace quorva::spaces {
+using namespace std::chrono_literals;
 
 // In the order in which they need each other.
 struct Spaces::WatcherState {
@@ -136,7 +139,11 @@ void Spaces::remember_waiting_files() {
     const auto facts = file_facts(path);
     return facts && is_own_placing(path, *facts);
   };
-  for (auto& [id, paths] : files) std::erase_if(paths, is_own);
+  for (auto& [id, paths] : files) {
+    const auto space = list_.find(id);
+    const bool answers = space && ask_disk_for(space->folder_path).wait_for(2s) == std::future_status::ready;
+    if (answers) std::erase_if(paths, is_own);
+  }
   std::erase_if(files, [](const auto& space) { return space.second.empty(); });
   store_waiting_files(db_, files);
 }
