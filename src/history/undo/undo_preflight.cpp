@@ -97,6 +97,7 @@ bool is_taken_by_other_run(const FileLines& lines, const FileOperation& operatio
 
 void tell(PreflightResult& result, const std::vector<FileOperation>& operations, const UndoContext& context,
           const std::optional<std::string>& folder) {
+  bool is_way_out_told = false;
   for (const FileOperation& operation : operations) {
     const auto way = context.ways.find(context.lines->at(context.lines->find(operation.id).value()).item);
     if (way == context.ways.end() || way->second.operation_id != operation.id) continue;
@@ -113,8 +114,9 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
                way->second.reason.code == kOldFolderNotMade.code) {
       result.warnings.push_back(way->second.reason);
     }
-    const bool is_told = std::ranges::count(result.warnings, kTakenByOtherSort.code, &Sentence::code) > 0;
-    if (way->second.taken && !is_told && is_taken_by_other_run(*context.lines, operation, way->second.home)) {
+    if (way->second.taken && !is_way_out_told &&
+        is_taken_by_other_run(*context.lines, operation, way->second.home)) {
+      is_way_out_told = true;
       result.warnings.push_back({kTakenByOtherSort, {{"place", way->second.home.native()}}});
     }
     const fs::path& place = way->second.found.path;
