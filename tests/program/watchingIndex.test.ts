@@ -45,6 +45,13 @@ test("without a model a file's words are indexed, it is filed, and its card foll
   expect(await found("walruses")).toEqual([]);
 });
 
+test("new files are found by name while the model still thinks about the first", async () => {
+  const { folder, models, found } = await startIndexing({ hasModel: true });
+  await models.play([{ role: "openai", always: true, wait: "for ever" }]);
+  write(folder, { "otter.txt": letter("a"), "otter cub.txt": letter("b"), "otter den.txt": letter("c") });
+  await expect.poll(() => found("otter")).toHaveLength(3);
+});
+
 test("rows follow renames, folders, deletions and the program's own moves, and nothing is read twice", async () => {
   const { folder, quorva, models, settled, found } = await startIndexing({ hasModel: true });
   const words = ["otters", "badgers", "herons", "lizards", "marmots", "ferrets", "geckos", "newts"];

@@ -1,7 +1,10 @@
 #include "spaces/watching/consumer.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
+#include "base/log.h"
 #include "base/panic.h"
 #include "base/paths.h"
 #include "db/ledger/recent_moves.h"
@@ -19,6 +22,7 @@ using Kind = WatchEvent::Kind;
 constexpr auto kReportInterval = 300s;
 constexpr auto kRecentEdit = 60s;
 constexpr auto kOwnMovesPause = 250ms;
+constexpr auto kNamesPause = 1s;
 
 // A download from a cloud or a restore writes a file and gives it its old time back.
 bool is_no_edit(const WatchEvent& event) {
@@ -44,6 +48,7 @@ void WatchEventConsumer::consume(const Run& run) {
     const Run until_report = run.child(kReportInterval);
     while (const auto taken = queue_.take(until_report)) {
       try {
+        learn_names_of_arrivals();
         handle_watch_event(*taken);
       } catch (const Stopped&) {
         queue_.put_back(*taken);  // Its Space is paused or gone, or its drive is away.
@@ -60,6 +65,25 @@ void WatchEventConsumer::add_to(WatcherStatus& status) const {
   const std::lock_guard lock(mutex_);
   status.currently_indexing = currently_indexing_;
   status.files_indexed_since_launch = files_indexed_;
+}
+
+// A model may think for a minute about each file, and meanwhile the others are looked for.
+void WatchEventConsumer::learn_names_of_arrivals() {
+  if (steady_now() - names_learned_ < kNamesPause) return;
+  names_learned_ = steady_now();
+  for (const auto& [id, paths] : queue_.take_new_names()) {
+    const auto space = spaces_.find(id);
+    if (!space || !space->wants_watching()) continue;
+    std::vector<std::string> inside;
+    std::ranges::copy_if(paths, std::back_inserter(inside), [&](const std::string& path) {
+      return is_within(path, space->folder_path) && !lies_in_checkout(path, space->folder_path);
+    });
+    try {
+      indexing_.learn_names(*space, inside);
+    } catch (const DatabaseError& error) {
+      log_warn("Watcher: some names wait for their files to be read: {}", error.what());
+    }
+  }
 }
 
 void WatchEventConsumer::handle_watch_event(const SpaceEvent& taken) {
@@ -115,7 +139,7 @@ void WatchEventConsumer::handle_rename(const SpaceEvent& taken) {
   follow_rename(db_, event.from, event.path);
   const auto file = file_of(taken);
   if (!file) return;
-  indexing_.learn_name(*file);
+  indexing_.learn_names(file->space, {file->path});
   events_.send(kFileRenamed, {event.from, event.path, taken.space_id});
   if (event.was_written) return handle_change(taken);
   // Who only moves a file to another folder has chosen its place.

@@ -23,6 +23,7 @@ class WatchEventConsumer {
   void add_to(WatcherStatus& status) const;  // From any thread.
 
  private:
+  void learn_names_of_arrivals();
   void handle_watch_event(const SpaceEvent& taken);
   void wait_for_own_moves(const SpaceEvent& taken);
   void handle_change(const SpaceEvent& taken);
@@ -39,6 +40,7 @@ class WatchEventConsumer {
   OnChangeAutomations& automations_;
   Events& events_;
   UnfinishedFiles unfinished_;
+  SteadyTime names_learned_;
 
   std::atomic<uint64_t> files_indexed_ = 0;
   mutable std::mutex mutex_;  // For the next.

@@ -62,9 +62,20 @@ WatchEvent Debouncer::take() {
 
 std::vector<std::string> Debouncer::arrivals() const {
   std::vector<std::string> paths;
-  for (const auto& [event, name_was_free, due] : waiting_) {
+  for (const Waiting& waiting : waiting_) {
+    const WatchEvent& event = waiting.event;
     const bool has_new_name = event.kind == Kind::kRename && last_name(event.from) != last_name(event.path);
     if (event.kind == Kind::kIndex || has_new_name) paths.push_back(event.path);
+  }
+  return paths;
+}
+
+std::vector<std::string> Debouncer::take_new_names() {
+  std::vector<std::string> paths;
+  for (Waiting& waiting : waiting_) {
+    if (waiting.event.kind != Kind::kIndex || std::exchange(waiting.is_name_told, true)) continue;
+    waiting.name_was_free = false;
+    paths.push_back(waiting.event.path);
   }
   return paths;
 }

@@ -48,6 +48,8 @@ class Debouncer {
   WatchEvent take();  // The one that is due first.
 
   std::vector<std::string> arrivals() const;  // In the order in which they are due.
+  // Those that this has not told before. The index gets their names, so it hears when such a file leaves.
+  std::vector<std::string> take_new_names();
 
   size_t size() const { return waiting_.size() + folder_renames_.size(); }
   bool holds(std::string_view path) const { return by_path_.contains(path); }
@@ -56,6 +58,7 @@ class Debouncer {
   struct Waiting {
     WatchEvent event;
     bool name_was_free = false;  // Then the index has nothing to forget when the file leaves it again.
+    bool is_name_told = false;
     SteadyTime due = {};
   };
   using List = std::list<Waiting>;

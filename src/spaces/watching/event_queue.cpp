@@ -94,6 +94,16 @@ void EventQueue::bring_back(const WaitingFiles& files) {
   }
 }
 
+WaitingFiles EventQueue::take_new_names() {
+  const std::lock_guard lock(mutex_);
+  WaitingFiles files;
+  for (auto& [id, lane] : lanes_) {
+    if (lane.run.stopped()) continue;
+    if (auto names = lane.waiting.take_new_names(); !names.empty()) files.emplace(id, std::move(names));
+  }
+  return files;
+}
+
 std::optional<SpaceEvent> EventQueue::take(const Run& run) {
   std::unique_lock lock(mutex_);
   being_handled_.reset();

@@ -42,6 +42,8 @@ class EventQueue {
   WaitingFiles waiting_files() const;          // The arrivals in paused Spaces.
   void bring_back(const WaitingFiles& files);  // Before their Spaces are opened.
 
+  WaitingFiles take_new_names();  // Of arrivals in Spaces that are open, each once.
+
   // Waits for the event that is due first; nothing when the run is stopped before. The one that was taken
   // last counts as being handled until this is called again.
   std::optional<SpaceEvent> take(const Run& run);

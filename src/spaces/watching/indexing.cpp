@@ -29,7 +29,7 @@ bool has_no_words(const ReadingRecord& reading) {
 
 FileIndexing::Outcome FileIndexing::index_file(const ChangedFile& file, const Run& run) {
   try {
-    learn_name(file);
+    learn_names(file.space, {file.path});
     if (!is_indexable(file)) return Outcome::kNotIndexed;
     // Another Space or a re-index may have read it first.
     const bool is_known = is_indexed_as(db_, file.path, file.facts) && !has_hidden_edit(db_, state_of(file));
@@ -48,10 +48,10 @@ void FileIndexing::watcher_outcome_analytics(const Run& run) {
   ingestion_.track_reading(OcrLabel::kWatcher, std::exchange(tally_, {}), run);
 }
 
-void FileIndexing::learn_name(const ChangedFile& file) {
-  if (!file.space.kg_ingest || !is_content_analysis_enabled(db_)) return;
+void FileIndexing::learn_names(const Space& space, const std::vector<std::string>& paths) {
+  if (!space.kg_ingest || !is_content_analysis_enabled(db_)) return;
   KnownNames names(db_);
-  names.add(file.path);
+  for (const std::string& path : paths) names.add(path);
   names.store();
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "knowledge/reading/ingestion.h"
 #include "spaces/on_change/automations.h"
@@ -20,7 +21,8 @@ class FileIndexing {
     kOnlyTouched,  // It has a new time and the old contents, so it has not changed.
   };
   Outcome index_file(const ChangedFile& file, const Run& run);  // Takes at most two minutes.
-  void learn_name(const ChangedFile& file);                     // Also of what can't be read, such as songs.
+  // Also of what can't be read, such as songs.
+  void learn_names(const Space& space, const std::vector<std::string>& paths);
 
   void watcher_outcome_analytics(const Run& run);  // Tells how reading has gone since the last call.
 

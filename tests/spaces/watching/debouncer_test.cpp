@@ -87,6 +87,16 @@ TEST(Debouncer, TheOutcomeCounts) {
   }
 }
 
+TEST(Debouncer, ANameIsToldOnceAndTakenBackWhenItsFileLeaves) {
+  Debouncer debouncer;
+  play(debouncer, "create a; create b; write c; write a");
+  EXPECT_EQ(debouncer.take_new_names(), (std::vector<std::string>{"/s/b", "/s/a"}));
+  play(debouncer, "write a; create d");
+  EXPECT_EQ(debouncer.take_new_names(), std::vector<std::string>{"/s/d"});
+  play(debouncer, "remove a");
+  EXPECT_EQ(take_all(debouncer), "Index b; Modified c; Index d; Delete a");
+}
+
 TEST(Debouncer, APathIsDueTwoSecondsAfterItsLastEvent) {
   Debouncer debouncer;
   play(debouncer, "write a; write b", at(0s));
