@@ -126,8 +126,8 @@ class LedgerRun {
     int64_t duration_ms = 0;
     std::string left_open = {};  // Why the entry could not be closed, which the next start will do.
   };
-  // Nothing moves after this. An undo tells how many files are back where they were: some may have been there
-  // already. One that isn't closed counts as interrupted, and the person can finish it later.
+  // Nothing moves after this. An undo tells how many files it has put back: some move more than once on their
+  // way. One that isn't closed counts as interrupted, and the person can finish it later.
   Summary close(std::optional<int64_t> files = std::nullopt);
 
  private:
