@@ -60,7 +60,11 @@ export async function undoAndTell(
 // What an undo has done of which nobody heard the end is unknown.
 export function sayUndoFailure(
   failure: unknown,
-  key: "spaces.autoRunUndoFailed" | "history.undoFailed" | "history.restoreAllFailed",
+  key:
+    | "aiStep.result.undoFailed"
+    | "history.restoreAllFailed"
+    | "history.undoFailed"
+    | "spaces.autoRunUndoFailed",
 ) {
   if (isAnswerLost(failure)) return t("chatHome.engine.restart.undoInterrupted");
   return t(key, { error: sayFailure(failure) });

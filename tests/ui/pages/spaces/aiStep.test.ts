@@ -7,6 +7,7 @@ import type {
   PreviewRow,
 } from "../../../../ui/generated/commands";
 import Inbox from "../../../../ui/pages/spaces/aiStep/Inbox.svelte";
+import { OpenRun } from "../../../../ui/pages/spaces/aiStep/state/openRun.svelte";
 import type { Review } from "../../../../ui/pages/spaces/aiStep/state/review.svelte";
 import {
   parseAllowedFolders,
@@ -14,6 +15,7 @@ import {
 } from "../../../../ui/pages/spaces/aiStep/logic/allowedFolders";
 import { isSelectableRow, undoSessionOrder } from "../../../../ui/pages/spaces/aiStep/logic/rows";
 import { resultLines, rowOutcome, runNotes } from "../../../../ui/pages/spaces/aiStep/logic/runTexts";
+import { loseAnswer, startCore } from "../../core";
 
 test("each line is an allowed folder once, and none is dropped before the core has seen it", () => {
   const lines = ["Projects", "projects", "", " /t/In/Bills \r", "/etc"];
@@ -93,6 +95,14 @@ test("why the model did not run is said once, beside the other warnings", () => 
 
 test("an undo takes the AI's moves first, then the rules from the last to the first", () => {
   expect(undoSessionOrder(failed({ ruleSessionIds: ["1", "2"], aiSessionId: "3" }))).toEqual(["3", "2", "1"]);
+});
+
+test("an undo whose end nobody has heard is no failed one", async () => {
+  startCore({ execute_undo: loseAnswer });
+  const run = new OpenRun({ rows: [] } as unknown as CombinedPreview);
+  run.result = failed({ ruleSessionIds: [], aiSessionId: "1" });
+  await run.undo();
+  expect(run.undoNote).toMatch(/^Quorva closed before the undo finished/);
 });
 
 test("a run without files does not wait for a review", () => {

@@ -1,7 +1,7 @@
 // One run while the person looks at it: which rows are ticked, its apply, and the undo of that.
 import { analytics } from "../../../../analytics/analytics";
 import { runTask } from "../../../../bridge/runTask";
-import { say, sayFailure } from "../../../../text/say";
+import { say } from "../../../../text/say";
 import { toast } from "../../../../components/toast.svelte";
 import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../generated/commands";
 import { pageNow, showWorkAt } from "../../../../state/atWork.svelte";
@@ -9,6 +9,7 @@ import { navigate } from "../../../../state/router.svelte";
 import { OnPage } from "../../../../state/onPage.svelte";
 import { isAlreadyUndone, runUndo } from "../../../../state/undo.svelte";
 import { number, t } from "../../../../text/language.svelte";
+import { sayUndoFailure } from "../../../../undo/undoAndTell";
 import { filesChangedCount, filesFailedCount, isSelectableRow, undoSessionOrder } from "../logic/rows";
 
 export class OpenRun {
@@ -82,7 +83,7 @@ export class OpenRun {
       }
     } catch (failure) {
       if (isAlreadyUndone(failure)) this.undoState = "done";
-      else this.#tell("error", t("aiStep.result.undoFailed", { error: sayFailure(failure) }));
+      else this.#tell("error", sayUndoFailure(failure, "aiStep.result.undoFailed"));
     }
     if (this.undoState === "running") this.undoState = "possible";
   }
