@@ -118,19 +118,36 @@ std::string without_folder(std::string prompt, std::string_view folder) {
   return prompt.replace(begin, place + name.size() - begin, " ");
 }
 
+std::optional<Grouping> read_in_any_language(std::string_view text) {
+  static const std::vector<Sentence> sentences(std::begin(kWords), std::end(kWords));
+  for (const Sentence& sentence : sentences) {
+    if (const auto grouping = sentence.read(text)) return grouping;
+  }
+  return std::nullopt;
+}
+
+// Each line is a wish that changes those before it: "by month", and then "by year instead".
+Dates last_dates(std::string_view text, const Grouping& all) {
+  const std::vector<std::string_view> lines = split(text, '\n');
+  for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
+    const auto wish = read_in_any_language(*line);
+    if (!wish || wish->dates <= Dates::kWhereMany) continue;  // It names no date.
+    return all.by_type && wish->dates == Dates::kMonthsWhereMany ? Dates::kYears : wish->dates;
+  }
+  return all.dates;
+}
+
 }  // namespace
 
 std::optional<Grouping> read_wish(std::string_view prompt, std::string_view sorted_folder) {
-  static const std::vector<Sentence> sentences(std::begin(kWords), std::end(kWords));
   constexpr size_t kLongest = 300;  // Bytes. Whoever writes more has more to say.
   prompt = trim(prompt);
   if (std::ranges::count(kDefaultPrompts, prompt)) return Grouping();
   if (prompt.size() > kLongest) return std::nullopt;
   const std::string text = without_folder(to_lower(prompt), sorted_folder);
-  for (const Sentence& sentence : sentences) {
-    if (const auto grouping = sentence.read(text)) return grouping;
-  }
-  return std::nullopt;
+  auto grouping = read_in_any_language(text);
+  if (grouping) grouping->dates = last_dates(text, *grouping);
+  return grouping;
 }
 
 }  // namespace quorva::without_model

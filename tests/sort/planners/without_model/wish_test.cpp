@@ -44,6 +44,10 @@ TEST(WishTest, AChangeOfMindIsUnderstood) {
         "Trie par année à la place", "改为按年份整理吧", "改為按年份整理", "대신 연도별로 정리해 줘"})
     EXPECT_EQ(read_wish(prompt, "Downloads"), by_year) << prompt;
   EXPECT_EQ(read_wish("Lieber nicht nach Jahr", "Downloads"), std::nullopt);
+  EXPECT_EQ(read_wish("Sort by month\nBy year instead", "Downloads"), by_year);
+  EXPECT_EQ(read_wish("按月份整理\n还是每年一个文件夹吧", "下载"), by_year);
+  EXPECT_EQ(read_wish("Sort by type\nAlso by date", "Downloads"), (Grouping{true, Dates::kYears}));
+  EXPECT_EQ(read_wish("Sort by year\nSort my files, please", "Downloads"), by_year);
 }
 
 TEST(WishTest, EverydayFrenchIsUnderstood) {
