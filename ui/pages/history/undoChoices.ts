@@ -1,5 +1,6 @@
 // What the check before an undo has found, and what the person decides about it.
 import type { ConflictResolution, PreflightEntry, PreflightResult } from "../../generated/commands";
+import { folderOf, nameOf } from "../../lib/paths";
 import { awayOf } from "../../undo/awayFiles";
 
 export type Action = ConflictResolution["action"];
@@ -28,6 +29,15 @@ export function countRestorable(check: PreflightResult, choices: Choices): numbe
   return awayOf(check).filter(({ operationId, status }) => {
     return status !== "missing" && choices[operationId] !== "skip";
   }).length;
+}
+
+// With its folder where several files have one name: "2024/scan.pdf".
+export function namesOf(entries: readonly PreflightEntry[]): string[] {
+  const counts = new Map<string, number>();
+  for (const { fileName } of entries) counts.set(fileName, (counts.get(fileName) ?? 0) + 1);
+  return entries.map(({ fileName, recordedTarget }) =>
+    counts.get(fileName) === 1 ? fileName : `${nameOf(folderOf(recordedTarget))}/${fileName}`,
+  );
 }
 
 export function groupEntries({ operations }: PreflightResult) {
