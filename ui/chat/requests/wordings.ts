@@ -42,14 +42,14 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     put: "verschieb~, leg~, pack~, steck~",
     into: "eigene[nr]? ordner, in ordner, nach (?:jahr|monat|datum|typ|dateityp|art|kunde)~, pro (?:jahr|monat|kunde)~",
     question:
-      "^(?:wie|was|warum|wieso|weshalb|wann|wer|welche|ist|sind|hat|kann|darf|muss|soll|gibt es(?!.*(?:doppelt|duplikat|dublette))|kostet)",
+      "^(?:wie|was|warum|wieso|weshalb|wann|wer|welche|ist|sind|hat|kann|darf|muss|soll|gibt es(?!.*(?:doppelt|duplikat|dublette))|kostet), ^hilfe[.!]?$, (?:lösch|kündig|änder)~…(?:konto|abo|abonnement|passwort|sprache), sprache ändern, suche (?:geht|funktioniert|findet)",
     request:
       "^(?:kannst|könntest|würdest|magst) du, ^(?:können|könnten|würden) sie, ^(?:gibt es|habe? ich)…(?:doppelt|duplikat|dublette)~",
     app: "quorva, einstellung~, abo, abonnement, passwort, datenschutz, regeln?, automatisierung~",
     agree:
       "ok, okay, ja, gut, super, prima, perfekt, einverstanden, genau, (?:das )?passt(?: so)?, (?:so )?machen?(?: wir)?, mach~ (?:das|es)(?: so)?, tu~ das, los, leg los, (?:mach~ )?weiter, anwenden, wende?(?: es| ihn| den plan)? an, ausführen",
     filler:
-      "bitte, jetzt, sofort, mal, mir, (?:vielen )?danke?(?: schön| sehr)?, es, alles, alle, das, die, der, den, dem, ein, eine[nrm]?, mein, meine[nrms]?, datei, dateien, dokumente?, namens, nicht, mehr, hin, nach, zu, helfen, geblieben, hingekommen, hingelegt, hingetan, verschoben, abgelegt, gespeichert, gelandet",
+      "hallo, bitte, jetzt, sofort, mal, mir, (?:vielen )?danke?(?: schön| sehr)?, es, alles, alle, das, die, der, den, dem, ein, eine[nrm]?, mein, meine[nrms]?, datei, dateien, dokumente?, namens, nicht, mehr, hin, nach, zu, helfen, geblieben, hingekommen, hingelegt, hingetan, verschoben, abgelegt, gespeichert, gelandet",
     no: "nichts?, kein~, ohne, nie",
     photos: "fotos?, bild, bilder~, aufnahmen?",
     videos: "videos?, filme?",
@@ -70,13 +70,13 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     put: "mu[eé]v~, mover~, p[oó]n(?:me)?(?:las?|los?)?, poner~, ponga~, m[eé]te(?:me)?(?:las?|los?)?, meter~, col[oó][cq]~",
     into: "propia carpeta, en carpetas, (?:en|a) (?:una|otra) carpeta, por (?:año|mes|fecha|tipo|cliente)~, carpeta propia",
     question:
-      "^¿?(?:c[oó]mo|qué|que (?:es|hac~|hay|pued~|sabes|significa)|por qu[eé]|cuándo|qui[eé]n|cu[aá]l|cu[aá]les|cu[aá]nto|es|son|hay|puedo|se puede|tengo que)",
+      "^¿?(?:c[oó]mo|qué|que (?:es|hac~|hay|pued~|sabes|significa)|por qu[eé]|cuándo|qui[eé]n|cu[aá]l|cu[aá]les|cu[aá]nto|es|son|hay|puedo|se puede|tengo que), ^¡?ayuda[.!]?$, (?:elimin|borr|cancel|cambi)~…(?:mi cuenta|suscripción|contraseña|idioma)",
     request: "^¿?(?:me )?(?:puedes?|podr[ií]as?), ^¿?(?:me|nos) ~s",
     app: "quorva, configuración, ajustes, suscripción, contraseña, privacidad, reglas?, automatizaci~",
     agree:
       "ok, okay, vale, sí, si, bien, perfecto, genial, de acuerdo, hazlo, adelante, aplícalo, aplica(?: el plan)?, aplicar",
     filler:
-      "por favor, ya, ahora, (?:muchas )?gracias, necesito, quiero, todo, todos, todas, esto, eso, el, la, los, las, un, una, de, del, mi, mis, archivos?, documentos?, llamad[oa]",
+      "hola, por favor, ya, ahora, (?:muchas )?gracias, necesito, quiero, todo, todos, todas, esto, eso, el, la, los, las, un, una, de, del, mi, mis, archivos?, documentos?, llamad[oa]",
     no: "no, sin, nunca",
     photos: "fotos?, fotografías?, imagen, imágenes",
     videos: "v[ií]deos?, películas?",
@@ -88,7 +88,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
   fr: {
     stop: "ne (?:déplace|range|trie|touche)[rz]?(?: plus)?(?: à)? rien, ne rien (?:déplacer|ranger|trier|toucher), (?:stop|stoppe[rz]?|arr[êe]te[rz]?)(?:-(?:toi|vous))?(?: (?:le |l'|de |d')(?:rangement|tri|annulation|ranger|trier|déplacer|renommer|annuler|appliquer))?, halte, attend[sz]?, attendez, un instant, une minute",
     cancel: "annule[rz]?, laisse[rz]? tomber, tant pis, non, non merci, oublie[rz]?(?: ça)?",
-    undo: "(?:tu as|t'as|vous avez|quorva a)…(?:bazar|désordre), annul~, défai~, rétabli~, restaur~, reme[t]~…(?:place|avant), comme avant, en arrière",
+    undo: "(?:tu as|t'as|vous avez|quorva a)…(?:bazar|désordre), annul~, défai~, rétabli~, restaur~, reme[t]~ tout, reme[t]~…(?:place|avant), comme avant, en arrière",
     rule: "désormais, dorénavant, à partir de maintenant, à l'avenir, chaque fois, dès que, (?:toujours|automatiquement)…nouve~, nouve~…(?:toujours|automatiquement), (?:crée[rz]?|fai[st]|faire|ajoute[rz]?|écri[st]|nouvelle) (?:(?:moi )?une )?(?:nouvelle )?règle",
     duplicates: "doublons?, en double, dupliqué~",
     find: "où (?:est|sont|se trouve|se trouvent|(?:ai-je|as-tu|avez-vous|j'ai|tu as|t'as|vous avez) (?:mis|rangé|déplacé)), (?:t'as|tu as|vous avez) (?:mis|rangé) où, (?:je )?(?:ne )?(?:re)?trouve (?:pas|plus), j'ai perdu, (?:je )?(?:re)?cherche[rz]?(?:-moi)?, (?:re)?trouve[rz]?(?:-moi)?",
@@ -97,7 +97,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     put: "déplac~, met[sz]?, mettre, mettez, place[rz]?",
     into: "propre dossier, dans des dossiers, par (?:année|an|mois|date|type|client)~",
     question:
-      "^(?:comment|que|qu'|quoi|pourquoi|quand|qui|quel|quelle|quels|quelles|combien|est-ce(?! que (?:tu|vous) p)|puis-je|peut-on|y a-t-il|c'est(?!…(?:bazar|vrac|désordre)))",
+      "^(?:comment|que|qu'|quoi|pourquoi|quand|qui|quel|quelle|quels|quelles|combien|est-ce(?! que (?:tu|vous) p)|puis-je|peut-on|y a-t-il|c'est(?!…(?:bazar|vrac|désordre))), ^aide ?[.!]?$, (?:supprim|annul|résili|chang)~…(?:mon compte|abonnement|mot de passe|langue), recherche (?:ne |n')?(?:marche|fonctionne|trouve)",
     request:
       "^(?:est-ce que )?(?:peux-tu|pourrais-tu|pouvez-vous|pourriez-vous|tu peux|vous pouvez|tu pourrais|vous pourriez)",
     app: "quorva, paramètres?, réglages?, abonnement, mot de passe, confidentialité, règles?, automatisation~",
@@ -125,12 +125,13 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     sort: "정리~, 분류~, 정렬~, 묶~, 모아~, 나눠~, 구분~, 치워~, 청소~, 깨끗~, 깔끔~, 지저분~",
     put: "옮[겨기긴]~, 이동~, \\p{L}*(?:에|로) 넣~",
     into: "(?:연도|월|날짜|종류|유형|형식|고객|파일 형식)별~, (?:별도|전용|자체|개별|각자의?) 폴더~",
-    question: "어떻게, 왜, 언제, 무엇~, 무슨, 뭐~, 얼마~",
+    question:
+      "도와줘, (?:계정|구독|비밀번호|언어)[를을]? ?(?:삭제|취소|해지|변경|바꿔|바꾸)~, 검색[이은] 안, 어떻게, 왜, 언제, 무엇~, 무슨, 뭐~, 얼마~",
     request: "\\p{L}*(?:줄래|주실래|주시겠|줄 수|주실 수)~, 되돌릴 수~, (?:중복|겹치는|똑같은|같은)~…있~",
     app: "quorva~, 설정~, 구독~, 비밀번호~, 개인정보~, 규칙~, 자동화~",
     agree: "ok, 오케이, 네, 예, 응, 그래~, 좋아~, 좋습니다, 적용~, 진행~",
     filler:
-      "고마워~, 고맙~, 감사~, 안녕~, 내, 제, 나의, 저의, 그, 이, 좀, 지금, 모두, 전부, 다, 하나, 한, 해, 해줘~, 줘~, 주세요, 해주세요, 수, 있~, 없~, 갔~, 뒀~, 두었~, 놨~, 놓았~, 넣었~, 옮겼~, 저장했~, 파일(?:들)?[이은을]?, 문서[가는를]?",
+      "가요, 가나요, 고마워~, 고맙~, 감사~, 안녕~, 내, 제, 나의, 저의, 그, 이, 좀, 지금, 모두, 전부, 다, 하나, 한, 해, 해줘~, 줘~, 주세요, 해주세요, 수, 있~, 없~, 갔~, 뒀~, 두었~, 놨~, 놓았~, 넣었~, 옮겼~, 저장했~, 파일(?:들)?[이은을]?, 문서[가는를]?",
     no: "말고, 말아~, 마, 마세요, 않~, 안, 없이",
     photos: "사진~, 이미지~",
     videos: "동영상~, 비디오~, 영상~",
@@ -143,23 +144,23 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     stop: "先?(?:停止|停下|停掉|中断|中止|终止|别再?|不要再?)(?:整理|移动|重命名|改名|动), (?:快|先|马上)?停(?:止|下来?|一停)?, 暂停, [中终]止, 打住, 等等, 等一下, 慢着, 住手",
     cancel:
       "取消(?:整理|移动|重命名|改名|方案)?, 算了, (?:先|还是)?不(?:用|要|想)?(?:整理|移动|改名|弄)了?, 不用了, 不要了, 不行, 不, 不了, 没事了",
-    undo: "撤销, 撤消, 撤回, 还原, 恢复, 复原, 回退, 退回去, [放移改变弄搬挪]回, 回到原",
+    undo: "找回, 撤销, 撤消, 撤回, 还原, 恢复, 复原, 回退, 退回去, [放移改变弄搬挪]回, 回到原",
     rule: "以后(?!再), 从现在(?:起|开始), 从今(?:以后|往后)?, 今后, 每次, 每当, (?:只要|一)有新, (?:总是|自动|始终)…新, 新…(?:总是|自动|始终), (?:创建|新建|添加|建立?|写|加)(?:一|个|条)*规则",
     duplicates: "重复, 去重, 查重, 一模一样, (?:一样|相同)的(?:文件|文档|照片|图片)",
-    find: "(?:我?[想要]|你?(?:能不能|可不可以|能否|能|可以))?请?(?:帮我|给我)?(?:查找|寻找|搜索|找|[搜查]一?下)(?:一下|到|不到|不着)?, (?:跑|放|移|存|弄)?(?:到|去|在)哪(?:里|儿)?去?了?, [跑放移存弄]哪(?:里|儿)?去?了?, 哪(?:里|儿)?去了, 不见了",
+    find: "(?:我?[想要]|你?(?:能不能|可不可以|能否|能|可以))?请?(?:帮我|给我)?(?:查找|寻找|搜索|找|[搜查]一?下)(?!回)(?:一下|到|不到|不着)?, (?:会(?=[去跑放移存]))?(?:跑|放|移|存|弄)?(?:到|去|在)哪(?:里|儿)?去?了?, [跑放移存弄]哪(?:里|儿)?去?了?, 哪(?:里|儿)?去了, 不见了",
     rename: "重命名, 重新命名, 改个?名, (?:改|换|加|起|取)…(?:文件名|名字), (?:文件名|名字)…(?:改|加)",
     sort: "整理, 分个?类, 归类, 归整, 排序, 清理, 清一?下, 理一[理下], 收拾, 收纳, [太好很]乱, 乱[七糟]",
     put: "移动?到, 移至, 放[到进入在], 分开",
     into: "(?:单独|自己|专属|独立)…文件夹, 按(?:年|月|日期|类型|文件类型|客户|照?时间)",
     question:
-      "怎么, 怎样, 如何, 什么, 多少, 哪些, (?:是否|能否|能不能|可不可以)(?!…(?:帮|找|把|给我|一下|撤[销回])), 有没有(?!…(?:重复|一样|相同))",
+      "怎么, 怎样, 如何, 什么, 多少, 哪些, ^(?:帮助|帮帮我)[。！!]?$, (?:删除?|注销|取消|修改|更改|换)…(?:账[户号]|订阅|密码|语言), 搜索(?:用不了|不能用|不了|没反应), (?:是否|能否|能不能|可不可以)(?!…(?:帮|找|把|给我|一下|撤[销回])), 有没有(?!…(?:重复|一样|相同))",
     request:
       "你能, 你可以, [能请否]帮, 可以帮, 请, (?:能|可以)…(?:把|给我|一下), ^还?(?:能|可以)(?:撤[销回]|还原|恢复), 有…重复",
     app: "quorva, 设置, 订阅, 密码, 隐私, 规则, 自动化",
     agree:
       "ok, [很挺]?好的?, 可以, 行, 嗯, 对, 是的?, 没错, 不错, 没问题, 就这[样么](?:办|做)?, 确[定认], 同意, 应用, 执行, 开始, 继续, 辛苦, 搞定",
     filler:
-      "以后再说, 多?谢谢?, 你们?把, 我的, 我, 那个, 这个, 那份, 这份, 一个, 一份, 一下, 文件, 文档, 名为, 叫, 的, 了, 吧, 呢, 吗, 现在, 全部, 所有",
+      "你好, 以后再说, 多?谢谢?, 你们?把, 我的, 我, 那个, 这个, 那份, 这份, 一个, 一份, 一下, 文件, 文档, 名为, 叫, 的, 了, 吧, 呢, 吗, 现在, 全部, 所有",
     no: "不, 别, 勿, 无需",
     photos: "照片, 图片, 相片",
     videos: "视频, 影片",
@@ -172,23 +173,23 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     stop: "先?(?:停止|停下|停掉|中斷|中止|終止|別再?|不要再?)(?:整理|移動|重新命名|改名|動), (?:快|先|馬上)?停(?:止|下來?|一停)?, 暫停, [中終]止, 等等, 等一下, 慢著, 住手",
     cancel:
       "取消(?:整理|移動|重新命名|改名|計畫)?, 算了, (?:先|還是)?不(?:用|要|想)?(?:整理|移動|改名|弄)了?, 不用了, 不要了, 不行, 不, 不了, 沒事了",
-    undo: "復原, 撤銷, 收回, 還原, 恢復, 退回去, [放移改變弄搬挪]回, 回到原",
+    undo: "找回, 復原, 撤銷, 收回, 還原, 恢復, 退回去, [放移改變弄搬挪]回, 回到原",
     rule: "以後(?!再), 從現在(?:起|開始), 從今(?:以後|往後)?, 今後, 每次, 每當, (?:只要|一)有新, (?:總是|自動|一律)…新, 新…(?:總是|自動|一律), (?:建立|新增|新建|寫|加)(?:一|個|條|項)*規則",
     duplicates: "重複, 一模一樣, (?:一樣|相同)的(?:檔案|文件|照片|圖片)",
-    find: "(?:我?[想要]|你?(?:能不能|可不可以|能否|能|可以))?請?(?:幫我|給我)?(?:尋找|搜尋|找|[搜查]一?下)(?:一下|到|不到)?, (?:跑|放|移|存|弄)?(?:到|去|在)哪(?:裡|裏|兒)?去?了?, [跑放移存弄]哪(?:裡|裏|兒)?去?了?, 不見了",
+    find: "(?:我?[想要]|你?(?:能不能|可不可以|能否|能|可以))?請?(?:幫我|給我)?(?:尋找|搜尋|找|[搜查]一?下)(?!回)(?:一下|到|不到)?, (?:會(?=[去跑放移存]))?(?:跑|放|移|存|弄)?(?:到|去|在)哪(?:裡|裏|兒)?去?了?, [跑放移存弄]哪(?:裡|裏|兒)?去?了?, 不見了",
     rename: "重新命名, 改個?名, (?:改|換|加|取)…(?:檔名|名字), (?:檔名|名字)…(?:改|加)",
     sort: "整理, 分個?類, 歸類, 排序, 清理, 清一?下, 收拾, 收納, [太好很]亂, 亂[七糟]",
     put: "移動?到, 移至, 放[到進入在], 分開",
     into: "(?:單獨|自己|專屬|獨立)…資料夾, [按依](?:年|月|日期|類型|檔案類型|客戶|照?時間)",
     question:
-      "怎麼, 怎樣, 如何, 什麼, 多少, 哪些, (?:是否|能否|能不能|可不可以)(?!…(?:幫|找|把|給我|一下|復原|還原)), 有沒有(?!…(?:重複|一樣|相同))",
+      "怎麼, 怎樣, 如何, 什麼, 多少, 哪些, ^(?:說明|幫助|幫幫我)[。！!]?$, (?:刪除?|註銷|取消|修改|更改|換)…(?:帳[戶號]|訂閱|密碼|語言), 搜尋(?:不能用|不了|沒反應), (?:是否|能否|能不能|可不可以)(?!…(?:幫|找|把|給我|一下|復原|還原)), 有沒有(?!…(?:重複|一樣|相同))",
     request:
       "你能, 你可以, [能請否]幫, 可以幫, 請, (?:能|可以)…(?:把|給我|一下), ^還?(?:能|可以)(?:復原|還原|恢復), 有…重複",
     app: "quorva, 設定, 訂閱, 密碼, 隱私, 規則, 自動化",
     agree:
       "ok, 很?好的?, 可以, 行, 嗯, 對, 是的?, 沒錯, 不錯, 沒問題, 就這[樣麼](?:辦|做)?, 確[定認], 同意, 套用, 執行, 開始, 繼續, 辛苦",
     filler:
-      "以後再說, 多?謝謝?, 你們?把, 我的, 我, 那個, 這個, 那份, 這份, 一個, 一份, 一下, 檔案, 文件, 名為, 叫, 的, 了, 吧, 呢, 嗎, 現在, 全部, 所有",
+      "你好, 以後再說, 多?謝謝?, 你們?把, 我的, 我, 那個, 這個, 那份, 這份, 一個, 一份, 一下, 檔案, 文件, 名為, 叫, 的, 了, 吧, 呢, 嗎, 現在, 全部, 所有",
     no: "不, 別, 勿, 無需",
     photos: "照片, 圖片, 相片",
     videos: "影片, 視訊",
