@@ -7,6 +7,7 @@ import type { FoundFile, Steps } from "../model/blocks";
 import { ruleOf, timeOf } from "../model/sessions";
 import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
 import { isPhoto } from "../safety/fileKinds";
+import { kDuplicatesFolder } from "../safety/measures";
 import { dayText, whenText } from "../words/when";
 import { breadcrumb, ifAny, t } from "../words/words";
 
@@ -75,14 +76,18 @@ async function search(term: string): Promise<Findings> {
       byPath.set(move.currentPath, { path: move.currentPath, move });
   }
   for (const path of hits ?? []) if (!byPath.has(path)) byPath.set(path, { path });
+  // The copy that was kept is the one that somebody looks for.
+  const found = [...byPath.values()].sort((a, b) => +isSetAside(a) - +isSetAside(b));
   return {
-    candidates: await Promise.all([...byPath.values()].slice(0, kMostShown).map(withWayBack)),
+    candidates: await Promise.all(found.slice(0, kMostShown).map(withWayBack)),
     hasMore: byPath.size > kMostShown,
     vanished: moves?.find(({ currentPathExists }) => !currentPathExists),
     hasIndexFailed: !hits,
     hasActivityFailed: !moves,
   };
 }
+
+const isSetAside = ({ path }: Candidate) => path.split("/").includes(kDuplicatesFolder);
 
 async function searchIndex(query: string): Promise<string[]> {
   const hits = await call("typeahead_search", { query, limit: 8 });

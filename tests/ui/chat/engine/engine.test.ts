@@ -283,6 +283,18 @@ test.each([
   expect(last("files").files).toHaveLength(3);
 });
 
+test("a copy that was set aside is told after the one that was kept", async () => {
+  const set = `${folder}/_Duplicates/lease (1).txt`;
+  const move = { fileName: "lease (1).txt", sourcePath: `${folder}/lease (1).txt`, targetPath: set };
+  const now = { currentPath: set, currentPathExists: true, folderPath: folder, operationType: "move" };
+  const { chat, last } = start({
+    typeahead_search: () => [{ filePath: `${folder}/lease.txt` }],
+    find_file_moves: () => ({ matches: [{ ...move, ...now, createdAt: "2024-03-05 12:00:00" }] }),
+  });
+  await chat.send('where is "lease"');
+  expect(last("files").files.map(({ name }) => name)).toEqual(["lease.txt", "lease (1).txt"]);
+});
+
 test("small words between the others keep no moved file from being found, in any language", async () => {
   const name = "Rechnung Stadtwerke März.txt";
   const move = { fileName: name, sourcePath: `${folder}/${name}`, targetPath: `${folder}/Haus/${name}` };
