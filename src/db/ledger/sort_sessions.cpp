@@ -67,6 +67,11 @@ void reopen_completed_session(const Connection& db, std::string_view id) {
   db.run("UPDATE sort_sessions SET status = 'in_progress' WHERE id = ? AND status = 'completed'", id);
 }
 
+void give_merge_a_prompt(const Connection& db, std::string_view id, std::string_view prompt) {
+  db.run("UPDATE sort_sessions SET prompt = ? WHERE id = ? AND prompt = '[folder_consolidation]'", prompt,
+         id);
+}
+
 void reopen_undone_session(const Connection& db, std::string_view id) {
   db.run("UPDATE sort_sessions SET status = 'completed', undone_at = NULL WHERE id = ? AND status = 'undone'",
          id);

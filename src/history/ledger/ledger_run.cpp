@@ -159,6 +159,7 @@ LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
     if (status == "in_progress") throw Error(kEntryInUse);
     reopen_undone_session(open, entry.id);
     reopen_completed_session(open, entry.id);
+    if (entry.prompt) give_merge_a_prompt(open, entry.id, *entry.prompt);
     return status == "undone" ? Kind::kContinuedAfterUndo : Kind::kContinued;
   });
 }

@@ -56,6 +56,18 @@ TEST_F(LedgerRunTest, TheRowsStandInHistoryBeforeTheirFilesMove) {
   EXPECT_EQ(list_session_operations(db, "s").at(1).file_size, 1);
 }
 
+TEST_F(LedgerRunTest, ASortThatGoesOnWithAMergeIsShownWithItsOwnWords) {
+  put("a", "a");
+  put("b", "b");
+  LedgerRun merge(*db, {.id = "s", .folder = folder, .prompt = "[folder_consolidation]"});
+  expect_all_moved(merge, {move("a", "x/a")});
+  merge.close();
+  LedgerRun sort(*db, entry(true));
+  expect_all_moved(sort, {move("b", "x/b")});
+  sort.close();
+  EXPECT_EQ(list_sort_history(db, {}).at(0).session.prompt, "By year");
+}
+
 TEST_F(LedgerRunTest, NamesThatBecomeFreeOnTheWayAreUsed) {
   put("a", "a");
   put("b", "b");
