@@ -63,10 +63,11 @@ function resultOf(run: UndoRun, things: Things, since: number, home: string): Un
     moment,
   });
   const leftovers = leftoversOf(run, home);
+  const detail = detailOf(run, things);
   return {
     tone,
-    title,
-    detail: detailOf(run, things),
+    // The folder isn't as it was while a newer change stands there.
+    ...(tone === "success" && run.isCovered ? { title: detail, detail: "" } : { title, detail }),
     leftovers,
     actions: leftoverActions(leftovers?.items ?? []),
   };

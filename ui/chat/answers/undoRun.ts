@@ -15,7 +15,8 @@ import { kAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelt
 import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
 import { awayOf, placeOf } from "../../undo/awayFiles";
-import { readSessions } from "../model/sessions";
+import { overlap } from "../model/folders";
+import { isUndoable, readSessions, timeOf } from "../model/sessions";
 import { finish, follow, say, type TurnContext } from "../model/turn";
 import { invalidate } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
@@ -28,6 +29,7 @@ export interface UndoRun {
   alreadyUndone: string[];
   blocked: { id: string; reason: string }[];
   wereAllBack: boolean; // The files of those that were undone already.
+  isCovered: boolean; // A newer change in their folders still stands.
   total: number;
   restored: number;
   names: number; // Old names that came back.
@@ -40,7 +42,7 @@ export interface UndoRun {
 
 // The newest first. Nothing when files are moving there; the person has been told then.
 export async function undoSessions(turn: TurnContext, ids: readonly string[]): Promise<UndoRun | undefined> {
-  const sessions = await listed(ids);
+  const sessions = (await activity()).filter(({ id }) => ids.includes(id));
   const folders = sessions.map(({ folderPath }) => folderPath);
   if (folders.some((folder) => saysBusy(turn, folder))) return undefined;
   const run: UndoRun = {
@@ -50,6 +52,7 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
     alreadyUndone: [],
     blocked: [],
     wereAllBack: true,
+    isCovered: false,
     total: 0,
     restored: 0,
     names: 0,
@@ -78,14 +81,22 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
         : sayFailure(failure)),
   );
   for (const folder of folders) invalidate(folder);
-  count(run, ready, totals, await listed(ids));
+  const after = await activity();
+  count(run, ready, totals, after);
+  run.isCovered = after.some(
+    (other) => !ids.includes(other.id) && sessions.some((one) => covers(other, one)),
+  );
   return run;
 }
 
-// Without Activity the undo still works; only its report is poorer.
-async function listed(ids: readonly string[]): Promise<HistoryEntry[]> {
-  return (await readSessions(100).catch(() => [])).filter(({ id }) => ids.includes(id));
+function covers(newer: HistoryEntry, { createdAt, folderPath }: HistoryEntry): boolean {
+  return (
+    isUndoable(newer) && timeOf(newer.createdAt) > timeOf(createdAt) && overlap(newer.folderPath, folderPath)
+  );
 }
+
+// Without Activity the undo still works; only its report is poorer.
+const activity = (): Promise<HistoryEntry[]> => readSessions(100).catch(() => []);
 
 interface Checked {
   check?: PreflightResult;
@@ -146,6 +157,10 @@ function count(
 ) {
   run.isStopped = totals?.cancelled ?? false;
   let deleted = 0; // Copies that the person has deleted from _Duplicates: nobody misses them.
+  let staying = 0;
+  // By where they lie: a file that several of the changes have moved is one file.
+  const files = new Map<string, PreflightEntry>();
+  const leftovers = new Map<string, PreflightEntry>();
   for (const check of ready) {
     const { sessionId } = check;
     const [before, now] = [run.sessions, after].map((list) => list.find(({ id }) => id === sessionId));
@@ -153,9 +168,8 @@ function count(
     const away = awayOf(check);
     const wanted = away.filter(({ missingReason }) => missingReason !== "deleted_from_duplicates");
     deleted += away.length - wanted.length;
-    run.total += wanted.length;
     run.restored += restored;
-    run.names += wanted.filter((file) => nameOf(placeOf(file)) !== nameOf(file.undoDestination)).length;
+    for (const file of wanted) files.set(placeOf(file), file);
 
     const isUndone = now ? now.status === "undone" : !run.error && !run.isStopped;
     if (isUndone || (restored > 0 && !run.isStopped)) run.undone.push(sessionId);
@@ -163,14 +177,20 @@ function count(
     if (now && run.undone.includes(sessionId))
       run.stayed.set(sessionId, Math.max(0, wanted.length - restored));
     // What was in the way at the check may have left with a newer entry.
-    if (restored < wanted.length)
-      run.leftovers.push(...wanted.filter(({ status }) => status === "conflict" || status === "missing"));
+    if (restored >= wanted.length) continue;
+    const left = wanted.filter(({ status }) => status === "conflict" || status === "missing");
+    staying += left.length;
+    for (const file of left) leftovers.set(placeOf(file), file);
   }
-  run.restored = totals?.filesRestored ?? run.restored;
-  run.names = Math.min(run.names, run.restored);
-  if (!totals || run.isStopped) return;
-  run.unexplained = Math.max(
-    0,
-    Math.max(0, totals.filesSkipped - deleted) + totals.filesFailed - run.leftovers.length,
-  );
+  run.leftovers = [...leftovers.values()];
+  run.total = files.size;
+  if (totals && !run.isStopped)
+    run.unexplained = Math.max(0, Math.max(0, totals.filesSkipped - deleted) + totals.filesFailed - staying);
+  const moves = totals?.filesRestored ?? run.restored;
+  const isWhole = totals && !run.isStopped && ready.length > 1;
+  run.restored = isWhole
+    ? Math.max(0, run.total - leftovers.size - run.unexplained)
+    : Math.min(moves, run.total);
+  const hasOtherName = (file: PreflightEntry) => nameOf(placeOf(file)) !== nameOf(file.undoDestination);
+  run.names = Math.min([...files.values()].filter(hasOtherName).length, run.restored);
 }

@@ -1,6 +1,6 @@
 // The chat in simple mode, against a core that answers as each test needs it.
 import { render } from "@testing-library/svelte";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import { kDefaultPrompt } from "../../../../ui/plan/sortPrompt";
 import { ChatHomeEngine } from "../../../../ui/chat/engine/engine.svelte";
 import { readStored } from "../../../../ui/chat/engine/storage";
@@ -477,12 +477,12 @@ test("the list of undos tells of files that could not go back", async () => {
   const createdAt = new Date().toISOString();
   const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", createdAt };
   const counts = { opsTotal: 2, opsRestored: 0 };
-  const row = { recordedTarget: "/b/a", undoDestination: "/a" };
+  const row = { undoDestination: "/a" };
   const { chat, last } = start({
     get_sort_history: () => ({ sessions: [{ ...session, ...counts }] }),
     preflight_undo: () => ({
       ...{ sessionId: "s1", canProceed: true, blockers: [] },
-      operations: ["ok", "conflict"].map((status) => ({ ...row, status })),
+      operations: ["ok", "conflict"].map((status) => ({ ...row, recordedTarget: `/b/${status}`, status })),
     }),
     execute_undo: () => {
       counts.opsRestored = 1;
@@ -494,6 +494,53 @@ test("the list of undos tells of files that could not go back", async () => {
   await chat.act({ type: "undo.one", blockId: id, sessionId: undoList.items[0]!.sessionId });
   const { getByText } = render(UndoListCard, { card: last("undoList").undoList, sender: {} as Sender });
   getByText(/^Undone, except 1 file/);
+});
+
+describe("of two sorts of the same files", () => {
+  async function offer(statuses: string[]) {
+    const sessions = ["newer", "older"].map((id, i) => ({
+      ...{ id, folderPath: folder, sessionType: "sort", status: "completed", opsTotal: 2, opsRestored: 0 },
+      createdAt: new Date(Date.now() - i * 60_000).toISOString(),
+    }));
+    const filesRestored = statuses.filter((status) => status === "ok").length;
+    const { chat, last } = start({
+      get_sort_history: () => ({ sessions }),
+      preflight_undo: ({ sessionId }: { sessionId: string }) => ({
+        ...{ sessionId, canProceed: true, blockers: [] },
+        operations: statuses.map((status, i) => ({
+          status,
+          actualLocation: `/now/${i}`,
+          undoDestination: `/${sessionId}/${i}`,
+        })),
+      }),
+      execute_undo: ({ sessionId }: { sessionId: string }) => {
+        const status = filesRestored === 2 ? "undone" : "completed";
+        Object.assign(
+          sessions.find(({ id }) => id === sessionId)!,
+          { status, opsRestored: filesRestored },
+        );
+        return { filesRestored, filesSkipped: 0, filesFailed: 2 - filesRestored, errors: [] };
+      },
+    });
+    await chat.send("undo");
+    const { id: blockId } = last("undoList");
+    return { chat, blockId, result: () => last("undoResult").undoResult };
+  }
+
+  test("the undo of both counts each file once", async () => {
+    const { chat, blockId, result } = await offer(["ok", "missing"]);
+    await chat.act({ type: "undo.all", blockId });
+    expect(result().detail).toBe("Put back 1 of 2 files.");
+    expect(result().leftovers?.items).toHaveLength(1);
+  });
+
+  test("the undo of the older one doesn't say that the folder is as it was", async () => {
+    const { chat, blockId, result } = await offer(["ok", "ok"]);
+    await chat.act({ type: "undo.one", blockId, sessionId: "older" });
+    expect(result()).toMatchObject({ tone: "success", title: "Put back all 2 files." });
+    await chat.act({ type: "undo.one", blockId, sessionId: "newer" });
+    expect(result().title).toContain("back the way it was");
+  });
 });
 
 test.each([
