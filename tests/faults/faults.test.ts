@@ -75,7 +75,9 @@ const errands: [string, Errand][] = [
 describe.for(Object.entries(rounds))("%s", ([, round]) => {
   test.for(errands)("%s", async ([, errand]) => {
     const undisturbed = await play(errand, { step: 0 }, round);
-    if (!round.kind?.hasTwoVolumes) expect(undisturbed.saysDone).toBe(true); // Else folders can't move.
+    const mayMoveFolders = !round.kind?.hasTwoVolumes;
+    if (mayMoveFolders) expect(undisturbed.saysDone).toBe(true);
+    if (!mayMoveFolders && !undisturbed.saysDone && undisturbed.steps === 0) return; // Nothing to undo.
     expect(undisturbed.steps).toBeGreaterThan(0);
     expect(problemsOf(undisturbed, undisturbed)).toEqual([]);
 
