@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <exception>
+#include <ranges>
 #include <utility>
 
 #include "ai_step/ai_step.h"
@@ -105,7 +106,7 @@ void App::do_last_things() {
     std::lock_guard lock(mutex_);
     last_things.swap(last_things_);
   }
-  for (const std::function<void()>& last : last_things) {
+  for (const std::function<void()>& last : last_things | std::views::reverse) {
     try {
       last();
     } catch (const std::exception& fault) {

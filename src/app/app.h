@@ -65,7 +65,8 @@ class App {
   // The program was started a second time, and that one has handed over what it was started with.
   void launched_again(const Launch& second);
 
-  // Something that a clean end must do. It has to be quick: the person has already said goodbye.
+  // Something that a clean end must do, before whatever was asked earlier: that may still be in use. It has
+  // to be quick: the person has already said goodbye.
   void before_end(std::function<void()> last);
   [[noreturn]] void end(int code);  // Whatever still runs is cut off.
   void restart();                   // Ends cleanly and begins anew. Throws Error when its file is gone.

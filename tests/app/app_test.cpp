@@ -60,6 +60,18 @@ TEST_F(AppTest, WhatWasSavedIsThereAfterARestart) {
   EXPECT_THAT(later.notes(), ElementsAre("speak fr", "tray", "show main", "shortcut", "links"));
 }
 
+// Text recognition comes before the watched folders that need it, so it has to go after them.
+TEST_F(AppTest, WhatCameLastEndsFirst) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // In a process of its own.
+  const auto end = [&] {
+    App app(desktop_, {});
+    for (const char* part : {"text recognition", "watched folders "})
+      app.before_end([part] { fputs(part, stderr); });
+    app.end(3);
+  };
+  EXPECT_EXIT(end(), testing::ExitedWithCode(3), "watched folders text recognition");
+}
+
 TEST_F(AppTest, EveryCommandFindsItsStatesAfterTheStart) {
   App app(desktop_, {});
   app.start();
