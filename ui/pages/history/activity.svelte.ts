@@ -100,7 +100,13 @@ export class Activity {
       return { matches: [] };
     });
     if (!isNewest()) return;
-    this.files = found.matches.slice(0, kMostShown);
+    // A file that several sorts have moved lies in one place.
+    const places = new Set<string>();
+    const isOther = ({ currentPath, targetPath }: FileMoveMatch) => {
+      const place = currentPath || targetPath;
+      return !places.has(place) && places.add(place);
+    };
+    this.files = found.matches.slice(0, kMostShown).filter(isOther);
     this.hasMoreFiles = found.matches.length > kMostShown;
     this.isFindingFiles = false;
   }

@@ -132,6 +132,18 @@ test("files that a search has found are told where they lie now when another run
   await screen.findByText(currentPath);
 });
 
+test("a search counts a file once that was sorted twice", async () => {
+  const move = (id: number, targetPath: string) => ({
+    ...{ id, fileName: "ann.txt", currentPath: "/home/ann/Letters/ann.txt", currentPathExists: true },
+    ...{ targetPath, createdAt: "2026-01-01" },
+  });
+  const matches = [move(2, "/home/ann/Letters/ann.txt"), move(1, "/home/ann/2026/ann.txt")];
+  startCore({ ...core, find_file_moves: () => ({ matches }) });
+  render(HistoryPage);
+  await fireEvent.input(await screen.findByRole("searchbox"), { target: { value: "ann" } });
+  await screen.findByText("1 file matches “ann”");
+});
+
 test("a search that finds more files than are shown says so", async () => {
   const matches = Array.from({ length: 101 }, (_, id) => ({
     id,
@@ -167,6 +179,11 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
         operation("replaced", "conflict"),
         operation("later", "moved_by_later_sort"),
         operation("gone", "missing"),
+        {
+          ...operation("dragged", "missing"),
+          missingReason: "found_elsewhere",
+          actualLocation: "/home/ann/Desktop/dragged.txt",
+        },
         { ...operation("home", "ok"), actualLocation: "/home/ann/home.txt" },
       ],
       blockers: [],
@@ -185,6 +202,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   const dialog = await screen.findByRole("dialog");
   const count = () => dialog.querySelector("strong")!.textContent;
   expect(count()).toBe("2"); // Whatever has a conflict stays, unless the person says otherwise.
+  within(dialog).getByText("dragged.txt · Now at: /home/ann/Desktop/dragged.txt");
 
   const choices = within(within(dialog).getByRole("radiogroup", { name: /taken/ }));
   await fireEvent.click(choices.getByLabelText("Overwrite"));
