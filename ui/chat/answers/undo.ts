@@ -5,6 +5,7 @@ import { say, type TurnContext } from "../model/turn";
 import { changeCard } from "../plans/live/registry";
 import { clockTime } from "../words/when";
 import { t } from "../words/words";
+import { allLabelOf } from "./undoOptions";
 import { tellUndo } from "./undoResult";
 import { undoSessions, type UndoRun } from "./undoRun";
 
@@ -14,7 +15,7 @@ export async function undoFromList(
   block: ChatBlock & { kind: "undoList" },
   sessionId?: string,
 ) {
-  const { items, allLabel = "", status } = block.undoList;
+  const { items, status } = block.undoList;
   const chosen = items.filter(
     (item) => (sessionId ?? item.sessionId) === item.sessionId && item.status !== "undone",
   );
@@ -29,7 +30,7 @@ export async function undoFromList(
   mark(() => "undoing");
   turn.event(
     t(`chatHome.engine.undo.event.${ids.length > 1 ? "all" : "single"}`, {
-      label: allLabel,
+      label: allLabelOf(block.undoList) ?? "",
       title: chosen[0].title,
       time: clockTime(Date.now()),
     }),

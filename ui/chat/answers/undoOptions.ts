@@ -37,14 +37,16 @@ export async function showUndoOptions(
   const items = await untilStopped(turn, Promise.all(sessions.map(itemOf)));
   const undoList: UndoList = {
     items,
-    allLabel:
-      items.length > 1
-        ? t(`chatHome.engine.undo.all.${items.length === 2 ? "both" : "count"}`, { n: items.length })
-        : undefined,
     footnote: t("chatHome.engine.undo.footnote", { moment: momentBefore(timeOf(sessions[0].createdAt)) }),
     status: "ready",
   };
   return { blockId: turn.add({ kind: "undoList", undoList }), sessions };
+}
+
+// Of the button for all that is left; none for a single one, which has its own.
+export function allLabelOf({ items }: UndoList): string | undefined {
+  const n = items.filter(({ status }) => status !== "undone").length;
+  return n > 1 ? t(`chatHome.engine.undo.all.${n === 2 ? "both" : "count"}`, { n }) : undefined;
 }
 
 // `undoable` has the newest first, the answer the oldest.

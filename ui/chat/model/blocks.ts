@@ -171,7 +171,6 @@ export interface UndoList {
     status: "ready" | "undoing" | "undone" | "failed";
     undoneLeft?: number | undefined; // As on a card.
   }[];
-  allLabel?: string | undefined;
   footnote: string;
   status: "ready" | "undoing" | "done";
 }

@@ -524,7 +524,14 @@ describe("of two sorts of the same files", () => {
     });
     await chat.send("undo");
     const { id: blockId } = last("undoList");
-    return { chat, blockId, result: () => last("undoResult").undoResult };
+    const offersAll = () => {
+      const props = { card: last("undoList").undoList, sender: {} as Sender };
+      const { queryByRole, unmount } = render(UndoListCard, props);
+      const isThere = queryByRole("button", { name: "Undo both" }) !== null;
+      unmount();
+      return isThere;
+    };
+    return { chat, blockId, offersAll, result: () => last("undoResult").undoResult };
   }
 
   test("the undo of both counts each file once", async () => {
@@ -535,8 +542,10 @@ describe("of two sorts of the same files", () => {
   });
 
   test("the undo of the older one doesn't say that the folder is as it was", async () => {
-    const { chat, blockId, result } = await offer(["ok", "ok"]);
+    const { chat, blockId, offersAll, result } = await offer(["ok", "ok"]);
+    expect(offersAll()).toBe(true);
     await chat.act({ type: "undo.one", blockId, sessionId: "older" });
+    expect(offersAll()).toBe(false);
     expect(result()).toMatchObject({ tone: "success", title: "Put back all 2 files." });
     await chat.act({ type: "undo.one", blockId, sessionId: "newer" });
     expect(result().title).toContain("back the way it was");
