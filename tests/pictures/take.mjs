@@ -110,10 +110,14 @@ function untilSettled(quiet) {
 async function checkAccessibility(page, picture) {
   await page.evaluate(axe.source);
   const { violations } = await page.evaluate(() =>
-    window.axe.run({
-      resultTypes: ["violations"],
-      rules: { "label-content-name-mismatch": { enabled: true } },
-    }),
+    // The hint of what lies under the mouse belongs to no part of the page.
+    window.axe.run(
+      { exclude: "[role=tooltip]" },
+      {
+        resultTypes: ["violations"],
+        rules: { "label-content-name-mismatch": { enabled: true } },
+      },
+    ),
   );
   for (const { id, nodes } of violations) {
     for (const { html, any, all, none } of nodes.slice(0, 3)) {
