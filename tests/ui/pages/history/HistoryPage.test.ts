@@ -249,6 +249,22 @@ test("whoever leaves during an undo stops it, and hears how far it came", async 
   await waitFor(() => expect(toast.list[0]?.message).toMatch(/^Undo stopped after putting back 2 files/));
 });
 
+test("an undo that has put nothing back isn't called finished", async () => {
+  const check = { canProceed: true, isTopOfStack: true, operations: [], blockers: [], warnings: [] };
+  const result = {
+    filesRestored: 0,
+    filesSkipped: 0,
+    filesFailed: 2,
+    filesTraced: 0,
+    errors: ["a.txt", "b.txt"],
+  };
+  startCore({ ...core, preflight_undo: () => check, execute_undo: () => result });
+  render(HistoryPage);
+  await press("Undo");
+  await press("Confirm Undo");
+  await screen.findByText("Couldn’t undo");
+});
+
 test("of an undo that the program didn't live to finish nobody says that it failed", async () => {
   const check = { canProceed: true, isTopOfStack: true, operations: [], blockers: [], warnings: [] };
   startCore({ ...core, preflight_undo: () => check, execute_undo: loseAnswer });
