@@ -124,7 +124,9 @@ export function problemsOf(outcome: Outcome, undisturbed: Outcome): string[] {
   return [
     ...outcome.ownProblems,
     ...differences("at the end", outcome.end, outcome.first),
-    ...(outcome.saysDone ? differences("said to be done", outcome.done, undisturbed.done) : []),
+    ...(outcome.saysDone
+      ? differences("said to be done", doneBy(outcome, undisturbed), undisturbed.done)
+      : []),
     ...missing(outcome.begun, outcome.restarted).map((file) => `started again, lost: ${file}`),
     ...missing(outcome.restarted, outcome.first).map((file) => `started again, doubled or changed: ${file}`),
     ...(outcome.isUndoCutOff ? [] : leftBehind(outcome)),
@@ -134,6 +136,12 @@ export function problemsOf(outcome: Outcome, undisturbed: Outcome): string[] {
     ...unfinishedBackups(outcome.backups),
     ...outcome.zipErrors.map((error) => `a listed zip does not restore: ${error}`),
   ];
+}
+
+// A disk that refuses for good keeps an empty folder until the next start. The files are what counts.
+function doneBy({ trouble, done }: Outcome, undisturbed: Outcome): Entry[] {
+  const expected = new Set(undisturbed.done.map(({ path }) => path));
+  return trouble.lasts ? done.filter((entry) => isFile(entry) || expected.has(entry.path)) : done;
 }
 
 const isFile = (entry: Entry) => "holds" in entry;
