@@ -30,7 +30,7 @@ TEST(Page, SaysNothingInItsOwnWords) {
       R"((?s)<pre.*?</pre>|<(?!title)[^>]*>|</?title>|\{\{.*?\}\}|Quorva( Cloud)?|Ollama, LM Studio|OpenAI, )"
       "Anthropic, OpenRouter");
   const Pattern word_in_tag(
-      R"re((?:aria-label|title|placeholder|data-asks|alt)="(?!\{\{plain|colleague@)[^"]+")re");
+      R"re((?:aria-label|title|placeholder|data-asks|alt)="(?!\{\{plain|ann@example)[^"]+")re");
   for (const EmbeddedFile& file : embedded_files()) {
     if (!file.path.ends_with(".html")) continue;
     const std::string_view page(file.begin, file.end);
