@@ -34,8 +34,9 @@ const kLongestStop = 120; // Characters.
 export function route(message: string, situation: Situation = {}): ChatIntent {
   const text = patterns.normalise(message);
   const words = patternsOf(situation.language ?? locale.current);
-  const agrees = patterns.kAgree.test(text) || (words && isOnlyPolite(text, words) && words.agree.test(text));
-  if (situation.afterPlan && agrees) return { intent: "help", agrees };
+  const agrees = () =>
+    patterns.kAgree.test(text) || (words && isOnlyPolite(text, words) && words.agree.test(text));
+  if (situation.afterPlan && agrees()) return { intent: "help", agrees: true };
   if (!words) return routeEnglish(text, situation);
   const said = readEveryday(text, situation, words) ?? routeEnglish(text, situation);
   if (said.intent !== "help" || said.stop || !situation.afterPlan) return said;

@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
+#include <utility>
+#include <vector>
+
 #include "tests/cases/cases.h"
 
 namespace quorva::without_model {
@@ -50,65 +54,55 @@ TEST(WishTest, AChangeOfMindIsUnderstood) {
   EXPECT_EQ(read_wish("Sort by year\nSort my files, please", "Downloads"), by_year);
 }
 
-TEST(WishTest, EverydayFrenchIsUnderstood) {
-  const Grouping by_year{false, Dates::kYears}, by_month{false, Dates::kMonths};
-  const std::pair<const char*, std::optional<Grouping>> wishes[] = {
-      {"range mon dossier Téléchargements par année", by_year},
-      {"Range-moi tout ça par année, s’il te plaît", by_year},
-      {"un dossier pour chaque mois", by_month},
-      {"classe tout en dossiers par type", Grouping{true, Dates::kNone}},
-      {"range mes factures par année", std::nullopt},
-  };
-  for (const auto& [wish, grouping] : wishes) EXPECT_EQ(read_wish(wish, "Téléchargements"), grouping) << wish;
-}
-
-TEST(WishTest, EverydaySpanishIsUnderstood) {
-  const Grouping by_year{false, Dates::kYears}, by_month{false, Dates::kMonths};
-  const std::pair<const char*, std::optional<Grouping>> wishes[] = {
-      {"Ordéname las descargas, por favor", Grouping()},
-      {"¿Me ayudas a ordenar las descargas por cliente?", std::nullopt},
-      {"ayúdame a ordenar la carpeta de descargas", Grouping()},
-      {"pon orden en mis descargas", Grouping()},
-      {"organízalas por año", by_year},
-      {"una carpeta para cada mes", by_month},
-      {"haz una carpeta por tipo", Grouping{true, Dates::kNone}},
-      {"ordena mis facturas por año", std::nullopt},
-  };
-  for (const auto& [wish, grouping] : wishes) EXPECT_EQ(read_wish(wish, "Descargas"), grouping) << wish;
-}
-
 // As people type it, with the words around it that politeness asks for.
-TEST(WishTest, EverydayChineseIsUnderstood) {
+TEST(WishTest, EverydayWishesAreUnderstood) {
   const Grouping by_type{true, Dates::kNone}, by_year{false, Dates::kYears}, by_month{false, Dates::kMonths};
-  const std::pair<const char*, std::optional<Grouping>> prompts[] = {
-      {"幫我整理一下下載", Grouping()},
-      {"請幫我把下載裡的檔案整理好，謝謝", Grouping()},
-      {"可以幫我整理下載裡面的檔案嗎？", Grouping()},
-      {"能不能收拾一下下載資料夾", Grouping()},
-      {"把下載照類型分類", by_type},
-      {"把下載整理一下，照檔案類型分", by_type},
-      {"用年份分類下載", by_year},
-      {"下載的檔案依月份分資料夾", by_month},
-      {"還是依月份比較好", by_month},
-      {"改依年份", by_year},
-      {"帮我整理一下下载", Grouping()},
-      {"请帮我把下载里的文件按类型分好", by_type},
-      {"下载太乱了，帮我理一理", Grouping()},
-      {"给下载文件夹分个类", Grouping()},
-      {"把下载目录按后缀名进行归档", by_type},
-      {"下载里的文件按类型放到不同的文件夹", by_type},
-      {"每年一个文件夹", by_year},
-      {"按修改时间整理，每月建一个文件夹", by_month},
-      {"把下载的文件放到一个文件夹", std::nullopt},
-      {"每个客户一个文件夹", std::nullopt},
-      {"把下載的照片放到另一個資料夾", std::nullopt},
-      {"整理下載，但不要依年份", std::nullopt},
-      {"把下載的檔案都放到一個資料夾", std::nullopt},
-      {"整理下載裡的照片", std::nullopt},
+  using Wishes = std::vector<std::pair<const char*, std::optional<Grouping>>>;
+  const std::pair<const char*, Wishes> folders[] = {
+      {"Téléchargements",
+       {{"range mon dossier Téléchargements par année", by_year},
+        {"Range-moi tout ça par année, s’il te plaît", by_year},
+        {"un dossier pour chaque mois", by_month},
+        {"classe tout en dossiers par type", by_type},
+        {"range mes factures par année", std::nullopt}}},
+      {"Descargas",
+       {{"Ordéname las descargas, por favor", Grouping()},
+        {"¿Me ayudas a ordenar las descargas por cliente?", std::nullopt},
+        {"ayúdame a ordenar la carpeta de descargas", Grouping()},
+        {"pon orden en mis descargas", Grouping()},
+        {"organízalas por año", by_year},
+        {"una carpeta para cada mes", by_month},
+        {"haz una carpeta por tipo", by_type},
+        {"ordena mis facturas por año", std::nullopt}}},
+      {"下載",
+       {{"幫我整理一下下載", Grouping()},
+        {"請幫我把下載裡的檔案整理好，謝謝", Grouping()},
+        {"可以幫我整理下載裡面的檔案嗎？", Grouping()},
+        {"能不能收拾一下下載資料夾", Grouping()},
+        {"把下載照類型分類", by_type},
+        {"把下載整理一下，照檔案類型分", by_type},
+        {"用年份分類下載", by_year},
+        {"下載的檔案依月份分資料夾", by_month},
+        {"還是依月份比較好", by_month},
+        {"改依年份", by_year},
+        {"每年一个文件夹", by_year},
+        {"按修改时间整理，每月建一个文件夹", by_month},
+        {"每个客户一个文件夹", std::nullopt},
+        {"把下載的照片放到另一個資料夾", std::nullopt},
+        {"整理下載，但不要依年份", std::nullopt},
+        {"把下載的檔案都放到一個資料夾", std::nullopt},
+        {"整理下載裡的照片", std::nullopt}}},
+      {"下载",
+       {{"帮我整理一下下载", Grouping()},
+        {"请帮我把下载里的文件按类型分好", by_type},
+        {"下载太乱了，帮我理一理", Grouping()},
+        {"给下载文件夹分个类", Grouping()},
+        {"把下载目录按后缀名进行归档", by_type},
+        {"下载里的文件按类型放到不同的文件夹", by_type},
+        {"把下载的文件放到一个文件夹", std::nullopt}}},
   };
-  for (const auto& [prompt, grouping] : prompts) {
-    const char* folder = std::string_view(prompt).find("下载") == std::string_view::npos ? "下載" : "下载";
-    EXPECT_EQ(read_wish(prompt, folder), grouping) << prompt;
+  for (const auto& [folder, wishes] : folders) {
+    for (const auto& [wish, grouping] : wishes) EXPECT_EQ(read_wish(wish, folder), grouping) << wish;
   }
 }
 
