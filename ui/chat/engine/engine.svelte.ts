@@ -138,8 +138,9 @@ export class ChatHomeEngine {
     const { active } = this;
     const text = message.trim();
     if (!text) return;
+    const running = this.#parts.turns.of(active);
     const [{ send }] = await Promise.all([import("./messages"), this.#parts.folders.load()]);
-    await send(this.#parts, active, text);
+    await send(this.#parts, active, text, running);
   }
 
   // Also what moves files.

@@ -21,11 +21,17 @@ import { followWords } from "./onlyWords";
 import type { Parts } from "./parts";
 import { answerSimply, resumeIn, type Request } from "./simpleMode";
 import { titleFor } from "./titles";
+import type { Turn } from "./turns.svelte";
 
-// `current`: the conversation in which it was typed; none on the start view.
-export async function send(parts: Parts, current: Conversation | undefined, text: string) {
+// `current`: the conversation in which it was typed; none on the start view. `running`: its turns at that moment. What
+// the person has pressed since then goes on.
+export async function send(
+  parts: Parts,
+  current: Conversation | undefined,
+  text: string,
+  running: readonly Turn[],
+) {
   const { conversations, folders, turns, modes } = parts;
-  const running = turns.of(current);
   const superseded = running.filter(({ moving }) => !moving);
   for (const turn of superseded) turn.supersede();
   if (current && (await answersFolderQuestion(parts, current, text))) return;

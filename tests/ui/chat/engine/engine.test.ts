@@ -385,6 +385,37 @@ test("a yes moves nothing, and says what does", async () => {
   expect(last("plan").id).not.toBe(id);
 });
 
+test("a message that is read late doesn't end what was pressed after it", async () => {
+  const gate = () => {
+    let open = () => {};
+    const opened = new Promise<void>((resolve) => (open = resolve));
+    return { open, opened };
+  };
+  const [folders, plan] = [gate(), gate()];
+  let suggest: () => unknown = () => [];
+  let isOpen = Promise.resolve();
+  const { chat, last, count } = start({
+    suggest_onboarding_folders: () => suggest(),
+    preview_sort: () => isOpen.then(() => planInto("Notes")),
+  });
+  await chat.send(kSort);
+
+  suggest = () => folders.opened.then(() => []);
+  void chat.refreshHome();
+  const sending = chat.send("yes, do it");
+  suggest = () => [];
+  await chat.refreshHome();
+  isOpen = plan.opened;
+  const { id } = last("plan");
+  const pressing = chat.act({ type: "plan.toggle", option: "subfolders", on: true, blockId: id });
+  await vi.waitUntil(() => count("preview_sort") === 2);
+  folders.open();
+  await sending;
+  plan.open();
+  await pressing;
+  expect(last("plan").plan.options.find(({ id }) => id === "subfolders")!.on).toBe(true);
+});
+
 test("a wish after a stopped plan goes on from there, and not from the plan before it", async () => {
   const prompts: string[] = [];
   let hasContent = true;
