@@ -10,7 +10,6 @@
 #include "base/paths.h"
 #include "base/scrubber.h"
 #include "base/text.h"
-#include "db/engine/quick_commits.h"
 #include "db/index/file_graph.h"
 #include "db/index/file_index.h"
 #include "db/index/reading_records.h"
@@ -193,7 +192,7 @@ class FileReading {
     const Connection db(tools_.database);
     if (is_gone()) return;
     db.transaction([&] {
-      store_words(db, words, kUnrecognisedVersion);
+      store_words(db, words, kUnrecognisedVersion, state_);
       forget_ingest_attempt(db, file_.path);
     });
   }
@@ -237,31 +236,35 @@ class FileReading {
   IngestFileOutcome store(const Words& words, int64_t version, const ExtractionCard* card,
                           IngestFileOutcome outcome) {
     if (!words.are_stored) index_rest_of_text(tools_.database, file_.path, words.text);
-    const Connection db(tools_.database);
-    if (is_gone()) return vanished();
-    if (has_unseen_edit()) {
-      version = kWordsOnlyVersion;
-      --state_.mtime;  // Another time makes the next reading compare the contents.
-    }
-    const QuickCommits quick(db);
-    db.transaction([&] {
-      if (words.text.size() < kLeastText) forget_earlier_card(db);
-      if (!words.are_stored) {
-        store_words(db, words, version);
-      } else if (version != kWordsOnlyVersion) {
-        upsert_indexed_file(db, file_.path, "", state_.mtime, state_.size, version);
-      }
-      if (card) store_card(db, *card);
-      clear_ingest_failures(db, file_.path);
-      version == kExtractionVersion ? record_ingest_attempt(db, state_, ocr_)
-                                    : forget_ingest_attempt(db, file_.path);
+    bool has_vanished = false;
+    tools_.writes.run([&](const Connection& db) {
+      has_vanished = is_gone();
+      if (has_vanished) return;
+      if (!has_unseen_edit()) return store(db, words, version, card, state_);
+      FileState state = state_;
+      --state.mtime;  // Another time makes the next reading compare the contents.
+      store(db, words, kWordsOnlyVersion, card, state);
     });
-    return outcome;
+    return has_vanished ? vanished() : std::move(outcome);
   }
 
-  void store_words(const Connection& db, const Words& words, int64_t version) {
+  void store(const Connection& db, const Words& words, int64_t version, const ExtractionCard* card,
+             const FileState& state) const {
+    if (words.text.size() < kLeastText) forget_earlier_card(db);
+    if (!words.are_stored) {
+      store_words(db, words, version, state);
+    } else if (version != kWordsOnlyVersion) {
+      upsert_indexed_file(db, file_.path, "", state.mtime, state.size, version);
+    }
+    if (card) store_card(db, *card);
+    clear_ingest_failures(db, file_.path);
+    version == kExtractionVersion ? record_ingest_attempt(db, state, ocr_)
+                                  : forget_ingest_attempt(db, file_.path);
+  }
+
+  void store_words(const Connection& db, const Words& words, int64_t version, const FileState& state) const {
     upsert_file_text(db, file_.path, words.excerpt, words.text);
-    upsert_indexed_file(db, file_.path, "", state_.mtime, state_.size, version);
+    upsert_indexed_file(db, file_.path, "", state.mtime, state.size, version);
     // What is known of an earlier content. The new one may have no author or camera that would replace it.
     db.run(R"sql(
              UPDATE file_index SET doc_type = NULL, summary = NULL, doc_author = NULL, doc_title = NULL,
@@ -277,7 +280,7 @@ class FileReading {
         file_.path, hash_, birth_epoch(file_.path));
   }
 
-  void store_card(const Connection& db, const ExtractionCard& card) {
+  void store_card(const Connection& db, const ExtractionCard& card) const {
     write_card_to_graph(db, file_.path, card, make_edit_stamp(db, order_.device_id));
     if (card.doc_type.empty() && card.summary.empty()) return;
     db.run("UPDATE file_index SET doc_type = ?2, summary = ?3 WHERE file_path = ?1", file_.path,
@@ -322,7 +325,7 @@ class FileReading {
   const FileToRead& file_;
   const Run& run_;
   const FileFacts facts_;
-  FileState state_;
+  const FileState state_;
   const OcrConditions ocr_;
   std::optional<std::string> hash_;
   bool is_at_ocr_ = false;

@@ -8,6 +8,7 @@
 
 #include "base/task.h"
 #include "db/engine/database.h"
+#include "db/engine/joint_writes.h"
 #include "documents/ocr/ocr_service.h"
 #include "knowledge/cards/card_pool.h"
 #include "knowledge/reading/outcome.h"
@@ -18,6 +19,7 @@ struct ReadingTools {
   Database& database;
   OcrService& ocr;
   CardPool& cards;
+  JointWrites& writes;
 };
 
 // What all files of a run have in common.

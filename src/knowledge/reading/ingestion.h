@@ -56,6 +56,7 @@ class Ingestion {
   void tally_single_file(const std::string& path, const ReadingRecord& reading, const Run& run);
 
   CardPool cards_;
+  JointWrites writes_;
   const ReadingTools tools_;
 
   std::mutex mutex_;

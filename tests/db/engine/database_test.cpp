@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "db/engine/failures.h"
+#include "db/engine/joint_writes.h"
 #include "db/settings.h"
 #include "os/system_error.h"
 #include "tests/sandbox.h"
@@ -52,6 +53,33 @@ TEST_F(DatabaseTest, ValuesComeBackAsTheyWentIn) {
   });
   EXPECT_THROW(db.run("INSERT INTO t VALUES (?, ?, 0, 0, 0, 0)", 1), DatabaseError);
   EXPECT_THROW(db.run("DELETE FROM t; DELETE FROM settings"), DatabaseError);
+}
+
+TEST_F(DatabaseTest, OfThoseWhoWriteTogetherOnlyTheOneThatFailsStoresNothing) {
+  JointWrites writes(*database_);
+  const auto fails = [](int number) { return number % 5 == 0; };
+  const auto write = [&](int number) {
+    writes.run([&](const Connection& db) {
+      add(db, number);
+      if (fails(number)) throw std::runtime_error("no room");
+    });
+  };
+  std::vector<std::thread> threads;
+  {
+    const Connection all_wait(database_);
+    for (int number = 1; number <= 20; ++number) {
+      threads.emplace_back([&, number] {
+        if (fails(number)) {
+          EXPECT_THROW(write(number), std::runtime_error);
+        } else {
+          write(number);
+        }
+      });
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  }
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(count(database_), 16);
 }
 
 TEST_F(DatabaseTest, AStatementIsFreeAgainAfterItsReaderThrew) {
