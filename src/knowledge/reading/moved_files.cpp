@@ -136,7 +136,7 @@ class MovedFiles {
   void look_at(const std::string& path) {
     const auto details = file_details(path);
     if (!details || details->size == 0 || details->size > kLargestReadFile || details->is_cloud_placeholder ||
-        is_known(path))
+        is_indexed(database_, {path, details->modified, details->size}))
       return;
     const std::vector<LeftContent>& left = contents_left_with(details->size);
     const auto hash = left.empty() ? std::nullopt : file_content_hash(path);
@@ -159,11 +159,6 @@ class MovedFiles {
   }
 
  private:
-  bool is_known(const std::string& path) const {
-    return indexed_file_version(database_, path) &&
-           indexed_content(database_, path) != IndexedContent::kOutdated;
-  }
-
   const std::vector<LeftContent>& contents_left_with(uint64_t size) {
     const auto [known, is_new] = left_by_size_.try_emplace(size);
     if (!is_new) return known->second;

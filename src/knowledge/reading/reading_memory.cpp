@@ -129,14 +129,19 @@ IngestClass classify_for_ingest(Database& database, const FileState& file, const
   const bool is_known =
       row && is_unchanged(database, file, *row) && !was_recognised_in_other_language(database, file, ocr);
   if (is_known && row->version >= kExtractionVersion) return IngestClass::kUnchanged;
+  if (is_known && row->version == kWordsOnlyVersion && row->hash) return IngestClass::kWordsOnly;
 
   const Connection db(database);
   if (failures_suppress_retry(db, file, ocr)) return IngestClass::kUnreadable;
   // An attempt knows no size, so it says nothing of an edit within the second of its reading.
   const bool is_outdated = row && !is_known && row->mtime == file.mtime;
   if (!is_outdated && load_ingest_attempt(db, file, ocr)) return IngestClass::kUnreadable;
-  return is_known && row->hash && row->version == kWordsOnlyVersion ? IngestClass::kWordsOnly
-                                                                    : IngestClass::kIngest;
+  return IngestClass::kIngest;
+}
+
+bool is_indexed(Database& database, const FileState& file) {
+  const std::optional<IndexRow> row = index_row(database, file.path);
+  return row && is_unchanged(database, file, *row);
 }
 
 IndexedContent indexed_content(Database& database, const std::string& path) {

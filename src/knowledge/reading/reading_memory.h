@@ -43,6 +43,9 @@ enum class IngestClass {
 // Opens the file only when its size is that of its row, and its time is another or can't tell.
 IngestClass classify_for_ingest(Database& database, const FileState& file, const OcrConditions& ocr);
 
+// Whether the index has a row for the file as it is now.
+bool is_indexed(Database& database, const FileState& file);
+
 // How what the index holds of a file's content fits the file that lies there now.
 enum class IndexedContent {
   kCurrent,    // Also of a file that is gone, or that the index has no row for.
