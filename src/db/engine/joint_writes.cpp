@@ -32,10 +32,6 @@ std::vector<JointWrites::Wish*> JointWrites::take_waiting() {
 }
 
 void JointWrites::fulfil(std::span<Wish* const> wishes) const {
-  static int n[9];
-  static int all;
-  ++n[wishes.size()];
-  if (++all % 500 == 0) fprintf(stderr, "LAP together %d %d %d %d %d\n", n[1], n[2], n[3], n[4], n[5]);
   std::exception_ptr failure;
   try {
     const Connection db(database_);
