@@ -10,6 +10,7 @@ import { holdsAllWords } from "./resultTexts";
 
 const kTypingPause = 300; // ms
 const kMostResults = 20; // One more is asked for, which tells whether there are others.
+const kGlance = 500; // ms that a person needs to see that another row is chosen now.
 
 export type Action = "open_file" | "reveal_in_file_manager";
 
@@ -18,6 +19,7 @@ class Round {
   results = $state.raw<SmartSearchHit[]>([]);
   hasMore = $state(false); // Than are shown.
   chosenPath = $state<string>(); // The choice follows the file, not its row.
+  gone: { path: string; time: number } | undefined; // What stood chosen, and was deleted.
   response = $state.raw<SmartSearchResponse>();
   isLookingUp = $state(false);
   isRefining = $state(false);
@@ -37,6 +39,17 @@ function belowNamed(shown: SmartSearchHit[], refined: SmartSearchHit[], query: s
     refined.find(({ filePath }) => filePath === hit.filePath) ?? hit;
   const others = refined.filter(({ filePath }) => !named.some((hit) => hit.filePath === filePath));
   return [...named.map(withReasons), ...others];
+}
+
+// What the person has chosen stays in its row when the better answer lacks it.
+function withChosen(
+  shown: SmartSearchHit[],
+  refined: SmartSearchHit[],
+  chosenPath?: string,
+): SmartSearchHit[] {
+  const isChosen = ({ filePath }: SmartSearchHit) => filePath === chosenPath;
+  const place = refined.some(isChosen) ? -1 : shown.findIndex(isChosen);
+  return place < 0 ? refined : refined.toSpliced(place, 0, shown[place]!);
 }
 
 export class Search {
@@ -105,9 +118,12 @@ export class Search {
   }
 
   #follow(path: string, newPath?: string) {
-    const { round } = this;
-    if (!round.results.some(({ filePath }) => filePath === path)) return;
-    if (round.chosenPath === path) round.chosenPath = newPath;
+    const { round, selected } = this;
+    const place = round.results.findIndex(({ filePath }) => filePath === path);
+    if (place < 0) return;
+    if (place === selected && !newPath) round.gone = { path, time: performance.now() };
+    if (round.chosenPath === path)
+      round.chosenPath = newPath ?? (round.results[place + 1] ?? round.results[place - 1])?.filePath;
     round.results = round.results.flatMap((hit) => {
       if (hit.filePath === newPath) return []; // It was replaced.
       if (hit.filePath !== path) return hit;
@@ -116,6 +132,7 @@ export class Search {
   }
 
   select(place: number) {
+    this.round.gone = undefined;
     this.round.chosenPath = this.results[place]?.filePath ?? this.round.chosenPath;
   }
 
@@ -133,13 +150,14 @@ export class Search {
     if (round === this.round) await this.act(ctrlKey || metaKey ? "reveal_in_file_manager" : "open_file");
   }
 
-  // On the selected result.
+  // On the selected result. Where that was deleted a moment ago, the person is told so, since they mean no other.
   async act(action: Action) {
     const { round } = this;
-    const path = this.results[this.selected]?.filePath;
+    const isGone = round.gone && performance.now() - round.gone.time < kGlance;
+    const path = isGone ? round.gone?.path : this.results[this.selected]?.filePath;
     if (path === undefined) return;
     round.hasActionFailed = false;
-    this.trackChoice();
+    if (!isGone) this.trackChoice();
     await call(action, { path }).catch(() => (round.hasActionFailed = true));
   }
 
@@ -192,7 +210,8 @@ export class Search {
     round.response = response;
     // Where it has nothing to say, what the lookup found stays.
     if (response.results.length > 0 || response.interpretedQuery) {
-      this.#show(round, belowNamed(round.results, response.results, query));
+      const refined = belowNamed(round.results, response.results, query);
+      this.#show(round, withChosen(round.results, refined, round.chosenPath));
       round.hasLookupFailed = false;
     }
     analytics.trackSearch(query, round.results.length, Math.round(performance.now() - begin), this.#place);

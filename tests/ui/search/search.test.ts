@@ -103,18 +103,40 @@ test("of more results than are shown, it is told that there are more", async () 
   expect(search.round.hasMore).toBe(true);
 });
 
-test.each([
-  [["c", "a", "b"], "b"],
-  [["c", "a"], "c"],
-  [[], "b"],
-])("after the refined results %j the choice of b is %s", async (refined, chosen) => {
-  const { search, answer } = searchWithSlowCore();
+test("when the chosen file is deleted its neighbour is chosen, and Enter opens it only once that was seen", async () => {
+  const { search, answer, argsOf, send } = searchWithSlowCore();
+  const stopFollowing = search.followFiles();
+  const chosen = () => search.results[search.selected]?.fileName;
+  const enter = () => search.actByKey(new KeyboardEvent("keydown", { key: "Enter" }));
   search.start("tax");
-  await answer("lookup", "tax", ["a", "b"]);
-  for (const key of ["ArrowDown", "ArrowDown"]) search.moveByKey(new KeyboardEvent("keydown", { key }));
-  await vi.advanceTimersByTimeAsync(300);
-  expect((await answer("smart", "tax", refined))[search.selected]).toBe(chosen);
+  await answer("lookup", "tax", ["a", "b", "c"]);
+  search.select(1);
+  send("watcher-file-removed", { path: "/t/b", space_id: "s" });
+  expect(chosen()).toBe("c");
+  await enter();
+  await vi.advanceTimersByTimeAsync(1000);
+  await enter();
+  send("watcher-file-removed", { path: "/t/c", space_id: "s" });
+  expect(chosen()).toBe("a");
+  search.moveByKey(new KeyboardEvent("keydown", { key: "ArrowUp" })); // It was seen.
+  await enter();
+  send("watcher-file-removed", { path: "/t/a", space_id: "s" });
+  await enter();
+  expect(argsOf("open_file")).toEqual(["b", "c", "a", "a"].map((name) => ({ path: `/t/${name}` })));
+  stopFollowing();
 });
+
+test.each([[["c", "a", "b"]], [["c", "a"]], [["c"]], [[]]])(
+  "the refined results %j leave b chosen",
+  async (refined) => {
+    const { search, answer } = searchWithSlowCore();
+    search.start("tax");
+    await answer("lookup", "tax", ["a", "b"]);
+    for (const key of ["ArrowDown", "ArrowDown"]) search.moveByKey(new KeyboardEvent("keydown", { key }));
+    await vi.advanceTimersByTimeAsync(300);
+    expect((await answer("smart", "tax", refined))[search.selected]).toBe("b");
+  },
+);
 
 test("Enter before the lookup's answer opens what it finds, unless the typing went on", async () => {
   const { search, answer, argsOf } = searchWithSlowCore();
