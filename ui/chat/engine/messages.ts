@@ -3,6 +3,7 @@ import { analytics } from "../../analytics/analytics";
 import { isWellFormed, withoutNoteMarks } from "../model/agentLog";
 import { cardOf, planKindOf, type Question } from "../model/blocks";
 import {
+  blocksOf,
   blocksSinceTyped,
   kAgentQuestion,
   kFolderQuestion,
@@ -87,10 +88,12 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
       block.kind === "error" ||
       (block.kind === "text" && block.text === t("chatHome.engine.agent.nothingMoved")),
   );
+  const isAfterUndoList = endsWithUndoList(conversation);
   const hasPlan = ownPlan || (leavesPlan && readyCards(conversation!).length > 0);
   let intent = route(text, {
     afterFind: blocks.some(({ kind }) => kind === "files"),
     afterPlan: isStopped || hasPlan,
+    afterUndoList: isAfterUndoList,
     folderNames: folders.names,
   });
   // "No" may be the answer to the agent's question.
@@ -107,8 +110,22 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
     intent,
     // What only a model could follow is given up, or no later wish could be followed, either.
     isAfterSafetyStop: isStopped && !ownPlan && !offers.some(({ id }) => id === "byType"),
+    isAfterUndoList,
     named: intent.folderHint ? folders.resolve(intent.folderHint) : undefined,
   };
+}
+
+// Also when a "yes" was answered since.
+function endsWithUndoList(conversation: Conversation | undefined): boolean {
+  const isAtEnd = lastAnswer(conversation).some(
+    (block) =>
+      block.kind === "undoList" ||
+      (block.kind === "text" && block.text === t("chatHome.engine.undo.pressButton")),
+  );
+  if (!conversation || !isAtEnd) return false;
+  for (const block of blocksOf(conversation))
+    if (block.kind === "undoList") return block.undoList.status === "ready";
+  return false;
 }
 
 function asFileName(text: string, intent: ChatIntent): ChatIntent {

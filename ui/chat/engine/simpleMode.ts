@@ -25,12 +25,17 @@ export interface Request {
   intent: ChatIntent;
   named?: Folder | undefined; // The folder that its words name.
   isAfterSafetyStop?: boolean;
+  isAfterUndoList?: boolean;
 }
 
 export async function answerSimply(turn: TurnContext, folders: KnownFolders, request: Request) {
   const { text, intent, named } = request;
   if (intent.intent === "find") return findFile(turn, intent.term ?? "");
-  if (intent.agrees) return say(turn, t("chatHome.engine.agent.nothingMoved"));
+  if (intent.agrees)
+    return say(
+      turn,
+      t(`chatHome.engine.${request.isAfterUndoList ? "undo.pressButton" : "agent.nothingMoved"}`),
+    );
   if (intent.intent === "help") return askHelp(turn, text);
   if (intent.intent === "rule") return pointToRules(turn);
   if (intent.intent !== "undo") return sortOrRename(turn, folders, request);

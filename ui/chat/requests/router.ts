@@ -14,7 +14,7 @@ export interface ChatIntent extends Partial<FolderHint> {
   stop?: boolean; // A bare stop; its intent is "help".
   cancelPlan?: boolean;
   stopFirst?: boolean; // "Stop and undo it"
-  agrees?: boolean; // To a plan, whose button alone moves files. Its intent is "help".
+  agrees?: boolean; // To a card, whose button alone moves files. Its intent is "help".
   complaint?: boolean;
   term?: string;
   options?: Partial<SortOptions>;
@@ -25,6 +25,7 @@ export interface ChatIntent extends Partial<FolderHint> {
 export interface Situation {
   afterFind?: boolean; // The last answer showed found files.
   afterPlan?: boolean; // It showed a plan, a safety stop or open alternatives.
+  afterUndoList?: boolean; // It showed changes that can be undone.
   folderNames?: readonly string[];
   language?: Locale; // That of the page, when nothing is said.
 }
@@ -36,7 +37,7 @@ export function route(message: string, situation: Situation = {}): ChatIntent {
   const words = patternsOf(situation.language ?? locale.current);
   const agrees = () =>
     patterns.kAgree.test(text) || (words && isOnlyPolite(text, words) && words.agree.test(text));
-  if (situation.afterPlan && agrees()) return { intent: "help", agrees: true };
+  if ((situation.afterPlan || situation.afterUndoList) && agrees()) return { intent: "help", agrees: true };
   if (!words) return routeEnglish(text, situation);
   const said = readEveryday(text, situation, words) ?? routeEnglish(text, situation);
   if (said.intent !== "help" || said.stop || !situation.afterPlan) return said;

@@ -194,6 +194,8 @@ export default {
   "engine.undo.nothing.all": "There’s nothing to undo: none of Quorva’s changes is still in place.",
   "engine.undo.nothing.folder":
     "There’s nothing to undo in {folder}: none of Quorva’s changes is still in place.",
+  "engine.undo.pressButton":
+    "Nothing was put back yet. Press “Undo” next to each change that should go back.",
   "engine.undo.result.detail.all.one": "Put back the file.",
   "engine.undo.result.detail.all.other": "Put back all {total} files.",
   "engine.undo.result.detail.allItems.one": "Put back the item.",

@@ -504,6 +504,24 @@ test("the list of undos no longer offers what was undone in Activity", async () 
   expect(last("undoList").undoList.status).toBe("done");
 });
 
+test("a yes to the list of undos puts nothing back, and says what does", async () => {
+  const createdAt = new Date().toISOString();
+  const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", createdAt };
+  const { chat, last, count } = start({
+    get_sort_history: () => ({ sessions: [{ ...session, opsTotal: 1, opsRestored: 0 }] }),
+  });
+  await chat.send("undo");
+  for (const yes of ["yes", "ok, do it"]) {
+    await chat.send(yes);
+    expect(last("text").text).toContain("Press “Undo”");
+  }
+  expect([last("undoList").undoList.status, count("chat_send_message")]).toEqual(["ready", 0]);
+  session.status = "undone";
+  await chat.markUndone();
+  await chat.send("yes");
+  expect(count("chat_send_message")).toBe(1);
+});
+
 test("the list of undos tells of files that could not go back", async () => {
   const createdAt = new Date().toISOString();
   const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", createdAt };
