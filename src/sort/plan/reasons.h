@@ -59,6 +59,9 @@ inline constexpr Phrase kNoModelUsed{
     "sort.no_model_used",
     "No language model was used. Files are grouped by type and date. To sort by your own instructions, "
     "choose a provider in Settings."};
+inline constexpr Phrase kServiceOutOfReach{
+    "sort.service_out_of_reach",
+    "Quorva Cloud could not be reached, so no language model was used. Files are grouped by type and date."};
 inline constexpr Phrase kModelStopped{
     "sort.model_stopped",
     "The language model stopped responding. The remaining files are grouped by type and date."};

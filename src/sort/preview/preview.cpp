@@ -16,6 +16,7 @@
 #include "base/text.h"
 #include "bridge/command_table.h"
 #include "files/read/folder_browsing.h"
+#include "llm/protocol/failures.h"
 #include "llm/protocol/no_model.h"
 #include "os/file_facts.h"
 #include "sort/plan/file_refs.h"
@@ -126,7 +127,8 @@ class Preview {
   void resume();
   void plan();
   void plan_with_model();
-  void plan_the_rest_without_model();
+  bool can_do_without_service(const Error& error) const;
+  void plan_the_rest_without_model(const Phrase& why);
   bool may_plan_tree_first(size_t batch_size) const;
   bool plan_tree_first(size_t batch_size);
   void tell_stop() const;
@@ -167,13 +169,21 @@ void Preview::plan() {
     plan_with_model();
   } catch (const Error& error) {
     // Nobody would see that such a plan was made without a model.
-    if (!error.is(kNoModelAnswers) || sort_.in_background) throw;
-    plan_the_rest_without_model();
+    if (sort_.in_background) throw;
+    if (error.is(kNoModelAnswers)) return plan_the_rest_without_model(kNoModelUsed);
+    if (!can_do_without_service(error)) throw;
+    plan_the_rest_without_model(kServiceOutOfReach);
   }
 }
 
-// Throws kNoModelAnswers when the wish needs one.
-void Preview::plan_the_rest_without_model() {
+// The connection may come back: what a model has begun is for the next try.
+bool Preview::can_do_without_service(const Error& error) const {
+  return error.is(kModelOutOfReach) && models_.current_llm_strategy() == LLMStrategy::kCloud &&
+         state_.files_done == 0 && state_.rows.empty() && without_model::needs_no_model(sort_);
+}
+
+// Throws kNoModelAnswers when the wish needs one. `why` is for a sort that no model has begun.
+void Preview::plan_the_rest_without_model(const Phrase& why) {
   std::set<std::string, std::less<>> settled;
   for (const SortingPlan& row : state_.rows) settled.insert(row.source_path.value_or(""));
   for (const LeftInPlaceItem& item : state_.left_in_place) settled.insert(item.source_path.value_or(""));
@@ -188,7 +198,7 @@ void Preview::plan_the_rest_without_model() {
   std::ranges::move(plan.left_in_place, std::back_inserter(state_.left_in_place));
   state_.files_done = sort_.files.size();
   state_.skipped = 0;
-  state_.message = Sentence(has_begun ? kModelStopped : kNoModelUsed);
+  state_.message = Sentence(has_begun ? kModelStopped : why);
 }
 
 void Preview::plan_with_model() {

@@ -499,6 +499,26 @@ TEST_F(PreviewTest, WithoutAModelFilesAreGroupedByTypeAndAWishIsNotFollowed) {
   EXPECT_EQ(failure(), refusal);
 }
 
+TEST_F(PreviewTest, AServiceThatIsAwayFailsOnlyASortThatNeedsIt) {
+  add_files(60);
+  models.set_llm_strategy(LLMStrategy::kCloud);
+  request.prompt = "Sort by file type";
+
+  play({"return { status: 401 }"});
+  EXPECT_THAT(failure(), HasSubstr("Token expired")) << "Only a sign-in helps.";
+
+  set_service_address("http://127.0.0.1:1/");
+  const SortingResult by_type = preview();
+  EXPECT_EQ(by_type.message, Sentence(kServiceOutOfReach));
+  EXPECT_THAT(places(by_type), AllOf(SizeIs(60), testing::Each(HasSubstr("> Documents"))));
+
+  request.in_background = true;
+  EXPECT_THAT(failure(), HasSubstr("Network error: "));
+  request.in_background = false;
+  request.prompt = "By topic";
+  EXPECT_THAT(failure(), HasSubstr("Network error: "));
+}
+
 // The folders, what a model answers for a.txt, b.txt and so on, and what comes of it.
 TEST_F(PreviewTest, APlanKeepsToTheFoldersThatMayBeUsed) {
   const struct {

@@ -46,11 +46,19 @@ std::function<Place(const FileToPlace&)> choose_folders(const SortToPlan& sort,
   return by(YearFolders(files, sorted, wish->dates, words));
 }
 
+std::optional<Grouping> wish_of(const SortToPlan& sort) {
+  const std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
+  return read_wish(sort.prompt, SortedFolder(sort, files).name);
+}
+
 }  // namespace
 
+bool needs_no_model(const SortToPlan& sort) {
+  return wish_of(sort).has_value();
+}
+
 bool asks_for_nothing(const SortToPlan& sort) {
-  const std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
-  return read_wish(sort.prompt, SortedFolder(sort, files).name) == Grouping();
+  return wish_of(sort) == Grouping();
 }
 
 PreviewRunState plan_without_model(const SortToPlan& sort) {

@@ -12,6 +12,8 @@ namespace quorva::without_model {
 // understands.
 PreviewRunState plan_without_model(const SortToPlan& sort);
 
+bool needs_no_model(const SortToPlan& sort);
+
 // The person has left it to the program how to sort.
 bool asks_for_nothing(const SortToPlan& sort);
 
