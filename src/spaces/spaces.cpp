@@ -6,6 +6,7 @@
 
 #include "files/paths/ask_disk.h"
 #include "files/paths/drives.h"
+#include "knowledge/reading/begun_readings.h"
 #include "os/file_facts.h"
 #include "spaces/watching/consumer.h"
 #include "spaces/watching/index_changes.h"
@@ -114,10 +115,12 @@ void Spaces::set_paused(const std::string& id, bool paused) {
 void Spaces::delete_space(const std::string& id) {
   const std::lock_guard lock(changing_);
   begin_change();
+  const std::optional<Space> space = list_.find(id);
   list_.remove(id);
   watcher_->watches.stop_space_watcher(id);
   remember_waiting_files();
   forget_files_of_space(db_, id);
+  if (space) forget_begun_reading(db_, space->folder_path);
 }
 
 void Spaces::begin_change() {

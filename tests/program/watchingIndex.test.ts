@@ -188,6 +188,22 @@ test("files that the end of Quorva kept from being read are read at the next sta
   await expect.poll(async () => (await Promise.all(names.map(isFound))).every(Boolean)).toBe(true);
 });
 
+test("a first reading that is killed before any file was read goes on at the next start", async () => {
+  const { home, quorva } = await startIndexing({ hasModel: false });
+  const names = Array.from({ length: 8 }, (_, number) => `walrus${number}`);
+  const long = "a long text about the sea ".repeat(200_000); // It takes longer than the kill.
+  write(home, Object.fromEntries(names.map((name, number) => [`Zoo/${number}.md`, long + name])));
+  await addSpace(quorva, `${home}/Zoo`, { kgIngest: true });
+  void quorva.call("ingest_directory", { directory: `${home}/Zoo`, deviceId: "d" }).catch(() => {});
+  await expect.poll(() => heard(quorva, "ingestion-progress"), { interval: 1 }).not.toEqual([]);
+  process.kill(quorva.pid, "SIGKILL");
+  await quorva.ended;
+
+  const again = await startQuorva(home);
+  const isFound = async (name: string) => (await again.call("typeahead_search", { query: name })).length > 0;
+  await expect.poll(async () => (await Promise.all(names.map(isFound))).every(Boolean)).toBe(true);
+});
+
 test("a model that never answers holds up neither a pause nor the end", async () => {
   const { folder, quorva, space, models, files, status } = await startIndexing({ hasModel: true });
   await models.play([{ always: true, wait: "for ever" }]);

@@ -10,6 +10,7 @@
 
 #include "base/meaning.h"
 #include "base/paths.h"
+#include "knowledge/reading/begun_readings.h"
 #include "knowledge/reading/failures.h"
 #include "knowledge/reading/ingest_walk.h"
 #include "knowledge/reading/missing_words.h"
@@ -169,6 +170,7 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
   if (!is_content_analysis_enabled(database)) return {};
 
   const std::string directory = tidy(request.directory);
+  remember_begun_reading(database, directory);
   follow_moved_files(database, directory, "", run);
   forget_gone_files(database, directory, run);
   const uint32_t depth = std::max(request.max_depth.value_or(kUsualDepth), 1U);
@@ -184,7 +186,9 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
   read_missing_words(database, directory, kMostReadAgain, run);
   ingestion.track_reading(order.label, folder.tally(), run);
   folder.tell("");
-  return folder.result();
+  const IngestDirectoryResult& result = folder.result();
+  if (!run.stopped()) forget_begun_reading(database, directory);
+  return result;
 }
 
 const json::Record IngestDirectoryRequest::record{

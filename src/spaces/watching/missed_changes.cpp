@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "knowledge/reading/begun_readings.h"
 #include "knowledge/reading/edited_files.h"
 #include "knowledge/reading/ingest_walk.h"
 #include "knowledge/reading/known_names.h"
@@ -21,16 +22,6 @@ using namespace std::chrono_literals;
 constexpr auto kNothingToDo = 24h;
 // What was moved from one Space to another is looked for in both.
 constexpr auto kGathering = 3s;
-
-// A folder that was never read is read when the person asks for it.
-bool has_read_files(Database& database, const std::string& folder) {
-  try {
-    return Connection(database).exists("SELECT 1 FROM file_index WHERE file_path >= ? AND file_path < ?",
-                                       folder + "/", folder + "0");
-  } catch (const DatabaseError&) {
-    return false;
-  }
-}
 
 }  // namespace
 
@@ -74,7 +65,7 @@ MissedChanges::Folders MissedChanges::wait_for_folders(const Run& run) {
 // Nothing is forgotten before it was looked for in all of them.
 void MissedChanges::look_over(const Folders& folders, const Run& run) {
   for (const auto& [id, folder] : folders) {
-    const bool was_read = has_read_files(db_, folder.path);
+    const bool was_read = was_reading_begun(db_, folder.path);
     for (const MovedFile& file : follow_moved_files(db_, folder.path, id, run))
       events_.send(kFileRenamed, {file.from, file.to, id});
     learn_files_of(id, folder, was_read, run);
@@ -95,7 +86,8 @@ void MissedChanges::learn_files_of(const std::string& space_id, const Folder& fo
                                    const Run& run) {
   if (!may_read_files_of(space_id)) return;
   std::vector<std::string> files = learn_names_below(db_, folder.path, run);
-  // Of those that came since the watch began, its events tell.
+  // Of those that came since the watch began, its events tell. A folder that was never read is read when the
+  // person asks for it.
   const auto came_before_watch = [&](const std::string& path) {
     const auto facts = file_facts(path);
     return was_read && folder.watched_since && facts && facts->changed < *folder.watched_since;
