@@ -16,6 +16,26 @@
 
 namespace quorva::spaces {
 using namespace std::chrono_literals;
+namespace {
+
+constexpr auto kTimeToGather = 100ms;
+constexpr auto kTimeToFile = 3s;  // For a file that comes alone.
+// Long lists are stored less often, so a burst of any size writes as much in a minute.
+constexpr auto kBetweenLooks = 1s;
+constexpr auto kMorePerFile = 1ms;
+
+// Where the disk answers; elsewhere all stay.
+void leave_out(WaitingFiles& files, const SpaceState& list,
+               const std::function<bool(const std::string& path)>& is_out) {
+  for (auto& [id, paths] : files) {
+    const auto space = list.find(id);
+    const bool answers = space && ask_disk_for(space->folder_path).wait_for(2s) == std::future_status::ready;
+    if (answers) std::erase_if(paths, is_out);
+  }
+  std::erase_if(files, [](const auto& space) { return space.second.empty(); });
+}
+
+}  // namespace
 
 // In the order in which they need each other.
 struct Spaces::WatcherState {
@@ -47,7 +67,9 @@ void Spaces::hand_leftovers_to(LeftoverTaker taker) {
 }
 
 void Spaces::start_watching(const InBackground& in_background) {
-  watcher_->queue.bring_back(read_waiting_files(db_));
+  WaitingFiles files = read_waiting_files(db_);
+  leave_out(files, list_, [this](const std::string& path) { return was_put_back(db_, path); });
+  watcher_->queue.bring_back(files);
   SpaceWatches::Folders folders;
   for (const Space& space : list_.all()) {
     if (space.wants_watching()) folders.emplace(space.id, space.folder_path);
@@ -55,6 +77,7 @@ void Spaces::start_watching(const InBackground& in_background) {
   watcher_->watches.start_space_watchers(folders);
   remember_waiting_files();
   in_background("watch-events", [this](const Run& run) { watcher_->consumer.consume(run); });
+  in_background("watch-waiting", [this](const Run& run) { keep_remembering(run); });
   in_background("watch-lookout", [this](const Run& run) { watcher_->watches.keep_looking(run); });
   in_background("watch-missed", [this](const Run& run) { watcher_->missed.keep_looking(run); });
   in_background("watch-notices", [this](const Run& run) { watcher_->notices.watcher_notices_loop(run); });
@@ -135,19 +158,33 @@ void Spaces::follow(const Space& space) {
   watcher_->watches.pause_space_watcher(space.id);
 }
 
+// A file that comes alone is filed before it were worth a write.
+void Spaces::keep_remembering(const Run& run) {
+  const EventQueue& queue = watcher_->queue;
+  while (watcher_->queue.wait_for_work(run)) {
+    const SteadyTime calm_until = steady_now() + kTimeToFile;
+    Run::Milliseconds pause = kTimeToGather;
+    while (run.wait_for(pause) && queue.has_work()) {
+      const uint64_t waiting = queue.depth();
+      if (waiting > 1 || steady_now() >= calm_until) remember_waiting_files();
+      pause = kBetweenLooks + waiting * kMorePerFile;
+    }
+    if (!run.stopped()) remember_waiting_files();
+  }
+}
+
 void Spaces::remember_waiting_files() {
+  const uint64_t look = ++looks_;
   WaitingFiles files = watcher_->queue.waiting_files();
   // What an undo has just put back seems to arrive, too, and the next start would no longer know better.
   const auto is_own = [](const std::string& path) {
     const auto facts = file_facts(path);
     return facts && is_own_placing(path, *facts);
   };
-  for (auto& [id, paths] : files) {
-    const auto space = list_.find(id);
-    const bool answers = space && ask_disk_for(space->folder_path).wait_for(2s) == std::future_status::ready;
-    if (answers) std::erase_if(paths, is_own);
-  }
-  std::erase_if(files, [](const auto& space) { return space.second.empty(); });
+  leave_out(files, list_, is_own);
+  const std::lock_guard lock(storing_);
+  if (look < stored_look_) return;  // A later one was faster.
+  stored_look_ = look;
   store_waiting_files(db_, files);
 }
 

@@ -5,6 +5,8 @@
 // on_change/automations
 #pragma once
 
+#include <atomic>
+#include <cstdint>
 #include <filesystem>
 #include <functional>
 #include <memory>
@@ -62,12 +64,17 @@ class Spaces {
   struct WatcherState;
   void begin_change();
   void follow(const Space& space);
-  void remember_waiting_files();  // Of paused Spaces, should the program end before they are resumed.
+  void keep_remembering(const Run& run);
+  void remember_waiting_files();  // For the next start: a kill leaves no time to do so.
 
   Database& db_;
   std::mutex changing_;  // So that watchers follow the changes in their order.
   SpaceState list_;
   const std::unique_ptr<WatcherState> watcher_;
+
+  std::atomic<uint64_t> looks_ = 0;  // At what waits.
+  std::mutex storing_;               // For the next.
+  uint64_t stored_look_ = 0;
 };
 
 }  // namespace quorva::spaces

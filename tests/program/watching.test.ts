@@ -220,6 +220,23 @@ test("what waited at a pause or an exit is filed when the program is back", asyn
   expect(fs.readdirSync(folder)).toEqual(["Filed", "closed.pdf"]);
 });
 
+test("a burst goes on after a kill, without what came meanwhile or was put back", async () => {
+  const { home, folder, quorva } = await startWatching({}, (folder) => write(folder, { "old.pdf": "old" }));
+  write(folder, papers(200));
+  await expect.poll(() => heard(quorva, "watcher-automation-ran").length).toBeGreaterThan(10);
+  const { sessionId } = heard(quorva, "watcher-automation-ran")[0]!;
+  const { filesRestored } = await quorva.call("execute_undo", { sessionId });
+  await quorva.kill();
+
+  write(folder, { "closed.pdf": "came while it was closed" });
+  await settle(await startQuorva(home), folder);
+  const [papersLeft, others] = [true, false].map((isPaper) =>
+    fs.readdirSync(folder).filter((name) => name.startsWith("paper") === isPaper),
+  );
+  expect(others).toEqual(["Filed", "closed.pdf", "old.pdf"]);
+  expect(papersLeft).toHaveLength(filesRestored);
+});
+
 test("a burst is one entry, which its notice names whole, until somebody undoes it", async () => {
   const { folder, quorva, settled } = await startWatching();
   const sorts = async () =>

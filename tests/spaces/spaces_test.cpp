@@ -37,9 +37,7 @@ class SpacesTest : public testing::Test, Events {
                                  note(file.path.substr(folder_.native().size() + 1) + " " +
                                       file.rule_folder.value_or("-"));
                                }});
-    spaces_.start_watching([this](std::string, std::function<void(const quorva::Run&)> body) {
-      threads_.emplace_back(body, life_);
-    });
+    spaces_.start_watching(in_background_);
     space_.folder_path = folder_;
     space_.auto_run_on_change = true;
     space_ = spaces_.create_space(space_);
@@ -104,8 +102,10 @@ class SpacesTest : public testing::Test, Events {
   std::vector<std::string> leftovers_;
   int marks_ = 0;
   Space space_;
-  Spaces spaces_{disk_ / "data", {*db_, ingestion_, guards_, *this, [](auto&, auto&) {}, "device", life_}};
+  const WatcherTools tools_{*db_, ingestion_, guards_, *this, [](auto&, auto&) {}, "device", life_};
+  Spaces spaces_{disk_ / "data", tools_};
   std::vector<std::jthread> threads_;
+  const Spaces::InBackground in_background_ = [this](auto, auto body) { threads_.emplace_back(body, life_); };
 };
 
 TEST_F(SpacesTest, TheAiStepGetsWhatNoRuleHasClaimedOrMovedAway) {
@@ -139,6 +139,21 @@ TEST_F(SpacesTest, TheNextStartGoesOnWithNewFilesAndNotWithThoseThatWerePutBack)
   while (spaces_.watcher_counters().queue_depth < 2) std::this_thread::sleep_for(1ms);
   spaces_.stop_watching();
   EXPECT_EQ(read_waiting_files(*db_), (WaitingFiles{{space_.id, {arrived}}}));
+}
+
+TEST_F(SpacesTest, AListFromBeforeAKillFilesNothingThatHasComeBackSince) {
+  const fs::path back = write("back.pdf"), filed = folder_ / "Bills/2024/back.pdf";
+  turn_clock_until([&] { return fs::exists(filed); });
+  spaces_.stop_watching();
+  fs::rename(filed, back);
+  const fs::path waiting = write("waiting.pdf");
+  store_waiting_files(*db_, {{space_.id, {back, waiting}}});
+
+  Spaces next(disk_ / "data", tools_);
+  next.start_watching(in_background_);
+  turn_clock_until([&] { return !fs::exists(waiting); });
+  EXPECT_TRUE(fs::exists(back));
+  TearDown();
 }
 
 TEST_F(SpacesTest, AHangingDiskDoesNotHoldUpTheEnd) {

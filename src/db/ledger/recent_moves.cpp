@@ -11,6 +11,14 @@ bool is_path_in_ledger(const Connection& db, std::string_view path) {
   }
 }
 
+bool was_moved_from(const Connection& db, std::string_view path, std::string_view identity) {
+  try {
+    return db.exists("SELECT 1 FROM file_operations WHERE source_path = ? AND identity = ?", path, identity);
+  } catch (const DatabaseError&) {
+    return false;
+  }
+}
+
 bool may_go_on_with(const Connection& db, std::string_view session_id, std::string_view stored_time) {
   try {
     return db.exists(

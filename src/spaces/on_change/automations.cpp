@@ -4,10 +4,12 @@
 
 #include "base/log.h"
 #include "db/ledger/file_operations.h"
+#include "db/ledger/recent_moves.h"
 #include "db/settings.h"
 #include "files/paths/drives.h"
 #include "files/paths/file_paths.h"
 #include "files/paths/skip_rules.h"
+#include "history/ledger/identity.h"
 #include "history/undo/file_revert.h"
 #include "rules/run/rules_in_order.h"
 #include "rules/run/stored_rules.h"
@@ -41,6 +43,18 @@ std::vector<std::string> enabled_on_change_rules(Database& db, const Space& spac
 
 bool is_own_placing(const std::string& path, const FileFacts& facts) {
   return was_placed_by_app(path, facts) || was_placed_by_app(resolve_links(path), facts);
+}
+
+bool was_put_back(Database& db, const std::string& path) {
+  if (!file_facts(path)) return false;
+  try {
+    const auto identity = identity_of(path);
+    if (identity && was_moved_from(db, path, *identity)) return true;
+    const std::optional<LastMoveInto> move = operations_into_path(db, path);
+    return move && !check_file_unchanged(*move, path);
+  } catch (const DatabaseError&) {
+    return false;  // Without History no rule runs anyway.
+  }
 }
 
 OnChangeAutomations::OnChangeAutomations(Database& db, const SpaceState& spaces,

@@ -27,6 +27,9 @@ struct ChangedFile {
 
 // Whether the program has put that very file there. It may have gone by the path without symlinks.
 bool is_own_placing(const std::string& path, const FileFacts& facts);
+// Whether the program has moved that very file there, or away from there before: then an undo or the person
+// has put it back. By History, which also knows it after a restart.
+bool was_put_back(Database& db, const std::string& path);
 
 class OnChangeAutomations {
  public:

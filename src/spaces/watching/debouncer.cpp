@@ -23,6 +23,11 @@ void follow_folder(std::string& path, const std::string& from, const std::string
 
 }  // namespace
 
+bool is_arrival(const WatchEvent& event) {
+  const bool has_new_name = event.kind == Kind::kRename && last_name(event.from) != last_name(event.path);
+  return event.kind == Kind::kIndex || has_new_name;
+}
+
 void Debouncer::add(const TreeEvent& event, Now now) {
   using enum TreeEvent::Kind;
   if (event.kind == kFolderMoved) return move_folder(event.from, event.path, now);
@@ -63,9 +68,7 @@ WatchEvent Debouncer::take() {
 std::vector<std::string> Debouncer::arrivals() const {
   std::vector<std::string> paths;
   for (const Waiting& waiting : waiting_) {
-    const WatchEvent& event = waiting.event;
-    const bool has_new_name = event.kind == Kind::kRename && last_name(event.from) != last_name(event.path);
-    if (event.kind == Kind::kIndex || has_new_name) paths.push_back(event.path);
+    if (is_arrival(waiting.event)) paths.push_back(waiting.event.path);
   }
   return paths;
 }

@@ -31,6 +31,8 @@ struct WatchEvent {
   WallTime seen_at = {};     // When its last event was read.
 };
 
+bool is_arrival(const WatchEvent& event);  // Or a file that got another name.
+
 class Debouncer {
  public:
   struct Now {

@@ -23,7 +23,9 @@ void EventQueue::open(const std::string& space_id) {
   const auto [lane, is_new] = lanes_.try_emplace(space_id);
   if (is_new) lane->second.number = ++lanes_so_far_;
   if (is_new || lane->second.run.stopped()) lane->second.run = life_.child();
-  if (nap_ && lane->second.waiting.size() > 0) nap_->stop("opened");
+  if (lane->second.waiting.size() == 0) return;
+  if (nap_) nap_->stop("opened");
+  if (lull_) lull_->stop("opened");
 }
 
 void EventQueue::pause(const std::string& space_id) {
@@ -43,7 +45,8 @@ void EventQueue::close(const std::string& space_id) {
 
 void EventQueue::wait_until_done_with(const std::string& space_id) {
   std::unique_lock lock(mutex_);
-  handled_.wait_for(lock, kLongestWaitForEnd, [&] { return being_handled_ != space_id; });
+  handled_.wait_for(lock, kLongestWaitForEnd,
+                    [&] { return !being_handled_ || being_handled_->space_id != space_id; });
 }
 
 void EventQueue::add(const std::string& space_id, const TreeEvent& event) {
@@ -57,6 +60,7 @@ void EventQueue::add(const std::string& space_id, const TreeEvent& event) {
   if (!is_about_waiting && !has_room(space_id)) return;
   waiting.add(event, now());
   if (nap_ && waiting.next_due().value_or(nap_end_) < nap_end_) nap_->stop("event");
+  if (lull_) lull_->stop("event");
 }
 
 void EventQueue::count_overflow() {
@@ -78,8 +82,11 @@ WaitingFiles EventQueue::waiting_files() const {
   const std::lock_guard lock(mutex_);
   WaitingFiles files;
   for (const auto& [id, lane] : lanes_) {
-    if (!lane.run.stopped()) continue;
-    if (auto arrivals = lane.waiting.arrivals(); !arrivals.empty()) files.emplace(id, std::move(arrivals));
+    std::vector<std::string> arrivals = lane.waiting.arrivals();
+    const bool is_at_work =
+        being_handled_ && being_handled_->space_id == id && being_handled_->lane == lane.number;
+    if (is_at_work && being_handled_->arrival) arrivals.push_back(*being_handled_->arrival);
+    if (!arrivals.empty()) files.emplace(id, std::move(arrivals));
   }
   return files;
 }
@@ -92,6 +99,23 @@ void EventQueue::bring_back(const WaitingFiles& files) {
     lane.run.stop("not watched yet");
     for (const std::string& path : paths) lane.waiting.put_off(path, now());
   }
+}
+
+bool EventQueue::has_work() const {
+  const std::lock_guard lock(mutex_);
+  return being_handled_ || count_waiting() > 0;
+}
+
+bool EventQueue::wait_for_work(const Run& run) {
+  std::unique_lock lock(mutex_);
+  while (!run.stopped() && !being_handled_ && count_waiting() == 0) {
+    const Run lull = lull_.emplace(run.child());
+    lock.unlock();
+    lull.wait_for(kLongestNap);
+    lock.lock();
+    lull_.reset();
+  }
+  return !run.stopped();
 }
 
 WaitingFiles EventQueue::take_new_names() {
@@ -113,8 +137,11 @@ std::optional<SpaceEvent> EventQueue::take(const Run& run) {
     nap_end_ = lane == lanes_.end() ? steady_now() + kLongestNap : *lane->second.waiting.next_due();
     const auto left = std::chrono::ceil<Run::Milliseconds>(nap_end_ - steady_now());
     if (lane != lanes_.end() && left <= 0ms) {
-      being_handled_ = lane->first;
-      return SpaceEvent{lane->first, lane->second.waiting.take(), lane->second.run, lane->second.number};
+      auto& [id, space] = *lane;
+      SpaceEvent taken{id, space.waiting.take(), space.run, space.number};
+      being_handled_ = {id, space.number, std::nullopt};
+      if (is_arrival(taken.event)) being_handled_->arrival = taken.event.path;
+      return taken;
     }
     const Run nap = nap_.emplace(run.child());
     lock.unlock();

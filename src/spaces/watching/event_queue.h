@@ -39,8 +39,13 @@ class EventQueue {
   void put_off(const SpaceEvent& taken);   // Its file comes again as an arrival.
   void put_back(const SpaceEvent& taken);  // Nothing was done about it.
 
-  WaitingFiles waiting_files() const;          // The arrivals in paused Spaces.
+  WaitingFiles waiting_files() const;          // The arrivals, with the one that is being handled.
   void bring_back(const WaitingFiles& files);  // Before their Spaces are opened.
+
+  // Whether anything waits in a Space that is open, or is being handled; and sleeps until then. False when
+  // the run is stopped before.
+  bool has_work() const;
+  bool wait_for_work(const Run& run);
 
   WaitingFiles take_new_names();  // Of arrivals in Spaces that are open, each once.
 
@@ -58,6 +63,11 @@ class EventQueue {
     uint64_t number = 0;
   };
   using Lanes = std::map<std::string, Lane>;
+  struct Handled {
+    std::string space_id;
+    uint64_t lane = 0;
+    std::optional<std::string> arrival;  // Its path, if it is one.
+  };
 
   Debouncer* lane_of(const SpaceEvent& taken);
   Lanes::iterator first_due();
@@ -68,10 +78,11 @@ class EventQueue {
   mutable std::mutex mutex_;
   Lanes lanes_;
   uint64_t lanes_so_far_ = 0;
-  std::optional<std::string> being_handled_;  // The id of its Space.
+  std::optional<Handled> being_handled_;
   std::condition_variable handled_;
   std::optional<Run> nap_;  // Of the taker, who sleeps until `nap_end_`. Stopping it wakes them.
   SteadyTime nap_end_;
+  std::optional<Run> lull_;  // Of who waits for work. Stopping it wakes them.
   uint64_t dropped_ = 0;
   uint64_t dropped_in_burst_ = 0;
 };

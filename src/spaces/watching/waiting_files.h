@@ -1,5 +1,6 @@
-// The files that wait for a Space to be watched again, kept in the settings so that they outlive the program.
-// A list that can't be read or stored is logged: its files stay where they are.
+// The new files of Spaces that are not filed yet, kept in the settings so that they outlive the program. The
+// list may be some seconds old, should that have been killed. One that can't be read or stored is logged: its
+// files stay where they are.
 #pragma once
 
 #include <map>
