@@ -54,6 +54,20 @@ test.each([
   expect(toast.list[0]!.duration).toBeGreaterThan(0); // It lies on whatever the person does by now.
 });
 
+test("a watched folder is read as far down as it goes", async () => {
+  const core = startCore({
+    ...spaceCommands([space()]),
+    get_or_create_device_id: () => "d",
+    get_space_stats_cmd: () => ({ fileCount: 1 }),
+    ingest_directory: () => ({ totalFiles: 1, remaining: 0, errors: [] }),
+  });
+  await loadSpaces();
+  await new Indexing().index(directory);
+  const { args } = core.calls.find(({ command }) => command === "ingest_directory")!;
+  // Without a number, it would be ten. A path of the greatest length has some 2,000 folders.
+  expect((args as { maxDepth?: number }).maxDepth).toBeGreaterThan(2_000);
+});
+
 test("the end of a reading stands on the Folders page while that is open", async () => {
   startCore({
     ...spaceCommands([space()]),

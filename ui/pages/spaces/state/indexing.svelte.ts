@@ -14,6 +14,7 @@ import { navigate, route } from "../../../state/router.svelte";
 import { t } from "../../../text/language.svelte";
 
 const kMostPasses = 200;
+const kEveryLevel = 4_096; // No path is longer. While it is watched, new files are read as far down.
 const kShown = 10_000; // ms
 
 export interface Count {
@@ -76,7 +77,12 @@ export class Indexing {
       passes < kMostPasses && spaceAt(directory) && !this.isStopping(directory);
       ++passes
     ) {
-      const task = runTask("ingest_directory", { directory, deviceId, refreshEmptyBefore });
+      const task = runTask("ingest_directory", {
+        directory,
+        deviceId,
+        maxDepth: kEveryLevel,
+        refreshEmptyBefore,
+      });
       this.#passes.set(directory, task);
       const pass = await task.result;
       this.#earlierFiles.set(directory, (files += pass.totalFiles));
