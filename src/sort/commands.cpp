@@ -103,9 +103,10 @@ void add_iteration_command(CommandTable& table) {
 }
 
 void add_preview_command(CommandTable& table) {
-  table.phrases({kAlreadyFiled, kNoAnswer, kNotMeant, kUnseen, kNoContent, kOtherRoots, kOtherCustomer,
-                 kNameIsNoText, kNoFolderFits, kNoFolderNamed, kPartOfPage, kStillDownloading, kBelongsTo,
-                 kUnmatched, kCloudOnly, kAnalysisOff, kNoModelUsed, kServiceOutOfReach, kModelStopped, kNoPlan});
+  table.phrases({kAlreadyFiled, kNoAnswer,         kNotMeant,          kUnseen,       kNoContent,
+                 kOtherRoots,   kOtherCustomer,    kNameIsNoText,      kNoFolderFits, kNoFolderNamed,
+                 kPartOfPage,   kStillDownloading, kBelongsTo,         kUnmatched,    kCloudOnly,
+                 kAnalysisOff,  kNoModelUsed,      kServiceOutOfReach, kModelStopped, kNoPlan});
   table.phrases({kTypeSaysSo, kTypeAndYearSaySo, kTypeIsUnknown, kNameSaysSo});
   table.task("preview_sort", {"db", "llmService", "...", "taskId?"},
              [](Database& db, LLMService& models, PreviewRequest request, Run run) {
@@ -114,7 +115,7 @@ void add_preview_command(CommandTable& table) {
 }
 
 void add_apply_commands(CommandTable& table) {
-  table.phrases({kFileChanged, kFileNotBackedUp});
+  table.phrases({kFileChanged, kStaysWith, kFileNotBackedUp});
   table.phrases({kApplyDenied, kApplyNotFound, kApplyIoFailed, kApplyNoBackup, kApplyToNoFolder, kSortRefused,
                  kMovesRefused, kRenamesRefused, kMovesNotRecorded, kRenamesNotRecorded,
                  kOtherRootsThanAsked});

@@ -3056,6 +3056,7 @@ export const phrases = {
   "sort.other_roots": "Destination does not match the folder roots you requested. Left unchanged for review.",
   "sort.part_of_page": "A saved web page and its folder stay together",
   "sort.service_out_of_reach": "Quorva Cloud could not be reached, so no language model was used. Files are grouped by type and date.",
+  "sort.stays_with": "\"{file}\": it stays with \"{other}\"",
   "sort.still_downloading": "Still downloading",
   "sort.stopped_earlier_not_whole": "Sort stopped. Some earlier changes could not be put back. Open Activity to finish Undo.",
   "sort.stopped_early": "Sort stopped before any files were moved",

@@ -29,6 +29,7 @@
 #include "sort/apply/plan_moves.h"
 #include "sort/apply/stay_reasons.h"
 #include "sort/apply/stopped_run.h"
+#include "sort/apply/together.h"
 #include "sort/apply/without_backup.h"
 #include "sort/plan/progress.h"
 #include "sort/plan/reasons.h"
@@ -199,6 +200,7 @@ class SortRun {
         ++stay[move.state];
       }
     }
+    together_.keep(moves_);
     log_what_stays(stay);
   }
 
@@ -237,6 +239,7 @@ class SortRun {
       throw apply_error(ApplyBackupFailed{error.sentence()});
     }
     for (const Sentence& reason : leave_without_backup(moves_, unreadable)) failures_.add(reason);
+    for (const auto& [file, error] : unreadable) together_.hold(file);
     switch (backup_.state) {
       case PresortBackup::State::kCreated:
         result_.backup_created = true;
@@ -315,8 +318,12 @@ class SortRun {
       filled_folders_.insert(result.place.parent_path());
       return;
     }
-    if (result.state == LedgerMoveResult::State::kNotAllowed)
-      return failures_.add({kFileChanged, {{"file", shown_name(move.from)}}});
+    if (result.state == LedgerMoveResult::State::kNotAllowed) {
+      const Fact file("file", shown_name(move.from));
+      const auto other = together_.held_by(move.from);
+      return failures_.add(other ? Sentence(kStaysWith, {file, {"other", shown_name(*other)}})
+                                 : Sentence(kFileChanged, {file}));
+    }
     const bool is_gone = result.error == std::errc::no_such_file_or_directory && !file_facts(move.from);
     if (result.state == LedgerMoveResult::State::kAlreadyThere || is_gone) {
       ++result_.skipped_files;
@@ -429,6 +436,7 @@ class SortRun {
   const std::string session_;
 
   std::vector<LedgerMove> moves_;
+  Together together_;
   std::vector<LedgerMove> waiting_;  // Their ways back.
   PresortBackup backup_;
   std::unordered_set<std::string> filled_folders_;

@@ -42,6 +42,7 @@ inline constexpr Phrase kByYear{"sort.by_year", "By year"};
 // Found out when the plan is applied.
 inline constexpr Phrase kFileChanged{"sort.file_changed",
                                      "\"{file}\": it was changed or replaced after the plan was made"};
+inline constexpr Phrase kStaysWith{"sort.stays_with", "\"{file}\": it stays with \"{other}\""};
 inline constexpr Phrase kFileNotBackedUp{"sort.file_not_backed_up",
                                          "\"{file}\": no backup could be made of it ({cause})"};
 inline constexpr Phrase kUnmatched{

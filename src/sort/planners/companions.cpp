@@ -68,29 +68,30 @@ struct Entry : SortingPlan {
 
 class Owners {
  public:
-  explicit Owners(const std::vector<Entry>& entries) {
-    for (const Entry& entry : entries) {
-      if (!entry.source_path || sidecar_of(*entry.source_path)) continue;
-      by_name_.emplace(*entry.source_path, &entry);
-      by_name_.emplace(fs::path(*entry.source_path).replace_extension(), &entry);
+  explicit Owners(const std::vector<fs::path>& files) : files_(files) {
+    for (size_t i = 0; i < files.size(); ++i) {
+      if (files[i].empty() || sidecar_of(files[i])) continue;
+      by_name_.emplace(files[i], i);
+      by_name_.emplace(fs::path(files[i]).replace_extension(), i);
     }
   }
 
   // The file beside it whose name or stem is the longest beginning of its own.
-  const Entry* of(fs::path sidecar, std::string_view mime) const {
+  std::optional<size_t> of(fs::path sidecar, std::string_view mime) const {
     for (int ending = 0; ending < kMostEndings && sidecar.has_extension(); ++ending) {
       const auto [begin, end] = by_name_.equal_range(sidecar.replace_extension());
       const auto fitting = std::find_if(begin, end, [&](const auto& named) {
-        return mime_type_for_extension(*named.second->source_path).value_or("").starts_with(mime);
+        return mime_type_for_extension(files_[named.second].native()).value_or("").starts_with(mime);
       });
       if (fitting != end) return fitting->second;
       if (begin != end) return begin->second;
     }
-    return nullptr;
+    return std::nullopt;
   }
 
  private:
-  std::multimap<std::string, const Entry*> by_name_;
+  const std::vector<fs::path>& files_;
+  std::multimap<std::string, size_t> by_name_;
 };
 
 void follow(Entry& sidecar, const Entry& owner) {
@@ -107,6 +108,17 @@ void follow(Entry& sidecar, const Entry& owner) {
 }
 
 }  // namespace
+
+std::vector<std::optional<size_t>> owners_of_companions(const std::vector<fs::path>& files) {
+  const Owners owners(files);
+  std::vector<std::optional<size_t>> found;
+  found.reserve(files.size());
+  for (const fs::path& file : files) {
+    const Sidecar* sidecar = sidecar_of(file);
+    found.push_back(sidecar ? owners.of(file, sidecar->owner) : std::nullopt);
+  }
+  return found;
+}
 
 void keep_companions_with_their_files(std::vector<SortingPlan>& plan,
                                       std::vector<LeftInPlaceItem>& left_in_place) {
@@ -126,12 +138,11 @@ void keep_companions_with_their_files(std::vector<SortingPlan>& plan,
     entries.push_back({std::move(row), item.reason.value_or(Sentence())});
   }
 
-  const Owners owners(entries);
-  for (Entry& entry : entries) {
-    const Sidecar* sidecar = entry.source_path ? sidecar_of(*entry.source_path) : nullptr;
-    if (const Entry* owner = sidecar ? owners.of(*entry.source_path, sidecar->owner) : nullptr)
-      follow(entry, *owner);
-  }
+  std::vector<fs::path> files;
+  for (const Entry& entry : entries) files.emplace_back(entry.source_path.value_or(""));
+  const auto owners = owners_of_companions(files);
+  for (size_t i = 0; i < entries.size(); ++i)
+    if (owners[i]) follow(entries[i], entries[*owners[i]]);
 
   for (Entry& entry : entries) {
     if (entry.target_folder.empty()) {

@@ -2,6 +2,8 @@
 // model sees that from the names; a plan made by kind and date needs this help.
 #pragma once
 
+#include <filesystem>
+#include <optional>
 #include <vector>
 
 #include "sort/plan/plan.h"
@@ -13,5 +15,8 @@ namespace quorva {
 // for these two it looks at the disk. Rows and items need their `source_path`.
 void keep_companions_with_their_files(std::vector<SortingPlan>& plan,
                                       std::vector<LeftInPlaceItem>& left_in_place);
+
+// For each of these files the one among them to which it belongs, by their names.
+std::vector<std::optional<size_t>> owners_of_companions(const std::vector<std::filesystem::path>& files);
 
 }  // namespace quorva

@@ -179,7 +179,7 @@ void Preview::plan() {
 // The connection may come back: what a model has begun is for the next try.
 bool Preview::can_do_without_service(const Error& error) const {
   return error.is(kModelOutOfReach) && models_.current_llm_strategy() == LLMStrategy::kCloud &&
-         state_.files_done == 0 && state_.rows.empty() && without_model::needs_no_model(sort_);
+         state_.rows.empty() && state_.left_in_place.empty() && without_model::needs_no_model(sort_);
 }
 
 // Throws kNoModelAnswers when the wish needs one. `why` is for a sort that no model has begun.

@@ -151,6 +151,43 @@ TEST_F(ApplySortTest, AFileThatIsNoLongerTheOneThatWasPlannedStays) {
             R"({"file":"edited"}},"count":3,"folders":1,"moved":2,"skipped":2}})");
 }
 
+// A film, its subtitles, and others that only look like them.
+TEST_F(ApplySortTest, FilesThatBelongTogetherStayTogether) {
+  const std::vector<std::string> files{"film.en.srt", "film.mkv",  "other.mkv",
+                                       "other.srt",   "photo.jpg", "photo.xmp"};
+  const auto plan_all = [&] {
+    std::vector<SortingPlan> plan;
+    for (const std::string& file : files) {
+      put(file, file);
+      const FileMetadata seen = file_info_from_outside(folder / file, file_details(folder / file).value());
+      plan.push_back(row(file, file == "photo.xmp" ? "Data" : "New"));
+      plan.back().file_stamp = {seen.size, seen.modified_at};
+    }
+    return plan;
+  };
+  std::vector<SortingPlan> plan = plan_all();
+  put("film.mkv", "in better quality");
+  put("other.srt", "without mistakes");
+  put("photo.jpg", "without red eyes");
+  EXPECT_THAT(texts(apply(plan).not_moved),
+              ElementsAre("\"film.en.srt\": it stays with \"film.mkv\"",
+                          "\"film.mkv\": it was changed or replaced after the plan was made",
+                          "\"other.mkv\": it stays with \"other.srt\"",
+                          "\"other.srt\": it was changed or replaced after the plan was made",
+                          "\"photo.jpg\": it was changed or replaced after the plan was made"));
+  EXPECT_THAT(tree(), testing::Contains("Data/photo.xmp: photo.xmp")) << "The plan had parted them.";
+
+  plan = plan_all();
+  {
+    DiskTrouble disk({.locked = "film.mkv"});
+    EXPECT_THAT(texts(apply(plan).not_moved),
+                ElementsAre("\"film.mkv\": no backup could be made of it (Permission denied)",
+                            "\"film.en.srt\": it stays with \"film.mkv\""));
+  }
+  EXPECT_EQ(apply(plan).failed_files, 0);
+  EXPECT_THAT(tree(), testing::IsSupersetOf({"New/film.en.srt: film.en.srt", "New/film.mkv: film.mkv"}));
+}
+
 TEST_F(ApplySortTest, AChangedFileThatLiesWhereAFolderIsNeededStays) {
   for (const char* file : {"a", "taxes"}) put(file, file);
   std::vector<SortingPlan> plan{row("a", "taxes"), row("taxes", "taxes")};
