@@ -117,6 +117,23 @@ void closeness(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_contex
   sqlite3_result_double(result, score);
 }
 
+void stands_after(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_context* result, int count,
+                  sqlite3_value** arguments) {
+  if (count != 2) return sqlite3_result_error_code(result, SQLITE_MISUSE);
+  int found = 0;
+  int code = api->xInstCount(context, &found);
+  bool stands = false;
+  for (int place = 0; place < found && code == SQLITE_OK && !stands; ++place) {
+    int phrase = 0;
+    int column = 0;
+    int offset = 0;
+    code = api->xInst(context, place, &phrase, &column, &offset);
+    stands = column != sqlite3_value_int(arguments[0]) || offset >= sqlite3_value_int(arguments[1]);
+  }
+  if (code != SQLITE_OK) return sqlite3_result_error_code(result, code);
+  sqlite3_result_int(result, stands);
+}
+
 fts5_api* full_text_search(sqlite3* engine) {
   fts5_api* api = nullptr;
   sqlite3_stmt* statement = nullptr;
@@ -137,6 +154,7 @@ void add_word_index(sqlite3* engine) {
   fts5_tokenizer tokenizer{create_tokenizer, delete_tokenizer, tokenize};
   int code = api->xCreateTokenizer(api, "quorva", nullptr, &tokenizer, nullptr);
   if (code == SQLITE_OK) code = api->xCreateFunction(api, "closeness", nullptr, closeness, nullptr);
+  if (code == SQLITE_OK) code = api->xCreateFunction(api, "stands_after", nullptr, stands_after, nullptr);
   if (code != SQLITE_OK) throw_engine_error(engine, code);
 }
 

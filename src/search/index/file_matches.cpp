@@ -15,6 +15,7 @@
 #include "base/text.h"
 #include "db/engine/word_cut.h"
 #include "os/file_facts.h"
+#include "os/folders.h"
 #include "search/index/failures.h"
 #include "search/index/query_words.h"
 #include "search/index/word_forms.h"
@@ -41,6 +42,22 @@ enum class Form {
 struct Match {
   int64_t file = 0;  // Its id in file_search.
   double score = 0;
+  bool tells = true;  // False when only the way to the home folder has the words.
+};
+
+// The names of folders down to the person's own stand in nearly all paths, and say nothing of a file.
+struct WayHome {
+  std::string path;  // With a slash at its end.
+  int64_t words = 0;
+
+  WayHome() {
+    try {
+      path = home_folder() / "";
+    } catch (const Error&) {
+      return;  // All names count.
+    }
+    cut_text(path, [&](std::string_view, bool beside) { words += beside ? 0 : 1; });
+  }
 };
 
 std::string phrase(const std::string& words, bool begins) {
@@ -135,13 +152,15 @@ struct Stretch {
 };
 
 std::vector<Match> names_with(Stretch& files, const std::string& expression) {
+  const WayHome home;
   std::vector<Match> matches = files.db.all(
-      "SELECT rowid, closeness(file_names_fts, 10.0, 1.0) FROM file_names_fts WHERE file_names_fts MATCH ?"
-      " AND rowid < ? ORDER BY rowid DESC LIMIT ?",
+      "SELECT rowid, closeness(file_names_fts, 10.0, 1.0), stands_after(file_names_fts, 1, ?) OR NOT EXISTS"
+      "  (SELECT 1 FROM file_search WHERE id = file_names_fts.rowid AND substr(path, 1, length(?2)) = ?2)"
+      " FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? ORDER BY rowid DESC LIMIT ?",
       [](const Row& row) {
-        return Match{row.integer(0), row.real(1)};
+        return Match{row.integer(0), row.real(1), row.integer(2) != 0};
       },
-      expression, files.below, kMostRanked);
+      home.words, home.path, expression, files.below, kMostRanked);
   if (std::ssize(matches) == kMostRanked) files.rest = std::max(files.rest, matches.back().file);
   return matches;
 }
@@ -208,6 +227,7 @@ class TogetherSearch {
       const std::vector<Match>& matches = known->second;
       if (std::ssize(matches) == kMostRanked) frequent_ |= uint64_t{1} << word;
       for (const Match& match : matches) {
+        if (!match.tells) continue;
         InName& known = in_names_[match.file];
         known.words |= uint64_t{1} << word;
         known.score += match.score;
@@ -215,8 +235,9 @@ class TogetherSearch {
     }
     // Each may be beyond the newest that have one of the words.
     if (frequent_ == 0) return;
-    for (const Match& match : names_with(files_, words_.all(form_, WordsOf::kNames)))
-      found_[match.file] = match.score;
+    for (const Match& match : names_with(files_, words_.all(form_, WordsOf::kNames))) {
+      if (match.tells) found_[match.file] = match.score;
+    }
   }
 
   void look_at_texts(uint64_t in_text, uint64_t in_name) {
@@ -239,7 +260,10 @@ class TogetherSearch {
     const auto path = files_.db.first(
         "SELECT path FROM file_search WHERE id = ?", [](const Row& row) { return row.text(0); }, file);
     std::vector<std::string> parts;
-    if (path) cut_text(*path, [&](std::string_view word, bool) { parts.emplace_back(word); });
+    const WayHome home;
+    const std::string_view all = path ? std::string_view(*path) : std::string_view();
+    const std::string_view telling = all.substr(all.starts_with(home.path) ? home.path.size() : 0);
+    cut_text(telling, [&](std::string_view word, bool) { parts.emplace_back(word); });
     const auto is_there = [&](const std::string& wanted) {
       return std::ranges::any_of(parts, [&](const std::string& part) {
         return form_ == Form::kTyped ? part == wanted : part.starts_with(wanted);
@@ -295,7 +319,8 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
           count += kMostRanked;
           return;
         }
-        const std::vector<Match> matches = find(files, expression);
+        std::vector<Match> matches = find(files, expression);
+        std::erase_if(matches, [](const Match& match) { return !match.tells; });
         count += matches.size();
         for (const Match& match : matches) with_word[match.file] += match.score;
       };

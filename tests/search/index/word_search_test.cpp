@@ -95,6 +95,21 @@ TEST_F(WordSearch, FindsWhatPeopleRemember) {
   }
 }
 
+TEST_F(WordSearch, TheNamesOfFoldersDownToTheHomeFolderTellNothing) {
+  setenv("HOME", (sandbox / "people/ann").c_str(), 1);
+  file("people/ann/Invoice.txt", "for people");
+  file("people/ann/Papers/lease.txt", "signed");
+  file("people/ann/Family/Ann/passport.txt", "Lee");
+  file("people/bert/shared.txt", "Lee");
+  const std::pair<const char*, std::vector<std::string>> cases[] = {
+      {"ann", {"passport.txt"}},        {"people", {"Invoice.txt", "shared.txt"}},
+      {"ann lee", {"passport.txt"}},    {"ann lease", {"passport.txt", "lease.txt"}},  // No file has both.
+      {"papers signed", {"lease.txt"}},
+  };
+  for (const auto& [typed, expected] : cases)
+    EXPECT_THAT(names(typeahead_files(*db, typed, 8)), testing::UnorderedElementsAreArray(expected)) << typed;
+}
+
 TEST_F(WordSearch, AMonthIsAlsoFoundByItsShortName) {
   for (const char* month : {"Sep", "Jan", "Feb"})
     file(fmt::format("BankStatement_{}2024.txt", month), "balance");
