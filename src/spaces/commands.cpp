@@ -91,6 +91,7 @@ void add_commands(CommandTable& table) {
              [](Spaces& spaces, std::string id) { spaces.set_paused(id, false); });
   table.task("trigger_space_sort", {"spaces", "spaceId"}, &trigger_space_sort);
   table.quick("get_watcher_status", {"spaces"}, [](Spaces& spaces) { return spaces.watcher_counters(); });
+  table.quick("get_early_filing", {"spaces"}, [](Spaces& spaces) { return spaces.early_news(); });
 }
 
 }  // namespace quorva::spaces

@@ -100,6 +100,10 @@ WatcherStatus Spaces::watcher_counters() const {
   return status;
 }
 
+std::vector<AutomationRan> Spaces::early_news() {
+  return watcher_->automations.early_news();
+}
+
 Space Spaces::create_space(Space wanted) {
   const std::lock_guard lock(changing_);
   begin_change();

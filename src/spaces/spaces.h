@@ -12,11 +12,13 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <vector>
 
 #include "base/task.h"
 #include "bridge/events.h"
 #include "db/engine/database.h"
 #include "spaces/list/space_state.h"
+#include "spaces/on_change/events.h"
 #include "spaces/on_change/leftovers.h"
 #include "spaces/on_change/notices.h"
 #include "spaces/watching/status.h"
@@ -54,6 +56,7 @@ class Spaces {
 
   const SpaceState& list() const { return list_; }
   WatcherStatus watcher_counters() const;
+  std::vector<AutomationRan> early_news();  // See OnChangeReports.
 
   Space create_space(Space wanted);  // Answers the Space that has this folder, if one does.
   void update_space(const Space& space);

@@ -115,6 +115,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"get_consent_status", "task", "token: string; consentType: string"},
     {"get_creator", "task", "token: string; creatorId: string"},
     {"get_discovery_notifications", "task", "token: string"},
+    {"get_early_filing", "quick", ""},
     {"get_ego_graph", "task", "entityId: string; depth: number"},
     {"get_entity_cmd", "task", "id: string"},
     {"get_entity_files_cmd", "task", "id: string"},

@@ -228,8 +228,14 @@ test("a burst goes on after a kill, without what came meanwhile or was put back"
   const { filesRestored } = await quorva.call("execute_undo", { sessionId });
   await quorva.kill();
 
+  const filed = () => filesIn(folder).filter((file) => file.startsWith("Filed/")).length;
+  const atKill = filed();
   write(folder, { "closed.pdf": "came while it was closed" });
-  await settle(await startQuorva(home), folder);
+  const again = await startQuorva(home);
+  await settle(again, folder);
+  const early = () => again.call("get_early_filing", {}); // For a window that opens only now.
+  expect(await early()).toMatchObject([{ fileCount: filed() - atKill }]);
+  expect(await early()).toEqual([]);
   const [papersLeft, others] = [true, false].map((isPaper) =>
     fs.readdirSync(folder).filter((name) => name.startsWith("paper") === isPaper),
   );

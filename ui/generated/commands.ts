@@ -104,6 +104,7 @@ export interface Commands {
   get_consent_status: { args: { token: string; consentType: string }; result: Json };
   get_creator: { args: { token: string; creatorId: string }; result: PackCreator };
   get_discovery_notifications: { args: { token: string }; result: DiscoveryNotification[] };
+  get_early_filing: { args: None; result: AutomationRan[] };
   get_ego_graph: { args: { entityId: string; depth: number }; result: GraphData };
   get_entity_cmd: { args: { id: string }; result: EntityRecord };
   get_entity_files_cmd: { args: { id: string }; result: KgSourceFile[] };

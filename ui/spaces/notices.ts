@@ -1,6 +1,6 @@
 // Tells what the rules of watched folders did by themselves, on whichever page the person is.
 import { analytics } from "../analytics/analytics";
-import { listen } from "../bridge/bridge";
+import { call, listen } from "../bridge/bridge";
 import { toast } from "../components/toast.svelte";
 import type { Events } from "../generated/commands";
 import { onOneLine } from "../lib/paths";
@@ -38,6 +38,9 @@ export async function watchFiling() {
     const over = [...undone];
     setTimeout(() => over.forEach((id) => undone.delete(id)), kNewsIsLate);
   });
+  // What had waited since the last time is filed while the window opens.
+  const early = await call("get_early_filing").catch(() => []); // Activity lists it all the same.
+  early.filter((run) => !burstSizes.has(burstOf(run))).forEach(gather);
 }
 
 // Files are being put back, perhaps from another page: those of one run, or all.

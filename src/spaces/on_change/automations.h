@@ -44,6 +44,8 @@ class OnChangeAutomations {
   };
   [[nodiscard]] Outcome automations_after_event(const ChangedFile& file, const Run& run);
 
+  std::vector<AutomationRan> early_news() { return reports_.early_news(); }  // From any thread.
+
  private:
   Outcome run_on_change_automations(const ChangedFile& file, const Run& run);
   bool was_just_placed(const ChangedFile& file);

@@ -4,13 +4,14 @@
 
 #include "analytics/track.h"
 #include "base/log.h"
-#include "spaces/on_change/events.h"
 #include "spaces/on_change/run_outcome.h"
 
 namespace quorva::spaces {
 namespace {
 
 using Facts = json::Value::Object;
+
+constexpr std::chrono::seconds kIsNews{60};
 
 const char* name_of(SkipReason reason) {
   switch (reason) {
@@ -86,6 +87,16 @@ void OnChangeReports::ran(const Space& space, const std::string& path, const rul
   tell_pages(space, path, ran, burst);
 }
 
+std::vector<AutomationRan> OnChangeReports::early_news() {
+  const std::lock_guard lock(mutex_);
+  has_page_ = true;
+  std::vector<AutomationRan> all;
+  for (auto& [id, news] : std::exchange(early_news_, {})) {
+    if (steady_now() - news.first < kIsNews) all.push_back(std::move(news.second));
+  }
+  return all;
+}
+
 void OnChangeReports::tell_pages(const Space& space, const std::string& path,
                                  const rules::RulesRunResult& ran, const Bursts::Burst& burst) {
   const bool has_moved =
@@ -94,8 +105,12 @@ void OnChangeReports::tell_pages(const Space& space, const std::string& path,
     std::vector<std::string> sessions = burst.session_ids;
     const std::string last = sessions.back();
     sessions.pop_back();
-    events_.send(kAutomationRan, {space.id, space.name, last, ran.files.processed, ran.rules_run, burst.files,
-                                  std::move(sessions)});
+    const AutomationRan news{space.id,    space.name,         last, ran.files.processed, ran.rules_run,
+                             burst.files, std::move(sessions)};
+    std::unique_lock lock(mutex_);
+    if (!has_page_) early_news_.insert_or_assign(space.id, std::pair(steady_now(), news));
+    lock.unlock();
+    events_.send(kAutomationRan, news);
   } else if (ran.files.failed > 0 || ran.error_message) {
     emit_automation_failed(events_, space, path, first_failure(ran));
   }

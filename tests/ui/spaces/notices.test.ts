@@ -11,18 +11,22 @@ import { refuse, startCore } from "../core";
 const kLong = { timeout: 60_000 };
 const kOneBack = { filesRestored: 1, filesSkipped: 0, filesFailed: 0, filesTraced: 0, cancelled: false };
 
-const { send } = startCore();
-const file = (sessionId: string, more: object = {}) =>
-  send("watcher-automation-ran", {
-    ...{ spaceId: "a", spaceName: "a", sessionId, filesProcessed: 1, fileCount: 1 },
-    ...more,
-  });
+const filed = (sessionId: string, more: object = {}) => ({
+  ...{ spaceId: "a", spaceName: "a", sessionId, filesProcessed: 1, fileCount: 1 },
+  ...more,
+});
+const { send } = startCore({ get_early_filing: () => [filed("early", { fileCount: 40 })] });
+const file = (sessionId: string, more: object = {}) => send("watcher-automation-ran", filed(sessionId, more));
 const shown = () => toast.list.map(({ message }) => message);
 
 beforeAll(watchFiling);
 afterEach(() => {
   toast.clear();
   vi.useRealTimers();
+});
+
+test("what was filed while the window opened is told, too", async () => {
+  await expect.poll(shown, kLong).toEqual(["a: moved 40 files automatically"]);
 });
 
 test("one Undo takes all that its notice counts, newest first and under one count", async () => {
