@@ -377,6 +377,12 @@ std::vector<QueryWord> telling_words(const std::vector<QueryWord>& words) {
   return telling.empty() ? words : telling;
 }
 
+std::vector<QueryWord> without_time_words(const std::vector<QueryWord>& words) {
+  std::vector<QueryWord> others = words;
+  std::erase_if(others, [](const QueryWord& word) { return is_time_word(word.plain); });
+  return others.empty() ? words : others;
+}
+
 class FileSearch {
  public:
   FileSearch(Database& database, std::string_view query, uint64_t limit)
@@ -400,14 +406,17 @@ class FileSearch {
     Expressions telling(database_, telling_words(words_));
     if (!telling.has_same_words(all)) add_names(telling);
     found_.by_name = found_.hits.size();
-
-    KnownMatches known;
-    for (const Form form : {Form::kTyped, Form::kLastBegins, Form::kAny, Form::kInside}) {
-      add([&](Stretch& files) { return together(files, telling, form, known); });
-    }
+    add_together(telling);
     found_.has_all_words = !found_.hits.empty();
     if (found_.has_all_words) return std::move(found_);
 
+    Expressions lasting(database_, without_time_words(telling_words(words_)));
+    if (!lasting.has_same_words(telling)) {
+      add_names(lasting);
+      found_.by_name = found_.hits.size();
+      add_together(lasting);
+      add([&](Stretch& files) { return with_some_words(files, lasting); });
+    }
     add([&](Stretch& files) { return with_some_words(files, telling); });
     return std::move(found_);
   }
@@ -420,6 +429,13 @@ class FileSearch {
       add([&](Stretch& files) {
         return names_with(files, fmt::format("name : ({})", words.all(form, WordsOf::kNames)));
       });
+    }
+  }
+
+  void add_together(Expressions& words) {
+    KnownMatches known;
+    for (const Form form : {Form::kTyped, Form::kLastBegins, Form::kAny, Form::kInside}) {
+      add([&](Stretch& files) { return together(files, words, form, known); });
     }
   }
 

@@ -5,7 +5,8 @@
 //      same without words that many queries have, as in "where is my invoice";
 //   3. the same in name, folder and text together;
 //   4. words that are parts of those in a name: "vertrag" in "Mietvertrag.pdf";
-//   5. only when no file has all words, those with some of them, the rare words first.
+//   5. only when no file has all words, the same without those that tell when it was, as in "from last year";
+//   6. then those with some of the words, the rare ones first.
 // Among equals the closest comes first (BM25), then the newest.
 #pragma once
 

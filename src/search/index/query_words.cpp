@@ -1,6 +1,7 @@
 #include "search/index/query_words.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "base/characters.h"
@@ -38,6 +39,25 @@ constexpr std::string_view kSearchStopWords[] = {
     // Chinese
     "文件", "文档", "文件夹", "檔案", "資料夾"};
 
+constexpr std::string_view kTimeWords[] = {
+    "ago", "autumn", "last", "latest", "month", "months", "newest", "previous", "recent", "recently",
+    "spring", "summer", "today", "week", "weeks", "year", "years", "winter", "yesterday",
+    // German
+    "fruhjahr", "fruhling", "herbst", "sommer", "gestern", "heute", "jahr", "jahren", "jahres", "letzte",
+    "letztem", "letzten", "letzter", "letztes", "monat", "monaten", "monats", "neueste", "neuesten",
+    "neulich", "vorige", "vorigen", "voriges", "woche", "wochen",
+    // Spanish
+    "ano", "anos", "anterior", "ayer", "hace", "hoy", "mes", "meses", "pasada", "pasado", "reciente",
+    "primavera", "verano", "otono", "invierno", "semana", "semanas", "ultima", "ultimo",
+    // French
+    "annee", "annees", "automne", "ete", "hiver", "printemps", "ans", "dernier", "derniere", "hier", "mois",
+    "recente", "semaine", "semaines",
+    // Korean
+    "작년", "지난", "지난달", "지난주", "지난해", "어제", "오늘", "올해", "여름", "가을", "겨울", "최근",
+    // Chinese
+    "去年", "今年", "昨天", "今天", "最近", "上个月", "上個月", "春天", "夏天", "秋天", "冬天", "上周",
+    "上週"};
+
 // What stands in front of a Chinese word and tells nothing, and the particle between two words.
 constexpr std::string_view kBeforeChinese[] = {"我们的", "我們的", "我的", "关于", "關於", "有关", "有關"};
 constexpr std::string_view kBetweenChinese = "的";
@@ -61,6 +81,11 @@ bool is_syllable(UChar32 character) {
   return character >= kFirstSyllable && character <= kLastSyllable;
 }
 
+bool is_listed(std::string_view word, std::span<const std::string_view> list) {
+  const auto has = [&](std::string_view word) { return std::ranges::find(list, word) != list.end(); };
+  return has(word) || has(without_particle(word));
+}
+
 }  // namespace
 
 std::string_view searched_part(std::string_view query) {
@@ -77,10 +102,11 @@ std::vector<std::string> unique_query_tokens(std::string_view text) {
 }
 
 bool is_stop_word(std::string_view word) {
-  const auto is_listed = [](std::string_view word) {
-    return std::ranges::find(kSearchStopWords, word) != std::end(kSearchStopWords);
-  };
-  return is_listed(word) || is_listed(without_particle(word));
+  return is_listed(word, kSearchStopWords);
+}
+
+bool is_time_word(std::string_view word) {
+  return is_listed(word, kTimeWords);
 }
 
 std::string_view without_particle(std::string_view word) {

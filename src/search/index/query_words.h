@@ -17,6 +17,9 @@ std::vector<std::string> unique_query_tokens(std::string_view text);
 bool is_stop_word(std::string_view word);
 std::vector<std::string> drop_stopwords(std::vector<std::string> words);
 
+// "last", "year", "yesterday" and the like: they tell when it was, and seldom stand in the file.
+bool is_time_word(std::string_view word);
+
 // A Korean noun without the particle at its end: "계약서" for "계약서를". Empty when it has none.
 std::string_view without_particle(std::string_view word);
 

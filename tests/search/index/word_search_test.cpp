@@ -127,6 +127,31 @@ TEST_F(WordSearch, WhenNoFileHasAllWordsTheRareOnesTell) {
   EXPECT_EQ(names(typeahead_files(*db, "dentist letter", 5)).at(0), "Invoice dentist.txt");
 }
 
+TEST_F(WordSearch, WordsThatOnlyTellWhenMayBeMissing) {
+  file("smile.txt", "A letter: the dentist is right");
+  file("dentist.txt", "a bill");
+  file("party.txt",
+       "Last year was a happy one, above all the spring. El año pasado. Letztes Jahr. 작년. 去年");
+  for (int n = 0; n < 5; ++n) file(fmt::format("letter {}.txt", n), "Dear Ann");
+  file("odontologo.txt", "una carta");
+  file("Zahnarzt.txt", "ein Brief");
+  file("lease.txt", "signed");
+  file("치과.txt", "편지");
+  file("牙医信件.txt");
+  const std::pair<const char*, const char*> cases[] = {
+      {"letter to the dentist from last year", "smile.txt"},
+      {"last year's dentist calendar", "dentist.txt"},  // No file has both.
+      {"the signed lease from last spring", "lease.txt"},
+      {"la carta al odontólogo del año pasado", "odontologo.txt"},
+      {"Brief an den Zahnarzt vom letzten Jahr", "Zahnarzt.txt"},
+      {"작년에 치과 편지", "치과.txt"},
+      {"去年的牙医信件", "牙医信件.txt"},
+      {"last year", "party.txt"},
+  };
+  for (const auto& [typed, expected] : cases)
+    EXPECT_EQ(names(search_graph_and_files(*db, typed, 8)).at(0), expected) << typed;
+}
+
 TEST_F(WordSearch, AmongVeryManyMatchesTheNameIsStillFound) {
   Connection(db).transaction([&] {
     for (int n = 0; n < 2100; ++n) file(fmt::format("{}.txt", n), "lease");
