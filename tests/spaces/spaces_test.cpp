@@ -9,9 +9,11 @@
 #include <thread>
 
 #include "db/index/file_index.h"
+#include "db/settings.h"
 #include "files/move/placed_paths.h"
 #include "files/move/running_operations.h"
 #include "history/ledger/ledger_run.h"
+#include "knowledge/reading/begun_readings.h"
 #include "knowledge/reading/ingestion.h"
 #include "rules/run/automation_guard.h"
 #include "rules/run/stored_rules.h"
@@ -153,6 +155,32 @@ TEST_F(SpacesTest, AListFromBeforeAKillFilesNothingThatHasComeBackSince) {
   next.start_watching(in_background_);
   turn_clock_until([&] { return !fs::exists(waiting); });
   EXPECT_TRUE(fs::exists(back));
+  TearDown();
+}
+
+TEST_F(SpacesTest, AFileThatAFullDiskHadNoRoomForIsReadLater) {
+  for (const char* key : {"tos_accepted", "content_analysis_enabled"}) write_setting(*db_, key, "true");
+  space_.kg_ingest = true;
+  spaces_.update_space(space_);
+  remember_begun_reading(*db_, folder_);
+  spaces_.stop_watching();
+  std::string long_text;
+  for (int i = 0; i < 100'000; ++i) long_text += "word" + std::to_string(i) + ' ';
+  const std::string first = disk_.write("home/in/a.txt", long_text), second = write("b.txt");
+  const auto limit_pages = [&](const std::string& count) {
+    Connection(*db_).batch("PRAGMA max_page_count = " + count);
+  };
+  const auto pages =
+      Connection(*db_).first("PRAGMA page_count", [](const Row& row) { return row.integer(0); });
+  limit_pages(std::to_string(*pages + 30));
+  clock_.advance(1min);  // The files are older than the next watch.
+
+  Spaces next(disk_ / "data", tools_);
+  next.start_watching(in_background_);
+  turn_clock_until([&] { return indexed_file_version(*db_, second).has_value(); });
+  EXPECT_FALSE(indexed_file_version(*db_, first));
+  limit_pages("1000000");
+  turn_clock_until([&] { return indexed_file_version(*db_, first).has_value(); });
   TearDown();
 }
 

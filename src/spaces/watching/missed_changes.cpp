@@ -4,6 +4,7 @@
 #include <string_view>
 #include <unordered_set>
 #include <utility>
+#include <variant>
 
 #include "base/log.h"
 #include "knowledge/reading/begun_readings.h"
@@ -13,6 +14,7 @@
 #include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/permission.h"
 #include "os/file_facts.h"
+#include "os/system_error.h"
 #include "spaces/watching/status.h"
 
 namespace quorva::spaces {
@@ -22,6 +24,12 @@ using namespace std::chrono_literals;
 constexpr auto kNothingToDo = 24h;
 // What was moved from one Space to another is looked for in both.
 constexpr auto kGathering = 3s;
+constexpr auto kUntilThereIsRoom = 1min;
+
+bool lacked_room(const IngestFileOutcome& outcome) {
+  const auto* error = std::get_if<IngestError>(&outcome);
+  return error && error->reason.code == kDiskFull.code;
+}
 
 }  // namespace
 
@@ -107,13 +115,16 @@ void MissedChanges::learn_files_of(const std::string& space_id, const Folder& fo
   }
 }
 
-// What a stop cuts off is read again.
+// What a stop cuts off is read again, and so is what the disk has no room for.
 void MissedChanges::read_words(const Run& run) {
   for (; !unread_.empty() && !run.stopped(); unread_.pop_front()) {
-    const UnreadFile& file = unread_.front();
+    const UnreadFile file = unread_.front();
     if (!may_read_files_of(file.space_id)) continue;
-    ingestion_.read_words(file.path, {OcrLabel::kWatcher, device_id_, {}}, run);
+    const auto outcome = ingestion_.read_words(file.path, {OcrLabel::kWatcher, device_id_, {}}, run);
     if (run.stopped()) return;
+    if (!lacked_room(outcome)) continue;
+    unread_.push_back(file);
+    run.wait_for(kUntilThereIsRoom);
   }
 }
 
