@@ -359,6 +359,7 @@ class SessionUndo {
         return forget_folder(step);
       }
       way(step).taken = occupant->size;
+      if (is_folder_move(operation) && holds_only_guests(place, step)) return clear_out(place, step);
       const UndoAction action = this->action(step).value_or(UndoAction::kSkip);
       if (action == UndoAction::kSkip || action == UndoAction::kKeep) return end(step, End::kStays);
       // The answer was about what lay there before, not about a file that this undo has brought back.
@@ -390,10 +391,15 @@ class SessionUndo {
 
   // A merge has removed the person's own folder. It comes back with the rights that it had.
   void find_removed_folders(FileLines::Item folder) {
-    if (!homes_.insert(folder).second) return;
+    if (homes_.insert(folder).second) removed_folders_.merge(removed_folders_above(folder));
+  }
+
+  FolderRights removed_folders_above(FileLines::Item folder) const {
+    FolderRights removed;
     for (const FileLines::Item each : lines_.folders_above(folder)) {
-      if (const auto rights = lines_.was_removed(each)) removed_folders_.emplace(lines_.path(each), *rights);
+      if (const auto rights = lines_.was_removed(each)) removed.emplace(lines_.path(each), *rights);
     }
+    return removed;
   }
 
   bool has_yet_to_leave(const fs::path& place, const fs::path& for_file, int step) {
@@ -440,6 +446,37 @@ class SessionUndo {
     folders.push_back(folder);
     remove_empty_parent_dirs(std::move(folders));
     return !facts(folder);
+  }
+
+  // A run had made this folder, and it came to where another one had been. What is at home in that one has
+  // come back there.
+  bool holds_only_guests(const fs::path& folder, int step) {
+    const FileLines::Item item = lines_.at(step).item;
+    const fs::path real = context_.disk.real(folder).value_or("");
+    if (!lines_.was_made(item) || real.empty()) return false;
+    std::set<fs::path> guests;  // With the folders around them.
+    for (const FileLines::Item guest : lines_.guests_of(item)) {
+      const auto place = lines_.now(guest);
+      fs::path each = place ? context_.disk.real(*place).value_or("") : "";
+      for (; is_within(each.native(), real.native()); each = each.parent_path()) guests.insert(each);
+    }
+    const auto is_guest = [&](const fs::directory_entry& entry) { return guests.contains(entry.path()); };
+    return !guests.empty() && std::ranges::all_of(open_tree(real), is_guest);
+  }
+
+  // It steps aside, and they go into the folder that is theirs. Then nothing is left of it.
+  void clear_out(const fs::path& folder, int step) {
+    const fs::path aside = folder.parent_path() / marked_name(folder.filename().native(), "moving");
+    end(step, End::kStays);
+    if (facts(aside) || !move_now(step, folder, aside)) return;
+    send_guests_home(lines_.at(step).item);
+    if (!is_left_over(aside, step)) {  // One of them could not leave it.
+      move_now(step, aside, free_restored_name(aside, folder));
+      return;
+    }
+    forget_folder(step);
+    way(step).taken.reset();
+    end(step, End::kBack);
   }
 
   // With all its moves: none has anything left to put back.
@@ -558,7 +595,7 @@ class SessionUndo {
     restored_places_.insert(to);
     come_home(step);
     const FileLines::Step& each = lines_.at(step);
-    if (each.is_folder) send_home(lines_.guests_of(each.item));
+    if (each.is_folder) send_guests_home(each.item);
   }
 
   void note_move(int step, const fs::path& from, const fs::path& to) {
@@ -571,6 +608,20 @@ class SessionUndo {
     context_.locator.has_moved(from, to, lines_.at(step).is_folder);
   }
 
+  // Out of a folder that a run has made, they take the folders around them along.
+  void send_guests_home(FileLines::Item folder) {
+    const std::vector<FileLines::Item> guests = lines_.guests_of(folder);
+    const fs::path top = lines_.path(folder);
+    std::set<fs::path> around;
+    for (const FileLines::Item guest : guests) {
+      fs::path each = fs::path(lines_.now(guest).value_or("")).parent_path();
+      for (; each != top && is_within(each.native(), top.native()); each = each.parent_path())
+        around.insert(each);
+    }
+    send_home(guests);
+    if (ledger_ && lines_.was_made(folder)) remove_empty_parent_dirs({around.begin(), around.end()});
+  }
+
   // What was at home already, until its folder or the one around it moved.
   void send_home(const std::vector<FileLines::Item>& items) {
     for (const FileLines::Item item : items) {
@@ -578,6 +629,7 @@ class SessionUndo {
       const std::string home = lines_.home(first);
       for (const auto& place : {lines_.now(item), lines_.last_seen(item)}) {
         if (!place || is_within(home, *place) || !facts(*place) || facts(home)) continue;
+        if (ledger_) ledger_->make_folders_again(removed_folders_above(lines_.at(first).from_folder));
         if (move_now(first, *place, home)) break;
       }
     }

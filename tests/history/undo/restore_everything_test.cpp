@@ -238,6 +238,31 @@ TEST_F(RestoreEverythingTest, AFolderComesHomeThoughAnotherOneHasThePlaceAroundI
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(RestoreEverythingTest, AFolderOfARunLeavesThePlaceOfOneThatAMergeHadRemoved) {
+  for (const bool is_its_place_taken : {false, true}) {
+    SCOPED_TRACE(is_its_place_taken);
+    fs::remove_all(folder);
+    for (const char* file : {"b/b", "b/inner/i", "c"}) put(file, file);
+    fs::permissions(folder / "b", fs::perms(0700));
+    std::vector<std::string> before = tree();
+    LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+    merge.move({.from = folder / "b/b", .to = folder / "d/b"});
+    merge.move({.from = folder / "b/inner/i", .to = folder / "d/inner/i"});
+    merge.remove_left_folders({folder / "b", folder / "b/inner"});
+    merge.close();
+    sort({{"c", "a/c"}});
+    sort({{"a", "b"}});
+    if (is_its_place_taken) {
+      put("a/new", "new");
+      before.insert(before.begin(), "a/new: new");
+    }
+    restore();
+    EXPECT_EQ(tree(), before);
+    EXPECT_EQ(fs::status(folder / "b").permissions(), fs::perms(0700));
+    EXPECT_THAT(list_restorable_sessions(db, {}, false), IsEmpty());
+  }
+}
+
 TEST_F(RestoreEverythingTest, AFolderComesHomeOutOfOneThatThePersonHasRenamed) {
   for (const char* file : {"docs/a", "docs/b", "old/c"}) put(file, file);
   const std::vector<std::string> before = tree();
