@@ -133,7 +133,7 @@ void FileLines::note_identity(Step& step, const Place& from) {
   const auto [known, is_new] = identities.try_emplace(std::exchange(step.identity, {}), step.item);
   if (step.is_folder) {
     int& last = folders_last_seen_[&known->first];
-    if (!is_new && things_[step.item].place != from) renamed_.try_emplace({step.from, last});
+    if (!is_new && target(last) != path(from)) renamed_.try_emplace({step.from, last});
     last = count();
     things_[step.item].identity = &known->first;
     return;
@@ -206,7 +206,7 @@ void FileLines::find_renamed_folders() {
     const int last = folders_last_seen_.at(&identity);  // Another one may have moved from there since.
     const std::string place = last == last_step(folder) ? path(folder) : target(last);
     const auto now = find_folder(place, identity);
-    if (now && *now != place) renamed_.try_emplace({*now, last});
+    if (now && *now != target(last)) renamed_.try_emplace({*now, last});
   }
   for (auto& [name, since] : renamed_) {
     const auto other = since.empty() ? folder_birth(target(name.second)) : std::nullopt;

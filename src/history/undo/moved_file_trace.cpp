@@ -352,8 +352,10 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   const std::vector<int>& steps = lines.steps_of(item);
   const auto is_home = [&](const fs::path& place) {
     return place == home ||
-           std::ranges::any_of(steps, [&](int each) {  // Or where an undone run had found it.
-             return each < step && lines.at(each).undone && lines.home(each) == place;
+           std::ranges::any_of(steps, [&](int each) {  // Or where the first, undone run had found it.
+             const FileLines::Step& other = lines.at(each);
+             const bool is_first = each < step && other.before == FileLines::kNone;
+             return is_first && other.undone && lines.home(each) == place;
            });
   };
 

@@ -203,6 +203,32 @@ TEST_F(UndoSessionTest, ExactlyTheMovesStandAgainThatLedToWhereThePersonPutTheFi
   EXPECT_THROW(undo(first), Error);
 }
 
+TEST_F(UndoSessionTest, AFileOutOfARenamedFolderIsNotTheOneThatWentToItsOldName) {
+  std::vector<int> order = {0, 1, 2};
+  do {
+    SCOPED_TRACE(testing::PrintToString(order));
+    fs::remove_all(folder);
+    for (const char* file : {"a", "docs/a"}) put(file, file);
+    std::vector<std::string> runs = {sort({{"docs", "x/docs"}})};
+    move_by_hand("x/docs", "x/papers");
+    runs.push_back(sort({{"a", "x/docs/a"}}));
+    runs.push_back(sort({{"x/papers/a", "y/a"}}));
+    for (const int run : order) undo(runs[run]);
+    EXPECT_THAT(tree(), ElementsAre("a: a", "docs/a: docs/a"));
+  } while (std::ranges::next_permutation(order).found);
+}
+
+TEST_F(UndoSessionTest, AFileIsAtHomeOnlyWhereNoRunHadPutIt) {
+  put("a", "a");
+  const std::string first = sort({{"a", "x/a"}});
+  sort({{"x/a", "a"}});
+  undo(first);
+  const std::string third = sort({{"a", "y/a"}});
+  move_by_hand("y/a", "x/a");
+  EXPECT_EQ(undo(third).files_restored, 1);
+  EXPECT_THAT(tree(), ElementsAre("a: a"));
+}
+
 TEST_F(UndoSessionTest, TheFolderOfAnUndoneRunIsNoHome) {
   put("a", "a");
   undo(sort({{"a", "x/a"}}));
