@@ -126,6 +126,7 @@ class Sweep {
     emit_undo_progress(context_, "restoring", 0, runs_.size());
     put_back_straight();
     if (is_any_in_the_way()) put_back_all({runs_.rbegin(), runs_.rend()});
+    if (has_moved_any_ && is_any_in_the_way()) put_back_straight();
     while (is_any_in_the_way() && let_one_step_aside()) {
     }
     emit_undo_progress(context_, "restoring", runs_.size(), runs_.size());

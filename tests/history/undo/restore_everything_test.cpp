@@ -102,6 +102,22 @@ TEST_F(RestoreEverythingTest, TwoFilesInEachOthersPlaceBothComeHome) {
   EXPECT_EQ(preview_restore_everything_scan(*db, {}).files, 0u);
 }
 
+TEST_F(RestoreEverythingTest, AFileComesHomeWhenTheLastRoundHasMadeRoomForIt) {
+  for (const char* file : {"a", "b", "c"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const auto swap = [&](const std::string& one, const std::string& other) {
+    sort({{one, one + " (moving)"}, {other, one}, {one + " (moving)", other}});
+  };
+  swap("a", "c");
+  swap("b", "c");
+  move_by_hand("a", "a~");
+  move_by_hand("c", "a");
+  move_by_hand("a~", "c");
+  restore();
+  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(list_restorable_sessions(db, {}, false), IsEmpty());
+}
+
 TEST_F(RestoreEverythingTest, NothingIsLeftOfAFileThatRunsHadTakenAwayAndHomeBefore) {
   for (const char* file : {"a", "b"}) put(file, file);
   sort({{"a", "x/a"}});
