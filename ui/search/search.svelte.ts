@@ -19,7 +19,7 @@ class Round {
   results = $state.raw<SmartSearchHit[]>([]);
   hasMore = $state(false); // Than are shown.
   chosenPath = $state<string>(); // The choice follows the file, not its row.
-  gone: { path: string; time: number } | undefined; // What stood chosen, and was deleted.
+  lostChoiceAt = -Infinity; // When the file that stood chosen was deleted.
   response = $state.raw<SmartSearchResponse>();
   isLookingUp = $state(false);
   isRefining = $state(false);
@@ -121,7 +121,7 @@ export class Search {
     const { round, selected } = this;
     const place = round.results.findIndex(({ filePath }) => filePath === path);
     if (place < 0) return;
-    if (place === selected && !newPath) round.gone = { path, time: performance.now() };
+    if (place === selected && !newPath) round.lostChoiceAt = performance.now();
     if (round.chosenPath === path)
       round.chosenPath = newPath ?? (round.results[place + 1] ?? round.results[place - 1])?.filePath;
     round.results = round.results.flatMap((hit) => {
@@ -132,7 +132,7 @@ export class Search {
   }
 
   select(place: number) {
-    this.round.gone = undefined;
+    this.round.lostChoiceAt = -Infinity;
     this.round.chosenPath = this.results[place]?.filePath ?? this.round.chosenPath;
   }
 
@@ -153,11 +153,10 @@ export class Search {
   // On the selected result. Where that was deleted a moment ago, the person is told so, since they mean no other.
   async act(action: Action) {
     const { round } = this;
-    const isGone = round.gone && performance.now() - round.gone.time < kGlance;
-    const path = isGone ? round.gone?.path : this.results[this.selected]?.filePath;
-    if (path === undefined) return;
-    round.hasActionFailed = false;
-    if (!isGone) this.trackChoice();
+    round.hasActionFailed = performance.now() - round.lostChoiceAt < kGlance;
+    const path = this.results[this.selected]?.filePath;
+    if (path === undefined || round.hasActionFailed) return;
+    this.trackChoice();
     await call(action, { path }).catch(() => (round.hasActionFailed = true));
   }
 

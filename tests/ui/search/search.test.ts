@@ -114,6 +114,7 @@ test("when the chosen file is deleted its neighbour is chosen, and Enter opens i
   send("watcher-file-removed", { path: "/t/b", space_id: "s" });
   expect(chosen()).toBe("c");
   await enter();
+  expect(search.round.hasActionFailed).toBe(true);
   await vi.advanceTimersByTimeAsync(1000);
   await enter();
   send("watcher-file-removed", { path: "/t/c", space_id: "s" });
@@ -122,7 +123,7 @@ test("when the chosen file is deleted its neighbour is chosen, and Enter opens i
   await enter();
   send("watcher-file-removed", { path: "/t/a", space_id: "s" });
   await enter();
-  expect(argsOf("open_file")).toEqual(["b", "c", "a", "a"].map((name) => ({ path: `/t/${name}` })));
+  expect(argsOf("open_file")).toEqual(["c", "a"].map((name) => ({ path: `/t/${name}` })));
   stopFollowing();
 });
 
