@@ -149,6 +149,7 @@ TEST(RunTest, OfFastReportsTheFirstAndTheLastArrive) {
 }
 
 TEST(RunTest, AHeldBackReportArrivesWhenItsIntervalIsOverThoughTheWorkGoesOn) {
+  FixedClock clock(wall_now());
   Page page;
   TaskList tasks;
   const auto run = tasks.start("scan", page.sink());
@@ -156,6 +157,7 @@ TEST(RunTest, AHeldBackReportArrivesWhenItsIntervalIsOverThoughTheWorkGoesOn) {
   run.report("progress", text("2"), 30ms);
   run.report("progress", text("3"), 30ms);
 
+  clock.advance(30ms);
   page.wait_until_heard(2);
   EXPECT_THAT(page.heard(), ElementsAre("progress 1", "progress 3"));
 }

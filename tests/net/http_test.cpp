@@ -109,12 +109,14 @@ TEST(HttpTest, ALineIsHandedOnWhileTheServerStillTalks) {
 }
 
 TEST(HttpTest, AnAnswerWithoutATimeLimitMayTakeLongerThanItsConnection) {
-  constexpr auto kToConnect = 200ms;
+  constexpr auto kToConnect = 15s;
   constexpr std::string_view kPieces[] = {kHead, "one\n", "two\n"};
+  FixedClock clock(wall_now());
   RawServer server([&](Caller& caller) {
     caller.read_request();
     for (const std::string_view text : kPieces) {
-      std::this_thread::sleep_for(kToConnect);
+      clock.advance(kToConnect);
+      std::this_thread::sleep_for(10ms);  // Who wrongly gives up does so before the next piece.
       caller.send(text);
     }
   });

@@ -138,7 +138,8 @@ class ModelServer {
   }
 
   std::vector<ModelRequest> wait_until(const auto& fits) const {
-    for (int tries = 0; tries < 1000; ++tries, std::this_thread::sleep_for(std::chrono::milliseconds{10})) {
+    constexpr int kTries = 24'000;  // Some minutes: it only guards against hangs.
+    for (int tries = 0; tries < kTries; ++tries, std::this_thread::sleep_for(std::chrono::milliseconds{10})) {
       if (std::vector<ModelRequest> seen = requests(); fits(seen)) return seen;
     }
     throw std::runtime_error("the model server waits in vain");
