@@ -29,6 +29,7 @@ test("models run where the person chose, also after a restart", async () => {
   await page.getByRole("combobox", { name: "Model" }).selectOption("claude-opus-5");
   await page.getByRole("button", { name: "Check connection" }).click();
   await page.getByRole("button", { name: "Use this provider" }).click();
+  await page.getByText("Your provider settings are saved and active.").waitFor();
   await page.getByRole("heading", { name: "Anthropic with your API key" }).waitFor();
   expect(await first.quit()).toBe(0);
 
