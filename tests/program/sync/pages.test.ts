@@ -15,7 +15,6 @@ async function startComputer(service: SharedService, email = kEmail, { hasAccoun
     await quorva.call("save_auth_tokens", { accessToken: access_token, refreshToken: refresh_token!, email });
   } else await signUp(quorva, email);
   const page = await (await newProfile()).newPage();
-  page.setDefaultTimeout(90_000);
   return {
     quorva,
     page,
@@ -113,7 +112,9 @@ test("the account gets a name and is deleted; the rules stay on the computer", a
   const { quorva, page, open, see } = await startComputer(service);
   await quorva.call("create_rule", { rule: newRule("Papers") });
   await open("/settings");
-  await page.getByLabel("First name").fill("Anna");
+  const firstName = page.getByLabel("First name");
+  await expect.poll(() => firstName.inputValue()).toBe("Ann"); // Else it could come between what is typed.
+  await firstName.fill("Anna");
   await page.keyboard.press("Enter");
   await see("Saved.");
   const { access_token: token } = await quorva.call("load_auth_tokens", {});
@@ -133,7 +134,6 @@ test("with this computer's own service the sync works, and says that no other co
   const quorva = await startSignedIn(makeHome());
   await quorva.call("create_rule", { rule: newRule("Papers") });
   const page = await (await newProfile()).newPage();
-  page.setDefaultTimeout(90_000);
   await page.goto(quorva.url.replace("/?", "/settings?"));
   await page.getByText("only through a shared service").waitFor();
   await expect
