@@ -135,6 +135,8 @@ TEST_F(MovedFiles, OfSeveralCopiesEachFollowsToOnePlaceOnly) {
 TEST_F(MovedFiles, AFileThatReplacedAnotherBringsItsOwnCard) {
   letter("in/new.txt", "Ann Lee");
   letter("in/final.txt", "Bob Ray");
+  // The index keeps whole seconds. It can't tell apart two files of one size and one second.
+  fs::last_write_time(box_ / "in/final.txt", fs::file_time_type::clock::now() - std::chrono::seconds(10));
   read(box_ / "in");
   const int asked = asked_;
   fs::rename(box_ / "in/new.txt", box_ / "in/final.txt");
