@@ -167,10 +167,10 @@ test("a model that is stopped, circles, dies or has no tools leaves a working ch
   const looking = { calls: [tool("list_folder", { path: "Downloads" })] };
 
   await send("First", [looking, { wait: "for ever" }]);
-  await expect.poll(() => asked().length, { timeout: 60_000 }).toBe(2);
+  await expect.poll(() => asked().length).toBe(2);
   await window.getByText("Working…").first().waitFor();
   await press(window, "Stop");
-  await expect.poll(() => asked()[1]!.closed, { timeout: 60_000 }).toBeDefined();
+  await expect.poll(() => asked()[1]!.closed).toBeDefined();
 
   await send("Second", [{ ...looking, always: true }]);
   await window.getByText("so I don’t go around in circles").waitFor();

@@ -14,7 +14,6 @@ async function start(script: ModelReply[]) {
   const home = makeHome();
   const quorva = await startSignedIn(home, { endpoints: models.endpoints });
   const window = await (await newProfile()).newPage();
-  window.setDefaultTimeout(90_000);
   await window.goto(quorva.url);
   await window.getByRole("link", { name: "Activity" }).click();
   const panel = window.getByRole("complementary");
@@ -38,7 +37,7 @@ test("it answers, ends on a failure, can be rated, and goes on from Activity", a
   expect(await panel.getByRole("link").getAttribute("href")).toBe("/settings#ai");
   await press(window, "Not helpful");
   await press(window, "Too pushy");
-  await expect.poll(() => isStored("too-pushy"), { timeout: 60_000 }).toBe(true);
+  await expect.poll(() => isStored("too-pushy")).toBe(true);
 
   await type("And now?");
   await panel.getByText("The provider says: “model requires more memory”").waitFor();

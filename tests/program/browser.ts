@@ -25,6 +25,7 @@ export function useBrowser() {
   // Only somebody new meets the first launch, and is asked how they found Quorva.
   return async ({ isNew = false, ...options }: BrowserContextOptions & { isNew?: boolean } = {}) => {
     const profile = await browser.newContext({ locale: "en-US", ...options });
+    profile.setDefaultTimeout(120_000); // Below the test's own limit, so that whatever is waited for in vain is named.
     if (!isNew) await profile.addInitScript(kWasHereBefore);
     onTestFinished(() => profile.close());
     return profile;

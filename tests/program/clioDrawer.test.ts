@@ -14,7 +14,6 @@ const newProfile = useBrowser();
 
 async function openAt(firm: Firm, path: string) {
   const page = await (await newProfile()).newPage();
-  page.setDefaultTimeout(120_000);
   await page.goto(firm.quorva.url.replace("/?", `${path}?`));
   await page.getByRole("navigation").first().waitFor(); // Before that it hears of no link.
   return page;

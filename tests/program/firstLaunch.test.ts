@@ -11,7 +11,6 @@ const newProfile = useBrowser();
 async function openWindow(url: string, locale = "en-US") {
   const profile = await newProfile({ isNew: true, locale, viewport: { width: 800, height: 600 } });
   const page = await profile.newPage();
-  page.setDefaultTimeout(90_000);
   await page.goto(url);
   return page;
 }
@@ -81,9 +80,7 @@ test("somebody new sorts a folder, finds a file by its name, undoes the sort and
 test("it is shown once, not to whoever is signed in, and again when that is asked for", async () => {
   const quorva = await startQuorva(makeHome());
   await press(await openWindow(quorva.url), "Skip setup");
-  await expect
-    .poll(() => quorva.call("get_setting", { key: "has_launched" }), { timeout: 60_000 })
-    .toBe("true");
+  await expect.poll(() => quorva.call("get_setting", { key: "has_launched" })).toBe("true");
   await (await openWindow(quorva.url)).getByRole("button", { name: "Sign up with email" }).waitFor();
 
   const window = await openWindow((await startSignedIn(makeHome())).url);

@@ -11,7 +11,6 @@ const newProfile = useBrowser();
 async function open(folder: string, home: string) {
   const quorva = await startSignedIn(home, { asPerson: true });
   const page = await (await newProfile()).newPage();
-  page.setDefaultTimeout(90_000);
   await page.goto(quorva.url.replace("/?", `/sort?folder=${encodeURIComponent(folder)}&`));
   return page;
 }

@@ -12,7 +12,6 @@ const german: Record<string, string> = JSON.parse(readFileSync("ui/text/language
 
 async function open(url: string, path: string) {
   const page = await (await newProfile()).newPage();
-  page.setDefaultTimeout(90_000);
   await page.goto(url.replace("/?", `${path}?`));
   return page;
 }

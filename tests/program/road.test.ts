@@ -11,7 +11,6 @@ const newProfile = useBrowser();
 
 async function openWindow(url: string) {
   const page = await (await newProfile()).newPage();
-  page.setDefaultTimeout(90_000);
   await page.goto(url);
   return page;
 }

@@ -22,7 +22,6 @@ async function startWithoutModel(files: string[], { slowDisk = false } = {}) {
     slowDisk,
   });
   const page = await (await newProfile()).newPage();
-  page.setDefaultTimeout(90_000);
   return { home, folder, quorva, page };
 }
 
@@ -148,7 +147,7 @@ test("a sentence becomes a rule, which is repaired, refined and saved", async ()
       const { top, bottom } = field.getBoundingClientRect();
       return top >= 0 && bottom <= innerHeight;
     });
-  await expect.poll(isInView, { timeout: 60_000 }).toBe(true);
+  await expect.poll(isInView).toBe(true);
   await press(page, "Save Rule");
   await see(page, "save again to keep the rule like this"); // The model has chosen that it runs by itself.
   await press(page, "Save Rule");

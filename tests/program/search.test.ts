@@ -80,9 +80,7 @@ test("a described file is found with reasons; a silent model is hung up on, and 
   await page.getByText("md file · Mentions Ann Lee").waitFor();
   await page.getByPlaceholder("Find anything...").fill("my deposit");
   await page.getByText("Lease.txt", { exact: true }).waitFor();
-  await expect
-    .poll(() => models.requests().filter(({ closed }) => closed).length, { timeout: 30_000 })
-    .toBe(2);
+  await expect.poll(() => models.requests().filter(({ closed }) => closed).length).toBe(2);
 });
 
 test("people and topics appear while files are still being read", async () => {
@@ -107,7 +105,7 @@ test("a damaged index is mended without being asked, and reads lost words again"
   await page.getByPlaceholder("Find anything...").fill("deposit");
   await page.getByText("Lease.txt", { exact: true }).waitFor();
   await expect
-    .poll(() => quorva.call("typeahead_search", { query: "ferns" }), { timeout: 15_000 })
+    .poll(() => quorva.call("typeahead_search", { query: "ferns" }))
     .toMatchObject([{ fileName: "Contract.txt" }]);
   expect(await page.getByRole("alert").count()).toBe(0);
 });

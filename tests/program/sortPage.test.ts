@@ -105,7 +105,6 @@ test("with the keyboard alone a folder is chosen, planned, changed, sorted and p
   expect(look(folder)).toEqual(before);
 });
 
-const kPatience = { timeout: 60_000 };
 const kForEver = { wait: "for ever" as const };
 
 test.each([
@@ -137,7 +136,7 @@ test("a sort that is left midway puts everything back, but asks first", async ()
   await press(page, "Preview changes");
   write(home, { crawl: "" });
   await press(page, "Apply Changes");
-  await expect.poll(() => look(folder).some(({ path }) => path.startsWith("A/")), kPatience).toBe(true);
+  await expect.poll(() => look(folder).some(({ path }) => path.startsWith("A/"))).toBe(true);
 
   await page.getByRole("navigation").getByRole("link", { name: "Activity" }).click();
   await press(page, "Keep sorting");
@@ -145,7 +144,7 @@ test("a sort that is left midway puts everything back, but asks first", async ()
   await press(page, "Stop and leave");
   rmSync(`${home}/crawl`);
   await page.getByText("By first letter").waitFor();
-  await expect.poll(() => look(folder), kPatience).toEqual(before);
+  await expect.poll(() => look(folder)).toEqual(before);
 });
 
 test("without a backup nothing moves until the person says so; copies that were set aside come back, too", async () => {

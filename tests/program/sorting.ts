@@ -42,7 +42,6 @@ export async function startSorting(
   const quorva = await startSignedIn(home, { slowDisk, endpoints: `${models.endpoints};${endpoints}` });
   await quorva.call("save_llm_settings", { request: { strategy: "byok", openaiApiKey: "sk-1" } });
   const page = await (await newProfile()).newPage();
-  page.setDefaultTimeout(90_000); // Whatever is waited for in vain is named.
   return { home, folder, models, quorva, page };
 }
 

@@ -107,7 +107,7 @@ test("an owner passes on a link; the colleague joins, has the locks and the corr
   await correct("Kay Lee");
   await goTo(bobsWindow, "Account");
   await bobsWindow.getByRole("main").getByRole("button", { name: "Sync now" }).click();
-  await expect.poll(() => found("Kay Lee"), { timeout: 60_000 }).toBe(1);
+  await expect.poll(() => found("Kay Lee")).toBe(1);
 
   console.once("dialog", (question) => void question.accept());
   await console.goto(console.url());
@@ -122,7 +122,7 @@ test("an owner passes on a link; the colleague joins, has the locks and the corr
   await goTo(bobsWindow, "Team");
   await bobsWindow.getByText("You don't have a team yet").waitFor();
   await bobsWindow.getByRole("button", { name: "Personal" }).waitFor();
-  await expect.poll(() => bob.call("get_cached_policy", {}), { timeout: 60_000 }).toBeNull();
+  await expect.poll(() => bob.call("get_cached_policy", {})).toBeNull();
   await goTo(bobsWindow, "General");
   await bobsWindow.getByRole("link", { name: "Manage privacy settings" }).click();
   await bob.call("check_session", { token: his.token });

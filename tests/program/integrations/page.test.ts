@@ -18,7 +18,6 @@ const pressOnCard = (page: Page, name: string, button: string) =>
 
 async function openWindow({ quorva }: Pick<World, "quorva">, path = "/integrations") {
   const page = await (await newProfile()).newPage();
-  page.setDefaultTimeout(90_000);
   await page.goto(quorva.url.replace("/?", `${path}?`));
   return page;
 }

@@ -40,7 +40,6 @@ export class Walker {
 
   constructor(world: World) {
     this.#world = world;
-    world.page.setDefaultTimeout(90_000);
     world.page.on("pageerror", (error) => this.#errors.push(error.stack ?? error.message));
     world.page.on("console", (message) => {
       if (/^\[pages\] .* failed/.test(message.text())) this.#errors.push(message.text());
