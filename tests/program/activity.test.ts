@@ -107,8 +107,9 @@ test("a sort and an undo that a kill cut off are finished after the next start",
 
   const first = await startSignedIn(home, { slowDisk: true });
   const plan = files.map((file) => ({ file, targetFolder: "Letters" }));
+  write(home, { crawl: "" }); // Else a busy computer has moved all before the kill.
   void first.call("apply_sort", { plan, basePath: folder, prompt: "letters together" });
-  await expect.poll(moved).toBeGreaterThan(50);
+  await expect.poll(moved).toBeGreaterThan(20);
   await first.kill();
   const wereMoved = moved();
 
@@ -123,6 +124,7 @@ test("a sort and an undo that a kill cut off are finished after the next start",
   await second.page.getByRole("button", { name: "Confirm Undo" }).click();
   await expect.poll(moved).toBeLessThan(wereMoved - 10);
   await second.quorva.kill();
+  rmSync(`${home}/crawl`);
 
   const third = await openNext();
   await third.page.getByText("An undo didn't finish").waitFor();
