@@ -33,7 +33,6 @@ async function start(files: Record<string, string> = {}, { readsWithModel = fals
   }
   await saveRule(quorva, [".pdf"], { id: "papers", name: "Papers", actions: [moveTo("Papers")] });
   const page = await (await newProfile()).newPage();
-  page.setDefaultTimeout(90_000);
 
   const go = (path: string, query = "") => page.goto(quorva.url.replace("/?", `${path}?${query}&`));
   const has = (file: string) => existsSync(`${folder}/${file}`);
@@ -102,6 +101,7 @@ test("what waits at a pause is filed after it, what comes meanwhile is not; savi
   await page.getByRole("radio", { name: /^Run automatically/ }).check();
   expect(await page.getByRole("checkbox", { name: /^Inbox/ }).isChecked()).toBe(true);
   const waiting = openSync(`${folder}/waiting.pdf`, "w"); // It waits for as long as it is open.
+  await expect.poll(async () => (await quorva.call("get_watcher_status", {})).queue_depth).toBe(1);
   await quorva.call("pause_space", { spaceId: id }); // Behind the back of the editor.
   closeSync(waiting);
   await press(page, "Save Changes");
