@@ -2,13 +2,23 @@
 //
 //   const { send } = await startAgent(newProfile, { "Downloads/bill.pdf": "May" });
 //   await send("Tidy up", [{ calls: [tool("list_folder", { path: "Downloads" })] }]);
-import type { BrowserContext } from "playwright-core";
+import type { BrowserContext, Page } from "playwright-core";
 import { write } from "./folder";
 import { startModelServer, type ModelReply } from "./modelServer";
 import { makeHome, startSignedIn } from "./quorva";
 
 const kChat = { ollama: "/api/chat", lmstudio: "/v1/chat/completions" };
 export const tool = (name: string, given: object = {}) => ({ name, arguments: given });
+
+// Types into the chat's composer. Returns when the message stands in the conversation: only from then on does "Send"
+// tell that its answer is whole.
+export async function typeMessage(window: Page, text: string) {
+  await window.getByRole("button", { name: /^Send(en)?$/ }).waitFor();
+  const earlier = await window.locator(".bubble").count();
+  await window.getByRole("main").getByRole("textbox").fill(text);
+  await window.keyboard.press("Enter");
+  await window.locator(".bubble").nth(earlier).waitFor();
+}
 
 export async function startAgent(
   newProfile: () => Promise<BrowserContext>,
@@ -20,7 +30,6 @@ export async function startAgent(
   const models = await startModelServer();
   const quorva = await startSignedIn(home, { slowDisk, endpoints: `${server}=${models.url(server)}` });
   const window = await (await newProfile()).newPage();
-  window.setDefaultTimeout(90_000);
   await window.goto(quorva.url);
   const asked = () => models.requests().filter(({ body }) => body.includes('"tools"'));
   const log = (): { role: string; content: string }[] => JSON.parse(asked().at(-1)!.body).messages;
@@ -32,8 +41,7 @@ export async function startAgent(
       ...replies.map((reply) => ({ path: kChat[server], contains: "You only propose", ...reply })),
       ...others,
     ]);
-    await window.getByRole("main").getByRole("textbox").fill(text);
-    await window.keyboard.press("Enter");
+    await typeMessage(window, text);
   }
 
   // Answers what the model is told about its calls.

@@ -52,7 +52,6 @@ async function startSpace(files: string[] = [], { hasModel = true } = {}) {
     },
     async openPage() {
       const page = await (await newProfile()).newPage();
-      page.setDefaultTimeout(90_000);
       await page.goto(quorva.url.replace("/?", `/spaces?id=${spaceId}&`));
       return page;
     },
@@ -134,7 +133,7 @@ test("a preview of rules and AI goes on while another page is open, and is appli
   await press(page, "Undo");
   await see(page, "Undone. Your files are back where they were.");
   expect(look(space.folder)).toEqual(before);
-  expect(await page.locator(":focus").getAttribute("aria-label")).toBe("Done"); // Its button is gone.
+  await page.locator("[aria-label=Done]:focus").waitFor(); // Its button is gone.
 });
 
 test("a preview whose rule is edited before it is applied moves nothing, and the page offers a new one", async () => {

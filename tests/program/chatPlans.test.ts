@@ -127,7 +127,7 @@ test.for([
   write(home, { crawl: "" });
   await applyButton(window).click();
   const isMoving = () => names.some((name) => !existsSync(`${folder}/${name}`));
-  await expect.poll(isMoving, { timeout: 60_000 }).toBe(true);
+  await expect.poll(isMoving).toBe(true);
   await press(window, "Stop");
   await window.getByText(/^Stopped\. (Nothing moved|No names changed)\.$/).waitFor();
   expect(look(folder)).toEqual(before);
@@ -138,7 +138,7 @@ test("an apply is seen and stopped on another page, and listed there when it end
   const apply = async () => {
     await applyButton(window).click();
     await window.getByRole("link", { name: "Activity" }).click();
-    await window.getByText(/Moving [1-9]\d* of 60 files/).waitFor();
+    await window.getByText(/Moving [2-5]\d of 60 files/).waitFor(); // Enough to see them come back.
   };
   await propose(byName);
   await applyButton(window).waitFor();
@@ -165,8 +165,7 @@ test("a switch plans anew, and a backup that fails is asked about", async () => 
   await window.getByRole("switch", { name: "Set aside duplicates" }).press("Space");
   await window.getByText("2 files go into").waitFor();
   const switched = window.getByRole("switch", { name: "Set aside 1 duplicate file", checked: true });
-  await window.getByRole("button", { name: "Send" }).waitFor();
-  expect(await switched.and(window.locator(":focus")).count()).toBe(1);
+  await switched.and(window.locator(":focus")).waitFor();
   await press(window, "Apply plan");
   await window.getByText("The backup copy couldn’t be saved").waitFor();
   expect(look(folder)).toEqual(before);
@@ -244,7 +243,7 @@ async function startWithContents() {
   async function stopAt(contains: string, wait: number | "for ever") {
     const earlier = questions(contains).length;
     await chat.propose(byContents, [{ contains, wait }, needsContents]);
-    await expect.poll(() => questions(contains).length, { timeout: 60_000 }).toBeGreaterThan(earlier);
+    await expect.poll(() => questions(contains).length).toBeGreaterThan(earlier);
     await press(chat.window, "Stop");
   }
   return { ...chat, questions, stopAt };
@@ -283,7 +282,7 @@ test("a sort over the backup limit asks first; the view goes to the question, wh
   await press(window, "Apply plan");
   await window.getByText("over your 1").waitFor();
   const belowView = (log: Element) => log.scrollHeight - log.scrollTop - log.clientHeight;
-  await expect.poll(() => window.getByRole("log").evaluate(belowView), { timeout: 60_000 }).toBeLessThan(2);
+  await expect.poll(() => window.getByRole("log").evaluate(belowView)).toBeLessThan(2);
   expect(look(folder)).toEqual(before);
 
   await window.getByRole("button", { name: "Back up first" }).click();
@@ -298,7 +297,7 @@ test("a stopped plan can be applied after all, and a stopped undo can be finishe
     const earlier = atTop();
     write(home, { crawl: "" });
     await press(window, button);
-    await expect.poll(atTop, { timeout: 60_000 }).not.toBe(earlier);
+    await expect.poll(atTop).not.toBe(earlier);
     await window.getByLabel("Stop", { exact: true }).click();
     await window.getByRole("button", { name: "Send" }).waitFor();
     rmSync(`${home}/crawl`);

@@ -1,7 +1,7 @@
 // The home chat in the real program, on a computer without a language model.
 import { readFileSync } from "node:fs";
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { typeMessage } from "./agentChat";
 import { useBrowser } from "./browser";
 import { look, write } from "./folder";
 import { makeHome, startSignedIn } from "./quorva";
@@ -16,25 +16,18 @@ async function startChat(files: string[]) {
   write(folder, Object.fromEntries(files.map((file) => [file, `This is ${file}`])));
   const quorva = await startSignedIn(home);
   const page = await (await newProfile({ viewport: { width: 800, height: 600 } })).newPage();
-  page.setDefaultTimeout(90_000);
   await page.goto(quorva.url);
   quorva.chooseFolder(folder); // A folder that is named in words is confirmed in the picker.
   return { folder, quorva, page, before: look(folder) };
-}
-
-async function type(page: Page, text: string) {
-  await page.getByRole("button", { name: /^Send(en)?$/ }).waitFor();
-  await page.getByRole("textbox").fill(text);
-  await page.keyboard.press("Enter");
 }
 
 const filesIn = (folder: string) => look(folder).flatMap((file) => ("holds" in file ? [file.path] : []));
 
 test("it sorts, finds and undoes, and only a pressed button moves a file", async () => {
   const { folder, page, before } = await startChat(["May bill.pdf", "beach.jpg", "song.mp3"]);
-  await type(page, "sort my Downloads");
+  await typeMessage(page, "sort my Downloads");
   await page.getByText("No language model was used.").waitFor();
-  await type(page, "yes, apply it");
+  await typeMessage(page, "yes, apply it");
   await page.getByRole("button", { name: /^Send(en)?$/ }).waitFor();
   expect(look(folder)).toEqual(before);
 
@@ -50,9 +43,9 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
   expect(filesIn(folder)).toContain("beach.jpg");
   expect(filesIn(folder)).toContain("Documents/May bill.pdf");
 
-  await type(page, "where is my May bill?");
+  await typeMessage(page, "where is my May bill?");
   await page.getByText("moved it into Documents").waitFor();
-  await type(page, "undo that");
+  await typeMessage(page, "undo that");
   await press(page, "Undo: Sorted Downloads");
   await page.getByText("Put back all 2 files.").waitFor();
   expect(look(folder)).toEqual(before);
@@ -64,13 +57,13 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
   await page.locator("textarea:focus").waitFor();
   expect(await page.getByRole("textbox").inputValue()).toBe("");
   await press(page, "Sort Downloads");
-  expect(await page.getByRole("textbox").inputValue()).toBe("and now");
+  await expect.poll(() => page.getByRole("textbox").inputValue()).toBe("and now");
 });
 
 test("asked to find duplicates, it offers to move only those", async () => {
   const { folder, page } = await startChat(["a.txt", "song.mp3"]);
   write(folder, { "copy of a.txt": "This is a.txt" });
-  await type(page, "find duplicates in my Downloads");
+  await typeMessage(page, "find duplicates in my Downloads");
   await press(page, "Set them aside");
   await page.getByText("Done. Set aside 1 extra copy").waitFor();
   expect(filesIn(folder)).toEqual(["_Duplicates/copy of a.txt", "a.txt", "song.mp3"]);
@@ -78,9 +71,9 @@ test("asked to find duplicates, it offers to move only those", async () => {
 
 test("a waiting plan is out of date after a restart; made anew, it renames and is undone", async () => {
   const { folder, page, before } = await startChat(["a.txt", "b.txt"]);
-  await type(page, "rename the files in my Downloads folder with the date");
+  await typeMessage(page, "rename the files in my Downloads folder with the date");
   await page.getByRole("button", { name: "Rename 2 files" }).waitFor();
-  await type(page, "rename them with the date");
+  await typeMessage(page, "rename them with the date");
   await page.getByText("A newer plan below replaced this one.").waitFor();
   await page.getByRole("button", { name: "Rename 2 files" }).waitFor();
   await page.reload();
@@ -98,7 +91,7 @@ test("a waiting plan is out of date after a restart; made anew, it renames and i
 
 test("a sort that was cut off is told after the restart", async () => {
   const { page } = await startChat(["May bill.pdf"]);
-  await type(page, "sort my Downloads");
+  await typeMessage(page, "sort my Downloads");
   await page.getByText("Waiting for you").waitFor();
   await page.addInitScript(() => {
     const key = "quorva_chat_home_v1";
@@ -111,7 +104,7 @@ test("a sort that was cut off is told after the restart", async () => {
 
 test("whoever has chosen a folder can type on", async () => {
   const { page } = await startChat(["a.txt"]);
-  await press(page, "Choose a folder");
+  await page.getByRole("button", { name: "Choose a folder", expanded: false }).click(); // Once it has a menu.
   await page.getByRole("menuitemradio", { name: "Downloads" }).click();
   await page.keyboard.type("by type");
   expect(await page.getByRole("textbox").inputValue()).toBe("by type");
@@ -120,7 +113,7 @@ test("whoever has chosen a folder can type on", async () => {
 test("a plan that would empty many folders stops, and is asked about once more after the override", async () => {
   const files = Array.from({ length: 12 }, (_, n) => `trip ${n}/song ${n}.mp3`);
   const { folder, page, before } = await startChat(files);
-  await type(page, "sort Downloads and its subfolders");
+  await typeMessage(page, "sort Downloads and its subfolders");
   await page.getByText("This plan would empty 12 of your folders").waitFor();
   expect(await page.getByRole("button", { name: "Apply plan" }).count()).toBe(0);
   await page.getByRole("button", { name: /anyway$/ }).click();
@@ -136,8 +129,7 @@ test("a plan that would empty many folders stops, and is asked about once more a
 test("a question during which the page is loaded again leaves no error behind", async () => {
   const { page } = await startChat(["a.txt"]);
   for (let time = 1; time <= 5; ++time) {
-    await type(page, `what can you do? ${time}`);
-    await page.getByText(`what can you do? ${time}`).last().waitFor();
+    await typeMessage(page, `what can you do? ${time}`);
     await page.reload();
     await page.getByText(`what can you do? ${time}`).last().waitFor();
     expect(await page.getByText(/does not answer|was lost/).count()).toBe(0);
@@ -154,10 +146,10 @@ test("in German, what it offers and what is typed work without a model, too", as
   await page.getByText("Fertig. 2 Dateien verschoben").waitFor();
   expect(filesIn(folder)).toHaveLength(2);
 
-  await type(page, "Wo ist meine Rechnung Mai?");
+  await typeMessage(page, "Wo ist meine Rechnung Mai?");
   await page.getByText(/in den Ordner .* verschoben/).waitFor();
   await page.getByText(german["core.service.no_model_for_chat"]!).waitFor();
-  await type(page, "Mach das rückgängig");
+  await typeMessage(page, "Mach das rückgängig");
   await press(page, "Rückgängig: Downloads sortiert");
   await page.getByText("Alle 2 Dateien sind zurückgelegt.").waitFor();
   expect(look(folder)).toEqual(before);
