@@ -60,20 +60,30 @@ test("everything goes back at once", async () => {
   expect(existsSync(`${folder}/ann.txt`)).toBe(true);
 });
 
-test("a file that was deleted is looked for, and its return isn't promised", async () => {
+test("files that were deleted are looked for once, and offered again when they turn up", async () => {
   const { folder, page } = await sortLetters();
-  rmSync(`${folder}/Letters/ann.txt`);
-  const putBack = async (promise: string, result: string) => {
+  rmSync(`${folder}/Letters`, { recursive: true });
+  const dialog = page.getByRole("dialog");
+  const putBack = dialog.getByRole("button", { name: "Put everything back", exact: true });
+  const open = async (promise: string) => {
     await page.getByRole("button", { name: "Put everything back", exact: true }).click();
-    const dialog = page.getByRole("dialog");
     await dialog.getByText(promise).waitFor();
-    await dialog.getByRole("button", { name: "Put everything back", exact: true }).click();
-    await dialog.getByText(result).waitFor();
-    await dialog.getByRole("button", { name: "Close" }).last().click();
   };
-  await putBack("This puts 2 files back", "1 file is back where it was.");
-  await putBack("1 file isn't where Quorva had put it.", "No file could be put back.");
-  expect(look(folder).map(({ path }) => path)).toEqual(["bob.txt"]);
+  await open("2 files aren't where Quorva had put them.");
+  await putBack.click();
+  await dialog.getByText("No file could be put back.").waitFor();
+  await dialog.getByRole("button", { name: "Close" }).last().click();
+
+  await open("There’s nothing to undo");
+  expect(await putBack.isDisabled()).toBe(true);
+  await dialog.getByRole("button", { name: "Cancel" }).click();
+
+  mkdirSync(`${folder}/Letters`);
+  for (const name of ["ann.txt", "bob.txt"]) writeFileSync(`${folder}/Letters/${name}`, name);
+  await open("This puts 2 files back");
+  await putBack.click();
+  await dialog.getByText("2 files are back where they were.").waitFor();
+  expect(look(folder).map(({ path }) => path)).toEqual(["ann.txt", "bob.txt"]);
 });
 
 test("files that a later sort has moved on stay there when the person says so", async () => {

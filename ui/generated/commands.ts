@@ -1735,6 +1735,7 @@ export type RestorePreview = {
   filesNeedingSearch: number;
   filesWhoseSpotIsTaken: number;
   filesAlreadyDeleted: number;
+  filesGone?: number;
   oldestChange: string | null;
   newestChange: string | null;
 };

@@ -17,9 +17,11 @@
 #include "files/paths/file_names.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/ledger_run.h"
+#include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "os/file_facts.h"
+#include "os/file_manager.h"
 
 namespace quorva {
 
@@ -50,6 +52,7 @@ const json::Record RestorePreview::record{
     json::field("filesNeedingSearch", &RestorePreview::files_needing_search),
     json::field("filesWhoseSpotIsTaken", &RestorePreview::files_whose_spot_is_taken),
     json::field("filesAlreadyDeleted", &RestorePreview::files_already_deleted),
+    json::field("filesGone", &RestorePreview::files_gone).omit_empty(),
     json::field("oldestChange", &RestorePreview::oldest_change),
     json::field("newestChange", &RestorePreview::newest_change),
 };
@@ -226,9 +229,14 @@ class Sweep {
   bool was_cancelled_ = false;
 };
 
-void count(RestoreResult& result, const UndoContext& context) {
+void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
+  std::vector<FileLines::Item> newly_gone;
   for (const auto& [item, way] : context.ways) {
     using End = WayBack::End;
+    const bool is_nowhere = way.end == End::kFailed &&
+                            (way.reason.code == kFileGone.code || way.reason.code == kTracedButGone.code);
+    if (is_nowhere && gone.contains(item)) continue;  // The person knows it.
+    if (is_nowhere) newly_gone.push_back(item);
     result.files_restored += way.was_put_back();
     result.folders_restored +=
         way.was_put_back() && context.lines->at(context.lines->last_step(item)).is_folder;
@@ -236,6 +244,7 @@ void count(RestoreResult& result, const UndoContext& context) {
     result.files_already_deleted += way.end == End::kDeleted;
     result.files_failed += way.end == End::kFailed;
   }
+  gone.add(newly_gone);
   result.sessions_restored = context.settled_runs.size();
 }
 
@@ -291,7 +300,8 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   Sweep sweep(db, context, ledger, sessions);
   sweep.run();
   result.cancelled = sweep.was_cancelled();
-  count(result, context);
+  GoneFiles gone(db, *context.lines);
+  count(result, context, gone);
 
   ledger.close(result.files_restored);
   result.undo_session_id = ledger.session_id();
@@ -306,27 +316,34 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   const std::vector<RestorableSession> sessions = restorable_sessions(db, scope);
   const FileLines lines =
       read_history("Failed to read what can be restored", [&] { return FileLines::read(db); });
+  const GoneFiles gone(db, lines);
   RestorePreview preview;
   std::set<FileLines::Item> seen;
   for (const RestorableSession& session : sessions | std::views::reverse) {
-    if (session.prompt && session.prompt->starts_with("Rule: ")) ++preview.automation_sessions;
-    bool has_duplicates = false;
+    bool has_duplicates = false, has_gone = false, has_others = false;
     for (const FileOperation& operation : list_session_operations(db, session.id)) {
       const int step = lines.find(operation.id).value();
+      const FileLines::Item item = lines.at(step).item;
       if (lines.at(step).undone) continue;
+      if (gone.contains(item)) {
+        preview.files_gone += seen.insert(item).second;
+        has_gone = true;
+        continue;
+      }
+      has_others = true;
       has_duplicates = has_duplicates || lines.at(step).is_set_aside;
-      if (seen.insert(lines.at(step).item).second) add_file(preview, lines, operation, step, session);
+      if (seen.insert(item).second) add_file(preview, lines, operation, step, session);
     }
+    if (has_gone && !has_others) continue;
+    ++preview.sessions;
     preview.duplicates_sessions += has_duplicates;
+    preview.automation_sessions += session.prompt && session.prompt->starts_with("Rule: ");
+    if (!preview.oldest_change) preview.oldest_change = session.created_at;
+    preview.newest_change = session.created_at;
   }
-  preview.sessions = sessions.size();
   preview.sort_sessions = preview.sessions - preview.automation_sessions;
   preview.files = preview.files_ready + preview.files_needing_search + preview.files_whose_spot_is_taken +
                   preview.files_already_deleted;
-  if (!sessions.empty()) {
-    preview.newest_change = sessions.front().created_at;
-    preview.oldest_change = sessions.back().created_at;
-  }
   return preview;
 }
 

@@ -46,6 +46,7 @@ struct RestorePreview {
   uint64_t files_needing_search = 0;
   uint64_t files_whose_spot_is_taken = 0;
   uint64_t files_already_deleted = 0;
+  uint64_t files_gone = 0;  // None of `files`, see gone_files.h.
   std::optional<std::string> oldest_change;
   std::optional<std::string> newest_change;
   static const json::Record record;

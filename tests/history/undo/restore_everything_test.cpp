@@ -1,10 +1,12 @@
 #include "history/undo/restore_everything.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 
 #include <functional>
 
 #include "db/ledger/session_history.h"
+#include "db/settings.h"
 #include "history/undo/interrupted_undos.h"
 #include "tests/history/undo_test_base.h"
 
@@ -58,6 +60,34 @@ TEST_F(RestoreEverythingTest, PromisesNoFileWhosePlaceIsTaken) {
   const RestorePreview preview = preview_restore_everything_scan(*db, {});
   EXPECT_EQ(preview.files_whose_spot_is_taken, 1u);
   EXPECT_EQ(preview.files_needing_search, 1u);
+}
+
+TEST_F(RestoreEverythingTest, ADeletedFileIsToldOnceAndComesHomeWhenItTurnsUpAgain) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  sort({{"a", "x/a"}});
+  sort({{"b", "y/b"}});
+  const auto promised = [&] { return preview_restore_everything_scan(*db, {}).files; };
+  fs::remove(folder / "x/a");
+  EXPECT_EQ(promised(), 2u);
+  EXPECT_EQ(restore().files_failed, 1u);
+  EXPECT_EQ(promised(), 0u);
+  EXPECT_EQ(preview_restore_everything_scan(*db, {}).files_gone, 1u);
+  EXPECT_EQ(preview_restore_everything_scan(*db, {}).sessions, 0u);
+  EXPECT_EQ(restore().files_failed, 0u);
+
+  write_setting(*db, "mount_points_seen", fmt::format(R"(["{}"])", (folder / "x").native()));
+  EXPECT_EQ(promised(), 1u) << "its drive is away";
+  EXPECT_EQ(restore().files_failed, 1u);
+  write_setting(*db, "mount_points_seen", "[]");
+  fs::create_symlink(folder / "x", folder / "x");
+  EXPECT_EQ(promised(), 1u) << "its folder can't be read";
+  fs::remove(folder / "x");
+  EXPECT_EQ(promised(), 0u);
+
+  put("x/a", "a");  // Out of the wastebasket.
+  EXPECT_EQ(promised(), 1u);
+  EXPECT_EQ(restore().files_restored, 1u);
+  EXPECT_THAT(list_restorable_sessions(db, {}, false), IsEmpty());
 }
 
 TEST_F(RestoreEverythingTest, PutsBackRunAfterRunAsOneEntry) {

@@ -1,0 +1,73 @@
+#include "history/undo/gone_files.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <system_error>
+
+#include "base/log.h"
+#include "db/settings.h"
+#include "files/paths/drives.h"
+#include "history/undo/moved_file_trace.h"
+#include "json/record.h"
+#include "os/file_facts.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr const char* kToldGone = "files_told_gone";  // A JSON array of the ids of rows.
+
+std::set<std::string> rows_told_gone(const Connection& db) {
+  try {
+    const auto rows =
+        json::from_json<std::vector<std::string>>(read_setting_if_readable(db, kToldGone).value_or("[]"));
+    return {rows.begin(), rows.end()};
+  } catch (const json::ReadError& error) {
+    log_warn("What is known of deleted files is damaged: {}", error.what());
+    return {};
+  }
+}
+
+// The next folder above it that is left can be read, so nothing is hidden there.
+bool can_be_looked_for(const fs::path& place) {
+  std::error_code error = std::make_error_code(std::errc::no_such_file_or_directory);
+  for (fs::path folder = place;
+       error == std::errc::no_such_file_or_directory && folder.has_relative_path();) {
+    folder = folder.parent_path();
+    fs::directory_iterator(folder, error);
+  }
+  return !error;
+}
+
+}  // namespace
+
+GoneFiles::GoneFiles(Database& db, const FileLines& lines)
+    : db_(db), lines_(lines), rows_(rows_told_gone(db)) {}
+
+bool GoneFiles::contains(FileLines::Item file) const {
+  const FileLines::Step& last = lines_.at(lines_.last_step(file));
+  if (!rows_.contains(last.id)) return false;
+  const fs::path place = lines_.now(file).value_or(last.to);
+  if (file_facts(place) || !can_be_looked_for(place) || is_drive_away(db_, place.parent_path())) return false;
+  return std::ranges::none_of(lines_.steps_of(file), [&](int step) {  // A person may have put it back there.
+    return is_recorded(last, lines_.home(step)) || is_recorded(last, lines_.target(step));
+  });
+}
+
+void GoneFiles::add(const std::vector<FileLines::Item>& files) {
+  std::set<std::string> rows;
+  for (const std::string& row : rows_) {
+    const auto step = lines_.find(row);
+    if (step && lines_.has_standing_steps(lines_.at(*step).item)) rows.insert(row);
+  }
+  for (const FileLines::Item file : files) rows.insert(lines_.at(lines_.last_step(file)).id);
+  if (rows == rows_) return;
+  rows_ = std::move(rows);
+  try {
+    write_setting(db_, kToldGone, json::to_json_string(std::vector(rows_.begin(), rows_.end())));
+  } catch (const DatabaseError& error) {
+    log_warn("Could not store which files are gone: {}", error.what());
+  }
+}
+
+}  // namespace quorva
