@@ -19,10 +19,16 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto kTimeToGather = 100ms;
-constexpr auto kTimeToFile = 3s;  // For a file that comes alone.
+constexpr auto kTimeToFile = 10s;  // For a file that comes alone.
 // Long lists are stored less often, so a burst of any size writes as much in a minute.
 constexpr auto kBetweenLooks = 1s;
 constexpr auto kMorePerFile = 1ms;
+
+size_t count_files(const WaitingFiles& files) {
+  size_t count = 0;
+  for (const auto& [id, paths] : files) count += paths.size();
+  return count;
+}
 
 // Where the disk answers; elsewhere all stay.
 void leave_out(WaitingFiles& files, const SpaceState& list,
@@ -169,7 +175,7 @@ void Spaces::keep_remembering(const Run& run) {
     const SteadyTime calm_until = steady_now() + kTimeToFile;
     Run::Milliseconds pause = kTimeToGather;
     while (run.wait_for(pause) && queue.has_work()) {
-      const uint64_t waiting = queue.depth();
+      const size_t waiting = count_files(queue.waiting_files());
       if (waiting > 1 || steady_now() >= calm_until) remember_waiting_files();
       pause = kBetweenLooks + waiting * kMorePerFile;
     }
