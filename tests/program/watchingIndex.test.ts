@@ -72,6 +72,7 @@ test("rows follow renames, folders, deletions and the program's own moves, and n
   writeFileSync(zoo("marmots"), letter("marmots")); // Saved again as it was.
   utimesSync(zoo("marmots"), Date.now() / 1000 + 5, Date.now() / 1000 + 5);
   mkdirSync(`${folder}/Old`);
+  await expect.poll(() => found("ferrets")).toEqual(["Zoo/ferrets.md"]); // Its watcher may lag behind the renames.
   await quorva.call("apply_moves", {
     basePath: folder,
     moves: [{ sourcePath: zoo("ferrets"), targetFolder: "Old/Pets" }],
