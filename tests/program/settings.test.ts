@@ -51,12 +51,13 @@ test("preferences and consents hold after a restart", async () => {
   await page.getByRole("link", { name: "Privacy", exact: true }).click();
   await page.getByRole("switch", { name: "Diagnostic telemetry" }).click();
   await expect.poll(() => first.call("get_setting", { key: "privacy_telemetry_opt_in" })).not.toBeNull();
+  await expect.poll(() => first.call("get_setting", { key: "backup_size_limit_mb" })).toBe("300");
   expect(await first.quit()).toBe(0);
 
   const second = await startQuorva(home);
   const later = await openSettings(second, "general");
   await expect.poll(() => later.getByRole("switch", rename).getAttribute("aria-checked")).toBe("true");
-  expect(await later.getByLabel("Auto-backup size limit").inputValue()).toBe("300");
+  await expect.poll(() => later.getByLabel("Auto-backup size limit").inputValue()).toBe("300");
   await later.getByRole("link", { name: "Privacy", exact: true }).click();
   const telemetry = later.getByRole("switch", { name: "Diagnostic telemetry" });
   await expect.poll(() => telemetry.getAttribute("aria-checked")).toBe("false");

@@ -33,6 +33,8 @@ test("who signs up in the browser is signed in, also after a restart, until they
 
   const second = await startQuorva(home);
   await signOut(await openWindow(second.url));
+  const saved = () => second.call("load_auth_tokens", {}).catch(() => null);
+  await expect.poll(saved).toBeNull(); // The page shows it a moment before.
   expect(await second.quit()).toBe(0);
 
   const third = await startQuorva(home);
