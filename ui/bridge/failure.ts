@@ -33,12 +33,15 @@ export function codeOf(failure: unknown): PhraseCode | undefined {
 
 // How a model has failed, also where that is only the cause of what the core says.
 export function modelFailureIn(failure: unknown): SaidPhrase | undefined {
-  let phrase = failure instanceof Failure ? failure.phrase : undefined;
+  return modelFailureAmong(failure instanceof Failure ? failure.phrase : undefined);
+}
+
+export function modelFailureAmong(phrase?: SaidPhrase | null): SaidPhrase | undefined {
   while (phrase && !phrase.code.startsWith("llm.")) {
     const cause: SaidPhrase["facts"][string] | undefined = phrase.facts["cause"];
     phrase = typeof cause === "object" ? cause : undefined;
   }
-  return phrase;
+  return phrase ?? undefined;
 }
 
 // On a computer where no model server runs. Asking again is of no use.

@@ -71,6 +71,7 @@ export default {
   "indexDone.other":
     "Finished reading {name}. {count} files are now searchable. Want to sort them into folders?",
   indexDoneSortNow: "Sort them now",
+  indexDoneNoModel: "People and topics need a language model.",
 
   tabContents: "Contents",
   topEntities: "Top Entities",

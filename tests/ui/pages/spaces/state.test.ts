@@ -84,6 +84,46 @@ test("the end of a reading stands on the Folders page while that is open", async
   expect(shown()).toEqual([]);
 });
 
+test.each([
+  [
+    "that there is no model",
+    { fileCount: 3, phrase: { code: "llm.no_model", facts: {} } },
+    [/3 files are now .* need a language model\.$/],
+  ],
+  [
+    "that the model died",
+    {
+      fileCount: 3,
+      phrase: {
+        code: "reading.failed",
+        facts: { file: "a.txt", cause: { code: "llm.no_server", facts: { server: "Ollama" } } },
+      },
+    },
+    [/need a language model\. .*Ollama/],
+  ],
+  [
+    "the others behind one bad answer",
+    { fileCount: 3, phrase: { code: "llm.unreadable", facts: { words: "?" } } },
+    [/into folders\?$/],
+  ],
+  ["a drive that was pulled out", { fileCount: 0, phrase: undefined }, []],
+])("the end of a reading doesn't hide %s", async (_, { fileCount, phrase }, expected) => {
+  startCore({
+    ...spaceCommands([space()]),
+    get_or_create_device_id: () => "d",
+    get_space_stats_cmd: () => ({ fileCount }),
+    ingest_directory: () => ({
+      totalFiles: 3,
+      remaining: 0,
+      errors: phrase ? ["No"] : [],
+      errorPhrases: phrase && [phrase],
+    }),
+  });
+  await loadSpaces();
+  await new Indexing().index(directory);
+  expect(shown()).toEqual(expected.map((text) => expect.stringMatching(text)));
+});
+
 test("a pass that was begun elsewhere shows until its last event, or until it stalls", async () => {
   vi.useFakeTimers();
   const { send } = startCore();

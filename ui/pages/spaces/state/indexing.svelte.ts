@@ -3,15 +3,21 @@
 import { SvelteMap, SvelteSet } from "svelte/reactivity";
 import { analytics } from "../../../analytics/analytics";
 import { call, listen } from "../../../bridge/bridge";
-import { sayFailure } from "../../../text/say";
+import { modelFailureAmong } from "../../../bridge/failure";
+import { say, sayFailure } from "../../../text/say";
 import { runTask, type Task } from "../../../bridge/runTask";
 import { toast } from "../../../components/toast.svelte";
-import type { IngestDirectoryResult, IngestionProgress, Space } from "../../../generated/commands";
+import type {
+  IngestDirectoryResult,
+  IngestionProgress,
+  SaidPhrase,
+  Space,
+} from "../../../generated/commands";
 import { isInside, onOneLine } from "../../../lib/paths";
 import { spaces } from "../../../spaces/spaces.svelte";
 import { kStalled } from "../../../state/indexing.svelte";
 import { navigate, route } from "../../../state/router.svelte";
-import { t } from "../../../text/language.svelte";
+import { sentences, t } from "../../../text/language.svelte";
 
 const kMostPasses = 200;
 const kEveryLevel = 4_096; // No path is longer. While it is watched, new files are read as far down.
@@ -22,8 +28,14 @@ export interface Count {
   total: number; // 0 while the files are still looked for.
 }
 
+interface Finished {
+  space: Space;
+  fileCount: number;
+  modelFailure?: SaidPhrase; // So in some files, no people or topics were looked for.
+}
+
 export class Indexing {
-  finished = $state.raw<{ space: Space; fileCount: number }>(); // What was read last, until the person closes it.
+  finished = $state.raw<Finished>(); // What was read last, until the person closes it.
   readonly #counts = new SvelteMap<string, Count>(); // By folder.
   readonly #earlierFiles = new SvelteMap<string, number>(); // Of own runs: in the passes that are over.
   readonly #passes = new Map<string, Task<unknown>>(); // The running one of each own run.
@@ -51,27 +63,31 @@ export class Indexing {
     void this.#passes.get(folder)?.stop();
   }
 
-  // `rereadsEmpty`: also those files that were read before, and in which no details were found.
-  async index(folder: string, { rereadsEmpty = false } = {}) {
-    if (this.isOwn(folder)) return;
+  // `rereadsEmpty`: also those files that were read before, and in which no details were found. Answers how many
+  // files there were to read, or nothing when that is unknown.
+  async index(folder: string, { rereadsEmpty = false } = {}): Promise<number | undefined> {
+    if (this.isOwn(folder)) return undefined;
     this.#earlierFiles.set(folder, 0);
     this.#show(folder, { current: 0, total: 0 });
     try {
-      if (await this.#runPasses(folder, rereadsEmpty ? new Date().toISOString() : null))
-        await this.#tellEnd(folder);
+      const end = await this.#runPasses(folder, rereadsEmpty ? new Date().toISOString() : null);
+      if (this.isStopping(folder)) return undefined;
+      if (end.files > 0) await this.#tellEnd(folder, end.modelFailure);
+      return end.files;
     } catch (failure) {
       toast.error(t("uiux.folders.indexFailed", { error: sayFailure(failure) }));
+      return undefined;
     } finally {
       for (const notes of [this.#earlierFiles, this.#passes, this.#stopped]) notes.delete(folder);
       this.#hide(folder);
     }
   }
 
-  // Answers whether there was anything to read, and nobody stopped it.
-  async #runPasses(directory: string, refreshEmptyBefore: string | null): Promise<boolean> {
+  async #runPasses(directory: string, refreshEmptyBefore: string | null) {
     await this.#listening;
     const deviceId = await call("get_or_create_device_id");
     let files = 0;
+    let modelFailure: SaidPhrase | undefined;
     for (
       let passes = 0;
       passes < kMostPasses && spaceAt(directory) && !this.isStopping(directory);
@@ -86,20 +102,22 @@ export class Indexing {
       this.#passes.set(directory, task);
       const pass = await task.result;
       this.#earlierFiles.set(directory, (files += pass.totalFiles));
+      modelFailure ??= pass.errorPhrases?.map(modelFailureAmong).find(isLasting);
       if (!isWorthRepeating(pass)) break;
     }
-    return files > 0 && !this.isStopping(directory);
+    return { files, modelFailure };
   }
 
   // On the Folders page, and to whoever is elsewhere by a notice that goes by itself.
-  async #tellEnd(folderPath: string) {
+  async #tellEnd(folderPath: string, modelFailure?: SaidPhrase) {
     const { fileCount } = await call("get_space_stats_cmd", { folderPath });
     const space = spaceAt(folderPath);
-    if (!space) return;
+    if (!space || !fileCount) return; // Its drive may have gone meanwhile.
+    const finished = { space, fileCount, modelFailure };
     analytics.track("indexing_complete_nudge_shown", { files: fileCount, page: "spaces" });
-    if (route.path === "/spaces") return void (this.finished = { space, fileCount });
+    if (route.path === "/spaces") return void (this.finished = finished);
     const action = { label: t("spaces.indexDoneSortNow"), run: () => sortNow(space) };
-    toast.withAction(finishedText(space, fileCount), action, "success", kShown, `indexed:${space.id}`);
+    toast.withAction(finishedText(finished), action, "success", kShown, `indexed:${space.id}`);
   }
 
   #hear({ directory, processed, total, remaining, currentFile }: IngestionProgress) {
@@ -129,6 +147,10 @@ export class Indexing {
   }
 }
 
+// Others say only how one answer has failed.
+const kFailedAnswers = ["llm.unreadable", "llm.cut_short", "llm.timed_out", "llm.too_much", "llm.busy"];
+const isLasting = (failure?: SaidPhrase) => !!failure && !kFailedAnswers.includes(failure.code);
+
 const spaceAt = (folder: string) => spaces.all.find(({ folderPath }) => folderPath === folder);
 
 // After a pass in which every file failed, the next would try the same ones.
@@ -136,8 +158,11 @@ function isWorthRepeating({ totalFiles, remaining, stoppedEarly, errors }: Inges
   return remaining > 0 && !stoppedEarly && totalFiles > errors.length;
 }
 
-export function finishedText({ name }: Space, count: number): string {
-  return t("spaces.indexDone", { name: onOneLine(name), count });
+export function finishedText({ space, fileCount: count, modelFailure }: Finished): string {
+  const done = t("spaces.indexDone", { name: onOneLine(space.name), count });
+  if (!modelFailure) return done;
+  const reason = modelFailure.code !== "llm.no_model" && say("", modelFailure);
+  return sentences([done, t("spaces.indexDoneNoModel"), reason]);
 }
 
 export function sortNow({ folderPath }: Space) {
