@@ -59,6 +59,7 @@ export class Search {
   readonly #place: "search" | "spotlight";
   readonly #newest = latest();
   #timer: ReturnType<typeof setTimeout> | undefined;
+  #runningLookup: Promise<unknown> = Promise.resolve();
 
   constructor(place: "search" | "spotlight") {
     this.#place = place;
@@ -173,8 +174,13 @@ export class Search {
     if (await this.index.repair()) this.start();
   }
 
+  // One at a time: the beginning of a word can take long, and nobody waits for it once more is typed.
   async #lookUp(round: Round, query: string) {
-    const hits = await call("typeahead_search", { query, limit: kMostResults + 1 }).catch(() => undefined);
+    await this.#runningLookup;
+    if (round !== this.round) return;
+    const lookup = call("typeahead_search", { query, limit: kMostResults + 1 }).catch(() => undefined);
+    this.#runningLookup = lookup;
+    const hits = await lookup;
     round.isLookingUp = false;
     round.hasLookupFailed = !hits;
     this.#show(round, hits?.map((hit) => ({ ...hit, matchReasons: [] })) ?? []);

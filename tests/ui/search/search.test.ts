@@ -39,13 +39,17 @@ function searchWithSlowCore() {
   return { search, answer, argsOf, send };
 }
 
-test("every key is looked up, only the last one is refined, and late answers are dropped", async () => {
+test("only what is still typed is looked up and refined, and late answers are dropped", async () => {
   const { search, answer, argsOf } = searchWithSlowCore();
-  for (const query of ["t", "ta", "tax"]) search.start(query);
-  await vi.advanceTimersByTimeAsync(300);
+  for (const query of ["t", "ta", "tax"]) {
+    search.start(query);
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  await vi.advanceTimersByTimeAsync(200);
   expect(argsOf("smart_search_explained")).toEqual([{ query: "tax", limit: 21 }]);
-  expect(await answer("lookup", "ta", ["old"])).toEqual([]);
+  expect(await answer("lookup", "t", ["old"])).toEqual([]);
   expect(await answer("lookup", "tax", ["found"])).toEqual(["found"]);
+  expect(argsOf("typeahead_search").map((args) => (args as { query: string }).query)).toEqual(["t", "tax"]);
   expect(await answer("smart", "tax", ["smart"])).toEqual(["smart"]);
   expect(search.isBusy).toBe(false);
 });
@@ -144,9 +148,10 @@ test("Enter before the lookup's answer opens what it finds, unless the typing we
   for (const query of ["ta", "tax"]) {
     search.start(query);
     void search.actByKey(new KeyboardEvent("keydown", { key: "Enter" }));
+    await vi.advanceTimersByTimeAsync(0);
   }
-  await answer("lookup", "tax", ["tax"]);
   await answer("lookup", "ta", ["table"]);
+  await answer("lookup", "tax", ["tax"]);
   expect(argsOf("open_file")).toEqual([{ path: "/t/tax" }]);
 });
 
