@@ -209,7 +209,10 @@ void FileLines::find_renamed_folders() {
     if (now && *now != target(last)) renamed_.try_emplace({*now, last});
   }
   for (auto& [name, since] : renamed_) {
-    const auto other = since.empty() ? folder_birth(target(name.second)) : std::nullopt;
+    const std::string place = target(name.second);
+    const auto there = since.empty() ? identity_of(place) : std::nullopt;
+    const bool was_moved_there = there && folders_by_identity_.contains(*there);  // Its row tells when.
+    const auto other = since.empty() && !was_moved_there ? folder_birth(place) : std::nullopt;
     if (other) since = time_text(*other);
   }
 }

@@ -218,6 +218,17 @@ TEST_F(UndoSessionTest, AFileOutOfARenamedFolderIsNotTheOneThatWentToItsOldName)
   } while (std::ranges::next_permutation(order).found);
 }
 
+TEST_F(UndoSessionTest, AFileGoesHomeToARenamedFolderWhoseOldNameAnotherMovedOneHas) {
+  for (const char* file : {"docs/a", "docs/b"}) put(file, file);
+  const std::string first = sort({{"docs", "x/docs"}});
+  put("y/c", "c");
+  const std::string second = sort({{"x/docs/a", "y/a"}});
+  move_by_hand("x/docs", "x/papers");
+  const std::string third = sort({{"y", "x/docs"}});
+  for (const std::string& run : {first, second, third}) undo(run);
+  EXPECT_THAT(tree(), ElementsAre("docs/a: docs/a", "docs/b: docs/b", "y/c: c"));
+}
+
 TEST_F(UndoSessionTest, AFileIsAtHomeOnlyWhereNoRunHadPutIt) {
   put("a", "a");
   const std::string first = sort({{"a", "x/a"}});
