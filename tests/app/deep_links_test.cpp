@@ -26,12 +26,22 @@ class DeepLinksTest : public testing::Test {
     std::vector<std::string> all = links;
     all.push_back(kOurs + "invite/last");  // Comes after all others.
     deep_links.open(all);
-    clock_.advance(std::chrono::seconds(1));
-    desktop.wait_for(R"(event invite-received {"token":"last"})");
+    wait_until([&] {
+      return !desktop.notes().empty() &&
+             desktop.notes().back() == R"(event invite-received {"token":"last"})";
+    });
     std::vector<std::string> notes = desktop.notes();
     std::erase(notes, "show main");
     notes.pop_back();
     return notes;
+  }
+
+  // What is to come in a moment may begin to wait for it only now.
+  void wait_until(const std::function<bool()>& holds) {
+    for (int i = 0; i < 60'000 && !holds(); ++i) {
+      clock_.advance(std::chrono::seconds(1));
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
   }
 
   FixedClock clock_{wall_now()};
@@ -96,10 +106,7 @@ TEST_F(DeepLinksTest, ALinkThatStartsTheProgramWaitsUntilThePagesAsk) {
   for (int i = 0; i < 2; ++i) {  // A page that is loaded again asks again.
     EXPECT_EQ(run_command(table, "plugin:deep-link|get_current"), "[\"" + kOurs + "invite/abc\"]");
   }
-  for (int i = 0; i < 10'000 && desktop.notes().size() < 2; ++i) {  // It may begin to wait only now.
-    clock_.advance(std::chrono::seconds(1));
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
+  wait_until([&] { return desktop.notes().size() >= 2; });
   EXPECT_THAT(desktop.notes(), ElementsAre("show main", R"(event invite-received {"token":"abc"})"));
 }
 
