@@ -7,9 +7,9 @@
 #include "base/log.h"
 #include "db/settings.h"
 #include "files/paths/drives.h"
+#include "history/ledger/identity.h"
 #include "history/undo/moved_file_trace.h"
 #include "json/record.h"
-#include "os/file_facts.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -44,11 +44,17 @@ bool can_be_looked_for(const fs::path& place) {
 GoneFiles::GoneFiles(Database& db, const FileLines& lines)
     : db_(db), lines_(lines), rows_(rows_told_gone(db)) {}
 
+bool GoneFiles::was_told(FileLines::Item file) const {
+  return rows_.contains(lines_.at(lines_.last_step(file)).id);
+}
+
 bool GoneFiles::contains(FileLines::Item file) const {
+  if (!was_told(file)) return false;
   const FileLines::Step& last = lines_.at(lines_.last_step(file));
-  if (!rows_.contains(last.id)) return false;
   const fs::path place = lines_.now(file).value_or(last.to);
-  if (file_facts(place) || !can_be_looked_for(place) || is_drive_away(db_, place.parent_path())) return false;
+  const std::string* identity = lines_.identity(file);
+  const bool is_back = identity && identity_of(place) == *identity;  // Also when it was edited before.
+  if (is_back || !can_be_looked_for(place) || is_drive_away(db_, place.parent_path())) return false;
   return std::ranges::none_of(lines_.steps_of(file), [&](int step) {  // A person may have put it back there.
     return is_recorded(last, lines_.home(step)) || is_recorded(last, lines_.target(step));
   });

@@ -16,6 +16,8 @@ class GoneFiles {
   // Both must outlive this one.
   GoneFiles(Database& db, const FileLines& lines);
 
+  bool was_told(FileLines::Item file) const;  // Then another file that lies in its place isn't it.
+
   // Whether that was told, and the file is still gone. One on a drive that isn't connected, or in a folder
   // that can't be read, is not. Asks the disk.
   bool contains(FileLines::Item file) const;

@@ -11,6 +11,7 @@
 #include "files/paths/skip_rules.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/identity.h"
+#include "history/undo/gone_files.h"
 #include "os/file_facts.h"
 #include "os/folders.h"
 
@@ -378,12 +379,14 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   const std::string last_known = now && *now != operation.target_path ? *now : "";
   if (edited) {  // Or another file has its place.
     const std::string* identity = lines.identity(item);
-    if (!identity || identity_at(context, edited->path) == *identity) return *edited;
+    const bool was_gone = GoneFiles(db, lines).was_told(item);
+    if (identity ? identity_at(context, edited->path) == *identity : !was_gone) return *edited;
+    if (!identity) return {Kind::kNotFound, last_known};
     if (const auto place = find_in_other_place(context, item)) {
       return {is_home(*place) ? Kind::kAlreadyHome : Kind::kFound, *place};
     }
     TraceOutcome elsewhere = search_everywhere(db, context, operation, folder);
-    const bool is_another = was_beside_it(context, operation, edited->path);
+    const bool is_another = was_gone || was_beside_it(context, operation, edited->path);
     // Editors save a new file, too. So only the very same one elsewhere tells that this is another.
     const bool is_found = elsewhere.kind != Kind::kNotFound &&
                           (is_another || identity_at(context, elsewhere.path) == *identity);

@@ -84,6 +84,11 @@ TEST_F(RestoreEverythingTest, ADeletedFileIsToldOnceAndComesHomeWhenItTurnsUpAga
   fs::remove(folder / "x");
   EXPECT_EQ(promised(), 0u);
 
+  put("x/a", "a new one");
+  EXPECT_EQ(promised(), 0u);
+  EXPECT_EQ(restore().files_restored, 0u);
+  EXPECT_EQ(read("x/a"), "a new one");
+
   put("x/a", "a");  // Out of the wastebasket.
   EXPECT_EQ(promised(), 1u);
   EXPECT_EQ(restore().files_restored, 1u);
