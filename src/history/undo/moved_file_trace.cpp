@@ -379,9 +379,9 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   const std::string last_known = now && *now != operation.target_path ? *now : "";
   if (edited) {  // Or another file has its place.
     const std::string* identity = lines.identity(item);
+    if (identity && identity_at(context, edited->path) == *identity) return *edited;
     const bool was_gone = GoneFiles(db, lines).was_told(item);
-    if (identity ? identity_at(context, edited->path) == *identity : !was_gone) return *edited;
-    if (!identity) return {Kind::kNotFound, last_known};
+    if (!identity) return was_gone ? TraceOutcome{Kind::kNotFound, last_known} : *edited;
     if (const auto place = find_in_other_place(context, item)) {
       return {is_home(*place) ? Kind::kAlreadyHome : Kind::kFound, *place};
     }
