@@ -127,6 +127,12 @@ Database::Database(std::shared_ptr<Handle> handle) : handle_(std::move(handle)) 
   open_databases().handles.push_back(handle_);
 }
 
+Database::~Database() {
+  // Closed while it still stands among the open ones. Else whoever replaces the file doesn't know of it, and
+  // takes it for another program's.
+  if (std::unique_lock lock(*handle_, std::try_to_lock); lock && handle_->used_once()) handle_->disconnect();
+}
+
 std::shared_ptr<Database> Database::open(const std::filesystem::path& path, std::optional<std::string> key,
                                          const OpenRepairs& repairs) {
   std::shared_ptr<Database> database = open_bare(path, std::move(key));

@@ -70,6 +70,10 @@ class Database {
   // writes stays with the first one, or two writers wait for each other until one gives up.
   std::shared_ptr<Database> beside();
 
+  Database(const Database&) = delete;
+  Database& operator=(const Database&) = delete;
+  ~Database();
+
   struct Handle;
 
  private:

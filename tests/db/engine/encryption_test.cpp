@@ -6,9 +6,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <random>
 #include <thread>
 
+#include "db/engine/handle.h"
 #include "db/engine/machine_key.h"
 #include "db/settings.h"
 #include "tests/sandbox.h"
@@ -17,6 +19,7 @@ namespace quorva {
 namespace {
 
 namespace fs = std::filesystem;
+using namespace std::chrono_literals;
 
 // Another program: runs `body` in a process of its own. Begun before this one opens a database, because an
 // open one can't be used in both.
@@ -185,6 +188,36 @@ TEST(Encryption, GoesOnWithThePlainFileWhenTheCopyFails) {
   sandbox.write("quorva.db.encrypted", "left by a try that was cut off");
   migrate_to_encrypted(file, "key");
   EXPECT_EQ(read_setting(database, "a"), "2");
+}
+
+// One that closes just then, as after each read here, would pass for another program.
+TEST(Encryption, FindsNoConnectionOfThisProgramOpen) {
+  Sandbox sandbox;
+  const fs::path file = sandbox / "quorva.db";
+  auto database = Database::open(file, {});
+  std::atomic is_done = false;
+  std::jthread reader([&] {
+    while (!is_done) {
+      const auto beside = database->beside();
+      for (int i = 0; i < 250; ++i) {  // Each is kept, so closing takes a while.
+        Connection(beside).run("SELECT key FROM settings WHERE value = " + std::to_string(i));
+      }
+    }
+  });
+  int still_open = 0;
+  for (int round = 0; round < 100; ++round) {
+    std::this_thread::sleep_for(round * 50us);
+    auto look = [&](const fs::path&) {
+      for (const auto& entry : fs::directory_iterator("/proc/self/fd")) {
+        std::error_code closed_meanwhile;
+        if (fs::read_symlink(entry, closed_meanwhile) == file) ++still_open;
+      }
+      throw std::runtime_error("only looked");
+    };
+    EXPECT_THROW(replace_database_file(file, "", look), std::runtime_error);
+  }
+  is_done = true;
+  EXPECT_EQ(still_open, 0);
 }
 
 // A child writes numbers and encrypts the file meanwhile. Killed at any moment, each number that it
