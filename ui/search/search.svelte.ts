@@ -2,9 +2,12 @@
 // once, and when the typing pauses the search in plain language replaces its results.
 import { analytics } from "../analytics/analytics";
 import { call, listen } from "../bridge/bridge";
+import { isFileGone, openExistingFile } from "../bridge/openExistingFile";
 import type { SmartSearchHit, SmartSearchResponse } from "../generated/commands";
 import { latest } from "../lib/latest";
 import { nameOf } from "../lib/paths";
+import { t } from "../text/language.svelte";
+import { sayFailure } from "../text/say";
 import { IndexHealth } from "./indexHealth.svelte";
 import { holdsAllWords } from "./resultTexts";
 
@@ -25,7 +28,7 @@ class Round {
   isRefining = $state(false);
   hasLookupFailed = $state(false);
   hasRefiningFailed = $state(false);
-  hasActionFailed = $state(false);
+  actionError = $state("");
   isSecondTry = false;
   lookup = Promise.resolve();
 }
@@ -154,11 +157,17 @@ export class Search {
   // On the selected result. Where that was deleted a moment ago, the person is told so, since they mean no other.
   async act(action: Action) {
     const { round } = this;
-    round.hasActionFailed = performance.now() - round.lostChoiceAt < kGlance;
+    const hasLostChoice = performance.now() - round.lostChoiceAt < kGlance;
+    round.actionError = hasLostChoice ? t("uiux.search.actionError") : "";
     const path = this.results[this.selected]?.filePath;
-    if (path === undefined || round.hasActionFailed) return;
+    if (path === undefined || hasLostChoice) return;
     this.trackChoice();
-    await call(action, { path }).catch(() => (round.hasActionFailed = true));
+    const acting = action === "open_file" ? openExistingFile(path) : call(action, { path });
+    await acting.catch((failure) => {
+      const isGone = isFileGone(failure);
+      round.actionError = isGone ? sayFailure(failure) : t("uiux.search.actionError");
+      if (isGone) this.#follow(path); // Nobody has told that it was deleted.
+    });
   }
 
   trackChoice() {

@@ -7,6 +7,8 @@ import { refuse, startCore } from "../core";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
+const kGone = "/t/gone"; // Deleted, and nobody has told.
+
 const hit = (fileName: string): SmartSearchHit => ({
   fileName,
   filePath: `/t/${fileName}`,
@@ -23,7 +25,9 @@ function searchWithSlowCore() {
   const { calls, send } = startCore({
     typeahead_search: later("lookup"),
     smart_search_explained: later("smart"),
-    open_file: () => null,
+    open_file: () => null, // Also of a file that is gone, whose folder it opens.
+    get_file_metadata: ({ path }: { path: string }) =>
+      path === kGone ? refuse("File does not exist", "files.missing", { file: path }) : {},
   });
   const search = new Search("search");
   const answer = async (stage: "lookup" | "smart", query: string, names: string[]) => {
@@ -118,7 +122,7 @@ test("when the chosen file is deleted its neighbour is chosen, and Enter opens i
   send("watcher-file-removed", { path: "/t/b", space_id: "s" });
   expect(chosen()).toBe("c");
   await enter();
-  expect(search.round.hasActionFailed).toBe(true);
+  expect(search.round.actionError).toContain("Could not open");
   await vi.advanceTimersByTimeAsync(1000);
   await enter();
   send("watcher-file-removed", { path: "/t/c", space_id: "s" });
@@ -129,6 +133,20 @@ test("when the chosen file is deleted its neighbour is chosen, and Enter opens i
   await enter();
   expect(argsOf("open_file")).toEqual(["c", "a"].map((name) => ({ path: `/t/${name}` })));
   stopFollowing();
+});
+
+test("of a result that is gone when it is opened the person is told, and its row goes", async () => {
+  const { search, answer, argsOf } = searchWithSlowCore();
+  search.start("tax");
+  await answer("lookup", "tax", ["gone", "a"]);
+  await search.act("open_file");
+  expect(search.round.actionError).toContain(kGone);
+  expect(search.results).toEqual([hit("a")]);
+  await search.act("open_file"); // The second of two quick presses means no other file.
+  await vi.advanceTimersByTimeAsync(1000);
+  await search.act("open_file");
+  expect(search.round.actionError).toBe("");
+  expect(argsOf("open_file")).toEqual([{ path: kGone }, { path: "/t/a" }]);
 });
 
 test.each([[["c", "a", "b"]], [["c", "a"]], [["c"]], [[]]])(

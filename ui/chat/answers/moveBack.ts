@@ -1,5 +1,6 @@
 // Single files: opened, shown in the file manager, or moved back to where they were.
 import { call } from "../../bridge/bridge";
+import { openExistingFile } from "../../bridge/openExistingFile";
 import { runTask } from "../../bridge/runTask";
 import { sayFailure } from "../../text/say";
 import { folderOf, nameOf } from "../../lib/paths";
@@ -11,7 +12,7 @@ import { breadcrumb, ifAny, t } from "../words/words";
 import { leftoverActions } from "./undoResult";
 
 export async function openFile(turn: TurnContext, path: string) {
-  await call("open_file", { path }).catch((failure) =>
+  await openExistingFile(path).catch((failure) =>
     sayError(turn, t("chatHome.engine.file.openFailed", { error: sayFailure(failure) })),
   );
 }
