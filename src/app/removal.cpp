@@ -5,9 +5,9 @@
 
 #include <chrono>
 #include <system_error>
+#include <utility>
 
 #include "base/log.h"
-#include "os/file_descriptor.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -28,17 +28,25 @@ bool is_deleted(const FileDescriptor& folder) {
 
 }  // namespace
 
-void quit_when_removed(const fs::path& program, const fs::path& data_folder, const Run& run,
-                       const std::function<void()>& quit) {
-  const FileDescriptor folder(open(data_folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
-  bool was_gone = false;
+RemovalWatch::RemovalWatch(fs::path program, fs::path data_folder)
+    : program_(std::move(program)),
+      data_folder_(std::move(data_folder)),
+      folder_(open(data_folder_.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)) {}
+
+bool RemovalWatch::is_gone() const {
+  return is_missing(program_) || is_missing(data_folder_) || is_deleted(folder_);
+}
+
+bool RemovalWatch::look() {
+  const bool was_gone = std::exchange(was_gone_, is_gone());
+  return was_gone && was_gone_;
+}
+
+void quit_when_removed(RemovalWatch watch, const Run& run, const std::function<void()>& quit) {
   while (run.wait_for(kPause)) {
-    const bool is_gone = is_missing(program) || is_missing(data_folder) || is_deleted(folder);
-    if (is_gone && was_gone) {
-      log_info("Quorva was removed, and ends");
-      return quit();
-    }
-    was_gone = is_gone;
+    if (!watch.look()) continue;
+    log_info("Quorva was removed, and ends");
+    return quit();
   }
 }
 

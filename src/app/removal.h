@@ -6,13 +6,27 @@
 #include <functional>
 
 #include "base/task.h"
+#include "os/file_descriptor.h"
 
 namespace quorva {
 
-// Calls `quit` and returns once nothing lies at the path of the program's file, or the data folder was
-// deleted, seen twice ten seconds apart: an upgrade puts a newer file there. What can't be looked at is not
-// gone.
-void quit_when_removed(const std::filesystem::path& program, const std::filesystem::path& data_folder,
-                       const Run& run, const std::function<void()>& quit);
+class RemovalWatch {
+ public:
+  RemovalWatch(std::filesystem::path program, std::filesystem::path data_folder);
+
+  // True once nothing lies at the path of the program's file, or the data folder was deleted, at two looks in
+  // a row: an upgrade puts a newer file there. What can't be looked at is not gone.
+  bool look();
+
+ private:
+  bool is_gone() const;
+
+  std::filesystem::path program_, data_folder_;
+  FileDescriptor folder_;
+  bool was_gone_ = false;
+};
+
+// Looks every ten seconds, and calls `quit` and returns once Quorva was removed.
+void quit_when_removed(RemovalWatch watch, const Run& run, const std::function<void()>& quit);
 
 }  // namespace quorva

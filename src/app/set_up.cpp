@@ -477,7 +477,7 @@ void SetUp::answer_calls() {
     app.analytics_.keep_sending(run);
   });
   app_.in_background("removal", [&app = app_](const Run& run) {
-    quit_when_removed(app.program_, data_folder(), run, [&] { app.desktop_.quit(0); });
+    quit_when_removed({app.program_, data_folder()}, run, [&] { app.desktop_.quit(0); });
   });
   app_.in_background("launch-tasks", [&app = app_](const Run& run) {
     app.search_index_.open_after([&] { look_after_search_index(*app.index_keeper_, run); });

@@ -2,8 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <atomic>
-#include <thread>
+#include <future>
 
 #include "base/clock.h"
 #include "tests/sandbox.h"
@@ -15,47 +14,36 @@ using namespace std::chrono_literals;
 
 class RemovalTest : public testing::Test {
  protected:
-  ~RemovalTest() override {
-    run_.stop("end");
-    watch_.join();
-  }
-
-  // The next look, and a moment for what follows from it.
-  void look() {
-    std::this_thread::sleep_for(50ms);
-    clock_.advance(10s);
-    std::this_thread::sleep_for(50ms);
-  }
-
-  FixedClock clock_{WallTime(1'700'000'000s)};
   Sandbox home_;
   const std::filesystem::path program_ = home_.write("bin/quorva", "");
   const std::filesystem::path data_ = home_.write("data/quorva.db", "").parent_path();
-  std::atomic<bool> has_quit_ = false;
-  const quorva::Run run_;  // testing::Test has a Run of its own.
-  std::thread watch_{[this] { quit_when_removed(program_, data_, run_, [this] { has_quit_ = true; }); }};
+  RemovalWatch watch_{program_, data_};
 };
 
 TEST_F(RemovalTest, AnUpgradeIsNoRemoval) {
   std::filesystem::remove(program_);
-  look();
+  EXPECT_FALSE(watch_.look());
   home_.write("bin/quorva", "newer");
-  look();
+  EXPECT_FALSE(watch_.look());
   std::filesystem::remove(program_);
-  look();
-  EXPECT_FALSE(has_quit_);
-  look();
-  EXPECT_TRUE(has_quit_);
+  EXPECT_FALSE(watch_.look());
+  EXPECT_TRUE(watch_.look());
 }
 
 TEST_F(RemovalTest, WithoutItsDataItEnds) {
-  look();
+  EXPECT_FALSE(watch_.look());
   std::filesystem::remove_all(data_);
   home_.write("data/pages/localstorage", "");  // The web views go on writing.
-  look();
-  EXPECT_FALSE(has_quit_);
-  look();
-  EXPECT_TRUE(has_quit_);
+  EXPECT_FALSE(watch_.look());
+
+  FixedClock clock(wall_now());
+  auto has_quit = std::async(std::launch::async, [&] {
+    bool has_quit = false;
+    quit_when_removed(std::move(watch_), {}, [&] { has_quit = true; });
+    return has_quit;
+  });
+  while (has_quit.wait_for(1ms) != std::future_status::ready) clock.advance(10s);
+  EXPECT_TRUE(has_quit.get());
 }
 
 }  // namespace
