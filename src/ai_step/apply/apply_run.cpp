@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "ai_step/folders/folder_keys.h"
+#include "ai_step/store/config.h"
 #include "ai_step/store/own_output.h"
 #include "ai_step/store/stored_runs.h"
 #include "base/log.h"
@@ -16,9 +17,11 @@
 #include "sort/apply/apply_error.h"
 #include "sort/apply/apply_moves.h"
 #include "sort/apply/apply_sort.h"
+#include "sort/apply/together.h"
 #include "sort/plan/folder_paths.h"
 
 namespace quorva::ai_step {
+namespace fs = std::filesystem;
 
 const json::Record RowOverride::record{
     "RowOverride",
@@ -85,6 +88,9 @@ class Application {
     return result_;
   }
 
+  // Files that stayed only because of another, which changed meanwhile. They wait for the next run with it.
+  const std::vector<LeftoverEntry>& held() const { return held_; }
+
  private:
   void run_rules(rules::AutomationGuards& guards) {
     const std::vector<std::string> paths = paths_for_rules(preview_);
@@ -117,7 +123,7 @@ class Application {
         run_apply_sort(db_, std::move(sort), run_.task_id().empty() ? run_.quiet() : run_);
     result_.ai_files_moved = sorted.moved_files;
     result_.ai_files_skipped = sorted.skipped_files;
-    result_.ai_files_failed = sorted.failed_files;
+    result_.ai_files_failed += sorted.failed_files;
     result_.backup_created = sorted.backup_created;
     if (sorted.moved_files > 0) result_.ai_session_id = sorted.session_id;
     const bool all_failed = sorted.moved_files == 0 && sorted.failed_files > 0;
@@ -126,6 +132,31 @@ class Application {
 
   std::vector<SortingPlan> ai_plan() {
     std::vector<SortingPlan> plan;
+    for (const auto& [row, path] : rows_that_may_move()) {
+      const std::string target = target_of(*row);
+      if (const auto refusal = why_not_moved(preview_.root_path, {path, target})) {
+        result_.refused.push_back({path, *refusal});
+        continue;
+      }
+      SortingPlan& move = plan.emplace_back();
+      move.file = rules::name_of(path);
+      move.source_path = path;
+      move.target_folder = exactly(target);
+      move.reason = row->reason;
+      if (row->kind == PreviewRowKind::kFallback) move.fallback_routed = true;
+    }
+    return plan;
+  }
+
+  struct RowNow {
+    const PreviewRow* row;
+    std::string path;
+  };
+
+  // Without files that are no longer what the model was asked about, and without what belongs to one.
+  std::vector<RowNow> rows_that_may_move() {
+    std::vector<RowNow> rows, may_move;
+    std::vector<LedgerMove> moves;
     for (const PreviewRow& row : preview_.rows) {
       if (!row.is_moved_by_ai()) continue;
       const std::optional<std::string> path = current_path(row);
@@ -133,29 +164,31 @@ class Application {
         ++result_.files_missing;
         continue;
       }
-      const std::string target = target_of(row);
-      if (const auto refusal = why_not_moved(preview_.root_path, {*path, target})) {
-        result_.refused.push_back({*path, *refusal});
-        continue;
-      }
-      SortingPlan& move = plan.emplace_back();
-      move.file = rules::name_of(*path);
-      move.source_path = path;
-      move.target_folder = exactly(target);
-      move.reason = row.reason;
-      if (row.kind == PreviewRowKind::kFallback) move.fallback_routed = true;
+      rows.push_back({&row, *path});
+      moves.push_back({.from = *path,
+                       .to = fs::path(preview_.root_path) / target_of(row) / rules::name_of(*path),
+                       .may_move = [path, &row] { return file_stamp(*path) == row.file_stamp; }});
     }
-    return plan;
+    Together together;
+    together.keep(moves);
+    for (size_t i = 0; i < rows.size(); ++i) {
+      if (moves[i].may_move()) {
+        may_move.push_back(std::move(rows[i]));
+      } else if (together.held_by(moves[i].from)) {
+        ++result_.ai_files_failed;
+        held_.push_back({rows[i].path, rows[i].row->rule_folder});
+      } else {
+        ++result_.files_missing;
+      }
+    }
+    return may_move;
   }
 
-  // Nothing also for a file that a rule has taken out of the Space, where a sort would look for a namesake,
-  // and for one that is no longer what the model was asked about.
+  // Nothing also for a file that a rule has taken out of the Space, where a sort would look for a namesake.
   std::optional<std::string> current_path(const PreviewRow& row) const {
     const auto moved = after_rules_.find(row.source_path);
     std::optional<std::string> path = moved == after_rules_.end() ? row.source_path : moved->second;
-    if (!path || !is_within(*path, preview_.root_path)) return std::nullopt;
-    const std::optional<std::string> stamp = file_stamp(*path);
-    return stamp && stamp == row.file_stamp ? path : std::nullopt;
+    return path && is_within(*path, preview_.root_path) && file_facts(*path) ? path : std::nullopt;
   }
 
   std::string target_of(const PreviewRow& row) const {
@@ -180,6 +213,7 @@ class Application {
   const ApplyRequest& request_;
   const Run& run_;
   rules::LeftoverPaths after_rules_;
+  std::vector<LeftoverEntry> held_;
   AiStepApplyResult result_;
 };
 
@@ -195,11 +229,12 @@ std::vector<LeftoverEntry> files_that_left(Database& db, const std::string& root
 }
 
 void close_run(Database& db, const std::string& space_id, const std::vector<LeftoverEntry>& left,
-               const AiStepApplyResult& result) {
+               const std::vector<LeftoverEntry>& held, const AiStepApplyResult& result) {
   try {
     Connection(db).transaction([&] {
       close_applied_run(db, result);
       mark_queue_flushed(db, space_id, left);
+      for (const LeftoverEntry& file : held) queue_leftover(db, space_id, file);
       // What only rules have filed is no reason to trust the model.
       if (result.ai_files_moved > 0) record_ai_step_success(db, space_id);
     });
@@ -226,9 +261,12 @@ AiStepApplyResult apply_ai_step_run(Database& db, const spaces::SpaceState& spac
   std::vector<std::string> paths;
   for (const PreviewRow& row : preview.rows) paths.push_back(row.source_path);
   const std::optional<spaces::Space> space = spaces.find(space_id);
-  const AiStepApplyResult result = Application(db, std::move(preview), request, run)
-                                       .apply(guards, history_prompt(space ? space->name : "", space_id));
-  close_run(db, space_id, files_that_left(db, root, paths), result);
+  Application application(db, std::move(preview), request, run);
+  const AiStepApplyResult result =
+      application.apply(guards, history_prompt(space ? space->name : "", space_id));
+  const bool goes_on = space && space->auto_run_on_change && active_ai_step_config(db, space_id);
+  close_run(db, space_id, files_that_left(db, root, paths),
+            goes_on ? application.held() : std::vector<LeftoverEntry>(), result);
   return result;
 }
 

@@ -86,6 +86,22 @@ TEST_F(Apply, AnotherFileUnderTheProposedNameStays) {
   EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt", "scan.txt"));
 }
 
+TEST_F(Apply, SubtitlesWaitWithTheirFilmWhenThatHasChanged) {
+  model_says("{'*': 'Films'}");
+  const std::string id = preview({"Alps.de.srt", "Alps.mkv", "Sea.mkv", "Sea.srt"}).run_id;
+  sandbox.write("Inbox/Alps.mkv", "Another cut of it");
+
+  const AiStepApplyResult result = step.apply({id}, run);
+  EXPECT_THAT(on_disk(), ElementsAre("Alps.de.srt", "Alps.mkv", "Films/Sea.mkv", "Films/Sea.srt"));
+  EXPECT_THAT((std::vector{result.ai_files_moved, result.files_missing, result.ai_files_failed}),
+              ElementsAre(2, 1, 1));
+
+  hand_over(root + "/Alps.mkv");  // Its change brings it back, and the subtitles go along.
+  step.apply({flush().run_id}, run);
+  EXPECT_THAT(on_disk(),
+              ElementsAre("Films/Alps.de.srt", "Films/Alps.mkv", "Films/Sea.mkv", "Films/Sea.srt"));
+}
+
 TEST_F(Apply, PutsNothingIntoALibraryOfPhotos) {
   write("Photos.photoslibrary/originals/1.jpg");
   model_says("{'a.txt': 'Photos.photoslibrary/originals', 'b.txt': 'Letters'}");
