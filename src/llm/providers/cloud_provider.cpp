@@ -21,6 +21,15 @@ Sentence sign_in_first() {
   return {kSignInForModel, {{"provider", kProvider}}};
 }
 
+// A proxy in front of the service that can't reach it answers with a page, with nothing, or with the words of
+// the status alone.
+std::optional<HttpError> silence_behind_proxy(int status, const std::string& body) {
+  if (status < 502 || status > 504) return std::nullopt;
+  const std::string status_text = http_status_text(status);
+  if (!status_text.ends_with(sentence_in(body))) return std::nullopt;
+  return HttpError(status == 504 ? HttpError::Kind::kTimedOut : HttpError::Kind::kCannotConnect, status_text);
+}
+
 HttpResponse send_with(const std::string& token, HttpRequest request, const Run& run) {
   request.headers.push_back(bearer(token));
   try {
@@ -55,6 +64,7 @@ std::string read_stream(HttpResponse& response, const OnToken& on_token) {
 }  // namespace
 
 LLMError cloud_refusal(int status, const std::string& body) {
+  if (const auto silence = silence_behind_proxy(status, body)) return no_response_error(*silence);
   const LLMError refusal = request_failed_error(status, body, {kProvider, ""});
   if (status == 401) return {refusal.kind, refusal.detail, sign_in_first(), status};
   // Why the model behind it has failed. An older service sends no phrase.

@@ -79,6 +79,11 @@ TEST_F(CloudProviderTest, EachFailureHasItsText) {
   const std::pair<const char*, const char*> rows[] = {
       {R"([{"status": 429, "body": "slow down"}])", "Rate limited, retry after 60s"},
       {R"([{"status": 503, "body": "No model."}])", "Request failed: 503 Service Unavailable: No model."},
+      {R"([{"status": 502, "body": "<html><h1>502 Bad Gateway</h1>nginx</html>"}])",
+       "Network error: 502 Bad Gateway"},
+      {R"([{"status": 503, "body": "Service Unavailable"}])", "Network error: 503 Service Unavailable"},
+      {R"([{"status": 504}])", "No answer in time: 504 Gateway Timeout"},
+      {R"([{"status": 500, "body": "<html>"}])", "Request failed: 500 Internal Server Error"},
       {R"([{"status": 401}, {"path": "/api/v2/auth/refresh/", "status": 502}])",
        "Provider unavailable: Token expired and refresh failed"},
       {R"([{"status": 401}, {"path": "/api/v2/auth/refresh/", "body": "{\"access_token\":\"again\"}"},
