@@ -120,7 +120,8 @@ std::vector<TaxonomyOption> plan_sort_taxonomies(Database& db, LLMService& model
       add_relative_dirs(sort.files);
       return without_model::design_trees(sort, count);
     }
-    log_warn("plan_sort_taxonomies: taxonomy call failed: {}", loggable_text(error));
+    if (!is_too_much_at_once(error, files)) throw;
+    log_warn("plan_sort_taxonomies: {} files are too many for a design: {}", files, loggable_text(error));
   } catch (const TaxonomyRejection& rejection) {
     log_warn("plan_sort_taxonomies: all options rejected ({}) for {} files", rejection.what(), files);
     Facts facts = facts_of(design);

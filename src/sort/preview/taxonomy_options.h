@@ -25,7 +25,7 @@ struct SortPlanProgress {
 inline constexpr Event<SortPlanProgress> kSortPlanProgress{"sort-plan-progress"};
 
 // Needs of `sort` the files, the wish and the language. Answers no trees when there is nothing to choose
-// from: the sort then goes on without.
+// from: the sort then goes on without. Throws LLMError when a smaller folder would fail as well.
 std::vector<TaxonomyOption> plan_sort_taxonomies(Database& db, LLMService& models, SortToPlan sort,
                                                  uint32_t count, const Run& run);
 

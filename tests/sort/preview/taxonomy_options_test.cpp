@@ -77,7 +77,7 @@ TEST_F(TaxonomyOptionsTest, WithoutAUsableAnswerThereIsNothingToChoose) {
     EXPECT_THAT(options(), IsEmpty()) << reply;
   }
   server.play(R"([{"status": 500}])");
-  EXPECT_THAT(options(), IsEmpty());
+  EXPECT_THROW(options(), LLMError) << "The size of the folder isn't to blame.";
   EXPECT_EQ(server.requests().size(), 4u);
 
   sort.files.push_back(input_file(std::string(960'000, 'a')));
