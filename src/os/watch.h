@@ -65,7 +65,7 @@ class TreeWatch {
   using Listener = std::function<void(const TreeEvent&)>;  // Must never wait: the system's queue would fill.
 
   TreeWatch(const std::filesystem::path& folder, TreeChoice choice);  // Throws WatchError.
-  ~TreeWatch();                                                       // No event comes after it.
+  ~TreeWatch();  // Tells what has happened until now. No event comes after it.
 
   void start(Listener listener);
 

@@ -26,6 +26,8 @@ using Watch = Inotify::Watch;
 constexpr std::chrono::milliseconds kSecondHalfTime{50};
 constexpr size_t kSecondHalfReach = 64;
 
+constexpr std::chrono::seconds kLongestEnd{1};  // While others go on writing.
+
 // By the clock that stamps files, which lags a little behind the exact one.
 WallTime file_time_now() {
   timespec now{};
@@ -76,6 +78,7 @@ class TreeWatch::Reader {
       last_read_empty_ = now;
       looks_.empty() ? wait_for_events(-1) : take_next_look();
     }
+    if (!is_gone_) tell_the_rest();
     inotify_.close();  // Or the watches would follow the folder into the trash.
   }
 
@@ -97,6 +100,20 @@ class TreeWatch::Reader {
     poll(both, 2, milliseconds);
   }
 
+  // What has happened before the end, also in folders that are new.
+  void tell_the_rest() {
+    const auto end = std::chrono::steady_clock::now() + kLongestEnd;
+    while (std::chrono::steady_clock::now() < end) {
+      if (!events_.empty() || inotify_.read_into(events_)) {
+        handle_next_event();
+        continue;
+      }
+      std::erase_if(looks_, [](const Look& look) { return !look.arrivals_since; });
+      if (looks_.empty() || is_gone_) return;
+      take_next_look();
+    }
+  }
+
   void handle_next_event() {
     const Inotify::Event event = std::move(events_.front());
     events_.pop_front();
@@ -113,7 +130,7 @@ class TreeWatch::Reader {
   void lose(Watch folder) {
     if (folder != inotify_.root()) return inotify_.remove(folder);
     tell_({Kind::kGone});
-    is_over_ = true;
+    is_over_ = is_gone_ = true;
   }
 
   void handle_change(const Inotify::Event& event) {
@@ -245,6 +262,7 @@ class TreeWatch::Reader {
   Inotify inotify_;
   const FileDescriptor bell_;  // Ends a wait from another thread.
   std::atomic<bool> is_over_ = false;
+  bool is_gone_ = false;
   Listener tell_;
   std::deque<Inotify::Event> events_;
   std::deque<Look> looks_;

@@ -134,6 +134,17 @@ TEST_F(TreeWatchTest, WatchesFollowARenamedFolderAndEndWhenItLeaves) {
   wait_for(lock, "gone");
 }
 
+TEST_F(TreeWatchTest, ItsEndComesAfterAllThatHasHappenedBefore) {
+  disk_.write("in/old/x", "x");
+  let_file_time_pass();
+  open();
+  for (const char* file : {"in/a", "in/new/deep/b"}) disk_.write(file, "");
+  start();
+  watch_.reset();
+  disk_.write("in/late", "");
+  EXPECT_THAT(heard_, ElementsAre("created a", "arrived new/deep/b"));
+}
+
 TEST_F(TreeWatchTest, AfterAnOverflowNewFilesAreFoundAndOldOnesStay) {
   disk_.write("in/old", "x");
   disk_.write("in/sub/old", "x");

@@ -59,6 +59,8 @@ void SpaceWatches::start_space_watchers(const Folders& folders) {
 
 void SpaceWatches::pause_space_watcher(const std::string& id) {
   const std::lock_guard lock(mutex_);
+  const auto watch = watches_.find(id);
+  if (watch != watches_.end()) watch->second.tree.reset();  // Whose last news is still to be heard.
   queue_.pause(id);
   end(id);
 }
