@@ -313,8 +313,9 @@ void Tokens::take(SignIn& sign_in, const std::string& spent, TokenResponse reply
   if (std::ranges::none_of(sign_ins_, [&](const auto& known) { return known.get() == &sign_in; })) {
     throw Error(meaning(kSignedOutMeanwhile, "Failed to refresh token: signed out meanwhile"));
   }
-  // The person has switched to another team meanwhile. Only the tokens of that switch tell which one.
-  if (sign_in.refresh_token != spent) return;
+  // The person may switch to another team meanwhile. Only the tokens of that switch tell which one.
+  const auto is_switched = [&] { return sign_in.refresh_token != spent; };
+  if (is_switched()) return;
   const std::string refresh_token = reply.refresh_token.value_or(sign_in.refresh_token);
   if (stored_.get() == &sign_in) {
     const SavedAuth auth{reply.access_token, refresh_token, sign_in.email};
@@ -325,6 +326,7 @@ void Tokens::take(SignIn& sign_in, const std::string& spent, TokenResponse reply
       log_error("The renewed sign-in lasts for this run only: {}", error.what());
     }
     lock.lock();
+    if (is_switched()) return;  // Whoever switches saves the new ones after this.
   }
   sign_in.replace(sign_in.access_token, reply.access_token);
   sign_in.replace(sign_in.refresh_token, refresh_token);

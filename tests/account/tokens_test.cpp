@@ -10,6 +10,7 @@
 #include "account/service_calls.h"
 #include "base/clock.h"
 #include "json/web_token.h"
+#include "tests/disk_trouble.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -180,6 +181,22 @@ TEST_F(TokensTest, ARenewalThatCrossesATeamSwitchLeavesTheNewTeamsTokens) {
     tokens.save({token("new"), "switched", "ann@example.com"});
   }
   EXPECT_EQ(late.get().access_token, token("new"));
+  EXPECT_EQ(tokens.access_token(), token("new"));
+  EXPECT_EQ(stored(), "switched");
+}
+
+TEST_F(TokensTest, ATeamSwitchWhileARenewalIsStoredCounts) {
+  const auto token = [](const std::string& team) {
+    return json::write_web_token({}, {{"sid", "one"}, {"team_id", team}}, [](auto) { return ""; });
+  };
+  Tokens tokens = start();
+  tokens.save({token("old"), "r1", "ann@example.com"});
+  {
+    const DiskTrouble meanwhile(1, [&] { tokens.use(token("new"), "switched"); });
+    EXPECT_EQ(tokens.exchange("r1", "").access_token, token("new"));
+    ASSERT_TRUE(meanwhile.came());
+  }
+  tokens.save({token("new"), "switched", "ann@example.com"});
   EXPECT_EQ(tokens.access_token(), token("new"));
   EXPECT_EQ(stored(), "switched");
 }
