@@ -3,12 +3,16 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <atomic>
 #include <filesystem>
 #include <mutex>
+#include <optional>
+#include <thread>
 
 #include "base/clock.h"
 #include "bridge/commands.h"
 #include "files/paths/watched_folders.h"
+#include "history/undo/undo_run.h"
 #include "json/members.h"
 #include "tests/bridge/run_command.h"
 #include "tests/history/undo_test_base.h"
@@ -64,6 +68,46 @@ TEST_F(HistoryCommandsTest, PagesHearOfAnUndoFromItsBeginToItsEnd) {
           R"(undo-run-changed {"running":false})"));
   EXPECT_THAT(running, ElementsAre("runs", "runs", "runs", "runs", "free"));
   EXPECT_EQ(call("get_running_undo"), "null");
+}
+
+TEST_F(HistoryCommandsTest, TheEndOfAnUndoIsToldBeforeTheNextOne) {
+  TaskList tasks;
+  std::vector<std::string> told;
+  std::mutex telling;
+  std::atomic<bool> has_next = false;
+  const auto start = [&](const std::string& name) {
+    return undo_search_roots(
+        tasks.start(name,
+                    [&, name](std::string_view, const std::string& payload) {
+                      const bool begins = payload.starts_with(R"({"running":true)");
+                      if (name == "first" && !begins) {
+                        has_next.wait(false);
+                        std::this_thread::sleep_for(std::chrono::milliseconds(20));  // It would tell by then.
+                      }
+                      const std::lock_guard lock(telling);
+                      told.push_back(name + (begins ? " begins" : " ends"));
+                    }),
+        spaces);
+  };
+  UndoContext first = start("first");
+  first.running = begin_undo_run(*db, UndoKind::kSession, "first", std::nullopt);
+  std::optional<AnnouncedUndo> announced(std::in_place, first);
+  std::thread impatient([&] {
+    UndoContext second = start("second");
+    while (!second.running) {
+      try {
+        second.running = begin_undo_run(*db, UndoKind::kSession, "second", std::nullopt);
+      } catch (const Error&) {
+        std::this_thread::yield();
+      }
+    }
+    has_next = true;
+    has_next.notify_all();
+    const AnnouncedUndo announced(second);
+  });
+  announced.reset();
+  impatient.join();
+  EXPECT_THAT(told, ElementsAre("first begins", "first ends", "second begins", "second ends"));
 }
 
 TEST_F(HistoryCommandsTest, AnUndoCountsNoFileBeforeItIsBack) {

@@ -1,6 +1,7 @@
 #include "history/undo/undo_run.h"
 
 #include <chrono>
+#include <mutex>
 #include <utility>
 
 #include "analytics/track.h"
@@ -15,6 +16,9 @@ namespace {
 constexpr std::chrono::seconds kBeat{15};
 constexpr int kBeatsPerEvent = 4;
 constexpr size_t kLongestReason = 300;
+
+// The next undo may begin before the end of this one is told. Pages would take it for over.
+std::mutex one_at_a_time;
 
 uint64_t milliseconds_since(SteadyTime time) {
   return std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - time).count();
@@ -56,6 +60,7 @@ RunningUndo running_undo_snapshot(const RunningUndoState& state) {
 AnnouncedUndo::AnnouncedUndo(UndoContext& context)
     : context_(context), outcome_{{"outcome", "panicked"}}, heartbeat_(context.run.tracker()) {
   const RunningUndo now = running_undo_snapshot(*context.running);
+  std::unique_lock telling(one_at_a_time);
   report(context.run, kUndoRunChanged,
          {.running = true,
           .kind = now.kind,
@@ -67,6 +72,7 @@ AnnouncedUndo::AnnouncedUndo(UndoContext& context)
           .total = now.total,
           .stage = now.stage,
           .since_progress_ms = now.since_progress_ms});
+  telling.unlock();
   try {
     heartbeat_thread_ = start_thread("undo-heartbeat", [this] { watch_undo(*context_.running, heartbeat_); });
   } catch (const Error&) {
@@ -85,6 +91,7 @@ AnnouncedUndo::~AnnouncedUndo() {
   outcome_["duration_ms"] = last.elapsed_ms;
   analytics_track(context_.run, "undo_engine_finished", std::move(outcome_));
 
+  const std::lock_guard telling(one_at_a_time);
   context_.running = nullptr;  // The next one may begin.
   report(context_.run, kUndoRunChanged, {});
 }
