@@ -2,7 +2,7 @@
 import { mkdirSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { write } from "./folder";
-import { startModelServer } from "./modelServer";
+import { startModelServer, type ModelReply } from "./modelServer";
 import { signUp, startQuorva, type Quorva } from "./quorva";
 import { addSpace, heard, startWatching } from "./watchedFolder";
 
@@ -203,6 +203,49 @@ test("a first reading that is killed before any file was read goes on at the nex
   const again = await startQuorva(home);
   const isFound = async (name: string) => (await again.call("typeahead_search", { query: name })).length > 0;
   await expect.poll(async () => (await Promise.all(names.map(isFound))).every(Boolean)).toBe(true);
+});
+
+test("cards that a kill has cut off come at the next start whose model answers, and only those", async () => {
+  const { home, quorva, models } = await startIndexing({ hasModel: true });
+  const options = { endpoints: `openai=${models.url("openai")}` };
+  const names = Array.from({ length: 30 }, (_, number) => `${number}.md`);
+  write(home, Object.fromEntries(names.map((name) => [`Zoo/${name}`, letter(`animal ${name}`)])));
+  await addSpace(quorva, `${home}/Zoo`, { kgIngest: true });
+  const filesIn = (text: string) => [...text.matchAll(/FILE \d+ OF \d+: (\S+)/g)].map(([, name]) => name!);
+  const asked = () =>
+    models
+      .requests()
+      .filter(({ method }) => method === "POST")
+      .map(({ body }) => filesIn(body));
+  const card: ModelReply = {
+    compute: ({ text }) => {
+      const files = [...text.matchAll(/FILE \d+ OF \d+: (\S+)/g)].map(([, file]) => ({ file }));
+      return JSON.stringify({ files });
+    },
+  };
+  await models.play([card, card, { always: true, wait: "for ever" }]);
+  void quorva.call("ingest_directory", { directory: `${home}/Zoo`, deviceId: "d" }).catch(() => {});
+  await expect.poll(asked).toHaveLength(3);
+  process.kill(quorva.pid, "SIGKILL");
+  await quorva.ended;
+  const described = asked().slice(0, 2).flat();
+
+  await models.play([{ always: true, status: 400, body: "no" }]);
+  const failing = await startQuorva(home, options);
+  const ends = (at: Quorva) => heard(at, "ingestion-progress").filter(({ currentFile }) => !currentFile);
+  await expect.poll(() => ends(failing)).toHaveLength(1);
+  const failed = asked().length;
+  expect(failed).toBeLessThan(10); // It soon leaves such a model alone.
+  await failing.quit();
+
+  await models.play([{ ...card, always: true }]);
+  const again = await startQuorva(home, options);
+  await expect.poll(() => ends(again)).toHaveLength(1);
+  expect([...described, ...asked().slice(failed).flat()].sort()).toEqual(names.sort());
+  const all = asked().length;
+  const pass = await again.call("ingest_directory", { directory: `${home}/Zoo`, deviceId: "d" });
+  expect(pass.totalFiles).toBe(0);
+  expect(asked()).toHaveLength(all);
 });
 
 test("a model that never answers holds up neither a pause nor the end", async () => {

@@ -16,6 +16,7 @@
 #include "knowledge/reading/missing_words.h"
 #include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/permission.h"
+#include "knowledge/reading/reading_memory.h"
 #include "llm/protocol/no_model.h"
 #include "os/system_error.h"
 
@@ -35,8 +36,12 @@ std::string tidy(const std::string& folder) {
 // Words first, since a model may think for an hour about files that a search could find at once.
 class FolderRun {
  public:
-  FolderRun(const std::string& directory, const WalkSelection& selection, const Run& run)
-      : directory_(directory), selection_(selection), run_(run), needs_card_(selection.paths.size(), true) {
+  FolderRun(Database& database, const std::string& directory, const WalkSelection& selection, const Run& run)
+      : database_(database),
+        directory_(directory),
+        selection_(selection),
+        run_(run),
+        needs_card_(selection.paths.size(), true) {
     result_.stopped_early = run.stopped();  // Then not all files were even looked for.
     result_.total_files = selection.paths.size();
     result_.remaining = selection.left_without_words + selection.left_without_cards;
@@ -69,9 +74,10 @@ class FolderRun {
 
   ReadingSteps cards() {
     return {[this](size_t file) {
-              return needs_card_[file] && start(selection_.paths[file]) && has_model_
-                         ? ReadingSteps::kRead
-                         : ReadingSteps::kPassOver;
+              const std::string& path = selection_.paths[file];
+              const bool asks = needs_card_[file] && start(path) && has_model_;
+              // Another run may have been faster.
+              return asks && !has_card(database_, path) ? ReadingSteps::kRead : ReadingSteps::kPassOver;
             },
             [this](size_t file, const auto& outcome) {
               if (!outcome && needs_card_[file] && result_.stopped_early) return void(++result_.remaining);
@@ -150,6 +156,7 @@ class FolderRun {
     result_.remaining = selection_.left_without_words;
   }
 
+  Database& database_;
   const std::string& directory_;
   const WalkSelection& selection_;
   const Run& run_;
@@ -177,7 +184,7 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
   const WalkSelection selection = ingest_walk(database, directory, depth, request.refresh_empty_before, run);
   const ReadingOrder order{OcrLabel::kIngestDirectory, request.device_id,
                            parse_extraction_hints(request.extraction_hints)};
-  FolderRun folder(request.directory, selection, run);
+  FolderRun folder(database, request.directory, selection, run);
   const uint64_t at_once = request.max_concurrent.value_or(kUsualAtOnce);
   const std::span paths(selection.paths);
   ingestion.read_files(paths.first(selection.without_words), at_once, order, folder.words(), run);
@@ -187,7 +194,7 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
   ingestion.track_reading(order.label, folder.tally(), run);
   folder.tell("");
   const IngestDirectoryResult& result = folder.result();
-  if (!run.stopped()) forget_begun_reading(database, directory);
+  forget_begun_reading(database, directory);  // Also when the person has stopped it.
   return result;
 }
 

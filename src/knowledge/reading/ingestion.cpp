@@ -8,6 +8,7 @@
 #include "base/paths.h"
 #include "base/thread.h"
 #include "base/timer.h"
+#include "knowledge/reading/reading_memory.h"
 
 namespace quorva {
 namespace {
@@ -31,7 +32,7 @@ void Ingestion::read_files(std::span<const std::string> paths, size_t at_once, c
                            const ReadingSteps& steps, const Run& run) {
   const size_t threads = std::min(std::clamp<size_t>(at_once, 1, kMostAtOnce), paths.size());
   CardPool::Crew crew(cards_, threads);
-  const Run beside(run.tracker());
+  const Run reading = steps.are_cut_off ? run : Run(run.tracker());
   std::mutex steering;
   size_t next = 0;
   const auto read_on = [&](size_t) {
@@ -42,7 +43,7 @@ void Ingestion::read_files(std::span<const std::string> paths, size_t at_once, c
       if (const auto choice = steps.starts(file); choice != ReadingSteps::kPassOver) {
         lock.unlock();
         outcome = ingest_directory_file_task(
-            order, {paths[file], choice == ReadingSteps::kRead, &crew, {}, true}, beside);
+            order, {paths[file], choice == ReadingSteps::kRead, &crew, {}, true}, reading);
         lock.lock();
       }
       steps.ends(file, outcome);
@@ -82,6 +83,7 @@ IngestFileOutcome Ingestion::watcher_ingest_scope(const std::string& path, const
 }
 
 IngestFileOutcome Ingestion::read_words(const std::string& path, const ReadingOrder& order, const Run& run) {
+  if (has_card(database(), path)) return IngestSummary();
   return ingest_directory_file_task(order, {path, false, nullptr, {}}, run);
 }
 

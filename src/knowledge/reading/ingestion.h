@@ -25,21 +25,22 @@ struct ReadingSteps {
   std::function<Choice(size_t file)> starts;
   // Without an outcome for a file that was passed over.
   std::function<void(size_t file, const std::optional<IngestFileOutcome>&)> ends;
+  bool are_cut_off = false;  // By a stop. Otherwise it lets files that have begun come to their end.
 };
 
 class Ingestion {
  public:
   Ingestion(Database& database, OcrService& ocr, AskModel ask);
 
-  // Reads so many at once, beginning in their order, and returns when all have ended. Stopping `run` doesn't
-  // cut off a file that has begun.
+  // Reads so many at once, beginning in their order, and returns when all have ended.
   void read_files(std::span<const std::string> paths, size_t at_once, const ReadingOrder& order,
                   const ReadingSteps& steps, const Run& run);
 
   // For a file that has just arrived: it waits for no batch to fill, and a stop cuts it off.
   IngestFileOutcome watcher_ingest_scope(const std::string& path, const ReadingOrder& order, const Run& run);
 
-  // Asks no model: the card comes with the next run over its folder. A stop cuts it off, too.
+  // Asks no model: the card comes with the next run over its folder. Does nothing for a file that has one. A
+  // stop cuts it off, too.
   IngestFileOutcome read_words(const std::string& path, const ReadingOrder& order, const Run& run);
 
   // Without a time limit. However many call, only a handful are read at once.

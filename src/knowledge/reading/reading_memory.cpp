@@ -144,6 +144,12 @@ bool is_indexed(Database& database, const FileState& file) {
   return row && is_unchanged(database, file, *row);
 }
 
+bool has_card(Database& database, const std::string& path) {
+  const std::optional<IndexRow> row = index_row(database, path);
+  const auto facts = row && row->version >= kExtractionVersion ? file_facts_behind_links(path) : std::nullopt;
+  return facts && is_unchanged(database, {path, facts->modified, facts->size}, *row);
+}
+
 IndexedContent indexed_content(Database& database, const std::string& path) {
   const std::optional<IndexRow> row = index_row(database, path);
   const auto facts = row ? file_facts_behind_links(path) : std::nullopt;

@@ -46,6 +46,9 @@ IngestClass classify_for_ingest(Database& database, const FileState& file, const
 // Whether the index has a row for the file as it is now.
 bool is_indexed(Database& database, const FileState& file);
 
+// Whether the model has already had its say about the file as it is now.
+bool has_card(Database& database, const std::string& path);
+
 // How what the index holds of a file's content fits the file that lies there now.
 enum class IndexedContent {
   kCurrent,    // Also of a file that is gone, or that the index has no row for.

@@ -6,9 +6,9 @@
 #include "documents/ocr/failure_codes.h"
 #include "documents/pdf/pdf_text.h"
 #include "knowledge/reading/content_status.h"
+#include "knowledge/reading/failure_streak.h"
 #include "knowledge/reading/permission.h"
 #include "knowledge/reading/reading_memory.h"
-#include "sort/prepare/failure_streak.h"
 
 namespace quorva {
 namespace {

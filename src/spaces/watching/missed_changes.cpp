@@ -7,10 +7,11 @@
 #include <variant>
 
 #include "base/log.h"
-#include "knowledge/reading/begun_readings.h"
+#include "base/paths.h"
 #include "knowledge/reading/edited_files.h"
 #include "knowledge/reading/ingest_walk.h"
 #include "knowledge/reading/known_names.h"
+#include "knowledge/reading/missing_cards.h"
 #include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/permission.h"
 #include "os/file_facts.h"
@@ -61,6 +62,7 @@ MissedChanges::Folders MissedChanges::wait_for_folders(const Run& run) {
     const Run nap = nap_ = run.child();
     lock.unlock();
     read_words(nap);
+    finish_readings(nap);
     nap.wait_for(kNothingToDo);
   } else {
     lock.unlock();
@@ -126,6 +128,26 @@ void MissedChanges::read_words(const Run& run) {
     unread_.push_back(file);
     run.wait_for(kUntilThereIsRoom);
   }
+}
+
+// Where the model fails, the next start tries again.
+void MissedChanges::finish_readings(const Run& run) {
+  std::vector<std::string> waiting;
+  for (const std::string& folder : std::exchange(cut_off_, {})) {
+    const auto may_go_on = [&] { return may_finish_reading(folder); };
+    const ReadingOrder order{OcrLabel::kIngestDirectory, device_id_, {}};
+    const bool is_finished =
+        may_go_on() && read_missing_cards(ingestion_, folder, order, may_go_on, events_, run);
+    if (is_finished) forget_begun_reading(db_, folder);
+    if (!is_finished && (run.stopped() || !may_go_on())) waiting.push_back(folder);
+  }
+  cut_off_ = std::move(waiting);
+}
+
+bool MissedChanges::may_finish_reading(const std::string& folder) const {
+  return is_content_analysis_enabled(db_) && std::ranges::any_of(spaces_.all(), [&](const Space& space) {
+           return space.kg_ingest && !space.paused && is_within(folder, space.folder_path);
+         });
 }
 
 bool MissedChanges::may_read_files_of(const std::string& space_id) const {

@@ -1,6 +1,7 @@
 // Makes the index true to what nobody has told of the files of a Space: what happened before its watch began
 // or while events were lost, and which files lay in a folder that was moved in or out as a whole. Files that
-// came are no arrivals: no rule runs on them, and only their words are read. Any thread may call.
+// came are no arrivals: no rule runs on them, and only their words are read. It also brings readings to their
+// end that the end of the program has cut off. Any thread may call.
 #pragma once
 
 #include <deque>
@@ -13,6 +14,7 @@
 
 #include "base/task.h"
 #include "bridge/events.h"
+#include "knowledge/reading/begun_readings.h"
 #include "knowledge/reading/ingestion.h"
 #include "spaces/list/space_state.h"
 
@@ -25,7 +27,8 @@ class MissedChanges {
         db_(ingestion.database()),
         device_id_(std::move(device_id)),
         spaces_(spaces),
-        events_(events) {}
+        events_(events),
+        cut_off_(begun_readings(db_)) {}
 
   // Soon, on the thread of the next. Edits are looked for only when a watch has just begun: later ones are
   // told.
@@ -49,6 +52,8 @@ class MissedChanges {
   void look_over(const Folders& folders, const Run& run);
   void learn_files_of(const std::string& space_id, const Folder& folder, bool was_read, const Run& run);
   void read_words(const Run& run);
+  void finish_readings(const Run& run);
+  bool may_finish_reading(const std::string& folder) const;
   bool may_read_files_of(const std::string& space_id) const;
 
   Ingestion& ingestion_;
@@ -58,8 +63,10 @@ class MissedChanges {
   Events& events_;
   std::mutex mutex_;
   Folders folders_;
-  Run nap_;                        // Of keep_looking(). Stopping it wakes that.
-  std::deque<UnreadFile> unread_;  // For keep_looking() alone, which reads them while nothing else is asked.
+  Run nap_;  // Of keep_looking(). Stopping it wakes that.
+  // These are for keep_looking() alone, which reads while nothing else is asked.
+  std::deque<UnreadFile> unread_;
+  std::vector<std::string> cut_off_;  // Folders whose reading the last end of the program has cut off.
 };
 
 }  // namespace quorva::spaces

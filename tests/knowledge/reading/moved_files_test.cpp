@@ -80,6 +80,17 @@ TEST_F(MovedFiles, AllWordsAreKnownBeforeAModelIsAsked) {
   EXPECT_THAT(known(), testing::SizeIs(500));
 }
 
+TEST_F(MovedFiles, OfTwoRunsOverAFolderOnlyOneAsksAboutAFile) {
+  for (int number = 0; number < 8; ++number) letter(fmt::format("Docs/{}.txt", number), "Ann Lee");
+  while_asked_ = [&] { read(box_ / "Docs"); };  // The others, while the first four wait for their cards.
+  read(box_ / "Docs");
+  EXPECT_EQ(asked_, 2);
+  EXPECT_THAT(known(), testing::SizeIs(8));
+  ingestion_.read_words(box_ / "Docs/1.txt", {}, quorva::Run());  // Somebody had it on a list.
+  read(box_ / "Docs");
+  EXPECT_EQ(asked_, 2);
+}
+
 TEST_F(MovedFiles, AFullDiskEndsTheReadingAndIsTold) {
   std::string text;
   for (int word = 0; word < 20'000; ++word) text += fmt::format("word{} ", word);

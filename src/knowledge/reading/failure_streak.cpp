@@ -1,4 +1,4 @@
-#include "sort/prepare/failure_streak.h"
+#include "knowledge/reading/failure_streak.h"
 
 namespace quorva {
 namespace {

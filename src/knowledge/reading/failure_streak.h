@@ -1,5 +1,5 @@
-// Tells when reading before a sort is of no more use: after three different failures in a row. The files of
-// one call to the model fail together, and count as one.
+// Tells when reading more files with the model is of no use: after three different failures in a row. The
+// files of one call to the model fail together, and count as one.
 #pragma once
 
 #include <cstdint>
