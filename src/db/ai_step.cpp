@@ -145,19 +145,21 @@ AiStepQueueStatus queue_status(const Connection& db, std::string_view space_id) 
 
 std::vector<LeftoverEntry> load_ai_step_batch(const Connection& db, std::string_view space_id, size_t limit) {
   constexpr std::string_view kSql = R"sql(
-    SELECT path, rule_folder FROM ai_step_queue WHERE space_id = ?1 AND flushed_at IS NULL
+    SELECT path, rule_folder, queued_at FROM ai_step_queue WHERE space_id = ?1 AND flushed_at IS NULL
     ORDER BY queued_at, path LIMIT ?2)sql";
-  const auto read = [](const Row& row) { return LeftoverEntry{row.text(0), row.maybe_text(1)}; };
+  const auto read = [](const Row& row) {
+    return LeftoverEntry{row.text(0), row.maybe_text(1), row.integer(2)};
+  };
   return db.all(kSql, read, space_id, limit);
 }
 
 void mark_queue_flushed(const Connection& db, std::string_view space_id,
                         const std::vector<LeftoverEntry>& files) {
+  constexpr std::string_view kSql = R"sql(
+    UPDATE ai_step_queue SET flushed_at = ?3
+    WHERE space_id = ?1 AND path = ?2 AND (?4 IS NULL OR queued_at = ?4))sql";
   db.transaction([&] {
-    for (const LeftoverEntry& file : files) {
-      db.run("UPDATE ai_step_queue SET flushed_at = ?3 WHERE space_id = ?1 AND path = ?2", space_id,
-             file.path, unix_seconds());
-    }
+    for (const LeftoverEntry& file : files) db.run(kSql, space_id, file.path, unix_seconds(), file.queued_at);
   });
 }
 

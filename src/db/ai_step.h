@@ -64,6 +64,7 @@ void add_ai_step_usage(const Connection& db, std::string_view space_id, int64_t 
 struct LeftoverEntry {
   std::string path;
   std::optional<std::string> rule_folder = {};  // When a rule has filed it: where, below the Space's folder.
+  std::optional<int64_t> queued_at = {};        // Of a loaded one.
 };
 
 struct AiStepQueueStatus {
@@ -75,6 +76,7 @@ void queue_leftover(const Connection& db, std::string_view space_id, const Lefto
 AiStepQueueStatus queue_status(const Connection& db, std::string_view space_id);
 // The waiting ones, oldest first.
 std::vector<LeftoverEntry> load_ai_step_batch(const Connection& db, std::string_view space_id, size_t limit);
+// One that has come again since it was loaded goes on waiting.
 void mark_queue_flushed(const Connection& db, std::string_view space_id,
                         const std::vector<LeftoverEntry>& files);
 void purge_flushed_queue(const Connection& db, WallTime queued_before);  // Of all Spaces.

@@ -141,6 +141,16 @@ TEST_F(Queue, AFileThatKeepsComingBackIsLeftAlone) {
   EXPECT_THAT(on_disk(), ElementsAre("4.txt", "Letters/1.txt", "Letters/2.txt", "Letters/3.txt"));
 }
 
+TEST_F(Queue, AFileThatChangesWhileTheModelThinksGoesOnWaiting) {
+  arrive("a.txt");
+  arrive("b.txt");
+  const std::vector<LeftoverEntry> batch = load_ai_step_batch(*db, space.id, 10);
+  clock.advance(1s);
+  arrive("a.txt");
+  mark_queue_flushed(*db, space.id, batch);
+  EXPECT_EQ(status().queued, 1);
+}
+
 TEST_F(Queue, AFileThatIsOpenForWritingWaitsUntilItIsClosed) {
   trust();
   arrive("a.txt");
