@@ -390,6 +390,8 @@ export type AiStepApplyResult = {
   aiFilesSkipped: number;
   aiFilesFailed: number;
   filesMissing: number;
+  held?: string[];
+  heldPhrases?: (SaidPhrase | null)[];
   refused?: RefusedFile[];
   error: string | null;
   errorPhrase?: SaidPhrase;

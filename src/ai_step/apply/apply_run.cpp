@@ -19,6 +19,7 @@
 #include "sort/apply/apply_sort.h"
 #include "sort/apply/together.h"
 #include "sort/plan/folder_paths.h"
+#include "sort/plan/reasons.h"
 
 namespace quorva::ai_step {
 namespace fs = std::filesystem;
@@ -123,7 +124,7 @@ class Application {
         run_apply_sort(db_, std::move(sort), run_.task_id().empty() ? run_.quiet() : run_);
     result_.ai_files_moved = sorted.moved_files;
     result_.ai_files_skipped = sorted.skipped_files;
-    result_.ai_files_failed += sorted.failed_files;
+    result_.ai_files_failed = sorted.failed_files;
     result_.backup_created = sorted.backup_created;
     if (sorted.moved_files > 0) result_.ai_session_id = sorted.session_id;
     const bool all_failed = sorted.moved_files == 0 && sorted.failed_files > 0;
@@ -174,9 +175,11 @@ class Application {
     for (size_t i = 0; i < rows.size(); ++i) {
       if (moves[i].may_move()) {
         may_move.push_back(std::move(rows[i]));
-      } else if (together.held_by(moves[i].from)) {
-        ++result_.ai_files_failed;
+      } else if (const auto other = together.held_by(moves[i].from)) {
         held_.push_back({rows[i].path, rows[i].row->rule_folder});
+        result_.held.push_back(
+            {kStaysWith,
+             {{"file", moves[i].from.filename().native()}, {"other", other->filename().native()}}});
       } else {
         ++result_.files_missing;
       }

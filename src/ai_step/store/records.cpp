@@ -96,6 +96,8 @@ const json::Record AiStepApplyResult::record{
     json::field("aiFilesSkipped", &AiStepApplyResult::ai_files_skipped),
     json::field("aiFilesFailed", &AiStepApplyResult::ai_files_failed),
     json::field("filesMissing", &AiStepApplyResult::files_missing),
+    json::field("held", &AiStepApplyResult::held).defaulted().omit_empty(),
+    json::phrase_field("heldPhrases", &AiStepApplyResult::held),
     json::field("refused", &AiStepApplyResult::refused).defaulted().omit_empty(),
     json::field("error", &AiStepApplyResult::error),
     json::phrase_field("errorPhrase", &AiStepApplyResult::error),

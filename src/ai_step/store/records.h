@@ -111,6 +111,7 @@ struct AiStepApplyResult {
   uint32_t ai_files_skipped = 0;
   uint32_t ai_files_failed = 0;
   uint32_t files_missing = 0;
+  std::vector<Sentence> held = {};        // Files that stay with another, each with its name.
   std::vector<RefusedFile> refused = {};  // They stay: nothing is moved where the model has proposed.
   std::optional<Sentence> error = {};
   bool backup_created = false;

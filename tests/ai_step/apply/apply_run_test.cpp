@@ -93,8 +93,10 @@ TEST_F(Apply, SubtitlesWaitWithTheirFilmWhenThatHasChanged) {
 
   const AiStepApplyResult result = step.apply({id}, run);
   EXPECT_THAT(on_disk(), ElementsAre("Alps.de.srt", "Alps.mkv", "Films/Sea.mkv", "Films/Sea.srt"));
-  EXPECT_THAT((std::vector{result.ai_files_moved, result.files_missing, result.ai_files_failed}),
-              ElementsAre(2, 1, 1));
+  EXPECT_THAT((std::vector{result.ai_files_moved, result.files_missing}), ElementsAre(2, 1));
+  const std::vector<Sentence> held = load_ai_step_run(*db, id).result->held;
+  ASSERT_THAT(held, SizeIs(1));
+  EXPECT_EQ(held[0].text, R"("Alps.de.srt": it stays with "Alps.mkv")");
 
   hand_over(root + "/Alps.mkv");  // Its change brings it back, and the subtitles go along.
   step.apply({flush().run_id}, run);

@@ -73,6 +73,16 @@ test("a failed backup is told from a folder that is called so", () => {
   expect(resultLines(failed({ error })).at(-1)).toBe(error);
 });
 
+test("a film that has changed is told from the subtitles that stay with it", () => {
+  const facts = { file: "Alps.srt", other: "Alps.mkv" };
+  const heldPhrases = [{ code: "sort.stays_with", facts } as const];
+  const lines = resultLines(failed({ status: "applied", filesMissing: 1, held: ["Reworded"], heldPhrases }));
+  expect(lines.slice(1)).toEqual([
+    "1 file was gone, had moved or had changed since the preview.",
+    '"Alps.srt": it stays with "Alps.mkv"',
+  ]);
+});
+
 test("why the model did not run is said once, beside the other warnings", () => {
   const cause = { code: "ai_step.names_no_file", facts: {} } as const;
   const notes = runNotes({

@@ -93,6 +93,7 @@ export function resultLines(result: AiStepApplyResult): string[] {
     result.status === "failed" ? t("aiStep.result.failed") : t("aiStep.result.moved", moved),
     ...counted("aiStep.result.failedFiles", filesFailedCount(result)),
     ...counted("aiStep.result.missing", result.filesMissing),
+    ...sayAll(result.held ?? [], result.heldPhrases),
     ...counted("aiStep.result.skipped", result.aiFilesSkipped),
     ...(error ? [say(error, errorPhrase)] : []),
   ];
