@@ -72,6 +72,7 @@ test("files that were deleted are looked for once, and offered again when they t
   await open("2 files aren't where Quorva had put them.");
   await putBack.click();
   await dialog.getByText("No file could be put back.").waitFor();
+  await dialog.getByText(`File not found: ${folder}/Letters/ann.txt`).waitFor();
   await dialog.getByRole("button", { name: "Close" }).last().click();
 
   await open("There’s nothing to undo");

@@ -1752,6 +1752,8 @@ export type RestoreResult = {
   filesAlreadyDeleted: number;
   filesFailed: number;
   cancelled: boolean;
+  errors: string[];
+  errorPhrases?: (SaidPhrase | null)[];
   durationMs?: number;
   statusMessage: string;
 };

@@ -36,6 +36,8 @@ const json::Record RestoreResult::record{
     json::field("filesAlreadyDeleted", &RestoreResult::files_already_deleted),
     json::field("filesFailed", &RestoreResult::files_failed),
     json::field("cancelled", &RestoreResult::cancelled),
+    json::field("errors", &RestoreResult::errors),
+    json::phrase_field("errorPhrases", &RestoreResult::errors),
     json::field("durationMs", &RestoreResult::duration_ms).omit_empty(),
     json::field("statusMessage", &RestoreResult::status_message),
 };
@@ -237,6 +239,7 @@ void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
                             (way.reason.code == kFileGone.code || way.reason.code == kTracedButGone.code);
     if (is_nowhere && gone.contains(item)) continue;  // The person knows it.
     if (is_nowhere) newly_gone.push_back(item);
+    if (way.end == End::kFailed) result.errors.push_back(way.reason);
     result.files_restored += way.was_put_back();
     result.folders_restored +=
         way.was_put_back() && context.lines->at(context.lines->last_step(item)).is_folder;

@@ -5,10 +5,12 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "db/engine/database.h"
 #include "history/undo/undo_context.h"
 #include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva {
 
@@ -28,6 +30,7 @@ struct RestoreResult {
   uint64_t files_already_deleted = 0;
   uint64_t files_failed = 0;
   bool cancelled = false;
+  std::vector<Sentence> errors;
   std::optional<uint64_t> duration_ms;
   std::string status_message;
   static const json::Record record;

@@ -69,7 +69,7 @@ TEST_F(RestoreEverythingTest, ADeletedFileIsToldOnceAndComesHomeWhenItTurnsUpAga
   const auto promised = [&] { return preview_restore_everything_scan(*db, {}).files; };
   fs::remove(folder / "x/a");
   EXPECT_EQ(promised(), 2u);
-  EXPECT_EQ(restore().files_failed, 1u);
+  EXPECT_THAT(texts(restore().errors), ElementsAre("File not found: " + (folder / "x/a").native()));
   EXPECT_EQ(promised(), 0u);
   EXPECT_EQ(preview_restore_everything_scan(*db, {}).files_gone, 1u);
   EXPECT_EQ(preview_restore_everything_scan(*db, {}).sessions, 0u);

@@ -98,7 +98,9 @@ export function answers(core) {
       filesRestored: 3_120,
       filesSkipped: 11,
       filesAlreadyDeleted: 7,
-      filesFailed: 0,
+      filesFailed: 1,
+      errors: ["File not found: Invoice 201.pdf"],
+      errorPhrases: [{ code: "files.gone", facts: { file: "Invoice 201.pdf" } }],
     }),
   });
 }
