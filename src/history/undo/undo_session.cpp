@@ -116,7 +116,7 @@ class SessionUndo {
     }
   }
 
-  // One file steps aside until its own place is free.
+  // One file or folder steps aside until its own place is free.
   bool exchange_places() {
     for (const FileOperation* operation : postponed_) {
       const std::vector<int> circle =
@@ -135,23 +135,32 @@ class SessionUndo {
         way(step).home = home;
         way(step).taken.reset();
         come_home(step);
+        if (lines_.at(step).is_folder) send_guests_home(lines_.at(step).item);
       }
       return true;
     }
     return false;
   }
 
-  // The oldest steps of files that each lie where the one before is at home. Empty when there are none.
+  // The oldest steps of what lies where the one before is at home. Empty when there are none.
   std::vector<int> circle_of(int first) const {
     std::vector<int> circle;
     for (int step = first; std::ranges::count(circle, step) == 0;) {
       circle.push_back(step);
       const auto next = waits_in(lines_.home(step));
-      if (!next || lines_.at(*next).is_folder || is_to_stay(*next)) return {};
-      if (*next == first) return circle;
+      if (!next || is_to_stay(*next)) return {};
+      if (*next == first) return lies_any_in_another(circle) ? std::vector<int>() : circle;
       step = *next;
     }
     return {};
+  }
+
+  bool lies_any_in_another(const std::vector<int>& circle) const {
+    return std::ranges::any_of(circle, [&](int folder) {
+      return lines_.at(folder).is_folder && std::ranges::any_of(circle, [&](int step) {
+               return step != folder && is_within(lines_.home(step), lines_.home(folder));
+             });
+    });
   }
 
   // So the person has answered about a file that a later run has moved.
@@ -172,7 +181,10 @@ class SessionUndo {
 
   // The oldest step of the file or folder of this run that lies there and has yet to go home.
   std::optional<int> waits_in(const std::string& place) const {
-    const auto item = lines_.item_at(place);
+    const auto real = context_.disk.real(place);
+    const auto facts = real ? file_facts(*real) : std::nullopt;
+    const bool is_folder = facts && facts->kind == FileKind::kFolder;  // A file may have been there before.
+    const auto item = is_folder ? lines_.folder_known_at(place) : lines_.item_at(place);
     const auto own = item ? oldest_.find(*item) : oldest_.end();
     if (own == oldest_.end() || lines_.at(own->second).undone) return std::nullopt;
     return own->second;
@@ -333,9 +345,14 @@ class SessionUndo {
   }
 
   void plan_move(const FileOperation& operation, int step, fs::path place) {
-    // Straight to where the run had found it, unless what lies there has yet to go back itself.
+    // Straight to where the run had found it, as soon as what lies there has gone back itself. Only to change
+    // the case of its letters it takes the name in between again.
     const int oldest = oldest_.at(lines_.at(step).item);
-    if (step != oldest && !has_yet_to_leave(lines_.home(oldest), place, step)) step = oldest;
+    const fs::path first = step == oldest ? place : fs::path(lines_.home(oldest));
+    if (first == place || !same_file_path(place, first)) {
+      if (step != oldest && has_yet_to_leave(first, place, step)) return;  // The older step decides.
+      step = oldest;
+    }
     fs::path home = lines_.home(step);
     if (home != place && is_within(home.native(), place.native())) {
       return fail(step, {kWaitsForFolder, {{"folder", place.native()}}});
@@ -405,8 +422,6 @@ class SessionUndo {
   bool has_yet_to_leave(const fs::path& place, const fs::path& for_file, int step) {
     if (place == for_file) return false;  // It lies at home.
     if (is_planned(place.native())) move_planned();
-    // Only its letter case was changed, which took a third name.
-    if (place != for_file && same_file_path(place, for_file)) return true;
     const auto occupant = facts(place);
     if (!occupant) return false;
     if (occupant->kind == FileKind::kFolder) return !is_within(for_file.native(), place.native());

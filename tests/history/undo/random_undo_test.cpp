@@ -190,7 +190,7 @@ class RandomUndoTest : public UndoTestBase {
     const auto past = file_history_by_path(db, (folder / file).native());
     if (past.empty()) return;
     const std::string& place = one_of(past).operation.source_path;
-    if (file_facts(place)) return;
+    if (file_facts(place) || place.ends_with(" (moving)")) return;
     told("revert " + file + " to " + short_path(place));
     try {
       const auto result = execute_file_revert(*db, (folder / file).native(), place, {}, false);
@@ -247,6 +247,7 @@ class RandomUndoTest : public UndoTestBase {
     std::multiset<std::string> now;
     for (const std::string& file : files()) now.insert(read(file));
     EXPECT_EQ(now, contents_);
+    for (const std::string& file : files()) EXPECT_FALSE(file.ends_with(" (moving)")) << "left halfway";
 
     const FileLines lines = FileLines::read(*db);
     for (const std::string& file : files()) {

@@ -486,6 +486,32 @@ TEST_F(UndoSessionTest, AStopLeavesNoFileUnderANameInBetween) {
   EXPECT_THAT(tree(), ElementsAre("a: a", "taxes: taxes"));
 }
 
+// Its own place is taken by what isn't of this run, or by a folder of the person.
+TEST_F(UndoSessionTest, NoFileIsLeftHalfwayOfAnExchange) {
+  const auto exchange = [&](const std::string& one, const std::string& other) {
+    return sort({{one, one + " (moving)"}, {other, one}, {one + " (moving)", other}});
+  };
+  for (const char* file : {"a", "b", "c", "d/x"}) put(file, file);
+  exchange("a", "c");
+  const std::string second = exchange("b", "c");
+  move_by_hand("a", "~");
+  move_by_hand("c", "a");
+  move_by_hand("~", "c");
+  undo(second);
+  EXPECT_THAT(tree(), ElementsAre("a: b", "b: a", "c: c", "d/x: d/x"));
+
+  const std::string third = exchange("c", "d");
+  EXPECT_THAT(tree(), ElementsAre("a: b", "b: a", "c/x: d/x", "d: c"));
+  undo(third);
+  EXPECT_THAT(tree(), ElementsAre("a: b", "b: a", "c: c", "d/x: d/x"));
+
+  const std::string fourth = exchange("b", "c");
+  fs::remove_all(folder / "b");
+  put("b/new", "new");
+  undo(fourth);
+  EXPECT_THAT(tree(), ElementsAre("a: b", "b/new: new", "c: a", "d/x: d/x"));
+}
+
 TEST_F(UndoSessionTest, AFileThatIsToStayDoesNotGoHomeForAnother) {
   for (const char* file : {"a", "b"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
