@@ -8,6 +8,7 @@
 #include "history/ledger/failures.h"
 #include "history/ledger/file_lines.h"
 #include "history/ledger/identity.h"
+#include "history/undo/gone_files.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -88,6 +89,13 @@ std::optional<std::string> path_in_ledger(Database& db, const std::string& path)
   return file ? std::optional(lines.at(lines.last_step(*file)).to) : std::nullopt;
 }
 
+void find_gone(Database& db, std::vector<HistoryEntry>& entries) {
+  if (!GoneFiles::are_any_known(db)) return;
+  const FileLines lines = FileLines::read(db);
+  const GoneFiles gone(db, lines);
+  for (HistoryEntry& entry : entries) entry.is_gone = gone.contains_all_left_of(entry.session.id);
+}
+
 }  // namespace
 
 SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::optional<uint32_t> offset,
@@ -96,7 +104,12 @@ SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::o
                          .offset = offset.value_or(0),
                          .search = std::move(search),
                          .oldest_first = order == "asc"};
-  return {.sessions = read_history("Failed to get sort history", [&] { return list_sort_history(db, page); }),
+  auto sessions = read_history("Failed to get sort history", [&] {
+    std::vector<HistoryEntry> entries = list_sort_history(db, page);
+    find_gone(db, entries);
+    return entries;
+  });
+  return {.sessions = std::move(sessions),
           .total = read_history("Failed to get session count", [&] { return count_finished_sessions(db); }),
           .limit = page.limit,
           .offset = page.offset};

@@ -1390,6 +1390,7 @@ export type HistoryEntry = {
   duplicatesSetAside: number;
   foldersMoved?: number;
   wasCutOff: boolean;
+  isGone?: boolean;
 };
 
 export type HistoryStep = {

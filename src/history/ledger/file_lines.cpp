@@ -493,6 +493,15 @@ bool FileLines::has_standing_steps_of(const std::string& session) const {
          });
 }
 
+std::vector<int> FileLines::standing_steps_of(const std::string& session) const {
+  std::vector<int> standing;
+  const auto found = sessions_.find(session);
+  if (found == sessions_.end()) return standing;
+  std::ranges::copy_if(found->second.steps, std::back_inserter(standing),
+                       [&](int each) { return steps_[each].by == By::kRun && !steps_[each].undone; });
+  return standing;
+}
+
 const std::string& FileLines::undone_by(const std::string& undo) const {
   return sessions_.at(undo).parent;
 }

@@ -99,6 +99,7 @@ class FileLines {
   std::optional<Item> folder_known_at(const std::string& path) const;
   bool has_standing_steps(Item item) const;
   bool has_standing_steps_of(const std::string& session) const;
+  std::vector<int> standing_steps_of(const std::string& session) const;
   const std::string& undone_by(const std::string& undo) const;  // The run; empty if it is more than one.
   void mark(const std::vector<int>& steps, bool undone);
   void found_home(int step);  // Without having been moved there.

@@ -7,9 +7,11 @@
 #include "base/log.h"
 #include "db/settings.h"
 #include "files/paths/drives.h"
+#include "history/ledger/failures.h"
 #include "history/ledger/identity.h"
 #include "history/undo/moved_file_trace.h"
 #include "json/record.h"
+#include "os/file_manager.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -44,6 +46,16 @@ bool can_be_looked_for(const fs::path& place) {
 GoneFiles::GoneFiles(Database& db, const FileLines& lines)
     : db_(db), lines_(lines), rows_(rows_told_gone(db)) {}
 
+bool GoneFiles::are_any_known(const Connection& db) {
+  return !rows_told_gone(db).empty();
+}
+
+bool GoneFiles::was_looked_for_in_vain(const WayBack& way) {
+  using End = WayBack::End;
+  const bool is_missing = way.reason.code == kFileGone.code || way.reason.code == kTracedButGone.code;
+  return way.end == End::kDeleted || (way.end == End::kFailed && is_missing);
+}
+
 bool GoneFiles::was_told(FileLines::Item file) const {
   return rows_.contains(lines_.at(lines_.last_step(file)).id);
 }
@@ -60,13 +72,22 @@ bool GoneFiles::contains(FileLines::Item file) const {
   });
 }
 
-void GoneFiles::add(const std::vector<FileLines::Item>& files) {
+bool GoneFiles::contains_all_left_of(const std::string& run) const {
+  const std::vector<int> left = lines_.standing_steps_of(run);
+  return !left.empty() && std::ranges::all_of(left, [&](int step) { return contains(lines_.at(step).item); });
+}
+
+void GoneFiles::add_from(const UndoContext& context) {
   std::set<std::string> rows;
   for (const std::string& row : rows_) {
     const auto step = lines_.find(row);
     if (step && lines_.has_standing_steps(lines_.at(*step).item)) rows.insert(row);
   }
-  for (const FileLines::Item file : files) rows.insert(lines_.at(lines_.last_step(file)).id);
+  for (const auto& [_, way] : context.ways) {
+    const auto step = was_looked_for_in_vain(way) ? lines_.find(way.operation_id) : std::nullopt;
+    if (!step || !lines_.has_standing_steps(lines_.at(*step).item)) continue;
+    rows.insert(lines_.at(lines_.last_step(lines_.at(*step).item)).id);
+  }
   if (rows == rows_) return;
   rows_ = std::move(rows);
   try {

@@ -1,13 +1,13 @@
-// Files that "Put everything back" has looked for everywhere, in vain: most often the person has deleted
-// them. That is told once. Their rows still stand, so they go home as soon as they turn up again.
+// Files that an undo, or the check before it, has looked for everywhere, in vain: most often the person has
+// deleted them. That is told once. Their rows still stand, so they go home as soon as they turn up again.
 #pragma once
 
 #include <set>
 #include <string>
-#include <vector>
 
 #include "db/engine/database.h"
 #include "history/ledger/file_lines.h"
+#include "history/undo/undo_context.h"
 
 namespace quorva {
 
@@ -16,13 +16,18 @@ class GoneFiles {
   // Both must outlive this one.
   GoneFiles(Database& db, const FileLines& lines);
 
+  static bool are_any_known(const Connection& db);  // Without which nobody needs the lines.
+  static bool was_looked_for_in_vain(const WayBack& way);
+
   bool was_told(FileLines::Item file) const;  // Then another file that lies in its place isn't it.
 
   // Whether that was told, and the file is still gone. One on a drive that isn't connected, or in a folder
   // that can't be read, is not. Asks the disk.
   bool contains(FileLines::Item file) const;
 
-  void add(const std::vector<FileLines::Item>& files);  // What can't be stored is told again.
+  bool contains_all_left_of(const std::string& run) const;  // False when nothing is left to undo of it.
+
+  void add_from(const UndoContext& context);  // Which has told of them. What can't be stored is told again.
 
  private:
   Database& db_;

@@ -21,7 +21,6 @@
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "os/file_facts.h"
-#include "os/file_manager.h"
 
 namespace quorva {
 
@@ -232,13 +231,9 @@ class Sweep {
 };
 
 void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
-  std::vector<FileLines::Item> newly_gone;
   for (const auto& [item, way] : context.ways) {
     using End = WayBack::End;
-    const bool is_nowhere = way.end == End::kFailed &&
-                            (way.reason.code == kFileGone.code || way.reason.code == kTracedButGone.code);
-    if (is_nowhere && gone.contains(item)) continue;  // The person knows it.
-    if (is_nowhere) newly_gone.push_back(item);
+    if (GoneFiles::was_looked_for_in_vain(way) && gone.contains(item)) continue;  // The person knows it.
     if (way.end == End::kFailed) result.errors.push_back(way.reason);
     result.files_restored += way.was_put_back();
     result.folders_restored +=
@@ -247,7 +242,7 @@ void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
     result.files_already_deleted += way.end == End::kDeleted;
     result.files_failed += way.end == End::kFailed;
   }
-  gone.add(newly_gone);
+  gone.add_from(context);
   result.sessions_restored = context.settled_runs.size();
 }
 

@@ -8,6 +8,7 @@
 #include "db/ledger/sort_sessions.h"
 #include "files/paths/drives.h"
 #include "history/ledger/failures.h"
+#include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "json/words.h"
@@ -137,6 +138,13 @@ void record_check(Database& db, const std::string& session_id, const std::vector
   }
 }
 
+void note_gone_files(Database& db, const UndoContext& context) {
+  const auto is_gone = [](const auto& way) { return GoneFiles::was_looked_for_in_vain(way.second); };
+  if (std::ranges::none_of(context.ways, is_gone)) return;
+  const FileLines lines = FileLines::read(db);  // Those of the check tell how it would be after the undo.
+  GoneFiles(db, lines).add_from(context);
+}
+
 }  // namespace
 
 PreflightResult preflight_undo_session(Database& db, const std::string& session_id, UndoContext& context) {
@@ -183,6 +191,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
     return result;
   }
   tell(result, operations, context, get_session_folder_path(db, session_id));
+  note_gone_files(db, context);
   if (!result.is_top_of_stack) {
     result.warnings.insert(result.warnings.begin(), kNotMostRecent);
   }

@@ -23,6 +23,7 @@
 #include "history/ledger/failures.h"
 #include "history/ledger/identity.h"
 #include "history/undo/free_places.h"
+#include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/planned_moves.h"
 #include "history/undo/undone_marks.h"
@@ -848,6 +849,7 @@ UndoResult undo_session(Database& db, const std::string& session_id,
   LedgerRun ledger = or_throw(kUndoNotRecorded, {{"details", "Failed to create undo session"}},
                               [&] { return LedgerRun::undo(db, session_id); });
   const UndoResult result = run_undo(db, session_id, context, ledger, operations, resolutions);
+  GoneFiles(db, *context.lines).add_from(context);
   ledger.close(result.files_restored);
   return result;
 }

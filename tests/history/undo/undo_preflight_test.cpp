@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "db/ledger/session_history.h"
+#include "history/history_lists.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
@@ -48,6 +49,30 @@ TEST_F(UndoPreflightTest, AFileThatOneEntryMovedTwiceIsOneFileAndNoLaterSort) {
   EXPECT_EQ(undo(session).files_restored, 2u);
   EXPECT_TRUE(fs::exists(folder / "Bill/a"));
   EXPECT_THAT(texts(check(session).blockers), ElementsAre(testing::HasSubstr("2 files are back")));
+}
+
+TEST_F(UndoPreflightTest, ARunWhoseFilesAreAllGoneIsNotOfferedUntilOneIsBack) {
+  std::string session;
+  const auto is_offered = [&] {
+    return std::ranges::any_of(
+        get_sort_history(*db, {}, {}, {}, {}).sessions, [&](const HistoryEntry& entry) {
+          return entry.session.id == session && !entry.is_gone && entry.ops_restored < entry.ops_total;
+        });
+  };
+  for (const char* operation : {"move", "duplicate_move"}) {
+    for (const char* file : {"a", "b"}) put(file, file);
+    session = sort({{"a", "x/a"}, {"b", "x/b"}}, operation);
+    fs::remove(folder / "x/a");
+    check(session);
+    EXPECT_TRUE(is_offered()) << "b is there";
+    fs::remove(folder / "x/b");
+    check(session);
+    EXPECT_FALSE(is_offered()) << operation;
+    put("x/a", "a");  // Out of the wastebasket.
+    EXPECT_TRUE(is_offered());
+    EXPECT_EQ(undo(session).files_restored, 1u);
+    EXPECT_FALSE(is_offered());
+  }
 }
 
 TEST_F(UndoPreflightTest, TellsTheWayOutWhenAnotherSortHasTakenThePlace) {

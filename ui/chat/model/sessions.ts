@@ -11,8 +11,8 @@ export function isUndo({ sessionType, id }: HistoryEntry): boolean {
 }
 
 export function isUndoable(session: HistoryEntry): boolean {
-  const { status, opsTotal, opsRestored, reappliedAfterUndo } = session;
-  if (isUndo(session) || opsTotal === 0) return false;
+  const { status, opsTotal, opsRestored, reappliedAfterUndo, isGone } = session;
+  if (isUndo(session) || opsTotal === 0 || isGone) return false;
   return reappliedAfterUndo || (status !== "undone" && opsRestored < opsTotal);
 }
 

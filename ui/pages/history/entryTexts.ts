@@ -54,12 +54,13 @@ function resultOf(entry: HistoryEntry): string | undefined {
   if (total > 0 && restored > 0) {
     return t("history.someRestored", { restored: number(restored), total: number(total) });
   }
-  if (lastPreflightRestorable === 0 && restored < total) return t("history.nothingToRestore");
+  if (entry.isGone || (lastPreflightRestorable === 0 && restored < total))
+    return t("history.nothingToRestore");
   return total === 0 && fileCount === 0 ? t("history.nothingMoved") : undefined;
 }
 
-function undoOf({ status, opsTotal, reappliedAfterUndo }: HistoryEntry): string {
-  if (opsTotal === 0) return "";
+function undoOf({ status, opsTotal, reappliedAfterUndo, isGone }: HistoryEntry): string {
+  if (opsTotal === 0 || isGone) return "";
   if (status !== "undone") return t("history.undo");
   return reappliedAfterUndo ? t("history.undoAgain") : "";
 }

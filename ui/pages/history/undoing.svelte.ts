@@ -66,6 +66,7 @@ export class Undoing {
       );
       this.choices = defaultChoices(check);
       this.step = { kind: "deciding", entry, check };
+      if (check.operations.some(({ status }) => status === "missing")) this.page.refresh(); // They may be all.
     } catch (failure) {
       this.step = null;
       analytics.trackUndoFailed(failure, {

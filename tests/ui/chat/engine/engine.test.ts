@@ -479,7 +479,7 @@ test("a card says so when its sort was undone in Activity", async () => {
   expect(last("plan").plan).toMatchObject({ status: "undone", undoneLeft: 1 });
 });
 
-test("the list of undos no longer offers what was undone in Activity", async () => {
+test("the list of undos no longer offers what was undone in Activity, or deleted", async () => {
   const session = (id: string) => {
     const createdAt = new Date().toISOString();
     return {
@@ -493,7 +493,8 @@ test("the list of undos no longer offers what was undone in Activity", async () 
     };
   };
   const sessions = [session("s1"), session("s2")];
-  const { chat, last } = start({ get_sort_history: () => ({ sessions }) });
+  const deleted = { ...session("s3"), isGone: true };
+  const { chat, last } = start({ get_sort_history: () => ({ sessions: [...sessions, deleted] }) });
   await chat.send("undo");
   const statuses = () => last("undoList").undoList.items.map(({ status }) => status);
   Object.assign(sessions[0]!, { status: "undone", opsRestored: 1 });

@@ -58,6 +58,11 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
     { facts: ["9 files", "checked, nothing to restore"] },
   ],
   [
+    "one whose files an undo of everything has looked for",
+    { isGone: true },
+    { facts: ["9 files", "checked, nothing to restore"], undo: "" },
+  ],
+  [
     "a sort that moved nothing",
     { opsTotal: 0, fileCount: 0 },
     { facts: ["0 files", "nothing was moved"], undo: "" },
