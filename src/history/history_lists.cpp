@@ -89,6 +89,34 @@ std::optional<std::string> path_in_ledger(Database& db, const std::string& path)
   return file ? std::optional(lines.at(lines.last_step(*file)).to) : std::nullopt;
 }
 
+FileOperation& operation_of(FileOperation& row) {
+  return row;
+}
+FileOperation& operation_of(HistoryStep& row) {
+  return row.operation;
+}
+
+// Some files step aside for others of the same run: from "taxes" over "taxes (moving)" to "taxes/taxes". To
+// people that is one move, and no place to go back to.
+template <class Row>
+void leave_out_names_between(std::vector<Row>& rows) {
+  const auto is_between = [](const std::string& path) {
+    const size_t name = path.rfind('/');
+    return path.find(" (moving)", name) != path.npos || path.find(" (renaming)", name) != path.npos;
+  };
+  for (size_t i = rows.size(); i-- > 0;) {
+    const FileOperation& first = operation_of(rows[i]);
+    if (!is_between(first.target_path)) continue;
+    const auto next = std::find_if(rows.begin() + i, rows.end(), [&](Row& row) {
+      const FileOperation& other = operation_of(row);
+      return other.source_path == first.target_path && other.session_id == first.session_id;
+    });
+    if (next == rows.end()) continue;
+    operation_of(*next).source_path = first.source_path;
+    rows.erase(rows.begin() + i);
+  }
+}
+
 void find_gone(Database& db, std::vector<HistoryEntry>& entries) {
   if (!GoneFiles::are_any_known(db)) return;
   const FileLines lines = FileLines::read(db);
@@ -118,6 +146,7 @@ SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::o
 SessionDetails get_session_details(Database& db, const std::string& session_id) {
   auto operations =
       read_history("Failed to get session details", [&] { return list_session_operations(db, session_id); });
+  leave_out_names_between(operations);
   const size_t count = operations.size();
   return {session_id, std::move(operations), count};
 }
@@ -135,6 +164,7 @@ PathHistory get_file_history_by_path(Database& db, const std::string& file_path)
     const auto known = steps.empty() ? path_in_ledger(db, file_path) : std::nullopt;
     return known ? file_history_by_path(db, *known) : steps;
   });
+  leave_out_names_between(history);
   const size_t count = history.size();
   return {file_path, std::move(history), count};
 }

@@ -207,6 +207,19 @@ TEST_F(HistoryCommandsTest, HistoryIsRead) {
   EXPECT_EQ(call("get_usage_digest"), R"({"filesLast30d":2,"sortsLast30d":2,"automatedFilesLast30d":0})");
 }
 
+TEST_F(HistoryCommandsTest, ANameThatAFileHadOnItsWayIsNoPlaceToGoBackTo) {
+  put("taxes.txt", "a");
+  const std::string session =
+      sort({{"taxes.txt", "taxes (moving).txt"}, {"taxes (moving).txt", "taxes.txt/taxes.txt"}});
+  const json::Value past = json::parse(
+      call("get_file_history_by_path", {{"filePath", (folder / "taxes.txt/taxes.txt").native()}}));
+  const json::Value details = json::parse(call("get_session_details", {{"sessionId", session}}));
+  for (const json::Value* rows : {past.find("history"), details.find("operations")}) {
+    ASSERT_EQ(rows->get<json::Value::Array>()->size(), 1u);
+    EXPECT_EQ(*rows->text_at("/0/sourcePath"), (folder / "taxes.txt").native());
+  }
+}
+
 TEST_F(HistoryCommandsTest, TheHistoryOfAFileIsFoundAfterThePersonHasRenamedItsFolder) {
   for (const char* file : {"docs/a", "b"}) put(file, file);
   sort({{"docs", "old/docs"}, {"b", "new/b"}});
