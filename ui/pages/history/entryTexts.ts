@@ -49,13 +49,12 @@ function badgeOf(state: string): string {
 }
 
 function resultOf(entry: HistoryEntry): string | undefined {
-  const { fileCount, opsTotal: total, opsRestored: restored, lastPreflightRestorable } = entry;
+  const { fileCount, opsTotal: total, opsRestored: restored } = entry;
   if (total > 0 && restored >= total) return t("history.allRestored");
   if (total > 0 && restored > 0) {
     return t("history.someRestored", { restored: number(restored), total: number(total) });
   }
-  if (entry.isGone || (lastPreflightRestorable === 0 && restored < total))
-    return t("history.nothingToRestore");
+  if (entry.isGone) return t("history.nothingToRestore");
   return total === 0 && fileCount === 0 ? t("history.nothingMoved") : undefined;
 }
 

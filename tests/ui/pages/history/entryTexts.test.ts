@@ -54,13 +54,13 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
   ["one that was applied anew", { status: "undone", reappliedAfterUndo: true }, { undo: "Undo again" }],
   [
     "a sort whose files are gone",
-    { lastPreflightRestorable: 0 },
-    { facts: ["9 files", "checked, nothing to restore"] },
+    { lastPreflightRestorable: 0, isGone: true },
+    { facts: ["9 files", "checked, nothing to restore"], undo: "" },
   ],
   [
-    "one whose files an undo of everything has looked for",
-    { isGone: true },
-    { facts: ["9 files", "checked, nothing to restore"], undo: "" },
+    "one of which a file has come back since",
+    { lastPreflightRestorable: 0 },
+    { facts: ["9 files"], undo: "Undo" },
   ],
   [
     "a sort that moved nothing",
