@@ -117,6 +117,17 @@ void leave_out_names_between(std::vector<Row>& rows) {
   }
 }
 
+// A file with a name between has two rows, but is one of "2 of 3 restored".
+void count_each_once(Database& db, std::vector<HistoryEntry>& entries) {
+  for (HistoryEntry& entry : entries) {
+    if (entry.ops_total <= entry.session.file_count) continue;
+    std::vector<FileOperation> rows = list_session_operations(db, entry.session.id);
+    leave_out_names_between(rows);
+    entry.ops_total = std::ssize(rows);
+    entry.ops_restored = std::ranges::count(rows, true, &FileOperation::undone);
+  }
+}
+
 void find_gone(Database& db, std::vector<HistoryEntry>& entries) {
   if (!GoneFiles::are_any_known(db)) return;
   const FileLines lines = FileLines::read(db);
@@ -134,6 +145,7 @@ SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::o
                          .oldest_first = order == "asc"};
   auto sessions = read_history("Failed to get sort history", [&] {
     std::vector<HistoryEntry> entries = list_sort_history(db, page);
+    count_each_once(db, entries);
     find_gone(db, entries);
     return entries;
   });

@@ -209,11 +209,15 @@ TEST_F(HistoryCommandsTest, HistoryIsRead) {
 
 TEST_F(HistoryCommandsTest, ANameThatAFileHadOnItsWayIsNoPlaceToGoBackTo) {
   put("taxes.txt", "a");
-  const std::string session =
-      sort({{"taxes.txt", "taxes (moving).txt"}, {"taxes (moving).txt", "taxes.txt/taxes.txt"}});
+  const std::string session = "sort";
+  LedgerRun run(*db, {.id = session, .folder = folder, .prompt = {}});
+  run.move({.from = folder / "taxes.txt", .to = folder / "taxes (moving).txt"});
+  run.move({.from = folder / "taxes (moving).txt", .to = folder / "taxes.txt/taxes.txt"});
+  run.close(1);
   const json::Value past = json::parse(
       call("get_file_history_by_path", {{"filePath", (folder / "taxes.txt/taxes.txt").native()}}));
   const json::Value details = json::parse(call("get_session_details", {{"sessionId", session}}));
+  EXPECT_EQ(json::parse(call("get_sort_history")).count_at("/sessions/0/opsTotal"), 1u);
   for (const json::Value* rows : {past.find("history"), details.find("operations")}) {
     ASSERT_EQ(rows->get<json::Value::Array>()->size(), 1u);
     EXPECT_EQ(*rows->text_at("/0/sourcePath"), (folder / "taxes.txt").native());
