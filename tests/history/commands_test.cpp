@@ -53,6 +53,7 @@ class HistoryCommandsTest : public UndoTestBase, public Events {
 TEST_F(HistoryCommandsTest, PagesHearOfAnUndoFromItsBeginToItsEnd) {
   put("a", "a");
   const std::string session = sort({{"a", "x/a"}});
+  const FixedClock clock(wall_now());  // Progress is told so many times in a second.
   std::vector<std::string> running;
   on_event = [&](const std::string&) { running.push_back(current_running_undo(*db) ? "runs" : "free"); };
 
@@ -132,6 +133,7 @@ TEST_F(HistoryCommandsTest, OfARestoreOfEverythingPagesHearHowManyRunsArePutBack
   for (const char* file : {"a", "b", "c"}) put(file, file);
   sort({{"a", "x/a"}, {"b", "x/b"}});
   sort({{"c", "x/c"}});
+  const FixedClock clock(wall_now());
   EXPECT_THAT(call("restore_everything", {{"folder", folder.native()}, {"taskId", "t"}}),
               HasSubstr("Put back 3 files from 2 changes."));
   ASSERT_EQ(heard.size(), 6u);

@@ -126,6 +126,7 @@ TEST_F(SpacesTest, TheAiStepGetsWhatNoRuleHasClaimedOrMovedAway) {
 TEST_F(SpacesTest, PausesInABurstLoseNoFile) {
   constexpr size_t kFiles = 500;
   for (size_t i = 0; i < kFiles; ++i) write(std::to_string(i) + ".jpg");
+  while (spaces_.watcher_counters().queue_depth < kFiles) std::this_thread::sleep_for(1ms);
   clock_.advance(kDebounceTime);
   for (int pause = 0; pause < 40; ++pause) {
     std::this_thread::sleep_for(1ms);

@@ -98,9 +98,9 @@ TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
   sort({{"x/moved on", "y/moved on"}});
   move_by_hand("x/by hand", "x/deep/by hand");
   move_by_hand("x/far away", "../far away");
-  fs::remove(folder / "x/deleted");
   move_by_hand("x/home", "home");
   put("taken", "new");
+  fs::remove(folder / "x/deleted");  // Last, or another file might get its number within the same tick.
   const std::vector<std::string> before = tree();
 
   const PreflightResult result = check(session);

@@ -393,8 +393,8 @@ TEST_F(UndoSessionTest, NeverBringsBackAnotherFile) {
   put("twin/c", "c");
   const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "x/c"}});
   const std::string other = sort({{"twin/c", "y/c"}});
+  put("new b", "another");  // Before they go, or it might get the number of one within the same tick.
   for (const char* file : {"x/a", "x/b", "x/c"}) fs::remove(folder / file);
-  put("new b", "another");
   sort({{"new b", "x/b"}});
 
   const UndoResult result = undo(session);
