@@ -1,5 +1,7 @@
 #include "os/file_manager.h"
 
+#include <chrono>
+
 #include "base/error.h"
 #include "base/query.h"
 #include "os/child_process.h"
@@ -8,6 +10,8 @@
 
 namespace quorva {
 namespace {
+
+constexpr std::chrono::seconds kPatience{5};  // One that isn't running is started first.
 
 std::string address_of(const std::filesystem::path& file) {
   std::string address = "file://";
@@ -21,7 +25,8 @@ bool select_in_file_manager(const std::filesystem::path& file) {
   try {
     start_program({"dbus-send", "--session", "--print-reply", "--dest=org.freedesktop.FileManager1",
                    "/org/freedesktop/FileManager1", "org.freedesktop.FileManager1.ShowItems",
-                   "array:string:" + address_of(file), "string:"});
+                   "array:string:" + address_of(file), "string:"},
+                  {}, kPatience);
     return true;
   } catch (const Error&) {
     return false;

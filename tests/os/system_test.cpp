@@ -112,7 +112,7 @@ TEST(FileManager, ShowsAFileSelectedOrAtLeastItsFolder) {
   EXPECT_NE(system.read("bin/dbus-send.seen").find("array:string:" + address + "\n"), std::string::npos);
   EXPECT_FALSE(fs::exists(system / "bin/xdg-open.seen"));
 
-  write_program("bin/dbus-send", "exit 1\n");
+  write_program("bin/dbus-send", "sleep 1\nexit 1\n");  // It couldn't be started.
   reveal_in_file_manager(file);
   EXPECT_EQ(system.read("bin/xdg-open.seen"), file.parent_path().string() + "\n");
 
