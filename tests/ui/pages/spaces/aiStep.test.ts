@@ -1,12 +1,14 @@
-import { render } from "@testing-library/svelte";
-import { expect, test } from "vitest";
+import { render, screen } from "@testing-library/svelte";
+import { expect, test, vi } from "vitest";
 import type {
   AiStepApplyResult,
   AiStepRunSummary,
   CombinedPreview,
+  FileOperation,
   PreviewRow,
 } from "../../../../ui/generated/commands";
 import Inbox from "../../../../ui/pages/spaces/aiStep/Inbox.svelte";
+import RunOutcome from "../../../../ui/pages/spaces/aiStep/RunOutcome.svelte";
 import { OpenRun } from "../../../../ui/pages/spaces/aiStep/state/openRun.svelte";
 import type { Review } from "../../../../ui/pages/spaces/aiStep/state/review.svelte";
 import {
@@ -15,6 +17,7 @@ import {
 } from "../../../../ui/pages/spaces/aiStep/logic/allowedFolders";
 import { isSelectableRow, undoSessionOrder } from "../../../../ui/pages/spaces/aiStep/logic/rows";
 import { resultLines, rowOutcome, runNotes } from "../../../../ui/pages/spaces/aiStep/logic/runTexts";
+import { watchUndo } from "../../../../ui/state/undo.svelte";
 import { loseAnswer, startCore } from "../../core";
 
 test("each line is an allowed folder once, and none is dropped before the core has seen it", () => {
@@ -113,6 +116,30 @@ test("an undo whose end nobody has heard is no failed one", async () => {
   run.result = failed({ ruleSessionIds: [], aiSessionId: "1" });
   await run.undo();
   expect(run.undoNote).toMatch(/^Quorva closed before the undo finished/);
+});
+
+test("a run that was undone from elsewhere says so", async () => {
+  let undone = false;
+  const core = startCore({
+    get_session_details: ({ sessionId }) => ({
+      ...{ sessionId, operationCount: 1 },
+      operations: [{ undone: undone || sessionId === "rules" } as FileOperation],
+    }),
+  });
+  const run = new OpenRun({ rows: [] } as unknown as CombinedPreview);
+  const result = (run.result = failed({ status: "applied", ruleSessionIds: ["rules"], aiSessionId: "ai" }));
+  await watchUndo();
+  render(RunOutcome, { run, result, onclose() {} });
+  await vi.waitUntil(
+    () => core.calls.filter(({ command }) => command === "get_session_details").length === 2,
+  );
+  expect(screen.queryByText("Undo")).not.toBeNull();
+
+  undone = true;
+  core.send("undo-run-changed", { running: true, taskId: "notice", sessionId: "ai" });
+  core.send("undo-run-changed", { running: false });
+  await screen.findByText("Undone. Your files are back where they were.");
+  expect(screen.queryByText("Undo")).toBeNull();
 });
 
 test("a run without files does not wait for a review", () => {

@@ -1,5 +1,6 @@
 // One run while the person looks at it: which rows are ticked, its apply, and the undo of that.
 import { analytics } from "../../../../analytics/analytics";
+import { call } from "../../../../bridge/bridge";
 import { runTask } from "../../../../bridge/runTask";
 import { say } from "../../../../text/say";
 import { toast } from "../../../../components/toast.svelte";
@@ -60,6 +61,17 @@ export class OpenRun {
     else if (failed > 0) toast.warning(t("aiStep.result.partialToast", { count, failed: number(failed) }));
     else if (error) toast.warning(t("aiStep.result.troubleToast", { count, error }));
     else toast.success(t("aiStep.result.doneToast", { count }));
+  }
+
+  // Its files may have been put back from a notice, or from Activity.
+  async lookWhetherUndone() {
+    if (!this.result || this.undoState !== "possible") return;
+    const answers = undoSessionOrder(this.result).map((sessionId) =>
+      call("get_session_details", { sessionId }),
+    );
+    const details = await Promise.all(answers).catch(() => []); // Its undo would say so.
+    const moves = details.flatMap(({ operations }) => operations);
+    if (moves.length > 0 && moves.every(({ undone }) => undone)) this.undoState = "done";
   }
 
   async undo() {
