@@ -4,6 +4,7 @@ export function answers(core) {
   Object.assign(core, {
     load_auth_tokens: () => ({ access_token: "a", refresh_token: "r", email: "ann@example.com" }),
     get_interrupted_undos: () => [],
+    get_early_filing: () => [],
     "plugin:path|resolve_directory": () => "/home/ann",
   });
 }
