@@ -96,7 +96,7 @@ test("connections outlast a failed refresh and a refused removal", async () => {
   const connections = new Connections();
   answer(200, { results: [connection] });
   answer(503, "Away");
-  await Promise.all([connections.refresh(), connections.refresh()]); // The second joins the first.
+  await Promise.all([connections.refresh(), connections.refresh()]); // Neither has begun: they are one.
   expect(connections.error).toBe("");
   await connections.refresh();
   expect([connections.error, connections.of("zotero")]).toEqual([
@@ -109,4 +109,18 @@ test("connections outlast a failed refresh and a refused removal", async () => {
   expect(connections.content).toEqual([]);
   await expect(removing).rejects.toThrow("Silent");
   expect(connections.content).toEqual([connection]);
+});
+
+test("a refresh tells what has changed while another was on its way", async () => {
+  const connection = { id: "1", provider_slug: "zotero" } as Connection;
+  const connections = new Connections();
+  let answerLate = (_: Response) => {};
+  askService.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
+  const before = connections.refresh();
+  await Promise.resolve(); // It has asked.
+  answer(200, { results: [connection] });
+  const after = connections.refresh();
+  answerLate(new Response('{"results":[]}'));
+  await Promise.all([before, after]);
+  expect(connections.of("zotero")).toEqual(connection);
 });

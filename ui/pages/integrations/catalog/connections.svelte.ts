@@ -60,6 +60,7 @@ export class Connections extends SharedList<Connection[]> {
       this.content = before;
       throw failure;
     }
+    await this.refresh(); // One that ran meanwhile may have brought it back.
   }
 }
 

@@ -1,5 +1,5 @@
-// Something that the service lists. A failed refresh keeps the last good content; a second refresh joins the
-// one that runs.
+// Something that the service lists. A failed refresh keeps the last good content. What a refresh brings is never older
+// than the call: while one runs, all others share the next.
 import { sayFailure } from "../../../text/say";
 import { t } from "../../../text/language.svelte";
 import type { TextKey } from "../../../text/tables";
@@ -12,7 +12,8 @@ export class SharedList<Content> {
 
   readonly #load: () => Promise<Content>;
   readonly #failed: TextKey;
-  #running: Promise<void> | undefined;
+  #running: Promise<void> = Promise.resolve();
+  #next: Promise<void> | undefined;
 
   constructor(first: Content, load: () => Promise<Content>, failed: TextKey) {
     this.content = $state.raw(first);
@@ -21,7 +22,10 @@ export class SharedList<Content> {
   }
 
   refresh(): Promise<void> {
-    return (this.#running ??= this.#refresh().finally(() => (this.#running = undefined)));
+    return (this.#next ??= this.#running.then(() => {
+      this.#next = undefined;
+      return (this.#running = this.#refresh());
+    }));
   }
 
   async #refresh() {
