@@ -90,16 +90,17 @@ test("a Drive folder with equal names is picked, sorted and undone, also after a
     await see(page, "grouped by type and date");
   }
 
-  // While the next file is on its way.
+  // While the next file is on its way. Drive is asked again after a minute, and stays silent until then, too.
   function stopNextMove(first = async () => {}) {
+    async function stop() {
+      await first();
+      const isStopped = page.waitForResponse(/sort\/stop/);
+      await press(page, "Stop");
+      await isStopped;
+    }
+    let stopping: Promise<void> | undefined;
     google.meddle = async ({ method }, answer) => {
-      if (method === "PATCH") {
-        google.meddle = (_, answer) => answer();
-        await first();
-        const isStopped = page.waitForResponse(/sort\/stop/);
-        await press(page, "Stop");
-        await isStopped;
-      }
+      if (method === "PATCH") await (stopping ??= stop());
       return answer();
     };
   }
