@@ -32,9 +32,9 @@ type Said = {
   status?: number;
   headers?: Record<string, string>;
   body?: string | { base64: string };
-  wait?: number | "for ever";
+  wait?: number | "for the next script" | "for ever";
   cut?: number;
-  pause?: number;
+  pause?: number | "for the next script";
   end?: "cut short" | "reset" | "silence" | "never";
 };
 

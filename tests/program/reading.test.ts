@@ -95,11 +95,12 @@ test("only documents are read, scrubbed, and none gets the card of another", asy
 
 test("a file that is edited or removed while the model thinks does not count as read", async () => {
   const { read, models, folder, asked, quorva } = await start(letters(2));
-  await models.play([{ wait: 1_500 }]);
+  await models.play([{ wait: "for the next script" }]);
   const running = read();
   await vi.waitUntil(() => asked().length === 2, kLong);
   writeFileSync(`${folder}/letter 0.txt`, "letter number0 from Bob Ray of Kestrel Mining Ltd"); // Of the same size.
   rmSync(`${folder}/letter 1.txt`);
+  await models.play([]);
   expect(await running).toMatchObject({ errors: [], entitiesFound: 3 });
   expect(await found(quorva, "number1")).not.toContain("letter 1.txt");
 
@@ -151,26 +152,27 @@ test("the reading before a sort ends at three failed calls, or when it is stoppe
   expect(quorva.events.filter(({ event }) => event === "sort-prep-progress")).toHaveLength(41);
 
   const before = asked().length;
-  await models.play([{ wait: 1_000, always: true }]);
+  await models.play([{ wait: "for the next script", always: true }]);
   const running = prepare("stopped");
   await vi.waitUntil(() => asked().length > before, kLong);
   await quorva.call("cancel_sort_task", { taskId: "stopped" });
+  await models.play([]);
   const { abortedReason, readOk } = await running;
   expect([abortedReason, readOk]).toEqual(["cancelled", asked().length - before]); // Those begun are finished.
 
-  await models.play([]);
   expect(await prepare("rest")).toMatchObject({ requested: 40 - readOk, readOk: 40 - readOk });
 });
 
 test("a flood of single files is read a handful at a time, and holds up nothing else", async () => {
   const { quorva, models, folder, asked } = await start(letters(200));
-  await models.play([{ wait: 1_000 }]);
+  await models.play([{ wait: "for the next script", always: true }]);
   const all = Object.keys(letters(200)).map((name) =>
     quorva.call("ingest_single_file", { filePath: `${folder}/${name}`, deviceId: "d" }),
   );
   await vi.waitUntil(() => asked().length > 0, kLong);
   await quorva.call("scan_directory_fast", { path: folder });
   expect(asked().length).toBeLessThan(200);
+  await models.play([]);
   expect((await Promise.all(all)).every(({ entities }) => entities.length === 3)).toBe(true);
 });
 

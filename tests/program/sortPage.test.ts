@@ -186,11 +186,11 @@ test("with Quorva Cloud one sees the plan grow; where that breaks off, another t
   const grows: ModelReply = {
     ...planner,
     text: [`{"sortingPlan": [${rows[0]},`, `${rows[1]}]}`],
-    pause: 1_000,
   };
-  await models.play([isFine, isClear, grows]);
+  await models.play([isFine, isClear, { ...grows, pause: "for the next script" }]);
   await press(page, "Preview changes");
   await page.getByRole("listitem").filter({ hasText: "ann.txt" }).waitFor();
+  await models.play([]);
   await page.getByText("2 of 2 files will be moved").waitFor();
 
   await press(page, "Edit prompt");

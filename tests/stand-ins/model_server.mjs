@@ -38,9 +38,9 @@
 //   status, headers, body (a text, or { "base64": "..." })
 //
 // How it says it:
-//   wait      milliseconds before the head; "for ever" never answers
+//   wait      milliseconds before the head; "for the next script" until there is one; "for ever" never answers
 //   cut       sends the bytes in pieces of this length, also inside a line or a letter
-//   pause     milliseconds between two pieces
+//   pause     milliseconds between two pieces, or "for the next script"
 //   end       "cut short"  without the end marker of a stream, or the last byte of a whole answer
 //             "reset"      as "cut short", then the connection is reset; with an empty body before any head
 //             "silence"    as "cut short", but the connection stays open and nothing more comes
@@ -49,7 +49,7 @@
 // LOG (or the error output) gets a line for each request: { call, time, role, method, path, query, headers,
 // body }. When the other side closes the connection before it has its whole answer, there is another one:
 // { call, closed }. Times are milliseconds since 1970.
-import { once } from "node:events";
+import { EventEmitter, once } from "node:events";
 import { openSync, writeSync } from "node:fs";
 import { createServer, STATUS_CODES } from "node:http";
 import { createInterface } from "node:readline";
@@ -225,6 +225,7 @@ function findRefusal({ role, json: { messages = [], tools = [] } }) {
 // --- The script ---
 
 let script = [];
+const scripts = new EventEmitter().setMaxListeners(0);
 
 function readScript(text) {
   const replies = JSON.parse(text);
@@ -300,7 +301,9 @@ function* cutUp(parts, length) {
 async function send(response, { whole, pieces, end }, how) {
   const { status = 200, headers = {}, wait = 0, cut, pause, end: ending } = how;
   if (wait === "for ever") return;
-  if (wait) await sleep(wait);
+  const nextScript = once(scripts, "read");
+  const sleepFor = (time) => (time === "for the next script" ? nextScript : sleep(time));
+  if (wait) await sleepFor(wait);
 
   const type = /^(data|event): /.test(end) ? "text/event-stream" : "application/json";
   response.writeHead(status, { "Content-Type": type, "Access-Control-Allow-Origin": "*", ...headers });
@@ -316,7 +319,7 @@ async function send(response, { whole, pieces, end }, how) {
     for (const part of cutUp(parts, cut)) {
       if (response.destroyed) return;
       if (part.length && !response.write(part)) await once(response, "drain");
-      if (pause) await sleep(pause);
+      if (pause) await sleepFor(pause);
     }
     if (ending === "never") await sleep(0);
   } while (ending === "never");
@@ -369,6 +372,7 @@ createInterface(process.stdin)
   .on("line", (text) => {
     try {
       script = readScript(text);
+      scripts.emit("read");
       console.log("ready");
     } catch (error) {
       console.log(String(error).replaceAll("\n", " "));
