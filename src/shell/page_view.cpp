@@ -187,6 +187,7 @@ PageView::PageView(WebKitWebContext* context, PageCall call, std::function<void(
                    this);
   g_signal_connect(view_, "load-changed",
                    G_CALLBACK(+[](WebKitWebView*, WebKitLoadEvent event, PageView* self) {
+                     if (event == WEBKIT_LOAD_COMMITTED) self->coming_.clear();
                      if (event != WEBKIT_LOAD_FINISHED) return;
                      self->send_batch();  // The page before may have gone without ever taking its last batch.
                      self->look_at_theme();
@@ -200,7 +201,8 @@ PageView::PageView(WebKitWebContext* context, PageCall call, std::function<void(
 }
 
 void PageView::open(std::string_view route) {
-  webkit_web_view_load_uri(view_, (std::string(kHome) + std::string(route)).c_str());
+  coming_ = std::string(kHome) + std::string(route);
+  webkit_web_view_load_uri(view_, coming_.c_str());
 }
 
 void PageView::send(std::string message) {
@@ -262,9 +264,12 @@ void PageView::open_outside(const char* address) {
 void PageView::load_again() {
   log_warn("[windows] a page's process ended; the page is loaded again");
   loaded_();
-  g_timeout_add_once(
-      kPauseBeforeReload, [](gpointer self) { webkit_web_view_reload(static_cast<PageView*>(self)->view_); },
-      this);
+  auto load = [](gpointer data) {
+    auto* self = static_cast<PageView*>(data);
+    if (self->coming_.empty()) return webkit_web_view_reload(self->view_);
+    webkit_web_view_load_uri(self->view_, self->coming_.c_str());  // There is nothing to load again yet.
+  };
+  g_timeout_add_once(kPauseBeforeReload, load, this);
 }
 
 }  // namespace quorva

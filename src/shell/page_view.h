@@ -41,6 +41,7 @@ class PageView {
   WebKitWebView* view_;
   PageCall call_;
   std::function<void()> loaded_;
+  std::string coming_;               // The address that was opened last, until its page begins to come.
   std::deque<std::string> waiting_;  // Messages that the page has not been sent yet.
   bool is_sending_ = false;
   GdkRGBA background_{0, 0, 0, 1};

@@ -74,6 +74,12 @@ class Screen {
     changed_.notify_all();
   }
 
+  // When the web view asks for this page, and before it gets it.
+  void meanwhile(std::string path, std::function<void()> act) {
+    std::lock_guard lock(mutex_);
+    acts_[std::move(path)] = std::move(act);
+  }
+
   GtkDesktop& desktop() { return *desktop_; }
   fs::path storage() const { return home_folder() / "pages"; }
 
@@ -106,6 +112,7 @@ class Screen {
 
   PageFile find(std::string_view path) {
     std::lock_guard lock(mutex_);
+    if (auto act = acts_.extract(std::string(path))) act.mapped()();
     const auto page = pages_.find(path);
     if (page == pages_.end()) return {"text/html", " "};
     return {"text/html", page->second};
@@ -115,6 +122,7 @@ class Screen {
   std::mutex mutex_;
   std::condition_variable changed_;
   std::map<std::string, std::string, std::less<>> pages_;
+  std::map<std::string, std::function<void()>> acts_;  // Each happens once.
   std::deque<std::string> told_;
 };
 
@@ -127,6 +135,10 @@ std::vector<pid_t> page_processes() {
     if (name == "(WebKitWebProces)" && parent == std::to_string(getpid())) found.push_back(std::stoi(pid));
   }
   return found;
+}
+
+void kill_page_processes() {
+  for (pid_t process : page_processes()) kill(process, SIGKILL);
 }
 
 void press(const std::string& keys) {
@@ -215,7 +227,15 @@ TEST(GtkDesktopTest, APageWhoseProcessDiesIsLoadedAgain) {
     call("wait", { ms: 200 });  // Its answer finds nobody.
   </script>)");
   EXPECT_EQ(screen.next(), "here");
-  for (pid_t process : page_processes()) kill(process, SIGKILL);
+  kill_page_processes();
+  EXPECT_EQ(screen.next(), "here");
+}
+
+// As on a computer that is so busy that WebKit gives up. The window stayed empty.
+TEST(GtkDesktopTest, APageWhoseProcessDiesBeforeItIsThereComesAllTheSame) {
+  Screen& screen = Screen::get();
+  screen.meanwhile("/early", [] { kill_page_processes(); });
+  screen.open("main", "/early", "<script>tell('here');</script>");
   EXPECT_EQ(screen.next(), "here");
 }
 
