@@ -23,6 +23,7 @@ class Round {
   hasMore = $state(false); // Than are shown.
   chosenPath = $state<string>(); // The choice follows the file, not its row.
   lostChoiceAt = -Infinity; // When the file that stood chosen was deleted.
+  gone: { hit: SmartSearchHit; place: number } | undefined; // What couldn't be opened. It may have a new name.
   response = $state.raw<SmartSearchResponse>();
   isLookingUp = $state(false);
   isRefining = $state(false);
@@ -122,6 +123,7 @@ export class Search {
   }
 
   #follow(path: string, newPath?: string) {
+    if (newPath && this.round.gone?.hit.filePath === path) this.#bringBack(this.round.gone);
     const { round, selected } = this;
     const place = round.results.findIndex(({ filePath }) => filePath === path);
     if (place < 0) return;
@@ -133,6 +135,15 @@ export class Search {
       if (hit.filePath !== path) return hit;
       return newPath ? { ...hit, filePath: newPath, fileName: nameOf(newPath) } : [];
     });
+  }
+
+  // A rename is told two seconds later, and whoever is faster has found the file gone.
+  #bringBack({ hit, place }: { hit: SmartSearchHit; place: number }) {
+    const { round } = this;
+    round.gone = undefined;
+    round.actionError = "";
+    round.results = round.results.toSpliced(place, 0, hit);
+    if (round.lostChoiceAt > -Infinity) round.chosenPath = hit.filePath; // Nothing else was chosen since.
   }
 
   select(place: number) {
@@ -159,14 +170,18 @@ export class Search {
     const { round } = this;
     const hasLostChoice = performance.now() - round.lostChoiceAt < kGlance;
     round.actionError = hasLostChoice ? t("uiux.search.actionError") : "";
-    const path = this.results[this.selected]?.filePath;
-    if (path === undefined || hasLostChoice) return;
+    const place = this.selected;
+    const hit = this.results[place];
+    if (!hit || hasLostChoice) return;
+    const path = hit.filePath;
     this.trackChoice();
     const acting = action === "open_file" ? openExistingFile(path) : call(action, { path });
     await acting.catch((failure) => {
       const isGone = isFileGone(failure);
       round.actionError = isGone ? sayFailure(failure) : t("uiux.search.actionError");
-      if (isGone) this.#follow(path); // Nobody has told that it was deleted.
+      if (!isGone) return;
+      this.#follow(path); // Nobody has told yet that it was deleted.
+      round.gone = { hit, place };
     });
   }
 

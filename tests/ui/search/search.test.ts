@@ -136,7 +136,8 @@ test("when the chosen file is deleted its neighbour is chosen, and Enter opens i
 });
 
 test("of a result that is gone when it is opened the person is told, and its row goes", async () => {
-  const { search, answer, argsOf } = searchWithSlowCore();
+  const { search, answer, argsOf, send } = searchWithSlowCore();
+  const stopFollowing = search.followFiles();
   search.start("tax");
   await answer("lookup", "tax", ["gone", "a"]);
   await search.act("open_file");
@@ -147,6 +148,11 @@ test("of a result that is gone when it is opened the person is told, and its row
   await search.act("open_file");
   expect(search.round.actionError).toBe("");
   expect(argsOf("open_file")).toEqual([{ path: kGone }, { path: "/t/a" }]);
+
+  send("watcher-file-renamed", { old_path: kGone, new_path: "/t/renamed", space_id: "s" });
+  expect(search.results.map(({ fileName }) => fileName)).toEqual(["renamed", "a"]);
+  expect(search.selected).toBe(0);
+  stopFollowing();
 });
 
 test.each([[["c", "a", "b"]], [["c", "a"]], [["c"]], [[]]])(
