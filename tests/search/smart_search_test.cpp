@@ -124,6 +124,9 @@ TEST_F(SmartSearch, WhatWasTypedIsFoundWhateverTheModelMakesOfIt) {
   EXPECT_EQ(first("Mietvertrag", R"({"text":["lease"],"ext":["txt"]})"), "Mietvertrag.txt: txt file");
   EXPECT_EQ(first("schornsteinfeger", R"({"text":["chimney sweep"],"ext":["txt"]})"),
             "Mietvertrag.txt: txt file");
+  file("manual.pdf", "the first page, and another page");
+  EXPECT_THAT(ask("schornsteinfeger kommt", {R"({"text":["page"],"ext":["pdf"]})"}),
+              ElementsAre("manual.pdf: pdf file", "Mietvertrag.txt: ", "without []"));
   EXPECT_EQ(
       first("bank statement february", R"({"text":["bank","statement"],"contentDateAfter":"2024-02-01"})"),
       "BankStatement_Feb2024.txt: ");
@@ -144,7 +147,8 @@ TEST_F(SmartSearch, ASpaceIsMeantByItsName) {
   file("Steuer/2023/total.txt", "total");
   file("Other/total.txt", "total");
   for (const char* name : {"taxes", "Taxes", "steuer"}) {
-    EXPECT_THAT(ask("total", {fmt::format(R"({{"text":["total"],"space":"{}"}})", name)}),
+    const std::string request = fmt::format("total in {}", name);
+    EXPECT_THAT(ask(request.c_str(), {fmt::format(R"({{"text":["total"],"space":"{}"}})", name)}),
                 ElementsAre("total.txt: ", "without []"))
         << name;
   }

@@ -19,6 +19,7 @@ enum class Pass { kStrict, kRelaxed };
 constexpr size_t kCandidatesPerHit = 6;
 constexpr size_t kLeastCandidates = 60;
 constexpr size_t kScannedPerCandidate = 4;
+constexpr double kAgainstFilter = 0.45;
 
 std::vector<std::string> terms_of(const FileQuery& query) {
   std::vector<std::string> terms = query.text;
@@ -74,14 +75,27 @@ std::vector<FileQueryHit> find_candidates(Database& database, const FileQuery& q
   return candidates;
 }
 
+// A filter may be the model's own idea. So where it leaves something over, it hides no file that has all
+// words of the person, but puts it further down.
+void apply_filters(Database& database, const FileQuery& query, std::string_view request, size_t most,
+                   std::vector<FileQueryHit>& hits) {
+  const auto others = std::ranges::stable_partition(
+      hits, [&](const FileQueryHit& hit) { return meets_hard_constraints(database, query, hit.path); });
+  const bool keeps_others = others.begin() != hits.begin() && !others.empty() && !terms_of(query).empty();
+  const std::vector<GraphFileHit> typed =
+      keeps_others ? with_all_words(database, request, most) : std::vector<GraphFileHit>();
+  const auto is_hidden = [&](const FileQueryHit& hit) {
+    return std::ranges::find(typed, hit.path, &GraphFileHit::file_path) == typed.end();
+  };
+  for (FileQueryHit& hit : others) hit.score *= kAgainstFilter;
+  hits.erase(std::remove_if(others.begin(), others.end(), is_hidden), hits.end());
+}
+
 std::vector<FileQueryHit> evaluate_file_query(Database& database, const FileQuery& query,
                                               std::string_view request, size_t limit, Pass pass) {
-  std::vector<FileQueryHit> hits =
-      find_candidates(database, query, request, std::max(kCandidatesPerHit * limit, kLeastCandidates), pass);
-  if (pass == Pass::kStrict) {
-    std::erase_if(
-        hits, [&](const FileQueryHit& hit) { return !meets_hard_constraints(database, query, hit.path); });
-  }
+  const size_t most = std::max(kCandidatesPerHit * limit, kLeastCandidates);
+  std::vector<FileQueryHit> hits = find_candidates(database, query, request, most, pass);
+  if (pass == Pass::kStrict) apply_filters(database, query, request, most, hits);
   for (FileQueryHit& hit : hits) weigh_preferences(database, query, hit);
   std::ranges::stable_sort(hits, std::greater(), &FileQueryHit::score);
   if (hits.size() > limit) hits.resize(limit);
