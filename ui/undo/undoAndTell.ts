@@ -81,6 +81,11 @@ function onlyReason(results: readonly UndoResult[] = []): string | undefined {
   return reasons.size === 1 ? [...reasons][0] : undefined;
 }
 
+function sayNothingIsBack(count: number, results?: readonly UndoResult[]) {
+  const error = onlyReason(results);
+  return error ? t("spaces.autoRunUndoFailed", { error }) : t("undoRun.someStay", { count });
+}
+
 export function tellUndone(
   {
     cancelled,
@@ -98,9 +103,11 @@ export function tellUndone(
   if (cancelled) {
     toast.info(t("undoRun.stoppedToast", { count }));
   } else if (filesFailed > 0) {
-    const error = count === 0 && onlyReason(results);
-    const text = error ? t("spaces.autoRunUndoFailed", { error }) : t("uiux.sort.undoPartial");
-    toast.withAction(text, openActivity, "warning");
+    toast.withAction(
+      count > 0 ? t("uiux.sort.undoPartial") : sayNothingIsBack(filesFailed, results),
+      openActivity,
+      "warning",
+    );
   } else if (stays > 0) {
     toast.withAction(t("undoRun.someStay", { count: stays }), openActivity, "warning");
   } else if (!isToldThere()) {

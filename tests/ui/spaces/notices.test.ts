@@ -68,7 +68,9 @@ test("an undo that moves nothing says why when there is one reason", async () =>
     return shown();
   };
   expect(await fail([reason, reason], 0)).toEqual([`Undo failed: ${reason}`]);
-  expect(await fail([reason, "Another"], 0)).toEqual(["Undo finished with errors"]);
+  expect(await fail([reason, "Another"], 0)).toEqual([
+    "2 files stay where they are, because they could not be put back.",
+  ]);
   expect(await fail([reason], 1)).toEqual(["Undo finished with errors"]);
 });
 
