@@ -7,6 +7,28 @@ import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
 import { startCore } from "../../core";
 import { space, spaceCommands } from "../../spaces/space";
 
+test("of a folder that is deleted nothing more is read", async () => {
+  let endReading = (_: object) => {};
+  const { calls } = startCore({
+    ...spaceCommands([space()]),
+    get_or_create_device_id: () => "d",
+    ingest_directory: () => new Promise((resolve) => (endReading = resolve)),
+    cancel_sort_task: () => endReading({ totalFiles: 3, remaining: 0, errors: [], stoppedEarly: true }),
+    delete_space: () => null,
+  });
+  await loadSpaces();
+  render(ManageMenu, { space: space(), isSwitching: false, ontogglepause: vi.fn() });
+  const indexing = keptFolders.get().indexing.index(space().folderPath);
+  const called = () => calls.map(({ command }) => command);
+  await vi.waitFor(() => expect(called()).toContain("ingest_directory"));
+  await fireEvent.click(screen.getByRole("button", { name: "Manage" }));
+  await fireEvent.click(screen.getByRole("menuitem", { name: "Delete folder" }));
+  await fireEvent.click(screen.getByRole("button", { name: "Yes, delete" }));
+  await vi.waitFor(() => expect(called()).toContain("delete_space"));
+  expect(called()).toContain("cancel_sort_task");
+  await indexing;
+});
+
 test("reading a folder again says so when there is nothing new", async () => {
   startCore({
     ...spaceCommands([space()]),
