@@ -21,6 +21,11 @@ constexpr std::string_view kHome = "quorva://localhost";
 // doesn't keep the whole computer busy.
 constexpr unsigned kPauseBeforeReload = 500;  // ms
 
+// When WebKit's network process dies, a page or one of its scripts can be lost on its way, without a word.
+// The window would stay empty. So a page that has not called the core after this time is loaded once more,
+// and then each time after twice as long.
+constexpr unsigned kPatience = 15'000;  // ms
+
 // Messages reach the page as the argument of this one function, never as script text.
 constexpr const char* kReceive = "window.quorvaReceive?.(messages)";
 constexpr size_t kBatchSize = 1 << 20;  // Bytes; a single message may be longer.
@@ -187,7 +192,6 @@ PageView::PageView(WebKitWebContext* context, PageCall call, std::function<void(
                    this);
   g_signal_connect(view_, "load-changed",
                    G_CALLBACK(+[](WebKitWebView*, WebKitLoadEvent event, PageView* self) {
-                     if (event == WEBKIT_LOAD_COMMITTED) self->coming_.clear();
                      if (event != WEBKIT_LOAD_FINISHED) return;
                      self->send_batch();  // The page before may have gone without ever taking its last batch.
                      self->look_at_theme();
@@ -202,7 +206,21 @@ PageView::PageView(WebKitWebContext* context, PageCall call, std::function<void(
 
 void PageView::open(std::string_view route) {
   coming_ = std::string(kHome) + std::string(route);
+  load_opened(kPatience);
+}
+
+void PageView::load_opened(unsigned patience) {
+  if (patience_timer_ != 0) g_source_remove(patience_timer_);
+  patience_ = patience;
   webkit_web_view_load_uri(view_, coming_.c_str());
+  auto look = [](gpointer data) {
+    auto* self = static_cast<PageView*>(data);
+    self->patience_timer_ = 0;
+    if (self->coming_.empty()) return;
+    log_warn("[windows] a page does not come; it is loaded once more");
+    self->load_opened(2 * self->patience_);
+  };
+  patience_timer_ = g_timeout_add_once(patience, look, this);
 }
 
 void PageView::send(std::string message) {
@@ -250,6 +268,7 @@ void PageView::look_at_theme() {
 void PageView::take_call(JSCValue* call) {
   // The first value of a script brings the script engine into this process, with its own signal handlers.
   [[maybe_unused]] static const bool has_taken = (take_fatal_signals(), true);
+  coming_.clear();
   std::string id = json::json_quote_text(text_of(call, "id"));
   call_(text_of(call, "command"), text_of(call, "args"), [this, id](const CommandAnswer& answer) {
     on_drawing_thread([this, message = answer_message(id, answer)] { send(message); });
@@ -267,7 +286,7 @@ void PageView::load_again() {
   auto load = [](gpointer data) {
     auto* self = static_cast<PageView*>(data);
     if (self->coming_.empty()) return webkit_web_view_reload(self->view_);
-    webkit_web_view_load_uri(self->view_, self->coming_.c_str());  // There is nothing to load again yet.
+    self->load_opened(self->patience_);  // There is nothing to load again yet.
   };
   g_timeout_add_once(kPauseBeforeReload, load, this);
 }

@@ -37,11 +37,14 @@ class PageView {
   void send_batch();
   void open_outside(const char* address);  // In the person's browser.
   void load_again();
+  void load_opened(unsigned patience);
 
   WebKitWebView* view_;
   PageCall call_;
   std::function<void()> loaded_;
-  std::string coming_;               // The address that was opened last, until its page begins to come.
+  std::string coming_;     // The address that was opened last, until its page calls the core.
+  unsigned patience_ = 0;  // ms
+  unsigned patience_timer_ = 0;
   std::deque<std::string> waiting_;  // Messages that the page has not been sent yet.
   bool is_sending_ = false;
   GdkRGBA background_{0, 0, 0, 1};

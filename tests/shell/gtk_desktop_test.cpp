@@ -126,19 +126,16 @@ class Screen {
   std::deque<std::string> told_;
 };
 
-std::vector<pid_t> page_processes() {
-  std::vector<pid_t> found;
+constexpr const char* kPageProcess = "(WebKitWebProces)";  // As far as the system keeps their names.
+constexpr const char* kNetworkProcess = "(WebKitNetworkPr)";
+
+void kill_processes(std::string_view wanted) {
   for (const auto& process : fs::directory_iterator("/proc")) {
     std::ifstream file(process.path() / "stat");  // "123 (WebKitWebProces) S 100 ..."
     std::string pid, name, state, parent;
     file >> pid >> name >> state >> parent;
-    if (name == "(WebKitWebProces)" && parent == std::to_string(getpid())) found.push_back(std::stoi(pid));
+    if (name == wanted && parent == std::to_string(getpid())) kill(std::stoi(pid), SIGKILL);
   }
-  return found;
-}
-
-void kill_page_processes() {
-  for (pid_t process : page_processes()) kill(process, SIGKILL);
 }
 
 void press(const std::string& keys) {
@@ -227,16 +224,26 @@ TEST(GtkDesktopTest, APageWhoseProcessDiesIsLoadedAgain) {
     call("wait", { ms: 200 });  // Its answer finds nobody.
   </script>)");
   EXPECT_EQ(screen.next(), "here");
-  kill_page_processes();
+  kill_processes(kPageProcess);
   EXPECT_EQ(screen.next(), "here");
 }
 
 // As on a computer that is so busy that WebKit gives up. The window stayed empty.
 TEST(GtkDesktopTest, APageWhoseProcessDiesBeforeItIsThereComesAllTheSame) {
   Screen& screen = Screen::get();
-  screen.meanwhile("/early", [] { kill_page_processes(); });
+  screen.meanwhile("/early", [] { kill_processes(kPageProcess); });
   screen.open("main", "/early", "<script>tell('here');</script>");
   EXPECT_EQ(screen.next(), "here");
+}
+
+// Every second time or so, WebKit then lost the page.
+TEST(GtkDesktopTest, APageComesAlthoughTheNetworkProcessDies) {
+  Screen& screen = Screen::get();
+  for (const std::string route : {"/1", "/2", "/3", "/4"}) {
+    screen.meanwhile(route, [] { kill_processes(kNetworkProcess); });
+    screen.open("main", route, "<script>tell('here');</script>");
+    EXPECT_EQ(screen.next(), "here");
+  }
 }
 
 TEST(GtkDesktopTest, TheShortcutShowsAndHidesThePanelThatAlsoGoesWithTheFocus) {
