@@ -33,8 +33,10 @@ std::set<std::string> rows_told_gone(const Connection& db) {
 // The next folder above it that is left can be read, so nothing is hidden there.
 bool can_be_looked_for(const fs::path& place) {
   std::error_code error = std::make_error_code(std::errc::no_such_file_or_directory);
-  for (fs::path folder = place;
-       error == std::errc::no_such_file_or_directory && folder.has_relative_path();) {
+  const auto is_missing = [&] {  // Or a file lies in its place.
+    return error == std::errc::no_such_file_or_directory || error == std::errc::not_a_directory;
+  };
+  for (fs::path folder = place; is_missing() && folder.has_relative_path();) {
     folder = folder.parent_path();
     fs::directory_iterator(folder, error);
   }

@@ -83,6 +83,9 @@ TEST_F(RestoreEverythingTest, ADeletedFileIsToldOnceAndComesHomeWhenItTurnsUpAga
   EXPECT_EQ(promised(), 1u) << "its folder can't be read";
   fs::remove(folder / "x");
   EXPECT_EQ(promised(), 0u);
+  put("x", "a file in the place of its folder");
+  EXPECT_EQ(promised(), 0u);
+  fs::remove(folder / "x");
 
   put("x/a", "a new one");
   EXPECT_EQ(promised(), 0u);
