@@ -128,9 +128,10 @@ Database::Database(std::shared_ptr<Handle> handle) : handle_(std::move(handle)) 
 }
 
 Database::~Database() {
-  // Closed while it still stands among the open ones. Else whoever replaces the file doesn't know of it, and
-  // takes it for another program's.
-  if (std::unique_lock lock(*handle_, std::try_to_lock); lock && handle_->used_once()) handle_->disconnect();
+  // Nobody replaces its file until it is closed. Else they wouldn't know of it, and take it for another
+  // program's.
+  const std::lock_guard lock(open_databases().mutex);
+  handle_.reset();
 }
 
 std::shared_ptr<Database> Database::open(const std::filesystem::path& path, std::optional<std::string> key,
