@@ -224,7 +224,8 @@ test("cards that a kill has cut off come at the next start whose model answers, 
     },
   };
   await models.play([card, card, { always: true, wait: "for ever" }]);
-  void quorva.call("ingest_directory", { directory: `${home}/Zoo`, deviceId: "d" }).catch(() => {});
+  const order = { directory: `${home}/Zoo`, deviceId: "d", maxConcurrent: 1 }; // Each card is stored before the next.
+  void quorva.call("ingest_directory", order).catch(() => {});
   await expect.poll(asked).toHaveLength(3);
   process.kill(quorva.pid, "SIGKILL");
   await quorva.ended;
@@ -243,8 +244,7 @@ test("cards that a kill has cut off come at the next start whose model answers, 
   await expect.poll(() => ends(again)).toHaveLength(1);
   expect([...described, ...asked().slice(failed).flat()].sort()).toEqual(names.sort());
   const all = asked().length;
-  const pass = await again.call("ingest_directory", { directory: `${home}/Zoo`, deviceId: "d" });
-  expect(pass.totalFiles).toBe(0);
+  expect((await again.call("ingest_directory", order)).totalFiles).toBe(0);
   expect(asked()).toHaveLength(all);
 });
 

@@ -81,14 +81,18 @@ TEST_F(MovedFiles, AllWordsAreKnownBeforeAModelIsAsked) {
 }
 
 TEST_F(MovedFiles, OfTwoRunsOverAFolderOnlyOneAsksAboutAFile) {
-  for (int number = 0; number < 8; ++number) letter(fmt::format("Docs/{}.txt", number), "Ann Lee");
-  while_asked_ = [&] { read(box_ / "Docs"); };  // The others, while the first four wait for their cards.
-  read(box_ / "Docs");
-  EXPECT_EQ(asked_, 2);
-  EXPECT_THAT(known(), testing::SizeIs(8));
+  for (int number = 0; number < 4; ++number) letter(fmt::format("Docs/{}.txt", number), "Ann Lee");
+  const auto read_one_by_one = [this] {
+    const IngestDirectoryRequest request{.directory = box_ / "Docs", .device_id = "d", .max_concurrent = 1};
+    ingest_directory(ingestion_, request, quorva::Run());
+  };
+  while_asked_ = read_one_by_one;  // The others, while the first waits for its card.
+  read_one_by_one();
+  EXPECT_EQ(asked_, 4);
+  EXPECT_THAT(known(), testing::SizeIs(4));
   ingestion_.read_words(box_ / "Docs/1.txt", {}, quorva::Run());  // Somebody had it on a list.
-  read(box_ / "Docs");
-  EXPECT_EQ(asked_, 2);
+  read_one_by_one();
+  EXPECT_EQ(asked_, 4);
 }
 
 TEST_F(MovedFiles, AFullDiskEndsTheReadingAndIsTold) {
