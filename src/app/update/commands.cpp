@@ -32,11 +32,14 @@ std::optional<UpdateOffer> check_for_update(const std::filesystem::path& program
   return UpdateOffer{newer->version, QUORVA_VERSION, newer->notes, newer->date};
 }
 
-void wait_while_files_move(const Run& run) {
-  if (are_files_moving()) report(run, kUpdateProgress, {"Waiting"});
-  while (are_files_moving()) {
+// Until what is returned goes, none begins to move.
+std::shared_ptr<void> wait_while_files_move(const Run& run) {
+  std::shared_ptr<void> closed = close_for_file_operations();
+  if (!closed) report(run, kUpdateProgress, {"Waiting"});
+  for (; !closed; closed = close_for_file_operations()) {
     if (!run.wait_for(kLookAgain)) throw Stopped();
   }
+  return closed;
 }
 
 }  // namespace
@@ -49,7 +52,7 @@ void add_commands(CommandTable& table, const std::filesystem::path& program, std
   table.task("plugin:updater|download_and_install", {""},
              [program](Run run) { download_and_install(program, run); });
   table.task("relaunch_for_update", {""}, [restart](Run run) {
-    wait_while_files_move(run);
+    const auto closed = wait_while_files_move(run);
     restart();
   });
 }

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "bridge/command_table.h"
 
 namespace quorva {
 namespace {
@@ -70,6 +71,12 @@ struct Registry {
   std::condition_variable operation_ended;
   std::map<const Database*, Entry> entries;
   uint64_t last_operation = 0;
+  uint64_t closings = 0;  // While there are any, nothing begins.
+
+  bool are_files_moving() const {
+    return std::ranges::any_of(
+        entries, [](const auto& known) { return known.second.undo || !known.second.operations.empty(); });
+  }
 };
 
 Registry& registry() {
@@ -98,6 +105,7 @@ std::vector<Phrase> running_phrases() {
 std::shared_ptr<void> begin_file_operation(const Database& database, FileOperationKind kind) {
   Registry& running = registry();
   const std::lock_guard lock(running.mutex);
+  if (running.closings > 0) throw Error(kClosing);
   const Entry& entry = running.entries[&database];
   const Operation* const outer = entry.outer_operation();
   if (entry.undo && !outer) {
@@ -114,7 +122,7 @@ WaitedOperation wait_for_undo_then_begin(const Database& database, FileOperation
       // One hold for both, so that no undo starts between the look and the entry.
       const std::lock_guard lock(running.mutex);
       const Entry& entry = running.entries[&database];
-      if (!entry.undo || entry.outer_operation()) {
+      if (running.closings == 0 && (!entry.undo || entry.outer_operation())) {
         const auto waited = since ? steady_now() - *since : std::chrono::nanoseconds{0};
         if (since) {
           log_info("Undo finished; resuming the waiting {} after {:.1f}s", texts_of(kind).name,
@@ -134,9 +142,18 @@ WaitedOperation wait_for_undo_then_begin(const Database& database, FileOperation
 bool are_files_moving() {
   Registry& running = registry();
   const std::lock_guard lock(running.mutex);
-  return std::ranges::any_of(running.entries, [](const auto& known) {
-    return known.second.undo || !known.second.operations.empty();
-  });
+  return running.are_files_moving();
+}
+
+std::shared_ptr<void> close_for_file_operations() {
+  Registry& running = registry();
+  const std::lock_guard lock(running.mutex);
+  if (running.are_files_moving()) return nullptr;
+  ++running.closings;
+  return {&running, [&running](void*) {
+            const std::lock_guard lock(running.mutex);
+            --running.closings;
+          }};
 }
 
 RunningUndoState::RunningUndoState(UndoKind kind, std::string task_id, std::optional<std::string> session_id)
@@ -175,6 +192,7 @@ std::shared_ptr<RunningUndoState> begin_undo_run(const Database& database, UndoK
   auto state = std::make_shared<RunningUndoState>(kind, std::move(task_id), std::move(session_id));
   Registry& running = registry();
   std::unique_lock lock(running.mutex);
+  if (running.closings > 0) throw Error(kClosing);
   Entry& entry = running.entries[&database];
   if (entry.undo) {
     throw Error(kAnotherUndoIsRunning);

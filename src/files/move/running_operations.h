@@ -64,6 +64,9 @@ struct WaitedOperation {
                                                        const Run& run);
 
 bool are_files_moving();  // Any operation or undo, in the whole program.
+// Before the program restarts: as long as the returned handle lives, nothing of all this begins. Empty while
+// files are being moved.
+[[nodiscard]] std::shared_ptr<void> close_for_file_operations();
 
 enum class UndoKind { kSession, kRestoreEverything, kFileRevert };
 

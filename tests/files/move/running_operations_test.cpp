@@ -89,6 +89,23 @@ TEST_F(RunningOperationsTest, ARunInsideAnotherIsNotHeldUpByAnUndoThatWaitsForIt
   waiting.join();
 }
 
+TEST_F(RunningOperationsTest, NothingBeginsBetweenTheLastMoveAndARestart) {
+  auto sort = begin_file_operation(*database_, FileOperationKind::kSort);
+  EXPECT_FALSE(close_for_file_operations());
+  sort.reset();
+  auto closed = close_for_file_operations();
+  ASSERT_TRUE(closed);
+  EXPECT_EQ(refusal([&] { (void)begin_file_operation(*database_, FileOperationKind::kSort); }),
+            "Quorva is closing.");
+  EXPECT_EQ(refusal([&] { (void)begin_undo(); }), "Quorva is closing.");
+  const quorva::Run stopped;
+  stopped.stop("end");
+  EXPECT_FALSE(wait_for_undo_then_begin(*database_, FileOperationKind::kAutomation, stopped).operation);
+
+  closed.reset();  // The restart has failed.
+  EXPECT_EQ(refusal([&] { (void)begin_file_operation(*database_, FileOperationKind::kSort); }), "");
+}
+
 TEST_F(RunningOperationsTest, AnUndoTellsHowFarItIs) {
   FixedClock clock(wall_now());
   const auto undo = begin_undo();
