@@ -429,8 +429,8 @@ test("a device code waits for the person, who then sees in the browser that Quor
       grant_type: "urn:ietf:params:oauth:grant-type:device_code",
       device_code: flow.device_code,
     });
-  expect((await poll()).body.error).toBe("authorization_pending");
-  expect((await poll()).body.error).toBe("slow_down");
+  const asked = await Promise.all([poll(), poll()]); // One after the other could be slow enough.
+  expect(asked.map(({ body }) => body.error).sort()).toEqual(["authorization_pending", "slow_down"]);
 
   const page = await (await newProfile()).newPage();
   const query = new URLSearchParams({
