@@ -152,13 +152,7 @@ TEST(HttpTest, AnAnswerWithoutAnEndStopsAtItsLimits) {
 }
 
 TEST(HttpTest, FailuresTellWhatFailed) {
-  uint16_t closed_port = 0;
-  {
-    const RawServer gone([](Caller&) {});
-    closed_port = gone.port();
-  }
-  EXPECT_THAT(outcome({.url = "http://127.0.0.1:" + std::to_string(closed_port)}),
-              StartsWith("cannot connect: "));
+  EXPECT_THAT(outcome({.url = "http://127.0.0.1:1"}), StartsWith("cannot connect: "));
   for (const char* no_address : {"nonsense://x", "http://a b"})
     EXPECT_THAT(outcome({.url = no_address}), StartsWith("other: ")) << no_address;
   const RawServer rude([](Caller& caller) { caller.read_request(); });
