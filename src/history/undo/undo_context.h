@@ -49,13 +49,14 @@ struct TraceOutcome {
 // What an undo does with one file or folder, or will do.
 struct WayBack {
   enum class End {
+    kNotReached,  // The undo was stopped before it.
     kBack,
     kStays,
     kDeleted,  // A copy, from _Duplicates.
     kFailed,
     kGone,  // A folder that a merge had removed, and that is empty where it belongs, too.
   };
-  End end = End::kStays;
+  End end = End::kNotReached;
   std::string operation_id;       // The newest of the run.
   TraceOutcome found;             // Where it lay before.
   std::filesystem::path home;     // Where it goes.

@@ -480,7 +480,9 @@ TEST_F(UndoSessionTest, AStopLeavesNoFileUnderANameInBetween) {
     clock.advance(std::chrono::seconds(1));  // So each report comes.
     if (fs::exists(folder / "a")) run.stop("enough");
   });
-  EXPECT_TRUE(undo(session, {}, run).cancelled);
+  const UndoResult stopped = undo(session, {}, run);
+  EXPECT_TRUE(stopped.cancelled);
+  EXPECT_EQ(stopped.files_skipped, 0u) << "nobody has decided about it";
   EXPECT_THAT(tree(), ElementsAre("a: a", "taxes/taxes: taxes"));
   EXPECT_EQ(rollback_session_via_undo(*db, session).files_restored, 1);
   EXPECT_THAT(tree(), ElementsAre("a: a", "taxes: taxes"));
