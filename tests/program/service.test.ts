@@ -213,7 +213,8 @@ test("a service that another installation has left running makes way", async () 
 });
 
 test("the service holds no file of the program, and ends with its folder", async () => {
-  const { home } = await startService();
+  const { home, service: address } = await startService();
+  await fetch(`${address}/health`); // Now it has opened all that it needs.
   const service = findService(home)!;
   const files = readdirSync(`/proc/${service}/fd`).map((file) => readlinkSync(`/proc/${service}/fd/${file}`));
   const own = new RegExp(

@@ -124,12 +124,18 @@ class SessionUndo {
           circle_of(oldest_.at(lines_.at(lines_.find(operation->id).value()).item));
       if (circle.empty()) continue;
       const fs::path place = lines_.now(lines_.at(circle.front()).item).value();
-      fs::path aside = place.parent_path() / marked_name(place.filename().native(), "moving");
-      if (facts(aside)) aside = free_restored_name(place, place);  // A person may have put one back there.
+      // Out of a folder that the run has made at the home of another, which goes there once it is empty.
+      const bool is_inside = std::ranges::any_of(circle, [&](int step) {
+        return place != lines_.home(step) && is_within(place.native(), lines_.home(step));
+      });
+      const fs::path beside = is_inside ? fs::path(lines_.home(circle.front())) : place;
+      fs::path aside = beside.parent_path() / marked_name(beside.filename().native(), "moving");
+      if (facts(aside)) aside = free_restored_name(beside, beside);  // A person may have put one back there.
       if (!move_now(circle.front(), place, aside)) return false;
       for (const int step : circle | std::views::reverse) {
         const std::string home = lines_.home(step);
-        if (!move_now(step, lines_.now(lines_.at(step).item).value(), home)) {
+        const bool is_taken = is_inside && occupant_of(home);
+        if (is_taken || !move_now(step, lines_.now(lines_.at(step).item).value(), home)) {
           move_now(circle.front(), aside, place);
           return false;
         }
@@ -180,15 +186,26 @@ class SessionUndo {
     if (file && lines_.now(*file) != place) lines_.found_at(*file, place);
   }
 
-  // The oldest step of the file or folder of this run that lies there and has yet to go home.
+  // The oldest step of the file or folder of this run that lies there and has yet to go home. Or it lies in a
+  // folder that the run has made there.
   std::optional<int> waits_in(const std::string& place) const {
     const auto real = context_.disk.real(place);
     const auto facts = real ? file_facts(*real) : std::nullopt;
     const bool is_folder = facts && facts->kind == FileKind::kFolder;  // A file may have been there before.
     const auto item = is_folder ? lines_.folder_known_at(place) : lines_.item_at(place);
     const auto own = item ? oldest_.find(*item) : oldest_.end();
-    if (own == oldest_.end() || lines_.at(own->second).undone) return std::nullopt;
-    return own->second;
+    if (own == oldest_.end()) return is_folder ? waits_within(place) : std::nullopt;
+    return lines_.at(own->second).undone ? std::nullopt : std::optional(own->second);
+  }
+
+  std::optional<int> waits_within(const std::string& folder) const {
+    for (const auto& [item, step] : oldest_) {
+      const auto now = lines_.at(step).undone ? std::nullopt : lines_.now(item);
+      if (!now || *now == folder || !is_within(*now, folder)) continue;
+      const auto real = context_.disk.real(*now);  // A person may have put another one there.
+      if (real && lines_.file_with(identity_of(*real).value_or("")) == item) return step;
+    }
+    return std::nullopt;
   }
 
   // What is only planned has yet to move.

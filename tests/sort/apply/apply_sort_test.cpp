@@ -222,6 +222,9 @@ TEST_F(ApplySortTest, AFileThatLiesWhereAFolderIsNeededMovesFirst) {
        {"Documents/taxes: taxes", "b: b", "taxes/a: a"}},
       {"into it", {row("a", "taxes"), row("taxes", "taxes")}, {"b: b", "taxes/a: a", "taxes/taxes: taxes"}},
       {"each into the other's place", {row("a", "b"), row("b", "a")}, {"a/b: b", "b/a: a", "taxes: taxes"}},
+      {"in a circle",
+       {row("a", "b"), row("b", "taxes"), row("taxes", "a")},
+       {"a/taxes: taxes", "b/a: a", "taxes/b: b"}},
       {"it stays", {row("a", "taxes"), row("b", "Documents")}, {"Documents/b: b", "a: a", "taxes: taxes"}},
   };
   for (const auto& [what, plan, then] : cases) {
@@ -231,7 +234,7 @@ TEST_F(ApplySortTest, AFileThatLiesWhereAFolderIsNeededMovesFirst) {
     const std::vector<std::string> before = tree();
     const SortApplyResult result = apply(plan);
     EXPECT_EQ(tree(), then);
-    EXPECT_EQ(result.moved_files + result.failed_files, 2);
+    EXPECT_EQ(result.moved_files + result.failed_files, plan.size());
     EXPECT_EQ(list_sort_history(db, {}).at(0).session.file_count, result.moved_files);
     if (result.failed_files > 0) {
       EXPECT_THAT(result.status_message.text, HasSubstr("\"a\": a file named \"taxes\" is in the way"));
