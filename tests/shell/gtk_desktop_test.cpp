@@ -238,6 +238,11 @@ TEST(GtkDesktopTest, APageWhoseProcessDiesBeforeItIsThereComesAllTheSame) {
 
 // Every second time or so, WebKit then lost the page.
 TEST(GtkDesktopTest, APageComesAlthoughTheNetworkProcessDies) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP()
+      << "Without a message for ten seconds, WebKit ends its script engine, whose objects have no type"
+         " that the sanitizer could read.";
+#endif
   Screen& screen = Screen::get();
   for (const std::string route : {"/1", "/2", "/3", "/4"}) {
     screen.meanwhile(route, [] { kill_processes(kNetworkProcess); });
