@@ -62,6 +62,7 @@ test("with the keyboard alone a folder is chosen, planned, changed, sorted and p
   await models.play([isFine, isClear, byLetter]);
   await page.goto(quorva.url.replace("/?", "/sort?"));
 
+  await page.getByText("Drop a folder here").waitFor();
   quorva.chooseFolder(null);
   await tabTo(page, "Drop a folder here");
   await page.keyboard.press("Enter");
