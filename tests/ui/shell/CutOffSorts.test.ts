@@ -5,8 +5,9 @@ import { navigate } from "../../../ui/state/router.svelte";
 import { watchUndo } from "../../../ui/state/undo.svelte";
 import { startCore } from "../core";
 
-test("a sort that was cut off is told until it is undone, wherever that was done", async () => {
+test("a sort that was cut off is told until nothing is left to undo, wherever it was undone", async () => {
   const sorts = [
+    { sessionId: "deleted", folder: "Deleted", count: 2 },
     { sessionId: "photos", folder: "Photos", count: 3 },
     { sessionId: "music", folder: "Music", count: 5 },
   ];
@@ -16,7 +17,11 @@ test("a sort that was cut off is told until it is undone, wherever that was done
     save_setting: () => {},
     get_running_undo: () => null,
     get_sort_history: () => ({
-      sessions: sorts.map(({ sessionId: id }) => ({ id, undoneAt: undone.has(id) ? "2026-01-01" : null })),
+      sessions: sorts.map(({ sessionId: id }) => ({
+        id,
+        undoneAt: undone.has(id) ? "2026-01-01" : null,
+        isGone: id === "deleted" && undone.size > 0,
+      })),
     }),
   });
   await watchUndo();
@@ -27,11 +32,11 @@ test("a sort that was cut off is told until it is undone, wherever that was done
   undone.add("photos");
   core.send("undo-run-changed", { running: false });
 
-  await waitFor(() => expect(screen.queryByText(/Photos/)).toBeNull());
+  await waitFor(() => expect(screen.queryByText(/Photos|Deleted/)).toBeNull());
   screen.getByText(/Music/);
   expect(core.calls).toContainEqual({
     command: "save_setting",
-    args: { key: "cut_off_sorts", value: JSON.stringify(sorts.slice(1)) },
+    args: { key: "cut_off_sorts", value: JSON.stringify(sorts.slice(2)) },
   });
 });
 
