@@ -136,7 +136,9 @@ class SessionUndo {
         const std::string home = lines_.home(step);
         const bool is_taken = is_inside && occupant_of(home);
         if (is_taken || !move_now(step, lines_.now(lines_.at(step).item).value(), home)) {
-          move_now(circle.front(), aside, place);
+          const bool is_back = move_now(circle.front(), aside, place);
+          // Another of them may lie at home where the folder around its place was.
+          if (!is_back) move_now(circle.front(), aside, free_restored_name(aside, beside));
           return false;
         }
         way(step).home = home;

@@ -514,6 +514,20 @@ TEST_F(UndoSessionTest, NoFileIsLeftHalfwayOfAnExchange) {
   EXPECT_THAT(tree(), ElementsAre("a: b", "b/new: new", "c: a", "d/x: d/x"));
 }
 
+TEST_F(UndoSessionTest, WhatAPersonHasPutIntoAFolderKeepsNoFileHalfway) {
+  for (const std::string folder_of_new : {"a", "b"}) {
+    SCOPED_TRACE(folder_of_new);
+    fs::remove_all(folder);
+    for (const char* file : {"a", "b"}) put(file, file);
+    const std::string session =
+        sort({{"a", "a (moving)"}, {"b", "b (moving)"}, {"a (moving)", "b/a"}, {"b (moving)", "a/b"}});
+    put(folder_of_new + "/new", "new");
+    undo(session);
+    EXPECT_THAT(tree(), testing::SizeIs(3));
+    EXPECT_THAT(tree(), testing::Each(testing::Not(testing::HasSubstr("(moving)"))));
+  }
+}
+
 TEST_F(UndoSessionTest, AFileThatIsToStayDoesNotGoHomeForAnother) {
   for (const char* file : {"a", "b"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
