@@ -56,6 +56,9 @@ export default {
   analysisOff:
     "Content analysis is off, so Quorva reads no files and Search cannot find them. Rules work all the same.",
   turnAnalysisOn: "Turn it on and read my folders",
+  readFoldersOffer:
+    "From now on, Quorva reads new files. It can also read those that are in your folders already. If your language model costs money, that does, too.",
+  readFolders: "Read my folders",
   turnIndexingOn: "Turn search indexing on",
   reindex: "Re-index",
   reindexing: "Re-indexing...",

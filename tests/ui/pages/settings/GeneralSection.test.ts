@@ -1,14 +1,17 @@
 import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
 import { expect, test } from "vitest";
 import GeneralSection from "../../../../ui/pages/settings/GeneralSection.svelte";
+import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
 import { startCore } from "../../core";
 
 async function open(
   stored: Record<string, string>,
   save: (args: { key: string; value: string }) => unknown,
   backendAvailable = true,
+  more: Parameters<typeof startCore>[0] = {},
 ) {
   startCore({
+    ...more,
     get_autostart: () => false,
     get_ocr_status: () => ({ enabled: backendAvailable, backendAvailable }),
     get_ocr_languages: () => (stored.ocr_languages ? [stored.ocr_languages] : ["fr", "en-US"]),
@@ -91,4 +94,28 @@ test.for([
 ] as const)("with OCR %s, only rows that matter are shown", async ([, stored, isInstalled, rows]) => {
   await open(stored, () => {}, isInstalled);
   expect(screen.queryAllByLabelText(/OCR/)).toHaveLength(rows);
+});
+
+test("turning file contents on offers to read the folders, and does so when asked", async () => {
+  const read: string[] = [];
+  const space = (folderPath: string, more = {}) => ({ id: folderPath, folderPath, kgIngest: true, ...more });
+  await open({}, () => {}, true, {
+    get_spaces: () => [
+      space("/a"),
+      space("/b", { paused: true }),
+      space("/c", { kgIngest: false }),
+      space("/d"),
+    ],
+    get_watcher_status: () => ({}),
+    get_or_create_device_id: () => "d",
+    ingest_directory: ({ directory }: { directory: string }) => {
+      read.push(directory);
+      return { totalFiles: 0, remaining: 0, errors: [] };
+    },
+  });
+  await loadSpaces();
+  await fireEvent.click(screen.getByRole("switch", { name: "Analyze file contents" }));
+  await fireEvent.click(await screen.findByRole("button", { name: "Read my folders" }));
+  await waitFor(() => expect(read).toEqual(["/a", "/d"]));
+  expect(screen.queryByRole("button", { name: "Read my folders" })).toBeNull();
 });

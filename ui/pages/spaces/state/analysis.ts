@@ -5,11 +5,14 @@ import { keptFolders } from "./folders";
 
 export async function turnAnalysisOn() {
   await call("save_setting", { key: "content_analysis_enabled", value: "true" });
-  const { overview, indexing } = keptFolders.get();
-  overview.readsContents = true;
-  void (async () => {
-    for (const { folderPath, kgIngest, paused } of spaces.all) {
-      if (kgIngest && !paused) await indexing.index(folderPath);
-    }
-  })();
+  keptFolders.get().overview.readsContents = true;
+  void readFolders();
+}
+
+// Who turns the setting on elsewhere is asked about these: only new files are read by themselves.
+export const foldersToRead = () => spaces.all.filter(({ kgIngest, paused }) => kgIngest && !paused);
+
+export async function readFolders() {
+  const { indexing } = keptFolders.get();
+  for (const { folderPath } of foldersToRead()) await indexing.index(folderPath);
 }
