@@ -61,17 +61,33 @@ std::optional<std::string> FindReplace::apply(std::string_view stem, PatternBudg
   const std::string text = comparison_text(stem, true);
   const std::vector<PatternMatch> matches = budget.find_all(find, text);
   if (matches.empty()) return std::nullopt;
+
+  // What stays of the name keeps its apostrophes.
+  const std::string name = composed(stem);
+  const auto place_in_name = [&](size_t place) {
+    size_t at = 0;
+    for (; place > 0; --place)
+      at += name.substr(at).starts_with(kCurlyApostrophe) ? kCurlyApostrophe.size() : 1;
+    return at;
+  };
+  const auto kept = [&](size_t begin, size_t end) {
+    return name.substr(place_in_name(begin), place_in_name(end) - place_in_name(begin));
+  };
   std::string result;
   size_t taken = 0;
   for (const PatternMatch& match : matches) {
-    result.append(text, taken, match.begin - taken);
+    result += kept(taken, match.begin);
     taken = match.end;
     for (const auto& piece : replacement) {
-      const size_t* group = std::get_if<size_t>(&piece);
-      result += group ? match.groups[*group] : std::string_view(std::get<std::string>(piece));
+      if (const auto* written = std::get_if<std::string>(&piece)) {
+        result += *written;
+      } else if (const std::string_view group = match.groups[std::get<size_t>(piece)]; !group.empty()) {
+        const size_t begin = group.data() - text.data();
+        result += kept(begin, begin + group.size());
+      }
     }
   }
-  return result.append(text, taken);
+  return result + kept(taken, text.size());
 }
 
 }  // namespace quorva::rules

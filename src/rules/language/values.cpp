@@ -13,17 +13,6 @@
 namespace quorva::rules {
 namespace {
 
-std::string composed(std::string_view text) {
-  if (std::ranges::none_of(text, [](unsigned char c) { return c >= 0x80; })) return std::string(text);
-  const std::string valid = to_valid_utf8(text);
-  std::string result;
-  icu::StringByteSink<std::string> sink(&result);
-  UErrorCode error = U_ZERO_ERROR;
-  const icu::Normalizer2* form = icu::Normalizer2::getNFCInstance(error);
-  if (U_SUCCESS(error)) form->normalizeUTF8(0, valid, sink, nullptr, error);
-  return U_SUCCESS(error) ? result : valid;
-}
-
 // In "1,500 KB" a comma parts thousands, in "1,5 MB" it stands for the point. With both, the last one counts.
 std::string with_decimal_point(std::string text) {
   const size_t comma = text.find(',');
@@ -65,8 +54,22 @@ std::vector<std::string> condition_list_values(const json::Value& value) {
   return items;
 }
 
+std::string composed(std::string_view text) {
+  if (std::ranges::none_of(text, [](unsigned char c) { return c >= 0x80; })) return std::string(text);
+  const std::string valid = to_valid_utf8(text);
+  std::string result;
+  icu::StringByteSink<std::string> sink(&result);
+  UErrorCode error = U_ZERO_ERROR;
+  const icu::Normalizer2* form = icu::Normalizer2::getNFCInstance(error);
+  if (U_SUCCESS(error)) form->normalizeUTF8(0, valid, sink, nullptr, error);
+  return U_SUCCESS(error) ? result : valid;
+}
+
 std::string comparison_text(std::string_view text, bool case_sensitive) {
-  return case_sensitive ? composed(text) : to_lower(composed(text));
+  std::string plain = composed(text);
+  for (size_t at = 0; (at = plain.find(kCurlyApostrophe, at)) != plain.npos;)
+    plain.replace(at, kCurlyApostrophe.size(), "'");
+  return case_sensitive ? plain : to_lower(plain);
 }
 
 std::optional<double> parse_decimal(std::string_view text) {

@@ -15,7 +15,12 @@ std::optional<std::string> json_scalar_to_string(const json::Value& value);
 // The items of an array, or of a text with commas; trimmed, without empty ones.
 std::vector<std::string> condition_list_values(const json::Value& value);
 
-// The form in which texts are compared: an accent and its letter as one character (NFC), and in lower case
+std::string composed(std::string_view text);  // An accent and its letter as one character (NFC).
+
+inline constexpr std::string_view kCurlyApostrophe =
+    "’";  // People type "'", and names of files often have this.
+
+// The form in which texts are compared: composed, with one sign for both apostrophes, and in lower case
 // unless case counts.
 std::string comparison_text(std::string_view text, bool case_sensitive);
 

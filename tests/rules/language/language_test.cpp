@@ -88,6 +88,11 @@ TEST(Conditions, CompareTextsAndSizes) {
                                                      {"size", "between", R"({"min": 5, "max": 1023})", false},
                                                  });
   expect_cases(file_named("notes"), {{"ext", "is", R"("*")", true}, {"ext", "is_not", R"("*")", false}});
+  expect_cases(file_named("Capture d’écran.png"), {{"name", "contains", R"("capture d'écran")", true},
+                                                   {"name", "regex", R"("d['’]é")", true},
+                                                   {"name", "equals", R"("*d'*")", true},
+                                                   {"stem", "in", R"(["Capture d'écran"])", true}});
+  expect_cases(file_named("l'été.txt"), {{"name", "starts_with", R"("L’été")", true}});
   expect_cases(file_named("two\nlines.txt"), {{"name", "equals", R"("*.txt")", true}});
 }
 
@@ -316,6 +321,8 @@ TEST(Renames, KeepTheExtensionAndTakeNoValueForSyntax) {
       {replace_in_name(" ", "$$"), "a b c.pdf", "a$b$c.pdf"},
       {replace_in_name("pdf", "x"), "a.pdf", "a.pdf"},
       {replace_in_name("\u00e9", "e"), "Cafe\u0301.pdf", "Cafe.pdf"},
+      {replace_in_name("d'écran (.+) l'", "$1 "), "Capture d’écran n’est l’app’s.png",
+       "Capture n’est app’s.png"},
       {replace_in_name(".+", ""), "a.pdf", kEmpty},
       {replace_in_name(".+", "."), "a.pdf", kEmpty},
       {action_of("RENAME", {{"find", "z"}, {"pattern", "new {stem}"}}), "a.pdf", "a.pdf"},
