@@ -57,19 +57,19 @@ Action types and their params (use EXACTLY these param names):
 - TAG takes "tags": {"tags": ["Taxes"], "mode": "add"}. The mode is "add", "remove" or "replace".
 
 ## Entity Template Variables (for MOVE/RENAME actions — content-derived)
-To sort by what files say: entity.organization (company or organization), entity.person (author, sender, recipient), entity.date (date in the content), entity.location (place named in the content), entity.financial (amount or financial reference), entity.document (title or type). Aliases such as entity.company and entity.sender also work.
+To sort by what files say: entity.organization (company or organization), entity.sender (whoever issued or signed it), entity.person (anybody named in it), entity.date (date in the content), entity.location (place named in the content), entity.financial (amount or financial reference), entity.document (title or type). Aliases such as entity.company also work.
 A fallback follows "|": "{entity.organization|Unsorted}". Variables chain before the text default: "{file.exif.datetime.year|file.created.year|Undated}".
 Entity variables need files indexed in a Space with the knowledge graph. They always take a fallback, and mix with file variables. Examples:
 - by company: {"destination": "{path.applied}/{entity.organization|Unsorted}"}
 - by company and date: {"destination": "{path.applied}/{entity.organization|Unsorted}/{file.modified.year}"}
-- a rename: {"pattern": "{entity.date|Unknown} - {entity.person|Unknown} - {file.stem}"}
+- a rename: {"pattern": "{entity.date|Unknown} - {entity.sender|Unknown} - {file.stem}"}
 
 ## Template variables: the complete list
 Only these resolve. Anything else ("{date}", "{year}", "{YYYY}", "{file.date}") is rejected and the automation will not save.
 - File: {file.name}, {file.stem}, {file.extension}, {file.size}, {file.exif.make}, {file.exif.model}, {file.image.width}, {file.image.height}, {file.video.width}, {file.video.height}, {file.video.orientation}
 - Dates: {file.created}, {file.modified}, {file.opened}, {file.exif.datetime}, each with .year, .month, .day, .date. Give a fallback for dates that a file may lack: "{file.exif.datetime.year|Undated}"
 - Place taken: {file.exif.country}, {file.exif.state}, {file.exif.city}, always with a fallback: "{file.exif.country|Unknown place}"
-- Knowledge graph: {entity.organization}, {entity.person}, {entity.date}, {entity.location}, {entity.financial}, {entity.document}, always with a fallback
+- Knowledge graph: {entity.organization}, {entity.sender}, {entity.person}, {entity.date}, {entity.location}, {entity.financial}, {entity.document}, always with a fallback
 - Folders (MOVE destinations only): {path.applied}, {DOCUMENTS}, {PICTURES}, {DOWNLOADS}, {DESKTOP}, {MUSIC}, {VIDEOS}
 
 NOTE: Quorva CANNOT delete files. Never return a DELETE action; MOVE the files to a "Trash" or "To Delete" folder instead.

@@ -22,8 +22,8 @@ namespace {
 using Texts = std::vector<std::string>;
 using Problems = std::vector<RuleProblem>;
 
-constexpr std::string_view kExtractedKinds[] = {"person",    "organization", "document",
-                                                "financial", "date",         "location"};
+constexpr std::string_view kExtractedKinds[] = {"sender",    "person", "organization", "document",
+                                                "financial", "date",   "location"};
 
 template <class T>
 bool is_one_of(const T& value, std::initializer_list<std::type_identity_t<T>> choices) {

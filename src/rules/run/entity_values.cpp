@@ -16,6 +16,11 @@ struct Mention {
   std::string kind;
   std::string value;
   int doubt;  // Lower is more certain.
+  bool is_issuer;
+  bool is_recipient;
+
+  // A letter comes from whoever issued it, or else from whoever signed it.
+  bool may_have_sent() const { return is_issuer || (kind == "person" && !is_recipient); }
 };
 
 Mention read_mention(const Row& row) {
@@ -27,22 +32,34 @@ Mention read_mention(const Row& row) {
   const std::string kind = row.text(1);
   const std::string date = kind == "date" ? property("/normalized_value") : "";
   const std::string confidence = property("/confidence");
-  return {row.text(0), to_lower(kind), trim(date).empty() ? row.text(2) : date,
+  return {row.text(0),
+          to_lower(kind),
+          trim(date).empty() ? row.text(2) : date,
           confidence == "high"  ? 0
           : confidence == "low" ? 2
-                                : 1};
+                                : 1,
+          row.flag(4),
+          row.flag(5)};
 }
 
 void add_values(Database& database, const json::Value::Array& paths, FileEntityValues& values) {
   std::vector<Mention> mentions =
       Connection(database).all(R"sql(
-      SELECT m.source_file_path, e.kind, e.name, e.properties
+      SELECT m.source_file_path, e.kind, e.name, e.properties,
+        EXISTS (SELECT 1 FROM relationships r WHERE r.source_file_path = m.source_file_path AND r.tombstone = 0
+          AND (r.kind, e.id) IN (VALUES ('authored_by', r.target_entity_id), ('invoices', r.source_entity_id))),
+        EXISTS (SELECT 1 FROM relationships r WHERE r.source_file_path = m.source_file_path AND r.tombstone = 0
+          AND r.kind IN ('addressed_to', 'invoices') AND +r.target_entity_id = e.id)
       FROM entity_mentions m JOIN entities e ON e.id = m.entity_id
       WHERE m.source_file_path IN (SELECT value FROM json_each(?1)) AND e.tombstone = 0
       ORDER BY m.created_at, e.created_at)sql",
                                read_mention, json::to_json_string(json::Value(paths)));
   std::ranges::stable_sort(mentions, {}, &Mention::doubt);
-  for (Mention& mention : mentions) values[mention.path].try_emplace(mention.kind, std::move(mention.value));
+  for (const Mention& mention : mentions) values[mention.path].try_emplace(mention.kind, mention.value);
+  std::ranges::stable_partition(mentions, &Mention::is_issuer);
+  for (const Mention& mention : mentions) {
+    if (mention.may_have_sent()) values[mention.path].try_emplace("sender", mention.value);
+  }
 }
 
 }  // namespace

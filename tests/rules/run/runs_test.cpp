@@ -11,6 +11,7 @@
 #include "files/move/running_operations.h"
 #include "history/undo/undo_session.h"
 #include "json/sentence.h"
+#include "knowledge/graph/write_card.h"
 #include "os/file_tags.h"
 #include "rules/run/automation_guard.h"
 #include "rules/run/file_actions.h"
@@ -642,6 +643,31 @@ TEST_F(Runs, FillInTheSurestEntityThatAFileMentions) {
   EXPECT_THAT(tree(), IsSupersetOf(Texts{"Sure/2024-06-09/a.txt: x", "First/June/b.txt: x",
                                          "Unsorted/Undated/c.txt: x", "Unsorted/Undated/d.txt: x",
                                          long_name.substr(0, 254) + "/Undated/z.txt: x"}));
+}
+
+TEST_F(Runs, NameTheSenderNeverTheRecipient) {
+  const auto read = [&](const char* file, std::vector<std::pair<const char*, const char*>> entities,
+                        std::vector<std::array<const char*, 3>> relationships) {
+    ExtractionCard card;
+    for (const auto& [name, kind] : entities) card.entities.push_back({.name = name, .kind = kind});
+    for (const auto& [source, kind, target] : relationships)
+      card.relationships.push_back({.source = source, .target = target, .kind = kind});
+    write_card_to_graph(Connection(*db), (folder / file).native(), card, {"local", "0:0:local", "now"});
+    put(file, "x");
+  };
+  const std::pair ann("Ann Lee", "person"), letter("Letter", "document"),
+      water("Yorkshire Water", "organization");
+  read("issued.pdf", {ann, {"Tom Hill", "person"}, letter, water},
+       {{"Letter", "addressed_to", "Ann Lee"}, {"Letter", "authored_by", "Yorkshire Water"}});
+  read("billed.pdf", {ann, letter, water}, {{"Yorkshire Water", "invoices", "Ann Lee"}});
+  read("signed.pdf", {ann, {"Zoe Park", "person"}, letter}, {{"Letter", "addressed_to", "Ann Lee"}});
+  read("from Ann.pdf", {ann, letter, water}, {{"Letter", "addressed_to", "Yorkshire Water"}});
+  read("unsigned.pdf", {ann, letter}, {{"Letter", "addressed_to", "Ann Lee"}});
+
+  run(save_for_all({move_to("{entity.sender|Unknown}")}));
+  EXPECT_THAT(tree(), ElementsAre("Ann Lee/from Ann.pdf: x", "Unknown/unsigned.pdf: x",
+                                  "Yorkshire Water/billed.pdf: x", "Yorkshire Water/issued.pdf: x",
+                                  "Zoe Park/signed.pdf: x"));
 }
 
 TEST_F(Runs, MoveNothingWhenTheEntitiesCannotBeRead) {
