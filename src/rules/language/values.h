@@ -17,8 +17,8 @@ std::vector<std::string> condition_list_values(const json::Value& value);
 
 std::string composed(std::string_view text);  // An accent and its letter as one character (NFC).
 
-inline constexpr std::string_view kCurlyApostrophe =
-    "’";  // People type "'", and names of files often have this.
+// People type "'", and names of files often have this.
+inline constexpr std::string_view kCurlyApostrophe = "’";
 
 // The form in which texts are compared: composed, with one sign for both apostrophes, and in lower case
 // unless case counts.
