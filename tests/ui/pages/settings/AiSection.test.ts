@@ -59,6 +59,21 @@ test("a provider can be used only as it was checked", async () => {
   expect(ai.label).toBe("Local (qwen3)");
 });
 
+test.each([
+  ["cloud", "qwen3:8b"],
+  ["ollama", "llama3.2"], // It is in use, so its lack is told.
+])("while %s is in use, setting up Ollama begins with %s", async (strategy, model) => {
+  startCore({
+    ...core,
+    get_llm_settings: () => ({ ...kSaved, strategy, ollamaModel: "llama3.2" }),
+    fetch_ollama_models: () => [{ name: "qwen3:8b" }],
+  });
+  render(AiSection);
+  await press("Set up: Local AI");
+  const models = await screen.findByRole<HTMLSelectElement>("combobox", { name: "Model" });
+  expect(models.value).toBe(model);
+});
+
 test("a check that ends after a change says nothing about the new draft", async () => {
   let accept = () => {};
   startCore({ ...core, test_byok_key: () => new Promise<void>((resolve) => (accept = resolve)) });

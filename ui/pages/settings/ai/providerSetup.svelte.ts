@@ -116,7 +116,7 @@ export class ProviderSetup {
       if (!isNewest()) return;
       this.models = models;
       // A provider has a usual model, an engine only what is installed.
-      if (this.draft.mode === "local") this.draft.models[this.draft.engine] ||= models[0]?.name ?? "";
+      if (this.draft.mode === "local") this.chooseInstalled(models.map(({ name }) => name));
     } catch (failure) {
       if (!isNewest()) return;
       this.models = null;
@@ -124,6 +124,13 @@ export class ProviderSetup {
     } finally {
       if (isNewest()) this.isLoadingModels = false;
     }
+  }
+
+  // The model that is in use stays, and is said to be missing.
+  private chooseInstalled(installed: string[]) {
+    const { engine, models } = this.draft;
+    const isInUse = engine === this.saved.strategy && models[engine];
+    if (!isInUse && !isInstalled(models[engine], installed)) models[engine] = installed[0] ?? models[engine];
   }
 
   async check() {
