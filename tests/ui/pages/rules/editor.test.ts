@@ -97,6 +97,16 @@ test.each([
   await within(alert).findByRole("link");
 });
 
+test("a rule that is begun on a folder's page will run there", async () => {
+  const list = [space(), space({ id: "scans", name: "Scans", folderPath: "/home/ann/Scans" })];
+  startCore({ ...spaceCommands(list), get_setting: () => null });
+  await loadSpaces();
+  const { spaceChoice } = new Editor(null, { prompt: "", folder: "/home/ann/Scans" });
+  expect(list.map((space) => spaceChoice.isChosen(space))).toEqual([false, true]);
+  expect(await spaceChoice.attach(["new"])).toEqual([]);
+  expect(list.map(({ ruleIds }) => ruleIds)).toEqual([[], ["new"]]);
+});
+
 test("each stage begins where it can be read from its top", async () => {
   startCore({ get_setting: () => null });
   navigate("/automations/create");

@@ -60,7 +60,7 @@ export class Editor {
     readonly editedId: string | null,
     { prompt, folder }: { prompt: string; folder: string },
   ) {
-    this.spaceChoice = new SpaceChoice(editedId);
+    this.spaceChoice = new SpaceChoice(editedId, folder);
     this.draft.scopeFolderPath = folder || null;
     if (editedId) return;
     this.prompt = prompt;

@@ -13,7 +13,10 @@ export class SpaceChoice {
   // Only what the person has ticked or unticked. So a Space that the page never showed keeps the rule.
   readonly #ticks = new SvelteMap<string, boolean>();
 
-  constructor(readonly editedRuleId: string | null) {}
+  constructor(
+    readonly editedRuleId: string | null,
+    readonly folder: string, // For which a new rule was begun.
+  ) {}
 
   get isEdited(): boolean {
     return this.#ticks.size > 0;
@@ -29,7 +32,7 @@ export class SpaceChoice {
   }
 
   isChosen(space: Space): boolean {
-    return this.#ticks.get(space.id) ?? this.#isAssigned(space);
+    return this.#ticks.get(space.id) ?? (this.#isAssigned(space) || space.folderPath === this.folder);
   }
 
   choose({ id }: Space, isChosen: boolean) {
