@@ -1,4 +1,5 @@
 import { ageOf } from "../lib/age";
+import { thisMinute } from "../state/now";
 import { t } from "../text/language.svelte";
 
 const kTexts = {
@@ -9,7 +10,7 @@ const kTexts = {
 } as const;
 
 // How long ago a sync was, to the second at first: the person may just have pressed its button.
-export function timeAgo(time: string | null, now = Date.now()): string {
+export function timeAgo(time: string | null, now = thisMinute()): string {
   if (!time) return t("syncStatus.never");
   const age = ageOf(time, now, Math.round);
   if (!age) return time;

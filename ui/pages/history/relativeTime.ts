@@ -1,4 +1,5 @@
 import { ageOf } from "../../lib/age";
+import { thisMinute } from "../../state/now";
 import { locale, t } from "../../text/language.svelte";
 
 const kTexts = {
@@ -9,7 +10,7 @@ const kTexts = {
 } as const;
 
 // How long ago it was; after a week, the day.
-export function relativeTime(time: string, now = Date.now()): string {
+export function relativeTime(time: string, now = thisMinute()): string {
   const age = ageOf(time, now);
   if (!age) return time;
   if (age.unit === "days" && age.count >= 7)

@@ -1,5 +1,6 @@
 // What the list of recent sorts says of each.
 import { ageOf } from "../../../lib/age";
+import { thisMinute } from "../../../state/now";
 import { t } from "../../../text/language.svelte";
 import type { Job } from "./driveCalls";
 
@@ -12,7 +13,7 @@ const kAges = {
 
 export const isPartlyUndone = (job: Job) => job.status === "undo_partial" || job.undo_retryable;
 
-export function summaryOf(job: Job, now = Date.now()): string {
+export function summaryOf(job: Job, now = thisMinute()): string {
   const moved = job.moved === undefined ? job.status : t("integrations.movedFiles", { count: job.moved });
   return `${moved} · ${stateOf(job, now)}`;
 }

@@ -1,4 +1,5 @@
 import { ageOf } from "../../../lib/age";
+import { thisMinute } from "../../../state/now";
 import { t } from "../../../text/language.svelte";
 
 const kTexts = {
@@ -8,7 +9,7 @@ const kTexts = {
   days: "automations.daysAgo",
 } as const;
 
-export function lastRunText(time: string | null, now = Date.now()): string {
+export function lastRunText(time: string | null, now = thisMinute()): string {
   const age = ageOf(time ?? "", now);
   if (!age) return t("automations.never");
   return t(kTexts[age.unit], { count: age.count });

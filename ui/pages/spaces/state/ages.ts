@@ -1,6 +1,7 @@
 // How long ago something was; after a while, its day.
 import type { Space } from "../../../generated/commands";
 import { ageOf } from "../../../lib/age";
+import { thisMinute } from "../../../state/now";
 import { locale, t } from "../../../text/language.svelte";
 
 const kTexts = {
@@ -17,7 +18,7 @@ const kShortTexts = {
   days: "files.timeDaysAgo",
 } as const;
 
-export function spaceTimeAgo({ dateCreated }: Space, now = Date.now()): string {
+export function spaceTimeAgo({ dateCreated }: Space, now = thisMinute()): string {
   const then = dateCreated * 1000;
   const age = ageOf(then, now);
   if (!age || (age.unit === "days" && age.count >= 7))
@@ -26,7 +27,7 @@ export function spaceTimeAgo({ dateCreated }: Space, now = Date.now()): string {
 }
 
 // The short form, of an ISO time.
-export function ageText(time: string, now = Date.now()): string {
+export function ageText(time: string, now = thisMinute()): string {
   const age = ageOf(time, now);
   if (!age) return time;
   if (age.unit !== "days" || age.count < 7) return t(kShortTexts[age.unit], { count: age.count });
