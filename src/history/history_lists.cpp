@@ -128,11 +128,29 @@ void count_each_once(Database& db, std::vector<HistoryEntry>& entries) {
   }
 }
 
-void find_gone(Database& db, std::vector<HistoryEntry>& entries) {
-  if (!GoneFiles::are_any_known(db)) return;
+// Copies that were deleted from _Duplicates count as undone, too, though nothing has put them back.
+void leave_out_deleted_copies(Database& db, const FileLines& lines, HistoryEntry& entry) {
+  for (const FileOperation& row : list_session_operations(db, entry.session.id)) {
+    const auto step = row.undone ? lines.find(row.id) : std::nullopt;
+    if (!step || !lines.at(*step).is_set_aside || lines.last_step(lines.at(*step).item) != *step) continue;
+    entry.copies_deleted += !file_facts(lines.home(*step));  // Or the person has taken it home.
+  }
+  entry.ops_restored -= entry.copies_deleted;
+}
+
+// What only the ways of the files tell, which take a while to read.
+void follow_files(Database& db, std::vector<HistoryEntry>& entries) {
+  const auto may_lack_copies = [](const HistoryEntry& entry) {
+    return entry.duplicates_set_aside > 0 && entry.ops_restored > 0;
+  };
+  const bool are_any_gone = GoneFiles::are_any_known(db);
+  if (!are_any_gone && std::ranges::none_of(entries, may_lack_copies)) return;
   const FileLines lines = FileLines::read(db);
   const GoneFiles gone(db, lines);
-  for (HistoryEntry& entry : entries) entry.is_gone = gone.contains_all_left_of(entry.session.id);
+  for (HistoryEntry& entry : entries) {
+    if (are_any_gone) entry.is_gone = gone.contains_all_left_of(entry.session.id);
+    if (may_lack_copies(entry)) leave_out_deleted_copies(db, lines, entry);
+  }
 }
 
 }  // namespace
@@ -146,7 +164,7 @@ SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::o
   auto sessions = read_history("Failed to get sort history", [&] {
     std::vector<HistoryEntry> entries = list_sort_history(db, page);
     count_each_once(db, entries);
-    find_gone(db, entries);
+    follow_files(db, entries);
     return entries;
   });
   return {.sessions = std::move(sessions),

@@ -71,6 +71,20 @@ TEST_F(HistoryCommandsTest, PagesHearOfAnUndoFromItsBeginToItsEnd) {
   EXPECT_EQ(call("get_running_undo"), "null");
 }
 
+TEST_F(HistoryCommandsTest, ACopyThatWasDeletedBeforeTheUndoIsNotRestored) {
+  for (const char* copy : {"kept", "deleted", "taken home", "put back"}) put(copy, "same");
+  const std::string session = sort({{"deleted", "_Duplicates/deleted"},
+                                    {"taken home", "_Duplicates/taken home"},
+                                    {"put back", "_Duplicates/put back"}},
+                                   "duplicate_move");
+  std::filesystem::remove(folder / "_Duplicates/deleted");
+  move_by_hand("_Duplicates/taken home", "taken home");
+  call("execute_undo", {{"sessionId", session}});
+  std::filesystem::remove(folder / "put back");  // Later: it had been back.
+  EXPECT_THAT(call("get_sort_history"), HasSubstr(R"("opsTotal":3,"opsRestored":2,)"));
+  EXPECT_THAT(call("get_sort_history"), HasSubstr(R"("copiesDeleted":1)"));
+}
+
 TEST_F(HistoryCommandsTest, TheEndOfAnUndoIsToldBeforeTheNextOne) {
   TaskList tasks;
   std::vector<std::string> told;

@@ -1391,6 +1391,7 @@ export type HistoryEntry = {
   foldersMoved?: number;
   wasCutOff: boolean;
   isGone?: boolean;
+  copiesDeleted?: number;
 };
 
 export type HistoryStep = {

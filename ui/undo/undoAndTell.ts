@@ -75,6 +75,12 @@ type Ended = Pick<
   "cancelled" | "filesRestored" | "foldersRestored" | "filesSkipped" | "filesAlreadyDeleted" | "filesFailed"
 > & { results?: readonly UndoResult[] };
 
+// Those that the person has moved out of the sorted folder. The core counts them as failed.
+export function countMovedByPerson(results: readonly Pick<UndoResult, "errorPhrases">[]): number {
+  const phrases = results.flatMap(({ errorPhrases }) => errorPhrases ?? []);
+  return phrases.filter((phrase) => phrase?.code === "undo.only_outside").length;
+}
+
 // Such as a drive that is not connected.
 function onlyReason(results: readonly UndoResult[] = []): string | undefined {
   const reasons = new Set(results.flatMap(({ errors, errorPhrases }) => sayAll(errors, errorPhrases)));
@@ -84,6 +90,14 @@ function onlyReason(results: readonly UndoResult[] = []): string | undefined {
 function sayNothingIsBack(count: number, results?: readonly UndoResult[]) {
   const error = onlyReason(results);
   return error ? t("spaces.autoRunUndoFailed", { error }) : t("undoRun.someStay", { count });
+}
+
+function sayAllIsDone(count: number, folders: number, deleted: number) {
+  if (count > 0 && folders === 0) return t("spaces.autoRunUndone", { count });
+  // The person may have taken all of it home before.
+  return count === 0 && deleted > 0
+    ? t("undoRun.onlyDeleted", { count: deleted })
+    : t("chatHome.ui.action.items.undone");
 }
 
 export function tellUndone(
@@ -111,8 +125,6 @@ export function tellUndone(
   } else if (stays > 0) {
     toast.withAction(t("undoRun.someStay", { count: stays }), openActivity, "warning");
   } else if (!isToldThere()) {
-    // The person may have taken all of it home before.
-    const areFiles = count > 0 && foldersRestored === 0;
-    toast.success(areFiles ? t("spaces.autoRunUndone", { count }) : t("chatHome.ui.action.items.undone"));
+    toast.success(sayAllIsDone(count, foldersRestored, filesAlreadyDeleted));
   }
 }

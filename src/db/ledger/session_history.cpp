@@ -79,6 +79,7 @@ const json::Record HistoryEntry::record{
     json::field("foldersMoved", &HistoryEntry::folders_moved).omit_empty(),
     json::field("wasCutOff", &HistoryEntry::was_cut_off),
     json::field("isGone", &HistoryEntry::is_gone).omit_empty(),
+    json::field("copiesDeleted", &HistoryEntry::copies_deleted).omit_empty(),
 };
 
 const json::Record RestorableSession::record{

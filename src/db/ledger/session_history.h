@@ -38,7 +38,9 @@ struct HistoryEntry {
   int64_t duplicates_set_aside = 0;
   int64_t folders_moved = 0;  // Whole ones. They count among the files.
   bool was_cut_off = false;   // With the program, and nobody went on with it. Undos and reverts are none.
-  bool is_gone = false;       // All that is left to undo. Only the room `history` knows it.
+  // Only the room `history` knows these.
+  bool is_gone = false;        // All that is left to undo.
+  int64_t copies_deleted = 0;  // From _Duplicates, before the undo. They are not among those restored.
   static const json::Record record;
 };
 

@@ -52,8 +52,7 @@ const json::Record PreflightResult::record{
 namespace fs = std::filesystem;
 namespace {
 
-PreflightEntry entry_of(const FileOperation& operation, const WayBack& way,
-                        const std::optional<std::string>& folder) {
+PreflightEntry entry_of(const FileOperation& operation, const WayBack& way) {
   using Kind = TraceOutcome::Kind;
   PreflightEntry entry{.operation_id = operation.id,
                        .file_name = operation.file_name,
@@ -75,7 +74,7 @@ PreflightEntry entry_of(const FileOperation& operation, const WayBack& way,
   if (way.end == WayBack::End::kFailed || way.end == WayBack::End::kDeleted) {
     entry.status = PreflightStatus::kMissing;
     if (way.found.kind == Kind::kOutside) entry.missing_reason = "found_elsewhere";
-    if (is_deleted_from_duplicates(operation, folder)) entry.missing_reason = "deleted_from_duplicates";
+    if (way.end == WayBack::End::kDeleted) entry.missing_reason = "deleted_from_duplicates";
   }
   return entry;
 }
@@ -96,13 +95,12 @@ bool is_taken_by_other_run(const FileLines& lines, const FileOperation& operatio
   return false;
 }
 
-void tell(PreflightResult& result, const std::vector<FileOperation>& operations, const UndoContext& context,
-          const std::optional<std::string>& folder) {
+void tell(PreflightResult& result, const std::vector<FileOperation>& operations, const UndoContext& context) {
   bool is_way_out_told = false;
   for (const FileOperation& operation : operations) {
     const auto way = context.ways.find(context.lines->at(context.lines->find(operation.id).value()).item);
     if (way == context.ways.end() || way->second.operation_id != operation.id) continue;
-    PreflightEntry& entry = result.operations.emplace_back(entry_of(operation, way->second, folder));
+    PreflightEntry& entry = result.operations.emplace_back(entry_of(operation, way->second));
     const auto then = context.lines->now(way->first);  // Its folder may have gone back after it.
     if (way->second.end == WayBack::End::kBack && then) entry.undo_destination = *then;
     if (entry.status == PreflightStatus::kModified) {
@@ -190,7 +188,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
     result.cancelled = true;
     return result;
   }
-  tell(result, operations, context, get_session_folder_path(db, session_id));
+  tell(result, operations, context);
   note_gone_files(db, context);
   if (!result.is_top_of_stack) {
     result.warnings.insert(result.warnings.begin(), kNotMostRecent);

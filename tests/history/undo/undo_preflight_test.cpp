@@ -56,7 +56,7 @@ TEST_F(UndoPreflightTest, ARunWhoseFilesAreAllGoneIsNotOfferedUntilOneIsBack) {
   const auto is_offered = [&] {
     return std::ranges::any_of(
         get_sort_history(*db, {}, {}, {}, {}).sessions, [&](const HistoryEntry& entry) {
-          return entry.session.id == session && !entry.is_gone && entry.ops_restored < entry.ops_total;
+          return entry.session.id == session && !entry.is_gone && entry.session.status != "undone";
         });
   };
   for (const char* operation : {"move", "duplicate_move"}) {

@@ -72,6 +72,15 @@ test("an undo that moves nothing says why when there is one reason", async () =>
     "2 files stay where they are, because they could not be put back.",
   ]);
   expect(await fail([reason], 1)).toEqual(["Undo finished with errors"]);
+
+  toast.clear();
+  const deleted = { filesRestored: 0, filesSkipped: 2, filesAlreadyDeleted: 2 };
+  startCore({
+    get_session_details: () => ({ operations: [] }),
+    execute_undo: () => ({ ...kOneBack, ...deleted }),
+  });
+  await undoAndTell("space", ["1"]);
+  expect(shown()).toEqual([expect.stringMatching(/^Nothing to put back: the 2 copies/)]);
 });
 
 test("a notice goes when its files are put back from elsewhere", async () => {

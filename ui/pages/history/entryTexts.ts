@@ -16,17 +16,19 @@ export interface EntryTexts {
 
 export function describeEntry(entry: HistoryEntry): EntryTexts {
   const { status, sessionType, fileCount, duplicatesSetAside } = entry;
-  const facts = countThings(fileCount, entry.foldersMoved);
   if (isUndo(entry)) {
     const subtitle = sessionType === "revert" ? nameOf(entry.folderPath) : t("history.restoredFiles");
+    const facts = countThings(fileCount, entry.foldersMoved);
     return { title: undoTitle(entry), badge: badgeOf(sessionType), subtitle, facts, undo: "" };
   }
 
   const isOfDuplicates = sessionType === "duplicates";
-  const result = resultOf(entry);
-  if (result) facts.push(result);
-  if (!isOfDuplicates && duplicatesSetAside > 0)
-    facts.push(t("history.duplicatesSetAside", { count: duplicatesSetAside }));
+  const copies = isOfDuplicates ? 0 : duplicatesSetAside;
+  const facts = [
+    ...(copies < fileCount || copies === 0 ? countThings(fileCount - copies, entry.foldersMoved) : []),
+    ...resultsOf(entry),
+    ...(copies > 0 ? [t("history.duplicatesSetAside", { count: copies })] : []),
+  ];
   return {
     title: entry.folderPath,
     badge: endedEarly(entry) ? t("chatHome.ui.status.failed") : badgeOf(status),
@@ -48,14 +50,16 @@ function badgeOf(state: string): string {
   return known ? t(`history.badge.${known}`) : state;
 }
 
-function resultOf(entry: HistoryEntry): string | undefined {
-  const { fileCount, opsTotal: total, opsRestored: restored } = entry;
-  if (total > 0 && restored >= total) return t("history.allRestored");
+function resultsOf(entry: HistoryEntry): string[] {
+  const { fileCount, opsTotal: total, opsRestored: restored, copiesDeleted: deleted = 0 } = entry;
+  if (deleted > 0 && deleted === total) return [t("undoRun.onlyDeleted", { count: deleted })];
+  const told = deleted > 0 ? [t("history.duplicatesDeletedTitle", { count: deleted })] : [];
+  if (total > 0 && restored >= total) return [t("history.allRestored")];
   if (total > 0 && restored > 0) {
-    return t("history.someRestored", { restored: number(restored), total: number(total) });
+    return [t("history.someRestored", { restored: number(restored), total: number(total) }), ...told];
   }
-  if (entry.isGone) return t("history.nothingToRestore");
-  return total === 0 && fileCount === 0 ? t("history.nothingMoved") : undefined;
+  if (entry.isGone) return [t("history.nothingToRestore"), ...told];
+  return total === 0 && fileCount === 0 ? [t("history.nothingMoved")] : told;
 }
 
 function undoOf({ status, opsTotal, reappliedAfterUndo, isGone }: HistoryEntry): string {

@@ -42,11 +42,12 @@ export function namesOf(entries: readonly PreflightEntry[]): string[] {
 
 export function groupEntries({ operations }: PreflightResult) {
   const having = (status: string) => operations.filter((entry) => entry.status === status);
-  const isDeletedCopy = ({ missingReason }: PreflightEntry) => missingReason === "deleted_from_duplicates";
-  const missing = having("missing");
+  const missing = (reason?: PreflightEntry["missingReason"]) =>
+    having("missing").filter(({ missingReason }) => missingReason === reason);
   return {
-    missing: missing.filter((entry) => !isDeletedCopy(entry)),
-    deletedCopies: missing.filter(isDeletedCopy),
+    missing: missing(),
+    elsewhere: missing("found_elsewhere"),
+    deletedCopies: missing("deleted_from_duplicates"),
     found: having("traced_and_found"),
     movedOn: having("moved_by_later_sort"),
     modified: having("modified_externally"),

@@ -118,6 +118,8 @@ export default {
   warnings: "Warnings",
   "missingFiles.one": "{count} file could not be found and will be skipped",
   "missingFiles.other": "{count} files could not be found and will be skipped",
+  "movedByPerson.one": "{count} file was moved by you, and stays there",
+  "movedByPerson.other": "{count} files were moved by you, and stay there",
   "duplicatesDeletedTitle.one": "{count} copy already deleted",
   "duplicatesDeletedTitle.other": "{count} copies already deleted",
   duplicatesDeletedDetail:

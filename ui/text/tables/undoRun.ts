@@ -7,6 +7,10 @@ export default {
   stop: "Stop",
   stopping: "Stopping after this file…",
   stopHint: "Files already back stay back. You can finish the rest from Activity.",
+  "onlyDeleted.one":
+    "Nothing to put back: the copy set aside as a duplicate was already deleted from _Duplicates",
+  "onlyDeleted.other":
+    "Nothing to put back: the {count} copies set aside as duplicates were already deleted from _Duplicates",
   "someStay.one": "{count} file stays where it is, because it could not be put back.",
   "someStay.other": "{count} files stay where they are, because they could not be put back.",
   "stoppedToast.one": "Undo stopped after putting back {count} file. You can finish the rest from Activity.",

@@ -202,6 +202,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   const dialog = await screen.findByRole("dialog");
   const count = () => dialog.querySelector("strong")!.textContent;
   expect(count()).toBe("2"); // Whatever has a conflict stays, unless the person says otherwise.
+  within(dialog).getByText("1 file was moved by you, and stays there");
   within(dialog).getByText("dragged.txt · Now at: /home/ann/Desktop/dragged.txt");
 
   const choices = within(within(dialog).getByRole("radiogroup", { name: /taken/ }));

@@ -36,7 +36,7 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
   [
     "a sort that set copies aside",
     { duplicatesSetAside: 1 },
-    { facts: ["9 files", "Set aside 1 duplicate copy to _Duplicates"] },
+    { facts: ["8 files", "Set aside 1 duplicate copy to _Duplicates"] },
   ],
   [
     "copies set aside alone",
@@ -51,6 +51,24 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
   ],
   ["a sort that is partly back", { opsRestored: 2 }, { facts: ["9 files", "2 of 9 restored"], undo: "Undo" }],
   ["an undone sort", { status: "undone", opsRestored: 9 }, { facts: ["9 files", "all restored"], undo: "" }],
+  [
+    "an undo of copies that the person had deleted",
+    { sessionType: "duplicates", status: "undone", duplicatesSetAside: 9, copiesDeleted: 9 },
+    {
+      facts: [
+        "9 files",
+        "Nothing to put back: the 9 copies set aside as duplicates were already deleted from _Duplicates",
+      ],
+    },
+  ],
+  [
+    "one of copies of which some were deleted",
+    {
+      ...{ sessionType: "duplicates", status: "undone", duplicatesSetAside: 9 },
+      ...{ opsRestored: 7, copiesDeleted: 2 },
+    },
+    { facts: ["9 files", "7 of 9 restored", "2 copies already deleted"] },
+  ],
   ["one that was applied anew", { status: "undone", reappliedAfterUndo: true }, { undo: "Undo again" }],
   [
     "a sort whose files are gone",
