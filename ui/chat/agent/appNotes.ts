@@ -97,7 +97,9 @@ function fateOf(card: CardState): string {
   const moved = card.mayHaveMoved ? "some files may have moved" : "nothing moved";
   const back = card.undoneLeft
     ? `${some(card.undoneLeft, "file")} could not go back`
-    : "those files are back where they were";
+    : card.copiesDeleted
+      ? `${some(card.copiesDeleted, "copy", "copies")} had been deleted before`
+      : "those files are back where they were";
   const fates: Partial<Record<CardState["status"], string>> = {
     applying: "is being applied right now",
     undoing: "is being undone right now",

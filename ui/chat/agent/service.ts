@@ -7,6 +7,7 @@ import { say } from "../../text/say";
 import type { AgentFailure, ChosenModel } from "../model/agent";
 import type { AgentMessage, ToolCall } from "../model/agentLog";
 import { untilStopped, type TurnContext } from "../model/turn";
+import { inWords } from "../words/when";
 import { localDay } from "./tools/tool";
 
 export type AgentReply = { content: string | null; calls: ToolCall[] } | { error: AgentFailure };
@@ -33,7 +34,7 @@ export async function askAgent(
   try {
     for (;;) {
       const [toolset] = toolsets;
-      const body = JSON.stringify({ toolset, messages, locale: locale.current, context, model });
+      const body = inWords(JSON.stringify({ toolset, messages, locale: locale.current, context, model }));
       const answer = await untilStopped(
         turn,
         askService("/api/v2/chat-home/agent", { method: "POST", body, signal }),

@@ -8,7 +8,7 @@ import { ruleOf, timeOf } from "../model/sessions";
 import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
 import { isPhoto } from "../safety/fileKinds";
 import { kDuplicatesFolder } from "../safety/measures";
-import { dayText, whenText } from "../words/when";
+import { moment } from "../words/when";
 import { breadcrumb, ifAny, t } from "../words/words";
 
 const kMostShown = 3;
@@ -140,7 +140,7 @@ function leadOf({ candidates, hasMore, vanished }: Findings, term: string, home:
   const facts = (move: FileMoveMatch, path: string) => ({
     source: nameOf(move.folderPath),
     rule: ruleOf(move.prompt) ?? "",
-    day: dayText(timeOf(move.createdAt)),
+    day: moment("day", timeOf(move.createdAt)),
     folder: breadcrumb(folderOf(path), move.folderPath, home),
   });
   if (!first && vanished)
@@ -171,7 +171,7 @@ function leadOf({ candidates, hasMore, vanished }: Findings, term: string, home:
 function showFiles(turn: TurnContext, candidates: readonly Candidate[]) {
   const files = candidates.map(({ path, move, backTo }): FoundFile => {
     const folder = breadcrumb(folderOf(path), turn.home);
-    const when = move && !move.undone && whenText(timeOf(move.createdAt), { isLower: true });
+    const when = move && !move.undone && moment("whenLower", timeOf(move.createdAt));
     const verb = move && isOnlyRenamed(path, move) ? "renamed" : "moved";
     return {
       path,

@@ -3,7 +3,7 @@ import { cardOf, planKindOf, statusOfList, type ChatBlock, type UndoList } from 
 import { blocksOf } from "../model/conversation";
 import { say, type TurnContext } from "../model/turn";
 import { changeCard } from "../plans/live/registry";
-import { clockTime } from "../words/when";
+import { moment } from "../words/when";
 import { t } from "../words/words";
 import { allLabelOf } from "./undoOptions";
 import { tellUndo } from "./undoResult";
@@ -32,7 +32,7 @@ export async function undoFromList(
     t(`chatHome.engine.undo.event.${ids.length > 1 ? "all" : "single"}`, {
       label: allLabelOf(block.undoList) ?? "",
       title: chosen[0].title,
-      time: clockTime(Date.now()),
+      time: moment("time", Date.now()),
     }),
   );
   const run = await undoSessions(turn, ids);
@@ -45,19 +45,18 @@ export async function undoFromList(
         : "failed",
   );
   turn.update(block.id, "undoList", (list) => {
-    for (const item of list.items) item.undoneLeft = run.stayed.get(item.sessionId) ?? item.undoneLeft;
+    for (const item of list.items) Object.assign(item, run.back.get(item.sessionId));
   });
   markUndoneCards(turn, run);
   tellUndo(turn, run);
 }
 
 // The cards that made these changes must not go on saying that everything is in its new place.
-function markUndoneCards(turn: TurnContext, { stayed }: UndoRun) {
+function markUndoneCards(turn: TurnContext, { back }: UndoRun) {
   for (const block of blocksOf(turn.conversation)) {
     const card = cardOf(block);
-    const undoneLeft = stayed.get(card?.applied?.sessionId ?? "");
-    if (card?.status === "applied" && undoneLeft !== undefined)
-      changeCard(turn, block.id, { status: "undone", undoneLeft });
+    const known = back.get(card?.applied?.sessionId ?? "");
+    if (card?.status === "applied" && known) changeCard(turn, block.id, { status: "undone", ...known });
   }
 }
 
@@ -68,18 +67,18 @@ export async function undoCard(turn: TurnContext, block: ChatBlock) {
   if (!sessionId) return say(turn, t("chatHome.engine.undo.noSession"));
 
   changeCard(turn, block.id, { status: "undoing", error: undefined });
-  turn.event(t("chatHome.engine.undo.event.card", { time: clockTime(Date.now()) }));
+  turn.event(t("chatHome.engine.undo.event.card", { time: moment("time", Date.now()) }));
   const run = await undoSessions(turn, [sessionId]);
   if (!run) return changeCard(turn, block.id, { status: "applied" });
   const [session] = run.sessions;
   if (run.alreadyUndone.length > 0) {
-    const undoneLeft = run.wereAllBack
-      ? 0
-      : Math.max(1, (session?.opsTotal ?? 0) - (session?.opsRestored ?? 0));
-    changeCard(turn, block.id, { status: "undone", undoneLeft });
+    const { opsTotal = 0, opsRestored: restored = 0, copiesDeleted = 0 } = session ?? {};
+    const undoneLeft = run.wereAllBack ? 0 : Math.max(1, opsTotal - restored - copiesDeleted);
+    changeCard(turn, block.id, { status: "undone", restored, copiesDeleted, undoneLeft });
   } else if (run.undone.length > 0) {
     const undoneLeft = Math.max(run.leftovers.length + run.unexplained, run.total - run.restored);
-    changeCard(turn, block.id, { status: "undone", undoneLeft });
+    const { restored, copiesDeleted } = run;
+    changeCard(turn, block.id, { status: "undone", restored, copiesDeleted, undoneLeft });
   } else {
     changeCard(turn, block.id, { status: "applied", error: run.error ?? run.blocked[0]?.reason });
   }

@@ -6,7 +6,7 @@ import type { Folder, UndoList } from "../model/blocks";
 import { folderIcon, isOrIsInside } from "../model/folders";
 import { isUndoable, readSessions, ruleOf, sessionKind, timeOf } from "../model/sessions";
 import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
-import { daysAgo, momentBefore, whenText } from "../words/when";
+import { daysAgo, moment, momentBefore } from "../words/when";
 import { clauses } from "../../text/language.svelte";
 import { sayFailure } from "../../text/say";
 import { ifAny, t } from "../words/words";
@@ -117,7 +117,7 @@ async function itemOf(session: HistoryEntry): Promise<UndoList["items"][number]>
     ifAny(`chatHome.engine.undo.count.${moved > 0 ? "renamedToo" : "renamedOnly"}`, renamed),
     ifAny(`chatHome.engine.undo.count.${isOnlyCopies ? "toDuplicates" : "duplicatesToo"}`, copies),
   ];
-  const [when, what] = [whenText(timeOf(session.createdAt)), clauses(parts)];
+  const [when, what] = [moment("when", timeOf(session.createdAt)), clauses(parts)];
   return {
     sessionId: session.id,
     title: titleOf(session, kind),

@@ -62,6 +62,8 @@ function resultOf(run: UndoRun, things: Things, since: number, home: string): Un
     folder: nameOf(folders[0] ?? ""),
     moment,
   });
+  if (tone === "success" && total === 0 && run.copiesDeleted > 0)
+    return { tone, title: t("undoRun.onlyDeleted", { count: run.copiesDeleted }), detail: "" };
   const leftovers = leftoversOf(run, home);
   const detail = detailOf(run, things);
   return {

@@ -15,6 +15,7 @@ import { kAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelt
 import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
 import { awayOf, placeOf } from "../../undo/awayFiles";
+import type { Back } from "../model/blocks";
 import { overlap } from "../model/folders";
 import { isUndoable, readSessions, timeOf } from "../model/sessions";
 import { finish, follow, say, type TurnContext } from "../model/turn";
@@ -34,7 +35,8 @@ export interface UndoRun {
   restored: number;
   names: number; // Old names that came back.
   leftovers: PreflightEntry[];
-  stayed: Map<string, number>; // Files that did not come back, by undone entry, where Activity tells.
+  copiesDeleted: number; // By the person, from _Duplicates: nobody misses them.
+  back: Map<string, Back>; // By undone entry, where Activity tells.
   unexplained: number; // Files that stayed, and nobody knows why.
   isStopped: boolean;
   error?: string;
@@ -57,7 +59,8 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
     restored: 0,
     names: 0,
     leftovers: [],
-    stayed: new Map(),
+    copiesDeleted: 0,
+    back: new Map(),
     unexplained: 0,
     isStopped: false,
   };
@@ -140,8 +143,12 @@ async function checkAll(turn: TurnContext, ids: readonly string[], run: UndoRun)
       ready.push(check);
     } else if (codes.some((code) => kAlreadyUndone.includes(code))) {
       run.alreadyUndone.push(id);
-      const { opsTotal = 0, opsRestored = 0 } = run.sessions.find((session) => session.id === id) ?? {};
-      run.wereAllBack &&= opsRestored >= opsTotal;
+      const {
+        opsTotal = 0,
+        opsRestored = 0,
+        copiesDeleted = 0,
+      } = run.sessions.find((session) => session.id === id) ?? {};
+      run.wereAllBack &&= opsRestored + copiesDeleted >= opsTotal;
     } else {
       run.blocked.push({ id, reason });
     }
@@ -156,7 +163,6 @@ function count(
   after: HistoryEntry[],
 ) {
   run.isStopped = totals?.cancelled ?? false;
-  let deleted = 0; // Copies that the person has deleted from _Duplicates: nobody misses them.
   let staying = 0;
   // By where they lie: a file that several of the changes have moved is one file.
   const files = new Map<string, PreflightEntry>();
@@ -167,15 +173,18 @@ function count(
     const restored = Math.max(0, (now?.opsRestored ?? 0) - (before?.opsRestored ?? 0));
     const away = awayOf(check);
     const wanted = away.filter(({ missingReason }) => missingReason !== "deleted_from_duplicates");
-    deleted += away.length - wanted.length;
+    const copiesDeleted = away.length - wanted.length;
+    run.copiesDeleted += copiesDeleted;
     run.restored += restored;
     for (const file of wanted) files.set(placeOf(file), file);
 
     const isUndone = now ? now.status === "undone" : !run.error && !run.isStopped;
     if (isUndone || (restored > 0 && !run.isStopped)) run.undone.push(sessionId);
     else if (run.isStopped) run.notRun.push(sessionId);
-    if (now && run.undone.includes(sessionId))
-      run.stayed.set(sessionId, Math.max(0, wanted.length - restored));
+    if (now && run.undone.includes(sessionId)) {
+      const undoneLeft = Math.max(0, wanted.length - restored);
+      run.back.set(sessionId, { restored, copiesDeleted, undoneLeft });
+    }
     // What was in the way at the check may have left with a newer entry.
     if (restored >= wanted.length) continue;
     const left = wanted.filter(({ status }) => status === "conflict" || status === "missing");
@@ -185,7 +194,10 @@ function count(
   run.leftovers = [...leftovers.values()];
   run.total = files.size;
   if (totals && !run.isStopped)
-    run.unexplained = Math.max(0, Math.max(0, totals.filesSkipped - deleted) + totals.filesFailed - staying);
+    run.unexplained = Math.max(
+      0,
+      Math.max(0, totals.filesSkipped - run.copiesDeleted) + totals.filesFailed - staying,
+    );
   const moves = totals?.filesRestored ?? run.restored;
   const isWhole = totals && !run.isStopped && ready.length > 1;
   run.restored = isWhole

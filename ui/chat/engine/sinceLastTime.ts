@@ -5,7 +5,7 @@ import { folderOf } from "../../lib/paths";
 import type { Folder } from "../model/blocks";
 import { folderAt } from "../model/folders";
 import { endOf, isUndoable, sessionKind, timeOf } from "../model/sessions";
-import { dayText } from "../words/when";
+import { moment } from "../words/when";
 import { ifAny, t } from "../words/words";
 
 export interface SinceItem {
@@ -39,7 +39,7 @@ export async function sinceLastTime(sessions: readonly HistoryEntry[]): Promise<
   const facts = {
     count,
     folder: folder.name,
-    day: dayText(timeOf(last.createdAt)),
+    day: moment("day", timeOf(last.createdAt)),
     folders: ifAny("chatHome.engine.count.folders", await countFolders(last)),
   };
   const item = (kind: SinceItem["kind"], detail: string): SinceItem => {
@@ -56,7 +56,7 @@ export async function sinceLastTime(sessions: readonly HistoryEntry[]): Promise<
     "lastSort",
     t(`chatHome.engine.since.lastSort.detail${facts.folders ? "" : "NoFolders"}`, {
       ...facts,
-      count: last.fileCount,
+      count: last.fileCount - last.duplicatesSetAside,
     }),
   );
   return count > 0 ? [item("newFiles", t("chatHome.engine.since.newFiles.detail", facts)), sorted] : [sorted];

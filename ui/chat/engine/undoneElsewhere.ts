@@ -1,6 +1,7 @@
 // What a chat offers to undo can also be put back in Activity, from a notice, or by the undo of an older sort. Then
 // its cards must not go on saying that everything is in its new place, nor its list offer that again.
-import { cardOf, statusOfList, type ChatBlock } from "../model/blocks";
+import type { HistoryEntry } from "../../generated/commands";
+import { cardOf, statusOfList, type Back, type ChatBlock } from "../model/blocks";
 import { blocksOf } from "../model/conversation";
 import { readSessions } from "../model/sessions";
 import type { Conversations } from "./conversations.svelte";
@@ -18,26 +19,26 @@ export async function markUndone(conversations: Conversations) {
     .map((card) => card!);
   if (cards.length === 0 && !blocks.some((block) => openItems(block).length > 0)) return;
   const sessions = new Map((await readSessions(100)).map((session) => [session.id, session]));
-  const undone = (id: string | undefined) => {
-    const session = sessions.get(id ?? "");
-    return session?.status === "undone" && !session.reappliedAfterUndo ? session : undefined;
-  };
 
-  for (const card of cards) {
-    const session = undone(card.applied!.sessionId);
-    if (card.status !== "applied" || !session) continue;
-    const undoneLeft = Math.max(0, session.opsTotal - session.opsRestored);
-    Object.assign(card, { status: "undone", undoneLeft });
-    conversations.changed();
-  }
+  for (const card of cards)
+    if (card.status === "applied" && mark(card, sessions.get(card.applied!.sessionId)))
+      conversations.changed();
   for (const block of blocks) {
-    const items = openItems(block).filter(({ sessionId }) => undone(sessionId));
-    if (block.kind !== "undoList" || items.length === 0) continue;
-    for (const item of items) {
-      const { opsTotal, opsRestored } = undone(item.sessionId)!;
-      Object.assign(item, { status: "undone", undoneLeft: Math.max(0, opsTotal - opsRestored) });
-    }
+    const changed = openItems(block).filter((item) => mark(item, sessions.get(item.sessionId)));
+    if (block.kind !== "undoList" || changed.length === 0) continue;
     block.undoList.status = statusOfList(block.undoList);
     conversations.changed();
   }
+}
+
+// Answers whether that was news.
+function mark(thing: Back & { status: string }, session: HistoryEntry | undefined): boolean {
+  if (!session || session.reappliedAfterUndo) return false;
+  const { status, opsTotal, opsRestored: restored, copiesDeleted = 0 } = session;
+  const isUndone = status === "undone";
+  if (!isUndone && restored + copiesDeleted === (thing.restored ?? 0) + (thing.copiesDeleted ?? 0))
+    return false;
+  const undoneLeft = Math.max(0, opsTotal - restored - copiesDeleted);
+  Object.assign(thing, { restored, copiesDeleted, undoneLeft }, isUndone && { status: "undone" });
+  return true;
 }

@@ -57,8 +57,15 @@ export interface PlanOption {
   busy?: boolean;
 }
 
+// What undos have done with the files that a card or an entry of Activity has moved.
+export interface Back {
+  restored?: number | undefined;
+  copiesDeleted?: number | undefined; // By the person, from _Duplicates.
+  undoneLeft?: number | undefined; // The others.
+}
+
 // What happens to a card after it was shown, whatever its plan does.
-export interface CardState {
+export interface CardState extends Back {
   planId: string;
   revision: number;
   status: PlanStatus;
@@ -68,7 +75,6 @@ export interface CardState {
   reveal?: { path: string; label: string } | undefined;
   error?: string | undefined;
   replaced?: boolean;
-  undoneLeft?: number; // Files that an undo could not put back.
   mayHaveMoved?: boolean; // It ended midway: only Activity knows what moved.
 }
 
@@ -162,15 +168,16 @@ export interface Alternatives {
   chosenId?: string;
 }
 
+export interface UndoItem extends Back {
+  sessionId: string;
+  title: string;
+  detail: string;
+  icon: IconName;
+  status: "ready" | "undoing" | "undone" | "failed";
+}
+
 export interface UndoList {
-  items: {
-    sessionId: string;
-    title: string;
-    detail: string;
-    icon: IconName;
-    status: "ready" | "undoing" | "undone" | "failed";
-    undoneLeft?: number | undefined; // As on a card.
-  }[];
+  items: UndoItem[];
   footnote: string;
   status: "ready" | "undoing" | "done";
 }

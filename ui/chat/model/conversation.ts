@@ -1,4 +1,5 @@
 // A conversation of the home chat, and the ways to look into it.
+import { inWords } from "../words/when";
 import type { AgentMessage } from "./agentLog";
 import { cardOf, type ChatBlock, type Folder } from "./blocks";
 
@@ -27,7 +28,9 @@ export function transcriptOf({ messages }: Conversation): { role: string; conten
     .map((message) => ({
       role: message.role,
       content:
-        message.role === "assistant" ? message.blocks.map(wordsOf).filter(Boolean).join("\n") : message.text,
+        message.role === "assistant"
+          ? inWords(message.blocks.map(wordsOf).filter(Boolean).join("\n"))
+          : message.text,
     }))
     .filter(({ content }) => content);
 }

@@ -479,6 +479,53 @@ test("a card says so when its sort was undone in Activity", async () => {
   expect(last("plan").plan).toMatchObject({ status: "undone", undoneLeft: 1 });
 });
 
+test("a card tells how many of its files Activity has put back", async () => {
+  const session = { id: "s1", folderPath: folder, status: "completed", opsTotal: 150, opsRestored: 69 };
+  const { chat, last } = start({
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 150, failedFiles: 0, skippedFiles: 0 }),
+    get_sort_history: () => ({ sessions: [session] }),
+  });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await chat.markUndone();
+  const sender = { isSending: false } as never;
+  const { getByText, getByRole } = render(PlanCard, { card: last("plan").plan, blockId: "b", sender });
+  getByText(/^Moved 150 files at .* · 69 of 150 restored$/);
+  getByRole("button", { name: "Undo" }); // The others.
+});
+
+test("an undo of copies that the person has deleted doesn't say that they are back", async () => {
+  const session = { id: "s1", folderPath: folder, sessionType: "duplicates", status: "completed" };
+  const counts = { opsTotal: 2, opsRestored: 0, copiesDeleted: 0 };
+  const { chat, last } = start({
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, failedFiles: 0, skippedFiles: 0 }),
+    get_sort_history: () => ({ sessions: [{ ...session, ...counts }] }),
+    preflight_undo: () => ({
+      ...{ sessionId: "s1", canProceed: true, blockers: [] },
+      operations: ["a", "b"].map((name) => ({
+        status: "missing",
+        missingReason: "deleted_from_duplicates",
+        recordedTarget: `${folder}/_Duplicates/${name}`,
+        undoDestination: `${folder}/${name}`,
+      })),
+    }),
+    execute_undo: () => {
+      session.status = "undone";
+      counts.copiesDeleted = 2;
+      return { filesRestored: 0, filesSkipped: 2, filesAlreadyDeleted: 2, filesFailed: 0, errors: [] };
+    },
+  });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await chat.act({ type: "plan.undo", blockId: last("plan").id });
+  const nothing = "Nothing to put back: the 2 copies set aside as duplicates were already deleted";
+  expect(last("undoResult").undoResult.title).toContain(nothing);
+  const sender = { isSending: false } as never;
+  const { container } = render(PlanCard, { card: last("plan").plan, blockId: "b", sender });
+  expect(container.textContent).toContain(nothing);
+  expect(container.textContent).not.toContain("is back where");
+});
+
 test("the list of undos no longer offers what was undone in Activity, or deleted", async () => {
   const session = (id: string) => {
     const createdAt = new Date().toISOString();

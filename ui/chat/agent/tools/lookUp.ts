@@ -8,14 +8,14 @@ import { showUndoOptions as showUndoCard } from "../../answers/undoOptions";
 import { isOrIsInside } from "../../model/folders";
 import { readSessions, ruleOf, sessionKind, timeOf } from "../../model/sessions";
 import { untilStopped } from "../../model/turn";
-import { whenText } from "../../words/when";
+import { moment } from "../../words/when";
 import { breadcrumb, t } from "../../words/words";
 import { cleanFolderText, findFolder, folderToRead, isOpen } from "./scope";
 import { Declined, textOf, type Tool, type ToolEnvironment } from "./tool";
 
 const kMostHits = 20;
 
-const when = (time: string) => whenText(timeOf(time), { isLower: true });
+const when = (time: string) => moment("whenLower", timeOf(time));
 
 function notShown(count: number) {
   return (

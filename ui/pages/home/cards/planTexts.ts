@@ -1,5 +1,5 @@
 // What a plan's card says about itself, by its kind and its status.
-import { planKindOf, type PlanCard } from "../../../chat/model/blocks";
+import { planKindOf, type Back, type PlanCard } from "../../../chat/model/blocks";
 import { ifAny, t } from "../../../chat/words/words";
 import { list, number } from "../../../text/language.svelte";
 
@@ -8,6 +8,8 @@ export function subtitleOf(card: PlanCard): string {
   const { status, cleanup } = card;
   if (card.mayHaveMoved) return t("chatHome.ui.plan.subtitle.mayHaveMoved");
   if (status === "undone" && card.undoneLeft) return t("chatHome.ui.plan.subtitle.partlyUndone");
+  if (status === "undone" && card.copiesDeleted) return t("chatHome.ui.status.undone");
+  if (status === "applied" && card.restored) return someRestored(card);
   if (status === "applied" && card.applied && card.applied.filesMoved! < card.counts.moving)
     return t("chatHome.ui.plan.subtitle.partlyApplied");
   if (cleanup && (status === "ready" || status === "applying" || status === "applied")) {
@@ -20,6 +22,11 @@ export function subtitleOf(card: PlanCard): string {
       ? `chatHome.ui.plan.subtitle.items.${status}`
       : `chatHome.ui.plan.subtitle.${status}`,
   );
+}
+
+// Of an applied card whose files were put back elsewhere, but not all.
+export function someRestored({ restored = 0, copiesDeleted = 0, undoneLeft = 0 }: Back): string {
+  return t("history.someRestored", { restored, total: restored + copiesDeleted + undoneLeft });
 }
 
 export function figuresOf(card: PlanCard): { label: string; value: string }[] {
