@@ -91,15 +91,16 @@ void add_turn_commands(CommandTable& table) {
       "chat_send_message", names,
       [](Database& db, LLMService& models, Tokens& tokens, std::string token,
          std::vector<ChatMessage> messages, std::string page, std::optional<std::string> context, Run run) {
-        return chat_send_message(models, tokens, {token, messages, page, context, language_of_pages(db)},
-                                 run);
+        const std::string language =
+            language_of_pages(db);  // Not in the call, or it would hold the database.
+        return chat_send_message(models, tokens, {token, messages, page, context, language}, run);
       });
   table.task(
       "chat_send_message_stream", names,
       [](Database& db, LLMService& models, Tokens& tokens, std::string token,
          std::vector<ChatMessage> messages, std::string page, std::optional<std::string> context, Run run) {
-        chat_send_message_stream(models, tokens, {token, messages, page, context, language_of_pages(db)},
-                                 run);
+        const std::string language = language_of_pages(db);
+        chat_send_message_stream(models, tokens, {token, messages, page, context, language}, run);
       });
 }
 
