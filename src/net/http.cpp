@@ -13,6 +13,7 @@
 #include <utility>
 
 #include "base/clock.h"
+#include "base/held_connections.h"
 #include "base/patterns.h"
 #include "base/text.h"
 #include "base/thread.h"
@@ -294,6 +295,7 @@ class HttpResponse::Exchange {
 
   // Sends and takes what can be sent and taken; if that is nothing, waits until there is something.
   void go_on() {
+    expect_no_connection();
     if (run_.stopped()) throw Stopped();
     const size_t had = transfer_->received.size();
     const bool had_head = transfer_->has_head;

@@ -18,6 +18,7 @@
 #include <future>
 #include <memory>
 
+#include "base/held_connections.h"
 #include "base/thread.h"
 #include "os/file_descriptor.h"
 #include "os/system_error.h"
@@ -109,6 +110,7 @@ int become_program(const ChildCommand& command, const RawTexts& words, const Raw
 }
 
 pid_t start(const ChildCommand& command, Streams streams, std::optional<pid_t> dies_with) {
+  expect_no_connection();
   if (command.words.empty()) throw ChildStartError(ENOENT);
   const RawTexts words(command.words);
   const RawTexts environment(environment_with(command.environment));
@@ -326,6 +328,7 @@ void ChildConversation::say(std::string_view line) {
 }
 
 std::optional<std::string> ChildConversation::answer(std::chrono::milliseconds time_limit) {
+  expect_no_connection();
   constexpr size_t kLongestLine = 8192;
   const auto time_end = Clock::now() + time_limit;
   auto& [child, has_ended] = *state_;

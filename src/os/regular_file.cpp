@@ -5,11 +5,13 @@
 
 #include <cerrno>
 
+#include "base/held_connections.h"
 #include "os/system_error.h"
 
 namespace quorva {
 
 FileDescriptor try_open_regular_file(const std::filesystem::path& file) {
+  expect_no_connection();
   constexpr int kFlags = O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY;
   FileDescriptor in(::open(file.c_str(), kFlags | O_NOATIME));
   if (!in && errno == EPERM) in = FileDescriptor(::open(file.c_str(), kFlags));  // It is somebody else's.

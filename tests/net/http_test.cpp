@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "base/clock.h"
+#include "base/held_connections.h"
 #include "tests/net/raw_server.h"
 
 namespace {
@@ -57,6 +58,13 @@ std::string outcome(const HttpRequest& request, const Run& run = {}) {
   } catch (const Stopped&) {
     return "stopped";
   }
+}
+
+TEST(HttpTest, WhoeverHoldsTheDatabaseWhileWaitingForAnAnswerEndsTheTest) {
+  count_connection();
+  EXPECT_DEATH(outcome({.url = "http://127.0.0.1:1"}), "waits while it holds the database");
+  forget_connection();
+  EXPECT_THAT(outcome({.url = "http://127.0.0.1:1"}), StartsWith("cannot connect"));
 }
 
 TEST(HttpTest, ARequestArrivesWholeAndItsAnswerComesBack) {

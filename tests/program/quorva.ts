@@ -16,7 +16,7 @@ import {
 } from "node:fs";
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
-import { onTestFinished } from "vitest";
+import { expect, onTestFinished } from "vitest";
 import type { Commands } from "../../ui/generated/commands";
 import { kHost } from "./programs";
 
@@ -35,6 +35,7 @@ export function makeHome(): string {
 
 // The service that Quorva has started ends with its folder, but may still write until then.
 export async function removeHome(home: string) {
+  const faults = ["logs/Quorva.log", "service/service.log"].flatMap((log) => waitsIn(home, log));
   while (existsSync(home)) {
     try {
       rmSync(home, { recursive: true });
@@ -42,6 +43,15 @@ export async function removeHome(home: string) {
       await sleep(50);
     }
   }
+  expect(faults).toEqual([]);
+}
+
+// A program ends by itself when it waits while it holds the database (base/held_connections.h). Many tests wouldn't
+// notice: the service is started again.
+function waitsIn(home: string, log: string): string[] {
+  const file = `${home}/.local/share/com.quorva.direct/${log}`;
+  const text = existsSync(file) ? readFileSync(file, "utf8") : "";
+  return text.match(/.*waits while it holds the database:(?:\n  .*)*/g) ?? [];
 }
 
 export function environmentOf(home: string) {

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sqlite3.h>
 
+#include "base/held_connections.h"
 #include "db/engine/word_index.h"
 #include "os/file_descriptor.h"
 
@@ -16,15 +17,18 @@ constexpr size_t kMostKeptStatements = 256;
 void Database::Handle::lock() {
   mutex_.lock();
   ++uses_;
+  count_connection();
 }
 
 bool Database::Handle::try_lock() {
   if (!mutex_.try_lock()) return false;
   ++uses_;
+  count_connection();
   return true;
 }
 
 void Database::Handle::unlock() {
+  forget_connection();
   --uses_;
   mutex_.unlock();
 }

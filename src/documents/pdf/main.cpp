@@ -16,6 +16,7 @@
 #include <string_view>
 
 #include "base/error.h"
+#include "base/held_connections.h"
 #include "base/number_text.h"
 #include "documents/pdf/protocol.h"
 #include "os/regular_file.h"
@@ -153,6 +154,9 @@ void prepare_process() {
 }
 
 }  // namespace
+
+void expect_no_connection() {}  // This program has no database, and links no room.
+
 }  // namespace quorva
 
 int main(int argc, char** argv) {

@@ -8,6 +8,8 @@
 #include "db/engine/failures.h"
 #include "db/engine/joint_writes.h"
 #include "db/settings.h"
+#include "os/child_process.h"
+#include "os/regular_file.h"
 #include "os/system_error.h"
 #include "tests/sandbox.h"
 
@@ -53,6 +55,21 @@ TEST_F(DatabaseTest, ValuesComeBackAsTheyWentIn) {
   });
   EXPECT_THROW(db.run("INSERT INTO t VALUES (?, ?, 0, 0, 0, 0)", 1), DatabaseError);
   EXPECT_THROW(db.run("DELETE FROM t; DELETE FROM settings"), DatabaseError);
+}
+
+// The trace says who held it.
+TEST_F(DatabaseTest, WhoeverHoldsItWhileWaitingForAFileOrAnotherProgramEndsTheTest) {
+  constexpr const char* kFault = "waits while it holds the database:(.|\n)*database_test.cpp:";
+  const auto read_file = [] { try_open_regular_file("/etc/hostname"); };
+  const auto run_program = [] { run_child({{"true"}}, quorva::Run()); };
+  {
+    const Connection db(database_);
+    Connection(database_).exists("SELECT 1");  // Gives back only its own hold.
+    EXPECT_DEATH(read_file(), kFault);
+    EXPECT_DEATH(run_program(), kFault);
+  }
+  read_file();
+  run_program();
 }
 
 TEST_F(DatabaseTest, OfThoseWhoWriteTogetherOnlyTheOneThatFailsStoresNothing) {

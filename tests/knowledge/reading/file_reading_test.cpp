@@ -34,7 +34,8 @@ class Reading : public testing::Test {
     return {path, file_facts(path)->modified, file_facts(path)->size};
   }
   IngestClass class_of(const std::string& path) {
-    return classify_for_ingest(*database_, state_of(path), OcrConditions(database_));
+    const OcrConditions ocr(database_);
+    return classify_for_ingest(*database_, state_of(path), ocr);
   }
   void shift_time(const std::string& path) {
     std::filesystem::last_write_time(path, std::filesystem::last_write_time(path) - std::chrono::hours(1));

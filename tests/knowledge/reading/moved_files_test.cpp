@@ -134,15 +134,15 @@ TEST_F(MovedFiles, OfSeveralCopiesEachFollowsToOnePlaceOnly) {
   for (const char* name : {"in/2023/lease.txt", "in/2024/lease.txt", "in/keep/it.txt"})
     letter(name, "Ann Lee");
   read(box_ / "in");
-  const Connection db(database_);
-  db.run("UPDATE file_index SET summary = substr(file_path, -14)");
+  Connection(database_).run("UPDATE file_index SET summary = substr(file_path, -14)");
 
   fs::rename(box_ / "in/2023", box_ / "in/older");                    // Its name tells.
   fs::rename(box_ / "in/2024/lease.txt", box_ / "in/2024/rent.txt");  // Its folder tells.
   letter("in/new/copy.txt", "Ann Lee");
   follow_moved_files(*database_, box_ / "in", "", quorva::Run());
-  EXPECT_THAT(db.all("SELECT substr(file_path, -14) || ' was ' || summary FROM file_index ORDER BY 1",
-                     [](const Row& row) { return row.text(0); }),
+  EXPECT_THAT(Connection(database_).all(
+                  "SELECT substr(file_path, -14) || ' was ' || summary FROM file_index ORDER BY 1",
+                  [](const Row& row) { return row.text(0); }),
               ElementsAre("/2024/rent.txt was 2024/lease.txt", "in/keep/it.txt was in/keep/it.txt",
                           "lder/lease.txt was 2023/lease.txt"));
 }
