@@ -39,13 +39,12 @@ void forget_connection() {
 
 void expect_no_connection() {
   if (held_connections == 0) return;
-  constexpr const char* kFault = "A thread waits while it holds the database";
 #ifdef QUORVA_HAS_TESTS
-  log_error("{}:{}", kFault, trace());
+  log_error("A thread waits while it holds the database:{}", trace());
   std::abort();
 #else
   static std::once_flag told;
-  std::call_once(told, [] { log_warn("{}", kFault); });
+  std::call_once(told, [] { log_warn("A thread waits while it holds the database"); });
 #endif
 }
 
