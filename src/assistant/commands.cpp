@@ -91,8 +91,8 @@ void add_turn_commands(CommandTable& table) {
       "chat_send_message", names,
       [](Database& db, LLMService& models, Tokens& tokens, std::string token,
          std::vector<ChatMessage> messages, std::string page, std::optional<std::string> context, Run run) {
-        const std::string language =
-            language_of_pages(db);  // Not in the call, or it would hold the database.
+        // Not in the call, or it would hold the database.
+        const std::string language = language_of_pages(db);
         return chat_send_message(models, tokens, {token, messages, page, context, language}, run);
       });
   table.task(

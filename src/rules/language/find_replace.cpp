@@ -67,7 +67,7 @@ std::optional<std::string> FindReplace::apply(std::string_view stem, PatternBudg
   const auto place_in_name = [&](size_t place) {
     size_t at = 0;
     for (; place > 0; --place)
-      at += name.substr(at).starts_with(kCurlyApostrophe) ? kCurlyApostrophe.size() : 1;
+      at += std::string_view(name).substr(at).starts_with(kCurlyApostrophe) ? kCurlyApostrophe.size() : 1;
     return at;
   };
   const auto kept = [&](size_t begin, size_t end) {
