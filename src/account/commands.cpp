@@ -97,7 +97,12 @@ void add_profile_commands(CommandTable& table) {
   table.task("chat_submit_feedback", {"tokens", "token", "messageId", "rating", "reason"},
              renewing(chat_submit_feedback));
 
-  table.task("fetch_team_policy", {"tokens", "token", "teamId"}, renewing(fetch_team_policy));
+  table.task("fetch_team_policy", {"tokens", "token", "teamId"},
+             [](Tokens& tokens, const std::string& token, const std::string& team_id) {
+               enter_team(team_id);  // Once: a call that is made again may come after the next change.
+               return renewing(fetch_team_policy)(tokens, token, team_id);
+             });
+  table.quick("get_present_team", {}, present_team);
   table.quick("get_cached_policy", {}, get_cached_policy);
   table.quick("is_setting_locked", {"settingKey"}, is_setting_locked);
 }

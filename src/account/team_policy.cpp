@@ -31,6 +31,10 @@ std::filesystem::path policy_file() {
   return private_folder() / "team_policy.json";
 }
 
+std::filesystem::path team_file() {
+  return private_folder() / "present_team";
+}
+
 // Pages ask every half minute, which need not be a write to the disk each time.
 bool is_freshly_cached(const json::Value& policy) {
   try {
@@ -88,7 +92,23 @@ bool is_setting_locked(const std::string& key) {
   return keys && std::ranges::find(*keys, json::Value(key)) != keys->end();
 }
 
+void enter_team(const std::string& team_id) {
+  if (team_id == present_team()) return;
+  remove_file(team_file());  // First: should the disk be full, it is no team, and not still the one before.
+  if (!team_id.empty()) write_file(team_file(), team_id);
+}
+
+std::string present_team() {
+  try {
+    return read_file(team_file()).value_or("");
+  } catch (const Error& error) {
+    log_warn("The present team can't be read: {}", error.what());
+    return "";
+  }
+}
+
 void forget_team_policy() {
+  remove_file(team_file());
   remove_file(policy_file());
 }
 

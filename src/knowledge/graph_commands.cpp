@@ -1,5 +1,6 @@
 #include "knowledge/graph_commands.h"
 
+#include "account/team_policy.h"
 #include "knowledge/graph/entity_edits.h"
 #include "knowledge/graph/entity_relations.h"
 #include "knowledge/graph/entity_views.h"
@@ -82,7 +83,7 @@ void add_edit_commands(CommandTable& table) {
               [](Database& db, const EntityEdit& edit) { return update_entity(db, edit); });
   table.quick("delete_entity_cmd", {"db", "id"}, [](Database& db, Text id) { delete_entity(db, id); });
   table.quick("get_kg_sync_status", {"db", "deviceId"},
-              [](Database& db, Text device) { return kg_sync_status(db, device); });
+              [](Database& db, Text device) { return kg_sync_status(db, present_team(), device); });
 }
 
 }  // namespace

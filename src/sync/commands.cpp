@@ -1,5 +1,7 @@
 #include "sync/commands.h"
 
+#include "account/team_policy.h"
+#include "knowledge/graph/edit_stamp.h"
 #include "sync/device_sync.h"
 #include "sync/graph/federated_search.h"
 #include "sync/graph/graph_sync.h"
@@ -26,7 +28,7 @@ void add_commands(CommandTable& table) {
                return federated_search(db, {tokens, token, run, team_id}, query, limit.value_or(50));
              });
   table.quick("get_sync_status", {"db", "deviceId"}, [](Database& db, std::optional<std::string> device_id) {
-    return get_sync_status(db, device_id);
+    return get_sync_status(db, device_id, {present_team(), own_node_id()});
   });
   table.quick("get_sync_history", {"db", "limit"},
               [](Database& db, std::optional<int64_t> limit) { return get_sync_history(db, limit); });

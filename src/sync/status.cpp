@@ -30,8 +30,12 @@ std::optional<Sentence> read_failure(const Row& row, int column) {
 }
 
 // The counts of the rules are told without it.
-void add_activity(const Connection& db, const std::optional<std::string>& device_id, SyncStatus& status) {
+void add_activity(const Connection& db, const std::optional<std::string>& device_id,
+                  const TeamDevice& present, SyncStatus& status) {
   try {
+    const WaitingEvents waiting = count_waiting_events(db, present);
+    status.corrections_pending = waiting.here;
+    status.corrections_elsewhere = waiting.for_other_teams;
     db.each(R"sql(
       SELECT (SELECT COUNT(*) FROM sync_events WHERE ?1 IS NULL OR node_id = ?1),
              (SELECT MAX(time) FROM (SELECT MAX(remote_updated_at) AS time FROM rules
@@ -59,14 +63,15 @@ SyncHistoryEntry read_history_entry(const Row& row) {
 
 }  // namespace
 
-SyncStatus get_sync_status(const Connection& db, const std::optional<std::string>& device_id) {
+SyncStatus get_sync_status(const Connection& db, const std::optional<std::string>& device_id,
+                           const TeamDevice& present) {
   SyncStatus status;
   status.rules_pending = count(db, "pending rules",
                                "SELECT (SELECT COUNT(*) FROM rules WHERE sync_status IN ('pending', 'local'))"
                                " + (SELECT COUNT(*) FROM rule_deletions)");
   status.rules_synced = count(db, "synced rules", "SELECT COUNT(*) FROM rules WHERE sync_status = 'synced'");
   status.rules_failed = count(db, "failed rules", "SELECT COUNT(DISTINCT rule_id) FROM sync_failures");
-  add_activity(db, device_id, status);
+  add_activity(db, device_id, present, status);
   return status;
 }
 
@@ -89,6 +94,8 @@ const json::Record SyncStatus::record{
     json::field("lastFailureAt", &SyncStatus::last_failure_at),
     json::field("lastFailureError", &SyncStatus::last_failure_error),
     json::phrase_field("lastFailureErrorPhrase", &SyncStatus::last_failure_error),
+    json::field("correctionsPending", &SyncStatus::corrections_pending),
+    json::field("correctionsElsewhere", &SyncStatus::corrections_elsewhere),
 };
 
 constexpr auto kHistoryKinds = json::words("event", "failure");

@@ -8,6 +8,7 @@
 
 #include "db/engine/database.h"
 #include "json/sentence.h"
+#include "sync/graph/own_events.h"
 
 namespace quorva::sync {
 
@@ -19,10 +20,13 @@ struct SyncStatus {
   std::optional<std::string> last_sync_at;
   std::optional<std::string> last_failure_at;
   std::optional<Sentence> last_failure_error;
+  int64_t corrections_pending = 0;    // The next sync takes them to the present team.
+  int64_t corrections_elsewhere = 0;  // Made for other teams; they wait until the person works there again.
   static const json::Record record;
 };
-// Counts the events of this device, or of all. Throws Error.
-SyncStatus get_sync_status(const Connection& db, const std::optional<std::string>& device_id);
+// Counts the events of `device_id`, or of all. `present` is this device in the present team. Throws Error.
+SyncStatus get_sync_status(const Connection& db, const std::optional<std::string>& device_id,
+                           const TeamDevice& present);
 
 struct SyncHistoryEntry {
   std::string id;

@@ -1,5 +1,6 @@
 #include "account/commands.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <stdlib.h>
@@ -291,6 +292,21 @@ TEST_F(AccountCommandsTest, ATeamsPolicyHoldsForThirtyDaysOrUntilTheSignOut) {
 
   home_.write(".quorva/team_policy.json", "{");
   EXPECT_THAT(is_locked(), StartsWith(R"(refused: "Failed to parse cached policy: )"));
+}
+
+TEST_F(AccountCommandsTest, ThePresentTeamIsTheOneThatPagesToldLast) {
+  const auto present = [&] { return call("get_present_team", "{}"); };
+  EXPECT_EQ(present(), R"("")");
+  reply_with(503, "{}");  // The service has no say in it.
+  for (const char* team : {"1", "2"}) {
+    call("fetch_team_policy", fmt::format(R"({{"token":"t","teamId":"{}"}})", team));
+    EXPECT_EQ(present(), fmt::format(R"("{}")", team));
+  }
+  call("fetch_team_policy", R"({"token":"t","teamId":""})");
+  EXPECT_EQ(present(), R"("")");
+  call("fetch_team_policy", R"({"token":"t","teamId":"1"})");
+  call("clear_auth_tokens", "{}");
+  EXPECT_EQ(present(), R"("")");
 }
 
 TEST_F(AccountCommandsTest, TheDeviceKeepsItsIdAndItsKey) {

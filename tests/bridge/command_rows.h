@@ -110,6 +110,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"get_analytics_queue_size", "quick", ""},
     {"get_autostart", "task", ""},
     {"get_cached_policy", "quick", ""},
+    {"get_present_team", "quick", ""},
     {"get_chat_conversation", "quick", "conversationId: string"},
     {"get_chat_history", "quick", "limit?: number | null; offset?: number | null"},
     {"get_consent_status", "task", "token: string; consentType: string"},

@@ -1,8 +1,9 @@
 // Which team the person works in. It is found after a sign-in, chosen by hand, and lost when they are removed.
 // The team's locks come and go with it; while the service cannot be asked, those of last time hold.
+import { call } from "../bridge/bridge";
 import { auth, setTeam, type Team } from "./account.svelte";
 import { replaceTokens } from "./session";
-import { listMyTeams, switchTeam, type Membership } from "./teamClient";
+import { listMyTeams, readRole, switchTeam, type Membership } from "./teamClient";
 import { refreshTeamPolicy } from "./teamPolicy.svelte";
 import { claimsOf } from "./tokenClaims";
 
@@ -19,21 +20,19 @@ export const membership = {
 // Asks the service for the person's teams and settles which one they work in. Throws ServiceError.
 export async function resolveTeam(): Promise<void> {
   const [email, changesBefore] = [auth.email, changes];
-  const teams = await listMyTeams().catch((failure) => {
-    if (auth.token && !auth.teamId && !membership.teams) setTeam(claimedTeam(auth.token));
+  const teams = await listMyTeams().catch(async (failure) => {
+    // At a start: the team of last time.
+    const last = await call("get_present_team").catch(() => "");
+    if (last && auth.token && auth.email === email && !auth.teamId && !membership.teams) {
+      const { team_id: id, role } = claimsOf(auth.token); // It may not name that team.
+      setTeam({ id: last, role: readRole(id === last && role) });
+    }
     throw failure;
   });
   if (!auth.token || auth.email !== email || changes !== changesBefore) return;
   known = { email, teams };
   setTeam(pickTeam(teams, auth.teamId ?? claimsOf(auth.token)["team_id"]));
   await refreshTeamPolicy();
-}
-
-// The team of last time, for a start at which the service cannot be asked.
-function claimedTeam(token: string): Team | null {
-  const { team_id: id, role } = claimsOf(token);
-  if (typeof id !== "string" || !id) return null;
-  return { id, role: role === "owner" || role === "admin" ? role : "member" };
 }
 
 // A token without the claim is of somebody who has not chosen yet. An empty claim is a choice: no team.
@@ -59,5 +58,6 @@ export function enterTeam(team: Membership) {
   const others = membership.teams?.filter(({ id }) => id !== team.id) ?? [];
   known = { email: auth.email, teams: [...others, team] };
   setTeam(team);
+  void refreshTeamPolicy();
   chooseTeam(team.id).catch((failure) => console.warn("[team] the choice is not kept:", failure));
 }

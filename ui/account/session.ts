@@ -21,6 +21,10 @@ export async function restoreSession(): Promise<boolean> {
 
 export async function beginSession(signedIn: Account): Promise<SessionState> {
   const account = { ...signedIn, email: signedIn.email || emailOf(signedIn.token) };
+  // What somebody else corrects isn't meant for this person's team.
+  if (account.email !== auth.email) {
+    await call("fetch_team_policy", { token: account.token, teamId: "" }).catch(() => {});
+  }
   await save(account);
   await rememberTerms();
   use(account);

@@ -15,7 +15,8 @@ export async function loadTeamPolicy() {
   use(await call("get_cached_policy").catch(() => null));
 }
 
-// Without a team the core forgets what it has kept.
+// The core hears of the team by this, so it is called after every change: what is corrected from then on is meant
+// for that team. Without one it forgets what it has kept.
 export async function refreshTeamPolicy() {
   const { token, teamId } = auth;
   if (!token) return;

@@ -129,6 +129,7 @@ export interface Commands {
   get_or_create_device_id: { args: None; result: string };
   get_os_info: { args: None; result: OsInfo };
   get_password_reset_url: { args: None; result: string };
+  get_present_team: { args: None; result: string };
   get_profile: { args: { token: string }; result: ProfileNames };
   get_recent_activity_cmd: { args: { limit?: number | null }; result: ActivityItem[] };
   get_related_files_cmd: { args: { filePath: string; limit?: number | null }; result: GraphFileHit[] };
@@ -2259,6 +2260,8 @@ export type SyncStatus = {
   lastFailureAt: string | null;
   lastFailureError: string | null;
   lastFailureErrorPhrase?: SaidPhrase;
+  correctionsPending: number;
+  correctionsElsewhere: number;
 };
 
 export type TagApplyResult = {

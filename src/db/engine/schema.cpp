@@ -385,6 +385,11 @@ CREATE INDEX IF NOT EXISTS idx_entities_name ON entities (name);
 CREATE TABLE IF NOT EXISTS entity_former_names (
   normalized_name TEXT PRIMARY KEY,
   entity_id TEXT NOT NULL);
+
+CREATE TABLE IF NOT EXISTS entity_teams (
+  team TEXT NOT NULL,
+  entity_id TEXT NOT NULL,
+  PRIMARY KEY (team, entity_id)) WITHOUT ROWID;
 )sql";
 
 const char* const kLaterTables = R"sql(
@@ -473,6 +478,7 @@ const std::vector<const char*> kLedgerColumns = {
 
 const std::vector<const char*> kSyncColumns = {
     "ALTER TABLE sync_failures ADD COLUMN error_phrase TEXT",
+    "ALTER TABLE sync_events ADD COLUMN team TEXT",  // For whom it was made; NULL is the personal account.
 };
 
 const std::vector<const char*> kChatColumns = {
@@ -489,6 +495,28 @@ const std::vector<const char*> kClioColumns = {
     "DROP TABLE clio_upload_audit_before",
 };
 
+// `read_name` is what files here call an entity that a person has renamed. Where it is there already, the
+// rest isn't run: corrections once went to whichever team came next. Those since the last change of team
+// belong to that one, and of the others nobody knows for whom they were made.
+constexpr const char* kCorrectionsForTeams = R"sql(
+ALTER TABLE entities ADD COLUMN read_name TEXT;
+UPDATE entities SET read_name = COALESCE(
+    (SELECT json_extract(payload, '$.former_name') FROM sync_events
+     WHERE target_id = entities.id AND payload LIKE '%"former_name":%' AND json_valid(payload)
+     ORDER BY rowid LIMIT 1), name)
+  WHERE user_edited = 1 AND created_by <> '';
+UPDATE sync_events SET team = (SELECT value FROM settings WHERE key = 'sync_team')
+  WHERE (CAST(hlc AS INTEGER), CAST(substr(hlc, instr(hlc, ':') + 1) AS INTEGER)) >
+    (SELECT CAST(value AS INTEGER), CAST(substr(value, instr(value, ':') + 1) AS INTEGER)
+     FROM settings WHERE key = 'sync_team_since');
+INSERT INTO entity_teams (team, entity_id)
+  SELECT value, entities.id FROM settings, entities WHERE key = 'sync_team' AND user_edited = 1
+    AND entities.id NOT IN (SELECT target_id FROM sync_events WHERE team IS NULL);
+UPDATE settings SET key = 'vector_clock:' || (SELECT value FROM settings WHERE key = 'sync_team')
+  WHERE key = 'vector_clock' AND EXISTS (SELECT 1 FROM settings WHERE key = 'sync_team');
+DELETE FROM settings WHERE key IN ('sync_team', 'sync_team_since');
+)sql";
+
 const std::vector<const char*> kEntityColumns = {
     "ALTER TABLE entities ADD COLUMN user_edited INTEGER NOT NULL DEFAULT 0",
     "ALTER TABLE entities ADD COLUMN relay_excluded INTEGER NOT NULL DEFAULT 0",
@@ -496,6 +524,7 @@ const std::vector<const char*> kEntityColumns = {
     "CREATE INDEX IF NOT EXISTS idx_relationships_src_path ON relationships (source_file_path)",
     "ALTER TABLE entities ADD COLUMN normalized_name TEXT",
     "CREATE INDEX IF NOT EXISTS idx_entities_excluded ON entities (id, name) WHERE relay_excluded = 1",
+    kCorrectionsForTeams,
 };
 
 const char* const kUniqueEntityNames = R"sql(

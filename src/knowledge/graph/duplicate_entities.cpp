@@ -24,6 +24,11 @@ void merge_entity_into(const Connection& db, const std::string& survivor, const 
   db.run("DELETE FROM relationships WHERE source_entity_id = ?1 AND target_entity_id = ?1", survivor);
   db.run("UPDATE entity_former_names SET entity_id = ?1 WHERE entity_id = ?2", survivor, loser);
   db.run(
+      "UPDATE entities SET read_name = COALESCE(read_name, (SELECT COALESCE(read_name, iif(user_edited, "
+      "NULL, "
+      "name)) FROM entities WHERE id = ?2)) WHERE id = ?1 AND user_edited = 1",
+      survivor, loser);
+  db.run(
       "UPDATE entities SET relay_excluded = 1"
       " WHERE id = ?1 AND (SELECT relay_excluded FROM entities WHERE id = ?2)",
       survivor, loser);

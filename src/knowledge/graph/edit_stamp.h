@@ -25,6 +25,8 @@ struct GraphChange {
   std::string_view target_id;
   std::optional<std::string> payload;  // JSON.
 };
-void record_sync_event(const Connection& db, const EditStamp& stamp, const GraphChange& change);
+// For this team, and no other ever gets it; for nobody when it is empty.
+void record_sync_event(const Connection& db, const EditStamp& stamp, const std::string& team,
+                       const GraphChange& change);
 
 }  // namespace quorva

@@ -1,5 +1,6 @@
 #include "knowledge/graph/entity_edits.h"
 
+#include "account/team_policy.h"
 #include "knowledge/cards/entity_names.h"
 #include "knowledge/graph/edit_stamp.h"
 #include "knowledge/graph/entity_text_row.h"
@@ -39,38 +40,45 @@ void write_edit(const Connection& db, const EntityEdit& edit, const EditStamp& s
   db.run(R"sql(
            UPDATE entities SET kind = COALESCE(?2, kind), name = COALESCE(?3, name),
              properties = COALESCE(?4, properties), visibility = COALESCE(?5, visibility),
-             normalized_name = COALESCE(?8, normalized_name), user_edited = 1, updated_at = ?6, hlc = ?7
+             normalized_name = COALESCE(?8, normalized_name), updated_at = ?6, hlc = ?7,
+             read_name = CASE user_edited WHEN 0 THEN name ELSE read_name END, user_edited = 1
            WHERE id = ?1)sql",
          edit.id, edit.kind, edit.name, properties, edit.visibility, stamp.now, stamp.hlc, key);
 }
 
-// Colleagues who have read the same name know it under an id of their own, so a new name goes with the old
-// one.
-std::string payload_of(const EntityRecord& entity, const std::string& name_before) {
+std::string read_name(const Connection& db, std::string_view id) {
+  return *db.first(
+      "SELECT COALESCE(read_name, '') FROM entities WHERE id = ?", [](const Row& row) { return row.text(0); },
+      id);
+}
+
+// Colleagues who have read the same name know it under an id of their own, so a new name goes with the one
+// that was read. Others that it had in between may have been given for another team.
+std::string payload_of(const EntityRecord& entity, const std::string& read_name) {
   json::Value::Object payload{
       {"kind", entity.kind}, {"name", entity.name}, {"properties", entity.properties}};
-  if (name_before != entity.name) payload.insert_or_assign("former_name", name_before);
+  if (!read_name.empty() && read_name != entity.name) payload.insert_or_assign("former_name", read_name);
   return json::to_json_string(json::Value(std::move(payload)));
 }
 
 }  // namespace
 
 EntityRecord update_entity(Database& database, const EntityEdit& edit) {
-  const std::string node = own_node_id();
+  const std::string node = own_node_id(), team = present_team();
   const Connection db(database);
   return db.transaction([&] {
     require_live_entity(db, edit.id);
-    const std::string name_before = get_entity(db, edit.id).name;
     const EditStamp stamp = make_edit_stamp(db, node);
     swap_entity_text_row(db, edit.id, [&] { write_edit(db, edit, stamp); });
     EntityRecord entity = get_entity(db, edit.id);
-    record_sync_event(db, stamp, {"update", "entity", edit.id, payload_of(entity, name_before)});
+    record_sync_event(db, stamp, team,
+                      {"update", "entity", edit.id, payload_of(entity, read_name(db, edit.id))});
     return entity;
   });
 }
 
 void delete_entity(Database& database, std::string_view id) {
-  const std::string node = own_node_id();
+  const std::string node = own_node_id(), team = present_team();
   const Connection db(database);
   db.transaction([&] {
     require_live_entity(db, id);
@@ -81,7 +89,7 @@ void delete_entity(Database& database, std::string_view id) {
     });
     db.run("DELETE FROM entity_mentions WHERE entity_id = ?", id);
     db.run("UPDATE relationships SET tombstone = 1 WHERE source_entity_id = ?1 OR target_entity_id = ?1", id);
-    record_sync_event(db, stamp, {"delete", "entity", id, std::nullopt});
+    record_sync_event(db, stamp, team, {"delete", "entity", id, std::nullopt});
   });
 }
 

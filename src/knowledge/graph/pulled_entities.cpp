@@ -4,6 +4,7 @@
 #include "knowledge/cards/entity_names.h"
 #include "knowledge/graph/duplicate_entities.h"
 #include "knowledge/graph/edit_stamp.h"
+#include "knowledge/graph/entity_teams.h"
 #include "knowledge/graph/entity_text_row.h"
 
 namespace quorva {
@@ -56,6 +57,7 @@ void PulledEntities::write(const PulledEntity& entity) {
             entity.id, entity.hlc, entity.kind, entity.name, entity.properties, entity.source_file_path,
             entity.created_by, time_text(wall_now()));
   });
+  note_team_knows(db_, team_, entity.id);
   written_.insert(entity.id);
 }
 
@@ -79,10 +81,11 @@ void PulledEntities::settle_names() {
   }
 }
 
-// All devices must choose alike between two entities that they both know, and those are the edited ones.
+// All devices of the team must choose alike between two entities that it knows. Of any other it would only
+// see that its own one is gone.
 void PulledEntities::claim_name(const std::string& id, const std::string& name) {
   if (const auto other = live_entity_named(db_, name); other && is_live(db_, id)) {
-    *other < id&& is_user_edited(db_, *other) ? merge(*other, id) : merge(id, *other);
+    *other < id&& team_knows(db_, team_, *other) ? merge(*other, id) : merge(id, *other);
   }
   db_.run("UPDATE entities SET normalized_name = ? WHERE id = ?", name, id);
 }
@@ -97,10 +100,10 @@ void PulledEntities::correct_what_was_read(const std::string& former_name) {
 
 void PulledEntities::merge(const std::string& survivor, const std::string& loser) {
   merge_entity_into(db_, survivor, loser);
-  if (!is_user_edited(db_, loser)) return;  // No other device has heard of it.
+  if (!team_knows(db_, team_, loser)) return;
   const EditStamp stamp = make_edit_stamp(db_, node_);
   db_.run("UPDATE entities SET hlc = ?, updated_at = ? WHERE id = ?", stamp.hlc, stamp.now, loser);
-  record_sync_event(db_, stamp, {"delete", "entity", loser, std::nullopt});
+  record_sync_event(db_, stamp, team_, {"delete", "entity", loser, std::nullopt});
 }
 
 // A merge that another device has made comes here as the loser's deletion. What our files say about the loser

@@ -30,8 +30,9 @@ struct PulledEntity {
 
 class PulledEntities {
  public:
-  // `node` is this device.
-  PulledEntities(const Connection& db, std::string node) : db_(db), node_(std::move(node)) {}
+  // From this team. `node` is this device.
+  PulledEntities(const Connection& db, std::string team, std::string node)
+      : db_(db), team_(std::move(team)), node_(std::move(node)) {}
 
   void write(const PulledEntity& entity);  // Adds it, changes it, or brings it back.
   // Leaves the stamp also for an entity that is unknown here, or an older edit that comes later would add it.
@@ -48,6 +49,7 @@ class PulledEntities {
   void pass_on(const std::string& deleted, const std::string& name);
 
   const Connection& db_;
+  const std::string team_;
   const std::string node_;
   std::set<std::string> written_;  // They have no `normalized_name` until their names are settled.
   std::set<std::string> removed_;

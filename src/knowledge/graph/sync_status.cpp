@@ -1,5 +1,7 @@
 #include "knowledge/graph/sync_status.h"
 
+#include <fmt/format.h>
+
 #include "db/settings.h"
 
 namespace quorva {
@@ -13,6 +15,10 @@ const json::Record KgSyncStatus::record{
 
 namespace {
 
+std::string clock_key(std::string_view team) {
+  return fmt::format("vector_clock:{}", team);
+}
+
 uint32_t count_device_sync_events(const Connection& db, std::string_view device_id) {
   try {
     return *db.first(
@@ -25,21 +31,21 @@ uint32_t count_device_sync_events(const Connection& db, std::string_view device_
 
 }  // namespace
 
-VectorClock load_vector_clock(const Connection& db) {
+VectorClock load_vector_clock(const Connection& db, std::string_view team) {
   try {
-    return json::from_json<VectorClock>(read_setting_if_readable(db, kVectorClockKey).value_or("{}"));
+    return json::from_json<VectorClock>(read_setting_if_readable(db, clock_key(team)).value_or("{}"));
   } catch (const json::ReadError&) {
     return {};
   }
 }
 
-void store_vector_clock(const Connection& db, const VectorClock& clock) {
-  write_setting(db, kVectorClockKey, json::to_json_string(clock));
+void store_vector_clock(const Connection& db, std::string_view team, const VectorClock& clock) {
+  write_setting(db, clock_key(team), json::to_json_string(clock));
 }
 
-KgSyncStatus kg_sync_status(const Connection& db, std::string_view device_id) {
+KgSyncStatus kg_sync_status(const Connection& db, std::string_view team, std::string_view device_id) {
   return {count_device_sync_events(db, device_id), read_setting_if_readable(db, kLastKgSyncKey),
-          load_vector_clock(db)};
+          load_vector_clock(db, team)};
 }
 
 }  // namespace quorva

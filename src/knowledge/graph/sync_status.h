@@ -12,14 +12,13 @@
 
 namespace quorva {
 
-inline constexpr std::string_view kVectorClockKey = "vector_clock";  // These are settings.
-inline constexpr std::string_view kLastKgSyncKey = "last_kg_sync";
+inline constexpr std::string_view kLastKgSyncKey = "last_kg_sync";  // A setting.
 
-// For each other device the last stamp that was handled here, and for this one the last that a team has
-// taken.
+// Of one team: for each other device the last stamp that was handled here, and for this one the last that the
+// team has taken.
 using VectorClock = std::map<std::string, std::string>;
-VectorClock load_vector_clock(const Connection& db);  // Empty when it cannot be read.
-void store_vector_clock(const Connection& db, const VectorClock& clock);
+VectorClock load_vector_clock(const Connection& db, std::string_view team);  // Empty if it can't be read.
+void store_vector_clock(const Connection& db, std::string_view team, const VectorClock& clock);
 
 struct KgSyncStatus {
   uint32_t pending_events = 0;
@@ -29,6 +28,6 @@ struct KgSyncStatus {
 };
 
 // Never fails: what cannot be read counts as not there.
-KgSyncStatus kg_sync_status(const Connection& db, std::string_view device_id);
+KgSyncStatus kg_sync_status(const Connection& db, std::string_view team, std::string_view device_id);
 
 }  // namespace quorva

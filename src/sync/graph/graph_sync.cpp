@@ -9,7 +9,6 @@
 #include "json/sentence.h"
 #include "sync/graph/own_events.h"
 #include "sync/graph/pulled_events.h"
-#include "sync/line/counterpart.h"
 #include "sync/line/failures.h"
 
 namespace quorva::sync {
@@ -21,10 +20,9 @@ constexpr CallTexts kPullTexts{"Pull failed: {why}", "Pull failed: {why}", "Pull
 class GraphSync {
  public:
   GraphSync(Database& database, const ServiceLine& line, const std::string& device_id)
-      : database_(database), line_(line), node_(device_id) {}
+      : database_(database), line_(line), device_{line.team_id, device_id} {}
 
   KgSyncResult run() {
-    follow_team(database_, line_.team_id, node_);
     try_step(&GraphSync::pull);
     // Only now, also with what the pull has merged: new events would hide that the service lacks older ones.
     if (result_.errors.empty()) try_step(&GraphSync::push);
@@ -48,16 +46,16 @@ class GraphSync {
   void push() {
     bool has_renewed = false;
     while (true) {
-      const SyncPushRequest request{node_, pending_sync_events(database_, node_),
-                                    load_vector_clock(database_)};
+      const SyncPushRequest request{device_.node, pending_sync_events(database_, device_),
+                                    load_vector_clock(database_, device_.team)};
       if (request.events.empty()) return;
       const auto reply = line_.post<SyncPushResponse>("/api/v2/sync/push/", request, kPushTexts);
       const size_t accepted = std::min<size_t>(reply.accepted, request.events.size());
-      if (accepted > 0) mark_as_pushed(database_, node_, request.events[accepted - 1]);
+      if (accepted > 0) mark_as_pushed(database_, device_, request.events[accepted - 1]);
       result_.pushed += accepted;
       if (accepted == request.events.size()) continue;
       // Only after a refusal: on a clock that is far behind, good stamps look early too.
-      if (!std::exchange(has_renewed, true) && renew_early_stamps(database_, node_)) continue;
+      if (!std::exchange(has_renewed, true) && renew_early_stamps(database_, device_.node)) continue;
       const size_t refused = request.events.size() - accepted;
       throw Error(kChangesRefused, {{"count", refused}});
     }
@@ -66,13 +64,13 @@ class GraphSync {
   void pull() {
     while (true) {
       const std::string query =
-          write_query({{"team_id", line_.team_id},
-                       {"device_id", node_},
-                       {"vector_clock", json::to_json_string(load_vector_clock(database_))}});
+          write_query({{"team_id", device_.team},
+                       {"device_id", device_.node},
+                       {"vector_clock", json::to_json_string(load_vector_clock(database_, device_.team))}});
       const auto reply = line_.get<SyncPullResponse>("/api/v2/sync/pull/?" + query, kPullTexts);
-      go_back_to(database_, node_, reply.server_vector_clock);
+      go_back_to(database_, device_, reply.server_vector_clock);
       if (reply.events.empty()) return;
-      ApplyCounts counts = apply_remote_sync_events(database_, node_, reply.events);
+      ApplyCounts counts = apply_remote_sync_events(database_, device_, reply.events);
       log_info("Applied remote events: applied={}, conflicts={}, skipped={}", counts.applied,
                counts.conflicts, counts.skipped);
       result_.pulled += counts.applied;
@@ -84,7 +82,7 @@ class GraphSync {
 
   Database& database_;
   const ServiceLine& line_;
-  const std::string& node_;
+  const TeamDevice device_;
   std::map<std::string, Sentence> refused_;  // Each is named once, though every reply brings it again.
   KgSyncResult result_;
 };

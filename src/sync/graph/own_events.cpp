@@ -1,11 +1,11 @@
 #include "sync/graph/own_events.h"
 
 #include <algorithm>
+#include <map>
 
 #include "base/log.h"
 #include "db/settings.h"
 #include "knowledge/graph/hlc.h"
-#include "sync/line/counterpart.h"
 
 namespace quorva::sync {
 namespace {
@@ -14,11 +14,16 @@ namespace {
 constexpr std::string_view kSelectPending = R"sql(
   SELECT id, hlc, operation, target_type, target_id, payload,
          CAST(hlc AS INTEGER) AS wall_ms, CAST(substr(hlc, instr(hlc, ':') + 1) AS INTEGER) AS counter
-  FROM sync_events WHERE node_id = ?1 AND wall_ms >= ?2 AND (wall_ms > ?2 OR counter > ?3)
+  FROM sync_events WHERE node_id = ?1 AND wall_ms >= ?2 AND (wall_ms > ?2 OR counter > ?3) AND team = ?4
   ORDER BY wall_ms, counter)sql";
 
-HlcStamp last_pushed(const Connection& db, const std::string& node) {
-  return parse_if_hlc(load_vector_clock(db)[node]).value_or(HlcStamp());
+HlcStamp last_pushed(const Connection& db, const TeamDevice& device) {
+  return parse_if_hlc(load_vector_clock(db, device.team)[device.node]).value_or(HlcStamp());
+}
+
+std::vector<std::string> all_teams(const Connection& db) {
+  return db.all("SELECT DISTINCT team FROM sync_events WHERE team IS NOT NULL",
+                [](const Row& row) { return row.text(0); });
 }
 
 bool is_sound(const std::string& hlc) {
@@ -26,13 +31,15 @@ bool is_sound(const std::string& hlc) {
   return stamp && !skew_refusal(*stamp);
 }
 
-// The clock goes back, but not behind what the service has taken, nor behind a sound stamp.
+// The clock goes back, but not behind what a service has taken, nor behind a sound stamp.
 void set_clock_back(const Connection& db) {
   HlcStamp newest;
   const auto pass = [&](const std::string& hlc) {
     newest = std::max(newest, parse_if_hlc(hlc).value_or(newest));
   };
-  for (const auto& [node, hlc] : load_vector_clock(db)) pass(hlc);
+  for (const std::string& team : all_teams(db)) {
+    for (const auto& [node, hlc] : load_vector_clock(db, team)) pass(hlc);
+  }
   db.each(
       "SELECT hlc FROM entities UNION ALL SELECT hlc FROM relationships UNION ALL SELECT hlc FROM "
       "sync_events",
@@ -45,44 +52,57 @@ void set_clock_back(const Connection& db) {
 
 }  // namespace
 
-std::vector<SyncEvent> pending_sync_events(const Connection& db, const std::string& node) {
-  const HlcStamp since = last_pushed(db, node);
+std::vector<SyncEvent> pending_sync_events(const Connection& db, const TeamDevice& device) {
+  const HlcStamp since = last_pushed(db, device);
   EventBatch batch;
-  Statement rows(db, kSelectPending, {node, since.wall_ms, since.counter});
+  Statement rows(db, kSelectPending, {device.node, since.wall_ms, since.counter, device.team});
   while (!batch.is_full() && rows.next()) batch.add(rows.row());
   return std::move(batch.events);
 }
 
-void mark_as_pushed(const Connection& db, const std::string& node, const SyncEvent& last) {
-  VectorClock clock = load_vector_clock(db);
-  clock[node] = last.hlc;
-  store_vector_clock(db, clock);
+void mark_as_pushed(const Connection& db, const TeamDevice& device, const SyncEvent& last) {
+  VectorClock clock = load_vector_clock(db, device.team);
+  clock[device.node] = last.hlc;
+  store_vector_clock(db, device.team, clock);
 }
 
-void go_back_to(const Connection& db, const std::string& node, const VectorClock& service) {
-  const auto stamp_in = [](const std::string& text) { return parse_if_hlc(text).value_or(HlcStamp()); };
-  const auto entry = service.find(node);
-  const HlcStamp known = std::max(stamp_in(entry == service.end() ? "" : entry->second),
-                                  stamp_in(read_setting(db, kTeamSinceKey).value_or("")));
-  VectorClock clock = load_vector_clock(db);
-  if (known >= stamp_in(clock[node])) return;
+WaitingEvents count_waiting_events(const Connection& db, const TeamDevice& device) {
+  WaitingEvents waiting;
+  for (const std::string& team : all_teams(db)) {
+    const HlcStamp since = last_pushed(db, {team, device.node});
+    int64_t& count = team == device.team ? waiting.here : waiting.for_other_teams;
+    db.each(
+        kSelectPending, [&](const Row&) { ++count; }, device.node, since.wall_ms, since.counter, team);
+  }
+  return waiting;
+}
+
+void go_back_to(const Connection& db, const TeamDevice& device, const VectorClock& service) {
+  const auto entry = service.find(device.node);
+  const HlcStamp known = parse_if_hlc(entry == service.end() ? "" : entry->second).value_or(HlcStamp());
+  if (known >= last_pushed(db, device)) return;
   log_warn("The service was restored from a copy, and gets again what it has lost");
-  clock[node] = known.text();
-  store_vector_clock(db, clock);
+  VectorClock clock = load_vector_clock(db, device.team);
+  clock[device.node] = known.text();
+  store_vector_clock(db, device.team, clock);
 }
 
 bool renew_early_stamps(const Connection& db, const std::string& node) {
   struct Early {
     std::string id, hlc, target_id;
   };
-  const HlcStamp since = last_pushed(db, node);
-  auto early = db.all(
-      kSelectPending,
-      [](const Row& row) {
-        return Early{row.text(0), row.text(1), row.text(4)};
+  std::map<std::string, HlcStamp> taken;  // By the teams.
+  for (const std::string& team : all_teams(db)) taken[team] = last_pushed(db, {team, node});
+  std::vector<Early> early;
+  db.each(
+      "SELECT id, hlc, target_id, coalesce(team, '') FROM sync_events WHERE node_id = ?"
+      " ORDER BY CAST(hlc AS INTEGER), CAST(substr(hlc, instr(hlc, ':') + 1) AS INTEGER)",
+      [&](const Row& row) {
+        const auto stamp = parse_if_hlc(row.text(1));
+        if (is_sound(row.text(1)) || stamp <= taken[row.text(3)]) return;
+        early.push_back({row.text(0), row.text(1), row.text(2)});
       },
-      node, since.wall_ms, since.counter);
-  std::erase_if(early, [](const Early& event) { return is_sound(event.hlc); });
+      node);
   if (early.empty()) return false;
   db.transaction([&] {
     set_clock_back(db);

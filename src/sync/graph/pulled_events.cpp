@@ -23,7 +23,7 @@ LocalRow read_local_row(const Row& row) {
 
 class PulledEvents {
  public:
-  PulledEvents(const Connection& db, const std::string& node) : db_(db), node_(node) {}
+  PulledEvents(const Connection& db, const TeamDevice& device) : db_(db), device_(device) {}
 
   ApplyCounts apply(const std::vector<SyncEvent>& events) {
     for (const SyncEvent& event : events) {
@@ -37,7 +37,7 @@ class PulledEvents {
     }
     hlc_receive(db_, newest_);  // First: a merge makes stamps of its own.
     entities_.settle_names();
-    if (counts_.has_moved) store_vector_clock(db_, clock_);
+    if (counts_.has_moved) store_vector_clock(db_, device_.team, clock_);
     return counts_;
   }
 
@@ -65,7 +65,7 @@ class PulledEvents {
 
   void note_as_handled(const HlcStamp& stamp) {
     newest_ = std::max(newest_, stamp);
-    if (stamp.node == node_) return;  // That entry tells what was pushed.
+    if (stamp.node == device_.node) return;  // That entry tells what was pushed.
     std::string& entry = clock_[stamp.node];
     if (stamp <= parse_if_hlc(entry)) return;
     entry = stamp.text();
@@ -124,9 +124,9 @@ class PulledEvents {
   }
 
   const Connection& db_;
-  const std::string& node_;
-  PulledEntities entities_{db_, node_};
-  VectorClock clock_ = load_vector_clock(db_);
+  const TeamDevice& device_;
+  PulledEntities entities_{db_, device_.team, device_.node};
+  VectorClock clock_ = load_vector_clock(db_, device_.team);
   HlcStamp newest_;
   std::set<std::string> held_back_;  // Devices whose entry must stay below a refused event.
   ApplyCounts counts_;
@@ -134,9 +134,9 @@ class PulledEvents {
 
 }  // namespace
 
-ApplyCounts apply_remote_sync_events(const Connection& db, const std::string& node,
+ApplyCounts apply_remote_sync_events(const Connection& db, const TeamDevice& device,
                                      const std::vector<SyncEvent>& events) {
-  return db.transaction([&] { return PulledEvents(db, node).apply(events); });
+  return db.transaction([&] { return PulledEvents(db, device).apply(events); });
 }
 
 }  // namespace quorva::sync

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "db/engine/database.h"
+#include "sync/graph/own_events.h"
 #include "sync/protocol/graph_records.h"
 
 namespace quorva::sync {
@@ -22,8 +23,8 @@ struct ApplyCounts {
   std::map<std::string, Sentence> refused = {};
 };
 
-// One transaction, which also moves the vector clock. `node` is this device. Throws DatabaseError.
-ApplyCounts apply_remote_sync_events(const Connection& db, const std::string& node,
+// One transaction, which also moves the team's vector clock. Throws DatabaseError.
+ApplyCounts apply_remote_sync_events(const Connection& db, const TeamDevice& device,
                                      const std::vector<SyncEvent>& events);
 
 }  // namespace quorva::sync

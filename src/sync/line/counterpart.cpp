@@ -1,7 +1,6 @@
 #include "sync/line/counterpart.h"
 
 #include "db/settings.h"
-#include "knowledge/graph/sync_status.h"
 #include "net/endpoints.h"
 
 namespace quorva::sync {
@@ -20,31 +19,13 @@ void start_rules_anew(const Connection& db) {
   db.run("UPDATE rules SET sync_status = 'pending', remote_updated_at = NULL");
 }
 
-void follow_service(const Connection& db) {
-  if (!has_changed(db, "sync_service", which_service())) return;
-  start_rules_anew(db);
-  store_vector_clock(db, {});
-  db.run("DELETE FROM settings WHERE key = ?", kTeamSinceKey);
-}
-
 }  // namespace
 
 void follow_account(const Connection& db, const std::string& account) {
   db.transaction([&] {
-    follow_service(db);
-    if (!account.empty() && has_changed(db, "sync_account", account)) start_rules_anew(db);
-  });
-}
-
-void follow_team(const Connection& db, const std::string& team_id, const std::string& device_id) {
-  db.transaction([&] {
-    follow_service(db);
-    const bool is_new = has_changed(db, "sync_team", team_id);
-    VectorClock clock = load_vector_clock(db);
-    if (is_new || !read_setting(db, kTeamSinceKey)) write_setting(db, kTeamSinceKey, clock[device_id]);
-    if (!is_new) return;
-    std::erase_if(clock, [&](const auto& entry) { return entry.first != device_id; });
-    store_vector_clock(db, clock);
+    const bool is_elsewhere = has_changed(db, "sync_service", which_service());
+    const bool is_another = !account.empty() && has_changed(db, "sync_account", account);
+    if (is_elsewhere || is_another) start_rules_anew(db);
   });
 }
 

@@ -40,7 +40,7 @@ TEST_F(Upgrade, ANewFileHasEverythingAndOpeningItAgainChangesNothing) {
                  " (SELECT 'version ' || schema_version AS schema_version FROM pragma_schema_version)");
   };
   const auto first = state(open());
-  EXPECT_THAT(first, ElementsAre("index 52", "table 43", "trigger 3", testing::_));
+  EXPECT_THAT(first, ElementsAre("index 52", "table 44", "trigger 3", testing::_));
   EXPECT_EQ(state(open()), first);
 
   const auto again = open();  // Also on a full disk, so not a byte may be written.
@@ -86,6 +86,34 @@ TEST_F(Upgrade, AnOldFileGainsItsColumnsAndKeepsItsRows) {
   EXPECT_FALSE(db.exists("SELECT 1 FROM sqlite_master WHERE name = 'idx_entities_src_path'"));
   EXPECT_EQ(db.first("SELECT count(*) FROM pragma_table_info('file_index')", number), 33);
   EXPECT_EQ(db.first("SELECT count(*) FROM pragma_table_info('file_operations')", number), 12);
+}
+
+TEST_F(Upgrade, CorrectionsOfAnOldFileGoToTheTeamThatWasSyncedLastOrToNobody) {
+  const auto change_since = [&](const char* settings) {
+    leave_old_file(std::string(R"sql(
+      DELETE FROM entities;
+      DELETE FROM sync_events;
+      ALTER TABLE sync_events DROP COLUMN team;
+      ALTER TABLE entities DROP COLUMN read_name;
+      INSERT INTO entities (id, kind, name, user_edited, created_by, created_at, updated_at)
+        VALUES ('e', 'person', 'Hilda (my oncologist)', 1, 'me', '', '');
+      INSERT INTO sync_events (id, node_id, hlc, operation, target_type, target_id, payload, created_at) VALUES
+        ('private', 'me', '999:3:me', 'update', 'entity', 'e', '{"former_name":"Hilda","name":"H."}', ''),
+        ('sent', 'me', '1000:9:me', 'update', 'entity', 'f', '{"name":"F"}', ''),
+        ('new', 'me', '1000:10:me', 'update', 'entity', 'f', '{"name":"F"}', '');
+      INSERT OR REPLACE INTO settings VALUES )sql") +
+                   settings);
+    return texts(Connection(open()),
+                 "SELECT id || '-' || coalesce(team, '') FROM sync_events ORDER BY hlc, id");
+  };
+  EXPECT_THAT(change_since("('other', '', '')"), ElementsAre("new-", "sent-", "private-"));
+  EXPECT_THAT(change_since(R"sql(('sync_team', 'firm', ''), ('sync_team_since', '1000:9:me', ''),
+                             ('vector_clock', '{"me":"1000:9:me"}', ''))sql"),
+              ElementsAre("new-firm", "sent-", "private-"));
+  Connection db(open());
+  EXPECT_THAT(texts(db, "SELECT read_name FROM entities"), ElementsAre("Hilda"));
+  EXPECT_THAT(texts(db, "SELECT key || value FROM settings WHERE key <> 'other'"),
+              ElementsAre(R"(vector_clock:firm{"me":"1000:9:me"})"));
 }
 
 TEST_F(Upgrade, BringsOnlyForeignPathsOfTheHistoryIntoOneForm) {

@@ -25,6 +25,13 @@ export const newRule = (id: string, more: Partial<Rule> = {}) => ({
   actions: [{ actionType: "MOVE", params: { destination: "Papers" } }],
 });
 
+export function sqlite<Row>(database: string, sql: string): Row[] {
+  const rows = execFileSync("sqlite3", ["-json", "-cmd", ".timeout 60000", database, sql], {
+    encoding: "utf8",
+  });
+  return JSON.parse(rows || "[]") as Row[];
+}
+
 export class Device {
   quorva!: Quorva;
   id = "";
@@ -46,6 +53,7 @@ export class Device {
     await device.#start();
     const { call } = device.quorva;
     device.id = await call("get_or_create_device_id", {});
+    await device.work(member);
     for (const key of ["tos_accepted", "content_analysis_enabled"])
       await call("save_setting", { key, value: "true" });
     if (models) await call("save_llm_settings", { request: { strategy: "byok", openaiApiKey: "sk-1" } });
@@ -65,6 +73,12 @@ export class Device {
   async killAndStart() {
     await this.quorva.kill();
     await this.#start();
+  }
+
+  // What they correct from now on is meant for this team. An empty one is their personal account.
+  async work(member: Membership) {
+    this.member = member;
+    await this.quorva.call("fetch_team_policy", { ...member });
   }
 
   syncRules() {
@@ -92,11 +106,7 @@ export class Device {
   }
 
   select<Row>(sql: string): Row[] {
-    const database = `${this.home}/.local/share/com.quorva.direct/quorva.db`;
-    const rows = execFileSync("sqlite3", ["-json", "-cmd", ".timeout 60000", database, sql], {
-      encoding: "utf8",
-    });
-    return JSON.parse(rows || "[]") as Row[];
+    return sqlite(`${this.home}/.local/share/com.quorva.direct/quorva.db`, sql);
   }
 
   entities(which = "1"): Entity[] {

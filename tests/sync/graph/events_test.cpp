@@ -8,7 +8,6 @@
 #include "knowledge/graph/write_card.h"
 #include "sync/graph/own_events.h"
 #include "sync/graph/pulled_events.h"
-#include "sync/line/counterpart.h"
 #include "tests/knowledge/graph/small_graph.h"
 
 namespace quorva::sync {
@@ -24,6 +23,7 @@ using Object = json::Value::Object;
 using Texts = std::vector<std::string>;
 
 constexpr WallTime kNow{1000s};
+const TeamDevice kHere{"firm", "me"};
 
 SyncEvent named(const std::string& hlc, const std::string& id, const std::string& name) {
   return {"event " + hlc, hlc, "update", "entity", id, Object{{"kind", "person"}, {"name", name}}};
@@ -41,13 +41,13 @@ SyncEvent related(const std::string& hlc, const char* id, const char* source, co
 class GraphEvents : public SmallGraph {
  protected:
   ApplyCounts apply(const std::vector<SyncEvent>& events) {
-    return apply_remote_sync_events(db, "me", events);
+    return apply_remote_sync_events(db, kHere, events);
   }
 
-  std::string edit_here(const std::string& id) {
+  std::string edit_here(const std::string& id, const std::string& team = kHere.team) {
     const EditStamp stamp = make_edit_stamp(db, "me");
     Connection(db).run("UPDATE entities SET user_edited = 1, hlc = ? WHERE id = ?", stamp.hlc, id);
-    record_sync_event(db, stamp, {"update", "entity", id, "{}"});
+    record_sync_event(db, stamp, team, {"update", "entity", id, "{}"});
     return stamp.hlc;
   }
 
@@ -64,7 +64,7 @@ class GraphEvents : public SmallGraph {
   Texts mentions() {
     return texts("SELECT source_file_path || ' ' || entity_id FROM entity_mentions ORDER BY 1");
   }
-  Texts pending() { return each(pending_sync_events(db, "me"), &SyncEvent::hlc); }
+  Texts pending() { return each(pending_sync_events(db, kHere), &SyncEvent::hlc); }
 
   void TearDown() override {
     EXPECT_EQ(texts("SELECT '' || id FROM entities_fts_docsize ORDER BY id"),
@@ -144,7 +144,7 @@ TEST_F(GraphEvents, RefusedStampsAreNamedAndStopNoOtherDevice) {
           Pair("event 7:a", Field(&Sentence::text, "Skipping event event 7:a: Invalid HLC format: 7:a")),
           Pair("event " + ahead, Field(&Sentence::text, testing::HasSubstr("86400001ms ahead")))));
   EXPECT_THAT(live(), ElementsAre("w=Will", "y=Bob", "z=Zoe"));
-  EXPECT_THAT(load_vector_clock(db), ElementsAre(Pair("b", "2:0:b"), Pair("fast", "1:0:fast")));
+  EXPECT_THAT(load_vector_clock(db, kHere.team), ElementsAre(Pair("b", "2:0:b"), Pair("fast", "1:0:fast")));
   EXPECT_FALSE(apply({named(ahead, "x", "Ann")}).has_moved);
 
   clock.advance(1ms);
@@ -157,7 +157,7 @@ TEST_F(GraphEvents, AFailedWriteTakesBackTheWholeReply) {
       "END");
   EXPECT_THROW(apply({named("1:0:a", "x", "Ann"), named("2:0:a", "y", "Bob")}), DatabaseError);
   EXPECT_THAT(live(), IsEmpty());
-  EXPECT_THAT(load_vector_clock(db), IsEmpty());
+  EXPECT_THAT(load_vector_clock(db, kHere.team), IsEmpty());
 }
 
 TEST_F(GraphEvents, APulledNameTakesOverWhatWasReadHere) {
@@ -178,13 +178,13 @@ TEST_F(GraphEvents, OfTwoEditedEntitiesWithOneNameTheSmallerIdStaysAndAllHearOfI
   entity("m", "person", {"/m"});
   entity("n", "person", {"/n"});
   edit_here("m");
-  mark_as_pushed(db, "me", named(edit_here("n"), "", ""));
+  mark_as_pushed(db, kHere, named(edit_here("n"), "", ""));
   const std::string ahead = fmt::format("{}:7:a", unix_millis(kNow + 1h));
   apply({named("1:0:a", "a", "M"), named(ahead, "z", "N")});
 
   EXPECT_THAT(live(), ElementsAre("a=M", "n=n"));
   EXPECT_THAT(mentions(), ElementsAre("/m a", "/n n"));
-  const std::vector<SyncEvent> told = pending_sync_events(db, "me");
+  const std::vector<SyncEvent> told = pending_sync_events(db, kHere);
   EXPECT_THAT(each(told, &SyncEvent::target_id), ElementsAre("m", "z"));
   for (const SyncEvent& event : told)
     EXPECT_TRUE(event.is_deletion() && parse_hlc(event.hlc) > parse_hlc(ahead));
@@ -230,7 +230,7 @@ TEST_F(GraphEvents, OwnStampsOnlyGrowAndWaitInTheirOrder) {
   EXPECT_EQ(stamps[12], "1000000:12:me");
   EXPECT_EQ(stamps[13], "2000001:0:me");
   EXPECT_EQ(pending(), stamps);
-  mark_as_pushed(db, "me", named(stamps[9], "", ""));
+  mark_as_pushed(db, kHere, named(stamps[9], "", ""));
   EXPECT_THAT(pending(), ElementsAreArray(stamps.begin() + 10, stamps.end()));
 }
 
@@ -250,17 +250,45 @@ TEST_F(GraphEvents, StampsOfAClockThatWasFarAheadAreMadeAnew) {
   EXPECT_EQ(edit_here("x"), "1500000:6:me");
 }
 
-TEST_F(GraphEvents, AnotherTeamIsPulledAnewAndGetsOnlyWhatNoTeamHas) {
-  follow_team(db, "first", "me");
-  mark_as_pushed(db, "me", named(edit_here("x"), "", ""));
-  const std::string waiting = edit_here("x");
-  apply({named("1:0:a", "y", "Bob")});
-  follow_team(db, "first", "me");
-  EXPECT_TRUE(load_vector_clock(db).contains("a"));
+TEST_F(GraphEvents, EachTeamGetsWhatWasMadeForItAndOnlyWhatItLacks) {
+  const TeamDevice there{"other firm", "me"};
+  const auto pending_there = [&] { return each(pending_sync_events(db, there), &SyncEvent::hlc); };
+  edit_here("x", "");
+  const std::string first = edit_here("x"), theirs = edit_here("y", there.team), second = edit_here("x");
+  EXPECT_THAT(pending(), ElementsAre(first, second));
+  EXPECT_THAT(pending_there(), ElementsAre(theirs));
+  EXPECT_THAT(pending_sync_events(db, {"", "me"}), IsEmpty());
 
-  follow_team(db, "second", "me");
-  EXPECT_FALSE(load_vector_clock(db).contains("a"));
-  EXPECT_THAT(pending(), ElementsAre(waiting));
+  mark_as_pushed(db, kHere, named(second, "", ""));
+  EXPECT_THAT(pending_there(), ElementsAre(theirs));  // Though its stamp is smaller.
+  const WaitingEvents waiting = count_waiting_events(db, kHere);
+  EXPECT_EQ(std::pair(waiting.here, waiting.for_other_teams), std::pair(0L, 1L));
+
+  mark_as_pushed(db, there, named(theirs, "", ""));
+  go_back_to(db, kHere, {{"me", first}});
+  EXPECT_THAT(pending(), ElementsAre(second));
+  EXPECT_THAT(pending_there(), IsEmpty());
+}
+
+TEST_F(GraphEvents, StampsMadeAnewKeepTheirOrderAcrossTeams) {
+  entity("x", "person", {});
+  const std::string taken = edit_here("x");
+  mark_as_pushed(db, kHere, named(taken, "", ""));
+  clock.set_wall(kNow + 24h * 365);
+  for (const char* team : {"other firm", "", "firm"}) edit_here("x", team);
+  clock.set_wall(kNow);
+  EXPECT_TRUE(renew_early_stamps(db, "me"));
+  EXPECT_THAT(texts("SELECT hlc || coalesce(team, '') FROM sync_events ORDER BY rowid"),
+              ElementsAre(taken + "firm", "1000000:1:meother firm", "1000000:2:me", "1000000:3:mefirm"));
+}
+
+TEST_F(GraphEvents, OfWhatTheTeamDoesNotKnowItHearsNothing) {
+  for (const char* id : {"a", "b"}) entity(id, "person", {});
+  edit_here("a", "");
+  edit_here("b", "other firm");
+  apply({named("1:0:x", "y", "A"), named("2:0:x", "z", "B")});
+  EXPECT_THAT(live(), ElementsAre("y=A", "z=B"));
+  EXPECT_THAT(pending(), IsEmpty());
 }
 
 }  // namespace

@@ -38,7 +38,7 @@ SyncRulePayload remote(const char* id, std::optional<std::string> updated_at = k
 
 class RuleStore : public testing::Test {
  protected:
-  int64_t pending() { return get_sync_status(db, std::nullopt).rules_pending; }
+  int64_t pending() { return get_sync_status(db, std::nullopt, {}).rules_pending; }
 
   FixedClock clock{*parse_time("2024-05-01T11:00:00Z")};
   Sandbox sandbox;
@@ -127,23 +127,24 @@ TEST_F(RuleStore, RetriesAreDueLaterAndLater) {
 }
 
 TEST_F(RuleStore, StatusAndHistoryTellOfEventsAndFailures) {
-  EXPECT_EQ(json::to_json_string(get_sync_status(db, std::nullopt)),
-            R"({"rulesPending":0,"rulesFailed":0,"rulesSynced":0,"kgEventsCount":0,"lastSyncAt":null,)"
-            R"("lastFailureAt":null,"lastFailureError":null})");
+  EXPECT_EQ(
+      json::to_json_string(get_sync_status(db, std::nullopt, {})),
+      R"({"rulesPending":0,"rulesFailed":0,"rulesSynced":0,"kgEventsCount":0,"lastSyncAt":null,)"
+      R"("lastFailureAt":null,"lastFailureError":null,"correctionsPending":0,"correctionsElsewhere":0})");
   record_sync_failure(db, "r", Sentence("first"));
   clock.advance(1s);
   record_sync_failure(db, "r", Sentence("second"));
-  record_sync_event(db, make_edit_stamp(db, "me"), {"delete", "entity", "x", std::nullopt});
+  record_sync_event(db, make_edit_stamp(db, "me"), "", {"delete", "entity", "x", std::nullopt});
   clock.advance(1s);
   record_sync_failure(db, kNoRule, {kRuleNotMerged, {{"id", "r"}, {"cause", "third"}}});
 
-  const SyncStatus status = get_sync_status(db, "me");
+  const SyncStatus status = get_sync_status(db, "me", {});
   EXPECT_EQ(std::tuple(status.rules_failed, status.kg_events_count, status.last_sync_at),
             std::tuple(2, 1, "2024-05-01T11:00:01+00:00"));
   EXPECT_THAT(
       json::to_json_string(status),
       HasSubstr(R"("lastFailureErrorPhrase":{"code":"sync.rule_not_merged","facts":{"cause":"third")"));
-  EXPECT_EQ(get_sync_status(db, "").kg_events_count, 0);
+  EXPECT_EQ(get_sync_status(db, "", {}).kg_events_count, 0);
   std::vector<std::string> told;
   for (const auto& entry : get_sync_history(db, 3))
     told.push_back(entry.error ? entry.error->text : entry.target_id);
@@ -155,16 +156,15 @@ TEST_F(RuleStore, WhatWasNotedForOneAccountOrServiceDoesNotHoldForAnother) {
   const auto left_after_sync_with = [&](const char* service, const char* account) {
     mark_as_sent(db, unsent_rules(db), kNoon);
     write_setting(db, kWatermarkKey, kNoon);
-    store_vector_clock(db, {{"me", "1:0:me"}});
     replace_endpoints(std::string("service=http://127.0.0.1:") + service);
     follow_account(db, account);
-    return std::tuple(pending(), read_setting(db, kWatermarkKey).has_value(), load_vector_clock(db).size());
+    return std::tuple(pending(), read_setting(db, kWatermarkKey).has_value());
   };
   merge_remote_rule(db, remote("r"));
   left_after_sync_with("1", "ann");
-  EXPECT_EQ(left_after_sync_with("1", "ann"), std::tuple(0, true, 1));
-  EXPECT_EQ(left_after_sync_with("1", "bob"), std::tuple(1, false, 1));
-  EXPECT_EQ(left_after_sync_with("2", "bob"), std::tuple(1, false, 0));
+  EXPECT_EQ(left_after_sync_with("1", "ann"), std::tuple(0, true));
+  EXPECT_EQ(left_after_sync_with("1", "bob"), std::tuple(1, false));
+  EXPECT_EQ(left_after_sync_with("2", "bob"), std::tuple(1, false));
 }
 
 }  // namespace

@@ -5,8 +5,8 @@ import { createTeam, getTeam, listMyTeams, switchTeam } from "../../../ui/accoun
 import { isLocked, loadTeamPolicy } from "../../../ui/account/teamPolicy.svelte";
 import { startCore } from "../core";
 
-const signIn = (claims = {}) =>
-  setSignedIn({ token: `a.${btoa(JSON.stringify(claims))}.c`, refreshToken: "", email: "ann@example.com" });
+const signIn = (claims = {}, email = "ann@example.com") =>
+  setSignedIn({ token: `a.${btoa(JSON.stringify(claims))}.c`, refreshToken: "", email });
 const serviceSays = (body: unknown, status = 200) =>
   vi.stubGlobal(
     "fetch",
@@ -21,6 +21,7 @@ beforeEach(() => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   startCore({
     get_cached_policy: () => kPolicy,
+    get_present_team: () => "a",
     fetch_team_policy: ({ teamId }: { teamId: string }) => (teamId ? kPolicy : null),
   });
   setSignedOut();
@@ -66,16 +67,28 @@ test.each([
   expect([auth.teamId, auth.role, isLocked("ai_strategy")]).toEqual([team, team && "admin", team !== null]);
 });
 
-test("team and locks hold while the service is out of reach", async () => {
-  setSignedIn({
-    token: `a.${btoa('{"team_id":"a","role":"owner"}')}.c`,
-    refreshToken: "",
-    email: "b@example.com",
-  });
+test.each([
+  [{ team_id: "a", role: "owner" }, "owner"],
+  [{ team_id: "former", role: "owner" }, "member"],
+  [{}, "member"],
+])("team and locks hold while the service is out of reach, with the claims %j", async (claims, role) => {
+  signIn(claims, "bob@example.com"); // Whose teams nobody has heard of yet.
   await loadTeamPolicy();
   vi.stubGlobal("fetch", () => Promise.reject(new Error("offline")));
   await expect(resolveTeam()).rejects.toMatchObject({ status: 0 });
-  expect([auth.teamId, auth.role, isLocked("ai_strategy")]).toEqual(["a", "owner", true]);
+  expect([auth.teamId, auth.role, isLocked("ai_strategy")]).toEqual(["a", role, true]);
+});
+
+test("the core hears of a team at once, also when the choice can't be kept", async () => {
+  const { calls } = startCore({ fetch_team_policy: () => null });
+  vi.stubGlobal("fetch", () => Promise.reject(new Error("offline")));
+  enterTeam({ id: "new", name: "New", role: "owner" });
+  await vi.waitFor(() =>
+    expect(calls).toContainEqual({
+      command: "fetch_team_policy",
+      args: expect.objectContaining({ teamId: "new" }),
+    }),
+  );
 });
 
 test("a list that was asked for before a team was made does not take it away", async () => {

@@ -2,6 +2,7 @@
 import { auth, setTeam } from "../../account/account.svelte";
 import { resolveTeam } from "../../account/membership.svelte";
 import { fieldsOf, readService, textOf } from "../../account/serviceAnswer";
+import { refreshTeamPolicy } from "../../account/teamPolicy.svelte";
 import { beginSession, endSession } from "../../account/session";
 import { readRole } from "../../account/teamClient";
 import { claimsOf } from "../../account/tokenClaims";
@@ -106,7 +107,8 @@ async function signIn({ access_token: token, refresh_token, user }: AcceptedInvi
 
   await beginSession({ token, refreshToken: refresh_token ?? "", email });
   setTeam(id ? { id, role } : null);
-  resolveTeam().catch(() => {}); // For its name and locks, which else come within half a minute.
+  void refreshTeamPolicy();
+  resolveTeam().catch(() => {}); // For its name, which else comes within half a minute.
   analytics.track("invite_accepted", { team_id: id || null, role: id ? role : null });
 }
 

@@ -50,7 +50,7 @@ export default {
   copyTeamId: "Copy team ID",
   copied: "Copied!",
   sharedNote:
-    'What you correct by hand in People & topics goes to all members, with "Sync now" under Account. Your files and rules do not.',
+    'What you correct in People & topics while you work in this team goes to all its members, with "Sync now" under Account. What you correct in your personal account or in another team doesn\'t, nor do your files and rules.',
   policyNote: "Some settings on this page are managed by your team policy. Locked items show a lock icon.",
   switchLeaveNote: "To switch teams or leave the team, contact your team owner.",
 
