@@ -160,7 +160,7 @@ class SortRun {
   void check_required_roots() {
     const SortRequirements required = sort_requirements(request_.prompt.value_or(""));
     const bool is_right = std::ranges::all_of(request_.plan, [&](const SortingPlan& row) {
-      return meets_required_roots(required, row.target_folder);
+      return stays_in_folder(row, request_.folder) || meets_required_roots(required, row.target_folder);
     });
     if (is_right) return;
     throw apply_error(ApplyInternalError{kOtherRootsThanAsked});

@@ -14,6 +14,11 @@ using State = PlannedMove::State;
 
 }  // namespace
 
+bool stays_in_folder(const SortingPlan& row, const fs::path& sorted_folder) {
+  const fs::path file = row.source_path.value_or("");
+  return row.source_path && file == sorted_folder / row.target_folder / file.filename();
+}
+
 PlanMoves::PlanMoves(const fs::path& folder) : files_(folder), real_folder_(resolve_links(folder)) {}
 
 PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
@@ -24,7 +29,9 @@ PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
   if (name.empty()) return {.state = State::kUnknown};
 
   PlannedMove move{.from = std::move(*file.found)};
-  move.folder = sanitize_target_folder(files_.root(), row.target_folder);
+  move.folder = stays_in_folder(row, files_.root())
+                    ? fs::path(row.target_folder)
+                    : sanitize_target_folder(files_.root(), row.target_folder);
   move.to = files_.root();
   (move.to /= move.folder) /= name;
   move.state = look_at_target(move.folder);

@@ -31,6 +31,9 @@ struct PlannedMove {
   std::filesystem::path to = {};      // Another file may have this name.
 };
 
+// Whether the file stays in the folder in which it lies. It may get a new name there.
+bool stays_in_folder(const SortingPlan& row, const std::filesystem::path& sorted_folder);
+
 class PlanMoves {
  public:
   explicit PlanMoves(const std::filesystem::path& folder);

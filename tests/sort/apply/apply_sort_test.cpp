@@ -110,6 +110,23 @@ TEST_F(ApplySortTest, WhatARowMayNotDo) {
   }
 }
 
+TEST_F(ApplySortTest, AFileMayGetANewNameWhereItLies) {
+  const char* const files[] = {"a.txt", "Old/b.txt",
+                               "folder/c.txt"};  // The last has the sorted folder's name.
+  std::vector<SortingPlan> plan;
+  for (const char* file : files) {
+    put(file, file);
+    plan.push_back(row(file, fs::path(file).parent_path(), "New"));
+    plan.back().source_path = folder / file;
+  }
+  const std::string prompt = "Top-level folders:\n- Work\n- Home";
+  EXPECT_EQ(run_apply_sort(*db, {.plan = plan, .folder = folder, .prompt = prompt}, {}).moved_files, 3);
+  EXPECT_THAT(tree(),
+              ElementsAre("New.txt: a.txt", "Old/New.txt: Old/b.txt", "folder/New.txt: folder/c.txt"));
+  plan[0].source_path = folder / "Old/a.txt";
+  EXPECT_THAT(refusal({.plan = plan, .folder = folder}), HasSubstr("A destination does not match"));
+}
+
 TEST_F(ApplySortTest, EachRowMeansTheFileThatLayThereBefore) {
   for (const char* file : {"a", "b"}) put(file, file);
   apply({row("a", "x"), row("b", "folder", "a"), row("a", "y")});
