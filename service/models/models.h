@@ -2,6 +2,7 @@
 // else LM Studio. Without one the service refuses.
 #pragma once
 
+#include <cstddef>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -12,6 +13,8 @@
 #include "llm/tools/tool_servers.h"
 
 namespace quorva::service {
+
+inline constexpr size_t kMostFilesForModel = 50;  // In one question. A longer sort takes several.
 
 struct FoundModel {
   LocalModel model;

@@ -10,12 +10,11 @@
 
 #include "llm/protocol/reply.h"
 #include "service/models/calls.h"
-#include "service/models/small_plan.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/plan_reply.h"
-#include "sort/plan/reasons.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/preview/folder_constraint.h"
+#include "sort/preview/settled_plan.h"
 
 namespace quorva::service {
 namespace {
@@ -97,23 +96,15 @@ std::string ask_for_plan(Models& models, const SortToPlan& sort, const PlanReque
                        events.run);
 }
 
-std::vector<InputFile> files_without_answer(const PreviewRunState& plan, const SortToPlan& sort) {
-  std::set<std::string_view> answered;
-  for (const SortingPlan& row : plan.rows) answered.insert(*row.source_path);
-  for (const LeftInPlaceItem& item : plan.left_in_place) answered.insert(*item.source_path);
-  std::vector<InputFile> rest;
-  std::ranges::copy_if(sort.files, std::back_inserter(rest),
-                       [&](const InputFile& file) { return !answered.contains(file.path()); });
-  return rest;
-}
-
 // Once more about the files that the model has forgotten. Throws UnusableReply when that is all of them.
-void ask_for_the_rest(PreviewRunState& plan, Models& models, const SortToPlan& sort, const Run& run) {
+void ask_for_the_rest(SettledPlan& plan, Models& models, const SortToPlan& sort, const Run& run) {
+  if (plan.unanswered.empty()) return;
+  if (plan.unanswered.size() == sort.files.size()) throw UnusableReply("The plan leaves all files out.");
   SortToPlan rest = sort;
-  rest.files = files_without_answer(plan, sort);
-  if (rest.files.empty()) return;
-  if (rest.files.size() == sort.files.size()) throw UnusableReply("The plan leaves all files out.");
-
+  std::erase_if(rest.files, [&](const InputFile& file) {
+    return std::ranges::none_of(plan.unanswered,
+                                [&](const auto& item) { return item.source_path == file.path(); });
+  });
   for (const SortingPlan& row : plan.rows) rest.existing_folders.push_back(row.target_folder);
   const std::set<std::string, std::less<>> folders(rest.existing_folders.begin(),
                                                    rest.existing_folders.end());
@@ -121,21 +112,18 @@ void ask_for_the_rest(PreviewRunState& plan, Models& models, const SortToPlan& s
       .files = rest.files, .folders = rest.folders ? &*rest.folders : nullptr, .existing_folders = &folders};
   const uint32_t longest = longest_plan(rest.files.size(), rest.rename);
   try {
-    PreviewRunState more =
-        read_small_plan(models.generate(sort_batch_request(rest, batch, longest), run).content, rest);
+    SettledPlan more =
+        settle_answer(models.generate(sort_batch_request(rest, batch, longest), run).content, rest);
     std::ranges::move(more.rows, std::back_inserter(plan.rows));
     std::ranges::move(more.left_in_place, std::back_inserter(plan.left_in_place));
-    plan.unclear.merge(more.unclear);
+    plan.unanswered = std::move(more.unanswered);
   } catch (const UnusableReply&) {  // They stay, and the person is told.
-  }
-  for (const InputFile& file : files_without_answer(plan, sort)) {
-    const Phrase& reason = plan.unclear.contains(file.path()) ? kUnmatched : kNoAnswer;
-    plan.left_in_place.push_back({relative_ref_key(file), Sentence(reason), std::string(file.path())});
   }
 }
 
 // The page knows each file by its place in the sorted folder.
-SortingResult result_of(PreviewRunState plan, const std::vector<InputFile>& files) {
+SortingResult result_of(SettledPlan plan, const std::vector<InputFile>& files) {
+  std::ranges::move(plan.unanswered, std::back_inserter(plan.left_in_place));
   std::map<std::string_view, std::string> places;
   for (const InputFile& file : files) places[file.path()] = relative_ref_key(file);
   const auto rename = [&](auto& row) {
@@ -150,7 +138,7 @@ SortingResult result_of(PreviewRunState plan, const std::vector<InputFile>& file
           .sorting_plan = std::move(plan.rows),
           .left_in_place = std::move(plan.left_in_place),
           .error = {},
-          .message = std::move(plan.message)};
+          .message = {}};
 }
 
 Reply stream_plan(Models& models, const Request& request, const EventStream& events) {
@@ -159,7 +147,7 @@ Reply stream_plan(Models& models, const Request& request, const EventStream& eve
     throw Refusal(503, "A language model plans so many files in several steps.");
   const SortToPlan sort = sort_of(wish);
   try {
-    PreviewRunState plan = read_small_plan(ask_for_plan(models, sort, wish, events), sort);
+    SettledPlan plan = settle_answer(ask_for_plan(models, sort, wish, events), sort);
     ask_for_the_rest(plan, models, sort, events.run);
     const SortingResult result = result_of(std::move(plan), sort.files);
     events.send(json::to_json_string(Value::Object{{"done", true}, {"result", json::to_json_value(result)}}));

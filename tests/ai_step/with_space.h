@@ -70,16 +70,16 @@ class WithSpace : public WithModel {
     spaces.replace(space);
   }
 
-  // `folders` is a JavaScript object: for the name of a file, or "*", its folder or "already filed". Files
-  // that it doesn't name are left out of the plan.
+  // `folders` is a JavaScript object: for the name of a file, or "*", its folder, or why it stays: "already
+  // filed", "?: Two clients are named". Files that it doesn't name are left out of the plan.
   void model_says(const std::string& folders) {
     constexpr std::string_view kPlan = R"js((request) => {{
       const folders = {};
       const files = request.text.split("Files:\n")[1].split("\nSorting Prompt:")[0].split("\n").filter(Boolean).map(JSON.parse);
       const rows = files.map(({{ fileId, name }}) => ({{ file: fileId, targetFolder: folders[name] ?? folders["*"], reason: "It fits." }}));
-      const stays = (row) => row.targetFolder === "already filed";
+      const stays = (row) => /^already filed|^\?/.test(row.targetFolder);
       return JSON.stringify({{ newFolders: [], sortingPlan: rows.filter((row) => row.targetFolder && !stays(row)),
-                               leftInPlace: rows.filter(stays).map(({{ file }}) => ({{ file, reason: "already filed" }})) }});
+                               leftInPlace: rows.filter(stays).map(({{ file, targetFolder: reason }}) => ({{ file, reason }})) }});
     }})js";
     server.play(json::to_json_string(
         json::Value::Array{json::Value::Object{{"always", true}, {"compute", fmt::format(kPlan, folders)}}}));

@@ -1510,6 +1510,7 @@ export type LeftInPlaceItem = {
   reason?: string;
   reasonPhrase?: SaidPhrase;
   sourcePath?: string;
+  targetFolder?: string;
 };
 
 export type LlmSettingsView = {

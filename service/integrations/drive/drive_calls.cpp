@@ -91,7 +91,7 @@ Object reply_of(const std::string& job_id, const Preview& preview) {
   std::set<std::string> folders;
   Array ids;
   for (const PlanRow& row : preview.rows) {
-    folders.insert(row.target_folder);
+    if (!row.target_folder.empty()) folders.insert(row.target_folder);
     ids.emplace_back(row.file_id);
   }
   Object reply{{"job_id", job_id},

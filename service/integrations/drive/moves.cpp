@@ -68,7 +68,8 @@ bool Mover::move(JobFile& file, const PlanRow& row) {
     set_fate(file, Fate::kSkipped);  // The person has been at it since the preview.
     return true;
   }
-  const std::optional<std::string> target = targets_.id_of(row.target_folder);
+  const std::optional<std::string> target =
+      row.target_folder.empty() ? file.old_parent : targets_.id_of(row.target_folder);
   if (!target) return false;
   file.new_parent = *target;
   file.new_name = trim(row.renamed_file.value_or(""));

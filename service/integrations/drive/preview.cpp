@@ -9,11 +9,11 @@
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/no_model.h"
-#include "service/models/small_plan.h"
 #include "sort/plan/plan_reply.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/planners/without_model/plan_without_model.h"
 #include "sort/preview/folder_constraint.h"
+#include "sort/preview/settled_plan.h"
 
 namespace quorva::service::integrations {
 
@@ -144,7 +144,7 @@ class BatchPlanner {
     describe(unplanned);
     sort_.existing_folders = {folders_.begin(), folders_.end()};
     try {
-      take(without_model::plan_without_model(sort_), unplanned);
+      take(settle_plan(without_model::plan_without_model(sort_), sort_), unplanned);
     } catch (const Error& error) {
       if (!error.is(kNoModelAnswers)) throw;
       throw Refusal(503, refusals::kOnlySimpleSorts);
@@ -180,23 +180,24 @@ class BatchPlanner {
     }
   }
 
-  PreviewRunState ask(const Unplanned& files, uint64_t number, uint64_t total) {
+  SettledPlan ask(const Unplanned& files, uint64_t number, uint64_t total) {
     describe(files);
     const PromptBatch batch{sort_.files, sort_.folders ? &*sort_.folders : nullptr, &folders_, number, total};
     const LLMRequest question = sort_batch_request(sort_, batch, longest_plan(files.size(), sort_.rename));
-    return read_small_plan(models_.generate(question, run_).content, sort_);
+    return settle_answer(models_.generate(question, run_).content, sort_);
   }
 
-  void take(const PreviewRunState& plan, Unplanned& unplanned) {
+  void take(const SettledPlan& plan, Unplanned& unplanned) {
     for (const LeftInPlaceItem& left : plan.left_in_place) unplanned.erase(*left.source_path);
     for (const SortingPlan& row : plan.rows) {
       const auto taken = unplanned.extract(*row.source_path);
       if (!taken) continue;
       const ListedFile& listed = *taken.mapped();
       const auto name = sort_.rename ? new_name_of(listed, row.rename.value_or("")) : std::nullopt;
-      preview.rows.push_back({listed.file.id, listed.file.name, row.target_folder, name});
+      const bool only_renames = row.target_folder == listed.dir;
+      preview.rows.push_back({listed.file.id, listed.file.name, only_renames ? "" : row.target_folder, name});
       preview.files.push_back({listed.file.id, listed.file.parents.front(), listed.file.name});
-      folders_.insert(row.target_folder);
+      if (!only_renames) folders_.insert(row.target_folder);
     }
   }
 

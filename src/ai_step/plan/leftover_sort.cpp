@@ -103,10 +103,10 @@ class LeftoverSort {
 
   AiSortRow unplanned_row(const LeftoverEntry& file, const SortingResult& plan) const {
     const auto left = std::ranges::find(plan.left_in_place, file.path, &LeftInPlaceItem::source_path);
-    const bool is_filed =
-        left != plan.left_in_place.end() && left->reason && left->reason->code == kAlreadyFiled.code;
-    if (is_filed) return {file, relative_dir(file), left->reason};
-    return {file, config_.fallback_folder, Sentence(kNotSure), true};
+    const Sentence why = left == plan.left_in_place.end() ? Sentence() : left->reason.value_or(Sentence());
+    if (why.code == kAlreadyFiled.code) return {file, relative_dir(file), why};
+    const bool is_models_own = !why.empty() && why.code.empty();
+    return {file, config_.fallback_folder, is_models_own ? why : Sentence(kNotSure), true};
   }
 
   void refine(const std::vector<LeftoverEntry>& files) {

@@ -53,7 +53,7 @@ bool is_allowed_folder(std::string_view folder, const AllowedFolders& allowed, b
   return allowed.lists(folder) || (!strict_subfolders && !allowed.nearest_above(folder, true).empty());
 }
 
-EnforcedFolders enforce_allowed_folders(std::vector<SortingPlan>& plan, const FolderConstraint& constraint) {
+EnforcedFolders enforce_allowed_folders(std::span<SortingPlan> plan, const FolderConstraint& constraint) {
   const AllowedFolders allowed(constraint.folders);
   const std::string& fallback = constraint.fallback;
   EnforcedFolders done;

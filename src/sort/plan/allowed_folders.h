@@ -47,7 +47,7 @@ struct EnforcedFolders {
   size_t folded = 0;  // Rows that now go to the fallback.
   size_t cut = 0;     // Rows that went too deep below a folder of the list.
 };
-EnforcedFolders enforce_allowed_folders(std::vector<SortingPlan>& plan, const FolderConstraint& constraint);
+EnforcedFolders enforce_allowed_folders(std::span<SortingPlan> plan, const FolderConstraint& constraint);
 
 // The folder itself without slashes at its ends, or the nearest one above that exists: a sort doesn't make
 // new folders below those that it has made before.

@@ -7,7 +7,6 @@
 #include "base/text.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
-#include "sort/plan/reasons.h"
 
 namespace quorva {
 namespace {
@@ -130,13 +129,6 @@ std::optional<size_t> FileRefIndex::resolve(const Ids* candidates, bool allow_cl
   return found;
 }
 
-std::optional<std::string> FileRefIndex::resolve_file_ref(std::string_view file,
-                                                          const std::optional<std::string>& source_path,
-                                                          bool allow_claimed) const {
-  const std::optional<size_t> id = resolve(find(file, source_path), allow_claimed);
-  return id ? std::optional(paths_[*id]) : std::nullopt;
-}
-
 std::optional<size_t> FileRefIndex::claim(std::string_view file,
                                           const std::optional<std::string>& source_path, bool again) {
   const Ids* candidates = find(file, source_path);
@@ -194,47 +186,6 @@ void claim_files(std::span<SortingPlan> rows, FileRefIndex& files) {
     if (!files.claim_for(row, named)) unclear.emplace_back(&row, std::move(named));
   }
   for (const auto& [row, named] : unclear) files.claim_for(*row, named);
-}
-
-void resolve_plan_rows(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
-                       std::span<const InputFile> files) {
-  FileRefIndex index(files);
-  claim_files(plan, index);
-
-  std::set<std::string> stay;
-  std::set<std::string> unknown;
-  for (LeftInPlaceItem& item : left_in_place)
-    item.source_path = index.claim_file_ref(item.file, item.source_path);
-  std::erase_if(left_in_place, [&](const LeftInPlaceItem& item) {
-    return item.source_path ? !stay.insert(*item.source_path).second
-                            : !unknown.insert(normalize_ref_key(item.file)).second;
-  });
-  std::erase_if(plan,
-                [&](const SortingPlan& row) { return row.source_path && stay.contains(*row.source_path); });
-}
-
-size_t route_declined_to_fallback(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
-                                  std::span<const InputFile> files, const AllowedFolders& allowed,
-                                  const std::string& fallback) {
-  const FileRefIndex index(files);
-  const std::map<std::string, std::string> dirs = relative_dir_by_path(files);
-  std::set<std::string> planned;
-  for (const SortingPlan& row : plan) {
-    if (auto path = index.resolve_file_ref(row.file, row.source_path, true)) planned.insert(std::move(*path));
-  }
-
-  size_t routed = 0;
-  std::erase_if(left_in_place, [&](const LeftInPlaceItem& item) {
-    const std::optional<std::string> path = index.resolve_file_ref(item.file, item.source_path, true);
-    if (!path) return false;
-    const auto dir = dirs.find(*path);
-    if (dir != dirs.end() && is_allowed_folder(dir->second, allowed, false)) return false;
-    if (!planned.insert(*path).second) return true;
-    plan.push_back({item.file, fallback, std::nullopt, item.reason.value_or(kNoFolderFits), true, path});
-    ++routed;
-    return true;
-  });
-  return routed;
 }
 
 }  // namespace quorva

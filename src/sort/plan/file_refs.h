@@ -11,7 +11,6 @@
 #include <unordered_map>
 #include <vector>
 
-#include "sort/plan/allowed_folders.h"
 #include "sort/plan/input_file.h"
 #include "sort/plan/plan.h"
 
@@ -24,9 +23,6 @@ class FileRefIndex {
   explicit FileRefIndex(std::span<const InputFile> files);
 
   // With a source path, that alone counts.
-  std::optional<std::string> resolve_file_ref(std::string_view file,
-                                              const std::optional<std::string>& source_path,
-                                              bool allow_claimed) const;
   // With `again` it also finds a file that is claimed already, when no other can be meant.
   std::optional<std::string> claim_file_ref(std::string_view file,
                                             const std::optional<std::string>& source_path, bool again = true);
@@ -68,16 +64,5 @@ class FileRefIndex {
 // Gives each row the path of its file, and each file one row: the first that names it. A bare name that fits
 // two files waits until another row has named one of them by its path.
 void claim_files(std::span<SortingPlan> rows, FileRefIndex& files);
-
-// Gives every row the path of its file, and each file one row: the first that names it. What is also left in
-// place leaves the plan.
-void resolve_plan_rows(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
-                       std::span<const InputFile> files);
-
-// In a sort that may use certain folders only, files that the model left where they are go to the fallback
-// unless they lie in one of those folders. Answers how many.
-size_t route_declined_to_fallback(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
-                                  std::span<const InputFile> files, const AllowedFolders& allowed,
-                                  const std::string& fallback);
 
 }  // namespace quorva

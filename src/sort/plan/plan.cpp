@@ -30,6 +30,7 @@ const json::Record LeftInPlaceItem::record{
     json::field("reason", &LeftInPlaceItem::reason).defaulted().omit_empty(),
     json::phrase_field("reasonPhrase", &LeftInPlaceItem::reason),
     json::field("sourcePath", &LeftInPlaceItem::source_path).also("source_path").defaulted().omit_empty(),
+    json::field("targetFolder", &LeftInPlaceItem::target_folder).defaulted().omit_empty(),
 };
 
 const json::Record SortingResult::record{

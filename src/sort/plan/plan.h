@@ -29,7 +29,7 @@ struct FileStamp {
 // One file that moves.
 struct SortingPlan {
   std::string file;           // A path below the sorted folder or a bare name, as the plan's writer put it.
-  std::string target_folder;  // Below the sorted folder, its names separated by "/".
+  std::string target_folder;  // Below the sorted folder, its names separated by "/". Empty for that itself.
   std::optional<std::string> rename;
   std::optional<Sentence> reason;            // A phrase of sort/plan/reasons.h, or a model's own words.
   std::optional<bool> fallback_routed;       // It goes to the folder for all that fits no other.
@@ -43,6 +43,7 @@ struct LeftInPlaceItem {
   std::string file;
   std::optional<Sentence> reason;  // A phrase of sort/plan/reasons.h, or a model's own words.
   std::optional<std::string> source_path;
+  std::optional<std::string> target_folder = {};  // Where the plan had placed it, for whoever takes it in.
   bool operator==(const LeftInPlaceItem&) const = default;
   static const json::Record record;
 };

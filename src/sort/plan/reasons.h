@@ -48,7 +48,6 @@ inline constexpr Phrase kFileNotBackedUp{"sort.file_not_backed_up",
 inline constexpr Phrase kUnmatched{
     "sort.unmatched", "The source document could not be matched unambiguously. Left unchanged for review."};
 
-// Only pages find these, because they know how a file was read.
 inline constexpr Phrase kCloudOnly{"sort.cloud_only",
                                    "This file is stored online. Make it available on this device, then read "
                                    "it before sorting. Left unchanged."};

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <span>
 #include <string>
@@ -66,6 +67,7 @@ class BatchPlanner {
       folders_.insert(row.target_folder);
       if (row.source_path) settled_.insert(*row.source_path);
     }
+    folders_.erase("");
     for (const LeftInPlaceItem& item : state.left_in_place) {
       if (item.source_path) settled_.insert(*item.source_path);
     }
@@ -228,10 +230,16 @@ void BatchPlanner::take(const std::string& reply, const Batch& batch) {
 void BatchPlanner::take_rows(PlanReply& plan, const Batch& batch) {
   size_t collapsed = 0;
   places_.tidy(plan.rows, plan.left_in_place);
+  const std::map<std::string, std::string> own_folders = relative_dir_by_path(batch.files);
+  const auto stays = [&](const SortingPlan& row) {
+    const auto own = own_folders.find(*row.source_path);
+    return row.target_folder.empty() ||
+           (own != own_folders.end() && same_name_ignoring_slashes(own->second, row.target_folder));
+  };
   std::vector<std::string> new_folders;  // They count only from the next batch on.
   for (SortingPlan& row : plan.rows) {
     settled_.insert(*row.source_path);
-    std::string folder = place_of(row.target_folder, plan.rows);
+    std::string folder = stays(row) ? row.target_folder : place_of(row.target_folder, plan.rows);
     if (folder != row.target_folder) ++collapsed;
     new_folders.push_back(std::move(folder));
   }
@@ -240,6 +248,7 @@ void BatchPlanner::take_rows(PlanReply& plan, const Batch& batch) {
     state_.rows.push_back(std::move(plan.rows[i]));
   }
   folders_.insert(new_folders.begin(), new_folders.end());
+  folders_.erase("");  // Of files that only get a new name.
   if (collapsed > 0)
     log_info("Batch {}: collapsed {} target(s) into existing folders", batch.number, collapsed);
   if (plan.repeated + plan.unknown > 0) {

@@ -199,27 +199,6 @@ PreviewRunState TreePlanner::take_plan() {
   return plan;
 }
 
-// The model was told the folders, and yet may have made others.
-void keep_to_tree(std::vector<SortingPlan>& plan, const FolderConstraint& tree, const Run& run) {
-  const AllowedFolders allowed(tree.folders);
-  size_t folded = 0;
-  for (SortingPlan& row : plan) {
-    if (is_allowed_folder(row.target_folder, allowed, false)) continue;
-    row.target_folder = tree.fallback;
-    row.fallback_routed = true;
-    ++folded;
-  }
-  if (folded > 0) {
-    log_warn("planned sort: folded {} of {} assignments off the planned tree to the fallback", folded,
-             plan.size());
-  }
-  Facts facts = facts_of(tree.folders);
-  facts["folded"] = folded;
-  facts["total_files"] = plan.size();
-  facts["taxonomy_folders"] = tree.folders.size();
-  analytics_track(run, "sort_taxonomy_enforced", std::move(facts));
-}
-
 }  // namespace
 
 PlannedSortOutcome plan_taxonomy_then_assign(const SortToPlan& sort, size_t chunk_size, LLMService& models,
@@ -239,9 +218,7 @@ PlannedSortOutcome plan_taxonomy_then_assign(const SortToPlan& sort, size_t chun
   } catch (const Error& error) {
     return PlannerFailed{error.sentence(), planner.take_plan()};
   }
-  PlannedSort planned{planner.take_plan(), tree.folders, !sort.folders};
-  if (planned.taxonomy_designed) keep_to_tree(planned.plan.rows, tree, run);
-  return planned;
+  return PlannedSort{planner.take_plan(), tree.folders, !sort.folders};
 }
 
 }  // namespace quorva

@@ -3,16 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "analytics/track.h"
-#include "base/log.h"
 #include "base/text.h"
-#include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
-#include "sort/plan/folder_templates.h"
 #include "sort/plan/requirements.h"
 #include "sort/plan/taxonomy.h"
-#include "sort/planners/left_in_place.h"
-#include "sort/preview/name_unification.h"
 
 namespace quorva {
 namespace {
@@ -73,41 +67,6 @@ FolderConstraint constraint_of_taxonomy(const Folders& taxonomy, std::string_vie
           .notes = {},
           .strict = false,
           .explicit_list = false};
-}
-
-void keep_plan_to_folders(PreviewRunState& plan, const SortToPlan& sort, const FolderConstraint& constraint,
-                          LLMService& models, const Run& run) {
-  size_t declined = 0;
-  if (constraint.explicit_list) {
-    declined = route_declined_to_fallback(plan.rows, plan.left_in_place, sort.files, constraint.folders,
-                                          constraint.fallback);
-  }
-  const EnforcedFolders enforced = enforce_allowed_folders(plan.rows, constraint);
-  leave_unfilled(plan.rows, plan.left_in_place);
-  const bool has_names = std::ranges::any_of(constraint.folders, path_has_brace_segment);
-
-  if (declined > 0) log_info("constrained sort: routed {} declined file(s) to the fallback", declined);
-  if (enforced.cut > 0) {
-    log_info("constrained sort: cut {} of {} assignments back to one level below the list", enforced.cut,
-             plan.rows.size());
-  }
-  if (enforced.folded > 0) {
-    log_warn("constrained sort: folded {} of {} assignments off the allow-list to the fallback",
-             enforced.folded, plan.rows.size());
-  }
-  if (constraint.explicit_list) {
-    const bool leaves_unmatched = sort.folders && sort.folders->fallback == kNoMatchingFolder;
-    analytics_track(run, "sort_folder_list_enforced",
-                    json::Value::Object{{"allowed", constraint.folders.size()},
-                                        {"nested_allowed", !constraint.strict},
-                                        {"folded_to_fallback", enforced.folded},
-                                        {"cut_to_one_level", enforced.cut},
-                                        {"declined_to_fallback", declined},
-                                        {"leave_unmatched", leaves_unmatched},
-                                        {"rows", plan.rows.size()},
-                                        {"named", has_names}});
-  }
-  if (has_names) unify_placeholder_spellings(plan.rows, constraint.folders, models, run);
 }
 
 }  // namespace quorva

@@ -3,19 +3,15 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <iterator>
 #include <set>
 #include <utility>
 
 #include "base/meaning.h"
-#include "sort/plan/file_refs.h"
-#include "sort/plan/folder_paths.h"
 #include "sort/plan/plan_reply.h"
-#include "sort/plan/reasons.h"
-#include "sort/plan/requirements.h"
-#include "sort/planners/left_in_place.h"
-#include "sort/planners/meant_places.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/prepare/file_contexts.h"
+#include "sort/preview/settled_plan.h"
 
 namespace quorva {
 namespace {
@@ -26,15 +22,9 @@ uint32_t longest_changed_plan(size_t files) {
   return std::max(kSmallPlan, longest_plan(files, true));
 }
 
-SortingResult ask(LLMService& models, const LLMRequest& request, const SortToPlan& sort, const Run& run) {
+SettledPlan ask(LLMService& models, const LLMRequest& request, const SortToPlan& sort, const Run& run) {
   try {
-    FileRefIndex index(sort.files);
-    PlanReply reply = read_plan_reply(models.llm_generate(request, run).content, index);
-    MeantPlaces(sort).tidy(reply.rows, reply.left_in_place);
-    SortingResult plan;
-    plan.sorting_plan = std::move(reply.rows);
-    plan.left_in_place = std::move(reply.left_in_place);
-    return plan;
+    return settle_answer(models.llm_generate(request, run).content, sort);
   } catch (const LLMError& error) {
     throw Error(meaning(error.sentence(), fmt::format("LLM request failed: {}", error.what())));
   } catch (const UnusableReply& error) {
@@ -43,49 +33,34 @@ SortingResult ask(LLMService& models, const LLMRequest& request, const SortToPla
   }
 }
 
-// Inside the sorted folder, whatever the wish.
-bool is_well_formed(const std::string& folder) {
-  return meets_required_roots(SortRequirements(), folder);
-}
-
-void leave_rows_without_folder(SortingResult& plan) {
-  for (SortingPlan& row : plan.sorting_plan)
-    row.target_folder = std::string(without_outer_slashes(row.target_folder));
-  std::erase_if(plan.sorting_plan, [&](const SortingPlan& row) {
-    if (is_well_formed(row.target_folder)) return false;
-    plan.left_in_place.push_back({row.file, Sentence(kNoFolderNamed), row.source_path});
-    return true;
-  });
-  std::set<std::string> folders;
-  for (const SortingPlan& row : plan.sorting_plan) folders.insert(row.target_folder);
-  plan.new_folders.assign(folders.begin(), folders.end());
-}
-
 }  // namespace
 
 SortingResult iterate_sort(Database& db, LLMService& models, std::vector<InputFile> files,
                            const ExistingPlan& plan, std::string_view wish, std::string_view language,
                            const Run& run) {
-  const FileContexts contexts = prepare_files_for_models(db, files, run);
+  SortToPlan sort;
+  sort.contexts = prepare_files_for_models(db, files, run);
+  sort.files = std::move(files);
+  sort.prompt = wish;
+  sort.rename = true;
+  sort.existing_folders = plan.new_folders;
+
   LLMRequest request;
   request.task_type = TaskType::kSortIterate;
   request.system_prompt = sort_system_prompt(language);
-  request.user_prompt = plan_iteration_prompt(plan, files, wish, contexts);
-  request.max_tokens = longest_changed_plan(files.size());
+  request.user_prompt = plan_iteration_prompt(plan, sort.files, wish, sort.contexts);
+  request.max_tokens = longest_changed_plan(sort.files.size());
   request.response_format = ResponseFormat::kJson;
+  SettledPlan changed = ask(models, request, sort, run);
 
-  SortToPlan sort;
-  sort.files = files;
-  sort.existing_folders = plan.new_folders;
-  SortingResult changed = ask(models, request, sort, run);
-  resolve_plan_rows(changed.sorting_plan, changed.left_in_place, files);
-  // Models name files that nobody gave them.
-  const auto is_unknown = [](const auto& row) { return !row.source_path; };
-  std::erase_if(changed.sorting_plan, is_unknown);
-  std::erase_if(changed.left_in_place, is_unknown);
-  leave_what_never_moves(changed.sorting_plan, changed.left_in_place);
-  leave_rows_without_folder(changed);
-  return changed;
+  std::set<std::string> folders;
+  for (const SortingPlan& row : changed.rows) folders.insert(row.target_folder);
+  std::ranges::move(changed.unanswered, std::back_inserter(changed.left_in_place));
+  return {.new_folders = {folders.begin(), folders.end()},
+          .sorting_plan = std::move(changed.rows),
+          .left_in_place = std::move(changed.left_in_place),
+          .error = {},
+          .message = {}};
 }
 
 }  // namespace quorva

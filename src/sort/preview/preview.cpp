@@ -19,8 +19,7 @@
 #include "llm/protocol/failures.h"
 #include "llm/protocol/no_model.h"
 #include "os/file_facts.h"
-#include "sort/plan/file_refs.h"
-#include "sort/plan/folder_paths.h"
+#include "sort/plan/folder_templates.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/progress.h"
 #include "sort/plan/reasons.h"
@@ -28,12 +27,13 @@
 #include "sort/planners/batch_planner.h"
 #include "sort/planners/checkpoint.h"
 #include "sort/planners/companions.h"
-#include "sort/planners/left_in_place.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/planners/planner.h"
 #include "sort/planners/tree_planner.h"
 #include "sort/planners/without_model/plan_without_model.h"
 #include "sort/preview/folder_constraint.h"
+#include "sort/preview/name_unification.h"
+#include "sort/preview/settled_plan.h"
 
 namespace quorva {
 namespace {
@@ -117,10 +117,7 @@ class Preview {
       if (!state_.rows.empty()) checkpoint_.save(state_);
       throw;
     }
-    if (constraint_) keep_plan_to_folders(state_, sort_, *constraint_, models_, run_);
-    finish();
-    leave_filed_files();
-    return result();
+    return result(settle());
   }
 
  private:
@@ -132,19 +129,21 @@ class Preview {
   bool may_plan_tree_first(size_t batch_size) const;
   bool plan_tree_first(size_t batch_size);
   void tell_stop() const;
-  void finish();
-  void leave_filed_files();
-  void account_for_every_file(SortingResult& plan) const;
-  SortingResult result();
+  SettledPlan settle();
+  void tell_folders(const std::vector<SortingPlan>& rows, const EnforcedFolders& enforced,
+                    bool leaves_unmatched) const;
+  void finish(const std::vector<SortingPlan>& rows) const;
+  SortingResult result(SettledPlan plan);
 
   LLMService& models_;
   const Run run_;
-  const SortToPlan sort_;
-  std::optional<FolderConstraint> constraint_;
+  SortToPlan sort_;
+  std::optional<FolderConstraint> constraint_;  // Models may be told another fallback.
   const std::string checkpoint_key_;
   SortCheckpointWriter checkpoint_;
   PreviewRunState state_;
   bool is_tree_first_ = false;
+  std::vector<std::string> designed_tree_;
 };
 
 void Preview::resume() {
@@ -240,8 +239,10 @@ bool Preview::plan_tree_first(size_t batch_size) {
   }
   auto& planned = std::get<PlannedSort>(outcome);
   state_ = std::move(planned.plan);
-  if (planned.taxonomy_designed && !constraint_)
+  if (planned.taxonomy_designed) {
     constraint_ = constraint_of_taxonomy(planned.taxonomy, sort_.prompt);
+    designed_tree_ = std::move(planned.taxonomy);
+  }
   return true;
 }
 
@@ -263,83 +264,94 @@ void Preview::tell_stop() const {
   analytics_track(run_, "sort_cancelled", std::move(facts));
 }
 
-void Preview::finish() {
+SettledPlan Preview::settle() {
+  const bool leaves_unmatched = sort_.folders && sort_.folders->fallback == kNoMatchingFolder;
+  sort_.folders = constraint_;
+  const size_t listed = state_.left_in_place.size();
+  SettledPlan plan =
+      settle_plan(state_, sort_, [&](std::vector<SortingPlan>& rows, const EnforcedFolders& enforced) {
+        if (constraint_) tell_folders(rows, enforced, leaves_unmatched);
+        if (constraint_ && std::ranges::any_of(constraint_->folders, path_has_brace_segment))
+          unify_placeholder_spellings(rows, constraint_->folders, models_, run_);
+        finish(rows);
+      });
+  const auto has_folder = [](const InputFile& file) { return !file.relative_dir().empty(); };
+  if (std::ranges::any_of(sort_.files, has_folder)) {
+    analytics_track(
+        run_, "sort_already_filed",
+        Facts{{"folded", plan.already_filed}, {"listed", listed}, {"total_files", sort_.files.size()}});
+  }
+  if (plan.already_filed > 0) {
+    log_info(
+        "preview_sort: {} file(s) already in their target folder folded to leftInPlace ({} listed by the "
+        "model)",
+        plan.already_filed, listed);
+  }
+  return plan;
+}
+
+void Preview::tell_folders(const std::vector<SortingPlan>& rows, const EnforcedFolders& enforced,
+                           bool leaves_unmatched) const {
+  if (enforced.cut > 0) {
+    log_info("constrained sort: cut {} of {} assignments back to one level below the list", enforced.cut,
+             rows.size());
+  }
+  if (enforced.folded > 0) {
+    log_warn("constrained sort: folded {} of {} assignments off the allow-list to the fallback",
+             enforced.folded, rows.size());
+  }
+  const std::vector<std::string>& folders = constraint_->folders;
+  const bool has_names = std::ranges::any_of(folders, path_has_brace_segment);
+  if (!designed_tree_.empty()) {
+    analytics_track(run_, "sort_taxonomy_enforced",
+                    Facts{{"folded", enforced.folded},
+                          {"named", has_names},
+                          {"taxonomy_folders", designed_tree_.size()},
+                          {"templated", std::ranges::any_of(designed_tree_, path_has_template_segment)},
+                          {"total_files", rows.size()}});
+  }
+  if (!constraint_->explicit_list) return;
+  analytics_track(run_, "sort_folder_list_enforced",
+                  Facts{{"allowed", folders.size()},
+                        {"nested_allowed", !constraint_->strict},
+                        {"folded_to_fallback", enforced.folded},
+                        {"cut_to_one_level", enforced.cut},
+                        {"leave_unmatched", leaves_unmatched},
+                        {"rows", rows.size()},
+                        {"named", has_names}});
+}
+
+void Preview::finish(const std::vector<SortingPlan>& rows) const {
   SortProgress progress;
   progress.status = SortStatus::kDone;
-  progress.files_processed = state_.rows.size();
+  progress.files_processed = rows.size();
   progress.total_files = sort_.files.size();
   progress.skipped = state_.skipped;
   PlanFeed feed;
-  feed.follow(state_.rows);
+  feed.follow(rows);
   emit_sort_progress(run_, std::move(progress), feed);
 
   std::set<std::string_view> folders;
-  for (const SortingPlan& row : state_.rows) folders.insert(row.target_folder);
-  log_info("Sort complete: {} files → {} folders ({} skipped)", state_.rows.size(), folders.size(),
-           state_.skipped);
-  // Who has pressed Stop just before the end may not take the plan, but ask for it again. Its rows are no
-  // longer those that were saved before.
+  for (const SortingPlan& row : rows) folders.insert(row.target_folder);
+  log_info("Sort complete: {} files → {} folders ({} skipped)", rows.size(), folders.size(), state_.skipped);
+  // Who has pressed Stop just before the end may not take the plan, but ask for it again.
   if (run_.stopped()) return SortCheckpointWriter(checkpoint_key_, sort_.files.size()).save(state_);
   delete_sort_checkpoint(checkpoint_key_);
 }
 
-void Preview::leave_filed_files() {
-  const size_t listed = state_.left_in_place.size();
-  const std::optional<size_t> filed = leave_already_filed(state_.rows, state_.left_in_place, sort_.files,
-                                                          constraint_ ? &*constraint_ : nullptr);
-  if (!filed) return;
-  analytics_track(run_, "sort_already_filed",
-                  Facts{{"folded", *filed}, {"listed", listed}, {"total_files", sort_.files.size()}});
-  if (*filed == 0) return;
-  log_info(
-      "preview_sort: {} file(s) already in their target folder folded to leftInPlace ({} listed by the "
-      "model)",
-      *filed, listed);
-}
-
-// Models forget files, and say in words of their own that one lies where it belongs.
-void Preview::account_for_every_file(SortingResult& plan) const {
-  std::set<std::string_view> known;
-  for (const SortingPlan& row : plan.sorting_plan) known.insert(*row.source_path);
-  for (LeftInPlaceItem& item : plan.left_in_place) {
-    if (item.source_path) known.insert(*item.source_path);
-    if (item.reason && to_lower(item.reason->text).find(kAlreadyFiled.text) != std::string::npos)
-      item.reason = Sentence(kAlreadyFiled);
-    if (has_unreadable_part(item.file)) item.reason = Sentence(kNameIsNoText);
-  }
+SortingResult Preview::result(SettledPlan plan) {
+  if (state_.message) keep_companions_with_their_files(plan.rows, plan.left_in_place);
   // Whoever applies a plan unseen asks again another day.
-  if (sort_.in_background) return;
-  std::vector<LeftInPlaceItem> forgotten;
-  for (const InputFile& file : sort_.files) {
-    if (file.path().empty() || known.contains(file.path())) continue;
-    const Phrase& reason = has_unreadable_part(file.path())       ? kNameIsNoText
-                           : state_.unclear.contains(file.path()) ? kUnmatched
-                           : sort_.scoped                         ? kNotMeant
-                                                                  : kNoAnswer;
-    forgotten.push_back({relative_ref_key(file), Sentence(reason), std::string(file.path())});
-  }
-  std::ranges::move(forgotten, std::back_inserter(plan.left_in_place));
-}
+  if (!sort_.in_background) std::ranges::move(plan.unanswered, std::back_inserter(plan.left_in_place));
 
-SortingResult Preview::result() {
   SortingResult result;
-  result.sorting_plan = std::move(state_.rows);
-  result.left_in_place = std::move(state_.left_in_place);
-  resolve_plan_rows(result.sorting_plan, result.left_in_place, sort_.files);
-  // Models name files that nobody gave them.
-  std::erase_if(result.sorting_plan, [](const SortingPlan& row) { return !row.source_path; });
-  for (SortingPlan& row : result.sorting_plan) {
-    if (row.rename) row.rename = planned_name(row.rename, std::string(search_name(*row.source_path)));
-  }
-  left_in_place_reason(result.sorting_plan, result.left_in_place, sort_.files, sort_.contexts, sort_.prompt,
-                       sort_.existing_folders);
-  const bool is_without_model = state_.message.has_value();
-  if (is_without_model) keep_companions_with_their_files(result.sorting_plan, result.left_in_place);
-  account_for_every_file(result);
-
   std::vector<std::string> folders;
-  for (const SortingPlan& row : result.sorting_plan) folders.push_back(row.target_folder);
+  for (const SortingPlan& row : plan.rows) {
+    if (!row.target_folder.empty()) folders.push_back(row.target_folder);
+  }
   result.new_folders = restrict_to_required_roots(sort_requirements(sort_.prompt), folders);
+  result.sorting_plan = std::move(plan.rows);
+  result.left_in_place = std::move(plan.left_in_place);
   result.message = std::move(state_.message);
   return result;
 }

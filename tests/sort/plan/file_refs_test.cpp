@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include "sort/plan/input_files.h"
-#include "sort/plan/reasons.h"
 #include "tests/sort/input_file.h"
 
 namespace quorva {
@@ -53,7 +52,6 @@ TEST(FileRefsTest, AReferenceMeansOneFileOrNone) {
   };
   for (const auto& row : rows) {
     EXPECT_EQ(FileRefIndex(files).claim_file_ref(row.file, row.source_path), row.is) << row.file;
-    EXPECT_EQ(FileRefIndex(files).resolve_file_ref(row.file, row.source_path, true), row.is) << row.file;
   }
 }
 
@@ -81,44 +79,6 @@ TEST(FileRefsTest, ABareNameIsClearAsSoonAsItsNamesakesHaveTheirRows) {
   EXPECT_THAT(paths({row("plan.txt", "A"), row("two/plan.txt", "B"), row("one/plan.txt", "C")}),
               ElementsAre("/in/plan.txt", "/in/two/plan.txt", "/in/one/plan.txt"));
   EXPECT_THAT(paths({row("plan.txt", "A"), row("two/plan.txt", "B")}), ElementsAre("-", "/in/two/plan.txt"));
-}
-
-TEST(FileRefsTest, EachFileIsMovedOnceOrStays) {
-  std::vector<SortingPlan> plan{row("a.txt", "A"), row("a.txt", "B"), row("b.txt", "B"),
-                                row("gone.txt", "B")};
-  std::vector<LeftInPlaceItem> left{{"b.txt", Sentence("first"), {}},
-                                    {"/in/b.txt", Sentence("second"), {}},
-                                    {"x.txt", {}, {}},
-                                    {"./x.txt", {}, {}}};
-  resolve_plan_rows(plan, left, Files{input_file("a.txt"), input_file("b.txt")});
-
-  std::vector<std::pair<std::string, MaybePath>> rows;
-  for (const SortingPlan& row : plan) rows.emplace_back(row.target_folder, row.source_path);
-  EXPECT_THAT(rows, ElementsAre(std::pair("A", MaybePath("/in/a.txt")), std::pair("B", MaybePath()),
-                                std::pair("B", MaybePath())));
-  EXPECT_THAT(left, ElementsAre(LeftInPlaceItem{"b.txt", Sentence("first"), "/in/b.txt"},
-                                LeftInPlaceItem{"x.txt", {}, {}}));
-}
-
-TEST(FileRefsTest, DeclinedFilesGoToTheFallbackUnlessTheyLieWell) {
-  const Files files{input_file("Finance/Tax/a.txt"), input_file("Stuff/b.txt"), input_file("c.txt"),
-                    input_file("d.txt")};
-  std::vector<SortingPlan> plan{row("d.txt", "Finance")};
-  std::vector<LeftInPlaceItem> left{{"Finance/Tax/a.txt", {}, {}},
-                                    {"Stuff/b.txt", Sentence("unclear"), {}},
-                                    {"c.txt", {}, {}},
-                                    {"c.txt", {}, {}},
-                                    {"d.txt", {}, {}},
-                                    {"gone.txt", {}, {}}};
-  EXPECT_EQ(
-      route_declined_to_fallback(plan, left, files, std::vector<std::string>{"Finance", "Other"}, "Other"),
-      2u);
-  EXPECT_THAT(
-      plan, ElementsAre(row("d.txt", "Finance"),
-                        SortingPlan{"Stuff/b.txt", "Other", {}, Sentence("unclear"), true, "/in/Stuff/b.txt"},
-                        SortingPlan{"c.txt", "Other", {}, kNoFolderFits, true, "/in/c.txt"}));
-  EXPECT_THAT(left,
-              ElementsAre(LeftInPlaceItem{"Finance/Tax/a.txt", {}, {}}, LeftInPlaceItem{"gone.txt", {}, {}}));
 }
 
 TEST(InputFilesTest, FilesGetTheirFolderBelowTheCommonOne) {

@@ -94,8 +94,7 @@ TEST_F(TreePlannerTest, FilesGoIntoTheTreeThatWasDesignedForThem) {
     EXPECT_EQ(planned.plan.rows[n].source_path, "/in" + fmt::format("/{:04}.txt", n));
     folders.push_back(planned.plan.rows[n].target_folder);
   }
-  EXPECT_EQ(folders[0], "Uncategorized");
-  EXPECT_EQ(planned.plan.rows[0].fallback_routed, true);
+  EXPECT_EQ(folders[0], "Travel") << "The preview looks after these folders.";
   EXPECT_EQ(folders[1], "Letters/Old");
   EXPECT_EQ(folders[10], "Taxes/2024");
 
@@ -130,7 +129,7 @@ TEST_F(TreePlannerTest, APersonsFoldersAreTheTree) {
   play({{"", "return plan(files.map((file) => row(file, 'Elsewhere')))"}});
   const auto planned = std::get<PlannedSort>(plan());
   EXPECT_FALSE(planned.taxonomy_designed);
-  EXPECT_EQ(planned.plan.rows[0].target_folder, "Elsewhere") << "The preview looks after these folders.";
+  EXPECT_EQ(planned.plan.rows[0].target_folder, "Elsewhere");
   EXPECT_THAT(questions(), UnorderedElementsAre("1: 10", "2: 1"));
   EXPECT_THAT(question(), AllOf(HasSubstr(R"(["Work","Home"])"), HasSubstr(R"(- "Work": Bills)"),
                                 HasSubstr("You MAY use subfolders")));
@@ -142,7 +141,7 @@ TEST_F(TreePlannerTest, TheFolderForWhatIsUnclearMayComeFromTheWish) {
   play({{"Design", R"(return '{"folders": ["Travel", "Work/Bills"]}')"}, {"", kGood}});
   const auto planned = std::get<PlannedSort>(plan());
   EXPECT_THAT(planned.taxonomy, ElementsAre("Work", "Home", "To review", "Work/Bills"));
-  EXPECT_EQ(planned.plan.rows[0].target_folder, "To review");
+  EXPECT_THAT(question(), HasSubstr(R"(place it in: "To review")"));
 }
 
 // One chunk of ten files, and what becomes of them with a model that does not do as it was told.

@@ -40,9 +40,9 @@ TEST_F(PlanIterationTest, TheWholePlanIsWrittenAnew) {
   EXPECT_EQ(
       iterate(),
       R"({"newFolders":["Finance"],"sortingPlan":[{"file":"bill.pdf","targetFolder":"Finance","rename":null,"reason":null,"sourcePath":"/in/bill.pdf"}],)"
-      R"("leftInPlace":[{"file":"to do.txt","sourcePath":"/in/to do.txt"},)"
+      R"("leftInPlace":[{"file":"to do.txt","sourcePath":"/in/to do.txt","targetFolder":"Finance"},)"
       R"({"file":"Old/bill.pdf","reason":"The plan names no folder for it inside the sorted one.","reasonPhrase":{"code":"sort.no_folder_named","facts":{}},"sourcePath":"/in/Old/bill.pdf"},)"
-      R"({"file":"me.jpg","reason":"Quorva can't see who or what is in a photo or video, so this was left where it is.","reasonPhrase":{"code":"sort.unseen","facts":{}},"sourcePath":"/in/me.jpg"}],)"
+      R"({"file":"me.jpg","reason":"Quorva can't see who or what is in a photo or video, so this was left where it is.","reasonPhrase":{"code":"sort.unseen","facts":{}},"sourcePath":"/in/me.jpg","targetFolder":"Faces"}],)"
       R"("error":null,"message":null})");
   EXPECT_THAT(question(),
               AllOf(HasSubstr(R"("targetFolder": "Letters")"), HasSubstr(R"("fileId":"Old/bill.pdf")"),

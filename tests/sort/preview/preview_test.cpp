@@ -532,7 +532,7 @@ TEST_F(PreviewTest, APlanKeepsToTheFoldersThatMayBeUsed) {
       {"on and off the list",
        {"Finance", "Other"},
        {"Finance", "Finance/Tax", "Finance/Tax/2023", "Travel", ""},
-       {"Finance", "Finance/Tax", "Finance/Tax", "Other", "Other"}},
+       {"Finance", "Finance/Tax", "Finance/Tax", "Other"}},
       {"no folders below", {"Finance", "Other"}, {"Finance/Tax"}, {"Other"}, true},
       {"a folder for each client",
        {"Clients/{Client}", "Other"},
@@ -597,6 +597,24 @@ TEST_F(PreviewTest, TheFallbackIsTheOneThatWasChosenOrLooksLikeOne) {
   request.leave_unmatched = true;
   EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > B"));
   EXPECT_THAT(questions().back(), HasSubstr("place it in: \"No matching folder\""));
+}
+
+TEST_F(PreviewTest, ATreeThatAModelHasDesignedHoldsForItsSort) {
+  replace_endpoints("openai=" + server.url("openai"));
+  models.byok.set_byok_config({.openai_api_key = "key", .openai_model = "big", .openai_nano_model = "small"});
+  models.set_llm_strategy(LLMStrategy::kByok);
+  add_files(51);
+  for (const auto& [prompt, fallback] : {std::pair("By topic", "Uncategorized"),
+                                         {"Top-level folders:\n- Letters\n- To review", "To review"}}) {
+    request.prompt = prompt;
+    play({"return plan(files.map((file) => row(file, file.fileId < '0001' ? 'Travel' : 'Letters')))"},
+         {json::Value::Object{{"contains", "Design the complete folder taxonomy"},
+                              {"text", R"({"folders": ["Letters", "Letters/Taxes"]})"}}});
+    const SortingResult plan = preview();
+    EXPECT_THAT(plan.sorting_plan, SizeIs(51));
+    EXPECT_EQ(plan.sorting_plan[0].target_folder, fallback);
+    EXPECT_EQ(plan.sorting_plan[1].target_folder, "Letters");
+  }
 }
 
 TEST_F(PreviewTest, OneClientGetsOneFolderUnlessTheQuestionIsCut) {
@@ -685,7 +703,7 @@ TEST_F(PreviewTest, UsageEventsTellHowItWentAndNothingOfTheFiles) {
       ElementsAre(
           R"(sort_cancelled {"batches_completed":1,"files_planned":50,"files_skipped":0,"reason":"navigate","stage":"preview","total_batches_estimate":2,"total_files":60})",
           R"(sort_resumed {"batches_already_done":1,"files_already_planned":50,"total_files":60})",
-          R"(sort_folder_list_enforced {"allowed":2,"cut_to_one_level":0,"declined_to_fallback":0,"folded_to_fallback":0,"leave_unmatched":false,"named":false,"nested_allowed":true,"rows":60})",
+          R"(sort_folder_list_enforced {"allowed":2,"cut_to_one_level":0,"folded_to_fallback":0,"leave_unmatched":false,"named":false,"nested_allowed":true,"rows":60})",
           R"(sort_already_filed {"folded":1,"listed":0,"total_files":60})"));
 }
 

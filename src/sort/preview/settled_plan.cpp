@@ -1,0 +1,190 @@
+#include "sort/preview/settled_plan.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <set>
+#include <span>
+#include <string>
+#include <unordered_map>
+#include <utility>
+
+#include "base/paths.h"
+#include "base/text.h"
+#include "sort/plan/file_refs.h"
+#include "sort/plan/folder_paths.h"
+#include "sort/plan/folder_templates.h"
+#include "sort/plan/input_files.h"
+#include "sort/plan/plan_reply.h"
+#include "sort/plan/reasons.h"
+#include "sort/plan/requirements.h"
+#include "sort/planners/left_in_place.h"
+#include "sort/planners/meant_places.h"
+
+namespace quorva {
+namespace {
+
+using Reason = std::optional<Sentence>;
+
+class Settling {
+ public:
+  Settling(PreviewRunState plan, const SortToPlan& sort)
+      : sort_(sort),
+        rows_(std::move(plan.rows)),
+        left_(std::move(plan.left_in_place)),
+        unclear_(std::move(plan.unclear)) {
+    for (const InputFile& file : sort.files) {
+      if (!file.path().empty()) files_.emplace(file.path(), &file);
+    }
+  }
+
+  SettledPlan settle(const SeePlaces& see_places) {
+    MeantPlaces(sort_).tidy(rows_, left_);
+    give_each_file_one_place();
+    leave([&](const SortingPlan& row) { return why_nowhere(row); });
+    const EnforcedFolders enforced = keep_to_folders();
+    if (see_places) see_places(rows_, enforced);
+    const size_t filed = leave([&](SortingPlan& row) { return why_filed(row); });
+    leave([&, why = WhyItStays(sort_, rows_)](const SortingPlan& row) { return why(row, file_of(row)); });
+    finish_rows();
+    finish_left();
+    std::vector<LeftInPlaceItem> unanswered = files_without_place();
+    return {std::move(rows_), std::move(left_), std::move(unanswered), filed};
+  }
+
+ private:
+  const InputFile& file_of(const auto& row) const { return *files_.at(*row.source_path); }
+  bool knows(const auto& row) const { return files_.contains(row.source_path.value_or("")); }
+
+  // Takes the rows for which there is a reason over to the files that stay. Answers how many.
+  template <class Why>
+  size_t leave(Why why) {
+    return std::erase_if(rows_, [&](SortingPlan& row) {
+      Reason reason = why(row);
+      if (reason) left_.push_back({row.file, std::move(reason), row.source_path, row.target_folder});
+      return reason.has_value();
+    });
+  }
+
+  // What the plan also leaves stays. Of several rows the first counts.
+  void give_each_file_one_place() {
+    std::set<const InputFile*> placed;
+    std::erase_if(left_, [&](const LeftInPlaceItem& item) {
+      return !knows(item) || !placed.insert(&file_of(item)).second;
+    });
+    std::map<const InputFile*, LeftInPlaceItem*> left;
+    for (LeftInPlaceItem& item : left_) left.emplace(&file_of(item), &item);
+    std::erase_if(rows_, [&](const SortingPlan& row) {
+      if (const auto item = left.find(&file_of(row)); item != left.end())
+        item->second->target_folder = row.target_folder;
+      return !placed.insert(&file_of(row)).second;
+    });
+  }
+
+  bool has_new_name(const SortingPlan& row) const {
+    return sort_.rename && row.rename && *row.rename != search_name(*row.source_path);
+  }
+
+  // A row without a folder leaves its file where it is, and may rename it there.
+  Reason why_nowhere(const SortingPlan& row) const {
+    if (!row.target_folder.empty() || has_new_name(row)) return std::nullopt;
+    return row.reason && !row.reason->empty() ? *row.reason : Sentence(kNoFolderNamed);
+  }
+
+  bool stays_in_its_folder(const SortingPlan& row) const {
+    return row.target_folder.empty() ||
+           same_name_ignoring_slashes(row.target_folder, file_of(row).relative_dir());
+  }
+
+  EnforcedFolders keep_to_folders() {
+    if (!sort_.folders) return {};
+    const auto moving = std::ranges::stable_partition(
+        rows_, [&](const SortingPlan& row) { return stays_in_its_folder(row); });
+    const EnforcedFolders enforced = enforce_allowed_folders(std::span(moving), *sort_.folders);
+    leave([](const SortingPlan& row) {
+      return path_has_blank(row.target_folder) ? Reason(kNoFolderFits) : std::nullopt;
+    });
+    return enforced;
+  }
+
+  // The list of folders may say that the file's own is as good as the planned one.
+  bool lies_well(const SortingPlan& row) const {
+    if (stays_in_its_folder(row)) return true;
+    const std::string_view own = file_of(row).relative_dir();
+    if (!sort_.folders || own.empty() || !is_allowed_folder(own, allowed_, sort_.folders->strict))
+      return false;
+    return (!sort_.folders->strict && is_path_under(row.target_folder, own)) ||
+           same_name_ignoring_slashes(row.target_folder, sort_.folders->fallback);
+  }
+
+  Reason why_filed(SortingPlan& row) const {
+    if (!lies_well(row)) return std::nullopt;
+    if (!has_new_name(row)) return kAlreadyFiled;
+    row.target_folder.clear();
+    return std::nullopt;
+  }
+
+  void finish_rows() {
+    for (SortingPlan& row : rows_) {
+      if (row.target_folder.empty()) row.target_folder = file_of(row).relative_dir();
+      if (!row.file_stamp) row.file_stamp = file_of(row).stamp();
+    }
+  }
+
+  void finish_left() {
+    const SortRequirements required = sort_requirements(sort_.prompt);
+    const auto may_be_used = [&](const std::string& folder, std::string_view own) {
+      return !same_name_ignoring_slashes(folder, own) && !path_has_blank(folder) &&
+             meets_required_roots(required, folder) &&
+             (!sort_.folders || is_allowed_folder(folder, allowed_, sort_.folders->strict));
+    };
+    for (LeftInPlaceItem& item : left_) {
+      if (item.target_folder && !may_be_used(*item.target_folder, file_of(item).relative_dir()))
+        item.target_folder.reset();
+      // Models say in words of their own that a file lies where it belongs.
+      if (item.reason && to_lower(item.reason->text).find(kAlreadyFiled.text) != std::string::npos)
+        item.reason = kAlreadyFiled;
+      if (has_unreadable_part(*item.source_path)) item.reason = kNameIsNoText;
+    }
+  }
+
+  std::vector<LeftInPlaceItem> files_without_place() const {
+    std::set<std::string_view> placed;
+    for (const SortingPlan& row : rows_) placed.insert(*row.source_path);
+    for (const LeftInPlaceItem& item : left_) placed.insert(*item.source_path);
+    std::vector<LeftInPlaceItem> items;
+    for (const InputFile& file : sort_.files) {
+      if (file.path().empty() || !placed.insert(file.path()).second) continue;
+      const Phrase& reason = has_unreadable_part(file.path()) ? kNameIsNoText
+                             : unclear_.contains(file.path()) ? kUnmatched
+                             : sort_.scoped                   ? kNotMeant
+                                                              : kNoAnswer;
+      items.push_back({relative_ref_key(file), reason, std::string(file.path())});
+    }
+    return items;
+  }
+
+  const SortToPlan& sort_;
+  const AllowedFolders allowed_{sort_.folders ? sort_.folders->folders : std::vector<std::string>()};
+  std::vector<SortingPlan> rows_;
+  std::vector<LeftInPlaceItem> left_;
+  const std::set<std::string, std::less<>> unclear_;
+  std::unordered_map<std::string_view, const InputFile*> files_;  // By their paths.
+};
+
+}  // namespace
+
+SettledPlan settle_plan(PreviewRunState plan, const SortToPlan& sort, const SeePlaces& see_places) {
+  return Settling(std::move(plan), sort).settle(see_places);
+}
+
+SettledPlan settle_answer(std::string_view answer, const SortToPlan& sort) {
+  FileRefIndex files(sort.files);
+  PlanReply reply = read_plan_reply(answer, files);
+  return settle_plan({.rows = std::move(reply.rows),
+                      .left_in_place = std::move(reply.left_in_place),
+                      .unclear = std::move(reply.unclear)},
+                     sort);
+}
+
+}  // namespace quorva

@@ -1,0 +1,220 @@
+#include "sort/preview/settled_plan.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "sort/plan/reasons.h"
+#include "tests/sort/input_file.h"
+
+namespace quorva {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::SizeIs;
+
+// A row as a planner leaves it, with the path of its file.
+SortingPlan row(const std::string& file, std::string target, std::string reason = "") {
+  return {file, std::move(target), {}, Sentence(std::move(reason)), {}, "/in/" + file};
+}
+SortingPlan named(SortingPlan row, std::string name) {
+  row.rename = std::move(name);
+  return row;
+}
+LeftInPlaceItem left(const std::string& file, Sentence reason = {}) {
+  return {file, std::move(reason), "/in/" + file};
+}
+
+// "a.txt > Bills", "b.txt > Old as c.txt"
+std::vector<std::string> places(const std::vector<SortingPlan>& rows) {
+  std::vector<std::string> places;
+  for (const SortingPlan& row : rows)
+    places.push_back(row.file + " > " + row.target_folder + (row.rename ? " as " + *row.rename : ""));
+  return places;
+}
+
+// "a.txt: already filed", "b.txt (Bills): It's a recipe."
+std::vector<std::string> reasons(const std::vector<LeftInPlaceItem>& items) {
+  std::vector<std::string> reasons;
+  for (const LeftInPlaceItem& item : items) {
+    const std::string folder = item.target_folder ? " (" + *item.target_folder + ")" : "";
+    reasons.push_back(item.file + folder + ": " + (item.reason ? item.reason->text : ""));
+  }
+  return reasons;
+}
+
+SortToPlan sort_of(std::initializer_list<const char*> files) {
+  SortToPlan sort;
+  for (const char* file : files) sort.files.push_back(input_file(file));
+  return sort;
+}
+
+TEST(SettledPlanTest, EachFileHasOnePlace) {
+  SortToPlan sort = sort_of({"a.txt", "b.txt", "c.txt", "d.txt", "caf\uFFFD.txt"});
+  PreviewRunState plan{
+      .rows = {row("a.txt", "A"), row("a.txt", "B"), row("b.txt", "B"), row("gone.txt", "B")},
+      .left_in_place = {left("b.txt", Sentence("first")), left("b.txt", Sentence("second")),
+                        left("gone.txt")},
+      .unclear = {"/in/d.txt"}};
+  plan.rows.push_back({"a.txt", "C", {}, {}, {}, {}});  // Of no file, as far as anybody knows.
+  const SettledPlan settled = settle_plan(plan, sort);
+  EXPECT_THAT(places(settled.rows), ElementsAre("a.txt > A"));
+  EXPECT_THAT(reasons(settled.left_in_place), ElementsAre("b.txt (B): first"));
+  const auto why = [&] {
+    std::vector<std::string> codes;
+    for (const LeftInPlaceItem& item : settle_plan(plan, sort).unanswered) codes.push_back(item.reason->code);
+    return codes;
+  };
+  EXPECT_THAT(why(), ElementsAre("sort.no_answer", "sort.unmatched", "sort.name_is_no_text"));
+  sort.scoped = true;
+  EXPECT_THAT(why(), ElementsAre("sort.not_meant", "sort.unmatched", "sort.name_is_no_text"));
+}
+
+// With a list of folders and without one.
+TEST(SettledPlanTest, WhatThePlanLeavesStaysAndMayGetANewName) {
+  const PreviewRunState plan{
+      .rows = {row("a.txt", "", "You asked to leave it."), row("b.txt", ""), row("Old/c.txt", "Old"),
+               named(row("d.txt", "", "It says so."), "Lease"), named(row("Old/e.txt", ""), "Letter.txt"),
+               named(row("Old/f.txt", "old/"), "Bill.txt"), named(row("g.txt", ""), "g.txt"),
+               named(row("h.txt", "h.txt"), "Recipe.txt"), row("i.txt", "Work")},
+      .left_in_place = {left("j.exe", Sentence("An installer."))}};
+  SortToPlan sort = sort_of(
+      {"a.txt", "b.txt", "Old/c.txt", "d.txt", "Old/e.txt", "Old/f.txt", "g.txt", "h.txt", "i.txt", "j.exe"});
+  sort.rename = true;
+  for (const bool is_listed : {false, true}) {
+    if (is_listed) sort.folders = FolderConstraint{{"Work", "Home"}, "Home", {}, false, true};
+    const SettledPlan settled = settle_plan(plan, sort);
+    EXPECT_THAT(places(settled.rows),
+                testing::UnorderedElementsAre("d.txt >  as Lease.txt", "Old/e.txt > Old as Letter.txt",
+                                              "Old/f.txt > Old as Bill.txt", "h.txt >  as Recipe.txt",
+                                              "i.txt > Work"));
+    EXPECT_THAT(reasons(settled.left_in_place),
+                ElementsAre("j.exe: An installer.", "a.txt: You asked to leave it.",
+                            "b.txt: " + std::string(kNoFolderNamed.text),
+                            "g.txt: " + std::string(kNoFolderNamed.text), "Old/c.txt: already filed"));
+  }
+  sort.rename = false;  // Models give new names also when nobody wants them.
+  EXPECT_THAT(places(settle_plan(plan, sort).rows), ElementsAre("i.txt > Work"));
+}
+
+TEST(SettledPlanTest, ARowWithoutGroundStaysAndSaysWhy) {
+  const std::string by_contents = "Sort by the actual contents";
+  const std::string with_roots = "Top-level folders:\n- Clients\n- Suppliers";
+  const std::string unread = "content was not available";
+  const struct {
+    const char* what;
+    SortingPlan row;
+    std::string prompt;
+    json::Value::Object facts;
+    std::string reason;        // A part of it; none when the row stands.
+    bool keeps_folder = true;  // For whoever takes the file in.
+  } rows[] = {
+      {"faces", row("a.JPG", "Ana", "the same person"), "", {}, "can't see who"},
+      {"bytes", row("caf\uFFFD.txt", "Work"), "", {}, "not valid text"},
+      {"who", row("a.jpg", "Ana", "who's in each photo"), "", {}, "can't see who"},
+      {"looks", row("a.jpg", "Ana", "Look-alike"), "", {}, "can't see who"},
+      {"surface", row("a.jpg", "Tablet", "my surface"), "", {}, ""},
+      {"holiday", row("a.jpg", "Italy", "holiday in 2023"), "", {}, ""},
+      {"faces in a text", row("a.txt", "Ana", "the same person"), "", {}, ""},
+
+      {"no content", row("a.pdf", "Work"), by_contents, {}, unread},
+      {"content", row("a.pdf", "Work"), by_contents, {{"hasContent", true}}, ""},
+      {"summary", row("a.pdf", "Work"), by_contents, {{"summary", "A lease"}}, ""},
+      {"blank summary", row("a.pdf", "Work"), by_contents, {{"summary", " "}}, unread},
+      {"name will do", row("a.pdf", "Work"), by_contents, {{"allowFilenameOnly", true}}, ""},
+      {"not this one", row("a.pdf", "Work"), by_contents, {{"contentRequired", false}}, ""},
+      {"only this one", row("a.pdf", "Work"), "", {{"contentRequired", true}}, unread},
+      {"no text in it", row("a.mov", "Work"), by_contents, {}, ""},
+      {"online", row("a.pdf", "Work"), by_contents, {{"readinessReason", "cloud_only"}}, "stored online"},
+      {"may not be read",
+       row("a.pdf", "Work"),
+       by_contents,
+       {{"readinessReason", "analysis_disabled"}},
+       "Turn on Analyze contents"},
+      {"perhaps a scan", row("a.jpg", "Photos"), by_contents, {{"readinessReason", "not_read"}}, unread},
+      {"no words in it", row("a.jpg", "Photos"), by_contents, {{"readinessReason", "read_failed"}}, ""},
+      {"a PDF without words",
+       row("a.pdf", "Work"),
+       by_contents,
+       {{"readinessReason", "read_failed"}},
+       unread},
+
+      {"other root", row("a.pdf", "Invoices"), with_roots, {}, "folder roots you requested", false},
+      {"leads up", row("a.pdf", "../Work"), "", {}, "names no folder", false},
+      {"not filled in", row("a.pdf", "Clients/{Client}"), "", {}, "folder roots you requested", false},
+
+      {"other customer",
+       row("a.pdf", "Clients/Kestrel"),
+       with_roots,
+       {{"summary", "\nProposal for Halden"}},
+       "does not establish Kestrel as"},
+      {"customer", row("a.pdf", "Clients/Kestrel"), with_roots, {{"summary", "\nLetter to Kestrel"}}, ""},
+  };
+  for (const auto& [what, planned, prompt, facts, reason, keeps_folder] : rows) {
+    SCOPED_TRACE(what);
+    SortToPlan sort;
+    sort.files.push_back(input_file(planned.file, facts));
+    sort.prompt = prompt;
+    const SettledPlan settled = settle_plan({.rows = {planned}}, sort);
+    if (reason.empty()) {
+      EXPECT_THAT(settled.rows, ElementsAre(planned));
+      continue;
+    }
+    EXPECT_THAT(settled.rows, SizeIs(0));
+    ASSERT_THAT(settled.left_in_place, SizeIs(1));
+    EXPECT_THAT(settled.left_in_place[0].reason->text, HasSubstr(reason));
+    EXPECT_EQ(settled.left_in_place[0].target_folder,
+              keeps_folder ? std::optional(planned.target_folder) : std::nullopt);
+  }
+}
+
+TEST(SettledPlanTest, WhatTheIndexKnowsCountsAsContent) {
+  SortToPlan sort = sort_of({"a.pdf", "b.pdf", "c.pdf"});
+  const FilePromptContext kestrel{{{"Kestrel Mining", "organization"}}, std::nullopt};
+  sort.contexts = {{"/in/a.pdf", kestrel}, {"/in/b.pdf", kestrel}};
+  sort.prompt = "Sort by the actual contents";
+  const PreviewRunState plan{.rows = {row("a.pdf", "Clients/Kestrel Mining"), row("b.pdf", "Clients/Halden"),
+                                      row("c.pdf", "Letters")}};
+  const SettledPlan settled = settle_plan(plan, sort);
+  EXPECT_THAT(places(settled.rows), ElementsAre("a.pdf > Clients/Kestrel Mining"));
+  EXPECT_THAT(settled.left_in_place, SizeIs(2));
+}
+
+TEST(SettledPlanTest, AFileThatLiesWellIsNotMoved) {
+  const FolderConstraint list{{"Finance", "Other"}, "Other", {}, false, true};
+  FolderConstraint strict = list;
+  strict.strict = true;
+  const struct {
+    const char* file;
+    const char* target;
+    std::optional<FolderConstraint> folders;
+    bool is_filed;
+  } rows[] = {
+      {"Finance/Taxes/a.txt", "finance\\taxes/", {}, true},
+      {"Finance/2024/a.txt", "Finance", {}, false},
+      {"Finance/2024/a.txt", "Finance", list, true},
+      {"Finance/2024/a.txt", "Finance", strict, false},
+      {"Finance/a.txt", "Finance/2024", list, false},
+      {"Finance/a.txt", "Other", list, true},
+      {"Finance/a.txt", "Elsewhere", list, true},
+      {"Downloads/a.txt", "Other", list, false},
+      {"a.txt", "Finance", list, false},
+  };
+  for (const auto& [file, target, folders, is_filed] : rows) {
+    SCOPED_TRACE(std::string(file) + " " + target);
+    SortToPlan sort = sort_of({file, "Somewhere/b.txt"});
+    sort.folders = folders;
+    const SettledPlan settled = settle_plan({.rows = {row(file, target)}}, sort);
+    EXPECT_EQ(settled.already_filed, is_filed ? 1u : 0u);
+    EXPECT_THAT(settled.rows, SizeIs(is_filed ? 0 : 1));
+    if (is_filed) EXPECT_EQ(settled.left_in_place.at(0).reason, Sentence(kAlreadyFiled));
+
+    sort.rename = true;
+    const SettledPlan renamed = settle_plan({.rows = {named(row(file, target), "b.txt")}}, sort);
+    ASSERT_THAT(renamed.rows, SizeIs(1));
+    if (is_filed) EXPECT_EQ(renamed.rows[0].target_folder + "/a.txt", file);
+  }
+}
+
+}  // namespace
+}  // namespace quorva
