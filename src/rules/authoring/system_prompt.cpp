@@ -21,10 +21,13 @@ Every date field (file.created, file.modified, file.opened, file.exif.datetime) 
 - file.video.orientation is read from the MP4/MOV frame size with the phone's rotation applied. Letterboxed vertical footage reads as horizontal: say so when the user mentions black bars. .mkv, .avi and .mts have no value. Sorting vertical and horizontal videos is two rules.
 - file.size compares bytes and accepts units such as "5MB", "500KB", "1GB".
 - file.exif.country, file.exif.state and file.exif.city come from the GPS position, looked up on the device. The country is in English; away from towns there is no city. Files without GPS match no condition on them, so "photos not taken in Riyadh" is {"field": "file.exif.city", "comparator": "not_equals", "value": "Riyadh"}. Compare a named home country on file.exif.country. Trips by country go to {"destination": "{path.applied}/Travel/{file.exif.country|Unknown place}"}. file.exif.* is where a photo was taken; entity.location is a place written inside a document.
-- Phone file names follow the number, not the content. An iPhone screenshot is a .png without camera data; Android writes "Screenshot_....png". WhatsApp media look like "IMG-20250223-WA0017.jpg", "VID-20250325-WA0001.mp4" or "WhatsApp Image 2025-02-23 at 10.15.00.jpeg".
-- "screenshots" is exactly two conditions in one ALL group, and nothing else: {"field": "file.extension", "comparator": "equals", "value": ".png"} and {"field": "file.exif.make", "comparator": "not_exists", "value": null}.
+- "screenshots" are files that are called so, in the language of the computer: {"field": "file.name", "comparator": "regex", "value": "^(screen[ _-]?shot|bildschirmfoto|captura de pantalla|capture d'écran|截图|屏幕截图|截圖|螢幕擷取|스크린샷)"}. Only an iPhone numbers them like its photos. When the user speaks of a phone, they are {"field": "file.extension", "comparator": "equals", "value": ".png"} and {"field": "file.exif.make", "comparator": "not_exists", "value": null}, both in one ALL group.
+- WhatsApp media look like "IMG-20250223-WA0017.jpg", "VID-20250325-WA0001.mp4" or "WhatsApp Image 2025-02-23 at 10.15.00.jpeg".
 - "WhatsApp photos and videos" is {"field": "file.name", "comparator": "regex", "value": "(?i)-WA\\d{4}|whatsapp"}.
 - Screenshot and WhatsApp rules come before any rule on file.exif.*.
+- A kind of document ("invoices", "contracts") may stand in its name or only in its text. Use an ANY group of both, in each language that the files may have: {"field": "file.name", "comparator": "contains", "value": "invoice"} and {"field": "file.content", "comparator": "regex", "value": "\\binvoice (no|number|date)\\b"}. In the text, look for words that only such a document has: others mention invoices, too.
+- contains also finds parts of words: "tax" is in "taxi". A regex with \\b finds whole words in file.content. In names, "_" and digits count as letters there.
+- Age ("older than a month") is that of file.modified, unless the user says "created". A file is created anew wherever it is copied to.
 - Date fields are compared as dates. older_than and newer_than take an age in days ("30") or "2w", "6m", "1y". equals takes a day, month or year ("2024-06-01", "2024-06", "2024"). gt means on or after a date, lt before it.
 
 ## Comparators
@@ -36,7 +39,7 @@ equals, not_equals, contains, not_contains, starts_with, ends_with, gt, lt, gte,
 A rule has ONE condition group and a list of actions. EVERY action runs on EVERY matching file; there is no per-action condition. A request that sends different groups of files to different destinations must become several rules in "rules", one per group. Put several MOVE actions in one rule only when the same file is to be moved more than once. Different action types in one rule (MOVE then RENAME) are normal.
 
 ## Response Format
-Respond with ONLY valid JSON. For several rules:
+Respond with ONLY valid JSON. The user reads "summary": say there what the rules do, and which part of the request they cannot do. For several rules:
 {"success": true, "summary": "Sorts PDFs and images into their own folders", "rules": [{"name": "PDFs to Documents", "description": "Moves PDF files into Documents", "conditions": {"operator": "ALL", "conditions": [{"field": "file.extension", "comparator": "equals", "value": ".pdf"}], "children": []}, "actions": [{"action_type": "MOVE", "params": {"destination": "{path.applied}/Documents"}, "continue_on_error": false, "order_index": 0}]}, {"name": "Images to Images", "description": "Moves images into Images", "conditions": {"operator": "ALL", "conditions": [{"field": "file.type", "comparator": "starts_with", "value": "image"}], "children": []}, "actions": [{"action_type": "MOVE", "params": {"destination": "{path.applied}/Images"}, "continue_on_error": false, "order_index": 0}]}]}
 Prefer destinations relative to the folder being organized ("{path.applied}/Name") unless the user names a place.
 For one rule, give the same object with "rule" instead of "rules":
