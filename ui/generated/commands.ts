@@ -208,7 +208,7 @@ export interface Commands {
   publish_rule_pack: { args: { token: string; data: Json }; result: Json };
   recheck_set_aside: { args: { basePath: string; criteria: SetAsideCriteria; paths: string[] }; result: string[] };
   record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
-  refine_rule: { args: { rule: SentRule; refinementPrompt: string }; result: AIRuleGenerationResult };
+  refine_rule: { args: { rule: SentRule; others?: SentGeneratedRule[] | null; refinementPrompt: string }; result: AIRuleGenerationResult };
   register: { args: { email: string; password: string; firstName: string; lastName: string }; result: TokenResponse };
   relaunch_for_update: { args: None; result: null };
   relay_disconnect: { args: None; result: null };
@@ -1324,6 +1324,17 @@ export type GeneratedRule = {
   conditions: ConditionGroup;
   actions: Action[];
   trigger_type?: string;
+  number?: number;
+};
+
+export type SentGeneratedRule = {
+  name?: string | null;
+  description?: string | null;
+  conditions?: SentConditionGroup;
+  actions?: SentAction[];
+  trigger_type?: string | null;
+  rename_examples?: Json | null;
+  number?: number | null;
 };
 
 export type GraphData = {

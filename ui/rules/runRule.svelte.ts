@@ -1,20 +1,23 @@
-// The one way in which a page runs a rule: it looks first at what the rule would do, and asks before more than a few
-// files move. The questions are drawn by RunQuestions.svelte, over whichever page is open.
+// The one way in which a page runs rules, one after another: it looks first at what they would do, and asks before more
+// than a few files move. The questions are drawn by RunQuestions.svelte, over whichever page is open.
 //
-//   const result = await runRuleWithConfirmation({ ruleId, filePaths, rootPath, source, alsoTags, stop });
+//   const results = await runRulesWithConfirmation({ ruleIds, filePaths, rootPath, source, alsoTags, stop });
 import { analytics } from "../analytics/analytics";
-import { codeOf } from "../bridge/failure";
+import { codeOf, Failure } from "../bridge/failure";
+import { toast } from "../components/toast.svelte";
 import type {
   BroadMatchConfirmation,
   PhraseCode,
   RuleRunResult,
   RulesDryRunSummary,
 } from "../generated/commands";
+import { t } from "../text/language.svelte";
+import { say } from "../text/say";
 import { decideRuleRun } from "./runDecision";
 import type { RunStop } from "./runStop.svelte";
 
 export interface RuleRun {
-  ruleId: string;
+  ruleIds: string[];
   filePaths: string[];
   rootPath: string;
   source: string; // The page, for usage events.
@@ -44,48 +47,53 @@ export const ruleRun = {
   },
 };
 
-// Answers null when the person said no, or stopped it before it changed anything. Throws what the core refuses with.
-export async function runRuleWithConfirmation(run: RuleRun): Promise<RuleRunResult | null> {
-  const { ruleId, source } = run;
+// Answers one result for each rule, or null when the person said no, or stopped it before it changed anything. Throws
+// what the core refuses with.
+export async function runRulesWithConfirmation(run: RuleRun): Promise<RuleRunResult[] | null> {
+  const { ruleIds, source } = run;
   try {
     const verdict = await checkRuleRun(run);
     if (verdict === "declined") return null;
+    if (ruleIds.length > 1) return await executeAll(run);
     if (verdict === "run") {
       const result = await execute("execute_rule", run);
-      if (result?.status !== "needs_confirmation" || !result.broadMatch) return result;
+      if (result?.status !== "needs_confirmation" || !result.broadMatch) return result && [result];
       if (!(await confirmBroadMatch(run, result.ruleName, result.broadMatch))) return null;
     }
-    return await execute("execute_rule_confirmed", run);
+    const result = await execute("execute_rule_confirmed", run);
+    return result && [result];
   } catch (failure) {
     const reason = kBusy.get(codeOf(failure));
-    if (reason) analytics.track("automation_run_refused_busy", { source, rule_id: ruleId, reason });
+    if (reason) analytics.track("automation_run_refused_busy", { source, rule_id: ruleIds[0], reason });
     throw failure;
   }
 }
 
 // The same, told as usage events from its start to its end.
-export async function runRuleAndTrack(
+export async function runRulesAndTrack(
   run: RuleRun,
   facts: { include_subfolders: boolean; trigger?: string },
 ) {
-  const about = { source: run.source, rule_id: run.ruleId, ...facts };
+  const about = { source: run.source, rule_id: run.ruleIds[0], ...facts };
   const file_count = run.filePaths.length;
   const startedAt = Date.now();
   analytics.trackAutomationRunStarted({ ...about, file_count });
   try {
-    const result = await runRuleWithConfirmation(run);
-    if (!result) return null;
+    const results = await runRulesWithConfirmation(run);
+    if (!results) return null;
+    const sum = (count: (result: RuleRunResult) => number) =>
+      results.reduce((all, result) => all + count(result), 0);
     analytics.trackAutomationRunCompleted({
       ...about,
-      files_processed: result.filesProcessed,
-      files_matched: result.filesMatched,
-      files_failed: result.filesFailed,
-      files_missing: result.filesMissing,
-      files_already_processed: result.filesAlreadyProcessed,
-      rules_run: 1,
+      files_processed: sum((result) => result.filesProcessed),
+      files_matched: sum((result) => result.filesMatched),
+      files_failed: sum((result) => result.filesFailed),
+      files_missing: sum((result) => result.filesMissing),
+      files_already_processed: sum((result) => result.filesAlreadyProcessed),
+      rules_run: results.length,
       duration_ms: Date.now() - startedAt,
     });
-    return result;
+    return results;
   } catch (failure) {
     analytics.trackAutomationRunFailed(failure, { ...about, file_count });
     throw failure;
@@ -97,34 +105,48 @@ export function hasTagAction({ actions }: { actions?: { actionType: string }[] }
 }
 
 function execute(command: "execute_rule" | "execute_rule_confirmed", run: RuleRun) {
-  const { ruleId, filePaths, rootPath, stop } = run;
+  const { ruleIds, filePaths, rootPath, stop } = run;
   return stop.follow(
     command,
-    { ruleId, filePaths, rootPath },
+    { ruleId: ruleIds[0]!, filePaths, rootPath },
     ({ status }) => status !== "needs_confirmation",
   );
 }
 
+async function executeAll({ ruleIds, filePaths, rootPath, stop }: RuleRun): Promise<RuleRunResult[] | null> {
+  const args = { ruleIds, filePaths, rootPath };
+  const ran = await stop.follow("execute_rules", args, ({ results }) => results.length > 0);
+  if (!ran) return null;
+  const { results, errorMessage, errorMessagePhrase } = ran;
+  if (errorMessage && results.length === 0) throw new Failure({ error: errorMessage, ...errorMessagePhrase });
+  if (errorMessage) {
+    const error = say(errorMessage, errorMessagePhrase);
+    toast.warning(t("uiux.folders.copy.spaces.runAutomationsRuleSkipped", { error }));
+  }
+  return results;
+}
+
 async function checkRuleRun(run: RuleRun): Promise<"run" | "approved" | "declined"> {
-  const { ruleId, filePaths, rootPath, source } = run;
+  const { ruleIds, filePaths, rootPath, source } = run;
   ++checks;
   try {
     const preview = await run.stop
-      .follow("execute_rules_dry_run", { ruleIds: [ruleId], filePaths, rootPath })
-      .catch(
-        (failure) => void console.error("Rule preview failed, running with the engine guard only:", failure),
-      );
+      .follow("execute_rules_dry_run", { ruleIds, filePaths, rootPath })
+      .catch((failure) => {
+        if (ruleIds.length > 1) throw failure; // The core asks about single rules only.
+        console.error("Rule preview failed, running with the engine guard only:", failure);
+      });
     if (preview === null) return "declined";
     if (!preview || decideRuleRun(preview).kind !== "confirm") return "run";
     const facts = {
       source,
       trigger: "manual",
-      rule_id: ruleId,
+      rule_id: ruleIds[0],
       files_moved: preview.filesMoved,
       destination_count: preview.destinationCount,
       source_folder_count: preview.sourceFolderCount,
       file_count: filePaths.length,
-      rule_count: 1,
+      rule_count: ruleIds.length,
     };
     analytics.track("automation_confirm_shown", facts);
     const isYes = await ask({ kind: "preview", preview, run });
@@ -139,7 +161,7 @@ async function checkRuleRun(run: RuleRun): Promise<"run" | "approved" | "decline
 async function confirmBroadMatch(run: RuleRun, ruleName: string, broadMatch: BroadMatchConfirmation) {
   const facts = {
     source: run.source,
-    rule_id: run.ruleId,
+    rule_id: run.ruleIds[0],
     files_matched: broadMatch.filesToChange,
     file_count: broadMatch.filesEvaluated,
     folders: broadMatch.destinationFolders,

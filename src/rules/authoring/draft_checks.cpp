@@ -59,7 +59,8 @@ std::vector<GeneratedRule> one_rule_for_each_destination(const GeneratedRule& ru
          .conditions = {.conditions = {group.conditions[place]}},
          .actions = {moves[place]},
          .trigger_type = rule.trigger_type,
-         .rename_examples = {}});
+         .rename_examples = {},
+         .number = place == 0 ? rule.number : std::nullopt});
   }
   return rules;
 }
@@ -109,6 +110,7 @@ bool speaks_of_duplicates(const GeneratedRule& rule) {
 
 std::vector<Sentence> problems_of(const GeneratedRule& rule) {
   std::vector<Sentence> problems;
+  if (rule.is_dropped()) return problems;
   if (rule.actions.empty()) problems.emplace_back(kDraftHasNoActions);
   if (group_matches_every_file(rule.conditions)) {
     problems.emplace_back(speaks_of_duplicates(rule) ? kClaimsDuplicates : kDraftTakesEveryFile);

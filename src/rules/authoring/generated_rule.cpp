@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "base/number_text.h"
 #include "base/text.h"
 #include "llm/protocol/reply.h"
 #include "rules/language/canonical.h"
+#include "rules/language/values.h"
 #include "rules/language/vocabulary.h"
 
 namespace quorva::rules {
@@ -24,6 +26,11 @@ void read_trigger_type(json::Source& in, std::optional<std::string>& trigger) {
   const std::string word = replace_each(ascii_lower(trim(in.read<std::string>())), '-', '_');
   if (word == "on_change" || word == "onchange") trigger = "on_change";
   if (word == "manual") trigger = word;
+}
+
+void read_number(json::Source& in, std::optional<size_t>& number) {
+  const auto written = json_scalar_to_string(in.read<json::Value>());
+  number = parse_number<size_t>(written.value_or(""));
 }
 
 // A block that is never closed runs to the end.
@@ -96,6 +103,7 @@ const json::Record GeneratedRule::record{
         .omit_empty()
         .read_by<read_trigger_type>(),
     json::field("rename_examples", &GeneratedRule::rename_examples).defaulted().never_written(),
+    json::field("number", &GeneratedRule::number).defaulted().omit_empty().read_by<read_number>(),
 };
 
 const json::Record RuleSuggestion::record{

@@ -20,7 +20,10 @@ struct GeneratedRule {
   std::vector<Action> actions;
   std::optional<std::string> trigger_type;  // "on_change" or "manual".
   std::optional<json::Value> rename_examples;
+  std::optional<size_t> number;  // Of the rule that this one changes, counted from 1.
   static const json::Record record;
+
+  bool is_dropped() const { return number && actions.empty(); }
 };
 
 struct RuleSuggestion {

@@ -50,7 +50,7 @@ struct Draft {
 
 void refuse_if_empty(const Draft& draft, std::string_view explanation) {
   const auto is_empty = [](const GeneratedRule& rule) {
-    return rule.conditions.is_empty() && rule.actions.empty();
+    return rule.conditions.is_empty() && rule.actions.empty() && !rule.number;
   };
   if (!std::ranges::all_of(draft.rules, is_empty)) return;
   if (explanation.empty()) throw Error(kNoRule);
@@ -97,11 +97,15 @@ void refuse_if_declined(const Draft& first, const Repair& repair) {
   throw Error(kModelDeclines, {{"words", why}});
 }
 
+void set_rules(AIRuleGenerationResult& result, const std::vector<GeneratedRule>& rules) {
+  result.rule = rules.front();
+  result.rules = rules.size() > 1 ? std::optional(rules) : std::nullopt;
+}
+
 AIRuleGenerationResult result_of(AIRuleGenerationResult reply, const Draft& draft) {
   reply.success = true;
   reply.error.reset();
-  reply.rule = draft.rules.front();
-  reply.rules = draft.rules.size() > 1 ? std::optional(draft.rules) : std::nullopt;
+  set_rules(reply, draft.rules);
   reply.warnings = draft.problems;
   reply.matches_every_file = draft.any_rule(group_matches_every_file) ? std::optional(true) : std::nullopt;
   return reply;
@@ -135,6 +139,26 @@ AIRuleGenerationResult write_rules(LLMService& models, const LLMRequest& request
   return result_of(std::move(reply), draft);
 }
 
+// What the model doesn't speak of stays.
+std::vector<GeneratedRule> with_changes(std::vector<GeneratedRule> rules,
+                                        const std::vector<GeneratedRule>& changes) {
+  for (const GeneratedRule& change : changes) {
+    const auto old = std::ranges::find_if(rules, [&](const GeneratedRule& rule) {
+      return rule.number && (change.number ? rule.number == change.number : rule.name == change.name);
+    });
+    if (old == rules.end()) {
+      rules.push_back(change);
+      rules.back().number.reset();
+    } else {
+      const auto number = old->number;
+      *old = change;
+      old->number = number;
+    }
+  }
+  std::erase_if(rules, std::mem_fn(&GeneratedRule::is_dropped));
+  return rules;
+}
+
 }  // namespace
 
 AIRuleGenerationResult generate_rule_from_prompt(LLMService& models, const std::string& prompt,
@@ -142,12 +166,34 @@ AIRuleGenerationResult generate_rule_from_prompt(LLMService& models, const std::
   return write_rules(models, request_for_rules(TaskType::kRuleGenerate, prompt), "AI rule result", run);
 }
 
-AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule, const std::string& refinement,
-                                   const Run& run) {
-  const std::string question =
-      fmt::format("Here is an existing rule:\n{}\n\nPlease modify it according to:\n{}",
-                  json::to_json_string_indented(rule), refinement);
-  return write_rules(models, request_for_rules(TaskType::kRuleRefine, question), "refinement result", run);
+AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule,
+                                   const std::optional<std::vector<GeneratedRule>>& others,
+                                   const std::string& refinement, const Run& run) {
+  const auto ask_with = [&](const std::string& question) {
+    return write_rules(models, request_for_rules(TaskType::kRuleRefine, question), "refinement result", run);
+  };
+  if (!others || others->empty()) {
+    return ask_with(fmt::format("Here is an existing rule:\n{}\n\nPlease modify it according to:\n{}",
+                                json::to_json_string_indented(rule), refinement));
+  }
+  GeneratedRule first;
+  first.name = rule.name;
+  first.description = rule.description;
+  first.conditions = rule.conditions;
+  first.actions = rule.actions;
+  std::vector<GeneratedRule> rules = {std::move(first)};
+  rules.insert(rules.end(), others->begin(), others->end());
+  for (size_t place = 0; place < rules.size(); ++place) rules[place].number = place + 1;
+  AIRuleGenerationResult result = ask_with(fmt::format(
+      "Here are existing rules:\n{}\n\nPlease modify them according to:\n{}\n\nReturn only the rules that "
+      "change, each with its \"number\", and new ones without a number. The others stay as they are. To drop "
+      "a "
+      "rule, return it with \"actions\": [].",
+      json::to_json_string_indented(rules), refinement));
+  rules = with_changes(std::move(rules), result.all_rules());
+  if (rules.empty()) throw Error(kNoRule);
+  set_rules(result, rules);
+  return result;
 }
 
 std::string explain_rule(LLMService& models, const Rule& rule, const Run& run) {

@@ -15,8 +15,11 @@ namespace quorva::rules {
 // The draft is checked, and the model gets one try to mend it. What is still wrong then is in `warnings`.
 AIRuleGenerationResult generate_rule_from_prompt(LLMService& models, const std::string& prompt,
                                                  const Run& run);
-AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule, const std::string& refinement,
-                                   const Run& run);
+// `others` came from the same request. The result has all of them as they are then, each with the number that
+// it had here, and new ones without.
+AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule,
+                                   const std::optional<std::vector<GeneratedRule>>& others,
+                                   const std::string& refinement, const Run& run);
 
 std::string explain_rule(LLMService& models, const Rule& rule, const Run& run);
 

@@ -7,6 +7,7 @@
 #include "rules/authoring/pack_records.h"
 #include "rules/authoring/rule_writer.h"
 #include "rules/authoring/system_prompt.h"
+#include "tests/rules/written.h"
 #include "tests/sort/with_model.h"
 
 namespace quorva::rules {
@@ -194,6 +195,34 @@ TEST_F(RuleWriter, WhatIsNoRuleIsRefusedWithItsReason) {
   for (const auto& given : kCases) {
     EXPECT_THAT([&] { write(given.first); }, ThrowsMessage<Error>(HasSubstr(given.second)));
   }
+}
+
+TEST_F(RuleWriter, ARefinementKeepsTheRulesThatItIsNotAbout) {
+  const auto to = [](const char* folder, const char* number) {
+    return fmt::format(
+        R"({{"name": "{0}", {1}"conditions": [{{"field": "ext", "op": "is", "value": ".{0}"}}], "actions": [{{"type": "MOVE", "params": {{"destination": "{0}"}}}}]}})",
+        folder, number);
+  };
+  const auto names_after = [&](const std::string& changes) {
+    answer(fmt::format(R"({{"success": true, "rules": [{}]}})", changes));
+    const Rule first = rule_of({{"file.extension", "equals", ".pdf"}}, {move_to("Docs")});
+    const GeneratedRule other{.name = "Zips", .conditions = first.conditions, .actions = first.actions};
+    std::string names;
+    for (const GeneratedRule& rule :
+         refine_rule(models, first, {{other}}, "Finances, not Money", quorva::Run()).all_rules())
+      names += fmt::format("{}{} ", *rule.name, rule.number.value_or(0));
+    return names;
+  };
+  const std::pair<std::string, const char*> kCases[] = {
+      {to("Money", R"("number": 1, )"), "Money1 Zips2 "},
+      {to("Money", R"("number": "2", )"), "Tidy1 Money2 "},
+      {to("Zips", ""), "Tidy1 Zips2 "},
+      {to("Music", ""), "Tidy1 Zips2 Music0 "},
+      {R"({"number": 1, "actions": []})", "Zips2 "},
+      {to("A", R"("number": 2, )") + "," + to("B", R"("number": 1, )"), "B1 A2 "},
+  };
+  for (const auto& [changes, names] : kCases) EXPECT_EQ(names_after(changes), names) << changes;
+  EXPECT_THROW(names_after(R"({"number": 1, "actions": []}, {"number": 2, "actions": []})"), Error);
 }
 
 TEST_F(RuleWriter, WhatFilesSayIsSentOnlyWithConsent) {

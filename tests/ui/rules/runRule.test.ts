@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { RulesDryRunSummary } from "../../../ui/generated/commands";
 import { displayPathUnder, isLargeChange, isOutsideRoot } from "../../../ui/rules/runDecision";
-import { ruleRun, runRuleWithConfirmation } from "../../../ui/rules/runRule.svelte";
+import { ruleRun, runRulesWithConfirmation } from "../../../ui/rules/runRule.svelte";
 import { RunStop } from "../../../ui/rules/runStop.svelte";
 import { repairStarterRules } from "../../../ui/rules/starterRules";
 import { refuse, startCore } from "../core";
@@ -27,8 +27,8 @@ test.each<[string, RulesDryRunSummary | null, boolean | undefined, string[]]>([
     execute_rule: () => (preview ? { status: "success" } : { status: "needs_confirmation", broadMatch: {} }),
     execute_rule_confirmed: () => ({ status: "success" }),
   });
-  const running = runRuleWithConfirmation({
-    ruleId: "r",
+  const running = runRulesWithConfirmation({
+    ruleIds: ["r"],
     filePaths: [],
     rootPath: "/in",
     source: "test",
@@ -39,7 +39,7 @@ test.each<[string, RulesDryRunSummary | null, boolean | undefined, string[]]>([
     await expect.poll(() => ruleRun.question).not.toBeNull();
     ruleRun.question!.resolve(answer);
   }
-  expect(await running).toEqual(answer === false ? null : { status: "success" });
+  expect(await running).toEqual(answer === false ? null : [{ status: "success" }]);
   expect(
     core.calls.map(({ command }) => command).filter((name) => /^execute_rule(_confirmed)?$/.test(name)),
   ).toEqual(runs);
@@ -62,8 +62,8 @@ test.each<[string, string, () => unknown, object | null]>([
         .then(() => stop.ask())
         .then(answer),
   });
-  const run = { ruleId: "r", filePaths: [], rootPath: "/in", source: "test", alsoTags: false, stop };
-  expect(await runRuleWithConfirmation(run)).toEqual(result);
+  const run = { ruleIds: ["r"], filePaths: [], rootPath: "/in", source: "test", alsoTags: false, stop };
+  expect(await runRulesWithConfirmation(run)).toEqual(result && [result]);
   const calls = core.calls.filter(({ command }) => /^(execute|cancel)_/.test(command));
   expect(calls.slice(-2).map(({ command }) => command)).toEqual([command, "cancel_sort_task"]);
   expect([stop.isPossible, stop.isAsked]).toEqual([false, false]);
@@ -79,8 +79,8 @@ test.each([
     execute_rule: () => refuse("Not now.", code),
     track_event() {},
   });
-  const run = { ruleId: "r", filePaths: [], rootPath: "/in", source: "test", alsoTags: false };
-  await expect(runRuleWithConfirmation({ ...run, stop: new RunStop() })).rejects.toThrow("Not now.");
+  const run = { ruleIds: ["r"], filePaths: [], rootPath: "/in", source: "test", alsoTags: false };
+  await expect(runRulesWithConfirmation({ ...run, stop: new RunStop() })).rejects.toThrow("Not now.");
   const refusals = core.calls.flatMap(({ args }) => {
     const { eventType, properties } = Object(args) as { eventType?: string; properties?: object };
     return eventType === "automation_run_refused_busy" ? [properties] : [];

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { SpaceChoice } from "../../../ui/pages/rules/editor/spaceChoice.svelte";
 import { changeSpace, loadSpaces, lookForFolders, spaces, withRules } from "../../../ui/spaces/spaces.svelte";
 import { refuse, startCore } from "../core";
+import { storedRule } from "../pages/rules/rule";
 import { space, spaceCommands } from "./space";
 
 test("changes that overlap build on each other, and one that fails holds up none", async () => {
@@ -33,7 +34,7 @@ test("saving an automatic rule changes the Spaces that were ticked, unticked or 
   const choice = new SpaceChoice("rule");
   [true, true, false].forEach((isChosen, place) => choice.choose(list[place]!, isChosen));
 
-  expect(await choice.attach(["rule", "companion"])).toEqual([
+  expect(await choice.attach(["rule", "companion"].map((id) => storedRule({ id })))).toEqual([
     expect.stringMatching(/of Locked .* disk full/),
   ]);
   expect(list.map(({ ruleIds, autoRunOnChange }) => [ruleIds.join(), autoRunOnChange])).toEqual([

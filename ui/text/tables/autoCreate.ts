@@ -13,7 +13,7 @@ export default {
   "companions.one": "{count} more rule will be saved too",
   "companions.other": "{count} more rules will be saved too",
   companionsHint:
-    "Preview and Run for Real use only the rule above. Each saved rule can be edited and previewed from Rules.",
+    "Preview, Run for Real and Save take all of these rules, one after another. Later, each can be edited under Rules.",
   conditionStat: "{matched} of {total} files",
   conditionsHelp: "What are conditions?",
   conditionsHint: "Files matching these conditions will be processed",
@@ -93,6 +93,8 @@ export default {
   "trigger.newSpaceFailed": "Could not add the folder: {error}",
   "trigger.staysAssigned":
     "This rule stays assigned to {names}, and runs whenever the rules there do, even by itself. To end that, untick it in Folders.",
+  "trigger.isNotRead":
+    "Quorva doesn't read the files in {name}, so this rule won't know what they say. Open that folder under Folders, and choose “Turn search indexing on”.",
   "trigger.noneChosen": "No folder is selected, so this rule will not run by itself.",
   "trigger.saveAnyway": "Select a folder, or save again to keep the rule like this.",
   turnOn: "Turn on",
@@ -129,10 +131,15 @@ export default {
   "comparator.startsWith": "starts with",
   "done.runNow": "Run on a folder",
   "done.running": "Running...",
-  "done.filesIn":
+  "done.title.one": "Rule saved",
+  "done.title.other": "{count} rules saved",
+  "done.filesIn.one":
     "This rule now runs by itself on new files in {names}. For files that are already there, run it on the folder.",
-  "done.subtitle": "Run it on a folder now to see it work. Nothing moves until you choose a folder.",
-  "done.summary": "Evaluated {evaluated}, matched {matched}, moved {processed}.",
+  "done.filesIn.other":
+    "These rules now run by themselves on new files in {names}. For files that are already there, run them on the folder.",
+  "done.subtitle.one": "Run it on a folder now to see it work. Nothing moves until you choose a folder.",
+  "done.subtitle.other":
+    "Run them on a folder now to see them work. Nothing moves until you choose a folder.",
   "error.dryRunFailed": "Preview failed: {error}",
   "error.executionFailed": "Execution failed: {error}",
   "error.generationFailed": "AI generation failed. Try a different prompt or build manually.",

@@ -78,7 +78,6 @@ export default {
     "Quorva will watch each selected folder and run this rule on new files. Saving turns watching on.",
   "rules.copy.autoCreate.untitledAutomation": "Untitled Rule",
   "rules.copy.autoCreate.done.failed": "Couldn't run the rule: {error}",
-  "rules.copy.autoCreate.done.title": "Rule saved",
   "rules.copy.autoCreate.done.viewAll": "Go to Rules",
   "rules.copy.autoCreate.error.draftNeedsFixes":
     "Quorva drafted this rule but could not make every part of it work: {problems} Fix the field above before saving.",

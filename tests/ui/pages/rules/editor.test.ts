@@ -1,20 +1,22 @@
 import { fireEvent, render, screen, within } from "@testing-library/svelte";
 import { expect, test } from "vitest";
-import type { Rule } from "../../../../ui/generated/commands";
+import type { Rule, Space } from "../../../../ui/generated/commands";
 import { Editor } from "../../../../ui/pages/rules/editor/editor.svelte";
 import { draftOf } from "../../../../ui/pages/rules/logic/draft";
+import { SpaceChoice } from "../../../../ui/pages/rules/editor/spaceChoice.svelte";
 import { Trial } from "../../../../ui/pages/rules/editor/trial.svelte";
 import EditorPage from "../../../../ui/pages/rules/EditorPage.svelte";
 import { loadIncludeSubfolders } from "../../../../ui/rules/runScope.svelte";
 import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
 import { navigate } from "../../../../ui/state/router.svelte";
+import { click } from "../../click";
 import { refuse, startCore } from "../../core";
 import { space, spaceCommands } from "../../spaces/space";
 import { storedRule } from "./rule";
 
 Element.prototype.scrollIntoView = () => {};
 
-const press = async (name: string) => fireEvent.click(await screen.findByRole("button", { name }));
+const press = async (name: string) => click(await screen.findByRole("button", { name }));
 
 test("a rule that failed to load cannot be saved over, and a save keeps what has no control", async () => {
   const hidden = {
@@ -45,6 +47,7 @@ test("a rule that failed to load cannot be saved over, and a save keeps what has
 
 test("further rules of one request are shown before they are saved with the first one's settings", async () => {
   const images = storedRule({
+    id: null,
     name: "Images",
     actions: [{ ...storedRule().actions[0]!, params: { to: "Pictures" } }],
   });
@@ -72,12 +75,118 @@ test("further rules of one request are shown before they are saved with the firs
   expect(saved).toEqual([]);
   await fireEvent.click(screen.getByRole("checkbox", { name: /Inbox/ }));
   await press("Save Rule");
-  await screen.findByText("Rule saved");
+  await screen.findByText("2 rules saved");
   const shared = { id: null, triggerType: "on_change", scopeFolderPath: "/in" };
   expect(saved).toMatchObject([
     { name: "Papers", ...shared },
     { name: "Images", ...shared },
   ]);
+});
+
+test("all rules of one request are tried, saved and run, and a refinement keeps those that it isn't about", async () => {
+  const rule = (name: string, extension: string) => ({
+    name,
+    description: `${extension} files`,
+    conditions: {
+      operator: "ALL",
+      conditions: [{ field: "file.extension", comparator: "is", value: extension }],
+    },
+    actions: storedRule().actions,
+  });
+  const [papers, zips, music] = [rule("Papers", ".pdf"), rule("Zips", ".zip"), rule("Music", ".mp3")];
+  const summary = "Rules can't count files.";
+  const previewed: [string, string[]][] = [];
+  const stored = new Map<string, Rule>();
+  const store = ({ rule }: { rule: Rule }) => {
+    const id = rule.id ?? `${stored.size + 1}`;
+    stored.set(id, rule);
+    return { rule: { ...rule, id }, warnings: [] };
+  };
+  const core = startCore({
+    get_setting: () => null,
+    select_directory: () => "/in",
+    list_known_finder_tags: () => [],
+    get_files_for_sorting: () => ({
+      files: [{ path: "/in/a.pdf" }, { path: "/in/b.zip" }],
+      truncated: false,
+    }),
+    generate_rule_from_prompt: () => ({ success: true, summary, rules: [papers, zips] }),
+    refine_rule: () => ({
+      success: true,
+      rules: [{ ...papers, number: 1 }, { ...zips, name: "Archives", number: 2 }, music],
+    }),
+    execute_rule_draft_dry_run({ rule, filePaths }: { rule: Rule; filePaths: string[] }) {
+      previewed.push([rule.name, filePaths]);
+      return {
+        ruleName: rule.name,
+        filesMatched: 1,
+        warnings: [],
+        conditionStats: [],
+        actionsPreview: [{ filePath: filePaths[0], actions: [] }],
+      };
+    },
+    create_rule: store,
+    update_rule: store,
+    execute_rules_dry_run: () => ({ filesMatched: 2, filesMoved: 2, warnings: [] }),
+    execute_rules: ({ ruleIds }: { ruleIds: string[] }) => ({
+      results: ruleIds.map((id) => ({ ruleName: stored.get(id)!.name, actionLogs: [], sessionId: id })),
+    }),
+  });
+  navigate("/automations/create?prompt=By%20kind");
+  render(EditorPage);
+  await press("Generate Rule");
+  await screen.findByText(summary);
+  await fireEvent.click(screen.getAllByRole("button", { name: "Browse" }).at(-1)!);
+  await screen.findByText("2 files found");
+  await press("Preview rule");
+  expect(await screen.findAllByText("1 file matched")).toHaveLength(2);
+  expect(previewed).toEqual([
+    ["Papers", ["/in/a.pdf", "/in/b.zip"]],
+    ["Zips", ["/in/b.zip"]],
+  ]);
+  await press("Run for Real");
+  await expect.poll(() => screen.queryAllByRole("button", { name: "Undo this run" })).toHaveLength(2);
+
+  await fireEvent.input(screen.getByRole("textbox", { name: /refine/ }), {
+    target: { value: "Zips are archives" },
+  });
+  await press("Refine");
+  await screen.findByText("Archives");
+  expect(core.calls.find(({ command }) => command === "refine_rule")?.args).toMatchObject({
+    rule: { name: "Papers" },
+    others: [{ name: "Zips" }],
+  });
+  await press("Save Changes");
+  await screen.findByText("3 rules saved");
+  expect([...stored].map(([id, { name }]) => [id, name])).toEqual([
+    ["1", "Papers"],
+    ["2", "Archives"],
+    ["3", "Music"],
+  ]);
+  await press("Run on a folder");
+  await screen.findByRole("heading", { name: "Archives" });
+});
+
+test("a folder that is added for a rule about what files say is read", async () => {
+  const known = space({ kgIngest: false });
+  const list = [known];
+  const core = startCore({
+    ...spaceCommands(list),
+    select_directory: () => "/letters",
+    create_space: (given: Partial<Space>) => list[list.push(space({ ...given, id: "letters" })) - 1],
+  });
+  await loadSpaces();
+  const choice = new SpaceChoice(null);
+  choice.choose(known, true);
+  await choice.addNew();
+  const action = { ...storedRule().actions[0]!, params: { destination: "{entity.sender|Unsorted}" } };
+  const notes = await choice.attach([storedRule({ actions: [action] })]);
+  const changed = core.calls.filter(({ command }) => command === "update_space");
+  expect(changed.map(({ args }) => (args as { space: Space }).space)).toMatchObject([
+    { id: "inbox", kgIngest: false },
+    { folderPath: "/letters", kgIngest: true },
+  ]);
+  expect(notes).toEqual([expect.stringMatching(/doesn't read the files in Inbox/)]);
 });
 
 test.each([
@@ -198,13 +307,13 @@ test("a preview that comes after an edit is not shown", async () => {
     get_rule: () => storedRule(),
     execute_rule_draft_dry_run() {
       if (isEdited) trial.dropPreview();
-      return { filesMatched: 1 };
+      return { filesMatched: 1, actionsPreview: [] };
     },
   });
   await Promise.all([editor.load(), loadIncludeSubfolders()]);
   await trial.previewDraft();
-  expect(trial.preview).toBeNull();
+  expect(trial.previews).toEqual([]);
   isEdited = false;
   await trial.previewDraft();
-  expect(trial.preview).not.toBeNull();
+  expect(trial.previews).toHaveLength(1);
 });

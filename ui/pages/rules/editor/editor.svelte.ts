@@ -17,6 +17,7 @@ import {
   draftOf,
   newDraft,
   ruleOf,
+  type Companion,
   type Draft,
 } from "../logic/draft";
 import { fieldLabel } from "../../../rules/words/labels";
@@ -24,8 +25,8 @@ import { refusedFields, type RefusedField } from "../logic/refusedFields";
 import { draftProblems, type Problem } from "../logic/validation";
 import { SpaceChoice } from "./spaceChoice.svelte";
 
-// What a refinement is about comes first: with it, the name often changes, too.
-const kRefinedParts = ["conditions", "actions", "name"] as const;
+// What a refinement is about comes first: with it, the name often changes, too. But what the model says, even before.
+const kRefinedParts = ["summary", "conditions", "actions", "name"] as const;
 export type RefinedPart = (typeof kRefinedParts)[number];
 
 type Work = "loading" | "generating" | "refining" | "saving" | "previewing" | "running";
@@ -42,7 +43,8 @@ export class Editor {
   draft = $state(newDraft());
   prompt = $state("");
   refinement = $state("");
-  companions = $state.raw<GeneratedRule[]>([]); // The further rules of one request.
+  summary = $state(""); // What the model says about the draft, such as what it could not do.
+  companions = $state.raw<Companion[]>([]); // The further rules of one request.
   saveNotes = $state.raw<string[]>([]);
   work = $state<Work | null>(null); // One thing at a time.
   banner = $state.raw<Banner | null>(null);
@@ -52,7 +54,7 @@ export class Editor {
   readonly spaceChoice: SpaceChoice;
 
   #folderOfTags = "";
-  #unedited = { draft: newDraft(), prompt: "" };
+  #unedited = { draft: newDraft(), prompt: "", companions: "[]" };
   #isCancelled = false;
   #isToldSo = false; // That a rule which is to run by itself has no folder for that.
 
@@ -76,11 +78,17 @@ export class Editor {
     return record(this.draft);
   }
 
+  // With those that came of the same request, in its order.
+  get rules(): Rule[] {
+    return [this.rule, ...this.companions.map((companion) => record(companionOf(this.draft, companion)))];
+  }
+
   get hasEdits(): boolean {
-    const { draft, prompt } = this.#unedited;
+    const { draft, prompt, companions } = this.#unedited;
     const isDraftEdited = Object.keys(editsOf(this.draft, draft)).length > 0;
     const hasWords = this.prompt !== prompt || !!this.refinement;
-    return isDraftEdited || hasWords || this.companions.length > 0 || this.spaceChoice.isEdited;
+    const areOthersEdited = JSON.stringify(this.companions) !== companions;
+    return isDraftEdited || hasWords || areOthersEdited || this.spaceChoice.isEdited;
   }
 
   // Whether something would be lost with it.
@@ -113,7 +121,7 @@ export class Editor {
     if (!prompt.trim()) return;
     await this.perform("generating", "autoCreate.error.generationFailedDetail", async () => {
       const reply = await askModel("generate", call("generate_rule_from_prompt", { prompt }));
-      const [first, ...others] = reply.rules?.length ? reply.rules : reply.rule ? [reply.rule] : [];
+      const [first, ...others] = rulesIn(reply);
       if (!reply.success || !first)
         return this.#declined("generate", reply, "autoCreate.error.generationFailed");
       Object.assign(this.draft, {
@@ -125,7 +133,7 @@ export class Editor {
       } satisfies Partial<Draft>);
       this.companions = others;
       this.stage = "editor";
-      this.#showWarnings(reply);
+      this.#showRemarks(reply);
     });
   }
 
@@ -142,22 +150,28 @@ export class Editor {
   async refine(): Promise<RefinedPart[]> {
     const refinementPrompt = this.refinement;
     if (!refinementPrompt.trim()) return [];
-    const before = refinedParts(this.rule);
+    const before = refinedParts(this);
     await this.perform("refining", "autoCreate.error.refinementFailedDetail", async () => {
-      const reply = await askModel("refine", call("refine_rule", { rule: this.rule, refinementPrompt }));
-      const rule = reply.rule ?? reply.rules?.[0];
+      const { rule: current, companions } = this;
+      const reply = await askModel(
+        "refine",
+        call("refine_rule", { rule: current, others: companions, refinementPrompt }),
+      );
+      const [rule, ...others] = rulesIn(reply);
       if (!reply.success || !rule)
         return this.#declined("refine", reply, "autoCreate.error.refinementFailed");
+      const ids = [this.draft.id, ...companions.map(({ id }) => id)];
+      if (rule.number) this.draft.id = ids[rule.number - 1] ?? null;
       if (rule.name) this.draft.name = rule.name;
       if (rule.description) this.draft.description = rule.description;
       this.draft.conditions = draftGroup(rule.conditions);
       if (rule.actions.length > 0) this.draft.actions = rule.actions.map(draftAction);
-      this.companions = [];
+      this.companions = others.map(({ number = 0, ...other }) => ({ ...other, id: ids[number - 1] }));
       this.refinement = "";
-      this.#showWarnings(reply);
+      this.#showRemarks(reply);
     });
     if (this.banner) return [];
-    const after = refinedParts(this.rule);
+    const after = refinedParts(this);
     return kRefinedParts.filter((part) => after[part] !== before[part]);
   }
 
@@ -172,10 +186,10 @@ export class Editor {
     await this.perform("saving", "autoCreate.error.saveFailed", async () => {
       this.hasChangedRule = !!this.draft.id;
       const source = this.draft.id ? "edit" : this.prompt ? "ai_prompt" : "manual";
-      const ids = [await this.storeDraft(), ...(await this.#storeCompanions())];
+      await this.store();
       const { conditions, actions, triggerType } = this.draft;
       if (triggerType === "on_change")
-        this.saveNotes = this.saveNotes.concat(await this.spaceChoice.attach(ids));
+        this.saveNotes = this.saveNotes.concat(await this.spaceChoice.attach(this.rules));
       analytics.track("rule_created", {
         source,
         condition_count: countConditions(conditions),
@@ -192,13 +206,22 @@ export class Editor {
     return !text;
   }
 
-  // From here on the draft is the stored rule, and each further save updates it. Answers its id.
-  async storeDraft(): Promise<string> {
+  // From here on these are stored rules, and each further save updates them. Answers their ids.
+  async store(): Promise<string[]> {
     const { id, warnings } = await store(this.rule);
-    this.saveNotes = warnings;
     this.draft.id = id;
+    const notes = new Set(warnings);
+    const companions: Companion[] = [];
+    for (const [place, rule] of this.rules.slice(1).entries()) {
+      const stored = await store(rule).catch((failure) => {
+        toast.error(t("autoCreate.error.saveFailed", { error: sayFailure(failure) }));
+      });
+      companions.push({ ...this.companions[place]!, id: stored?.id ?? rule.id });
+      stored?.warnings.forEach((warning) => notes.add(warning));
+    }
+    [this.companions, this.saveNotes] = [companions, [...notes]];
     this.#noteUnedited();
-    return id;
+    return this.rules.flatMap((rule) => rule.id ?? []);
   }
 
   // Does nothing while other work goes on. Answers whether the steps ran to their end; a failure is shown.
@@ -241,23 +264,8 @@ export class Editor {
   }
 
   #noteUnedited() {
-    this.#unedited = { draft: $state.snapshot(this.draft), prompt: this.prompt };
-  }
-
-  // Answers the ids of those that were stored.
-  async #storeCompanions(): Promise<string[]> {
-    const ids: string[] = [];
-    for (const companion of this.companions) {
-      try {
-        const { id, warnings } = await store(record(companionOf(this.draft, companion)));
-        ids.push(id);
-        this.saveNotes = [...new Set([...this.saveNotes, ...warnings])];
-      } catch (failure) {
-        toast.error(t("autoCreate.error.saveFailed", { error: sayFailure(failure) }));
-      }
-    }
-    this.companions = [];
-    return ids;
+    const companions = JSON.stringify(this.companions);
+    this.#unedited = { draft: $state.snapshot(this.draft), prompt: this.prompt, companions };
   }
 
   #declined(stage: string, { error, summary }: AIRuleGenerationResult, otherwise: TextKey) {
@@ -266,7 +274,8 @@ export class Editor {
     analytics.trackAiGenerationError(text, { stage });
   }
 
-  #showWarnings({ warnings, warningPhrases }: AIRuleGenerationResult) {
+  #showRemarks({ summary, warnings, warningPhrases }: AIRuleGenerationResult) {
+    this.summary = summary?.trim() ?? "";
     if (!warnings?.length) return;
     const problems = warnings.map((text, place) => say(text, warningPhrases?.[place]));
     this.banner = {
@@ -281,8 +290,10 @@ function problemText({ key, n = 0, field = "", type = "" }: Problem): string {
 }
 
 // As texts, to compare them. Ids don't count: the model's actions have none.
-function refinedParts({ name, description, conditions, actions }: Rule): Record<RefinedPart, string> {
+function refinedParts({ summary, rule }: Editor): Record<RefinedPart, string> {
+  const { name, description, conditions, actions } = rule;
   return {
+    summary,
     conditions: JSON.stringify(conditions),
     actions: JSON.stringify(actions.map(({ actionType, params }) => [actionType, params])),
     name: JSON.stringify([name, description]),
@@ -293,6 +304,10 @@ function editsOf(draft: Draft, unedited: Draft): Partial<Draft> {
   const isEdited = (key: string) =>
     JSON.stringify(draft[key as keyof Draft]) !== JSON.stringify(unedited[key as keyof Draft]);
   return Object.fromEntries(Object.entries(draft).filter(([key]) => isEdited(key)));
+}
+
+function rulesIn({ rule, rules }: AIRuleGenerationResult): GeneratedRule[] {
+  return rules?.length ? rules : rule ? [rule] : [];
 }
 
 function record(draft: Draft): Rule {

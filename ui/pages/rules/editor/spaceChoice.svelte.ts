@@ -3,7 +3,7 @@ import { SvelteMap } from "svelte/reactivity";
 import { sayFailure } from "../../../text/say";
 import { pickFolder } from "../../../bridge/pickFolder";
 import { toast } from "../../../components/toast.svelte";
-import type { Space } from "../../../generated/commands";
+import type { Rule, Space } from "../../../generated/commands";
 import { addSpace, changeSpace, spaces, withRules } from "../../../spaces/spaces.svelte";
 import { t } from "../../../text/language.svelte";
 
@@ -12,6 +12,7 @@ export class SpaceChoice {
 
   // Only what the person has ticked or unticked. So a Space that the page never showed keeps the rule.
   readonly #ticks = new SvelteMap<string, boolean>();
+  readonly #added = new Set<string>(); // Those that are new, by their ids.
 
   constructor(
     readonly editedRuleId: string | null,
@@ -44,22 +45,34 @@ export class SpaceChoice {
     this.isAdding = true;
     try {
       const folder = await pickFolder();
-      if (folder) this.choose(await addSpace(folder, { prompt: "", kgIngest: false }), true);
+      if (!folder) return;
+      const isKnown = spaces.all.some(({ folderPath }) => folderPath === folder);
+      const space = await addSpace(folder, { prompt: "", kgIngest: false });
+      if (!isKnown) this.#added.add(space.id);
+      this.choose(space, true);
     } catch (failure) {
       toast.error(t("autoCreate.trigger.newSpaceFailed", { error: sayFailure(failure) }));
+    } finally {
+      this.isAdding = false;
     }
-    this.isAdding = false;
   }
 
-  // A chosen Space begins to run its rules on new files. Answers a note for each Space that could not be changed.
-  async attach(ruleIds: string[]): Promise<string[]> {
+  // A chosen Space begins to run its rules on new files. Answers a note for each in which something is still missing.
+  async attach(rules: readonly Rule[]): Promise<string[]> {
+    const ruleIds = rules.flatMap(({ id }) => id ?? []);
+    const needReading = rules.some(({ actions }) => /\{[^{}]*entity\./i.test(JSON.stringify(actions)));
     const notes: string[] = [];
     for (const space of spaces.all) {
       const isChosen = this.isChosen(space);
       if (!isChosen && !this.#isAssigned(space)) continue;
+      // Whether older ones are read, the person has decided.
+      const isToBeRead = isChosen && needReading && this.#added.has(space.id);
+      if (isChosen && needReading && !isToBeRead && !space.kgIngest)
+        notes.push(t("autoCreate.trigger.isNotRead", { name: space.name }));
       await changeSpace(space.id, (stored) => ({
         ...withRules(stored, ruleIds, isChosen),
         autoRunOnChange: isChosen || stored.autoRunOnChange,
+        kgIngest: isToBeRead || stored.kgIngest,
       })).catch((failure) =>
         notes.push(
           t("uiux.rules.editor.spaceUpdateFailed", { name: space.name, error: sayFailure(failure) }),

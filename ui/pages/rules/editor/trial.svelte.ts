@@ -1,11 +1,16 @@
-// Trying the rule of the editor on a real folder: a preview of the draft, a run, and the undo of that.
+// Trying the rules of the editor on a real folder: a preview of the drafts, a run, and the undo of that.
 import { sayFailure } from "../../../text/say";
 import { pickFolder } from "../../../bridge/pickFolder";
 import { toast } from "../../../components/toast.svelte";
 import type { RuleDryRunResult, RuleRunResult } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
 import { FinishedRun } from "../../../rules/finishedRun.svelte";
-import { hasTagAction, runRuleAndTrack, runRuleWithConfirmation } from "../../../rules/runRule.svelte";
+import {
+  hasTagAction,
+  runRulesAndTrack,
+  runRulesWithConfirmation,
+  type RuleRun,
+} from "../../../rules/runRule.svelte";
 import {
   FolderTooLarge,
   listRunFiles,
@@ -22,8 +27,8 @@ export class Trial {
   folder = $state("");
   files = $state.raw<string[]>([]);
   listing = $state<"picking" | "scanning" | null>(null);
-  preview = $state.raw<RuleDryRunResult | null>(null);
-  finished = $state.raw<FinishedRun | null>(null);
+  previews = $state.raw<RuleDryRunResult[]>([]); // One for each rule, as are the runs.
+  finished = $state.raw<FinishedRun[]>([]);
   isPageOpen = true;
   readonly stop = new RunStop();
 
@@ -35,7 +40,12 @@ export class Trial {
   }
 
   get isIdle(): boolean {
-    return runScope.isLoaded && !this.listing && !this.#editor.work && !this.finished?.isUndoing;
+    return (
+      runScope.isLoaded &&
+      !this.listing &&
+      !this.#editor.work &&
+      !this.finished.some(({ isUndoing }) => isUndoing)
+    );
   }
 
   get canStart(): boolean {
@@ -45,7 +55,7 @@ export class Trial {
   // Also one that is still on its way.
   dropPreview() {
     this.#newestPreview();
-    this.preview = null;
+    this.previews = [];
   }
 
   async chooseFolder() {
@@ -55,7 +65,7 @@ export class Trial {
     this.listing = null;
     if (!folder) return;
     this.folder = folder;
-    this.finished = null;
+    this.finished = [];
     await this.#scan("autoCreate.error.scanFailed");
     if (this.folder) void this.#editor.suggestTagsOf(folder);
   }
@@ -69,11 +79,19 @@ export class Trial {
     const editor = this.#editor;
     if (!this.canStart || !editor.validate()) return;
     await editor.perform("previewing", "autoCreate.error.dryRunFailed", async () => {
-      this.preview = null;
+      this.previews = [];
       const isNewest = this.#newestPreview();
-      const asked = { rule: editor.rule, filePaths: this.files, rootPath: this.folder };
-      const preview = await this.stop.follow("execute_rule_draft_dry_run", asked);
-      if (isNewest()) this.preview = preview;
+      const previews: RuleDryRunResult[] = [];
+      let filePaths = this.files;
+      for (const rule of editor.rules) {
+        const asked = { rule, filePaths, rootPath: this.folder };
+        const preview = await this.stop.follow("execute_rule_draft_dry_run", asked);
+        if (!preview) return;
+        previews.push(preview);
+        const matched = new Set(preview.actionsPreview.map(({ filePath }) => filePath));
+        if (rule.stopOnMatch) filePaths = filePaths.filter((path) => !matched.has(path));
+      }
+      if (isNewest()) this.previews = previews;
     });
   }
 
@@ -81,55 +99,46 @@ export class Trial {
     const editor = this.#editor;
     if (!this.canStart || !editor.draft.enabled || !editor.validate()) return;
     await editor.perform("running", "autoCreate.error.executionFailed", async () => {
-      const ruleId = await editor.storeDraft();
-      const run = {
-        ruleId,
-        filePaths: this.files,
-        rootPath: this.folder,
-        alsoTags: hasTagAction(editor.draft),
-        stop: this.stop,
-      };
-      const result = await this.#outcome(runRuleWithConfirmation({ ...run, source: "create_page_test" }));
-      if (result) await this.#scan();
+      await editor.store();
+      const run = this.#runOf(this.files, this.folder, "create_page_test");
+      if (await this.#outcome(runRulesWithConfirmation(run))) await this.#scan();
     });
   }
 
   // On the last stage, on any folder.
   async runSaved() {
     const editor = this.#editor;
-    const ruleId = editor.draft.id;
-    if (!ruleId || !this.isIdle) return;
+    if (!editor.draft.id || !this.isIdle) return;
     await editor.perform("running", "uiux.rules.copy.autoCreate.done.failed", async () => {
       const rootPath = await pickFolder();
       if (!rootPath) return;
       const filePaths = await listRunFiles(rootPath);
-      const run = {
-        ruleId,
-        filePaths,
-        rootPath,
-        source: "create_page",
-        alsoTags: hasTagAction(editor.draft),
-        stop: this.stop,
-      };
-      await this.#outcome(runRuleAndTrack(run, { include_subfolders: runScope.includeSubfolders }));
+      const run = this.#runOf(filePaths, rootPath, "create_page");
+      await this.#outcome(runRulesAndTrack(run, { include_subfolders: runScope.includeSubfolders }));
     });
   }
 
-  async undo() {
-    await this.finished?.undo("automation_create");
+  async undo(run: FinishedRun) {
+    await run.undo("automation_create");
     await this.#scan();
   }
 
+  #runOf(filePaths: string[], rootPath: string, source: string): RuleRun {
+    const { rules } = this.#editor;
+    const ruleIds = rules.flatMap(({ id }) => id ?? []);
+    return { ruleIds, filePaths, rootPath, source, alsoTags: rules.some(hasTagAction), stop: this.stop };
+  }
+
   // Who has left the page meanwhile hears of the end by a toast.
-  async #outcome(running: Promise<RuleRunResult | null>) {
+  async #outcome(running: Promise<RuleRunResult[] | null>) {
     const withSubfolders = runScope.includeSubfolders;
-    const result = await running.catch((failure) => {
+    const results = await running.catch((failure) => {
       if (!this.isPageOpen) tell(failure, "autoCreate.error.executionFailed");
       throw failure;
     });
-    if (result) this.finished = new FinishedRun(result, withSubfolders);
-    if (result && !this.isPageOpen) tellOutcome(result);
-    return result;
+    if (results) this.finished = results.map((result) => new FinishedRun(result, withSubfolders));
+    if (!this.isPageOpen) results?.forEach(tellOutcome);
+    return results;
   }
 
   async #scan(failed: TextKey = "autoCreate.error.rescanFailed") {

@@ -6,7 +6,7 @@ import { toast } from "../../../components/toast.svelte";
 import type { Rule } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
 import { FinishedRun } from "../../../rules/finishedRun.svelte";
-import { hasTagAction, runRuleAndTrack } from "../../../rules/runRule.svelte";
+import { hasTagAction, runRulesAndTrack } from "../../../rules/runRule.svelte";
 import {
   FolderTooLarge,
   listRunFiles,
@@ -82,9 +82,9 @@ export class RunNow {
     this.step = "running";
     const { includeSubfolders } = runScope;
     try {
-      const result = await runRuleAndTrack(
+      const results = await runRulesAndTrack(
         {
-          ruleId: rule.id,
+          ruleIds: [rule.id],
           filePaths,
           rootPath,
           source: "automations_page",
@@ -93,6 +93,7 @@ export class RunNow {
         },
         { include_subfolders: includeSubfolders, trigger: this.#trigger },
       );
+      const result = results?.[0];
       if (result) {
         this.#show(rule, { finished: new FinishedRun(result, includeSubfolders) });
         if (!stop.onPage.isInSight) tellOutcome(result);

@@ -132,11 +132,16 @@ export function ruleOf(draft: Draft, untitled: string): Rule {
 }
 
 // A further rule of the same request. It shares the settings of the first.
-export function companionOf(draft: Draft, { name, description, conditions, actions }: GeneratedRule): Draft {
+export interface Companion extends GeneratedRule {
+  id?: string | null; // Once it is stored.
+}
+
+export function companionOf(draft: Draft, companion: Companion): Draft {
+  const { id = null, name, description, conditions, actions } = companion;
   return {
     ...draft,
     ...kUnedited,
-    id: null,
+    id,
     name: name ?? "",
     description: description ?? "",
     conditions: draftGroup(conditions),

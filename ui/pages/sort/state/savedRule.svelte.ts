@@ -5,7 +5,7 @@ import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import type { Rule } from "../../../generated/commands";
 import { FinishedRun } from "../../../rules/finishedRun.svelte";
-import { hasTagAction, runRuleAndTrack } from "../../../rules/runRule.svelte";
+import { hasTagAction, runRulesAndTrack } from "../../../rules/runRule.svelte";
 import { RunStop } from "../../../rules/runStop.svelte";
 import { tellOutcome } from "../../../rules/tellOutcome";
 import { t } from "../../../text/language.svelte";
@@ -50,9 +50,9 @@ export class SavedRule {
     const filePaths = files.map(({ path }) => path);
     [sort.error, sort.state] = [undefined, "sorting"];
     try {
-      const result = await runRuleAndTrack(
+      const results = await runRulesAndTrack(
         {
-          ruleId: rule.id,
+          ruleIds: [rule.id],
           filePaths,
           rootPath,
           source: "sort_page",
@@ -61,6 +61,7 @@ export class SavedRule {
         },
         { include_subfolders: includeSubfolders },
       );
+      const result = results?.[0];
       if (result) this.finished = new FinishedRun(result, includeSubfolders);
       if (result && sort.hasLeft) tellOutcome(result);
       sort.state = result ? "applied" : "selected";
