@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 #include <utility>
 
+#include "base/patterns.h"
 #include "base/text.h"
+#include "files/paths/file_names.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
 
@@ -30,13 +33,12 @@ std::string inexact_key(std::string_view reference) {
   return to_lower(without_accents(normalize_ref_key(with_plain_slashes(trim(reference)))));
 }
 
-// Behind "3. " or "- ", as lists begin.
+// "3. ", "- " or "(3) ", as lists begin.
+constinit const FixedPattern kListMark(R"(^[\s*_`"']*(?:[-*•–]|#\d+|[(\[#]?\d+[.:)\]])\s+(?=\S))");
+
 std::string_view without_list_mark(std::string_view name) {
-  const size_t digits = std::min(name.find_first_not_of("0123456789"), name.size());
-  const std::string_view rest = name.substr(digits);
-  const bool is_mark = digits > 0 ? rest.starts_with(". ") || rest.starts_with(") ")
-                                  : rest.starts_with("- ") || rest.starts_with("* ");
-  return is_mark ? trim(rest.substr(2)) : name;
+  const auto mark = kListMark->find(name);
+  return mark ? name.substr(mark->end) : name;
 }
 
 // Of a name or a path; empty where nothing can be left out.
@@ -44,6 +46,18 @@ std::string_view stem_of(std::string_view file) {
   const size_t dot = file.rfind('.');
   const size_t name = file.rfind('/') + 1;
   return dot == std::string_view::npos || dot <= name ? std::string_view() : file.substr(0, dot);
+}
+
+// Of each name in a path: then it doesn't matter which apostrophe, dash or blank was written. Empty when
+// nothing but an extension would be left.
+std::string letters_and_digits(std::string_view path) {
+  if (words(name_stem(path.substr(path.rfind('/') + 1))).empty()) return "";
+  std::string letters;
+  for (const std::string_view name : split(path, '/')) {
+    for (const std::string_view word : words(name)) letters += word;
+    letters += '/';
+  }
+  return letters;
 }
 
 void add(std::unordered_map<std::string, std::vector<size_t>>& table, std::string key, size_t id) {
@@ -86,34 +100,36 @@ const FileRefIndex::Ids* FileRefIndex::find(std::string_view file,
 const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, bool is_path) const {
   if (!inexact_) {
     inexact_.emplace();
-    for (const auto& [name, ids] : by_name_) {
-      const std::string key = inexact_key(name);
-      for (const size_t id : ids) {
-        add(inexact_->by_name, key, id);
-        add(inexact_->by_stem, std::string(stem_of(key)), id);
+    const auto add_all = [](Tables& tables, const Table& exact) {
+      for (const auto& [file, ids] : exact) {
+        const std::string key = inexact_key(file), stem(stem_of(key));
+        for (const size_t id : ids) {
+          add(tables[0], key, id);
+          add(tables[1], letters_and_digits(key), id);
+          add(tables[2], stem, id);
+          add(tables[3], letters_and_digits(stem), id);
+        }
       }
-    }
-    for (const auto& [path, ids] : by_path_) {
-      const std::string key = inexact_key(path);
-      for (const size_t id : ids) {
-        add(inexact_->by_path, key, id);
-        add(inexact_->by_path_stem, std::string(stem_of(key)), id);
-      }
+    };
+    add_all(inexact_->by_name, by_name_);
+    add_all(inexact_->by_path, by_path_);
+  }
+  const std::string keys[] = {inexact_key(reference), inexact_key(without_list_mark(reference))};
+  const auto find_in = [](const Tables& tables, size_t way, const std::string& key) {
+    const auto found = tables[way].find(way % 2 ? letters_and_digits(key) : key);
+    return found == tables[way].end() ? nullptr : &found->second;
+  };
+  for (size_t way = 0; way < std::tuple_size_v<Tables>; ++way) {
+    for (const std::string& key : keys) {
+      const bool has_folder = is_path || key.find('/') != std::string::npos;
+      if (const Ids* ids = find_in(has_folder ? inexact_->by_path : inexact_->by_name, way, key)) return ids;
     }
   }
-  const auto find_in = [](const Table& table, std::string_view key) {
-    const auto found = table.find(std::string(key));
-    return found == table.end() ? nullptr : &found->second;
-  };
-  for (const std::string& key : {inexact_key(reference), inexact_key(without_list_mark(trim(reference)))}) {
-    if (key.empty()) continue;
-    if (is_path || key.find('/') != std::string::npos) {
-      if (const Ids* ids = find_in(inexact_->by_path, key)) return ids;
-      if (const Ids* ids = find_in(inexact_->by_path_stem, key)) return ids;
-      continue;
-    }
-    if (const Ids* ids = find_in(inexact_->by_name, key)) return ids;
-    if (const Ids* ids = find_in(inexact_->by_stem, key)) return ids;
+  if (is_path || keys[1].find("../") != std::string::npos) return nullptr;
+  // The folders before it may be others, when only one file has the name.
+  const std::string name = keys[1].substr(keys[1].rfind('/') + 1);
+  for (const size_t way : {0, 1}) {
+    if (const Ids* ids = find_in(inexact_->by_name, way, name); ids && ids->size() == 1) return ids;
   }
   return nullptr;
 }

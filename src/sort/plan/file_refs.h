@@ -3,6 +3,7 @@
 // accents. A reference that fits two files means none: a plan never guesses.
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <optional>
 #include <span>
@@ -53,10 +54,11 @@ class FileRefIndex {
   Table by_name_;
   Table by_path_;  // Whole, and below the sorted folder.
 
-  // Made when the first reference fits nothing. By inexact_key() of names and paths, each
-  // also without extension.
+  // Made when the first reference fits nothing. By inexact_key(), by its letters and digits alone, and both
+  // once more without extension.
+  using Tables = std::array<Table, 4>;
   struct Inexact {
-    Table by_name, by_stem, by_path, by_path_stem;
+    Tables by_name, by_path;
   };
   mutable std::optional<Inexact> inexact_;
 };

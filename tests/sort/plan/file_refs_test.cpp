@@ -19,6 +19,12 @@ TEST(FileRefsTest, AReferenceMeansOneFileOrNone) {
                     input_file("only.txt"),
                     input_file(R"(two/odd\name.txt)"),
                     input_file("spaced.txt "),
+                    input_file("Capture d’écran 2024–05.png"),
+                    input_file("C++.txt"),
+                    input_file("C.txt"),
+                    input_file("a-b.txt"),
+                    input_file("a b.txt"),
+                    input_file("….pdf"),
                     json::Value(7),
                     json::Value::Object{{"name", "no path.txt"}}};
   const struct {
@@ -41,6 +47,15 @@ TEST(FileRefsTest, AReferenceMeansOneFileOrNone) {
       {"only.txt", "/in/gone.txt", {}},
       {"only.txt", "", "/in/only.txt"},
       {"spaced.txt", {}, "/in/spaced.txt "},
+      // Another apostrophe, dash or blank, and marks around it.
+      {"Capture d'écran 2024-05.png", {}, "/in/Capture d’écran 2024–05.png"},
+      {"Capture\u00a0d'ecran\u202f2024-05", {}, "/in/Capture d’écran 2024–05.png"},
+      {"**#3 Capture d'écran 2024-05.png**", {}, "/in/Capture d’écran 2024–05.png"},
+      {"Downloads/Capture d'écran 2024-05.png", {}, "/in/Capture d’écran 2024–05.png"},
+      {"c++", {}, "/in/C++.txt"},
+      {"c", {}, "/in/C.txt"},
+      {"a_b.txt", {}, {}},
+      {"pdf", {}, {}},
       // "\" separates only where no name has it.
       {R"(two\plan.txt)", {}, "/in/two/plan.txt"},
       {R"(.\only.txt)", {}, "/in/only.txt"},
