@@ -49,6 +49,18 @@ bool is_same_name(std::string_view one, std::string_view other) {
   return one == other || to_lower(one) == to_lower(other);
 }
 
+// The same for "Taxes & Fees" and "taxes and fees", in the languages of the pages.
+std::string folder_key(std::string_view path) {
+  constexpr std::string_view kAnd[] = {" and ", " und ", " et ", " y ",  " e ",
+                                       " 및 ",  " 和 ",  " 与 ", " 與 ", " 及 "};
+  std::string key = to_lower(path);
+  for (const std::string_view word : kAnd) {
+    for (size_t at = key.find(word); at != std::string::npos; at = key.find(word, at + 1))
+      key.replace(at, word.size(), " & ");
+  }
+  return key;
+}
+
 std::string_view without_dots_in_front(std::string_view name) {
   const size_t begin = name.find_first_not_of(". ");
   return begin == std::string_view::npos ? std::string_view() : name.substr(begin);
@@ -95,15 +107,15 @@ MeantPlaces::MeantPlaces(const SortToPlan& sort, std::span<const InputFile> file
 void MeantPlaces::add_folder(std::string_view folder) {
   std::string path;
   for (const std::string_view name : folder_segments(folder)) {
-    std::string key = join(to_lower(path), to_lower(name));
+    std::string key = folder_key(join(path, name));
     path = join(path, name);
     known_[std::move(key)].insert(std::string(name));
   }
 }
 
-// The folder that is there, when it is the only one that differs in nothing but letter case.
+// The folder that is there, when it is the only one that differs in nothing but letter case or "&" for "and".
 std::string MeantPlaces::known_name(const std::string& parent, std::string_view written) const {
-  const auto known = known_.find(join(to_lower(parent), to_lower(written)));
+  const auto known = known_.find(folder_key(join(parent, written)));
   if (known == known_.end() || known->second.contains(written) || known->second.size() > 1)
     return std::string(written);
   return *known->second.begin();
@@ -122,7 +134,7 @@ std::optional<std::string> MeantPlaces::folder_of(std::string_view written, cons
 
   std::string folder;
   for (const std::string& name : names) {
-    const bool is_there = known_.contains(join(to_lower(folder), to_lower(name)));
+    const bool is_there = known_.contains(folder_key(join(folder, name)));
     const std::string_view plain = is_there ? std::string_view(name) : trim(without_dots_in_front(name));
     if (plain.empty()) continue;
     folder = join(folder, known_name(folder, filled_in(plain, file)));

@@ -41,7 +41,7 @@ class MeantPlaces {
 
   std::filesystem::path root_;
   std::unordered_map<std::string_view, const InputFile*> files_;  // By their paths.
-  // By the path in small letters: all that differ in letter case alone.
+  // By folder_key(): all that differ in letter case alone, or in "&" for "and".
   std::unordered_map<std::string, std::set<std::string, std::less<>>> known_;
 };
 

@@ -19,7 +19,8 @@ InputFile file_of(const char* path, const char* modified = "") {
 TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
   SortToPlan sort;
   sort.files = {file_of("/home/t/in/a.txt", "1564833600"), file_of("/home/t/in/notes")};
-  sort.existing_folders = {"Invoices", "Photos/2019", "Work ", "both", "Both", "Été"};
+  sort.existing_folders = {"Invoices", "Photos/2019",         "Work ",  "both", "Both",
+                           "Été",      "Behörden & Verträge", "Q and A"};
   const MeantPlaces places(sort);
   const struct {
     const char* written;
@@ -29,6 +30,8 @@ TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
       {" /Finance\\Taxes ", "Finance/Taxes"},
       {"invoices/2024", "Invoices/2024"},
       {"été", "Été"},
+      {"behörden und Verträge/2024", "Behörden & Verträge/2024"},
+      {"Q & A", "Q and A"},
       {"photos/YEAR", "Photos/2019"},
       {"Photos/{YYYY}/{MM}", "Photos/2019/08"},
       {"Clients/{Client}", "Clients/{Client}"},
