@@ -40,6 +40,7 @@
 #include "llm/catalog.h"
 #include "llm/language.h"
 #include "llm/settings.h"
+#include "os/autostart.h"
 #include "os/folders.h"
 #include "os/private_dir.h"
 #include "relay/relay.h"
@@ -95,6 +96,7 @@ class SetUp {
   void start_ai_step();
   void start_watchers();
   void start_relay();
+  void renew_start_at_login();
   void stay_hidden_after_login();
   void install_templates();
   void listen_for_file_dialogs();
@@ -138,7 +140,8 @@ const SetUp::Step SetUp::kSteps[] = {
     {"AI step", &SetUp::start_ai_step},
     {"watchers", &SetUp::start_watchers},
     {"relay", &SetUp::start_relay},
-    {"start at login", &SetUp::stay_hidden_after_login},
+    {"start at login", &SetUp::renew_start_at_login},
+    {"window after login", &SetUp::stay_hidden_after_login},
     {"templates", &SetUp::install_templates},
     {"dialog hook", &SetUp::listen_for_file_dialogs},
     {"tray", &SetUp::set_up_tray},
@@ -433,6 +436,14 @@ void SetUp::start_relay() {
   app_.relay_ = std::make_unique<relay::Relay>(sources, *app_.tokens_, app_.life_.tracker());
   app_.commands_.manage(*app_.relay_);
   app_.relay_->resume();
+}
+
+void SetUp::renew_start_at_login() {
+  try {
+    quorva::renew_start_at_login(app_.program_);
+  } catch (const Error& error) {
+    log_warn("Quorva may not start at the next login: {}", error.what());
+  }
 }
 
 void SetUp::stay_hidden_after_login() {

@@ -1,6 +1,7 @@
 #include "os/autostart.h"
 
 #include <fmt/format.h>
+#include <glib.h>
 
 #include "os/file_store.h"
 #include "os/folders.h"
@@ -24,6 +25,20 @@ void set_start_at_login(bool enabled, const std::filesystem::path& program) {
   if (!enabled) return remove_file(entry());
   write_file(entry(), fmt::format("[Desktop Entry]\nType=Application\nName=Quorva\n{}\nTerminal=false\n",
                                   exec_line({program.string(), "--hidden"})));
+}
+
+void renew_start_at_login(const std::filesystem::path& program) {
+  if (starts_at_login() && program_of(entry()).empty()) set_start_at_login(true, program);
+}
+
+std::filesystem::path program_of(const std::filesystem::path& entry) {
+  g_autoptr(GKeyFile) file = g_key_file_new();
+  g_key_file_load_from_file(file, entry.c_str(), G_KEY_FILE_NONE, nullptr);
+  g_autofree char* line = g_key_file_get_string(file, "Desktop Entry", "Exec", nullptr);
+  g_auto(GStrv) words = nullptr;
+  if (!line || !g_shell_parse_argv(line, nullptr, &words, nullptr)) return {};
+  g_autofree char* program = g_find_program_in_path(words[0]);
+  return program ? program : "";
 }
 
 std::string exec_line(const std::vector<std::string>& words) {

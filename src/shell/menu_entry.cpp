@@ -26,22 +26,12 @@ std::filesystem::path shared_data() {
   return data_folder().parent_path();
 }
 
-// Empty when there is no entry, or its program is gone.
-std::string program_of(const std::filesystem::path& entry) {
-  g_autoptr(GDesktopAppInfo) program = g_desktop_app_info_new_from_filename(entry.c_str());
-  g_auto(GStrv) words = nullptr;
-  const bool starts_something = program && g_shell_parse_argv(g_app_info_get_commandline(G_APP_INFO(program)),
-                                                              nullptr, &words, nullptr);
-  return starts_something ? words[0] : "";
-}
-
 // The entry that a package has put among those of the system, if it starts this very program.
 std::optional<std::filesystem::path> installed_entry(const std::filesystem::path& name) {
   for (const char* const* folder = g_get_system_data_dirs(); *folder; ++folder) {
     const std::filesystem::path entry = std::filesystem::path(*folder) / "applications" / name;
-    g_autofree char* program = g_find_program_in_path(program_of(entry).c_str());
     std::error_code unknown;
-    if (program && std::filesystem::equivalent(program, program_file(), unknown)) return entry;
+    if (std::filesystem::equivalent(program_of(entry), program_file(), unknown)) return entry;
   }
   return std::nullopt;
 }
@@ -69,16 +59,16 @@ std::filesystem::path save_icon() {
 
 void save_menu_entry(const std::string& comment) {
   const std::filesystem::path entry = shared_data() / "applications" / fmt::format("{}.desktop", kMenuName);
-  const std::string program = program_file().string();
+  const std::filesystem::path program = program_file();
   // Another Quorva that the person has keeps its entry.
-  if (const std::string known = program_of(entry); known.empty() || known == program) {
+  if (const std::filesystem::path known = program_of(entry); known.empty() || known == program) {
     if (const auto installed = installed_entry(entry.filename())) {
       remove_file(entry);  // It would hide the installed one.
       return open_links_with(*installed);
     }
     save(entry, fmt::format("[Desktop Entry]\nType=Application\nName=Quorva\nComment={}\n{} %u\nIcon={}\n"
                             "Terminal=false\nCategories=Utility;\nMimeType={};\n",
-                            comment, exec_line({program}), save_icon().string(), kLinks));
+                            comment, exec_line({program.string()}), save_icon().string(), kLinks));
   }
   open_links_with(entry);
 }

@@ -15,6 +15,7 @@
 #include "db/index/file_index.h"
 #include "db/ledger/sort_sessions.h"
 #include "net/endpoints.h"
+#include "os/folders.h"
 #include "search/index/file_matches.h"
 #include "tests/app/test_desktop.h"
 #include "tests/bridge/command_rows.h"
@@ -207,6 +208,25 @@ TEST_F(AppTest, StartsAtLoginWhenThePersonWantsIt) {
               HasSubstr("Exec=" + app.program().string() + " --hidden\n"));
   EXPECT_EQ(call(app, "set_autostart", R"({"enabled":false})"), "false");
   EXPECT_EQ(call(app, "get_autostart", "{}"), "false");
+}
+
+TEST_F(AppTest, ItsFolderMayMoveBetweenTwoLogins) {
+  const char* const entry = "config/autostart/com.quorva.direct.desktop";
+  const std::string start = "[Desktop Entry]\nType=Application\nExec=";
+  const struct {
+    std::string before, after;
+  } cases[] = {
+      {"\"/gone/my programs/quorva\" --hidden\n", program_file().string() + " --hidden\n"},
+      {"/gone/quorva --hidden\nHidden=true\n", "/gone/quorva --hidden\nHidden=true\n"},  // The person's will.
+      {"/bin/true --hidden\n", "/bin/true --hidden\n"},  // Another Quorva that they have.
+  };
+  for (const auto& [before, after] : cases) {
+    home_.write(entry, start + before);
+    App app(desktop_, {});
+    app.start();
+    call(app, "get_autostart", "{}");
+    EXPECT_THAT(home_.read(entry), HasSubstr("Exec=" + after));
+  }
 }
 
 TEST_F(AppTest, WhatOnlyOtherSystemsHaveIsRefused) {
