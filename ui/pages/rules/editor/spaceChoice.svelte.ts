@@ -16,7 +16,7 @@ export class SpaceChoice {
 
   constructor(
     readonly editedRuleId: string | null,
-    readonly folder: string, // For which a new rule was begun.
+    readonly folder = "", // For which a new rule was begun.
   ) {}
 
   get isEdited(): boolean {
