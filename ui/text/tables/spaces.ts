@@ -70,9 +70,10 @@ export default {
   indexFiles: "Index files",
   indexingStarting: "Indexing...",
   indexingProgress: "Indexing {current} of {total}...",
-  "indexDone.one": "Finished reading {name}. {count} file is now searchable. Want to sort it into a folder?",
-  "indexDone.other":
-    "Finished reading {name}. {count} files are now searchable. Want to sort them into folders?",
+  "indexDone.one": "Finished reading {name}. {count} file is now searchable.",
+  "indexDone.other": "Finished reading {name}. {count} files are now searchable.",
+  "indexDoneLoose.one": "Want to sort the loose file into a folder?",
+  "indexDoneLoose.other": "Want to sort the {count} loose files into folders?",
   indexDoneSortNow: "Sort them now",
   indexDoneNoModel: "People and topics need a language model.",
 

@@ -84,7 +84,7 @@ test("the end of a reading stands on the Folders page while that is open", async
   expect(shown()).toEqual([]);
 });
 
-test.each([
+test.each<[string, { fileCount: number; phrase?: object; looseCount?: number }, RegExp[]]>([
   [
     "that there is no model",
     { fileCount: 3, phrase: { code: "llm.no_model", facts: {} } },
@@ -104,12 +104,14 @@ test.each([
   [
     "the others behind one bad answer",
     { fileCount: 3, phrase: { code: "llm.unreadable", facts: { words: "?" } } },
-    [/into folders\?$/],
+    [/the 2 loose files into folders\?$/],
   ],
-  ["a drive that was pulled out", { fileCount: 0, phrase: undefined }, []],
-])("the end of a reading doesn't hide %s", async (_, { fileCount, phrase }, expected) => {
+  ["a drive that was pulled out", { fileCount: 0 }, []],
+  ["that no file is loose", { fileCount: 3, looseCount: 0 }, [/^Finished .* 3 files are now searchable\.$/]],
+])("the end of a reading doesn't hide %s", async (_, { fileCount, phrase, looseCount = 2 }, expected) => {
   startCore({
     ...spaceCommands([space()]),
+    count_files_fast: () => ({ total: looseCount }),
     get_or_create_device_id: () => "d",
     get_space_stats_cmd: () => ({ fileCount }),
     ingest_directory: () => ({
@@ -122,6 +124,7 @@ test.each([
   await loadSpaces();
   await new Indexing().index(directory);
   expect(shown()).toEqual(expected.map((text) => expect.stringMatching(text)));
+  expect(toast.list.map(({ action }) => !!action)).toEqual(expected.map(() => looseCount > 0));
 });
 
 test("a pass that was begun elsewhere shows until its last event, or until it stalls", async () => {

@@ -31,6 +31,7 @@ export interface Count {
 interface Finished {
   space: Space;
   fileCount: number;
+  looseCount: number; // Those that a sort would take.
   modelFailure?: SaidPhrase; // So in some files, no people or topics were looked for.
 }
 
@@ -113,9 +114,11 @@ export class Indexing {
     const { fileCount } = await call("get_space_stats_cmd", { folderPath });
     const space = spaceAt(folderPath);
     if (!space || !fileCount) return; // Its drive may have gone meanwhile.
-    const finished = { space, fileCount, modelFailure };
+    const loose = await call("count_files_fast", { path: folderPath, maxDepth: 1 }).catch(() => undefined);
+    const finished = { space, fileCount, looseCount: loose?.total ?? 0, modelFailure };
     analytics.track("indexing_complete_nudge_shown", { files: fileCount, page: "spaces" });
     if (route.path === "/spaces") return void (this.finished = finished);
+    if (finished.looseCount === 0) return void toast.success(finishedText(finished));
     const action = { label: t("spaces.indexDoneSortNow"), run: () => sortNow(space) };
     toast.withAction(finishedText(finished), action, "success", kShown, `indexed:${space.id}`);
   }
@@ -158,11 +161,13 @@ function isWorthRepeating({ totalFiles, remaining, stoppedEarly, errors }: Inges
   return remaining > 0 && !stoppedEarly && totalFiles > errors.length;
 }
 
-export function finishedText({ space, fileCount: count, modelFailure }: Finished): string {
-  const done = t("spaces.indexDone", { name: onOneLine(space.name), count });
-  if (!modelFailure) return done;
-  const reason = modelFailure.code !== "llm.no_model" && say("", modelFailure);
-  return sentences([done, t("spaces.indexDoneNoModel"), reason]);
+export function finishedText({ space, fileCount: count, looseCount, modelFailure }: Finished): string {
+  return sentences([
+    t("spaces.indexDone", { name: onOneLine(space.name), count }),
+    looseCount > 0 && t("spaces.indexDoneLoose", { count: looseCount }),
+    modelFailure && t("spaces.indexDoneNoModel"),
+    modelFailure && modelFailure.code !== "llm.no_model" && say("", modelFailure),
+  ]);
 }
 
 export function sortNow({ folderPath }: Space) {
