@@ -7,6 +7,7 @@ import { readStored } from "../../../../ui/chat/engine/storage";
 import type { Agent } from "../../../../ui/chat/model/agent";
 import { cardOf, type BlockKind, type CardState, type ChatBlock } from "../../../../ui/chat/model/blocks";
 import { blocksOf } from "../../../../ui/chat/model/conversation";
+import { ChatSortSkill } from "../../../../ui/chat/plans/skill";
 import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
 import UndoListCard from "../../../../ui/pages/home/cards/UndoListCard.svelte";
 import type { Sender } from "../../../../ui/pages/home/context/sender.svelte";
@@ -465,6 +466,27 @@ test("of an apply whose end nobody has heard, the chat says that files may have 
   await chat.act({ type: "plan.apply", blockId: last("plan").id });
   expect(last("text").text).toMatch(/^Quorva closed before this plan finished/);
   expect(last("plan").plan).toMatchObject({ status: "stale", mayHaveMoved: true });
+});
+
+test("a card of single moves counts the files that stay", async () => {
+  const entry = (name: string, isDirectory = false) => ({ name, path: `${folder}/${name}`, isDirectory });
+  const entries = [entry("Bills", true), entry("Trips", true), ...["a", "b", "c"].map((name) => entry(name))];
+  const moves = ["a", "Trips"].map((item) => ({ item, to: "Old" }));
+  const agent: Agent = async ({ turn }) => {
+    await ChatSortSkill.moves(turn, { folder: { path: folder, name: "Work" }, instruction: "", moves });
+    return { outcome: "card" };
+  };
+  const { chat, last } = start(
+    {
+      get_llm_settings: () => ({ strategy: "cloud" }),
+      browse_directory: ({ path }: { path: string }) => (path === folder ? entries : Promise.reject("gone")),
+    },
+    agent,
+  );
+  await chat.send("put a and my trips into Old");
+  expect(last("plan").plan.counts).toMatchObject({ moving: 2, leftInPlace: 2 });
+  chat.setSkipped(last("plan").id, new Set([`${folder}/Trips`]));
+  expect(last("plan").plan.counts).toMatchObject({ moving: 1, leftInPlace: 3 });
 });
 
 test("a card says so when its sort was undone in Activity", async () => {

@@ -143,6 +143,11 @@ function movesPlan(findings: Findings, skipped: ReadonlySet<string> = new Set())
   const moving = moves.filter(({ path }) => !skipped.has(path));
   const touched = new Set([...moves.map(({ name }) => name), ...topFolders(kept)]);
   const folders = new Set(kept.map(({ targetFolder }) => targetFolder)).size;
+  const paths = new Set(moving.map(({ path }) => path));
+  // Folders that nobody has asked about are told of by `notCovered`.
+  const staying = entries.filter(
+    ({ path, kind }) => !paths.has(path) && (kind === "file" || skipped.has(path)),
+  );
   return {
     kind: "moves",
     folder,
@@ -158,7 +163,7 @@ function movesPlan(findings: Findings, skipped: ReadonlySet<string> = new Set())
         moving: kept.length,
         newFolders: foldersOf(kept).filter((path) => !existing.has(path)).length,
         renamed: 0,
-        leftInPlace: rows.length - kept.length,
+        leftInPlace: staying.length,
       },
       renamedNoun: "files",
       tree: summariseTree(kept, instruction),
