@@ -58,14 +58,14 @@ export function foreignWords() {
     texts.push([field, field.value]);
   texts.push([document.body, document.title]);
 
-  const found = texts
-    .filter(([element]) => !element.closest(kSameEverywhere))
-    .flatMap(([, text]) =>
-      text
-        .replace(/⟦[^⟧]*⟧|\{[\w.|]+(⟦[^⟧]*⟧)?\}|https?:\S+|\b\w+\.com\b|_\w+\$/g, "\u0001") // Code is the same in all languages.
-        .split(/[\u0001\n·•:;,()→›|+—、和]+/)
-        .filter((part) => wordsOf(part).length > 0 && !isName(part))
-        .map((part) => part.trim()),
-    );
-  return [...new Set(found)];
+  const own = texts.filter(([element]) => !element.closest(kSameEverywhere));
+  const unfilled = own.flatMap(([, text]) => text.match(/(?<=⟧)\{\w+\}(?=⟦)/g) ?? []);
+  const found = own.flatMap(([, text]) =>
+    text
+      .replace(/⟦[^⟧]*⟧|\{[\w.|]+(⟦[^⟧]*⟧)?\}|https?:\S+|\b\w+\.com\b|_\w+\$/g, "\u0001") // Code is the same in all languages.
+      .split(/[\u0001\n·•:;,()→›|+—、和]+/)
+      .filter((part) => wordsOf(part).length > 0 && !isName(part))
+      .map((part) => part.trim()),
+  );
+  return [...new Set([...unfilled, ...found])];
 }
