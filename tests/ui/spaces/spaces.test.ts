@@ -31,7 +31,7 @@ test("saving an automatic rule changes the Spaces that were ticked, unticked or 
       args.space.id === "locked" ? Promise.reject("disk full") : update_space(args),
   });
   await loadSpaces();
-  const choice = new SpaceChoice("rule");
+  const choice = new SpaceChoice("rule", "");
   [true, true, false].forEach((isChosen, place) => choice.choose(list[place]!, isChosen));
 
   expect(await choice.attach(["rule", "companion"].map((id) => storedRule({ id })))).toEqual([

@@ -176,7 +176,7 @@ test("a folder that is added for a rule about what files say is read", async () 
     create_space: (given: Partial<Space>) => list[list.push(space({ ...given, id: "letters" })) - 1],
   });
   await loadSpaces();
-  const choice = new SpaceChoice(null);
+  const choice = new SpaceChoice(null, "");
   choice.choose(known, true);
   await choice.addNew();
   const action = { ...storedRule().actions[0]!, params: { destination: "{entity.sender|Unsorted}" } };
@@ -212,7 +212,7 @@ test("a rule that is begun on a folder's page will run there", async () => {
   await loadSpaces();
   const { spaceChoice } = new Editor(null, { prompt: "", folder: "/home/ann/Scans" });
   expect(list.map((space) => spaceChoice.isChosen(space))).toEqual([false, true]);
-  expect(await spaceChoice.attach(["new"])).toEqual([]);
+  expect(await spaceChoice.attach([storedRule({ id: "new" })])).toEqual([]);
   expect(list.map(({ ruleIds }) => ruleIds)).toEqual([[], ["new"]]);
 });
 
