@@ -1,6 +1,7 @@
 #include "sort/plan/allowed_folders.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "base/text.h"
 #include "sort/plan/folder_paths.h"
@@ -51,6 +52,16 @@ std::string_view AllowedFolders::nearest_above(std::string_view folder, bool wit
 
 bool is_allowed_folder(std::string_view folder, const AllowedFolders& allowed, bool strict_subfolders) {
   return allowed.lists(folder) || (!strict_subfolders && !allowed.nearest_above(folder, true).empty());
+}
+
+void list_existing_folders(FolderConstraint& constraint, std::span<const std::string> existing) {
+  const std::set<std::string_view> named(constraint.folders.begin(), constraint.folders.end());
+  const AllowedFolders allowed(constraint.folders);
+  std::vector<std::string> more;
+  std::ranges::copy_if(existing, std::back_inserter(more), [&](const std::string& folder) {
+    return !named.contains(folder) && is_allowed_folder(folder, allowed, constraint.strict);
+  });
+  constraint.folders.insert(constraint.folders.end(), more.begin(), more.end());
 }
 
 EnforcedFolders enforce_allowed_folders(std::span<SortingPlan> plan, const FolderConstraint& constraint) {

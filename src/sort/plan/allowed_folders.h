@@ -43,6 +43,10 @@ class AllowedFolders {
 
 bool is_allowed_folder(std::string_view folder, const AllowedFolders& allowed, bool strict_subfolders);
 
+// Lists the folders that are there already and that the list allows without naming them: "Clients/Weber" for
+// "Clients/{Client}". Models are told the list, and use what they know.
+void list_existing_folders(FolderConstraint& constraint, std::span<const std::string> existing);
+
 struct EnforcedFolders {
   size_t folded = 0;  // Rows that now go to the fallback.
   size_t cut = 0;     // Rows that went too deep below a folder of the list.

@@ -28,6 +28,10 @@ constinit const FixedPattern kCatchAll(
 constinit const FixedPattern kOrganisations(
     R"((?i)customers?|clients?|\bpartners\b|\b(?:by|per|each|every|business|channel) partner\b|organi[sz]ations?|departments?)");
 
+// Not "Urkunde".
+constinit const FixedPattern kClients(
+    R"((?i)clients?|customers?|\bkund(?:e|in)|mandant|고객|거래처|의뢰인|[客顾顧][户戶客]|委托人|委託人)");
+
 // Whom a document was written for; the name is in the first bracket.
 constinit const FixedPattern kPreparedFor(
     R"((?i)(?:prepared for|(?:project plan|proposal|quote|invoice|statement of work|request|rfi(?: technical responses)?|rfq|tender)\s+(?:prepared\s+)?(?:from|for))\s+([^\n.;]{2,160}))");
@@ -155,6 +159,10 @@ bool Customers::names_another(const Words& customer, std::string_view evidence) 
     const Words party = telling_words(match.groups[1]);
     return std::ranges::none_of(customer, [&](const auto& word) { return is_part({word}, party); });
   });
+}
+
+bool speaks_of_clients(std::string_view text) {
+  return kClients->matches(text);
 }
 
 std::optional<std::string> customer_folder_of_destination(std::string_view folder, bool look_for_region) {

@@ -35,6 +35,9 @@ class Customers {
   std::map<std::string, std::vector<Known>, std::less<>> known_;  // By a word of a text that may mean them.
 };
 
+// Whether a wish, or the name of a folder, is about clients, in any language of the pages.
+bool speaks_of_clients(std::string_view text);
+
 // "Kestrel" for "Clients/Australia/Kestrel/2024"; with `look_for_region` for "Australia/Kestrel", too.
 std::optional<std::string> customer_folder_of_destination(std::string_view folder, bool look_for_region);
 // "Kestrel Mining Pty Ltd" is in "Invoice for KESTREL mining", and "Big Blue Sky" in "BBS report".

@@ -1,14 +1,11 @@
 #include "sort/plan/requirements.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <set>
 #include <span>
 
 #include "base/patterns.h"
 #include "base/text.h"
-#include "json/record.h"
 
 namespace quorva {
 namespace {
@@ -24,23 +21,6 @@ constinit const FixedPattern kForbids(
 constinit const FixedPattern kReview(R"((?i)review|unclassif|unsorted|uncategorized)");
 constinit const FixedPattern kAsksForContents(
     R"((?i)actual\s+contents|(?:analy[sz]e|read|examine|inspect)[^\n.!]{0,60}\bcontents?\b|(?:based on|by|using)\s+(?:the\s+)?(?:document\s+)?contents?\b|content[- ]based\s+(?:classif|sort|organi))");
-
-constexpr std::string_view kEvidence =
-    "\n\nEVIDENCE: Identify the document's actual customer or partner BEFORE choosing a destination. "
-    "Different organisations in the same country or industry are different customers. Never choose the "
-    "closest customer folder. Use the document's subject and party roles, not a passing mention of the "
-    "vendor. Use a supported distinct folder when permitted; otherwise leave the file in leftInPlace "
-    "for review. Explain uncertainty honestly.\n";
-constexpr std::string_view kRoots =
-    "REQUIRED STRUCTURE: The user explicitly fixed these destination roots: {}. Every destination must "
-    "be one of these roots or below it. Preserve the hierarchy order requested by the user. "
-    "Alternatives may vary ONLY unspecified levels; never change the organising principle or add "
-    "another root. These requirements override generic folder suggestions and any instruction to add "
-    "Uncategorized.\n";
-constexpr std::string_view kReviewRoot =
-    "Use {} for the review destination; uncertain files stay in leftInPlace until approved.\n";
-constexpr std::string_view kNoReviewRoot =
-    "There is no authorised catch-all root. Leave uncertain files in leftInPlace.\n";
 
 std::string_view without_quotes(std::string_view text) {
   constexpr std::string_view kQuotes[] = {"*", "`", "\"", "'", "“", "”", "‘", "’"};
@@ -92,14 +72,6 @@ SortRequirements sort_requirements(std::string_view prompt) {
       std::ranges::find_if(required.roots, [](const auto& root) { return kReview->matches(root); });
   if (review != required.roots.end()) required.review_root = *review;
   return required;
-}
-
-std::string requirement_prompt_text(const SortRequirements& required) {
-  std::string text(kEvidence);
-  if (required.roots.empty()) return text;
-  text += fmt::format(kRoots, json::to_json_string(required.roots));
-  text += required.review_root ? fmt::format(kReviewRoot, *required.review_root) : std::string(kNoReviewRoot);
-  return text;
 }
 
 bool meets_required_roots(const SortRequirements& required, std::string_view folder) {

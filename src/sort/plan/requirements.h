@@ -19,8 +19,6 @@ struct SortRequirements {
 };
 
 SortRequirements sort_requirements(std::string_view prompt);
-std::string requirement_prompt_text(
-    const SortRequirements& required);  // Stands right behind the user's words.
 
 // Whether a folder may stand in a plan: well formed, and a required root or below one.
 bool meets_required_roots(const SortRequirements& required, std::string_view folder);

@@ -32,7 +32,7 @@ constexpr size_t kLargestBatch = 50;
 constexpr size_t kMostTokens = 12'000;  // Of the files in a question.
 constexpr uint64_t kBatchesBetweenSaves = 5;
 constexpr ptrdiff_t kFilesForNewFolder = 3;
-constexpr size_t kMostFoldersToTell = 60;
+constexpr size_t kFewestFoldersToTell = 25;
 
 // A model server of this computer takes room for the whole answer before it begins.
 uint32_t longest_answer(LLMStrategy strategy, size_t files, bool rename) {
@@ -109,7 +109,7 @@ class BatchPlanner {
   void take(const std::string& reply, const Batch& batch);
   void take_rows(PlanReply& plan, const Batch& batch);
   std::string place_of(const std::string& folder, std::span<const SortingPlan> batch) const;
-  std::set<std::string, std::less<>> folders_to_tell() const;
+  std::set<std::string, std::less<>> known_folders() const;
   void finish(const Batch& batch);
   void try_smaller(const Batch& batch, const char* reason);
   void give_up(const char* reason);
@@ -118,6 +118,8 @@ class BatchPlanner {
 
   const SortToPlan& sort_;
   size_t batch_size_;
+  size_t most_folders_ = kMostFoldersToTell;
+  size_t folders_told_ = 0;  // In the last question.
   PreviewRunState& state_;
   LLMService& models_;
   const Run& run_;
@@ -165,14 +167,17 @@ void BatchPlanner::show_rows(const Batch& batch) {
 }
 
 std::string BatchPlanner::ask(Batch& batch) {
-  const std::set<std::string, std::less<>> existing = folders_to_tell();
+  const std::set<std::string, std::less<>> existing = known_folders();
+  folders_told_ =
+      std::min(most_folders_, std::max(existing.size(), sort_.folders ? sort_.folders->folders.size() : 0));
   const LLMRequest request =
       sort_batch_request(sort_,
                          {.files = batch.files,
                           .folders = sort_.folders ? &*sort_.folders : nullptr,
                           .existing_folders = &existing,
                           .number = batch.number,
-                          .total = batch.total},
+                          .total = batch.total,
+                          .most_folders = most_folders_},
                          longest_answer(batch.strategy, batch.files.size(), sort_.rename));
   show_rows(batch);
   try {
@@ -195,6 +200,7 @@ std::string BatchPlanner::ask(Batch& batch) {
 // The next question must be smaller than this one, however few files are left.
 void BatchPlanner::refuse_so_many(const Batch& batch, const LLMError& error) {
   batch_size_ = std::min(batch_size_, batch.files.size());
+  if (error.is(kTooMuchForModel)) most_folders_ = std::max(folders_told_ / 2, kFewestFoldersToTell);
   throw UnusableReply(error.detail);
 }
 
@@ -269,14 +275,10 @@ std::string BatchPlanner::place_of(const std::string& folder, std::span<const So
   return canonical_existing_folder(folder, folders_);
 }
 
-// Those of this sort, and some that were there before. A person's list stands for itself.
-std::set<std::string, std::less<>> BatchPlanner::folders_to_tell() const {
+// Those of this sort, and those that were there before. A person's list has the latter.
+std::set<std::string, std::less<>> BatchPlanner::known_folders() const {
   std::set<std::string, std::less<>> folders = folders_;
-  if (sort_.folders) return folders;
-  for (const std::string& folder : sort_.existing_folders) {
-    if (folders.size() >= kMostFoldersToTell) break;
-    folders.insert(folder);
-  }
+  if (!sort_.folders) folders.insert(sort_.existing_folders.begin(), sort_.existing_folders.end());
   return folders;
 }
 
@@ -311,6 +313,7 @@ void BatchPlanner::try_smaller(const Batch& batch, const char* reason) {
     batch_size_ = smaller;
     return;
   }
+  if (folders_told_ > most_folders_) return;  // The same files once more, with fewer folders.
   // Nobody would see that these files were skipped.
   if (sort_.in_background) {
     throw Error(meaning(no_plan_error(last_reply_, reason).sentence(),

@@ -7,103 +7,82 @@
 #include <utility>
 
 #include "base/text.h"
+#include "sort/plan/customers.h"
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/requirements.h"
+#include "sort/planners/left_in_place.h"
 #include "sort/planners/prompt_entries.h"
 
 namespace quorva {
 namespace {
 
 constexpr std::string_view kSystem =
-    R"(You are a file organization assistant. Given a list of files and a sorting prompt, categorize each file according to the prompt. Echo each input fileId exactly in the output file field for both sortingPlan and leftInPlace; identical basenames in different folders are different files. Respond with valid JSON only.)";
+    R"(You are a file organization assistant. You sort a person's files as their sorting prompt says. Echo each input fileId exactly in the output file field for both sortingPlan and leftInPlace; identical basenames in different folders are different files. Respond with valid JSON only.)";
 constexpr std::string_view kLanguageRule =
-    R"( IMPORTANT: every new folder name you create MUST be written in {0}. Translate category names (for example Documents, Images, Invoices, Work, Personal) into {0}; do not leave them in English. Do NOT translate or change file names, file extensions, or the paths of folders that already exist.)";
+    R"( IMPORTANT: write the names of folders that you make up in {0}, also common ones such as Documents or Invoices. A folder that the sorting prompt names keeps that name as it is written there, in whatever language, and so do existing folders and files.)";
 
 constexpr std::string_view kBegin =
-    R"(Given the following files, categorize each according to the sorting prompt.
+    R"(Sort these files as the sorting prompt says.
 Files:
 )";
-constexpr std::string_view kNewNames =
-    R"(
-Also suggest a more appropriate filename for each file. Ensure new filenames are descriptive, concise, and maintain their original file extensions. When a person's name belongs in a new filename, use the person the document is about (the child on a birth certificate, the holder of an ID, passport or license, the patient, the client, the employee), never someone who only issued, certified, registered, notarized, witnessed or signed it (a clerk, registrar, notary, doctor or other official). A file's 'contentSnippet' shows what it says and who it is about; go by it, not by 'entities', which list names without their roles. If you can't tell who a document is about, leave the name out.
-)";
-constexpr std::string_view kIndexedFiles =
-    R"(
-Indexed files include 'entities' extracted from their content (people, organizations, dates, topics) or a short 'contentSnippet' of it. Use this distilled signal — not filename alone — to make informed sorting decisions. Files without these fields are not yet indexed; fall back to filename, extension, and path.
-)";
-constexpr std::string_view kExistingFolders =
-    R"(
-EXISTING FOLDERS — already created by previous batches in this sort. Stay consistent across the whole sort:
-)";
-constexpr std::string_view kExistingFolderRules =
-    R"(
 
-Rules for choosing target folders in this batch:
-- REUSE: If a file clearly belongs in an existing folder above (same project, topic, or category as the folder's name), use that EXACT path — character-for-character, no modifications, no added subfolders, no pluralization.
-- DO NOT DEEPEN: Never create a subfolder of an existing folder. If "Projects/Alpha" exists, put ALL Alpha-project files in "Projects/Alpha" — do not create "Projects/Alpha/Drafts", "Projects/Alpha/Reports", or "Projects/Alpha/Notes".
-- DO NOT DUPLICATE: Never create a parallel folder for a category that already exists. If "Archives/ZIP" exists, do not also create "Archives" or "Documents/ZIP".
-- DO CREATE NEW (when warranted): If a file does NOT clearly belong in any existing folder, create a NEW top-level folder for it. Do not force a misfit by jamming the file into a vaguely-related folder. For example, a file tagged with project "Beta" with no existing "Projects/Beta" folder should go into a NEW "Projects/Beta" folder you create, NOT into an unrelated existing project folder like "Projects/Alpha". New folders must match the existing hierarchy's naming style and depth.
-)";
-
-// Where no folders are given.
+// Each of these stands in a question only where it is true of the sort, and none may contradict another.
+constexpr std::string_view kWhoDecides =
+    R"(
+The sorting prompt decides. What follows holds where it says nothing else.
+- Each file stands in your answer once. Files that the prompt isn't about, or leaves alone, stay as they are: list them in "leftInPlace" with the reason. All others go into "sortingPlan".)";
 constexpr std::string_view kOwnFolders =
     R"(
+- If the prompt says how to organize ("by client", "by type and project"), build exactly these levels, in this order, the first one on top. Choose categories of your own only if it names none.)";
+constexpr std::string_view kKnownFolders =
+    R"(
+- These folders are there already, or planned for other files:{}
+  Use one wherever it is what the prompt asks for, written exactly as here. Make a new one only for what none of them is meant for, and name it in their style.)";
 
-ORGANIZING AXIS: If the request names HOW to organize ("by client", "by file type and project", "by year"), that IS the structure. Build the tree on the named axis and nothing else, using the order given: "by file type and project" means the file type is the top level and the project is the level under it. Design your own categories ONLY when the request names no axis. A tidy tree built on a different axis than the one asked for is a wrong answer, however sensible it looks.
-
-SCOPED REQUESTS: If the user's request restricts this sort to a SUBSET of the files (e.g. "put anything matching X into folder Y", "group the duplicates", "only sort the invoices"), then:
-- Include ONLY the matching files in sortingPlan, and only create the folder(s) the request calls for.
-- List every NON-matching file in "leftInPlace" with a brief reason. Those files stay exactly where they are — that is the correct outcome, not a failure.
-- Do NOT reorganize, rename, or invent folders for files the user did not ask about. Forcing an unrelated file into the requested folder is worse than leaving it alone.
-If the request is a general organize-these-files instruction, )";
-constexpr std::string_view kEachFileOnceOrFiled =
-    R"(every file appears exactly once: in sortingPlan, or in "leftInPlace" only when it is already filed (see ALREADY FILED below).)";
-constexpr std::string_view kEachFileOnce =
-    R"(sortingPlan must cover every file and "leftInPlace" must be empty.)";
-
-// Where some are.
 constexpr std::string_view kGivenFolders =
     R"(
-
-IMPORTANT - You MUST place every file into one of these EXACT folders. Do not invent or create any other folders.
-
-Allowed folders: )";
+- Put files only into these folders, written exactly as here:{})";
+constexpr std::string_view kFoldersBelow =
+    R"(
+- You may also use folders {}below them, such as "People/Children" for "People".)";
 constexpr std::string_view kFallback =
     R"(
-
-If a file does not clearly fit any of the allowed folders, place it in: ")";
+- What fits none of them goes into "{}".)";
+constexpr std::string_view kNoFallback =
+    R"(
+- What fits none of them stays, too: list it in "leftInPlace".)";
 constexpr std::string_view kFolderNotes =
     R"(
-
-The user described what belongs in these folders. Follow these descriptions over your own reading of the filenames:)";
+- What a folder is for counts more than its name.)";
 constexpr std::string_view kYearFolders =
     R"(
-
-One of the path segments above is the literal word "YEAR". That is a TEMPLATE, not a folder name. For each file, replace the "YEAR" segment with that file's 4-digit year (from its 'taken:' date if present, else 'created:', else 'modified:') and keep EVERY OTHER segment character-for-character as written. Example: a 2024 file for "Medical Records/YEAR" goes to "Medical Records/2024". Never emit the word "YEAR" in a target folder, never drop the year segment, and never move the year ahead of the category ("2024/Medical Records" is WRONG).)";
+- "YEAR" in a folder stands for the file's own year, with four digits: a file of 2024 for "Medical Records/YEAR" goes into "Medical Records/2024".)";
 constexpr std::string_view kNamedFolders =
     R"(
+- Names in curly braces stand for the file's own: a report for Acme Pty Ltd under "Clients/{Client}/Reports" goes into "Clients/Acme Pty Ltd/Reports". {Client} is the client that the file is for, never a site, a project or a document. Each is one folder, with the whole name, written the same way for all its files. A file that doesn't say the name does not fit there.)";
 
-Path segments in curly braces, like "{Client}", are TEMPLATES, not folder names. For each file, replace every {...} segment with that file's own name of exactly that kind, read from its name or contents, and keep EVERY OTHER segment character-for-character as written. Example: a report for Acme Pty Ltd under "Clients/{Client}/Reports" goes to "Clients/Acme Pty Ltd/Reports". A slot only takes what it is named for: {Client} takes the client the file is for, never a site, bore, project or document name. Each slot is exactly ONE folder holding the whole name, e.g. "Oak Hill Production Bore 3", never split into "Oak Hill/Production Bore 3", and add no levels of your own between the slots. Write each name in full (keep "Pty Ltd" and the like) and the same way for every file that belongs to it. If a file does not say what goes in a slot, do not guess and do not write a stand-in such as "Unknown" or "Other": put that file in the fallback folder above.)";
-constexpr std::string_view kNoSubfolders =
+constexpr std::string_view kClients =
     R"(
-
-Do not nest under these folders. Use the exact folder name with no slashes ("/").)";
-constexpr std::string_view kSubfolders =
+- A client's folder is for files that are for or about that client, as the file itself says: never for another one in the same trade or country, nor for somebody who is only mentioned. A file that names no client fits no client's folder.)";
+constexpr std::string_view kContents =
     R"(
-
-You MAY use subfolders under any allowed folder using "/" (e.g. "PEOPLE/CHILDREN").)";
-
-constexpr std::string_view kAlreadyFiled =
+- "contentSnippet" and "entities" tell what a file says. Go by them first, and by its name where they are missing.)";
+constexpr std::string_view kPictures =
     R"(
+- Nobody has seen what pictures and videos show. Go by what is known of them, such as day, place, camera and name.)";
+constexpr std::string_view kFiledFiles =
+    R"(
+- "relativeDir" is the folder in which a file lies now. If that is the right one, or lies below the right one, the file is filed already: list it in "leftInPlace" with the reason "already filed"{}.)";
+constexpr std::string_view kNewNames =
+    R"(
+- In "rename" each file in "sortingPlan" gets a better name, short and clear, with its extension; one whose name is good keeps it. A person's name in it is that of the one whom the document is about (the patient, the client, the holder of an ID), never of somebody who issued, certified or signed it. "contentSnippet" tells who that is; if you can't tell, leave the name out.
+- A file that keeps its folder and gets a new name stands in "sortingPlan", too, with an empty "targetFolder".)";
 
-ALREADY FILED: a file's "relativeDir" value is the folder it sits in today, relative to the folder being sorted. If that folder is already the right home for the file under the requested organization (the folder you would choose for it, or a more specific subfolder of that folder), the file is already filed: list it in "leftInPlace" with the reason "already filed" and do NOT put it in sortingPlan. Never pull a file up out of a subfolder into its parent, and never move it sideways into a folder that means the same thing as the one it is in. Move a file only when its current folder is wrong for it. A file with no "relativeDir" sits loose in the folder being sorted and always needs a home.)";
 constexpr std::string_view kReplyRules =
     R"(
-For each file, include a brief 'reason' explaining why you chose that folder.
-IMPORTANT: Only sort actual files (with extensions) - ignore folders.
-Support nested folders using '/' as path separator.
-Every folder you name is RELATIVE to the folder being sorted, which already exists. Never start a folder with the name of the folder the files are already in: a file's 'folder:' or "relativeDir" value says where it lives now, not a folder to create. Sorting a folder named "Probate" into "Probate/Estate of X" would create "Probate/Probate/Estate of X" on disk. Write "Estate of X".
+- "reason" says in a few words why the file goes there. Folders are written from the sorted folder on, with "/" between their levels.
+
 Respond with JSON in this format:
 )";
 constexpr std::string_view kReplyWithNames =
@@ -126,34 +105,85 @@ bool has_folder(const InputFile& file) {
   return !file.relative_dir().empty();
 }
 
-std::string entries_of(const SortToPlan& sort, std::span<const InputFile> files) {
+std::vector<std::string> entries_of(const SortToPlan& sort, std::span<const InputFile> files) {
   const auto entry = sort.rename ? file_prompt_entry_with_preview : file_prompt_entry;
+  std::vector<std::string> lines;
+  for (const InputFile& file : files) lines.push_back(entry(file, context_of(file, sort.contexts)));
+  return lines;
+}
+
+bool tells_contents(std::string_view entry) {
+  const auto has = [&](std::string_view key) { return entry.find(key) != std::string_view::npos; };
+  return has(R"("contentSnippet":)") || has(R"("entities":)");
+}
+
+// What the person says about it.
+std::string_view note_on(const std::string& folder, const FolderConstraint* given) {
+  const auto note = given ? given->notes.find(folder) : std::map<std::string, std::string>::const_iterator();
+  return given && note != given->notes.end() ? trim(note->second) : std::string_view();
+}
+
+// One line for each that there is room for: "Work" is for pay and taxes, holds "payslip May.pdf"
+std::string lines_of(std::span<const std::string> folders, const FolderConstraint* given,
+                     const SortToPlan& sort, const PromptBatch& batch) {
+  const bool has_room = batch.most_folders == kMostFoldersToTell;
   std::string lines;
-  for (const InputFile& file : files) {
-    if (!lines.empty()) lines += '\n';
-    lines += entry(file, context_of(file, sort.contexts));
+  for (const std::string& folder :
+       folders_to_tell({folders.begin(), folders.end()}, batch.files, sort.contexts, batch.most_folders)) {
+    lines += "\n  " + json::json_quote_text(folder);
+    const std::string_view note = note_on(folder, given);
+    if (!note.empty()) lines += fmt::format(" is for {}", note);
+    const auto files = sort.earlier_places.find(folder);
+    if (!has_room || files == sort.earlier_places.end()) continue;
+    std::vector<std::string> names;
+    for (const std::string& name : files->second) names.push_back(json::json_quote_text(name));
+    lines += fmt::format("{} holds {}", note.empty() ? "" : ",", fmt::join(names, ", "));
   }
   return lines;
 }
 
-std::string notes_on(const FolderConstraint& folders) {
-  std::string lines;
-  for (const auto& [folder, note] : folders.notes) {
-    const bool is_listed = std::ranges::find(folders.folders, folder) != folders.folders.end();
-    if (is_listed && !trim(note).empty()) lines += fmt::format("\n- \"{}\": {}", folder, trim(note));
-  }
-  return lines.empty() ? lines : std::string(kFolderNotes) + lines;
-}
-
-std::string folder_rules(const FolderConstraint& folders) {
-  std::vector<std::string> list = folders.folders;
-  if (folders.fallback == kNoMatchingFolder) list.push_back(folders.fallback);
-  std::string rules =
-      fmt::format("{}{}{}{}\"", kGivenFolders, json::to_json_string(list), kFallback, folders.fallback);
-  rules += notes_on(folders);
+std::string folder_rules(const FolderConstraint& folders, const SortToPlan& sort, const PromptBatch& batch) {
+  const auto has_note = [&](const std::string& folder) { return !note_on(folder, &folders).empty(); };
+  std::string rules = fmt::format(kGivenFolders, lines_of(folders.folders, &folders, sort, batch));
+  if (std::ranges::any_of(folders.folders, has_note)) rules += kFolderNotes;
+  if (!folders.strict) rules += fmt::format(kFoldersBelow, folders.explicit_list ? "one level " : "");
   if (std::ranges::any_of(folders.folders, path_has_template_segment)) rules += kYearFolders;
   if (std::ranges::any_of(folders.folders, path_has_brace_segment)) rules += kNamedFolders;
-  return rules.append(folders.strict ? kNoSubfolders : kSubfolders);
+  return rules += folders.fallback == kNoMatchingFolder ? std::string(kNoFallback)
+                                                        : fmt::format(kFallback, folders.fallback);
+}
+
+// The folders of the batch, or the top ones that the wish itself fixes.
+std::optional<FolderConstraint> given_folders(const SortToPlan& sort, const PromptBatch& batch) {
+  if (batch.folders) return *batch.folders;
+  const SortRequirements required = sort_requirements(sort.prompt);
+  if (required.roots.empty()) return std::nullopt;
+  return FolderConstraint{.folders = required.roots,
+                          .fallback = required.review_root.value_or(std::string(kNoMatchingFolder)),
+                          .notes = {},
+                          .strict = false,
+                          .explicit_list = false};
+}
+
+// Of a list, only those that it allows without naming them.
+std::vector<std::string> known_folders(const PromptBatch& batch,
+                                       const std::optional<FolderConstraint>& given) {
+  std::vector<std::string> known;
+  if (!batch.existing_folders) return known;
+  known.assign(batch.existing_folders->begin(), batch.existing_folders->end());
+  if (!given) return known;
+  const AllowedFolders allowed(given->folders);
+  std::erase_if(known, [&](const std::string& folder) {
+    return std::ranges::find(given->folders, folder) != given->folders.end() ||
+           !is_allowed_folder(folder, allowed, given->strict);
+  });
+  return known;
+}
+
+bool is_about_clients(std::string_view wish, const std::optional<FolderConstraint>& given,
+                      std::span<const std::string> known) {
+  return speaks_of_clients(wish) || std::ranges::any_of(known, speaks_of_clients) ||
+         (given && std::ranges::any_of(given->folders, speaks_of_clients));
 }
 
 }  // namespace
@@ -170,25 +200,26 @@ std::string sort_system_prompt(std::string_view language) {
 }
 
 std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) {
-  std::string prompt(kBegin);
-  prompt += entries_of(sort, batch.files);
-  prompt += fmt::format("\nSorting Prompt: {}{}\n", sort.prompt,
-                        requirement_prompt_text(sort_requirements(sort.prompt)));
-  if (sort.rename) prompt += kNewNames;
-  if (!sort.contexts.empty()) prompt += kIndexedFiles;
-  if (batch.existing_folders && !batch.existing_folders->empty())
-    prompt += fmt::format("{}  {}{}", kExistingFolders, fmt::join(*batch.existing_folders, "\n  "),
-                          kExistingFolderRules);
-  prompt += fmt::format("\nCONTEXT: Batch {} of {}. Sorting {} files out of {} total.\n", batch.number,
-                        batch.total, batch.files.size(), sort.files.size());
-
+  const std::optional<FolderConstraint> given = given_folders(sort, batch);
+  const std::vector<std::string> known = known_folders(batch, given);
+  const std::vector<std::string> entries = entries_of(sort, batch.files);
   const bool some_are_filed = std::ranges::any_of(batch.files, has_folder);
-  if (batch.folders) {
-    prompt += folder_rules(*batch.folders);
-  } else {
-    prompt.append(kOwnFolders).append(some_are_filed ? kEachFileOnceOrFiled : kEachFileOnce);
-  }
-  if (some_are_filed) prompt += kAlreadyFiled;
+  bool some_are_unseen = false;
+  for (size_t i = 0; i < entries.size(); ++i)
+    some_are_unseen |= is_photo_or_video_name(batch.files[i].name()) && !tells_contents(entries[i]);
+
+  std::string prompt = fmt::format("{}{}", kBegin, fmt::join(entries, "\n"));
+  prompt +=
+      fmt::format("\nSorting Prompt: {}\n\nCONTEXT: Batch {} of {}. Sorting {} files out of {} total.\n",
+                  sort.prompt, batch.number, batch.total, batch.files.size(), sort.files.size());
+  prompt += kWhoDecides;
+  prompt += given ? folder_rules(*given, sort, batch) : std::string(kOwnFolders);
+  if (!known.empty()) prompt += fmt::format(kKnownFolders, lines_of(known, nullptr, sort, batch));
+  if (is_about_clients(sort.prompt, given, known)) prompt += kClients;
+  if (std::ranges::any_of(entries, tells_contents)) prompt += kContents;
+  if (some_are_unseen) prompt += kPictures;
+  if (some_are_filed) prompt += fmt::format(kFiledFiles, sort.rename ? ", unless it gets a new name" : "");
+  if (sort.rename) prompt += kNewNames;
   return prompt.append(kReplyRules).append(sort.rename ? kReplyWithNames : kReply);
 }
 

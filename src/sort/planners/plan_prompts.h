@@ -12,6 +12,7 @@
 #include "sort/plan/allowed_folders.h"
 #include "sort/plan/input_file.h"
 #include "sort/plan/plan.h"
+#include "sort/planners/folders_to_tell.h"
 #include "sort/planners/planner.h"
 #include "sort/prepare/file_contexts.h"
 
@@ -31,6 +32,7 @@ struct PromptBatch {
   const std::set<std::string, std::less<>>* existing_folders = nullptr;  // Made by the batches before.
   uint64_t number = 1;
   uint64_t total = 1;  // Batches.
+  size_t most_folders = kMostFoldersToTell;
 };
 std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch);
 // The whole question. No model needs more than kLongestPlan tokens for its answer.

@@ -13,6 +13,7 @@
 #include "sort/plan/allowed_folders.h"
 #include "sort/plan/input_file.h"
 #include "sort/plan/plan.h"
+#include "sort/prepare/earlier_places.h"
 #include "sort/prepare/file_contexts.h"
 
 namespace quorva {
@@ -29,6 +30,7 @@ struct SortToPlan {
   std::optional<FolderConstraint> folders = {};
   // Those that lie in the sorted folder already, at any depth: "Images/2022". Not all, when there are many.
   std::vector<std::string> existing_folders = {};
+  EarlierPlaces earlier_places = {};
 };
 
 // Whether the model is one of those that Quorva's service has. They answer several long questions at once,
@@ -41,9 +43,10 @@ bool is_cloud_model(LLMStrategy strategy);
 size_t smaller_batch(size_t files);
 inline constexpr size_t kSmallestBatch = 6;
 
-// The answer was cut short, or too slow for so many files. A model that is too slow for a few is too slow.
+// The question was too long, the answer was cut short, or it came too slowly for so many files. A model that
+// is too slow for a few is too slow.
 inline bool is_too_much_at_once(const LLMError& error, size_t files) {
-  return error.kind == LLMError::kResponseTruncated ||
+  return error.is(kTooMuchForModel) || error.kind == LLMError::kResponseTruncated ||
          (error.kind == LLMError::kTimedOut && files > kSmallestBatch);
 }
 

@@ -24,14 +24,11 @@ using json::Value;
 constexpr size_t kSnippet = 300;  // Characters.
 constexpr size_t kLongSnippet = 1000;
 
-std::string snippet_of(std::string_view text, size_t characters) {
-  return scrub_pii(trim(first_characters(text, characters))).text;
-}
-
-void set_snippet(Value::Object& entry, std::string_view text, size_t characters) {
-  if (std::string snippet = snippet_of(text, characters); !snippet.empty())
-    entry["contentSnippet"] = std::move(snippet);
-}
+// Between the pages and the core. A model would read something about the file out of it, and make folders for
+// those above the sorted one.
+constexpr const char* kNotForModels[] = {"accessedAt", "allowFilenameOnly", "contentRequired",
+                                         "hasContent", "parentFolder",      "path",
+                                         "readiness",  "readinessReason"};
 
 void show_date(Value::Object& entry, const char* key) {
   const auto time = entry.find(key);
@@ -60,27 +57,31 @@ Value entities_of(const FilePromptContext& context) {
   return entities;
 }
 
-Value::Object entry_of(Value::Object entry, std::string file_id, const FilePromptContext* context) {
-  auto preview = entry.extract("contentPreview");
-  if (auto other = entry.extract("content_preview"); !preview) preview = std::move(other);
-  entry["fileId"] = std::move(file_id);
-  entry.erase("accessedAt");
+// What the file says, as the index has it, or else the page.
+std::string take_words(Value::Object& entry, const FilePromptContext* context) {
+  std::string words = context ? context->summary.value_or("") : "";
+  for (const char* key : {"summary", "contentPreview", "content_preview"}) {
+    const auto told = entry.extract(key);
+    const auto* text = told ? told.mapped().get<std::string>() : nullptr;
+    if (text && trim(words).empty()) words = *text;
+  }
+  return words;
+}
+
+std::string entry_of(const InputFile& file, const FilePromptContext* context, size_t longest_snippet) {
+  const auto* facts = file.facts().get<Value::Object>();
+  if (!facts) return json::to_json_string(file.facts());
+  Value::Object entry = *facts;
+  entry["fileId"] = relative_ref_key(file);
+  for (const char* key : kNotForModels) entry.erase(key);
   show_date(entry, "createdAt");
   show_date(entry, "modifiedAt");
   show_date_taken(entry);
-  // Pages know it from the index, where it stands as the file has it.
-  if (const auto summary = entry.find("summary"); summary != entry.end()) {
-    if (auto* text = summary->second.get<std::string>()) *text = scrub_pii(*text).text;
-  }
-
-  if (context && !context->entities.empty()) {
-    entry["entities"] = entities_of(*context);
-  } else if (context) {
-    set_snippet(entry, context->summary.value_or(""), kSnippet);
-  } else if (const auto* text = preview ? preview.mapped().get<std::string>() : nullptr) {
-    set_snippet(entry, *text, kSnippet);
-  }
-  return entry;
+  if (context && !context->entities.empty()) entry["entities"] = entities_of(*context);
+  const std::string words = take_words(entry, context);
+  std::string snippet = scrub_pii(trim(first_characters(words, longest_snippet))).text;
+  if (!snippet.empty()) entry["contentSnippet"] = std::move(snippet);
+  return json::to_json_string(entry);
 }
 
 // The names that most files mention, at most so many.
@@ -96,18 +97,11 @@ std::string most_mentioned(const std::map<std::string_view, size_t>& files_by_na
 }  // namespace
 
 std::string file_prompt_entry(const InputFile& file, const FilePromptContext* context) {
-  const auto* facts = file.facts().get<Value::Object>();
-  if (!facts) return json::to_json_string(file.facts());
-  return json::to_json_string(entry_of(*facts, relative_ref_key(file), context));
+  return entry_of(file, context, kSnippet);
 }
 
 std::string file_prompt_entry_with_preview(const InputFile& file, const FilePromptContext* context) {
-  const auto* facts = file.facts().get<Value::Object>();
-  if (!facts || !context || context->entities.empty() || !context->summary)
-    return file_prompt_entry(file, context);
-  Value::Object entry = entry_of(*facts, relative_ref_key(file), context);
-  set_snippet(entry, *context->summary, kLongSnippet);
-  return json::to_json_string(entry);
+  return entry_of(file, context, kLongSnippet);
 }
 
 std::string compact_file_line(const InputFile& file) {

@@ -22,6 +22,11 @@ constexpr std::string_view kBegin =
 
 Files: )";
 
+constexpr std::string_view kRequiredRoots =
+    R"({}
+
+The request fixes the top folders: {}. Every folder of your tree is one of these, or lies below one.)";
+
 constexpr std::string_view kExistingFolders =
     R"(These folders ALREADY EXIST in this location, from an earlier sort or from the user's own filing:
 )";
@@ -144,7 +149,9 @@ std::string reply_rules(const SortRequirements& required, uint32_t options) {
 
 std::string request_of(std::string_view prompt, const SortRequirements& required) {
   prompt = trim(prompt);
-  return prompt.empty() ? "organize these files" : std::string(prompt) + requirement_prompt_text(required);
+  if (prompt.empty()) return "organize these files";
+  if (required.roots.empty()) return std::string(prompt);
+  return fmt::format(kRequiredRoots, prompt, json::to_json_string(required.roots));
 }
 
 std::string files_of(const SortToPlan& sort) {

@@ -358,7 +358,9 @@ SortingResult Preview::result(SettledPlan plan) {
 
 SortingResult preview(Database& db, LLMService& models, PreviewRequest request, const Run& run) {
   check_local_model(models, run);
+  std::vector<std::string> existing = folders_in(request.base_path);
   std::optional<FolderConstraint> constraint = constraint_of_request(request);
+  if (constraint) list_existing_folders(*constraint, existing);
   SortToPlan sort{.files = as_input_files(std::move(request.files)),
                   .contexts = {},
                   .prompt = std::move(request.prompt),
@@ -366,12 +368,13 @@ SortingResult preview(Database& db, LLMService& models, PreviewRequest request, 
                   .rename = request.rename_files,
                   .scoped = request.scoped,
                   .in_background = request.in_background,
-                  .folders = constraint};
+                  .folders = constraint,
+                  .existing_folders = std::move(existing),
+                  .earlier_places = earlier_places(db, request.base_path)};
   if (sort.folders && request.leave_unmatched) sort.folders->fallback = kNoMatchingFolder;
   log_info("Starting preview_sort: {} files, rename={}, folder-naming language={}", sort.files.size(),
            sort.rename, sort.language);
   add_relative_dirs(sort.files, request.base_path);
-  sort.existing_folders = folders_in(request.base_path);
   sort.contexts = prepare_files_for_models(db, sort.files, run);
   const bool is_new = request.start_over;
   return Preview(models, std::move(sort), std::move(constraint), run).make(is_new);

@@ -64,6 +64,21 @@ TEST(AllowedFoldersTest, APlanIsMadeToKeepToTheList) {
   }
 }
 
+TEST(AllowedFoldersTest, WhatIsThereAlreadyStandsOnTheListAsFarAsItIsAllowed) {
+  const Folders existing{"Bills", "Bills/2024/Q1", "Clients", "Clients/Weber", "Clients/Weber/2024", "Staff"};
+  FolderConstraint list{.folders = {"Bills", "Clients/{Client}"}, .fallback = "Bills"};
+  list_existing_folders(list, existing);
+  EXPECT_EQ(list.folders,
+            (Folders{"Bills", "Clients/{Client}", "Bills/2024/Q1", "Clients/Weber", "Clients/Weber/2024"}));
+  std::vector<SortingPlan> plan{{"a.pdf", "Bills/2024/Q1", {}, {}, {}, {}}};
+  enforce_allowed_folders(plan, list);
+  EXPECT_EQ(plan[0].target_folder, "Bills/2024/Q1") << "A folder that exists is not too deep.";
+
+  list = {.folders = {"Bills", "Clients/{Client}"}, .fallback = "Bills", .notes = {}, .strict = true};
+  list_existing_folders(list, existing);
+  EXPECT_EQ(list.folders, (Folders{"Bills", "Clients/{Client}", "Clients/Weber", "Clients/Weber/2024"}));
+}
+
 TEST(AllowedFoldersTest, NoNewFolderGrowsBelowOneOfTheSameSort) {
   const std::set<std::string, std::less<>> existing{"Projects", "Projects/Alpha", "Work"};
   EXPECT_EQ(canonical_existing_folder("/Projects/Alpha/Drafts/1", existing), "Projects/Alpha");

@@ -9,8 +9,6 @@ namespace quorva {
 namespace {
 
 using testing::ElementsAre;
-using testing::EndsWith;
-using testing::HasSubstr;
 using testing::SizeIs;
 using Names = std::vector<std::string>;
 using MaybeText = std::optional<std::string>;
@@ -41,17 +39,6 @@ TEST(RequirementsTest, APlannedFolderKeepsToThem) {
   EXPECT_THAT(restrict_to_required_roots({{"A", "B"}, {}, false}, {"B/x", "C", "A", "B/x", "B//y"}),
               ElementsAre("A", "B", "B/x"));
   EXPECT_THAT(restrict_to_required_roots({}, {"C", "C"}), ElementsAre("C", "C"));
-}
-
-TEST(RequirementsTest, ThePromptTellsTheModel) {
-  EXPECT_THAT(requirement_prompt_text({}), SizeIs(428));
-  EXPECT_THAT(
-      requirement_prompt_text({{"A \"1\"", "B"}, {}, false}),
-      testing::AllOf(HasSubstr(R"(roots: ["A \"1\"","B"]. Every)"), HasSubstr("\nThere is no authorised")));
-  EXPECT_THAT(
-      requirement_prompt_text({{"A", "To review"}, "To review", false}),
-      EndsWith("\nUse To review for the review destination; uncertain files stay in leftInPlace until "
-               "approved.\n"));
 }
 
 }  // namespace

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "tests/sort/input_file.h"
 
 namespace quorva {
@@ -19,8 +21,8 @@ TEST(PlanPromptsTest, OnlyOtherLanguagesThanEnglishNeedARule) {
   EXPECT_THAT(plain, EndsWith("Respond with valid JSON only."));
   for (const char* language : {"", " english ", "ENGLISH"}) EXPECT_EQ(sort_system_prompt(language), plain);
   EXPECT_THAT(sort_system_prompt(" Deutsch "),
-              AllOf(StartsWith(plain + " IMPORTANT: "), HasSubstr("MUST be written in Deutsch. Translate"),
-                    HasSubstr("Work, Personal) into Deutsch; do not")));
+              AllOf(StartsWith(plain + " IMPORTANT: "), HasSubstr("that you make up in Deutsch,"),
+                    HasSubstr("A folder that the sorting prompt names keeps that name")));
 }
 
 // A sort of three files; the batch is the first two.
@@ -28,59 +30,118 @@ class BatchPromptTest : public testing::Test {
  protected:
   std::string prompt() {
     batch.files = std::span(sort.files).first(2);
+    if (!existing.empty()) batch.existing_folders = &existing;
     return sort_batch_prompt(sort, batch);
   }
 
   SortToPlan sort{.files = {input_file("a.txt"), input_file("b.txt"), input_file("Old/c.txt")},
                   .contexts = {},
-                  .prompt = "By client",
+                  .prompt = "By topic",
                   .language = "English",
                   .folders = {}};
+  std::set<std::string, std::less<>> existing;
+  FolderConstraint folders{.folders = {"Bills", "Home"}, .fallback = std::string(kNoMatchingFolder)};
   PromptBatch batch{.files = {}, .number = 2, .total = 5};
 };
 
-TEST_F(BatchPromptTest, TheModelMakesFoldersWhenNoneAreGiven) {
-  EXPECT_THAT(prompt(), AllOf(HasSubstr("Files:\n{\"fileId\":\"a.txt\",\"name\":\"a.txt\",\"path\":\"/in/"
-                                        "a.txt\"}\n{\"fileId\":\"b.txt\""),
-                              HasSubstr("}\nSorting Prompt: By client\n\nEVIDENCE: "),
-                              HasSubstr("\n\n\nCONTEXT: Batch 2 of 5. Sorting 2 "
-                                        "files out of 3 total.\n\n\nORGANIZING AXIS"),
-                              HasSubstr("instruction, sortingPlan must cover every file"),
-                              Not(HasSubstr("Allowed folders")), EndsWith(R"("reason":"why it stays"}]})")));
-  EXPECT_THAT(prompt(),
-              AllOf(Not(HasSubstr("ALREADY FILED")), Not(HasSubstr("EXISTING")), Not(HasSubstr("new_name"))));
+// Each sentence of a question is true of its sort, or a good model obeys the wrong one now and then.
+TEST_F(BatchPromptTest, AQuestionHoldsOnlyWhatIsTrueOfItsSort) {
+  const struct {
+    const char* sort;
+    std::function<void()> make;
+    std::vector<std::string> holds;
+    std::vector<std::string> must_not_hold;
+  } rows[] = {
+      {"free",
+       [] {},
+       {"build exactly these levels"},
+       {"Put files only", "What fits none", "there already", "client's folder", "contentSnippet", "rename",
+        "already filed", "pictures"}},
+      {"second sort, or second batch",
+       [&] {
+         existing = {"b", "A", "a"};
+       },
+       {"there already, or planned for other files:\n  \"A\"\n  \"a\"\n  \"b\"\n  Use one",
+        "build exactly these levels"},
+       {"Put files only", "client's folder"}},
+      {"listed folders",
+       [&] {
+         folders.strict = true, batch.folders = &folders, existing = {"Bills", "Bills/2024", "Work"};
+       },
+       {"only into these folders, written exactly as here:\n  \"Bills\"\n  \"Home\"\n",
+        "What fits none of them stays, too"},
+       {"build exactly", "there already", "folders below", "one level", "goes into \"", "Work", "2024"}},
+      {"listed folders, one of them for the rest",
+       [&] { folders.fallback = "Home", batch.folders = &folders; },
+       {"What fits none of them goes into \"Home\"", "or leaves alone, stay", "one level below them"},
+       {"fits none of them stays"}},
+      {"top folders that the words fix",
+       [&] { sort.prompt = "Use these top-level folders:\n- Work\n- To review"; },
+       {":\n  \"Work\"\n  \"To review\"\n", "use folders below them", "goes into \"To review\""},
+       {"build exactly", "one level below", "fits none of them stays"}},
+      {"new names",
+       [&] { sort.rename = true; },
+       {"better name", "empty \"targetFolder\"", R"("rename":"new_name")"},
+       {"already filed"}},
+      {"files in subfolders",
+       [&] { sort.files[1] = input_file("Old/b.txt"); },
+       {"with the reason \"already filed\"."},
+       {"new name"}},
+      {"new names for files in subfolders",
+       [&] { sort.rename = true, sort.files[1] = input_file("Old/b.txt"); },
+       {"with the reason \"already filed\", unless it gets a new name."},
+       {}},
+      {"clients",
+       [&] { sort.prompt = "Ein Ordner für jeden Kunden"; },
+       {"client's folder is for"},
+       {"Put files only"}},
+      {"clients who have folders",
+       [&] { existing = {"客户/Acme"}; },
+       {"client's folder is for"},
+       {"Put files only"}},
+      {"documents that were read",
+       [&] { sort.contexts["/in/a.txt"].summary = "Dear Ann"; },
+       {"tell what a file says"},
+       {"pictures"}},
+      {"pictures, and a document of another batch that was read",
+       [&] { sort.files[0] = input_file("a.jpg"), sort.contexts["/in/Old/c.txt"].summary = "Dear Ann"; },
+       {"Nobody has seen what pictures"},
+       {"tell what a file says"}},
+  };
+  const SortToPlan plain = sort;
+  const FolderConstraint plain_folders = folders;
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.sort);
+    sort = plain, folders = plain_folders, existing.clear(), batch = {.files = {}, .number = 2, .total = 5};
+    row.make();
+    const std::string question = prompt();
+    for (const std::string& text : row.holds) EXPECT_THAT(question, HasSubstr(text));
+    for (const std::string& text : row.must_not_hold) EXPECT_THAT(question, Not(HasSubstr(text)));
+  }
 }
 
-TEST_F(BatchPromptTest, WhatHelpsIsTold) {
-  sort.files[1] = input_file("Old/b.txt");
-  sort.rename = true;
-  sort.contexts["/elsewhere"] = {};
-  const std::set<std::string, std::less<>> existing{"b", "A", "a"};
-  batch.existing_folders = &existing;
+TEST_F(BatchPromptTest, FilesAndWishStandBeforeTheRules) {
   EXPECT_THAT(prompt(),
-              AllOf(HasSubstr("whole sort:\n  A\n  a\n  b\n\nRules"),
-                    HasSubstr("Also suggest a more appropriate"), HasSubstr("Indexed files include"),
-                    HasSubstr("or in \"leftInPlace\" only when it is already filed"),
-                    HasSubstr("\n\nALREADY FILED: "), HasSubstr(R"("rename":"new_name")")));
+              AllOf(HasSubstr("\nFiles:\n{\"fileId\":\"a.txt\",\"name\":\"a.txt\"}\n{\"fileId\":\"b."
+                              "txt\",\"name\":\"b.txt\"}\nSorting Prompt: By topic\n\n"
+                              "CONTEXT: Batch 2 of 5. Sorting 2 files out of 3 total.\n"),
+                    EndsWith(R"("reason":"why it stays"}]})")));
 }
 
-TEST_F(BatchPromptTest, GivenFoldersComeWithTheirRules) {
-  FolderConstraint folders{.folders = {"Bills/YEAR", "Taxes/{yyyy}", "Other"}, .fallback = "Other"};
+TEST_F(BatchPromptTest, GivenFoldersComeWithWhatTheirNamesMean) {
+  folders = {.folders = {"Bills/YEAR", "Taxes/{yyyy}", "Other"}, .fallback = "Other"};
   folders.notes = {{"Other", " all else "}, {"Bills/YEAR", " "}, {"Gone", "no"}};
   batch.folders = &folders;
-  EXPECT_THAT(prompt(), AllOf(HasSubstr(R"(Allowed folders: ["Bills/YEAR","Taxes/{yyyy}","Other"])"),
-                              HasSubstr("place it in: \"Other\"\n\nThe user described"),
-                              HasSubstr("filenames:\n- \"Other\": all else\n\nOne of the path segments above "
-                                        "is the literal word \"YEAR\""),
-                              HasSubstr("You MAY use subfolders"), Not(HasSubstr("curly braces")),
-                              Not(HasSubstr("ORGANIZING AXIS"))));
-  folders = {.folders = {"Clients/{Client}"},
-             .fallback = std::string(kNoMatchingFolder),
-             .notes = {},
-             .strict = true};
-  EXPECT_THAT(prompt(), AllOf(HasSubstr(R"(["Clients/{Client}","No matching folder"])"),
-                              HasSubstr("Path segments in curly braces"), HasSubstr("Do not nest"),
-                              Not(HasSubstr("The user described")), Not(HasSubstr("literal word"))));
+  EXPECT_THAT(prompt(), AllOf(HasSubstr("\n  \"Bills/YEAR\"\n"),
+                              HasSubstr("\n  \"Other\" is for all else\n- What a folder is for"),
+                              HasSubstr("\n- \"YEAR\" in a folder"), Not(HasSubstr("curly braces"))));
+  folders = {.folders = {"Clients/{Client}"}, .fallback = "Other", .notes = {}, .strict = true};
+  existing = {"Clients", "Clients/O'Neill & Sons", "Clients/O'Neill & Sons/2024", "Staff"};
+  EXPECT_THAT(
+      prompt(),
+      AllOf(HasSubstr("Names in curly braces"),
+            HasSubstr("files:\n  \"Clients/O'Neill & Sons\"\n  \"Clients/O'Neill & Sons/2024\"\n  Use"),
+            Not(HasSubstr(" is for all")), Not(HasSubstr("YEAR"))));
 }
 
 TEST(PlanPromptsTest, AFollowUpShowsThePlanAndTheFiles) {
@@ -90,7 +151,7 @@ TEST(PlanPromptsTest, AFollowUpShowsThePlanAndTheFiles) {
       plan_iteration_prompt(plan, files, "Use {B}", {}),
       AllOf(StartsWith("Here is an existing sorting plan:\n{\n  \"newFolders\": [\n    \"A\"\n  ],\n  "
                        "\"sortingPlan\""),
-            HasSubstr("}\n\nFiles: [{\"fileId\":\"a.txt\",\"name\":\"a.txt\",\"path\":\"/in/a.txt\"}, "
+            HasSubstr("}\n\nFiles: [{\"fileId\":\"a.txt\",\"name\":\"a.txt\"}, "
                       "{\"fileId\":\"b.txt\""),
             HasSubstr("}]\n\nThe user wants to modify this plan with the following instruction:\nUse "
                       "{B}\n\nPlease produce"),

@@ -17,10 +17,11 @@ TEST(PromptEntriesTest, AnEntryTellsWhatModelsNeedInTheirWords) {
                                                       {"modifiedAt", "-5"},
                                                       {"accessedAt", "1700000000"},
                                                       {"exifDatetimeOriginal", "2023:05:17 14:02:11"},
+                                                      {"readiness", "unreadable"},
                                                       {"size", 7}});
   EXPECT_EQ(file_prompt_entry(file, nullptr),
             R"({"createdAt":"2023-11-14","exifDatetimeOriginal":"2023-05-17","fileId":"Bills/a.pdf",)"
-            R"("name":"a.pdf","path":"/in/Bills/a.pdf","relativeDir":"Bills","size":7})");
+            R"("name":"a.pdf","relativeDir":"Bills","size":7})");
   EXPECT_EQ(file_prompt_entry(json::Value("a.pdf"), nullptr), R"("a.pdf")");
 
   const struct {
@@ -52,10 +53,10 @@ TEST(PromptEntriesTest, AFileSpeaksForItselfOnlyAsFarAsNeeded) {
     size_t letters_for_new_name;
     bool has_names;
   } rows[] = {
-      {nullptr, 300, 300, false},
-      {&named, 0, 1000, true},
-      {&only_summary, 299, 299, false},
-      {&only_names, 0, 0, true},
+      {nullptr, 300, 500, false},
+      {&named, 300, 1000, true},
+      {&only_summary, 299, 999, false},
+      {&only_names, 300, 500, true},
   };
   const json::Value file = input_file("a.txt", {{"contentPreview", std::string(500, 'p')}});
   for (const auto& row : rows) {

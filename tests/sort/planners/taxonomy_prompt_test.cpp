@@ -50,8 +50,8 @@ TEST(TaxonomyPromptTest, AllThatIsKnownIsTold) {
   sort.contexts["a"].entities = {{"Kestrel", "organization"}};
   EXPECT_THAT(
       taxonomy_design_prompt(sort, std::vector<std::string>{"Clients", "Clients/Acme"}),
-      AllOf(HasSubstr("Files: 0.pdf (folder: in)\nUser's request: By client\n\nEVIDENCE: "),
-            HasSubstr("\n\nContent digest"), HasSubstr("Kestrel (1 files)\n\nThese folders ALREADY EXIST"),
+      AllOf(HasSubstr("Files: 0.pdf (folder: in)\nUser's request: By client\n\nContent digest"),
+            HasSubstr("Kestrel (1 files)\n\nThese folders ALREADY EXIST"),
             HasSubstr("filing:\n  Clients\n  Clients/Acme\n\nExtend"),
             HasSubstr("\n- The 1 existing folders"), HasSubstr("one literal \"YEAR\" segment"),
             HasSubstr("not {year}"),
@@ -72,7 +72,8 @@ TEST(TaxonomyPromptTest, RequiredRootsReplaceTheCatchAllAndTheFreedomOfOptions) 
   sort.prompt = "Use these top-level folders:\n- Work\n- Home";
   EXPECT_THAT(
       taxonomy_design_prompt(sort, {}, 2),
-      AllOf(HasSubstr("choose. Preserve the required roots"), HasSubstr("\n- Do not add a catch-all root."),
+      AllOf(HasSubstr("The request fixes the top folders: [\"Work\",\"Home\"]."),
+            HasSubstr("choose. Preserve the required roots"), HasSubstr("\n- Do not add a catch-all root."),
             Not(HasSubstr("Do not return 2")), Not(HasSubstr("exactly one catch-all"))));
   sort.prompt += "\n- To review";
   EXPECT_THAT(taxonomy_design_prompt(sort, {}),

@@ -99,8 +99,8 @@ TEST_F(TreePlannerTest, FilesGoIntoTheTreeThatWasDesignedForThem) {
   EXPECT_EQ(folders[10], "Taxes/2024");
 
   EXPECT_THAT(questions(), UnorderedElementsAre("tree", "1: 10", "2: 10", "3: 10", "4: 5"));
-  EXPECT_THAT(question(), AllOf(HasSubstr(R"(["Letters","Taxes/YEAR","Uncategorized"])"),
-                                HasSubstr(R"(place it in: "Uncategorized")")));
+  EXPECT_THAT(question(), AllOf(HasSubstr(":\n  \"Letters\"\n  \"Taxes/YEAR\"\n  \"Uncategorized\"\n"),
+                                HasSubstr("goes into \"Uncategorized\"")));
   ASSERT_THAT(events, SizeIs(5));
   EXPECT_THAT(events.front(), AllOf(HasSubstr(R"("filesProcessed":0,"totalFiles":35,"status":"batched")"),
                                     HasSubstr(R"("feed":[],"currentBatch":1,"totalBatches":4,"skipped":0)")));
@@ -131,8 +131,8 @@ TEST_F(TreePlannerTest, APersonsFoldersAreTheTree) {
   EXPECT_FALSE(planned.taxonomy_designed);
   EXPECT_EQ(planned.plan.rows[0].target_folder, "Elsewhere");
   EXPECT_THAT(questions(), UnorderedElementsAre("1: 10", "2: 1"));
-  EXPECT_THAT(question(), AllOf(HasSubstr(R"(["Work","Home"])"), HasSubstr(R"(- "Work": Bills)"),
-                                HasSubstr("You MAY use subfolders")));
+  EXPECT_THAT(question(), AllOf(HasSubstr(":\n  \"Work\" is for Bills\n  \"Home\"\n"),
+                                HasSubstr("one level below them")));
 }
 
 TEST_F(TreePlannerTest, TheFolderForWhatIsUnclearMayComeFromTheWish) {

@@ -55,7 +55,7 @@ TEST_F(PlanIterationTest, WordsFromInsideFilesAreToldOnlyWhenThePersonAllowsIt) 
     iterate("Deutsch");
     EXPECT_EQ(question().find("Kestrel") != std::string::npos, told) << setting;
   }
-  EXPECT_THAT(instruction(), HasSubstr("written in Deutsch"));
+  EXPECT_THAT(instruction(), HasSubstr("in Deutsch"));
 }
 
 TEST_F(PlanIterationTest, TheAnswerHasRoomForAllFiles) {

@@ -8,6 +8,8 @@
 #include <future>
 #include <set>
 
+#include "db/ledger/file_operations.h"
+#include "db/ledger/sort_sessions.h"
 #include "db/settings.h"
 #include "net/endpoints.h"
 #include "sort/plan/reasons.h"
@@ -138,13 +140,12 @@ TEST_F(PreviewTest, ALongSortIsPlannedBatchByBatchAndPagesSeeItGrow) {
   EXPECT_EQ(result.sorting_plan[60],
             (SortingPlan{"0060.txt", "New", {}, Sentence("It fits."), {}, "/in/0060.txt"}));
   EXPECT_THAT(result.new_folders, SizeIs(120));
-  EXPECT_THAT(
-      questions(),
-      ElementsAre(
-          AllOf(HasSubstr("CONTEXT: Batch 1 of 3. Sorting 50 files out of 120"), Not(HasSubstr("EXISTING"))),
-          HasSubstr("EXISTING FOLDERS — already created by previous batches in this sort. Stay consistent "
-                    "across the whole sort:\n  Old\n\n"),
-          AllOf(HasSubstr("Batch 3 of 3. Sorting 20 files"), HasSubstr(":\n  New\n  Old\n\n"))));
+  EXPECT_THAT(questions(),
+              ElementsAre(AllOf(HasSubstr("CONTEXT: Batch 1 of 3. Sorting 50 files out of 120"),
+                                Not(HasSubstr("there already"))),
+                          HasSubstr("there already, or planned for other files:\n  \"Old\"\n  Use"),
+                          AllOf(HasSubstr("Batch 3 of 3. Sorting 20 files"),
+                                HasSubstr(":\n  \"New\"\n  \"Old\"\n  Use"))));
   EXPECT_THAT(watched.all("status"), ElementsAre(R"("batched")", R"("done")"));
   EXPECT_THAT(watched.all("currentBatch"), ElementsAre("1", "2", "3", "-"));
   EXPECT_THAT(watched.all("filesProcessed"), SizeIs(121));
@@ -592,11 +593,57 @@ TEST_F(PreviewTest, TheFallbackIsTheOneThatWasChosenOrLooksLikeOne) {
     request.allowed_folders = folders;
     request.unmatched_fallback = wish;
     EXPECT_THAT(places(preview()), ElementsAre(std::string("/in/0000.txt > ") + fallback));
-    EXPECT_THAT(questions().back(), HasSubstr(fmt::format("place it in: \"{}\"", fallback)));
+    EXPECT_THAT(questions().back(), HasSubstr(fmt::format("fits none of them goes into \"{}\"", fallback)));
   }
   request.leave_unmatched = true;
   EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > B"));
-  EXPECT_THAT(questions().back(), HasSubstr("place it in: \"No matching folder\""));
+  EXPECT_THAT(questions().back(), HasSubstr("What fits none of them stays"));
+}
+
+// A second sort shall go the way of the first, also into folders of which the names alone say little.
+TEST_F(PreviewTest, FoldersComeWithNamesOfFilesThatAnEarlierSortHasPutThere) {
+  const std::string folder = home / "Downloads";
+  for (const char* place : {"Mine/May/payslip.pdf", "Mine/May/gone.pdf", "Mine/by hand.pdf"})
+    home.write(std::string("Downloads/") + place, "");
+  std::filesystem::remove(home / "Downloads/Mine/May/gone.pdf");
+  const Connection ledger(db);
+  create_in_progress_session(ledger, "s", folder, std::nullopt);
+  insert_file_operations(ledger, "s", "move",
+                         {{.id = "1",
+                           .file_name = "payslip.pdf",
+                           .source_path = folder + "/payslip.pdf",
+                           .target_path = folder + "/Mine/May/payslip.pdf",
+                           .rename_to = {},
+                           .file_size = {},
+                           .file_hash = {}},
+                          {.id = "2",
+                           .file_name = "gone.pdf",
+                           .source_path = folder + "/gone.pdf",
+                           .target_path = folder + "/Mine/May/gone.pdf",
+                           .rename_to = {},
+                           .file_size = {},
+                           .file_hash = {}}});
+  request.base_path = folder;
+  add_files(1);
+  play({"return plan(files.map((file) => row(file)))"});
+  preview();
+  EXPECT_THAT(questions().back(),
+              HasSubstr("files:\n  \"Mine\"\n  \"Mine/May\" holds \"payslip.pdf\"\n  Use"));
+}
+
+// LM Studio usually has 4,096 tokens.
+TEST_F(PreviewTest, AModelThatCannotTakeAllFoldersIsToldFewer) {
+  for (int n = 0; n < 200; ++n) std::filesystem::create_directories(home / "in" / std::to_string(n));
+  request.base_path = home / "in";
+  add_files(3);
+  const json::Value too_long =
+      json::Value::Object{{"contains", "Sorting Prompt: "},
+                          {"status", 400},
+                          {"body", R"({"error":{"code":"context_length_exceeded"}})"}};
+  play({"return plan(files.map((file) => row(file)))"}, {too_long, too_long});
+  const auto count = [](const std::string& question) { return std::ranges::count(question, '\n'); };
+  EXPECT_THAT(preview().sorting_plan, SizeIs(3));
+  EXPECT_NEAR(count(questions().front()) - count(questions().back()), 150, 1);
 }
 
 TEST_F(PreviewTest, ATreeThatAModelHasDesignedHoldsForItsSort) {

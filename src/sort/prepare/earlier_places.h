@@ -1,0 +1,17 @@
+// What earlier sorts have put where: names of files by which a model sees what a folder is for.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "db/engine/database.h"
+
+namespace quorva {
+
+// By folder below the sorted one: "Bills/2024". At most three names each, the newest first, and only of files
+// that still lie there. Empty when History can't tell.
+using EarlierPlaces = std::map<std::string, std::vector<std::string>, std::less<>>;
+EarlierPlaces earlier_places(Database& db, const std::string& sorted_folder);
+
+}  // namespace quorva
