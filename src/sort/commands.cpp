@@ -52,19 +52,21 @@ auto with_apply_errors(std::string_view name, Work work) {
 }
 
 void add_prompt_check_commands(CommandTable& table) {
-  table.task("validate_sort_prompt", {"llmService", "prompt", "fileCount", "language", "taskId?"},
+  table.task("validate_sort_prompt", {"llmService", "prompt", "fileCount", "choices", "taskId?"},
              [](LLMService& models, std::string prompt, std::optional<uint32_t> file_count,
-                std::optional<std::string> language, Run run) {
+                std::optional<SortChoices> choices, Run run) {
                return validate_sort_prompt(models, prompt, file_count.value_or(0),
-                                           language.value_or("English"), run);
+                                           choices.value_or(SortChoices()), run);
              });
-  table.task("analyze_sort_settings", {"llmService", "files", "userPrompt", "taskId?"},
-             [](LLMService& models, std::vector<FileMetadata> files, std::string prompt, Run run) {
-               return analyze_sort_settings(models, files, prompt, run);
+  table.task("analyze_sort_settings", {"llmService", "files", "userPrompt", "choices", "taskId?"},
+             [](LLMService& models, std::vector<FileMetadata> files, std::string prompt,
+                std::optional<SortChoices> choices, Run run) {
+               return analyze_sort_settings(models, files, prompt, choices.value_or(SortChoices()), run);
              });
-  table.task("analyze_prompt", {"llmService", "files", "userPrompt", "taskId?"},
-             [](LLMService& models, std::vector<FileMetadata> files, std::string prompt, Run run) {
-               return analyze_prompt(models, files, prompt, run);
+  table.task("analyze_prompt", {"llmService", "files", "userPrompt", "choices", "taskId?"},
+             [](LLMService& models, std::vector<FileMetadata> files, std::string prompt,
+                std::optional<SortChoices> choices, Run run) {
+               return analyze_prompt(models, files, prompt, choices.value_or(SortChoices()), run);
              });
 }
 

@@ -24,8 +24,8 @@ struct CommandRow {
 // clang-format off
 inline constexpr CommandRow kCommandRows[] = {
     {"accept_team_invite", "task", "token: string; password: string"},
-    {"analyze_prompt", "task", "files: FileMetadata[]; userPrompt: string; taskId?: string | null"},
-    {"analyze_sort_settings", "task", "files: FileMetadata[]; userPrompt: string; taskId?: string | null"},
+    {"analyze_prompt", "task", "files: FileMetadata[]; userPrompt: string; choices?: SortChoices | null; taskId?: string | null"},
+    {"analyze_sort_settings", "task", "files: FileMetadata[]; userPrompt: string; choices?: SortChoices | null; taskId?: string | null"},
     {"apply_folder_consolidation", "task", "plan: FolderConsolidationPlan; basePath: string; sessionId?: string | null"},
     {"apply_moves", "task", "basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null"},
     {"apply_renames", "task", "basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null"},
@@ -269,7 +269,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"update_space", "task", "space: Space"},
     {"update_user_preferences", "task", "token: string; request: UserPreferencesRequest"},
     {"use_template", "quick", "templateId: string"},
-    {"validate_sort_prompt", "task", "prompt: string; fileCount?: number | null; language?: string | null; taskId?: string | null"},
+    {"validate_sort_prompt", "task", "prompt: string; fileCount?: number | null; choices?: SortChoices | null; taskId?: string | null"},
     {"vote_rule_pack", "task", "token: string; packId: string"},
 };
 // clang-format on

@@ -13,8 +13,8 @@ export type PhraseCode = keyof typeof phrases extends infer Key
 
 export interface Commands {
   accept_team_invite: { args: { token: string; password: string }; result: AcceptedInvite };
-  analyze_prompt: { args: { files: SentFileMetadata[]; userPrompt: string; taskId?: string | null }; result: PromptRecommendation };
-  analyze_sort_settings: { args: { files: SentFileMetadata[]; userPrompt: string; taskId?: string | null }; result: SortPreflightResult };
+  analyze_prompt: { args: { files: SentFileMetadata[]; userPrompt: string; choices?: SortChoices | null; taskId?: string | null }; result: PromptRecommendation };
+  analyze_sort_settings: { args: { files: SentFileMetadata[]; userPrompt: string; choices?: SortChoices | null; taskId?: string | null }; result: SortPreflightResult };
   apply_folder_consolidation: { args: { plan: FolderConsolidationPlan; basePath: string; sessionId?: string | null }; result: ConsolidationResult; error: ConsolidationError };
   apply_moves: { args: { basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null }; result: MoveResult; error: ApplyError };
   apply_renames: { args: { basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null }; result: RenameResult; error: ApplyError };
@@ -266,7 +266,7 @@ export interface Commands {
   update_space: { args: { space: SentSpace }; result: Space };
   update_user_preferences: { args: { token: string; request: UserPreferencesRequest }; result: Json };
   use_template: { args: { templateId: string }; result: Template };
-  validate_sort_prompt: { args: { prompt: string; fileCount?: number | null; language?: string | null; taskId?: string | null }; result: PromptValidation };
+  validate_sort_prompt: { args: { prompt: string; fileCount?: number | null; choices?: SortChoices | null; taskId?: string | null }; result: PromptValidation };
   vote_rule_pack: { args: { token: string; packId: string }; result: Json };
 }
 
@@ -2081,6 +2081,14 @@ export type SortApplyResult = {
   sessionId: string | null;
 };
 
+export type SortChoices = {
+  language?: string;
+  folders?: string[];
+  folderNotes?: { [key: string]: string };
+  mayRead?: boolean;
+  unread?: number;
+};
+
 export type SortHistory = {
   sessions: HistoryEntry[];
   total: number;
@@ -2100,6 +2108,7 @@ export type SortPreflightResult = {
   metadata_signals: MetadataSignal[];
   summary: string | null;
   scope: SortScope | null;
+  new_names: boolean;
 };
 
 export type SortPrepProgress = {

@@ -8,6 +8,7 @@ import {
   contentLanguageNameOf,
   contentLanguages,
   isLocale,
+  locales,
   resolveLocale,
   type Locale,
 } from "./form/locales";
@@ -110,6 +111,11 @@ export async function syncContentLanguageFromSettings(): Promise<void> {
   const before = content;
   const saved = await read("content_language");
   if (typeof saved === "string" && content === before) useContent(saved);
+}
+
+// The English name of the pages' language, for models that answer the person.
+export function pageLanguageName(): string {
+  return locales.find(({ code }) => code === shown.locale)!.englishName;
 }
 
 // The English name of the content language, as the core takes it.

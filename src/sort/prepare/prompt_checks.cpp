@@ -72,6 +72,18 @@ std::string build_file_profile(Files files) {
       fmt::join(names, "\n"));
 }
 
+// Stands at the end of each question.
+std::string told(const SortChoices& choices) {
+  std::string text;
+  if (!choices.folders.empty())
+    text += fmt::format("\nAllowed folders: {}", json::to_json_string(choices.folders));
+  for (const auto& [folder, note] : choices.folder_notes) text += fmt::format("\n  \"{}\": {}", folder, note);
+  text += choices.may_read
+              ? fmt::format("\nContents: may be read, {} documents are still unread", choices.unread)
+              : "\nContents: may not be read";
+  return text + "\nRespond in: " + choices.language;
+}
+
 // "[YOUR FOLDER NAME]" was left over from an example.
 bool is_blank_to_fill(std::string_view folder) {
   folder = trim(folder);
@@ -81,6 +93,15 @@ bool is_blank_to_fill(std::string_view folder) {
 }
 
 }  // namespace
+
+const json::Record SortChoices::record{
+    "SortChoices",
+    json::field("language", &SortChoices::language).defaulted(),
+    json::field("folders", &SortChoices::folders).defaulted(),
+    json::field("folderNotes", &SortChoices::folder_notes).defaulted(),
+    json::field("mayRead", &SortChoices::may_read).defaulted(),
+    json::field("unread", &SortChoices::unread).defaulted(),
+};
 
 const json::Record PromptValidation::record{
     "PromptValidation",
@@ -116,6 +137,7 @@ const json::Record SortPreflightResult::record{
     json::field("metadata_signals", &SortPreflightResult::metadata_signals).defaulted(),
     json::field("summary", &SortPreflightResult::summary).defaulted(),
     json::field("scope", &SortPreflightResult::scope).defaulted(),
+    json::field("new_names", &SortPreflightResult::new_names).defaulted(),
 };
 
 // Models are asked for the second names, and don't repeat the wish.
@@ -129,9 +151,8 @@ const json::Record PromptRecommendation::record{
 };
 
 PromptValidation validate_sort_prompt(LLMService& models, std::string_view prompt, uint32_t file_count,
-                                      std::string_view language, const Run& run) {
-  std::string text =
-      fmt::format("User prompt: \"{}\"\nFile count: {}\nRespond in: {}", prompt, file_count, language);
+                                      const SortChoices& choices, const Run& run) {
+  std::string text = fmt::format("User prompt: \"{}\"\nFile count: {}{}", prompt, file_count, told(choices));
   const Run call = run.child(kLongestValidation);
   try {
     const LLMResponse answer = models.llm_generate(
@@ -148,8 +169,9 @@ PromptValidation validate_sort_prompt(LLMService& models, std::string_view promp
 }
 
 SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::string_view prompt,
-                                          const Run& run) {
-  std::string text = fmt::format("PROMPT: {}\n\nFILE PROFILE:\n{}", trim(prompt), build_file_profile(files));
+                                          const SortChoices& choices, const Run& run) {
+  std::string text = fmt::format("PROMPT: {}\n\nFILE PROFILE:\n{}{}", trim(prompt), build_file_profile(files),
+                                 told(choices));
   const LLMResponse answer = models.llm_generate(
       question(TaskType::kSortPreflight, kClassifierInstruction, std::move(text), 1024), run);
   auto settings = read_reply<SortPreflightResult>(answer.content, {"content_depth", "scope"})
@@ -160,13 +182,13 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
 }
 
 PromptRecommendation analyze_prompt(LLMService& models, Files files, const std::string& prompt,
-                                    const Run& run) {
+                                    const SortChoices& choices, const Run& run) {
   std::vector<std::string> names;
   for (const FileMetadata& file : files.first(std::min(files.size(), kNamesForRecommendation)))
     names.push_back(fmt::format("{} ({})", file.name, file.extension));
   LLMRequest request = question(TaskType::kPromptRecommend, kRecommenderInstruction,
-                                fmt::format("Files ({} total):\n{}\n\nUser's sorting prompt: \"{}\"",
-                                            files.size(), fmt::join(names, "\n"), prompt),
+                                fmt::format("Files ({} total):\n{}\n\nUser's sorting prompt: \"{}\"{}",
+                                            files.size(), fmt::join(names, "\n"), prompt, told(choices)),
                                 512);
   request.temperature = 0.5;
   auto advice = read_reply<PromptRecommendation>(models.llm_generate(request, run).content,

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -17,6 +18,16 @@
 
 namespace quorva {
 
+// What the person has chosen beside their words.
+struct SortChoices {
+  std::string language = "English";  // Of the pages: the checks answer the person.
+  std::vector<std::string> folders;  // The only ones that the sort may use; none when any.
+  std::map<std::string, std::string> folder_notes;
+  bool may_read = false;  // Content analysis is on.
+  uint64_t unread = 0;    // Documents that could be read, and have not been.
+  static const json::Record record;
+};
+
 // --- Can the program do at all what is wished? ---
 
 struct PromptValidation {
@@ -27,9 +38,9 @@ struct PromptValidation {
   static const json::Record record;
 };
 
-// The reason is written in that language. Who needs longer than three seconds for it is not waited for.
+// Who needs longer than three seconds for it is not waited for.
 PromptValidation validate_sort_prompt(LLMService& models, std::string_view prompt, uint32_t file_count,
-                                      std::string_view language, const Run& run);
+                                      const SortChoices& choices, const Run& run);
 
 // --- Which settings does the wish need? ---
 
@@ -58,11 +69,13 @@ struct SortPreflightResult {
   std::vector<MetadataSignal> metadata_signals;
   std::optional<std::string> summary;
   std::optional<SortScope> scope;
+  bool new_names = false;  // The wish asks for them.
   static const json::Record record;
 };
 
 SortPreflightResult analyze_sort_settings(LLMService& models, std::span<const FileMetadata> files,
-                                          std::string_view prompt, const Run& run);
+                                          std::string_view prompt, const SortChoices& choices,
+                                          const Run& run);
 
 // --- Would other words make more of what is known about the files? ---
 
@@ -76,6 +89,6 @@ struct PromptRecommendation {
 };
 
 PromptRecommendation analyze_prompt(LLMService& models, std::span<const FileMetadata> files,
-                                    const std::string& prompt, const Run& run);
+                                    const std::string& prompt, const SortChoices& choices, const Run& run);
 
 }  // namespace quorva

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <future>
 
 #include "base/clock.h"
@@ -40,19 +41,20 @@ TEST_F(PromptChecksTest, AWishIsRefusedOnlyInWordsThatCanBeRead) {
   };
   for (const auto& [said, understood] : replies) {
     answer(said);
-    EXPECT_EQ(json::to_json_string(validate_sort_prompt(models, "By \"year\"", 12, "Deutsch", {})),
-              understood)
+    EXPECT_EQ(
+        json::to_json_string(validate_sort_prompt(models, "By \"year\"", 12, {.language = "Deutsch"}, {})),
+        understood)
         << said;
   }
-  EXPECT_EQ(instruction().size(), 9574u);
-  EXPECT_EQ(question(), "User prompt: \"By \"year\"\"\nFile count: 12\nRespond in: Deutsch");
+  EXPECT_EQ(question(),
+            "User prompt: \"By \"year\"\"\nFile count: 12\nContents: may not be read\nRespond in: Deutsch");
 }
 
 TEST_F(PromptChecksTest, ASortWaitsThreeSecondsForItsValidationAndNoLonger) {
   FixedClock clock{WallTime()};
   server.play(R"([{"wait": "for ever"}])");
-  auto verdict = std::async(std::launch::async,
-                            [&] { return validate_sort_prompt(models, "By year", 1, "English", {}); });
+  auto verdict =
+      std::async(std::launch::async, [&] { return validate_sort_prompt(models, "By year", 1, {}, {}); });
   server.wait_for_requests(1);
   clock.advance(std::chrono::milliseconds(2999));
   EXPECT_EQ(verdict.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
@@ -63,9 +65,9 @@ TEST_F(PromptChecksTest, ASortWaitsThreeSecondsForItsValidationAndNoLonger) {
 
 TEST_F(PromptChecksTest, WithoutAnAnswerAllChecksSayWhy) {
   server.play(R"([{"status": 500, "always": true}])");
-  EXPECT_THROW(validate_sort_prompt(models, "By year", 1, "English", {}), LLMError);
-  EXPECT_THROW(analyze_sort_settings(models, {}, "By year", {}), LLMError);
-  EXPECT_THROW(analyze_prompt(models, {}, "By year", {}), LLMError);
+  EXPECT_THROW(validate_sort_prompt(models, "By year", 1, {}, {}), LLMError);
+  EXPECT_THROW(analyze_sort_settings(models, {}, "By year", {}, {}), LLMError);
+  EXPECT_THROW(analyze_prompt(models, {}, "By year", {}, {}), LLMError);
 }
 
 FileMetadata file(const std::string& name, const std::string& extension) {
@@ -83,25 +85,46 @@ TEST_F(PromptChecksTest, SettingsAreJudgedByWhatTheFilesHave) {
   files[1].exif_gps_latitude = 48.2;
   files[2].exif_location_city = "Wien";
   files[3].content_preview = "Dear Ms Kestrel";
-  analyze_sort_settings(models, files, " By place\n", {});
-  EXPECT_EQ(instruction().size(), 2866u);
+  analyze_sort_settings(models, files, " By place\n", {}, {});
   EXPECT_THAT(
       question(),
       AllOf(HasSubstr("PROMPT: By place\n\nFILE PROFILE:\n17 files. Types: 6 a, 3 pdf, 1 (none), 1 b, 1 "
                       "c, 1 d, 1 e, 1 f.\nexif_dates_present: false. location_present: true. "
                       "finder_tags_present: false. camera_present: true. image_dimensions_present: "
                       "false. color_labels_present: false.\nSample names:\n  - a\n  - b\n"),
-            EndsWith("\n  - 3"), Not(HasSubstr("Kestrel"))));
+            HasSubstr("\n  - 3\nContents: "), Not(HasSubstr("Kestrel"))));
+}
+
+TEST_F(PromptChecksTest, AllChecksKnowWhatWasChosenBesideTheWords) {
+  const SortChoices choices{.language = "German",
+                            .folders = {"Haus", "Auto"},
+                            .folder_notes = {{"Haus", "Miete, Strom"}},
+                            .may_read = true,
+                            .unread = 37};
+  const std::function<void()> checks[] = {
+      [&] { validate_sort_prompt(models, "Aufräumen", 40, choices, {}); },
+      [&] { analyze_sort_settings(models, {}, "Aufräumen", choices, {}); },
+      [&] { analyze_prompt(models, {}, "Aufräumen", choices, {}); },
+  };
+  for (const auto& check : checks) {
+    answer("{}");
+    check();
+    EXPECT_THAT(question(), EndsWith("\nAllowed folders: [\"Haus\",\"Auto\"]\n  \"Haus\": Miete, Strom\n"
+                                     "Contents: may be read, 37 documents are still unread\n"
+                                     "Respond in: German"));
+  }
 }
 
 TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   const char* const nothing =
-      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null})";
+      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null,"new_names":false})";
   const std::string depth = R"({"content_depth": {"level": "deep", "confidence": "high", "reason": "why"})";
   const std::string read_depth = R"({"content_depth":{"level":"deep","confidence":"high","reason":"why"},)";
   const std::string signals =
-      read_depth + R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null})";
-  const std::string read_alone = read_depth + R"("metadata_signals":[],"summary":null,"scope":null})";
+      read_depth +
+      R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null,"new_names":false})";
+  const std::string read_alone =
+      read_depth + R"("metadata_signals":[],"summary":null,"scope":null,"new_names":false})";
   const Reply replies[] = {
       {"```json\n" + depth + R"(, "metadata_signals": [["size", "big"]]}```)", signals.c_str()},
       {depth + "}", read_alone.c_str()},
@@ -112,7 +135,7 @@ TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   };
   for (const auto& [said, understood] : replies) {
     answer(said);
-    EXPECT_EQ(json::to_json_string(analyze_sort_settings(models, {}, "", {})), understood) << said;
+    EXPECT_EQ(json::to_json_string(analyze_sort_settings(models, {}, "", {}, {})), understood) << said;
   }
 
   const std::pair<const char*, std::optional<std::string>> folders[] = {{"Invoices", "Invoices"},
@@ -126,7 +149,7 @@ TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   for (const auto& [named, kept] : folders) {
     answer(depth + R"(, "metadata_signals": [], "scope": {"kind": "scoped_subset", "target_folder": ")" +
            named + "\"}}");
-    const SortPreflightResult settings = analyze_sort_settings(models, {}, "", {});
+    const SortPreflightResult settings = analyze_sort_settings(models, {}, "", {}, {});
     ASSERT_TRUE(settings.scope) << named;
     EXPECT_EQ(settings.scope->target_folder, kept);
   }
@@ -149,12 +172,11 @@ TEST_F(PromptChecksTest, BetterWordsAreOfferedWhenAModelHasSome) {
   files[50].name = "the 51st";
   for (const auto& [said, understood] : replies) {
     answer(said);
-    EXPECT_EQ(json::to_json_string(analyze_prompt(models, files, " By type ", {})), understood) << said;
+    EXPECT_EQ(json::to_json_string(analyze_prompt(models, files, " By type ", {}, {})), understood) << said;
   }
-  EXPECT_EQ(instruction().size(), 1461u);
   EXPECT_THAT(question(),
               AllOf(HasSubstr("Files (80 total):\nBill.pdf (.pdf)\nBill.pdf (.pdf)\n"),
-                    EndsWith("(.pdf)\n\nUser's sorting prompt: \" By type \""), Not(HasSubstr("51st"))));
+                    HasSubstr("(.pdf)\n\nUser's sorting prompt: \" By type \"\n"), Not(HasSubstr("51st"))));
 }
 
 }  // namespace

@@ -71,7 +71,13 @@ export async function planSort(
 
   const askIndex = () => untilStopped(turn, withSignals(scan.files));
   let known: ScannedFile[] | undefined = (await askIndex()) ?? (await askIndex());
-  const wish = { instruction, prompt, files: known ?? scan.files, mayRead };
+  const wish = {
+    instruction,
+    prompt,
+    files: known ?? scan.files,
+    allowedFolders: job.allowedFolders,
+    mayRead,
+  };
   const needs = await checkPrompt(turn, wish, steps.notes);
   const isReadingOff = !mayRead && !job.namesOnly && unreadDocuments(wish.files).length > 0;
   if (needs.content && isReadingOff) throw new NeedsReading();

@@ -6,7 +6,7 @@ import type { SentFileMetadata } from "../../../generated/commands";
 import { isPending } from "../../../plan/contents";
 import type { ScannedFile } from "../../../plan/planReview";
 import { readPrompt } from "../../../plan/sortPrompt";
-import { contentLanguageName } from "../../../text/language.svelte";
+import { pageLanguageName } from "../../../text/language.svelte";
 import { follow, type TurnContext } from "../../model/turn";
 import { t } from "../../words/words";
 import { Refusal } from "../live/plan";
@@ -22,6 +22,7 @@ export interface Wish {
   instruction: string;
   prompt: string;
   files: readonly ScannedFile[];
+  allowedFolders: readonly string[] | undefined;
   mayRead: boolean; // Content analysis is on.
 }
 
@@ -45,17 +46,26 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
     isScoped: false,
   };
 
+  const unread = files.filter(isPending).length;
+  const choices = {
+    language: pageLanguageName(),
+    folders: [...(wish.allowedFolders ?? [])],
+    folderNotes: {},
+    mayRead,
+    unread,
+  };
+
   // A check that fails leaves it open, and then reading is the safer way. Without a model nobody could use what is read.
   const failed = (failure: unknown) => {
     needs.namesOnly ||= lacksModel(failure);
-    needs.content = !needs.namesOnly && (needs.content || (mayRead && files.some(isPending)));
+    needs.content = !needs.namesOnly && (needs.content || (mayRead && unread > 0));
     return undefined;
   };
   const check = <Reply>({ id, result, stop }: Task<Reply>) =>
     follow(turn, { id, result: result.catch(failed), stop });
 
   if (instruction.length >= kShortestChecked) {
-    const asked = { prompt, fileCount: files.length, language: contentLanguageName() };
+    const asked = { prompt, fileCount: files.length, choices };
     const verdict = await check(runTask("validate_sort_prompt", asked));
     const { category, reason } = verdict && !verdict.valid ? verdict : { category: null, reason: null };
     if (
@@ -71,7 +81,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   }
   if (needs.namesOnly) return needs;
 
-  const asked = { files: files as SentFileMetadata[], userPrompt: prompt };
+  const asked = { files: files as SentFileMetadata[], userPrompt: prompt, choices };
   const analysis = await check(runTask("analyze_sort_settings", asked));
   if (!analysis) return needs;
   const { level, confidence } = analysis.content_depth;

@@ -16,9 +16,10 @@ import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
 import { runTask, type Task } from "../../../bridge/runTask";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { ai } from "../../../state/ai.svelte";
-import { contentLanguageName, t } from "../../../text/language.svelte";
+import { pageLanguageName, t } from "../../../text/language.svelte";
 import { say } from "../../../text/say";
 import { isCatchAll, type FolderConstraint } from "../logic/destinations";
+import { kDefaultPrompt } from "../logic/quickPrompts";
 import type { SortParts } from "./parts.svelte";
 import { planHere, planInCloud } from "./planner";
 import { isRateLimit, modelTrouble, recoveryKind, type RecoveryKind } from "../../../plan/recovery";
@@ -190,7 +191,7 @@ export class Planning {
     const { setup, folder } = this.#sort;
     const { prompt } = setup;
     if (!setup.isCustomPrompt) return true;
-    const asked = { prompt, fileCount: folder.fileCount, language: contentLanguageName() };
+    const asked = { prompt, fileCount: folder.fileCount, choices: this.#choices };
     const reply = await this.#check(runTask("validate_sort_prompt", asked), true);
     if (!reply || reply.valid || (reply.category === "duplicates" && setup.setAsideDuplicates)) return true;
     if (reply.category === "needs_content") {
@@ -218,7 +219,7 @@ export class Planning {
   #findSuggestion() {
     const { setup, folder } = this.#sort;
     const files = withoutContents(folder.files) as SentFileMetadata[];
-    return runTask("analyze_prompt", { files, userPrompt: setup.prompt });
+    return runTask("analyze_prompt", { files, userPrompt: setup.prompt, choices: this.#choices });
   }
 
   // One that fails for technical reasons has nothing to say. When it was to tell whether contents matter, they are
@@ -309,10 +310,13 @@ export class Planning {
   // says whether they may.
   async #settleBasis(): Promise<boolean> {
     const { folder, setup, contents, work } = this.#sort;
-    const isSettled = this.#isBasisSettled || !setup.prompt.trim();
+    const choices = this.#choices;
+    const isSettled =
+      this.#isBasisSettled || !(setup.prompt.trim() || Object.keys(choices.folderNotes).length);
     this.#isBasisSettled = true;
     if (isSettled) return true;
-    const asked = { files: withoutContents(folder.files) as SentFileMetadata[], userPrompt: setup.prompt };
+    const files = withoutContents(folder.files) as SentFileMetadata[];
+    const asked = { files, userPrompt: setup.prompt.trim() || kDefaultPrompt, choices };
     const reply = await this.#check(runTask("analyze_sort_settings", asked), true);
     if (!reply) return true;
 
@@ -325,7 +329,7 @@ export class Planning {
     if (level !== "preview" && level !== "full") return true;
     this.#basis = kByContents;
     await work.ask(contents.looked);
-    if ((confidence || "low") === "low" || (contents.isOn && !contents.pending)) return true;
+    if ((confidence || "low") === "low" || contents.isOn) return true;
     this.#ask({ kind: "recommendation", reply });
     analytics.trackFunnel("sort", "sort_preflight_shown", { source: "sort_page" });
     return false;
@@ -394,6 +398,14 @@ export class Planning {
     // The planner without a model offers none on purpose, when the wish already says how to sort.
     if (options?.length === 0 && !ai.lacksModel) toast.info(t("sort.structure.toast.noOptions"), 6_000);
     return true;
+  }
+
+  // What the checks are told beside the wish.
+  get #choices() {
+    const { contents } = this.#sort;
+    const { allowed_folders: folders = [], folder_notes: folderNotes = {} } = this.#constraint ?? {};
+    const { isOn: mayRead, pending: unread } = contents;
+    return { language: pageLanguageName(), folders, folderNotes, mayRead, unread };
   }
 
   get #prompt(): string {
