@@ -147,7 +147,10 @@ Reply stream_plan(Models& models, const Request& request, const EventStream& eve
     throw Refusal(503, "A language model plans so many files in several steps.");
   const SortToPlan sort = sort_of(wish);
   try {
-    SettledPlan plan = settle_answer(ask_for_plan(models, sort, wish, events), sort);
+    const std::string answer = ask_for_plan(models, sort, wish, events);
+    // Who goes on with the pieces that were sent hangs up here. Older programs wait for the whole plan.
+    events.send(json::to_json_string(Value::Object{{"written", true}}));
+    SettledPlan plan = settle_answer(answer, sort);
     ask_for_the_rest(plan, models, sort, events.run);
     const SortingResult result = result_of(std::move(plan), sort.files);
     events.send(json::to_json_string(Value::Object{{"done", true}, {"result", json::to_json_value(result)}}));

@@ -48,8 +48,9 @@ struct Batch {
   uint64_t total = 1;
   LLMStrategy strategy = LLMStrategy::kCloud;
   bool is_cut = false;  // The reply was stopped because it repeated itself.
+  bool is_watched = false;
 
-  bool needs_care() const { return !is_cloud_model(strategy); }
+  bool needs_care() const { return is_watched || !is_cloud_model(strategy); }
 };
 
 class BatchPlanner {
@@ -79,9 +80,21 @@ class BatchPlanner {
     if (in_vain_ > 0 && is_empty && !trim(last_reply_).empty()) throw no_plan_error(last_reply_);
   }
 
+  // About all files, in place of the first reply. One that is no plan costs nothing.
+  void take_watched(const std::string& answer) {
+    Batch batch = next_batch(sort_.files.size());
+    batch.is_watched = true;
+    try {
+      take(answer, batch);
+      show_rows(batch);
+    } catch (const UnusableReply& error) {
+      log_warn("Sort: the plan that was watched can't be used ({})", error.what());
+    }
+  }
+
   // False when no usable answer came.
   bool plan_batch() {
-    Batch batch = next_batch();
+    Batch batch = next_batch(batch_size_);
     if (batch.files.empty()) {  // They were asked about before, beside one that the model had forgotten.
       state_.files_done = batch.end;
       return false;
@@ -99,7 +112,7 @@ class BatchPlanner {
   }
 
  private:
-  Batch next_batch() const;
+  Batch next_batch(size_t size) const;
   std::string ask(Batch& batch);
   [[noreturn]] void refuse_so_many(const Batch& batch, const LLMError& error);
   std::string ask_with_stream(const LLMRequest& request, Batch& batch);
@@ -135,12 +148,12 @@ class BatchPlanner {
   std::string last_reply_;
 };
 
-Batch BatchPlanner::next_batch() const {
+Batch BatchPlanner::next_batch(size_t size) const {
   Batch batch;
   const size_t files_left = sort_.files.size() - state_.files_done;
-  batch.end = state_.files_done + std::min(batch_size_, files_left);
+  batch.end = state_.files_done + std::min(size, files_left);
   batch.number = state_.batches_done + 1;
-  batch.total = state_.batches_done + (files_left + batch_size_ - 1) / batch_size_;
+  batch.total = state_.batches_done + (files_left + size - 1) / size;
   batch.strategy = models_.current_llm_strategy();
   std::copy_if(sort_.files.begin() + state_.files_done, sort_.files.begin() + batch.end,
                std::back_inserter(batch.files), [&](const InputFile& file) { return !is_settled(file); });
@@ -354,8 +367,10 @@ size_t fitting_batch_size(const SortToPlan& sort) {
 }
 
 void plan_in_batches(const SortToPlan& sort, size_t batch_size, PreviewRunState& state,
-                     SortCheckpointWriter& checkpoint, LLMService& models, const Run& run) {
+                     SortCheckpointWriter& checkpoint, LLMService& models, const Run& run,
+                     const std::optional<std::string>& watched_answer) {
   BatchPlanner planner(sort, batch_size, state, models, run);
+  if (watched_answer) planner.take_watched(*watched_answer);
   while (state.files_done < sort.files.size()) {
     if (run.stopped()) throw Stopped();
     if (planner.plan_batch() && state.batches_done % kBatchesBetweenSaves == 0) checkpoint.save(state);

@@ -4,6 +4,8 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
+#include <string>
 
 #include "base/task.h"
 #include "llm/service.h"
@@ -16,8 +18,10 @@ namespace quorva {
 size_t fitting_batch_size(const SortToPlan& sort);
 
 // Goes on behind the files that are done. Throws Stopped, or Error with what the person should read; `state`
-// then has all batches before that.
+// then has all batches before that. `watched_answer` is a model's reply about all files that a page has
+// already shown: only what it leaves out is asked.
 void plan_in_batches(const SortToPlan& sort, size_t batch_size, PreviewRunState& state,
-                     SortCheckpointWriter& checkpoint, LLMService& models, const Run& run);
+                     SortCheckpointWriter& checkpoint, LLMService& models, const Run& run,
+                     const std::optional<std::string>& watched_answer = {});
 
 }  // namespace quorva

@@ -93,11 +93,13 @@ bool is_tree_planner_off() {
 
 class Preview {
  public:
-  Preview(LLMService& models, SortToPlan sort, std::optional<FolderConstraint> constraint, const Run& run)
+  Preview(LLMService& models, SortToPlan sort, std::optional<FolderConstraint> constraint,
+          std::optional<std::string> answer, const Run& run)
       : models_(models),
         run_(run),
         sort_(std::move(sort)),
         constraint_(std::move(constraint)),
+        answer_(std::move(answer)),
         checkpoint_key_(checkpoint_key_of(sort_, models)),
         checkpoint_(checkpoint_key_, sort_.files.size()) {}
 
@@ -139,6 +141,7 @@ class Preview {
   const Run run_;
   SortToPlan sort_;
   std::optional<FolderConstraint> constraint_;  // Models may be told another fallback.
+  const std::optional<std::string> answer_;
   const std::string checkpoint_key_;
   SortCheckpointWriter checkpoint_;
   PreviewRunState state_;
@@ -203,8 +206,8 @@ void Preview::plan_the_rest_without_model(const Phrase& why) {
 void Preview::plan_with_model() {
   if (sort_.files.empty()) return;
   const size_t batch_size = fitting_batch_size(sort_);
-  if (may_plan_tree_first(batch_size) && plan_tree_first(batch_size)) return;
-  plan_in_batches(sort_, batch_size, state_, checkpoint_, models_, run_);
+  if (!answer_ && may_plan_tree_first(batch_size) && plan_tree_first(batch_size)) return;
+  plan_in_batches(sort_, batch_size, state_, checkpoint_, models_, run_, answer_);
 }
 
 bool Preview::may_plan_tree_first(size_t batch_size) const {
@@ -376,8 +379,8 @@ SortingResult preview(Database& db, LLMService& models, PreviewRequest request, 
            sort.rename, sort.language);
   add_relative_dirs(sort.files, request.base_path);
   sort.contexts = prepare_files_for_models(db, sort.files, run);
-  const bool is_new = request.start_over;
-  return Preview(models, std::move(sort), std::move(constraint), run).make(is_new);
+  const bool is_new = request.start_over || request.answer;
+  return Preview(models, std::move(sort), std::move(constraint), std::move(request.answer), run).make(is_new);
 }
 
 }  // namespace

@@ -16,6 +16,7 @@ const json::Record PreviewRequest::record{
     json::field("contentLanguage", &PreviewRequest::language).defaulted(),
     json::field("scoped", &PreviewRequest::scoped).defaulted(),
     json::field("leaveUnmatched", &PreviewRequest::leave_unmatched).defaulted(),
+    json::field("answer", &PreviewRequest::answer),
     json::field("startOver", &PreviewRequest::start_over).defaulted(),
 };
 

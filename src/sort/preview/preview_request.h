@@ -24,7 +24,9 @@ struct PreviewRequest {
   std::map<std::string, std::string> folder_notes;
   std::string language = "English";  // Of new folders. Blank is English.
   bool start_over = false;           // What an earlier try has planned doesn't count.
-  bool scoped = false;               // The wish is about some of the files only.
+  // What a model has answered while the page watched: the plan is made of it.
+  std::optional<std::string> answer = {};
+  bool scoped = false;         // The wish is about some of the files only.
   bool in_background = false;  // Nobody watches, and the plan is applied at once. Tells nobody how far it is.
   static const json::Record record;
 };

@@ -251,6 +251,28 @@ TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
   }
 }
 
+TEST_F(PreviewTest, AnAnswerThatWasWatchedIsCompletedAndLookedAfterLikeAnyOther) {
+  add_files(60);
+  play({"return plan(files.map((file) => row(file, 'Asked')))"});
+  json::Value::Array rows;
+  for (int n = 0; n < 58; ++n) {
+    rows.push_back(json::Value::Object{{"file", fmt::format("{:04}.txt", n)},
+                                       {"targetFolder", n == 0 ? "" : "Watched/"},
+                                       {"reason", n == 0 ? "Leave it." : ""}});
+  }
+  request.answer = "Here: " + json::to_json_string(rows);
+  const SortingResult plan = preview();
+  EXPECT_THAT(files_asked(), ElementsAre(2));
+  EXPECT_EQ(std::ranges::count(plan.sorting_plan, "Watched", &SortingPlan::target_folder), 57);
+  EXPECT_EQ(std::ranges::count(plan.sorting_plan, "Asked", &SortingPlan::target_folder), 2);
+  EXPECT_THAT(plan.left_in_place,
+              ElementsAre(LeftInPlaceItem{"0000.txt", Sentence("Leave it."), "/in/0000.txt"}));
+
+  request.answer = "I can't do that.";
+  EXPECT_THAT(preview().sorting_plan, SizeIs(60));
+  EXPECT_THAT(files_asked(), ElementsAre(2, 50, 10));
+}
+
 TEST_F(PreviewTest, AFileWhoseNameIsNoTextSaysSoWhateverTheModelDoesWithIt) {
   request.files = {input_file("plan.txt"), input_file("caf\uFFFD.txt")};
   const std::string odd = "const odd = files.find(({ fileId }) => fileId.startsWith('caf'));";
