@@ -95,7 +95,10 @@ FolderConstraint constraint_for_chunks(const SortToPlan& sort, const Folders& ta
   const SortRequirements required = sort_requirements(sort.prompt);
   FolderConstraint tree = sort.folders.value_or(FolderConstraint());
   tree.folders = restrict_to_required_roots(required, taxonomy);
-  if (!sort.folders) tree.fallback = catch_all_folder_of(taxonomy);
+  if (!sort.folders) {
+    tree.fallback = catch_all_folder_of(taxonomy);
+    tree.explicit_list = false;
+  }
   if (required.review_root) tree.fallback = *required.review_root;
   return tree;
 }

@@ -141,7 +141,7 @@ TEST_F(TreePlannerTest, TheFolderForWhatIsUnclearMayComeFromTheWish) {
   play({{"Design", R"(return '{"folders": ["Travel", "Work/Bills"]}')"}, {"", kGood}});
   const auto planned = std::get<PlannedSort>(plan());
   EXPECT_THAT(planned.taxonomy, ElementsAre("Work", "Home", "To review", "Work/Bills"));
-  EXPECT_THAT(question(), HasSubstr(R"(place it in: "To review")"));
+  EXPECT_THAT(question(), HasSubstr("goes into \"To review\""));
 }
 
 // One chunk of ten files, and what becomes of them with a model that does not do as it was told.

@@ -628,9 +628,8 @@ TEST_F(PreviewTest, FoldersComeWithNamesOfFilesThatAnEarlierSortHasPutThere) {
   for (const char* place : {"Mine/May/payslip.pdf", "Mine/May/gone.pdf", "Mine/by hand.pdf"})
     home.write(std::string("Downloads/") + place, "");
   std::filesystem::remove(home / "Downloads/Mine/May/gone.pdf");
-  const Connection ledger(db);
-  create_in_progress_session(ledger, "s", folder, std::nullopt);
-  insert_file_operations(ledger, "s", "move",
+  create_in_progress_session(db, "s", folder, std::nullopt);
+  insert_file_operations(db, "s", "move",
                          {{.id = "1",
                            .file_name = "payslip.pdf",
                            .source_path = folder + "/payslip.pdf",
