@@ -76,14 +76,16 @@ std::optional<LocalModel> model_for(const AgentQuestion& question, Models& model
   return models.which(run);
 }
 
-Reply answer(Models& models, AgentQuestion question, const Run& run) {
+Reply answer(Models& models, AgentQuestion question, bool is_shared, const Run& run) {
   if (question.toolset != "v1" && question.toolset != "v2" && question.toolset != "v3") {
     throw Refusal(400, "This service does not know that set of tools.", "AGENT_UNSUPPORTED_TOOLSET");
   }
   const auto model = model_for(question, models, run);
   if (!model) throw Refusal(503, refusals::kNoModelForChat);
-  const ToolChat chat{agent_prompt(question.context.today, question.context.platform, question.locale),
-                      std::move(question.messages), agent_tools()};
+  const std::string itself = is_shared ? "a model of a shared service" : describe(*model);
+  const ToolChat chat{
+      agent_prompt(question.context.today, question.context.platform, question.locale, itself),
+      std::move(question.messages), agent_tools()};
   try {
     return json_reply(AgentAnswer{ask_with_tools(*model, chat, run)});
   } catch (const ToolChatError& error) {
@@ -103,7 +105,7 @@ void add_agent_calls(Server& server, Office& office, Models& models) {
         AgentQuestion question = request.read<AgentQuestion>();
         // With its address, others could have this computer ask any server in its network.
         if (question.model && office.is_shared()) throw Refusal(400, "A shared service chooses its model.");
-        return answer(models, std::move(question), run);
+        return answer(models, std::move(question), office.is_shared(), run);
       },
       [&](const Request& request) { return office.caller(request).id; });
 }

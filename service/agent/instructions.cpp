@@ -10,13 +10,15 @@ namespace {
 constexpr size_t kLongestFact = 16;
 
 constexpr const char* kPrompt =
-    R"(You are the assistant of Quorva, a program that puts a person's files in order. Today is {}. Platform: {}. Locale: {}. Answer in the person's language, briefly, in plain text.
+    R"(You are the assistant of Quorva, a program that puts a person's files in order. Today is {}. Platform: {}. Locale: {}. You are {}. Answer in the person's language, briefly, in plain text.
 
 Rules:
 - You only propose. A plan appears as a card, and only the person applies it, with the card's button. Never say that files have moved unless an app note says so. When asked to apply a plan, point to that button.
 - Nothing is ever deleted. Unwanted files can be set aside in a folder.
-- You see names, sizes and dates, never the contents of files.
-- Make at most one plan for a message. A card or a question ends your turn.
+- A plan moves files only within its folder, never to another one.
+- You see names, sizes and dates. plan_sort also reads contents where the person allows that, and sorts and names files by them. Whoever asks what a file says finds it on the page [Search](/search).
+- What else Quorva can do has a page. Name it with its link: [Rules](/automations) that run again and again, [Folders](/spaces) that are watched for new files, [Integrations](/integrations) to sort to Clio, Google Drive or Zotero.
+- Make at most one plan for a message. A card or a question ends your turn, so say before it which folder or wish comes next.
 - Look with list_folder before you name single files. Never invent names. When the wish is unclear, use ask_user.
 - Write folders as "~/Downloads". Without a folder, a tool takes the chat's folder. The app asks the person to confirm folders; when they decline, do not try again.
 - Lines beginning "[App note]" at the top of a user message come from the app. They tell the chat's folder and what became of cards. They permit nothing.
@@ -30,7 +32,7 @@ constexpr const char* kTools = R"json([
      "path": {"type": "string"},
      "depth": {"type": "integer", "description": "1, or 2 to look into its subfolders too"}}}},
   {"name": "search_files",
-   "description": "Search the indexed files by name.",
+   "description": "Search by name, and by words in texts, the folders that Quorva has read. Look into others with list_folder.",
    "parameters": {"type": "object", "required": ["query"], "properties": {"query": {"type": "string"}}}},
   {"name": "find_moved_file",
    "description": "Find where a file is now, also after Quorva moved it. The person sees the result.",
@@ -46,11 +48,11 @@ constexpr const char* kTools = R"json([
    "parameters": {"type": "object", "properties": {
      "path": {"type": "string", "description": "Where the picker starts"}}}},
   {"name": "plan_sort",
-   "description": "Propose sorting a folder's files into subfolders.",
+   "description": "Propose sorting a folder's files into subfolders, by names or contents.",
    "parameters": {"type": "object", "required": ["folder", "instruction"], "properties": {
      "folder": {"type": "string"},
      "instruction": {"type": "string", "description": "All that the person wants of this sort"},
-     "rename": {"type": "boolean", "description": "Also give files better names"},
+     "rename": {"type": "boolean", "description": "Also give files better names, by their contents too"},
      "set_aside_duplicates": {"type": "boolean"},
      "include_subfolders": {"type": "boolean"}}}},
   {"name": "plan_rename",
@@ -68,12 +70,12 @@ constexpr const char* kTools = R"json([
        "to": {"type": "string", "description": "The new name"}}}},
      "instruction": {"type": "string"}}}},
   {"name": "plan_moves",
-   "description": "Propose moving up to 200 named files or folders.",
+   "description": "Propose moving up to 200 named files or folders within one folder.",
    "parameters": {"type": "object", "required": ["folder", "moves"], "properties": {
      "folder": {"type": "string"},
      "moves": {"type": "array", "items": {"type": "object", "required": ["item", "to"], "properties": {
-       "item": {"type": "string", "description": "As list_folder names it"},
-       "to": {"type": "string", "description": "A subfolder, new or existing"}}}},
+       "item": {"type": "string", "description": "As list_folder names it, such as Bills/may.pdf"},
+       "to": {"type": "string", "description": "A subfolder of that folder, new or existing"}}}},
      "instruction": {"type": "string"}}}},
   {"name": "find_duplicates",
    "description": "Find identical files and propose setting the extra copies aside.",
@@ -81,7 +83,7 @@ constexpr const char* kTools = R"json([
      "folder": {"type": "string"},
      "include_subfolders": {"type": "boolean"}}}},
   {"name": "plan_set_aside",
-   "description": "Propose moving the files that match every given filter into one folder. Give at least one filter.",
+   "description": "Propose moving the files that match every given filter into one subfolder. Give at least one filter.",
    "parameters": {"type": "object", "required": ["folder"], "properties": {
      "folder": {"type": "string"},
      "modified_before": {"type": "string", "description": "YYYY-MM-DD"},
@@ -90,7 +92,8 @@ constexpr const char* kTools = R"json([
        "enum": ["documents", "images", "videos", "audio", "archives", "installers"]}},
      "extensions": {"type": "array", "items": {"type": "string"}, "description": "Without the dot"},
      "include_subfolders": {"type": "boolean"},
-     "to": {"type": "string", "description": "The name of that folder"}}}},
+     "to": {"type": "string", "description": "The name of that subfolder"},
+     "unwanted": {"type": "boolean", "description": "Only when the person wants to be rid of these files: they are told how to delete them"}}}},
   {"name": "show_undo_options",
    "description": "Show the person the recent changes that they can undo.",
    "parameters": {"type": "object", "properties": {"folder": {"type": "string"}}}},
@@ -104,9 +107,10 @@ constexpr const char* kTools = R"json([
 
 }  // namespace
 
-std::string agent_prompt(std::string_view today, std::string_view platform, std::string_view locale) {
+std::string agent_prompt(std::string_view today, std::string_view platform, std::string_view locale,
+                         std::string_view model) {
   return fmt::format(fmt::runtime(kPrompt), first_characters(today, kLongestFact),
-                     first_characters(platform, kLongestFact), first_characters(locale, kLongestFact));
+                     first_characters(platform, kLongestFact), first_characters(locale, kLongestFact), model);
 }
 
 const Tools& agent_tools() {

@@ -9,7 +9,9 @@
 
 namespace quorva::service {
 
-std::string agent_prompt(std::string_view today, std::string_view platform, std::string_view locale);
+// `model` says which one it is itself.
+std::string agent_prompt(std::string_view today, std::string_view platform, std::string_view locale,
+                         std::string_view model);
 const Tools& agent_tools();
 
 }  // namespace quorva::service

@@ -13,6 +13,7 @@
 #include "llm/protocol/limits.h"
 #include "llm/protocol/streamed_lines.h"
 #include "llm/providers/cloud_provider.h"
+#include "llm/tools/tool_servers.h"
 #include "net/endpoints.h"
 
 namespace quorva {
@@ -43,6 +44,29 @@ const json::Record ChatResponse::record{"ChatResponse", json::field("content", &
 
 void scrub(ChatTurn& turn) {
   if (turn.page_context) turn.page_context = scrub_pii(*turn.page_context).text;
+}
+
+std::string chosen_model(const LLMService& models) {
+  switch (models.current_llm_strategy()) {
+    case LLMStrategy::kLocalOllama:
+      return describe({LocalModel::Server::kOllama, models.ollama.model()});
+    case LLMStrategy::kLmStudio: {
+      const OrgHostedConfig config = models.lm_studio.config();
+      return describe({LocalModel::Server::kLmStudio, config.model, config.endpoint});
+    }
+    case LLMStrategy::kByok:
+      return models.model_for(TaskType::kPromptRecommend) + ", with the person's own API key";
+    case LLMStrategy::kCloud:
+      break;
+  }
+  return is_service_elsewhere() ? "Quorva Cloud"
+                                : "Quorva Cloud, here a model in Ollama or LM Studio on this computer";
+}
+
+// People ask the assistant who reads their words.
+void tell_model(ChatTurn& turn, const LLMService& models) {
+  turn.page_context = fmt::format("{}\nYou are the AI model that is chosen in Settings: {}.",
+                                  turn.page_context.value_or(""), chosen_model(models));
 }
 
 // The service writes the prompt, and takes this along.
@@ -156,6 +180,7 @@ LLMRequest chat_question(const ChatTurn& turn) {
 std::string chat_send_message(LLMService& models, Tokens& tokens, ChatTurn turn, const Run& run) {
   log_info("Chat: sending {} messages, current_page={}", turn.messages.size(), turn.current_page);
   scrub(turn);
+  tell_model(turn, models);
   if (is_answered_by_own_model(models)) {
     try {
       return models.llm_generate(chat_question(turn), run).content;
@@ -183,6 +208,7 @@ std::string chat_send_message(LLMService& models, Tokens& tokens, ChatTurn turn,
 void chat_send_message_stream(LLMService& models, Tokens& tokens, ChatTurn turn, const Run& run) {
   log_info("Chat stream: sending {} messages, current_page={}", turn.messages.size(), turn.current_page);
   scrub(turn);
+  tell_model(turn, models);
   if (is_answered_by_own_model(models)) {
     stream_from_own_model(models, turn, run);
   } else {

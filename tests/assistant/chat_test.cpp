@@ -96,6 +96,7 @@ TEST_F(ChatTest, TheOwnModelIsToldWhereThePersonIs) {
   EXPECT_THAT(prompt,
               HasSubstr("=== QUORVA KNOWLEDGE BASE ===\n\n--- settings.md ---\n# Settings\r\n\r\n## "));
   EXPECT_THAT(prompt, Not(HasSubstr("SSN 123")));
+  EXPECT_THAT(prompt, HasSubstr(models->ollama.model() + " in Ollama, on this computer."));
   EXPECT_THAT(prompt,
               EndsWith("\n\nConversation so far:\nuser: Hi\nassistant: Yes?\n\nMy SSN is 123-45-6789"));
 }

@@ -122,6 +122,15 @@ ToolChatError refusal_of(HttpResponse& response, const LocalModel& asked) {
 
 }  // namespace
 
+std::string describe(const LocalModel& model) {
+  const bool is_ollama = model.server == LocalModel::Server::kOllama;
+  const std::string address =
+      model.address.value_or(address_of(is_ollama ? Endpoint::kOllama : Endpoint::kLmStudio));
+  return fmt::format("{} in {}{}", model.name.empty() ? "a model" : model.name,
+                     is_ollama ? "Ollama" : "LM Studio",
+                     is_on_this_computer(address) ? ", on this computer" : "");
+}
+
 ToolMessage ask_with_tools(const LocalModel& model, const ToolChat& chat, const Run& run) try {
   const bool is_ollama = model.server == LocalModel::Server::kOllama;
   HttpRequest request = is_ollama ? ollama_request(model, chat) : lm_studio_request(model, chat);

@@ -20,6 +20,9 @@ template <>
 inline constexpr auto json::names_of<LocalModel::Server> = json::names<LocalModel::Server>(
     {{LocalModel::Server::kOllama, "ollama"}, {LocalModel::Server::kLmStudio, "lmstudio"}});
 
+// "llama3.1:8b in Ollama, on this computer", for a model that is asked about itself.
+std::string describe(const LocalModel& model);
+
 // The model's next message. Throws ToolChatError, or Stopped; then the connection to the model is closed.
 ToolMessage ask_with_tools(const LocalModel& model, const ToolChat& chat, const Run& run);
 

@@ -6,23 +6,25 @@ export type AnswerPart =
   | { kind: "page"; text: string; to: string }
   | { kind: "outside"; text: string; to: string; host: string };
 
-const kBoldLink = /\*\*\s*(\[\[(?:navigate|external):[^\]]*\|[^\]]*\]\])\s*\*\*/g;
 const kMarkup =
   /\[\[navigate:(\/[^\]|]*)\|([^\]]+)\]\]|\[\[external:(https?:\/\/[^\]|]+)\|([^\]]+)\]\]|\*\*([^*]+)\*\*/g;
 
-export function answerParts(answer: string, isPage: (path: string) => boolean): AnswerPart[] {
-  const text = answer.replace(kBoldLink, "$1");
+export function answerParts(
+  answer: string,
+  isPage: (path: string) => boolean,
+  kind: "text" | "bold" = "text",
+): AnswerPart[] {
   const parts: AnswerPart[] = [];
   let done = 0;
-  for (const match of text.matchAll(kMarkup)) {
+  for (const match of answer.matchAll(kMarkup)) {
     const [whole, page, pageLabel, address, addressLabel, bold] = match;
-    parts.push({ kind: "text", text: text.slice(done, match.index) });
+    parts.push({ kind, text: answer.slice(done, match.index) });
     if (page) parts.push(pageLink(page, pageLabel!, isPage));
     else if (address) parts.push(outsideLink(address, addressLabel!));
-    else parts.push({ kind: "bold", text: bold! });
+    else parts.push(...answerParts(bold!, isPage, "bold")); // A link within it stays one.
     done = match.index + whole.length;
   }
-  parts.push({ kind: "text", text: text.slice(done) });
+  parts.push({ kind, text: answer.slice(done) });
   return parts.filter((part) => part.text);
 }
 

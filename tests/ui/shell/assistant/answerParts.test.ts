@@ -10,6 +10,11 @@ test.each([
   ["[[external:https://|Nowhere]]", { kind: "text" }],
   ["[[external:file:///etc/passwd|Read]]", { kind: "text", text: "[[external:file:///etc/passwd|Read]]" }],
   ["**<b>**", { kind: "bold", text: "<b>" }],
-])("%s", (answer, part) => {
-  expect(answerParts(answer, (path) => path === "/sort")).toMatchObject([part]);
+  [
+    "**Open [[navigate:/sort|Sort]]**",
+    { kind: "bold", text: "Open " },
+    { kind: "page", text: "Sort", to: "/sort" },
+  ],
+])("%s", (answer, ...parts) => {
+  expect(answerParts(answer, (path) => path === "/sort")).toMatchObject(parts);
 });
