@@ -32,7 +32,7 @@ export function followWords(turn: TurnContext, folders: KnownFolders, request: R
     { id: "undo", label: t("chatHome.engine.agent.showUndo") },
   ];
   ask(turn, folder, { prompt, options }, (turn, optionId) => {
-    if (optionId === "undo") return showUndoOptions(turn, { folder });
+    if (optionId === "undo") return showUndoOptions(turn, { folder: request.named });
     const text = isWish ? request.text : lastWish(turn.conversation);
     const intent = isWish ? request.intent : { ...route(text), intent: "sort" as const };
     // What the button has named, whatever the words name.

@@ -40,8 +40,9 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
   if (intent.intent === "rule") return pointToRules(turn);
   if (intent.intent !== "undo") return sortOrRename(turn, folders, request);
   if (named) turn.setFolder(named);
+  // Only a folder that the message itself names limits the list, or "everything" would mean a part.
   await showUndoOptions(turn, {
-    folder: turn.conversation.folder,
+    folder: named,
     folderName: intent.folderHint,
     complaint: intent.complaint,
   });
@@ -78,10 +79,11 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
   if (saysBusy(turn, folder.path)) return "busy_folder";
 
   // A plan that waits from before a safety stop knows nothing of the wish that led to it.
-  const [newest] = request.isAfterSafetyStop ? [] : readyCards(conversation);
   const isSameFolder = folder.path === current?.path;
   const waiting =
-    isSameFolder && (cardOf(newest)?.folder ?? folder).path === folder.path ? newest : undefined;
+    isSameFolder && !request.isAfterSafetyStop
+      ? readyCards(conversation).find((block) => (cardOf(block)?.folder ?? folder).path === folder.path)
+      : undefined;
   const card = cardOf(waiting);
   const isRefining = card !== undefined || (isSameFolder && request.isAfterSafetyStop);
   const isOtherWish = waiting?.kind === "rename" ? intent.onlyCopies : intent.intent === "rename";
