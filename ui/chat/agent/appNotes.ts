@@ -2,9 +2,16 @@
 // inform. What may be read or moved is never taken from the log.
 import { cut } from "../../lib/cut";
 import { withoutNoteMarks, type AgentMessage } from "../model/agentLog";
-import { cardOf, planKindOf, type CardState, type PlanCard, type RenameCard } from "../model/blocks";
+import {
+  cardOf,
+  isGathering,
+  planKindOf,
+  type CardState,
+  type PlanCard,
+  type RenameCard,
+} from "../model/blocks";
 import { blocksOf, type Conversation } from "../model/conversation";
-import { hideHome } from "./tools/hideHome";
+import { hideHome } from "../model/hideHome";
 import { parseJson } from "./tools/tool";
 
 const kMark = "[App note] ";
@@ -58,7 +65,8 @@ const failure = ({ error }: CardState) => (error ? `failed: ${cut(error, 160)}` 
 
 function planSummary(card: PlanCard): string {
   const kind = planKindOf(card);
-  if (kind === "duplicates" || kind === "setAside") return cleanupSummary(card, kind === "duplicates");
+  if (!isGathering(card) && (kind === "duplicates" || kind === "setAside"))
+    return cleanupSummary(card, kind === "duplicates");
   const subject = `the plan for ${card.folder.name}`;
   if (card.status === "applied") {
     return `the person applied ${subject}: ${some(card.applied?.filesMoved ?? 0, "file")} moved${failedOnes(card)}`;

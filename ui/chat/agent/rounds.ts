@@ -7,7 +7,7 @@ import { say } from "../model/turn";
 import { plainText } from "../words/plainText";
 import { t } from "../words/words";
 import { askAgent } from "./service";
-import { hideHome } from "./tools/hideHome";
+import { hideHome } from "../model/hideHome";
 import { ProgressLines } from "./tools/progressLines";
 import type { ToolEnvironment, ToolResult } from "./tools/tool";
 import { isTool, runTool } from "./tools/tools";

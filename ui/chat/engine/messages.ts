@@ -1,7 +1,7 @@
 // What becomes of a typed message.
 import { analytics } from "../../analytics/analytics";
 import { isWellFormed, withoutNoteMarks } from "../model/agentLog";
-import { cardOf, planKindOf, type Question } from "../model/blocks";
+import { cardOf, planKindOf, type ChatBlock, type Question } from "../model/blocks";
 import {
   blocksOf,
   blocksSinceTyped,
@@ -10,17 +10,20 @@ import {
   lastAnswer,
   openQuestions,
   readyCards,
+  wordsOf,
   type Conversation,
 } from "../model/conversation";
+import { hideHome } from "../model/hideHome";
 import { say, type TurnContext } from "../model/turn";
 import { cancelWaiting } from "../plans/live/registry";
+import { namedIn } from "../requests/everyday";
 import { findTerm, withoutFiller } from "../requests/findTerm";
 import { sortsWholeFolder } from "../requests/options";
 import { route, type ChatIntent } from "../requests/router";
 import { t } from "../words/words";
 import { followWords } from "./onlyWords";
 import type { Parts } from "./parts";
-import { answerSimply, resumeIn, type Request } from "./simpleMode";
+import { answerSimply, resumeIn, wantedFolder, type Request } from "./simpleMode";
 import { titleFor } from "./titles";
 import type { Turn } from "./turns.svelte";
 
@@ -45,7 +48,7 @@ export async function send(
 
   const conversation = current ?? begin(parts, request);
   const isHelp = intent.intent === "help";
-  const isPlain = needsNoAgent(conversation, request);
+  const isPlain = needsNoAgent(conversation, request, folders.names);
   closeAgentQuestions(conversation, text);
   conversations.addLine(conversation, isHelp ? "uh" : "u", text);
   const answer = async (turn: TurnContext) => {
@@ -53,7 +56,12 @@ export async function send(
     const isAgent = choice.mode === "agent";
     analytics.trackChatHomeMessageSent({ intent: intent.intent, mode: isAgent ? "agent" : "simple" });
     if (isAgent) await turns.waitFor(superseded, 2_000); // They still write their part of the log.
-    const simply = (turn: TurnContext) => answerSimply(turn, folders, request);
+    const simply = async (turn: TurnContext) => {
+      const outcome = await answerSimply(turn, folders, request);
+      const said = turn.addedIds.flatMap((id) => turn.get(id) ?? []).map(wordsOf);
+      if (isAgent) addToLog(conversation, text, hideHome(said.filter(Boolean).join("\n"), turn.home));
+      return outcome;
+    };
     if (isAgent && isPlain) return simply(turn);
     if (isHelp) turn.setMessagePrefix("mh");
     const outcome = await modes.answer(choice, { turn, folders, userText: text, sendText: text }, simply);
@@ -65,12 +73,17 @@ export async function send(
 
 // What is understood without a model is done at once: the list of what can be undone, and a plan for a whole folder.
 // A small model would rather talk about it.
-function needsNoAgent(conversation: Conversation, { text, intent, named }: Request): boolean {
+function needsNoAgent(conversation: Conversation, request: Request, folderNames: readonly string[]): boolean {
+  const { text, intent, named } = request;
   if (intent.intent === "undo") return true;
   if (intent.intent !== "sort" || openQuestions(blocksSinceTyped(conversation), kAgentQuestion).length > 0)
     return false;
-  const [waiting] = readyCards(conversation);
-  if (waiting?.kind === "plan" && planKindOf(waiting.plan) === "sort") return true;
+  // "Downloads by type and Documents by year": each has its own wish.
+  if (namedIn(text, folderNames).length > 1) return false;
+  const folder = wantedFolder(conversation, request);
+  const isAboutPlan = (block: ChatBlock) =>
+    block.kind === "plan" && planKindOf(block.plan) === "sort" && block.plan.folder.path === folder?.path;
+  if (readyCards(conversation).some(isAboutPlan)) return true;
   const hasFolder = conversation.folder !== null || (named !== undefined && !intent.folderPlace);
   return hasFolder && (sortsWholeFolder(text) || intent.onlyCopies === true);
 }
@@ -175,18 +188,23 @@ function answerStop(
 ) {
   const cancelsPlan = !wasRunning && intent.cancelPlan && readyCards(conversation).length > 0;
   const answer = t(`chatHome.engine.stop.${wasRunning ? "done" : cancelsPlan ? "cancelledPlan" : "idle"}`);
-  const log = [
-    ...(conversation.agentLog ?? []),
-    { role: "user", content: withoutNoteMarks(text) },
-    { role: "assistant", content: answer },
-  ];
-  if (isWellFormed(log)) conversation.agentLog = log;
+  addToLog(conversation, text, answer);
   closeAgentQuestions(conversation, text);
   conversations.addLine(conversation, "u", text);
   return turns.run(conversation, async (turn) => {
     if (cancelsPlan) cancelWaiting(turn, undefined, { replaced: false });
     say(turn, answer);
   });
+}
+
+// So that the agent can follow when somebody comes back to it.
+function addToLog(conversation: Conversation, text: string, answer: string) {
+  const log = [
+    ...(conversation.agentLog ?? []),
+    { role: "user", content: withoutNoteMarks(text) },
+    { role: "assistant", content: answer },
+  ];
+  if (isWellFormed(log)) conversation.agentLog = log;
 }
 
 function closeAgentQuestions(conversation: Conversation, text: string) {

@@ -128,7 +128,7 @@ export interface PlanContent {
     allowedFolders?: string[] | undefined;
     moves?: AskedMove[];
     duplicates?: true;
-    setAside?: SetAsideFilters & { to: string };
+    setAside?: SetAsideFilters & { to: string; unwanted?: boolean };
   };
 }
 
@@ -251,6 +251,11 @@ export type ChatBlock = NewBlock & { id: string };
 // The card of any of the five kinds of plan.
 export function cardOf(block: ChatBlock | undefined): PlanCard | RenameCard | undefined {
   return block?.kind === "plan" ? block.plan : block?.kind === "rename" ? block.rename : undefined;
+}
+
+// Files of some kind are gathered in one folder, and nobody wants to get rid of them.
+export function isGathering({ request }: Pick<PlanContent, "request">): boolean {
+  return request.setAside !== undefined && !request.setAside.unwanted;
 }
 
 export function planKindOf({ request }: PlanContent): Exclude<PlanKind, "rename"> {

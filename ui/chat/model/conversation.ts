@@ -35,11 +35,13 @@ export function transcriptOf({ messages }: Conversation): { role: string; conten
     .filter(({ content }) => content);
 }
 
-function wordsOf(block: ChatBlock): string {
+export function wordsOf(block: ChatBlock): string {
   if (block.kind === "text") return block.text;
   if (block.kind === "error") return block.error.text;
   if (block.kind === "question") return block.question.prompt;
   if (block.kind === "undoResult") return `${block.undoResult.title}. ${block.undoResult.detail}`;
+  if (block.kind === "undoList")
+    return block.undoList.items.map(({ title, detail }) => `${title}, ${detail}`).join("\n");
   if (block.kind === "files") return block.files.map(({ name }) => name).join(", ");
   if (block.kind === "rule") return block.rule.title;
   return cardOf(block)?.title ?? "";

@@ -91,15 +91,18 @@ function readOptions(text: string, words: Patterns): Partial<SortOptions> {
   return Object.fromEntries(said);
 }
 
-// The known folder whose name stands in the text, also without blanks around it: 整理下载文件夹
-function folderIn(text: string, { folderNames = [] }: Situation, words: Patterns): FolderHint | undefined {
+// Those that stand in the text, also without blanks around them: 整理下载文件夹
+export function namedIn(text: string, names: readonly string[]): string[] {
   const lower = text.toLowerCase();
-  const isNamed = (name: string) => {
+  return names.filter((name) => {
     const place = lower.indexOf(name.toLowerCase());
     const around = [text[place - 1], text[place + name.length]];
     return place >= 0 && name.length > 1 && !around.some((sign = "") => /[\p{Script=Latin}\d]/u.test(sign));
-  };
-  const [known] = folderNames.filter(isNamed).sort((a, b) => b.length - a.length);
+  });
+}
+
+function folderIn(text: string, { folderNames = [] }: Situation, words: Patterns): FolderHint | undefined {
+  const [known] = namedIn(text, folderNames).sort((a, b) => b.length - a.length);
   const standard = (["desktop", "documents", "downloads"] as const).find((name) => words[name].test(text));
   const folderHint = known ?? (standard && kStandard[standard]);
   if (!folderHint) return undefined;

@@ -548,6 +548,74 @@ test("an undo of copies that the person has deleted doesn't say that they are ba
   expect(container.textContent).not.toContain("is back where");
 });
 
+test("each folder's plan waits on beside the other, and the agent hears what was done without it", async () => {
+  const letters = "/home/ann/Letters";
+  const chosen = [folder, letters];
+  const heard: unknown[] = [];
+  const agent: Agent = async ({ turn, userText }) => {
+    heard.push([userText, JSON.stringify(turn.conversation.agentLog)]);
+    return { outcome: "answered" };
+  };
+  const inFolder = (path: string) => files.map((file) => ({ ...file, path: `${path}/${file.name}` }));
+  const { chat } = start(
+    {
+      get_llm_settings: () => ({ strategy: "cloud" }),
+      select_directory: () => chosen.shift(),
+      suggest_onboarding_folders: () => [
+        { path: folder, name: "Work", fileCount: 2 },
+        { path: letters, name: "Letters", fileCount: 2 },
+      ],
+      get_files_for_sorting: ({ path }: { path: string }) => ({ files: inFolder(path), walk_errors }),
+      preview_sort: ({ basePath }: { basePath: string }) => ({
+        newFolders: [],
+        sortingPlan: inFolder(basePath).map(({ name, path }) => ({
+          ...{ file: name, sourcePath: path, targetFolder: "Notes" },
+        })),
+      }),
+    },
+    agent,
+  );
+  const waiting = () =>
+    [...blocksOf(chat.active!)].flatMap((block) => {
+      const card = cardOf(block);
+      return card?.status === "ready" ? [card.folder!.path] : [];
+    });
+  await chat.send(kSort);
+  await chat.send(`sort ${letters} by topic`);
+  expect(waiting()).toEqual([letters, folder]);
+  await chat.send(`sort ${letters} by year`);
+  expect(waiting()).toEqual([letters, folder]);
+
+  expect(heard).toEqual([]);
+  const wishes = ["sort Work by type and Letters by year", "and Work the way I told you"];
+  for (const wish of wishes) await chat.send(wish);
+  expect(heard).toEqual(wishes.map((wish) => [wish, expect.stringContaining("Plan for Letters")]));
+  expect(JSON.stringify(heard)).toContain(`sort ${letters} by year`);
+});
+
+test("everything that can be put back is listed, the newest first, unless the message names a folder", async () => {
+  const sessions = [folder, "/home/ann/Letters"].map((folderPath, minutes) => ({
+    ...{ id: folderPath, folderPath, sessionType: "sort", status: "completed", opsTotal: 1, opsRestored: 0 },
+    createdAt: new Date(Date.now() - minutes * 60_000).toISOString(),
+  }));
+  const { chat, last } = start({ get_sort_history: () => ({ sessions }) });
+  await chat.send(kSort);
+  await chat.send("put everything back");
+  const { getAllByRole } = render(UndoListCard, { card: last("undoList").undoList, sender: {} as Sender });
+  const buttons = getAllByRole("button").map((button) => [
+    button.getAttribute("aria-label") ?? button.textContent.trim(),
+    button.classList.contains("btn-primary"),
+  ]);
+  expect(buttons).toEqual([
+    [expect.stringContaining("Sorted Work"), true],
+    [expect.stringContaining("Sorted Letters"), false],
+    ["Undo both", false],
+  ]);
+
+  await chat.send("undo the changes in my Letters folder");
+  expect(last("undoList").undoList.items).toHaveLength(1);
+});
+
 test("the list of undos no longer offers what was undone in Activity, or deleted", async () => {
   const session = (id: string) => {
     const createdAt = new Date().toISOString();

@@ -25,10 +25,10 @@ import {
 } from "./registry";
 import { saysBusy } from "./steps";
 
-// It takes the place of every card that waits in the conversation.
+// It takes the place of the conversation's cards that wait in or around its folder.
 export function showCard(turn: TurnContext, plan: Plan, intro: string, isOverridden = false) {
   if (isOverridden) trackSafety(plan, "overridden");
-  cancelWaiting(turn);
+  cancelWaiting(turn, plan.folder.path);
   const introId = turn.add({ kind: "text", text: intro });
   const card = {
     planId: crypto.randomUUID(),
