@@ -162,6 +162,24 @@ test("the model learns nothing of what lies outside the opened folders", async (
   ).not.toMatch(/secret|Private/i);
 });
 
+test("a search that has nothing to look into says so to the model and to the person", async () => {
+  const { home, quorva, window, run } = await startAgent(newProfile, {
+    "Downloads/bill.txt": "A bill that is long enough to be read.",
+  });
+  const search = (query: string) => tool("search_files", { query });
+  expect(await run(search("bill"))).toEqual([
+    { error: expect.stringContaining("could not search"), results: [] },
+  ]);
+  await window.getByText("Couldn’t search your files for “bill”").waitFor({ state: "attached" });
+
+  await quorva.call("save_setting", { key: "content_analysis_enabled", value: "true" });
+  await quorva.call("ingest_directory", { directory: `${home}/Downloads`, deviceId: "d" });
+  expect(await run(search("bill"))).toEqual([{ results: [{ name: "bill.txt", folder: "~/Downloads" }] }]);
+  expect(await run(search("lease"))).toMatchObject([
+    { results: [], message: expect.stringContaining("list_folder") },
+  ]);
+});
+
 test("a model that is stopped, circles, dies or has no tools leaves a working chat", async () => {
   const { window, send, run, log, asked } = await startAgent(newProfile, { "Downloads/bill.pdf": "1" });
   const looking = { calls: [tool("list_folder", { path: "Downloads" })] };

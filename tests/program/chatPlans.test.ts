@@ -59,13 +59,14 @@ test.for([
         { item: "old", to: "Archive/2020" },
         { item: "b.zip", to: "Archive/2020" },
         { item: "a.txt", to: "../Elsewhere" },
+        { item: "old/c.zip", to: "Zips" }, // What lies below goes before its folder.
       ],
     }),
-    says: "Done. Moved 2 items into one folder.",
+    says: "Done. Moved 3 items into 2 folders.",
     moves: {
       "b.zip": "Archive/2020/b.zip",
       "old/a.txt": "Archive/2020/old/a.txt",
-      "old/c.zip": "Archive/2020/old/c.zip",
+      "old/c.zip": "Zips/c.zip",
     },
   },
   {
@@ -75,8 +76,13 @@ test.for([
   },
   {
     call: tool("plan_set_aside", { kinds: ["archives"], to: "Packed", include_subfolders: true }),
-    says: "Done. Moved 2 files",
+    says: /^Done\. Moved 2 files \(\d+ \w+\) into Packed\. Undo puts them back\.$/, // They are to be kept.
     moves: { "b.zip": "Packed/b.zip", "old/c.zip": "Packed/old/c.zip" },
+  },
+  {
+    call: tool("plan_set_aside", { kinds: ["archives"], unwanted: true }),
+    says: /^Done\. Moved 1 file .* check what is in _Set aside, then delete it/,
+    moves: { "b.zip": "_Set aside/b.zip" },
   },
 ])("the card of $call.name does what it says, and is undone", async ({ call, says, moves }) => {
   const { folder, window, propose, before } = await start(kFiles);
@@ -94,6 +100,16 @@ test.for([
   await press(window, "Undo");
   await window.getByText("is back the way it was").waitFor();
   expect(look(folder)).toEqual(before);
+});
+
+test("a later search for copies leaves the card of an earlier one as it was", async () => {
+  const { folder, quorva, window, propose } = await start(kFiles);
+  await propose(tool("find_duplicates"));
+  await applyButton(window).waitFor();
+  await quorva.call("scan_duplicates", { basePath: `${folder}/old`, taskId: "another" });
+  await applyButton(window).click();
+  await window.getByText("Done. Set aside 1 extra copy").waitFor();
+  expect(existsSync(`${folder}/_Duplicates/old/a.txt`)).toBe(true);
 });
 
 test("a file that is replaced under its card stays, and the chat says why", async () => {

@@ -155,7 +155,10 @@ async function rebuild(turn: TurnContext, block: ChatBlock) {
   const common = { folder, instruction, subfolders: options.subfolders };
   if (moves) return runMoves(turn, { folder, instruction, moves });
   if (duplicates) return runDuplicates(turn, common);
-  if (setAside) return runSetAside(turn, { ...common, filters: setAside, to: setAside.to });
+  if (setAside) {
+    const { to, unwanted } = setAside;
+    return runSetAside(turn, { ...common, filters: setAside, to, unwanted });
+  }
   return sort(turn, { folder, instruction, options, allowedFolders });
 }
 

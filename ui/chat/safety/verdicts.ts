@@ -1,6 +1,6 @@
 // The safety check of each kind of plan, and what it says. A plan with a `problem` is not offered: only the person
 // can override that, and is asked once more before anything moves.
-import { nameOf } from "../../lib/paths";
+import { folderOf, isInside, nameOf } from "../../lib/paths";
 import type { SetAsideScanResult } from "../../generated/commands";
 import type { TextKey } from "../../text/tables";
 import type { Folder, ItemKind, Safety } from "../model/blocks";
@@ -106,16 +106,23 @@ export function judgeRename(
 
 export interface MovesToJudge {
   root: string;
-  moves: readonly { name: string; kind: ItemKind; to: string }[];
-  entryCount: number;
+  moves: readonly { name: string; path: string; kind: ItemKind; to: string }[];
+  entries: readonly { path: string }[]; // What lies beside them.
   isCatalogNear: boolean;
   appData: ReadonlySet<string>; // Names of the folders that hold some.
 }
 
-export function judgeMoves({ root, moves, entryCount, isCatalogNear, appData }: MovesToJudge): Verdict {
+export function judgeMoves({ root, moves, entries, isCatalogNear, appData }: MovesToJudge): Verdict {
   const { anyName, isProgramFolder, isLibrary, isAppData, isInCatalog, isCatalogued } = kinds;
+  const isProgramFile = kinds.programFileTest(
+    root,
+    entries.map(({ path }) => path),
+  );
   const programs = moves.filter(
-    ({ name, to }) => anyName(`${root}/${name}/${to}`, isProgramFolder) || isLibrary(name),
+    ({ name, path, to }) =>
+      anyName(`${root}/${name}/${to}`, isProgramFolder) ||
+      isLibrary(name) ||
+      (isInside(folderOf(path), root) && isProgramFile(path)),
   );
   const ofApps = moves.filter(
     ({ name, kind }) => kind === "folder" && (isAppData(name) || appData.has(name)),
@@ -130,7 +137,7 @@ export function judgeMoves({ root, moves, entryCount, isCatalogNear, appData }: 
       body: t(`chatHome.sort.moves.safety.body.${key}`, {
         examples: examples(items.map(({ name }) => name)),
       }),
-      meters: [meter("chatHome.sort.moves.safety.meter.moving", moves.length, entryCount)],
+      meters: [meter("chatHome.sort.moves.safety.meter.moving", moves.length, entries.length)],
     };
   return verdict(t("chatHome.sort.moves.safetyLine.passed"), [
     finding("programs", "programs", programs),

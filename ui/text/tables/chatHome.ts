@@ -29,6 +29,7 @@ export default {
   "engine.agent.step.listedEmpty": "Looked through {folder}: it’s empty",
   "engine.agent.step.search": "Searching your files for “{query}”",
   "engine.agent.step.searchDone": "Searched your files for “{query}”",
+  "engine.agent.step.searchFailed": "Couldn’t search your files for “{query}”",
 
   "engine.count.apps.one": "{count} app",
   "engine.count.apps.other": "{count} apps",
@@ -466,7 +467,6 @@ export default {
   "sort.moves.problem.missing": "“{item}” isn’t in {folder}.",
   "sort.moves.problem.more.other": "…and {count} more.",
   "sort.moves.problem.noTarget": "“{item}” has no folder to go into.",
-  "sort.moves.problem.notAtTop": "“{item}” isn’t at the top of {folder}.",
   "sort.moves.problem.outside": "“{to}” is outside {folder}.",
   "sort.moves.problem.taken": "“{to}” already has something called “{item}”.",
   "sort.moves.problem.targetIsFile": "“{to}” is a file, not a folder.",
@@ -690,10 +690,8 @@ export default {
 
   "sort.setAside.applied.changed.one": "{count} file stayed, because it no longer matches.",
   "sort.setAside.applied.changed.other": "{count} files stayed, because they no longer match.",
-  "sort.setAside.applied.done.one":
-    "Done. Moved {count} file ({space}) into {into}. Nothing was deleted: check it, then delete {into} and empty the Trash to get the space back. Undo puts it back.",
-  "sort.setAside.applied.done.other":
-    "Done. Moved {count} files ({space}) into {into}. Nothing was deleted: check them, then delete {into} and empty the Trash to get the space back. Undo puts them back.",
+  "sort.setAside.applied.done.one": "Done. Moved {count} file ({space}) into {into}. Undo puts it back.",
+  "sort.setAside.applied.done.other": "Done. Moved {count} files ({space}) into {into}. Undo puts them back.",
   "sort.setAside.applied.doneSome.one":
     "Done. Moved {count} file into {into}. Nothing was deleted. Undo puts it back.",
   "sort.setAside.applied.doneSome.other":
@@ -715,6 +713,8 @@ export default {
   "sort.setAside.error.notOneName": "“{name}” is a path. Give me one folder name.",
   "sort.setAside.error.protected": "Quorva doesn’t move files in {folder}: it is {reason}.",
   "sort.setAside.error.read": "I couldn’t look through {folder}: {error}",
+  "sort.setAside.getSpaceBack":
+    "Nothing is deleted. To get the space back, check what is in {into}, then delete it and empty the Trash.",
   "sort.setAside.kind.archives": "archives",
   "sort.setAside.kind.audio": "audio files",
   "sort.setAside.kind.documents": "documents",
@@ -732,9 +732,9 @@ export default {
   "sort.setAside.text.cloudOnly.one": "{count} of them is online only and takes no space on this computer.",
   "sort.setAside.text.cloudOnly.other": "{count} of them are online only and take no space on this computer.",
   "sort.setAside.text.intro.one":
-    "I found {count} file in {folder} ({what}), taking {space}. The card moves it into {into}, keeping its subfolders. Nothing is deleted: check it, then delete {into} and empty the Trash to get the space back.",
+    "I found {count} file in {folder} ({what}), taking {space}. The card moves it into {into}, keeping its subfolders.",
   "sort.setAside.text.intro.other":
-    "I found {count} files in {folder} ({what}), taking {space}. The card moves them into {into}, keeping their subfolders. Nothing is deleted: check them, then delete {into} and empty the Trash to get the space back.",
+    "I found {count} files in {folder} ({what}), taking {space}. The card moves them into {into}, keeping their subfolders.",
   "sort.setAside.text.more.one":
     "That’s {count} file, more than one card takes: this one has the first {shown}. Ask again after it for the rest.",
   "sort.setAside.text.more.other":

@@ -91,7 +91,9 @@ test.each([
   expect(verdicts.judgeRename(rows, rows.length, isCatalogNear).reasons).toEqual(reasons);
 });
 
-test.each<[string, ItemKind, { to?: string; root?: string; isCatalogNear?: boolean }, string[]]>([
+test.each<
+  [string, ItemKind, { to?: string; root?: string; below?: string; isCatalogNear?: boolean }, string[]]
+>([
   ["Tax", "folder", {}, []],
   ["Chess.app", "app", {}, []],
   ["node_modules", "folder", {}, ["programs"]],
@@ -105,9 +107,13 @@ test.each<[string, ItemKind, { to?: string; root?: string; isCatalogNear?: boole
   ["holds mail", "folder", {}, ["appData"]],
   ["Tax", "folder", { isCatalogNear: true }, ["photoCatalog"]],
   ["a.txt", "file", { isCatalogNear: true }, []],
-])("a move of %s (%s, %j)", (name, kind, { to = "New", ...place }, reasons) => {
-  const usual = { root, entryCount: 5, isCatalogNear: false, appData: new Set(["holds mail"]) };
-  expect(verdicts.judgeMoves({ ...usual, ...place, moves: [{ name, kind, to }] }).reasons).toEqual(reasons);
+  ["a.txt", "file", { below: "letters/" }, []],
+  ["a.txt", "file", { below: "game/" }, ["programs"]],
+])("a move of %s (%s, %j)", (name, kind, { to = "New", below = "", ...place }, reasons) => {
+  const entries = [{ path: inRoot("game/engine.dll") }, { path: inRoot("stray.dll") }];
+  const usual = { root, entries, isCatalogNear: false, appData: new Set(["holds mail"]) };
+  const moves = [{ name, path: inRoot(`${below}${name}`), kind, to }];
+  expect(verdicts.judgeMoves({ ...usual, ...place, moves }).reasons).toEqual(reasons);
 });
 
 test.each([

@@ -26,13 +26,13 @@ function notShown(count: number) {
 // Shows a line while the core is asked. When that fails, the result is the error and an empty list of this name.
 async function withLine<Answer>(
   { turn, lines }: ToolEnvironment,
-  [running, done]: [string, string],
+  [running, done, failed = done]: [string, string, string?],
   list: string,
   question: Promise<Answer>,
 ) {
   const endLine = lines.add(running);
   const answered = question.catch((failure) => {
-    if (!turn.signal.aborted) endLine("failed", done);
+    if (!turn.signal.aborted) endLine("failed", failed);
     throw new Declined({ error: errorText(failure), [list]: [] });
   });
   const answer = await untilStopped(turn, answered);
@@ -48,17 +48,31 @@ export const searchFiles: Tool = async (environment, given) => {
     [
       t("chatHome.engine.agent.step.search", { query }),
       t("chatHome.engine.agent.step.searchDone", { query }),
+      t("chatHome.engine.agent.step.searchFailed", { query }),
     ],
     "results",
-    call("typeahead_search", { query, limit: kMostHits }),
+    searchIndex(query),
   );
   const paths = hits.flatMap(({ filePath }) => filePath || []).slice(0, kMostHits);
   const open = paths.filter((path) => isOpen(environment, folderOf(path)));
   return {
     results: open.map((path) => ({ name: nameOf(path), folder: folderOf(path) })),
+    ...(paths.length === 0 && {
+      message: "Only folders that Quorva has read were searched. Look into the others with list_folder.",
+    }),
     ...notShown(paths.length - open.length),
   };
 };
+
+// An empty index finds nothing, which says nothing about the files.
+async function searchIndex(query: string) {
+  const hits = await call("typeahead_search", { query, limit: kMostHits });
+  if (hits.length === 0 && (await call("search_index_health")).contentRows === 0)
+    throw new Error(
+      "Quorva has read no folder yet, so it could not search. Look into them with list_folder.",
+    );
+  return hits;
+}
 
 export const findMovedFile: Tool = async (environment, given) => {
   const name = textOf(given["name"]);
@@ -141,6 +155,7 @@ export const showUndoOptions: Tool = async (environment, given) => {
     sessions.filter(({ folderPath }) => isOpen(environment, folderPath)).map(({ id }) => id),
   );
   const options = block.undoList.items
+    .toReversed() // As the person sees them.
     .filter(({ sessionId }) => open.has(sessionId))
     .map(({ sessionId, title, detail }) => ({ session_id: sessionId, title, detail }));
   return { block_id: blockId, options, ...notShown(sessions.length - options.length) };

@@ -78,6 +78,7 @@ export const planSetAside = planTool((given, instruction) => {
     filters: setAsideFilters(given),
     subfolders: given["include_subfolders"] === true,
     to: textOf(given["to"]),
+    unwanted: given["unwanted"] === true,
   };
   return (turn, folder) => ChatSortSkill.setAside(turn, { folder, ...wanted });
 });

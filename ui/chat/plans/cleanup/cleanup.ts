@@ -5,7 +5,7 @@ import { joinPath } from "../../../lib/paths";
 import { revealLabel } from "../../../plan/duplicates";
 import { formatBytes } from "../../../text/bytes";
 import { sayFailure } from "../../../text/say";
-import type { Folder, PlanContent } from "../../model/blocks";
+import { isGathering, type Folder, type PlanContent } from "../../model/blocks";
 import { say, untilStopped, type TurnContext } from "../../model/turn";
 import { isCatalogued, isInCatalog } from "../../safety/fileKinds";
 import { isCatalogNear } from "../../safety/photoCatalog";
@@ -85,6 +85,7 @@ async function look<Row extends CleanupRow>(
   function planWith(skipped: ReadonlySet<string>): Plan {
     const kept = keptRows(found.rows, skipped);
     const keepers = found.keepers?.(kept);
+    const request = { instruction, options: { subfolders }, ...cleanup.request };
     return {
       kind,
       folder,
@@ -98,14 +99,14 @@ async function look<Row extends CleanupRow>(
       ),
       intro: () => found.text,
       content: () => ({
-        title: t(`chatHome.sort.${kind}.title`, { folder: folder.name }),
+        title: t(`chatHome.sort.${isGathering({ request }) ? "plan" : kind}.title`, { folder: folder.name }),
         folder,
         counts: { moving: kept.length, newFolders: 0, renamed: 0, leftInPlace: keepers ?? 0 },
         renamedNoun: "files",
         tree: summariseTree(kept),
         options: [{ id: "subfolders", label: t(`chatHome.sort.${kind}.option.subfolders`), on: subfolders }],
         cleanup: { into, space: spaceOf(kept), ...(keepers !== undefined && { kept: keepers }) },
-        request: { instruction, options: { subfolders }, ...cleanup.request },
+        request,
       }),
       withSkipped: planWith,
       async withOption(turn, _, on) {

@@ -7,6 +7,7 @@ import { nameOf } from "../../../lib/paths";
 import type { Folder, SetAsideFilters } from "../../model/blocks";
 import { follow, say, type TurnContext } from "../../model/turn";
 import { judgeSetAside } from "../../safety/verdicts";
+import { sentences } from "../../../text/language.svelte";
 import { ifAny, t } from "../../words/words";
 import { changedSince } from "../live/apply";
 import { applyMoves } from "../live/outcomes";
@@ -22,12 +23,13 @@ export interface SetAsideRequest {
   filters: SetAsideFilters;
   subfolders?: boolean | undefined;
   to?: string | undefined; // The name of the folder that takes them.
+  unwanted?: boolean | undefined; // The person wants to get rid of them, and is told how.
 }
 
 type Criteria = SetAsideCriteria & { intoFolder: string };
 
 export async function runSetAside(turn: TurnContext, request: SetAsideRequest): Promise<void> {
-  const { folder, instruction, filters, to = "" } = request;
+  const { folder, instruction, filters, to = "", unwanted = false } = request;
   let criteria: Criteria;
   try {
     criteria = criteriaOf(filters, to);
@@ -42,7 +44,7 @@ export async function runSetAside(turn: TurnContext, request: SetAsideRequest): 
     folder,
     instruction,
     into: criteria.intoFolder,
-    request: { setAside: { ...filters, to } },
+    request: { setAside: { ...filters, to, unwanted } },
     scan,
   } as const;
   await runCleanup(turn, cleanup, request.subfolders === true);
@@ -81,15 +83,19 @@ async function findMatches(
     what: describeFilters(filters),
     space: spaceOf(rows),
   };
+  const intro = ifAny("chatHome.sort.setAside.text.intro", rows.length, facts);
   return {
     rows,
-    text:
-      ifAny("chatHome.sort.setAside.text.intro", rows.length, facts) ||
-      t(`chatHome.sort.setAside.text.${includeSubfolders ? "none" : "noneTop"}`, facts),
+    text: intro
+      ? sentences([intro, howToGetSpaceBack(request, into)])
+      : t(`chatHome.sort.setAside.text.${includeSubfolders ? "none" : "noneTop"}`, facts),
     judge: (moving, isCatalogNear) => judgeSetAside(moving, scan, into, isCatalogNear),
     apply: (turn, kept) => moveAside(turn, request, criteria, kept),
   };
 }
+
+const howToGetSpaceBack = ({ unwanted }: SetAsideRequest, into: string) =>
+  unwanted ? t("chatHome.sort.setAside.getSpaceBack", { into }) : "";
 
 // None for a file in a folder whose name cannot be made again.
 function rowOf({ path, relPath, size, cloudOnly }: SetAsideMatch, into: string): CleanupRow[] {
@@ -134,6 +140,7 @@ async function moveAside(
   };
   return applyMoves(turn, request, rows, kWording, ({ movedItems: count, skippedItems, failedItems }) => [
     t(`chatHome.sort.setAside.applied.${count === rows.length ? "done" : "doneSome"}`, { ...facts, count }),
+    howToGetSpaceBack(request, criteria.intoFolder),
     ifAny("chatHome.sort.setAside.applied.changed", kept.length - rows.length),
     ifAny("chatHome.sort.setAside.applied.skipped", skippedItems),
     ifAny("chatHome.sort.moves.applied.failed", failedItems),

@@ -1,8 +1,8 @@
-// Which of the moves that the agent asks for can be made. Only what lies at the top of the folder moves, and only
-// into a folder inside it.
+// Which of the moves that the agent asks for can be made. Whatever lies in the folder can move, also below its top, but
+// only into a folder inside it.
 import { call } from "../../../bridge/bridge";
 import { codeOf } from "../../../bridge/failure";
-import { folderOf, isInside, joinPath, nameOf } from "../../../lib/paths";
+import { folderOf, joinPath } from "../../../lib/paths";
 import type { AskedMove, Folder, ItemKind } from "../../model/blocks";
 import { absolutePath, isOrIsInside, withAncestors } from "../../model/folders";
 import { anyName, isPackage } from "../../safety/fileKinds";
@@ -11,6 +11,7 @@ import { safeName } from "../live/safeName";
 
 export interface Entry {
   name: string;
+  way: string; // From the folder: "Bills/may.pdf".
   path: string;
   kind: ItemKind;
 }
@@ -19,7 +20,6 @@ export type Move = Entry & { to: string; asked: AskedMove };
 
 export type MoveProblem =
   | "missing"
-  | "notAtTop"
   | "duplicate"
   | "noTarget"
   | "outside"
@@ -39,8 +39,14 @@ export interface CheckedMoves {
 
 export interface Place {
   folder: Folder;
-  entries: readonly Entry[];
+  entries: readonly Entry[]; // Those at the top come first.
   home: string;
+}
+
+// The subfolders that hold what is asked for.
+export function foldersAsked(askedMoves: readonly AskedMove[], place: Place): string[] {
+  const folders = askedMoves.map(({ item }) => folderOf(wayTo(item, place)?.join("/") ?? ""));
+  return [...new Set(folders)].filter(Boolean);
 }
 
 export function checkMoves(askedMoves: readonly AskedMove[], place: Place): CheckedMoves {
@@ -50,15 +56,15 @@ export function checkMoves(askedMoves: readonly AskedMove[], place: Place): Chec
     if (typeof move === "string") checked.refused.push({ ...asked, problem: move });
     else checked.moves.push(move);
   }
-  const moving = new Set(checked.moves.map(({ name }) => name));
-  return refuse(checked, ({ to }) => moving.has(to.split("/")[0]!) && "intoMoving");
+  const moving = new Set(checked.moves.map(({ way }) => way));
+  return refuse(checked, ({ to }) => withAncestors(to).some((above) => moving.has(above)) && "intoMoving");
 }
 
 const kMostListings = 20;
 
 // Looks into the targets that exist. `existing`: the folders that were seen.
 export async function probeTargets(checked: CheckedMoves, { folder, entries }: Place) {
-  const existing = new Set(entries.filter(({ kind }) => kind === "folder").map(({ name }) => name));
+  const existing = new Set(entries.filter(({ kind }) => kind === "folder").map(({ way }) => way));
   const found = new Map<string, string[] | "file" | "nothing">();
   for (const { to } of checked.moves) {
     if (!existing.has(to.split("/")[0]!)) continue;
@@ -97,45 +103,26 @@ function refuse(
 
 function check(asked: AskedMove, place: Place, earlier: readonly Move[]): Move | MoveProblem {
   const entry = findItem(asked.item, place);
-  if (typeof entry === "string") return entry;
-  if (earlier.some(({ name }) => name === entry.name)) return "duplicate";
+  if (!entry) return "missing";
+  if (earlier.some(({ way }) => way === entry.way)) return "duplicate";
   const names = targetNames(asked.to, place);
   if (typeof names === "string") return names;
   const to = names.join("/");
   if (anyName(to, isPackage)) return "intoPackage";
-  if (place.entries.some(({ name, kind }) => name === names[0] && kind === "file")) return "targetIsFile";
-  return isOrIsInside(to, entry.name) ? "intoItself" : { ...entry, to, asked };
+  if (place.entries.some(({ way, kind }) => way === names[0] && kind === "file")) return "targetIsFile";
+  if (earlier.some((move) => move.to === to && move.name === entry.name)) return "taken";
+  return isOrIsInside(to, entry.way) ? "intoItself" : { ...entry, to, asked };
 }
 
-function findItem(item: string, { folder, entries, home }: Place): Entry | MoveProblem {
-  let name = item.trim().replace(/\/+$/, "");
-  if (name.includes("/")) {
-    const path = absolutePath(name, home);
-    const realFolder = entries[0] && folderOf(entries[0].path);
-    if (!path || ![folder.path, realFolder].includes(folderOf(path))) return "notAtTop";
-    name = nameOf(path);
-  }
-  const alike = entries.filter((entry) => entry.name.toLowerCase() === name.toLowerCase());
-  return alike.find((entry) => entry.name === name) ?? (alike.length === 1 ? alike[0]! : "missing");
+function findItem(item: string, place: Place): Entry | undefined {
+  const way = wayTo(item, place)?.join("/") ?? "";
+  const alike = place.entries.filter((entry) => entry.way.toLowerCase() === way.toLowerCase());
+  return alike.find((entry) => entry.way === way) ?? (alike.length === 1 ? alike[0] : undefined);
 }
 
-function targetNames(target: string, { folder, entries, home }: Place): string[] | MoveProblem {
-  let text = target.trim().replaceAll("\\", "/");
-  if (/^(?:\/|~(?:\/|$))/.test(text)) {
-    const path = absolutePath(text, home);
-    if (path === folder.path) return "noTarget";
-    if (!path || !isInside(path, folder.path)) return "outside";
-    text = path.slice(folder.path.length);
-  }
-  const names = text
-    .split("/")
-    .map((name) => name.trim())
-    .filter((name) => name !== "" && name !== ".");
-  if (names.includes("..")) return "outside";
-  // Models like to begin with the folder that they are in.
-  const isOwnName = (name = "") => name.toLowerCase() === folder.name.toLowerCase();
-  if (isOwnName(names[0]) && !entries.some(({ name, kind }) => kind === "folder" && isOwnName(name)))
-    names.shift();
+function targetNames(target: string, place: Place): string[] | MoveProblem {
+  const names = wayTo(target.replaceAll("\\", "/"), place);
+  if (!names) return "outside";
   if (names.length === 0) return "noTarget";
   const safe = names.map(safeName);
   if (safe.includes("")) return "badName";
@@ -143,4 +130,23 @@ function targetNames(target: string, { folder, entries, home }: Place): string[]
   return safe.some((name) => name.toLowerCase() === kDuplicatesFolder.toLowerCase())
     ? "duplicatesFolder"
     : safe;
+}
+
+// The names from the folder down to what a text means; nothing when that lies outside. Models like to begin with the
+// folder that they are in, or with its whole path.
+function wayTo(text: string, { folder, entries, home }: Place): string[] | undefined {
+  let way = text.trim();
+  if (/^(?:\/|~(?:\/|$))/.test(way)) {
+    const path = absolutePath(way, home);
+    const realFolder = entries[0] && folderOf(entries[0].path);
+    const root = [folder.path, realFolder].find((root) => path && root && isOrIsInside(path, root));
+    if (root === undefined) return undefined;
+    way = path!.slice(root.length);
+  }
+  const names = way.split("/").filter((name) => name.trim() !== "" && name !== ".");
+  if (names.includes("..")) return undefined;
+  const isOwnName = (name = "") => name.toLowerCase() === folder.name.toLowerCase();
+  if (isOwnName(names[0]) && !entries.some(({ way, kind }) => kind === "folder" && isOwnName(way)))
+    names.shift();
+  return names;
 }

@@ -1,10 +1,11 @@
-// Moves whole files and folders at the top of a folder, as the agent proposes them.
+// Moves whole files and folders within a folder, as the agent proposes them.
 import { call } from "../../../bridge/bridge";
 import { sayFailure } from "../../../text/say";
-import { nameOf } from "../../../lib/paths";
+import type { DirectoryEntry } from "../../../generated/commands";
+import { folderOf, joinPath, nameOf } from "../../../lib/paths";
 import type { AskedMove, Folder } from "../../model/blocks";
 import { say, untilStopped, type TurnContext } from "../../model/turn";
-import { folderKind, isInCatalog } from "../../safety/fileKinds";
+import { anyName, folderKind, isInCatalog, isPackage } from "../../safety/fileKinds";
 import { kDuplicatesFolder } from "../../safety/measures";
 import { isCatalogNear } from "../../safety/photoCatalog";
 import { judgeMoves } from "../../safety/verdicts";
@@ -15,7 +16,7 @@ import { keptRows, Refusal, type Plan } from "../live/plan";
 import { refuseInPackage } from "../live/scan";
 import { withSteps } from "../live/steps";
 import { foldersOf, notCovered, summariseTree, topFolders } from "../live/treeSummary";
-import { checkMoves, probeTargets, type Entry, type Move } from "./checkMoves";
+import { checkMoves, foldersAsked, probeTargets, type Entry, type Move, type Place } from "./checkMoves";
 import { leaveHeldFolders } from "./heldFolders";
 
 export interface MovesRequest {
@@ -45,18 +46,17 @@ export async function runMoves(
     const scannedAt = Date.now();
     steps.start("scan", t("chatHome.sort.moves.step.read.running", { folder: folder.name }));
     refuseInPackage(folder);
-    const entries = await untilStopped(turn, listTop(folder));
-    const place = { folder, entries, home: turn.home };
+    const top = await untilStopped(turn, listTop(folder));
+    const place = { folder, entries: top, home: turn.home };
+    place.entries = [...top, ...(await untilStopped(turn, listBelow(place, request.moves)))];
+    const { entries } = place;
     const {
       moves: possible,
       refused,
       existing,
     } = await untilStopped(turn, probeTargets(checkMoves(request.moves, place), place));
     const { free: moves, appData, texts } = await untilStopped(turn, leaveHeldFolders(possible));
-    steps.end(
-      "scan",
-      t("chatHome.sort.moves.step.read.done", { count: entries.length, folder: folder.name }),
-    );
+    steps.end("scan", t("chatHome.sort.moves.step.read.done", { count: top.length, folder: folder.name }));
 
     steps.start("check", t("chatHome.sort.step.check.running"));
     const hasCatalog =
@@ -110,9 +110,37 @@ async function listTop(folder: Folder): Promise<Entry[]> {
       );
     },
   );
+  return movableIn("", entries);
+}
+
+// What lies in the subfolders from which something shall move. One that can't be read has nothing to offer, and neither
+// has a link to another place, or the inside of a package.
+async function listBelow(place: Place, askedMoves: readonly AskedMove[]): Promise<Entry[]> {
+  const [first] = place.entries;
+  const root = first ? folderOf(first.path) : place.folder.path;
+  const listed = foldersAsked(askedMoves, place).map(async (way) => {
+    if (anyName(way, isPackage)) return [];
+    const path = joinPath(root, way);
+    const entries = await call("browse_directory", { path, showHidden: false }).catch(() => []);
+    return movableIn(
+      way,
+      entries.filter((entry) => folderOf(entry.path) === path),
+    );
+  });
+  return (await Promise.all(listed)).flat();
+}
+
+function movableIn(folder: string, entries: readonly DirectoryEntry[]): Entry[] {
+  const stays = (name: string) =>
+    name.startsWith(".") || name.toLowerCase() === kDuplicatesFolder.toLowerCase();
   return entries
-    .filter(({ name }) => !name.startsWith(".") && name.toLowerCase() !== kDuplicatesFolder.toLowerCase())
-    .map(({ name, path, isDirectory }) => ({ name, path, kind: isDirectory ? folderKind(name) : "file" }));
+    .filter(({ name }) => !stays(name) && !anyName(folder, stays))
+    .map(({ name, path, isDirectory }) => ({
+      name,
+      way: folder ? `${folder}/${name}` : name,
+      path,
+      kind: isDirectory ? folderKind(name) : "file",
+    }));
 }
 
 function introOf({ rows }: Plan): string {
@@ -141,7 +169,7 @@ function movesPlan(findings: Findings, skipped: ReadonlySet<string> = new Set())
   }));
   const kept = keptRows(rows, skipped);
   const moving = moves.filter(({ path }) => !skipped.has(path));
-  const touched = new Set([...moves.map(({ name }) => name), ...topFolders(kept)]);
+  const touched = new Set([...moves.map(({ way }) => way), ...topFolders(kept)]);
   const folders = new Set(kept.map(({ targetFolder }) => targetFolder)).size;
   const paths = new Set(moving.map(({ path }) => path));
   // Folders that nobody has asked about are told of by `notCovered`.
@@ -155,7 +183,7 @@ function movesPlan(findings: Findings, skipped: ReadonlySet<string> = new Set())
     rows,
     skipped,
     knownFolders: [...existing].sort(),
-    verdict: judgeMoves({ ...findings, root: folder.path, moves: moving, entryCount: entries.length }),
+    verdict: judgeMoves({ ...findings, root: folder.path, moves: moving }),
     content: () => ({
       title: t("chatHome.sort.plan.title", { folder: folder.name }),
       folder,
@@ -168,7 +196,7 @@ function movesPlan(findings: Findings, skipped: ReadonlySet<string> = new Set())
       renamedNoun: "files",
       tree: summariseTree(kept, instruction),
       options: [],
-      notCovered: notCovered(entries.filter(({ name }) => !touched.has(name))),
+      notCovered: notCovered(entries.filter(({ name, way }) => way === name && !touched.has(name))),
       request: { instruction, options: {}, moves: request.moves },
     }),
     withSkipped: (keys) => movesPlan(findings, keys),

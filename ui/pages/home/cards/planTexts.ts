@@ -1,5 +1,5 @@
 // What a plan's card says about itself, by its kind and its status.
-import { planKindOf, type Back, type PlanCard } from "../../../chat/model/blocks";
+import { isGathering, planKindOf, type Back, type PlanCard } from "../../../chat/model/blocks";
 import { ifAny, t } from "../../../chat/words/words";
 import { list, number } from "../../../text/language.svelte";
 
@@ -12,7 +12,11 @@ export function subtitleOf(card: PlanCard): string {
   if (status === "applied" && card.restored) return someRestored(card);
   if (status === "applied" && card.applied && card.applied.filesMoved! < card.counts.moving)
     return t("chatHome.ui.plan.subtitle.partlyApplied");
-  if (cleanup && (status === "ready" || status === "applying" || status === "applied")) {
+  if (
+    cleanup &&
+    !isGathering(card) &&
+    (status === "ready" || status === "applying" || status === "applied")
+  ) {
     return t(`chatHome.ui.plan.subtitle.setAside.${status}`, { folder: cleanup.into });
   }
   const hasItemWording =
@@ -32,7 +36,11 @@ export function someRestored({ restored = 0, copiesDeleted = 0, undoneLeft = 0 }
 export function figuresOf(card: PlanCard): { label: string; value: string }[] {
   const { counts, cleanup, applied } = card;
   const kind = planKindOf(card);
-  const moving = [`${kind}.${applied ? "done" : "planned"}`, applied?.filesMoved ?? counts.moving] as const;
+  const wording = isGathering(card) ? "sort" : kind;
+  const moving = [
+    `${wording}.${applied ? "done" : "planned"}`,
+    applied?.filesMoved ?? counts.moving,
+  ] as const;
   const space = ["space", cleanup?.space ?? ""] as const;
   const folders = ["newFolders", applied?.foldersCreated ?? counts.newFolders] as const;
   const left = ["left", counts.leftInPlace] as const;

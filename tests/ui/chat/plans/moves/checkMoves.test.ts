@@ -1,0 +1,53 @@
+import { expect, test } from "vitest";
+import { nameOf } from "../../../../../ui/lib/paths";
+import { checkMoves, foldersAsked, type Entry } from "../../../../../ui/chat/plans/moves/checkMoves";
+
+const home = "/home/ann";
+const folder = { path: `${home}/Downloads`, name: "Downloads" };
+const entry = (way: string, kind: Entry["kind"] = "file"): Entry => ({
+  name: nameOf(way),
+  way,
+  path: `${folder.path}/${way}`,
+  kind,
+});
+const entries = [
+  entry("Bills", "folder"),
+  entry("Old", "folder"),
+  entry("may.pdf"),
+  entry("Bills/may.pdf"),
+  entry("Bills/2025", "folder"),
+];
+const place = { folder, entries, home };
+
+test.each([
+  ["may.pdf", "Car", "may.pdf"],
+  ["Bills/may.pdf", "Car", "Bills/may.pdf"],
+  ["~/Downloads/Bills/may.pdf", "~/Downloads/Car", "Bills/may.pdf"],
+  ["Downloads/bills/MAY.pdf", "Downloads/Car", "Bills/may.pdf"],
+  ["Bills/2025/", "Old", "Bills/2025"],
+  ["Bills/june.pdf", "Car", "missing"],
+  ["~/Documents/may.pdf", "Car", "missing"],
+  ["../may.pdf", "Car", "missing"],
+  ["may.pdf", "~/Documents", "outside"],
+  ["may.pdf", "~/Downloads", "noTarget"],
+  ["Bills/2025", "Bills/2025/Old", "intoItself"],
+])("%s into %s: %s", (item, to, result) => {
+  const { moves, refused } = checkMoves([{ item, to }], place);
+  expect([...moves.map(({ way }) => way), ...refused.map(({ problem }) => problem)]).toEqual([result]);
+});
+
+test("moves that get into each other's way are refused", () => {
+  const wishes = [
+    ["may.pdf", "Car"],
+    ["Bills/may.pdf", "Car"], // Another file of that name goes there.
+    ["Bills/2025", "Old"],
+    ["Old", "Bills/2025/Older"],
+  ];
+  const asked = wishes.map(([item, to]) => ({ item: item!, to: to! }));
+  expect(checkMoves(asked, place).refused.map(({ item, problem }) => [item, problem])).toEqual([
+    ["Bills/may.pdf", "taken"],
+    ["Bills/2025", "intoMoving"],
+    ["Old", "intoMoving"],
+  ]);
+  expect(foldersAsked(asked, place)).toEqual(["Bills"]);
+});
