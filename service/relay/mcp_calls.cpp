@@ -77,12 +77,26 @@ std::optional<Reply> answer_other_than_request(const Request& request,
   return std::nullopt;
 }
 
+constexpr const char* kInstructions =
+    "Quorva tells whom and what the person's documents name, not what they say. Use words that stand in the "
+    "documents, "
+    "in their language, too. search_files also finds words of the texts and names of folders. Add a sign or "
+    "code of a "
+    "currency or a year (\"rent €\", \"lease 2027\"), and each file comes with its amounts or dates. "
+    "search_entities wants every "
+    "word to match: give one, or several joined by OR. There, a year (\"2027\"), a month (\"2026-08\") or a "
+    "currency code "
+    "(\"EUR\") lists dates and amounts, each with a file that names it. An id is one from an earlier answer, "
+    "never a "
+    "name. Lists end at `limit` without saying so.";
+
 Object initialize(const json::Value& message) {
   const std::string* wished = message.text_at("/params/protocolVersion");
   return {{"protocolVersion",
            wished && is_known_revision(*wished) ? std::string_view(*wished) : kRevisions.front()},
           {"capabilities", Object{{"tools", Object()}}},
-          {"serverInfo", Object{{"name", "quorva"}, {"title", "Quorva"}, {"version", QUORVA_VERSION}}}};
+          {"serverInfo", Object{{"name", "quorva"}, {"title", "Quorva"}, {"version", QUORVA_VERSION}}},
+          {"instructions", kInstructions}};
 }
 
 // As text, because `structuredContent` cannot hold the arrays that most tools answer.

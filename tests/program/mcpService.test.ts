@@ -187,7 +187,11 @@ test("each kind of message gets the answer of the protocol", async () => {
   });
   const failing = (code: number) => ({ error: { code } });
   const cases: [message: unknown, status: number, answer: object, revision?: string][] = [
-    [initialize("2025-03-26"), 200, { result: { protocolVersion: "2025-03-26" } }],
+    [
+      initialize("2025-03-26"),
+      200,
+      { result: { protocolVersion: "2025-03-26", instructions: expect.stringContaining("search_files") } },
+    ],
     [initialize("2024-11-05"), 200, { result: { protocolVersion: "2025-11-25" } }],
     [{ ...kPing, id: "one" }, 200, { id: "one", result: {} }, "2025-06-18"],
     [{ ...kPing, method: "server/discover" }, 400, { id: 1, ...failing(-32600) }, "2026-07-28"],

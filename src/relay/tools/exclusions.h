@@ -22,6 +22,7 @@ class Exclusions {
  public:
   explicit Exclusions(const Connection& db);
 
+  bool are_none() const { return ids_.empty(); }
   bool is_excluded_entity(const std::string& id) const { return ids_.contains(id); }
   bool is_excluded_entity_name(std::string_view name) const;  // In any letter case.
 

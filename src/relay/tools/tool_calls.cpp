@@ -36,8 +36,11 @@ class ToolCall {
 
   json::Value search_files() const {
     const std::string query = mcp_required_arg("query");
-    return visible(index_.run(
-        [&](Database& db) { return search::search_graph_and_files(db, query, mcp_limit_arg(kUsualLimit)); }));
+    std::vector<GraphFileHit> hits = index_.run(
+        [&](Database& db) { return search::search_graph_and_files(db, query, mcp_limit_arg(kUsualLimit)); });
+    // A file that an excluded name has found would stay because of its date, and so tell of that name.
+    if (exclusions_.are_none()) search::add_named_entities(db_, query, hits);
+    return visible(std::move(hits));
   }
 
   json::Value list_entities() const { return visible(all_entities(db_, mcp_limit_arg(100))); }

@@ -13,6 +13,7 @@
 #include "base/patterns.h"
 #include "base/text.h"
 #include "db/engine/word_cut.h"
+#include "knowledge/graph/file_views.h"
 #include "knowledge/graph/fts_query.h"
 #include "os/file_facts.h"
 #include "search/index/file_matches.h"
@@ -145,6 +146,19 @@ std::vector<GraphFileHit> existing_files(uint64_t limit, int64_t rows, Find find
   }
 }
 
+// How somebody may name it: a date also by its day, an amount also by its currency, as a sign or a code.
+std::string names_of(const EntityRecord& entity) {
+  std::string names = entity.name;
+  for (const char* key : {"/normalized_value", "/currency"}) {
+    const std::string* text = entity.properties.text_at(key);
+    if (text) names += ' ' + *text;
+    for (const auto& [code, sign] : {std::pair("EUR", " €"), {"USD", " $"}, {"GBP", " £"}}) {
+      if (text && *text == code) names += sign;
+    }
+  }
+  return to_lower(names);
+}
+
 // Tells whether two paths lead to one file, as through a link to a folder.
 class SameFiles {
  public:
@@ -216,6 +230,21 @@ std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string
   for (size_t place = 0; place < hits.size(); ++place)
     hits[place].score = 1 / (static_cast<double>(place) + kFusionDamping + 1);
   return hits;
+}
+
+void add_named_entities(const Connection& db, std::string_view query, std::vector<GraphFileHit>& hits) {
+  std::vector<std::string> terms;
+  for (const std::string& term : like_terms(to_valid_utf8(searched_part(query))))
+    terms.push_back(to_lower(term));
+  for (GraphFileHit& hit : hits) {
+    if (!hit.matched_entities.empty()) continue;
+    for (EntityRecord& entity : file_entities(db, hit.file_path)) {
+      const std::string names = names_of(entity);
+      if (std::ranges::any_of(terms, [&](const std::string& term) { return names.find(term) != names.npos; }))
+        hit.matched_entities.push_back(
+            {std::move(entity.name), std::move(entity.kind), std::move(entity.properties)});
+    }
+  }
 }
 
 std::vector<GraphFileHit> search_any_of(Database& database, const std::vector<std::string>& terms,

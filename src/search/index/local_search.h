@@ -19,6 +19,10 @@ std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string
 std::vector<GraphFileHit> search_any_of(Database& database, const std::vector<std::string>& terms,
                                         uint64_t limit);
 
+// Files that were found by their words get those of their entities that one piece of the query names: the
+// amounts for "rent €", the dates for "lease 2027".
+void add_named_entities(const Connection& db, std::string_view query, std::vector<GraphFileHit>& hits);
+
 // Reciprocal rank fusion of several lists: only a file's places in them count, since their scores cannot be
 // compared.
 std::vector<GraphFileHit> top_weighted_terms(const std::vector<std::vector<GraphFileHit>>& lists);

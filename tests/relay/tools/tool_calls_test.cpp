@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "db/index/file_graph.h"
+#include "db/index/search_index.h"
 #include "knowledge/graph/write_card.h"
 #include "relay/tools/catalogue.h"
 #include "relay/tools/exclusions.h"
@@ -76,6 +77,30 @@ TEST_F(ToolCalls, AnExcludedEntityIsInNoAnswerFromTheNextCallOn) {
 
   set_excluded(db, "Ölwerk", false);
   EXPECT_THAT(call("search_files", R"({"query":"ölwerk"})"), HasSubstr("Job/alone.pdf"));
+}
+
+TEST_F(ToolCalls, AFileFoundByItsWordsComesWithWhatTheQueryNamesInIt) {
+  const std::string lease = sandbox.write("Work/Mietvertrag.pdf", "");
+  upsert_file_excerpt(db, lease, "Die Miete beträgt");
+  const auto mention = [&](const char* entities) {
+    ExtractionCard card;
+    card.entities = json::from_json<std::vector<ExtractedEntity>>(entities);
+    write_card_to_graph(db, lease, card, {});
+  };
+  mention(R"([{"name": "650,00 EUR", "kind": "financial", "currency": "EUR"},
+              {"name": "Ende Juni", "kind": "date", "normalized_value": "2027-06-30"}])");
+  const auto named_for = [&](const char* query) {
+    const std::string answer = call("search_files", fmt::format(R"({{"query":"{}"}})", query));
+    return fmt::format("{}{}{}", answer.find("Mietvertrag") != answer.npos ? "found" : "",
+                       answer.find("650") != answer.npos ? " rent" : "",
+                       answer.find("Juni") != answer.npos ? " end" : "");
+  };
+  EXPECT_EQ(named_for("Miete €"), "found rent");
+  EXPECT_EQ(named_for("Miete EUR"), "found rent");
+  EXPECT_EQ(named_for("Mietvertrag 2027"), "found end");
+  EXPECT_EQ(named_for("Miete"), "found");
+  set_excluded(db, "Lisbon", true);
+  EXPECT_EQ(named_for("Miete €"), "");
 }
 
 TEST_F(ToolCalls, AnExclusionOutlastsTheLastFileThatMentionedTheEntity) {
