@@ -30,6 +30,7 @@ struct PlanRequest {
   std::vector<std::string> existing_folders;
   std::vector<std::string> allowed_folders;
   std::optional<std::string> unmatched_fallback;
+  bool leave_unmatched = false;
   std::map<std::string, std::string> folder_notes;
   bool strict_subfolder_match = false;
   static const json::Record record;
@@ -43,6 +44,7 @@ const json::Record PlanRequest::record{
     json::field("existing_folders", &PlanRequest::existing_folders).defaulted(),
     json::field("allowed_folders", &PlanRequest::allowed_folders).defaulted(),
     json::field("unmatched_fallback", &PlanRequest::unmatched_fallback),
+    json::field("leave_unmatched", &PlanRequest::leave_unmatched).defaulted(),
     json::field("folder_notes", &PlanRequest::folder_notes).defaulted(),
     json::field("strict_subfolder_match", &PlanRequest::strict_subfolder_match).defaulted(),
 };
@@ -78,6 +80,7 @@ SortToPlan sort_of(const PlanRequest& request) {
                                         .prompt = request.sorting_prompt,
                                         .allowed_folders = request.allowed_folders,
                                         .unmatched_fallback = request.unmatched_fallback,
+                                        .leave_unmatched = request.leave_unmatched,
                                         .strict_subfolder_match = request.strict_subfolder_match,
                                         .folder_notes = request.folder_notes});
   return sort;

@@ -11,6 +11,20 @@ export function plainFolder(path: string): string {
   return folderNames(path).join("/");
 }
 
+// Names for what fits nowhere else, in the languages of the pages.
+const kTheRest = new Set(
+  (
+    "other,others,misc,miscellaneous,junk,rest,the rest,everything else,various,unsorted,uncategorized,uncategorised," +
+    "sonstiges,sonstige,anderes,andere,verschiedenes,diverses,übriges,unsortiert,nicht zugeordnet," +
+    "otros,otras,varios,resto,el resto,lo demás,demás,sin clasificar,autre,autres,divers,reste,le reste,non classé," +
+    "기타,나머지,그 외,미분류,其他,其它,其余,其餘,杂项,雜項,未分类,未分類"
+  ).split(","),
+);
+
+export function folderForTheRest(folders: readonly string[]): string | undefined {
+  return folders.find((folder) => kTheRest.has(folder.normalize().toLowerCase()));
+}
+
 // Where a planned folder will lie. Names in front that only repeat the end of the sorted folder's path are left
 // out: "Downloads/Invoices" is "Invoices" in "/home/t/Downloads". The core does the same when the plan is applied.
 export function placedFolder(sortedFolder: string, target: string): string {

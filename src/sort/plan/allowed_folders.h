@@ -22,7 +22,7 @@ struct FolderConstraint {
   bool explicit_list = true;                 // The user's own, not just what the wish's words ask for.
 };
 
-// The fallback that models are told when the person wants to see which files fit nowhere.
+// The fallback where what fits nowhere stays.
 inline constexpr std::string_view kNoMatchingFolder = "No matching folder";
 
 // A list of folders, made ready for thousands of questions.

@@ -50,7 +50,8 @@ bool is_explicit(const Folders& list, const Folders& roots) {
 std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& request) {
   Folders folders = clean(request.allowed_folders);
   if (folders.empty()) return std::nullopt;
-  std::string fallback = choose_fallback(folders, request.unmatched_fallback);
+  std::string fallback = request.leave_unmatched ? std::string(kNoMatchingFolder)
+                                                 : choose_fallback(folders, request.unmatched_fallback);
   return FolderConstraint{
       .folders = std::move(folders),
       .fallback = std::move(fallback),

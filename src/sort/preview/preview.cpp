@@ -93,12 +93,10 @@ bool is_tree_planner_off() {
 
 class Preview {
  public:
-  Preview(LLMService& models, SortToPlan sort, std::optional<FolderConstraint> constraint,
-          std::optional<std::string> answer, const Run& run)
+  Preview(LLMService& models, SortToPlan sort, std::optional<std::string> answer, const Run& run)
       : models_(models),
         run_(run),
         sort_(std::move(sort)),
-        constraint_(std::move(constraint)),
         answer_(std::move(answer)),
         checkpoint_key_(checkpoint_key_of(sort_, models)),
         checkpoint_(checkpoint_key_, sort_.files.size()) {}
@@ -132,15 +130,13 @@ class Preview {
   bool plan_tree_first(size_t batch_size);
   void tell_stop() const;
   SettledPlan settle();
-  void tell_folders(const std::vector<SortingPlan>& rows, const EnforcedFolders& enforced,
-                    bool leaves_unmatched) const;
+  void tell_folders(const std::vector<SortingPlan>& rows, const EnforcedFolders& enforced) const;
   void finish(const std::vector<SortingPlan>& rows) const;
   SortingResult result(SettledPlan plan);
 
   LLMService& models_;
   const Run run_;
   SortToPlan sort_;
-  std::optional<FolderConstraint> constraint_;  // Models may be told another fallback.
   const std::optional<std::string> answer_;
   const std::string checkpoint_key_;
   SortCheckpointWriter checkpoint_;
@@ -243,7 +239,7 @@ bool Preview::plan_tree_first(size_t batch_size) {
   auto& planned = std::get<PlannedSort>(outcome);
   state_ = std::move(planned.plan);
   if (planned.taxonomy_designed) {
-    constraint_ = constraint_of_taxonomy(planned.taxonomy, sort_.prompt);
+    sort_.folders = constraint_of_taxonomy(planned.taxonomy, sort_.prompt);
     designed_tree_ = std::move(planned.taxonomy);
   }
   return true;
@@ -268,14 +264,12 @@ void Preview::tell_stop() const {
 }
 
 SettledPlan Preview::settle() {
-  const bool leaves_unmatched = sort_.folders && sort_.folders->fallback == kNoMatchingFolder;
-  sort_.folders = constraint_;
   const size_t listed = state_.left_in_place.size();
   SettledPlan plan =
       settle_plan(state_, sort_, [&](std::vector<SortingPlan>& rows, const EnforcedFolders& enforced) {
-        if (constraint_) tell_folders(rows, enforced, leaves_unmatched);
-        if (constraint_ && std::ranges::any_of(constraint_->folders, path_has_brace_segment))
-          unify_placeholder_spellings(rows, constraint_->folders, models_, run_);
+        if (sort_.folders) tell_folders(rows, enforced);
+        if (sort_.folders && std::ranges::any_of(sort_.folders->folders, path_has_brace_segment))
+          unify_placeholder_spellings(rows, sort_.folders->folders, models_, run_);
         finish(rows);
       });
   const auto has_folder = [](const InputFile& file) { return !file.relative_dir().empty(); };
@@ -293,8 +287,7 @@ SettledPlan Preview::settle() {
   return plan;
 }
 
-void Preview::tell_folders(const std::vector<SortingPlan>& rows, const EnforcedFolders& enforced,
-                           bool leaves_unmatched) const {
+void Preview::tell_folders(const std::vector<SortingPlan>& rows, const EnforcedFolders& enforced) const {
   if (enforced.cut > 0) {
     log_info("constrained sort: cut {} of {} assignments back to one level below the list", enforced.cut,
              rows.size());
@@ -303,7 +296,7 @@ void Preview::tell_folders(const std::vector<SortingPlan>& rows, const EnforcedF
     log_warn("constrained sort: folded {} of {} assignments off the allow-list to the fallback",
              enforced.folded, rows.size());
   }
-  const std::vector<std::string>& folders = constraint_->folders;
+  const std::vector<std::string>& folders = sort_.folders->folders;
   const bool has_names = std::ranges::any_of(folders, path_has_brace_segment);
   if (!designed_tree_.empty()) {
     analytics_track(run_, "sort_taxonomy_enforced",
@@ -313,13 +306,13 @@ void Preview::tell_folders(const std::vector<SortingPlan>& rows, const EnforcedF
                           {"templated", std::ranges::any_of(designed_tree_, path_has_template_segment)},
                           {"total_files", rows.size()}});
   }
-  if (!constraint_->explicit_list) return;
+  if (!sort_.folders->explicit_list) return;
   analytics_track(run_, "sort_folder_list_enforced",
                   Facts{{"allowed", folders.size()},
-                        {"nested_allowed", !constraint_->strict},
+                        {"nested_allowed", !sort_.folders->strict},
                         {"folded_to_fallback", enforced.folded},
                         {"cut_to_one_level", enforced.cut},
-                        {"leave_unmatched", leaves_unmatched},
+                        {"leave_unmatched", sort_.folders->fallback == kNoMatchingFolder},
                         {"rows", rows.size()},
                         {"named", has_names}});
 }
@@ -362,8 +355,8 @@ SortingResult Preview::result(SettledPlan plan) {
 SortingResult preview(Database& db, LLMService& models, PreviewRequest request, const Run& run) {
   check_local_model(models, run);
   std::vector<std::string> existing = folders_in(request.base_path);
-  std::optional<FolderConstraint> constraint = constraint_of_request(request);
-  if (constraint) list_existing_folders(*constraint, existing);
+  std::optional<FolderConstraint> folders = constraint_of_request(request);
+  if (folders) list_existing_folders(*folders, existing);
   SortToPlan sort{.files = as_input_files(std::move(request.files)),
                   .contexts = {},
                   .prompt = std::move(request.prompt),
@@ -371,16 +364,15 @@ SortingResult preview(Database& db, LLMService& models, PreviewRequest request, 
                   .rename = request.rename_files,
                   .scoped = request.scoped,
                   .in_background = request.in_background,
-                  .folders = constraint,
+                  .folders = std::move(folders),
                   .existing_folders = std::move(existing),
                   .earlier_places = earlier_places(db, request.base_path)};
-  if (sort.folders && request.leave_unmatched) sort.folders->fallback = kNoMatchingFolder;
   log_info("Starting preview_sort: {} files, rename={}, folder-naming language={}", sort.files.size(),
            sort.rename, sort.language);
   add_relative_dirs(sort.files, request.base_path);
   sort.contexts = prepare_files_for_models(db, sort.files, run);
   const bool is_new = request.start_over || request.answer;
-  return Preview(models, std::move(sort), std::move(constraint), std::move(request.answer), run).make(is_new);
+  return Preview(models, std::move(sort), std::move(request.answer), run).make(is_new);
 }
 
 }  // namespace

@@ -19,7 +19,7 @@ struct PreviewRequest {
   std::optional<std::string> template_id = {};  // Where the prompt came from. It changes nothing.
   std::vector<std::string> allowed_folders;     // None: any may be used.
   std::optional<std::string> unmatched_fallback;
-  bool leave_unmatched = false;         // Models are told no fallback; they may say that no folder fits.
+  bool leave_unmatched = false;         // What fits no allowed folder stays, whatever the fallback.
   bool strict_subfolder_match = false;  // No folders below the allowed ones.
   std::map<std::string, std::string> folder_notes;
   std::string language = "English";  // Of new folders. Blank is English.

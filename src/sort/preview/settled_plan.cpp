@@ -102,7 +102,8 @@ class Settling {
         rows_, [&](const SortingPlan& row) { return stays_in_its_folder(row); });
     const EnforcedFolders enforced = enforce_allowed_folders(std::span(moving), *sort_.folders);
     leave([](const SortingPlan& row) {
-      return path_has_blank(row.target_folder) ? Reason(kNoFolderFits) : std::nullopt;
+      const bool fits_none = row.target_folder == kNoMatchingFolder || path_has_blank(row.target_folder);
+      return fits_none ? Reason(kNoFolderFits) : std::nullopt;
     });
     return enforced;
   }

@@ -618,7 +618,10 @@ TEST_F(PreviewTest, TheFallbackIsTheOneThatWasChosenOrLooksLikeOne) {
     EXPECT_THAT(questions().back(), HasSubstr(fmt::format("fits none of them goes into \"{}\"", fallback)));
   }
   request.leave_unmatched = true;
-  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > B"));
+  const SortingResult plan = preview();
+  EXPECT_THAT(plan.sorting_plan, SizeIs(0));
+  ASSERT_THAT(plan.left_in_place, SizeIs(1));
+  EXPECT_EQ(plan.left_in_place[0].reason, Sentence(kNoFolderFits));
   EXPECT_THAT(questions().back(), HasSubstr("What fits none of them stays"));
 }
 

@@ -564,8 +564,6 @@ export default {
 
   "sort.plan.title": "Plan for {folder}",
 
-  "sort.reason.noMatchingFolder": "Didn’t fit any of your folders, so it stays where it is.",
-
   "sort.rename.ask.created": "The date the file was created",
   "sort.rename.ask.intro": "I can do that. One question first:",
   "sort.rename.ask.prompt": "Which date should go in the name?",

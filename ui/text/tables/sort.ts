@@ -141,6 +141,7 @@ export default {
   "constraint.scanError": "Could not scan folder: {error}",
   "constraint.noSubfolders": "This folder has no subfolders.",
   "constraint.fallback": "Where to put files that don't fit",
+  "constraint.leaveUnmatched": "Leave them where they are",
   "constraint.allowNested": "Allow one level of subfolders (e.g. Photos/Family)",
   "builder.title": "Build your structure",
   "builder.subtitle":

@@ -15,9 +15,12 @@ test.each([
 ])("the folder list %j", (text, folders) => expect(parseFolderList(text)).toEqual(folders));
 
 test.each([
-  [["Other", "Misc", "A"], "", "Misc"],
-  [["Other", "Misc", "A"], "A", "A"],
-  [["B", "A"], "Misc", "A"],
+  [["A", "Other", "Misc"], undefined, "Other"],
+  [["Arbeit", "ÜBRIGES"], undefined, "ÜBRIGES"],
+  [["Other", "A"], "A", "A"],
+  [["Other", "A"], "", ""],
+  [["B", "A"], undefined, ""],
+  [["B", "Other"], "Gone", "Other"],
   [[], "A", ""],
 ])("of %j with %j chosen, what fits no folder goes to %j", (folders, chosen, fallback) => {
   expect(fallbackIn(folders, chosen)).toBe(fallback);

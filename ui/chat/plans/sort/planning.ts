@@ -5,9 +5,10 @@ import { call } from "../../../bridge/bridge";
 import { isOn } from "../../../bridge/isOn";
 import { lacksModel } from "../../../bridge/failure";
 import { runTask } from "../../../bridge/runTask";
-import type { DuplicateScanResult, Json, SortingResult, SortProgress } from "../../../generated/commands";
+import type { DuplicateScanResult, Json, SortProgress } from "../../../generated/commands";
 import { withoutContents, withSignals } from "../../../plan/contents";
 import { duplicatesError, scanDepth, withoutCopies } from "../../../plan/duplicates";
+import { folderForTheRest } from "../../../plan/folderPaths";
 import { reviewPlan, unreadDocuments, type ReviewedPlan, type ScannedFile } from "../../../plan/planReview";
 import { isRateLimit, modelTrouble, recoveryKind } from "../../../plan/recovery";
 import { kDefaultPrompt } from "../../../plan/sortPrompt";
@@ -197,6 +198,7 @@ async function askPlanner(turn: TurnContext, steps: StepsCard, request: PlannerR
     unanswered = Math.max(unanswered, skipped);
     if (total > 1) steps.progress("plan", t("chatHome.sort.step.plan.progress", { done, total }));
   };
+  const forTheRest = folderForTheRest(allowedFolders ?? []);
   const args = {
     files: files.map(
       (file) => ({ ...file, contentRequired: needs.content, allowFilenameOnly: needs.namesOnly }) as Json,
@@ -208,27 +210,16 @@ async function askPlanner(turn: TurnContext, steps: StepsCard, request: PlannerR
     scoped: needs.isScoped || null,
     ...(allowedFolders && {
       allowedFolders,
-      unmatchedFallback:
-        allowedFolders.find((name) => /^(?:junk|misc|other)$/i.test(name)) ?? allowedFolders.at(-1)!,
+      unmatchedFallback: forTheRest ?? null,
       strictSubfolderMatch: true,
-      leaveUnmatched: true,
+      leaveUnmatched: !forTheRest,
     }),
   };
   steps.start("plan", t("chatHome.sort.step.plan.running"));
   const task = runTask("preview_sort", args, { "sort-progress": show });
   const answer = await follow(turn, task, (failure) => whyNoPlan(engine, failure));
   performance.mark("quorva:chat-planned"); // From here to the painted card is measured in bench/.
-  return { answer: allowedFolders ? leaveUnmatched(answer) : answer, unanswered };
-}
-
-// What fits none of the person's folders is not pressed into one.
-function leaveUnmatched(answer: SortingResult): SortingResult {
-  const reason = t("chatHome.sort.reason.noMatchingFolder");
-  const unmatched = answer.sortingPlan
-    .filter((row) => row.fallback_routed)
-    .map(({ reasonPhrase: _, ...row }) => ({ ...row, reason }));
-  const sortingPlan = answer.sortingPlan.filter((row) => !row.fallback_routed);
-  return { ...answer, sortingPlan, leftInPlace: [...(answer.leftInPlace ?? []), ...unmatched] };
+  return { answer, unanswered };
 }
 
 const kProviderProblems = {

@@ -1,7 +1,7 @@
 // The folders into which a sort may put files, when the person gives a list of them.
 
 import { splitList } from "../../../lib/splitList";
-import { plainFolder } from "../../../plan/folderPaths";
+import { folderForTheRest, plainFolder } from "../../../plan/folderPaths";
 
 export type DestinationMode = "off" | "explicit" | "mirror";
 
@@ -9,7 +9,8 @@ export type DestinationMode = "off" | "explicit" | "mirror";
 export interface FolderConstraint {
   allowed_folders: string[];
   folder_notes?: Record<string, string>;
-  unmatched_fallback: string; // For files that fit no other.
+  unmatched_fallback?: string; // For files that fit no other.
+  leave_unmatched?: boolean; // They stay.
   strict_subfolder_match: boolean;
   constraint_source: "explicit" | "mirror" | "prompt";
 }
@@ -30,15 +31,9 @@ function parseArray(text: string): unknown[] | undefined {
   }
 }
 
-// Where files go that fit no folder: what was chosen, as long as it is in the list.
-export function fallbackIn(folders: readonly string[], chosen = ""): string {
-  if (folders.includes(chosen)) return chosen;
-  const isCalled = (name: string) => (folder: string) => folder.toLowerCase() === name;
-  return (
-    ["junk", "misc", "other"].map((name) => folders.find(isCalled(name))).find(Boolean) ??
-    folders.at(-1) ??
-    ""
-  );
+// Where files go that fit no folder: what was chosen, as long as it is in the list. Without one they stay.
+export function fallbackIn(folders: readonly string[], chosen?: string): string {
+  return chosen === "" || (chosen && folders.includes(chosen)) ? chosen : (folderForTheRest(folders) ?? "");
 }
 
 export function isCatchAll(folder: string): boolean {

@@ -59,6 +59,7 @@ export function planHere(request: PlanRequest, work: Work): Promise<Plan> {
     renameFiles: request.renameFiles || null,
     allowedFolders: constraint?.allowed_folders ?? null,
     unmatchedFallback: constraint?.unmatched_fallback ?? null,
+    leaveUnmatched: constraint?.leave_unmatched ?? null,
     strictSubfolderMatch: constraint?.strict_subfolder_match ?? null,
     folderNotes: constraint?.folder_notes ?? null,
     contentLanguage: contentLanguageName(),

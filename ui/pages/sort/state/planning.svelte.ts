@@ -12,13 +12,14 @@ import { analytics } from "../../../analytics/analytics";
 import { latest } from "../../../lib/latest";
 import { isPending, withoutContents } from "../../../plan/contents";
 import { duplicatesError, withoutCopies } from "../../../plan/duplicates";
+import { folderForTheRest } from "../../../plan/folderPaths";
 import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
 import { runTask, type Task } from "../../../bridge/runTask";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { ai } from "../../../state/ai.svelte";
 import { pageLanguageName, t } from "../../../text/language.svelte";
 import { say } from "../../../text/say";
-import { isCatchAll, type FolderConstraint } from "../logic/destinations";
+import type { FolderConstraint } from "../logic/destinations";
 import { kDefaultPrompt } from "../logic/quickPrompts";
 import type { SortParts } from "./parts.svelte";
 import { planHere, planInCloud } from "./planner";
@@ -426,10 +427,11 @@ export class Planning {
     if (setup.constraint || !structure) return setup.constraint;
     const { folders, notes } = structure;
     const { roots, reviewFolder } = readPrompt(this.#prompt);
+    const fallback = reviewFolder ?? folderForTheRest(folders);
     return {
       allowed_folders: folders,
       ...(Object.keys(notes).length ? { folder_notes: notes } : {}),
-      unmatched_fallback: reviewFolder ?? folders.find(isCatchAll) ?? folders.at(-1)!,
+      ...(fallback ? { unmatched_fallback: fallback } : { leave_unmatched: true }),
       strict_subfolder_match: false,
       constraint_source: roots.length ? "prompt" : "explicit",
     };

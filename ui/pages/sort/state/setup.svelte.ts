@@ -34,7 +34,7 @@ export class Setup {
   mirrored = $state.raw<{ folders: string[]; isLoading: boolean; error: string }>(kNothingMirrored);
   structure = $state.raw<Structure>();
   draft = $state<Branch[]>(); // Of a structure. It waits while the options are closed.
-  #fallback = $state("");
+  #fallback = $state<string>();
 
   isNudgeDismissed = $state(false);
 
@@ -71,6 +71,7 @@ export class Setup {
     return this.destinationMode === "mirror" ? this.mirrored.folders : [];
   });
 
+  // Empty where what fits no folder stays.
   get fallback(): string {
     return fallbackIn(this.folderList, this.#fallback);
   }
@@ -83,7 +84,7 @@ export class Setup {
     if (destinationMode === "off" || folderList.length === 0) return undefined;
     return {
       allowed_folders: folderList,
-      unmatched_fallback: fallback,
+      ...(fallback ? { unmatched_fallback: fallback } : { leave_unmatched: true }),
       strict_subfolder_match: !allowNested,
       constraint_source: destinationMode,
     };
