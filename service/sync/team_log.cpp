@@ -61,6 +61,20 @@ void follow_entity(const Connection& db, const std::string& team, const SyncEven
          normalized_name(name), event.payload_text("kind"), event.payload_properties());
 }
 
+// Two that turned out to be one are as the newer correction says.
+void follow_join(const Connection& db, const std::string& team, const std::string& loser,
+                 const std::string& survivor) {
+  db.run(R"(
+    UPDATE team_entities AS survivor
+    SET (node, wall_ms, counter, is_deleted, name, normalized_name, kind, properties) =
+      (SELECT node, wall_ms, counter, is_deleted, name, normalized_name, kind, properties FROM team_entities
+       WHERE team = ?1 AND id = ?2)
+    WHERE team = ?1 AND id = ?3 AND EXISTS (
+      SELECT 1 FROM team_entities WHERE team = ?1 AND id = ?2 AND NOT is_deleted
+        AND (wall_ms, counter, node) > (survivor.wall_ms, survivor.counter, survivor.node)))",
+         team, loser, survivor);
+}
+
 void append(const Connection& db, const std::string& team, const SyncEvent& event, const HlcStamp& stamp) {
   std::optional<std::string> payload;
   if (event.payload) payload = json::to_json_string(*event.payload);
@@ -69,7 +83,9 @@ void append(const Connection& db, const std::string& team, const SyncEvent& even
     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?))",
                              team, event.id, stamp.node, stamp.wall_ms, stamp.counter, event.operation,
                              event.target_type, event.target_id, payload);
-  if (is_new) follow_entity(db, team, event, stamp);
+  if (!is_new) return;
+  if (event.is_deletion()) follow_join(db, team, event.target_id, event.payload_text("joined_to"));
+  follow_entity(db, team, event, stamp);
 }
 
 // The last stamp of each device. It goes from one to the next in the index, and so passes over their events.

@@ -263,7 +263,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"trigger_space_sort", "task", "spaceId: string"},
     {"typeahead_search", "task", "query: string; limit?: number | null"},
     {"unvote_rule_pack", "task", "token: string; packId: string"},
-    {"update_entity_cmd", "quick", "id: string; kind?: string | null; name?: string | null; properties?: Json | null; visibility?: string | null"},
+    {"update_entity_cmd", "quick", "id: string; kind?: string | null; name?: string | null; properties?: Json | null; visibility?: string | null; joinNamesake?: boolean | null"},
     {"update_profile", "task", "token: string; request: UpdateProfileRequest"},
     {"update_rule", "quick", "rule: Rule"},
     {"update_space", "task", "space: Space"},

@@ -260,7 +260,7 @@ export interface Commands {
   trigger_space_sort: { args: { spaceId: string }; result: null };
   typeahead_search: { args: { query: string; limit?: number | null }; result: GraphFileHit[] };
   unvote_rule_pack: { args: { token: string; packId: string }; result: Json };
-  update_entity_cmd: { args: { id: string; kind?: string | null; name?: string | null; properties?: Json | null; visibility?: string | null }; result: EntityRecord };
+  update_entity_cmd: { args: { id: string; kind?: string | null; name?: string | null; properties?: Json | null; visibility?: string | null; joinNamesake?: boolean | null }; result: EntityRecord };
   update_profile: { args: { token: string; request: UpdateProfileRequest }; result: Json };
   update_rule: { args: { rule: SentRule }; result: RuleSaveResult };
   update_space: { args: { space: SentSpace }; result: Space };

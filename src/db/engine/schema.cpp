@@ -525,6 +525,8 @@ const std::vector<const char*> kEntityColumns = {
     "ALTER TABLE entities ADD COLUMN normalized_name TEXT",
     "CREATE INDEX IF NOT EXISTS idx_entities_excluded ON entities (id, name) WHERE relay_excluded = 1",
     kCorrectionsForTeams,
+    "ALTER TABLE entities ADD COLUMN joined_to TEXT",  // The live entity that a merged one is part of.
+    "CREATE INDEX IF NOT EXISTS idx_entities_joined ON entities (joined_to) WHERE joined_to IS NOT NULL",
 };
 
 const char* const kUniqueEntityNames = R"sql(

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/bytes.h"
 #include "base/characters.h"
 #include "base/text.h"
 
@@ -109,6 +110,10 @@ std::string recase_name_word(std::string_view word, bool is_first, WholeName nam
 
 std::string normalized_name(std::string_view name) {
   return to_lower(trim(name));
+}
+
+std::string name_fingerprint(std::string_view name) {
+  return hex(sha256(normalized_name(name)));
 }
 
 std::string join_name_tokens(std::string_view text) {

@@ -9,6 +9,9 @@ namespace quorva {
 // Trimmed and in lower case. Two entities with the same one are one entity.
 std::string normalized_name(std::string_view name);
 
+// By this two computers find that they know one name, and neither is told a name that it doesn't know.
+std::string name_fingerprint(std::string_view name);
+
 // The words with single spaces between them.
 std::string join_name_tokens(std::string_view text);
 

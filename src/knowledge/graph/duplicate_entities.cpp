@@ -6,36 +6,9 @@
 #include <vector>
 
 #include "knowledge/cards/entity_names.h"
-#include "knowledge/graph/entity_text_row.h"
+#include "knowledge/graph/joined_entities.h"
 
 namespace quorva {
-
-void merge_entity_into(const Connection& db, const std::string& survivor, const std::string& loser) {
-  db.run("UPDATE OR IGNORE entity_mentions SET entity_id = ?1 WHERE entity_id = ?2", survivor, loser);
-  db.run("DELETE FROM entity_mentions WHERE entity_id = ?", loser);
-  db.run(
-      "UPDATE OR REPLACE relationships SET source_entity_id = ?1 WHERE source_entity_id = ?2 AND tombstone = "
-      "0",
-      survivor, loser);
-  db.run(
-      "UPDATE OR REPLACE relationships SET target_entity_id = ?1 WHERE target_entity_id = ?2 AND tombstone = "
-      "0",
-      survivor, loser);
-  db.run("DELETE FROM relationships WHERE source_entity_id = ?1 AND target_entity_id = ?1", survivor);
-  db.run("UPDATE entity_former_names SET entity_id = ?1 WHERE entity_id = ?2", survivor, loser);
-  db.run(
-      "UPDATE entities SET read_name = COALESCE(read_name, (SELECT COALESCE(read_name, iif(user_edited, "
-      "NULL, "
-      "name)) FROM entities WHERE id = ?2)) WHERE id = ?1 AND user_edited = 1",
-      survivor, loser);
-  db.run(
-      "UPDATE entities SET relay_excluded = 1"
-      " WHERE id = ?1 AND (SELECT relay_excluded FROM entities WHERE id = ?2)",
-      survivor, loser);
-  swap_entity_text_row(db, loser, [&] {
-    db.run("UPDATE entities SET tombstone = 1, relay_excluded = 0 WHERE id = ?", loser);
-  });
-}
 
 EntityDedupResult merge_duplicate_entities(const Connection& db) {
   std::unordered_map<std::string, std::vector<std::string>> groups;  // The survivor first.

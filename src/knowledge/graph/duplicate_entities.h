@@ -16,10 +16,6 @@ struct EntityDedupResult {
   static const json::Record record;
 };
 
-// The survivor takes over the loser's mentions, relationships and former names, and its exclusion from AI.
-// The loser stays as a tombstone. Call it in a transaction.
-void merge_entity_into(const Connection& db, const std::string& survivor, const std::string& loser);
-
 // Of each group the one that a person edited survives, or else the oldest. One transaction; throws
 // DatabaseError.
 EntityDedupResult merge_duplicate_entities(const Connection& db);

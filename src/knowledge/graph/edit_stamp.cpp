@@ -3,8 +3,8 @@
 #include "account/device.h"
 #include "base/bytes.h"
 #include "base/clock.h"
-#include "knowledge/graph/entity_teams.h"
 #include "knowledge/graph/hlc.h"
+#include "knowledge/graph/joined_entities.h"
 
 namespace quorva {
 

@@ -1,10 +1,14 @@
 #include "knowledge/graph/entity_edits.h"
 
+#include <algorithm>
+
 #include "account/team_policy.h"
+#include "base/clock.h"
 #include "knowledge/cards/entity_names.h"
 #include "knowledge/graph/edit_stamp.h"
 #include "knowledge/graph/entity_text_row.h"
 #include "knowledge/graph/entity_views.h"
+#include "knowledge/graph/joined_entities.h"
 
 namespace quorva {
 
@@ -15,6 +19,7 @@ const json::Record EntityEdit::record{
     json::field("name", &EntityEdit::name),
     json::field("properties", &EntityEdit::properties),
     json::field("visibility", &EntityEdit::visibility),
+    json::field("joinNamesake", &EntityEdit::join_namesake),
 };
 
 namespace {
@@ -23,13 +28,22 @@ void require_live_entity(const Connection& db, std::string_view id) {
   if (!db.exists("SELECT 1 FROM entities WHERE id = ? AND tombstone = 0", id)) throw Error(kEntityNotFound);
 }
 
+// The edited one goes on, with what is known of the other.
+void join_namesake(const Connection& db, const EntityEdit& edit, const std::string& node,
+                   const std::string& team) {
+  const auto other = db.first(
+      "SELECT id FROM entities WHERE normalized_name = ? AND tombstone = 0 AND id != ?",
+      [](const Row& row) { return row.text(0); }, normalized_name(edit.name.value_or("")), edit.id);
+  if (!other) return;
+  if (!edit.join_namesake.value_or(false)) throw Error(kEntityNameTaken);
+  const auto known = id_in_team(db, team, edit.id), other_known = id_in_team(db, team, *other);
+  merge_entity_into(db, edit.id, *other);
+  if (known && other_known) tell_joined(db, node, team, std::max(*known, *other_known), edit.id);
+}
+
 void write_edit(const Connection& db, const EntityEdit& edit, const EditStamp& stamp) {
   std::optional<std::string> key;
   if (edit.name) key = normalized_name(*edit.name);
-  if (db.exists("SELECT 1 FROM entities WHERE normalized_name = ? AND tombstone = 0 AND id != ?", key,
-                edit.id)) {
-    throw Error(kEntityNameTaken);
-  }
   // So that the next reading finds it again under the name that the files have for it.
   db.run(
       "INSERT OR REPLACE INTO entity_former_names (normalized_name, entity_id)"
@@ -46,10 +60,11 @@ void write_edit(const Connection& db, const EntityEdit& edit, const EditStamp& s
          edit.id, edit.kind, edit.name, properties, edit.visibility, stamp.now, stamp.hlc, key);
 }
 
+// What files here call it. Empty for one that only colleagues have read.
 std::string read_name(const Connection& db, std::string_view id) {
   return *db.first(
-      "SELECT COALESCE(read_name, '') FROM entities WHERE id = ?", [](const Row& row) { return row.text(0); },
-      id);
+      "SELECT COALESCE(read_name, iif(user_edited, '', name)) FROM entities WHERE id = ?",
+      [](const Row& row) { return row.text(0); }, id);
 }
 
 // Colleagues who have read the same name know it under an id of their own, so a new name goes with the one
@@ -61,6 +76,14 @@ std::string payload_of(const EntityRecord& entity, const std::string& read_name)
   return json::to_json_string(json::Value(std::move(payload)));
 }
 
+// Colleagues find by it what they have read themselves. The name stays here: perhaps nobody else has it.
+std::string payload_of_deletion(const Connection& db, std::string_view id) {
+  json::Value::Object payload{{"kind", get_entity(db, id).kind}};
+  const std::string name = read_name(db, id);
+  if (!name.empty()) payload.insert_or_assign("name_fingerprint", name_fingerprint(name));
+  return json::to_json_string(json::Value(std::move(payload)));
+}
+
 }  // namespace
 
 EntityRecord update_entity(Database& database, const EntityEdit& edit) {
@@ -68,29 +91,36 @@ EntityRecord update_entity(Database& database, const EntityEdit& edit) {
   const Connection db(database);
   return db.transaction([&] {
     require_live_entity(db, edit.id);
+    join_namesake(db, edit, node, team);
     const EditStamp stamp = make_edit_stamp(db, node);
     swap_entity_text_row(db, edit.id, [&] { write_edit(db, edit, stamp); });
     EntityRecord entity = get_entity(db, edit.id);
     record_sync_event(db, stamp, team,
-                      {"update", "entity", edit.id, payload_of(entity, read_name(db, edit.id))});
+                      {"update", "entity", id_in_team(db, team, edit.id).value_or(edit.id),
+                       payload_of(entity, read_name(db, edit.id))});
     return entity;
   });
 }
 
-void delete_entity(Database& database, std::string_view id) {
+void delete_entity(Database& database, const std::string& id) {
   const std::string node = own_node_id(), team = present_team();
   const Connection db(database);
   db.transaction([&] {
     require_live_entity(db, id);
     const EditStamp stamp = make_edit_stamp(db, node);
-    swap_entity_text_row(db, id, [&] {
-      db.run("UPDATE entities SET tombstone = 1, user_edited = 1, updated_at = ?, hlc = ? WHERE id = ?",
-             stamp.now, stamp.hlc, id);
-    });
-    db.run("DELETE FROM entity_mentions WHERE entity_id = ?", id);
-    db.run("UPDATE relationships SET tombstone = 1 WHERE source_entity_id = ?1 OR target_entity_id = ?1", id);
-    record_sync_event(db, stamp, team, {"delete", "entity", id, std::nullopt});
+    const auto payload = payload_of_deletion(db, id);
+    delete_entity_as(db, id, stamp.hlc);
+    record_sync_event(db, stamp, team, {"delete", "entity", id_in_team(db, team, id).value_or(id), payload});
   });
+}
+
+void delete_entity_as(const Connection& db, const std::string& id, const std::string& hlc) {
+  swap_entity_text_row(db, id, [&] {
+    db.run("UPDATE entities SET tombstone = 1, user_edited = 1, updated_at = ?, hlc = ? WHERE id = ?",
+           time_text(wall_now()), hlc, id);
+  });
+  db.run("DELETE FROM entity_mentions WHERE entity_id = ?", id);
+  db.run("UPDATE relationships SET tombstone = 1 WHERE source_entity_id = ?1 OR target_entity_id = ?1", id);
 }
 
 }  // namespace quorva

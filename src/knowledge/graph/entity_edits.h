@@ -20,6 +20,7 @@ struct EntityEdit {
   std::optional<std::string> name;
   std::optional<json::Value> properties;
   std::optional<std::string> visibility;
+  std::optional<bool> join_namesake;  // The entity that has the new name is the same one.
   static const json::Record record;
 };
 
@@ -27,10 +28,12 @@ inline constexpr Phrase kEntityNameTaken{
     "entity.name_taken",
     "An entity with that name already exists. Edit that one, or delete this one instead."};
 
-// Refuses a name that another entity has.
+// Refuses a name that another entity has, unless they are to be joined.
 EntityRecord update_entity(Database& database, const EntityEdit& edit);
 
 // Its row stays as a tombstone; its mentions and relationships go.
-void delete_entity(Database& database, std::string_view id);
+void delete_entity(Database& database, const std::string& id);
+// The same for a colleague's deletion, in the caller's transaction.
+void delete_entity_as(const Connection& db, const std::string& id, const std::string& hlc);
 
 }  // namespace quorva

@@ -1,11 +1,14 @@
 #include "knowledge/graph/pulled_entities.h"
 
+#include <algorithm>
+
 #include "base/clock.h"
 #include "knowledge/cards/entity_names.h"
-#include "knowledge/graph/duplicate_entities.h"
 #include "knowledge/graph/edit_stamp.h"
-#include "knowledge/graph/entity_teams.h"
+#include "knowledge/graph/entity_edits.h"
 #include "knowledge/graph/entity_text_row.h"
+#include "knowledge/graph/hlc.h"
+#include "knowledge/graph/joined_entities.h"
 
 namespace quorva {
 namespace {
@@ -40,9 +43,20 @@ bool is_user_edited(const Connection& db, const std::string& id) {
 
 }  // namespace
 
+std::string PulledEntities::meet(const std::string& id) {
+  note_team_knows(db_, team_, id);
+  return entity_here(db_, id);
+}
+
 void PulledEntities::write(const PulledEntity& entity) {
-  for (const std::string& before : {name_of(db_, entity.id), normalized_name(entity.former_name)}) {
-    if (before.empty() || before == normalized_name(entity.name)) continue;
+  const std::string name = normalized_name(entity.name), former = normalized_name(entity.former_name);
+  const bool is_new = !db_.exists("SELECT 1 FROM entities WHERE id = ?", entity.id);
+  // Who has met both keeps them apart. What no colleague knows of is nothing to them.
+  const auto rival = is_new ? live_entity_once_named(db_, former) : std::nullopt;
+  if (rival && name_of(db_, *rival) != former && id_in_team(db_, team_, *rival)) rivals_[entity.id] = *rival;
+
+  for (const std::string& before : {name_of(db_, entity.id), former}) {
+    if (before.empty() || before == name) continue;
     former_names_.insert(before);
     db_.run("INSERT OR REPLACE INTO entity_former_names (normalized_name, entity_id) VALUES (?, ?)", before,
             entity.id);
@@ -57,7 +71,6 @@ void PulledEntities::write(const PulledEntity& entity) {
             entity.id, entity.hlc, entity.kind, entity.name, entity.properties, entity.source_file_path,
             entity.created_by, time_text(wall_now()));
   });
-  note_team_knows(db_, team_, entity.id);
   written_.insert(entity.id);
 }
 
@@ -73,21 +86,42 @@ void PulledEntities::remove(const std::string& id, const std::string& hlc) {
   removed_.insert(id);
 }
 
-void PulledEntities::settle_names() {
-  for (const std::string& id : written_) claim_name(id, name_of(db_, id));
-  for (const std::string& name : former_names_) correct_what_was_read(name);
-  for (const std::string& id : removed_) {
-    if (!is_live(db_, id)) pass_on(id, name_of(db_, id));
-  }
+void PulledEntities::forget_read(const std::string& kind, const std::string& fingerprint,
+                                 const std::string& hlc) {
+  forgotten_[{kind, fingerprint}] = hlc;
 }
 
-// All devices of the team must choose alike between two entities that it knows. Of any other it would only
-// see that its own one is gone.
-void PulledEntities::claim_name(const std::string& id, const std::string& name) {
-  if (const auto other = live_entity_named(db_, name); other && is_live(db_, id)) {
-    *other < id&& team_knows(db_, team_, *other) ? merge(*other, id) : merge(id, *other);
+bool PulledEntities::join(const std::string& loser, const std::string& survivor) {
+  // Should one be unknown here, its older corrections may still come.
+  for (const std::string& id : {loser, survivor}) {
+    if (!db_.exists("SELECT 1 FROM entities WHERE id = ?", id)) remove(id, HlcStamp().text());
   }
-  db_.run("UPDATE entities SET normalized_name = ? WHERE id = ?", name, id);
+  const std::string one = meet(survivor), other = meet(loser);
+  if (one == other) return false;
+  join_corrections(db_, one, other);
+  written_.insert(one);
+  return true;
+}
+
+void PulledEntities::settle_names() {
+  for (const auto& [id, rival] : rivals_) {
+    const std::string one = entity_here(db_, id), other = entity_here(db_, rival);
+    if (one != other && is_live(db_, one) && is_live(db_, other)) join_here(one, other);
+  }
+  for (const std::string& id : std::set(written_)) claim_name(id);
+  for (const std::string& name : former_names_) correct_what_was_read(name);
+  for (const std::string& id : removed_) {
+    if (!is_live(db_, id) && entity_here(db_, id) == id) pass_on(id, name_of(db_, id));
+  }
+  if (!forgotten_.empty()) delete_what_was_read();
+}
+
+void PulledEntities::claim_name(const std::string& id) {
+  const std::string name = name_of(db_, id);
+  const auto other = live_entity_named(db_, name);
+  if (other && other != id && is_live(db_, id)) join_here(id, *other);
+  db_.run("UPDATE entities SET normalized_name = ?1 WHERE normalized_name IS NULL AND id IN (?2, ?3)", name,
+          id, other.value_or(id));
 }
 
 // What our files call by the name that somebody has corrected is that entity, unless a person here has said
@@ -95,15 +129,24 @@ void PulledEntities::claim_name(const std::string& id, const std::string& name) 
 void PulledEntities::correct_what_was_read(const std::string& former_name) {
   const auto read = live_entity_named(db_, former_name);
   const auto corrected = live_entity_once_named(db_, former_name);
-  if (read && corrected && read != corrected && !is_user_edited(db_, *read)) merge(*corrected, *read);
+  if (read && corrected && read != corrected && !is_user_edited(db_, *read)) {
+    merge_entity_into(db_, *corrected, *read);
+  }
 }
 
-void PulledEntities::merge(const std::string& survivor, const std::string& loser) {
-  merge_entity_into(db_, survivor, loser);
-  if (!team_knows(db_, team_, loser)) return;
-  const EditStamp stamp = make_edit_stamp(db_, node_);
-  db_.run("UPDATE entities SET hlc = ?, updated_at = ? WHERE id = ?", stamp.hlc, stamp.now, loser);
-  record_sync_event(db_, stamp, team_, {"delete", "entity", loser, std::nullopt});
+// All devices of a team must choose alike between two that the team knows. Of any other its members would
+// only see that their own one is gone.
+void PulledEntities::join_here(const std::string& id, const std::string& other) {
+  const auto known = id_in_team(db_, team_, id), other_known = id_in_team(db_, team_, other);
+  const bool other_stays = known && other_known && *other_known < *known;
+  const std::string& survivor = other_stays ? other : id;
+  join_corrections(db_, survivor, other_stays ? id : other);
+  written_.insert(survivor);
+  if (known && other_known) tell_joined(std::max(*known, *other_known), survivor);
+}
+
+void PulledEntities::tell_joined(const std::string& loser, const std::string& survivor) {
+  quorva::tell_joined(db_, node_, team_, loser, survivor);
 }
 
 // A merge that another device has made comes here as the loser's deletion. What our files say about the loser
@@ -113,6 +156,16 @@ void PulledEntities::pass_on(const std::string& deleted, const std::string& name
   auto heir = live_entity_named(db_, name);
   if (!heir) heir = live_entity_once_named(db_, name);
   if (heir) merge_entity_into(db_, *heir, deleted);
+}
+
+void PulledEntities::delete_what_was_read() {
+  std::map<std::string, std::string> deleted;  // With their stamps.
+  db_.each("SELECT id, kind, name FROM entities WHERE tombstone = 0 AND user_edited = 0",
+           [&](const Row& row) {
+             const auto found = forgotten_.find({row.text(1), name_fingerprint(row.text(2))});
+             if (found != forgotten_.end()) deleted.emplace(row.text(0), found->second);
+           });
+  for (const auto& [id, hlc] : deleted) delete_entity_as(db_, id, hlc);
 }
 
 }  // namespace quorva

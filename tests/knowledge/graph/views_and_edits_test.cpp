@@ -156,7 +156,17 @@ TEST_F(EntityEdits, ADeletedEntityIsGoneEverywhereAndCannotBeEditedAgain) {
   EXPECT_THAT(found("ann"), IsEmpty());
   EXPECT_THAT(names(all_entities(db, 9)), ElementsAre("Bob"));
   EXPECT_EQ(json::to_json_string(kg_stats(db)), R"({"entityCount":1,"relationshipCount":0,"fileCount":1})");
-  EXPECT_THAT(events(), ElementsAre("delete "));
+  EXPECT_THAT(events(), ElementsAre(testing::StartsWith(R"(delete {"kind":"person","name_fingerprint":)")));
+  EXPECT_THAT(events()[0], testing::Not(HasSubstr("Ann")));
+}
+
+TEST_F(EntityEdits, WhoSaysThatTwoAreOneJoinsThemWithAllThatIsKnownOfBoth) {
+  Connection(db).run("UPDATE entities SET relay_excluded = 1 WHERE id = 'Bob'");
+  const EntityRecord joined = update_entity(*db, {.id = "Ann", .name = "Bob", .join_namesake = true});
+  EXPECT_EQ(joined.mention_count, 1);
+  EXPECT_THAT(names(all_entities(db, 9)), ElementsAre("Bob"));
+  EXPECT_TRUE(Connection(db).exists("SELECT 1 FROM entities WHERE id = 'Ann' AND relay_excluded"));
+  EXPECT_THAT(events(), ElementsAre(HasSubstr(R"("former_name":"Ann")")));
 }
 
 TEST_F(EntityEdits, AnEditThatFailsAtItsEndChangesNothing) {

@@ -160,6 +160,34 @@ test("a corrected name replaces what the colleague has read, but not what they h
   ]);
 });
 
+test("what is deleted goes with the colleague, too, and two names for one person become the newer", async () => {
+  const { ann, bob } = await startColleagues();
+  for (const device of [ann, bob]) {
+    for (const person of ["Kay Noise", "Kay Lea", "May Kay", "Mia Kay"]) await device.read(person);
+  }
+  const idOf = (device: Device, name: string) => device.entities().find((entity) => entity.name === name)!.id;
+  await ann.quorva.call("delete_entity_cmd", { id: idOf(ann, "Kay Noise") });
+  await correct(ann, "Kay Lea", "Kay Lee");
+  await correct(bob, "Kay Lea", "Kay Leigh");
+  const id = idOf(ann, "May Kay");
+  await expect(ann.quorva.call("update_entity_cmd", { id, name: "Mia Kay" })).rejects.toThrow(
+    "already exists",
+  );
+  await ann.quorva.call("update_entity_cmd", { id, name: "Mia Kay", joinNamesake: true });
+
+  for (const device of [ann, bob, ann, bob]) expect(await device.syncGraph()).toMatchObject({ errors: [] });
+  for (const device of [ann, bob]) {
+    for (const person of ["Kay Noise", "Kay Lea", "May Kay"]) await device.read(person);
+    const known = await device.quorva.call("get_all_entities_cmd", {});
+    expect(known.map(({ name, mentionCount }) => `${name}: ${mentionCount}`).sort()).toEqual([
+      "Kay Leigh: 2",
+      "Mia Kay: 3",
+    ]);
+  }
+  const { merged } = await bob.quorva.call("federated_search", { ...bob.member, query: "kay" });
+  expect(merged.map(({ name }) => name).sort()).toEqual(["Kay Leigh", "Mia Kay"]);
+});
+
 test("edits made on a clock that is days ahead wait, and go once it is right", async () => {
   const { ann, bob } = await startColleagues();
   await ann.read("Kay Lee");

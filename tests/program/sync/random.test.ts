@@ -11,6 +11,7 @@ import { startModelServer } from "../modelServer";
 import { makeTeam, register, startSharedService, type SharedService } from "../sharedService";
 import { Dice } from "../walk/dice";
 import { Device, newRule } from "./device";
+import { graphEventsOf, newestEntities } from "./graphEvents";
 import { arrives, isOffline, losesAnswer, type Fate } from "./line";
 
 const { SEED = 1, RUNS = 3, STEPS = 120 } = process.env;
@@ -19,18 +20,11 @@ const seeds = Array.from({ length: Number(RUNS) }, (_, place) => Number(SEED) + 
 // Few, so that devices often give one name to two entities.
 const kNames = ["Ann Lee", "Bob Ray", "Cid Fox", "Dee Poe", "Eve Orr", "Fay Kim", "Gus Yun", "Hal Ito"];
 
-interface GraphEvent {
-  hlc: string;
-  target_id: string;
-  payload: string | null;
-}
-
 class Story {
   readonly steps: string[] = [];
   readonly ruleEdits: Rule[] = []; // Each with a name of its own.
   readonly deletedRules = new Set<string>();
   readonly entityEdits: string[] = []; // The marks that they left in the properties.
-  readonly deletedEntities = new Set<string>();
   readonly replaced = new Set<string>(); // Names and marks that somebody had before them as they edited.
   readonly #late: (() => Promise<void>)[] = [];
   #marks = 0;
@@ -100,7 +94,6 @@ class Story {
   async #deleteEntity(device: Device, id: string) {
     this.#tell(device, `deletes ${id}`);
     await device.quorva.call("delete_entity_cmd", { id });
-    this.deletedEntities.add(id);
   }
 
   // One call of the sync meets its fate; the others arrive.
@@ -184,34 +177,17 @@ async function expectNewestRules({ devices, ruleEdits, deletedRules, replaced }:
   }
 }
 
-async function expectNewestEntities({ devices, entityEdits, deletedEntities, replaced }: Story) {
-  const sortable = ({ hlc }: GraphEvent) =>
-    hlc.replace(/^(\d+):(\d+)/, (_, ms, n) => ms + n.padStart(10, "0"));
-  const events = devices
-    .flatMap((device) => device.select<GraphEvent>("SELECT hlc, target_id, payload FROM sync_events"))
-    .sort((a, b) => (sortable(a) < sortable(b) ? -1 : 1))
-    .map(({ target_id: id, payload }) => ({ id, edit: JSON.parse(payload ?? "null") }));
-  expect(events.flatMap(({ edit }) => edit?.properties.mark ?? []).sort()).toEqual(entityEdits.sort());
+async function expectNewestEntities({ devices, entityEdits, replaced }: Story) {
+  const events = devices.flatMap(graphEventsOf);
+  expect(events.flatMap(({ edit }) => edit?.properties?.mark ?? []).sort()).toEqual(entityEdits.sort());
 
-  const newest = [...new Map(events.map(({ id, edit }) => [id, edit]))];
-  const expected = newest
-    .flatMap(([id, edit]) =>
-      edit ? { id, name: edit.name, kind: edit.kind, properties: JSON.stringify(edit.properties) } : [],
-    )
-    .sort((a, b) => a.name.localeCompare(b.name));
+  const expected = newestEntities(events).map(({ name, kind, properties }) => ({ name, kind, properties }));
   for (const device of devices) {
-    expect(device.entities("user_edited")).toEqual(expected);
+    const found = device.entities("user_edited");
+    expect(found.map(({ id: _, ...rest }) => rest)).toEqual(expected);
     await device.expectSoundIndex(kNames);
   }
-
-  const namesOf = (id: string) => events.flatMap((event) => (event.id === id && event.edit?.name) || []);
-  for (const [id, edit] of newest) {
-    if (edit) expect(replaced).not.toContain(edit.properties.mark);
-    else if (!deletedEntities.has(id)) {
-      const hasLostAMerge = events.some((other) => other.id < id && namesOf(id).includes(other.edit?.name));
-      expect(hasLostAMerge, `why ${id} is gone`).toBe(true);
-    }
-  }
+  for (const { properties } of expected) expect(replaced).not.toContain(JSON.parse(properties).mark);
 }
 
 test.each(seeds)("three devices end alike, seed %i", { timeout: 900_000 }, async (seed) => {

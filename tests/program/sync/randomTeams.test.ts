@@ -11,6 +11,7 @@ import { startModelServer } from "../modelServer";
 import { makeTeam, register, startSharedService, type SharedService } from "../sharedService";
 import { Dice } from "../walk/dice";
 import { Device, sqlite } from "./device";
+import { graphEventsOf, newestEntities } from "./graphEvents";
 import { arrives, isOffline, losesAnswer, type Fate } from "./line";
 
 const { SEED = 1, RUNS = 3, STEPS = 120 } = process.env;
@@ -152,6 +153,22 @@ class Story {
     }
   }
 
+  // As the newest correction says that they made themselves, or a colleague for one of their teams.
+  expectEachPersonHasTheirs() {
+    const events = this.people.map(({ device }) => graphEventsOf(device));
+    this.people.forEach(({ name, device, teams }, place) => {
+      const theirs = events.flatMap((made, maker) =>
+        made.filter(({ team }) => maker === place || (team && teams.includes(team))),
+      );
+      const joinedHere = device.select<{ id: string; joined_to: string }>(
+        "SELECT id, joined_to FROM entities WHERE joined_to IS NOT NULL",
+      );
+      const expected = newestEntities(theirs, joinedHere).map(({ id: _, ...rest }) => rest);
+      const found = device.entities("user_edited").map(({ id: _, ...rest }) => rest);
+      expect(found, `at ${name}`).toEqual(expected);
+    });
+  }
+
   // With their former names, and each once.
   expectEachFirmHasItsOwn() {
     for (const firm of this.firms) {
@@ -190,6 +207,7 @@ test.each(seeds)("two firms and three people, seed %i", { timeout: 900_000 }, as
       for (let step = 0; step < Number(STEPS) / 3; ++step) await story.step();
       await story.calmDown();
       story.expectEachFirmHasItsOwn();
+      story.expectEachPersonHasTheirs();
     }
   } catch (failure) {
     throw new Error(`SEED=${seed}\n${story.steps.join("\n")}\n\n${failure}`, { cause: failure });

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "knowledge/cards/entity_names.h"
 #include "knowledge/graph/entity_views.h"
 #include "knowledge/graph/hlc.h"
 #include "knowledge/graph/write_card.h"
@@ -174,7 +175,7 @@ TEST_F(GraphEvents, APulledNameTakesOverWhatWasReadHere) {
   EXPECT_THAT(pending(), IsEmpty());
 }
 
-TEST_F(GraphEvents, OfTwoEditedEntitiesWithOneNameTheSmallerIdStaysAndAllHearOfIt) {
+TEST_F(GraphEvents, TwoEditedEntitiesWithOneNameAreJoinedAsTheNewerSaysAndAllHearOfIt) {
   entity("m", "person", {"/m"});
   entity("n", "person", {"/n"});
   edit_here("m");
@@ -182,12 +183,83 @@ TEST_F(GraphEvents, OfTwoEditedEntitiesWithOneNameTheSmallerIdStaysAndAllHearOfI
   const std::string ahead = fmt::format("{}:7:a", unix_millis(kNow + 1h));
   apply({named("1:0:a", "a", "M"), named(ahead, "z", "N")});
 
-  EXPECT_THAT(live(), ElementsAre("a=M", "n=n"));
+  EXPECT_THAT(live(), ElementsAre("a=m", "n=N"));
   EXPECT_THAT(mentions(), ElementsAre("/m a", "/n n"));
   const std::vector<SyncEvent> told = pending_sync_events(db, kHere);
   EXPECT_THAT(each(told, &SyncEvent::target_id), ElementsAre("m", "z"));
   for (const SyncEvent& event : told)
     EXPECT_TRUE(event.is_deletion() && parse_hlc(event.hlc) > parse_hlc(ahead));
+}
+
+TEST_F(GraphEvents, TwoNewNamesForWhatWasReadAsOneAreJoinedAsTheNewerSays) {
+  const auto renamed = [](const std::string& hlc, const std::string& id, const char* name,
+                          const char* former) {
+    SyncEvent event = named(hlc, id, name);
+    event.payload->get<Object>()->insert_or_assign("former_name", former);
+    return event;
+  };
+  const std::string later = fmt::format("{}:7:a", unix_millis(kNow + 1h));
+  for (const char* id : {"a", "m", "x"})
+    apply({renamed(fmt::format("1:0:{}", id), id, id, fmt::format("read {}", id).c_str())});
+  apply({renamed("2:0:b", "b", "Older", "read a"), renamed(later, "n", "Newer", "read m")});
+  EXPECT_THAT(live(), ElementsAre("a=Older", "m=Newer", "x=x"));
+
+  const std::vector<SyncEvent> told = pending_sync_events(db, kHere);
+  EXPECT_THAT(each(told, &SyncEvent::target_id), ElementsAre("b", "n"));
+  EXPECT_EQ(told[1].payload, json::Value(Object{{"joined_to", "m"}}));
+  read_file_naming("/a", "a");
+  read_file_naming("/m", "Read M");
+  EXPECT_THAT(mentions(), ElementsAre("/a a", "/m m"));
+
+  // Who has met two entities keeps them apart, whatever they were called before.
+  apply({named("3:0:a", "y", "Y")});
+  apply({renamed("4:0:a", "y", "Yve", "read x")});
+  EXPECT_THAT(live(), ElementsAre("a=Older", "m=Newer", "x=x", "y=Yve"));
+}
+
+TEST_F(GraphEvents, AJoinedEntityIsAsTheNewestCorrectionOfEitherSaysInWhateverOrderTheyCome) {
+  const SyncEvent join{"event 4", "4:0:a", "delete", "entity", "y", Object{{"joined_to", "x"}}};
+  const auto gone = [](const char* hlc, const char* id) {
+    SyncEvent event = deleted(hlc, id);
+    event.payload = Object{{"kind", "person"}};
+    return event;
+  };
+  const struct {
+    std::vector<SyncEvent> events;
+    Texts names;
+  } cases[] = {
+      {{named("1:0:a", "x", "Ann"), named("2:0:b", "y", "Bea"), join}, {"Bea"}},
+      {{named("3:0:a", "x", "Ann"), named("2:0:b", "y", "Bea"), join}, {"Ann"}},
+      {{named("1:0:a", "x", "Ann"), named("2:0:b", "y", "Bea"), join, named("5:0:b", "y", "Cy")}, {"Cy"}},
+      {{named("1:0:a", "x", "Ann"), named("2:0:b", "y", "Bea"), join, gone("5:0:b", "y")}, {}},
+      {{named("1:0:a", "x", "Ann"), gone("2:0:b", "y"), join, named("3:0:b", "x", "Cy")}, {"Cy"}},
+  };
+  for (const auto& [given, expected] : cases) {
+    std::vector<SyncEvent> events = given;
+    std::ranges::sort(events, {}, &SyncEvent::id);
+    do {
+      Connection(db).batch(
+          "DELETE FROM entities; DELETE FROM entity_former_names; DELETE FROM sync_events;"
+          "INSERT INTO entities_fts (entities_fts) VALUES ('delete-all')");
+      for (const SyncEvent& event : events) apply({event});
+      EXPECT_EQ(texts("SELECT name FROM entities WHERE tombstone = 0"), expected)
+          << testing::PrintToString(each(events, &SyncEvent::hlc));
+    } while (std::ranges::next_permutation(events, {}, &SyncEvent::id).found);
+  }
+}
+
+TEST_F(GraphEvents, ADeletionTakesWhatWasReadHereUnlessAPersonHasEditedIt) {
+  for (const char* name : {"Noise", "Edited", "Other kind"}) entity(name, "person", {"/a"});
+  edit_here("Edited");
+  for (const char* name : {"NOISE ", "Edited", "Other kind"}) {
+    SyncEvent event = deleted("5:0:a", std::string("their ") + name);
+    event.payload =
+        Object{{"kind", name[0] == 'O' ? "place" : "person"}, {"name_fingerprint", name_fingerprint(name)}};
+    apply({event});
+  }
+  EXPECT_THAT(live(), ElementsAre("Edited=Edited", "Other kind=Other kind"));
+  read_file_naming("/b", "Noise");
+  EXPECT_THAT(live(), ElementsAre("Edited=Edited", "Other kind=Other kind"));
 }
 
 TEST_F(GraphEvents, AMergeMadeElsewhereKeepsWhatOurFilesSay) {
@@ -287,7 +359,7 @@ TEST_F(GraphEvents, OfWhatTheTeamDoesNotKnowItHearsNothing) {
   edit_here("a", "");
   edit_here("b", "other firm");
   apply({named("1:0:x", "y", "A"), named("2:0:x", "z", "B")});
-  EXPECT_THAT(live(), ElementsAre("y=A", "z=B"));
+  EXPECT_THAT(live(), ElementsAre("y=a", "z=b"));
   EXPECT_THAT(pending(), IsEmpty());
 }
 

@@ -40,7 +40,7 @@ export class Entities {
       };
       this.mergeOutcome = outcome;
       setTimeout(() => this.mergeOutcome === outcome && (this.mergeOutcome = undefined), kSuccessShown);
-      if (count > 0) this.#reload();
+      if (count > 0) this.reload();
     } catch (failure) {
       this.mergeOutcome = { text: sayFailure(failure), hasFailed: true };
     } finally {
@@ -74,7 +74,7 @@ export class Entities {
     this.neighbourhood.change(changed);
   }
 
-  #reload() {
+  reload() {
     void this.list.load();
     if (this.graph.value || this.graph.isLoading) void this.graph.load();
     if (this.#centre) void this.neighbourhood.load();

@@ -10,7 +10,7 @@ export default {
   merging: "Merging...",
   "mergeDone.one": "Merged {count} duplicate",
   "mergeDone.other": "Merged {count} duplicates",
-  mergeNone: "No duplicates found",
+  mergeNone: "No duplicates found. To join two entries that are the same, give one the other’s name.",
   loading: "Loading entities...",
   emptyTitle: "No entities yet",
   reindexBody:

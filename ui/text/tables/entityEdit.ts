@@ -4,6 +4,8 @@ export default {
   viewInGraph: "View in graph",
   nameLabel: "Name",
   nameRequired: "Name cannot be empty.",
+  nameTaken: "An entity with that name already exists. Are both the same?",
+  join: "Join them",
   kindLabel: "Type",
   excludeLabel: "Exclude from AI",
   excludeHint:

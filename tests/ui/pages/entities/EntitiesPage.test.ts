@@ -4,7 +4,7 @@ import EntitiesPage from "../../../../ui/pages/entities/EntitiesPage.svelte";
 import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
 import { watchIndexing } from "../../../../ui/state/indexing.svelte";
 import { click } from "../../click";
-import { startCore } from "../../core";
+import { refuse, startCore } from "../../core";
 
 test("what a reading finds while the page is open is listed", async () => {
   const ann = { id: "1", name: "Ann", kind: "person", aliases: [], mentionCount: 1 };
@@ -66,4 +66,30 @@ test("the graph offers only the kinds that it draws", async () => {
   await screen.findByLabelText("Ann, PERSON");
   expect(screen.queryByRole("button", { name: "DATE" })).toBeNull();
   expect(screen.getByRole("button", { name: "All" }).getAttribute("aria-pressed")).toBe("true");
+});
+
+test("who gives one entity the other's name is asked whether both are the same, and then they are one", async () => {
+  let entities = ["M. Lindqvist", "Marta Lindqvist"].map((name) => ({
+    ...{ id: name, name, kind: "person", aliases: [], mentionCount: 1 },
+  }));
+  startCore({
+    get_all_entities_cmd: () => entities,
+    update_entity_cmd({ id, name, joinNamesake }: { id: string; name: string; joinNamesake?: boolean }) {
+      if (!joinNamesake) refuse("Taken", "entity.name_taken");
+      entities = [{ ...entities[0]!, id, name, mentionCount: 2 }];
+      return entities[0];
+    },
+  });
+  render(EntitiesPage);
+  await click(await screen.findByRole("button", { name: /M. Lindqvist/ }));
+  const name = screen.getByLabelText("Name");
+  await fireEvent.input(name, { target: { value: "Marta Lindqvist" } });
+  await click(screen.getByRole("button", { name: "Save" }));
+  await screen.findByText(/Are both the same/);
+  await fireEvent.input(name, { target: { value: "Marta L." } });
+  expect(screen.queryByText(/Are both the same/)).toBeNull();
+  await fireEvent.input(name, { target: { value: "Marta Lindqvist" } });
+  await click(screen.getByRole("button", { name: "Join them" }));
+  await screen.findByText("2 files");
+  expect(screen.getAllByText("Marta Lindqvist")).toHaveLength(1);
 });
