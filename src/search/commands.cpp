@@ -38,14 +38,14 @@ void add_plain_language_commands(CommandTable& table) {
       "smart_search", {"index", "llm", "spaces", "query", "limit", ""},
       [](IndexKeeper& index, LLMService& models, WatchedFolders& spaces, Text query, Limit limit, Run run) {
         return index.run([&](Database& db) {
-          return smart_search(db, brief_questions(models, run), query, limit, spaces);
+          return smart_search(db, brief_questions(models, run, kPatientWait), query, limit, spaces);
         });
       });
   table.task(
       "smart_search_explained", {"index", "llm", "spaces", "query", "limit", ""},
       [](IndexKeeper& index, LLMService& models, WatchedFolders& spaces, Text query, Limit limit, Run run) {
         return index.run([&](Database& db) {
-          return smart_search_explained(db, brief_questions(models, run), query, limit, spaces);
+          return smart_search_explained(db, brief_questions(models, run, kPatientWait), query, limit, spaces);
         });
       });
   table.task("handoff_rank", {"index", "llm", "context", "limit", ""},

@@ -30,6 +30,7 @@ const json::Record SmartSearchResponse::record{
     json::field("results", &SmartSearchResponse::results),
     json::field("interpretedQuery", &SmartSearchResponse::interpreted_query),
     json::field("relaxedConstraints", &SmartSearchResponse::relaxed_constraints),
+    json::field("isModelSilent", &SmartSearchResponse::is_model_silent),
 };
 
 namespace {
@@ -122,7 +123,13 @@ SmartSearchResponse smart_search_explained(Database& database, const AskModel& a
   probe_search_index(database);
 
   SmartSearchResponse response;
-  const auto query = translate_search_request(ask, request);
+  // After a question in vain, the next one would only take time.
+  const AskModel ask_while_it_answers = [&](std::string instructions, std::string text) {
+    auto reply = response.is_model_silent ? std::nullopt : ask(std::move(instructions), std::move(text));
+    response.is_model_silent = !reply;
+    return reply;
+  };
+  const auto query = translate_search_request(ask_while_it_answers, request);
   if (query && file_query_has_filters(*query)) {
     FileQueryResult found = run_file_query(database, with_folder_of_space(*query, spaces), request, most);
     put_named_files_first(database, request, found.hits, &FileQueryHit::path);
@@ -130,7 +137,7 @@ SmartSearchResponse smart_search_explained(Database& database, const AskModel& a
     response.interpreted_query = query;
     response.relaxed_constraints = listed_query_keys(*query, QueryKeys::kAll);
   }
-  auto facets = handoff_facets_cached(database, ask, request, RequestSource::kSearchBox);
+  auto facets = handoff_facets_cached(database, ask_while_it_answers, request, RequestSource::kSearchBox);
   if (query && !query->text.empty()) {
     if (!facets) facets.emplace();
     std::ranges::copy(query->text, std::back_inserter(facets->doc_type_terms));

@@ -28,6 +28,8 @@ struct SmartSearchResponse {
   // The keys of that query which the results do not go by: the hard ones when it found files only without
   // them, all when it found none.
   std::vector<std::string> relaxed_constraints;
+  bool is_model_silent =
+      false;  // It has failed or was too slow, so only the words themselves were looked for.
   static const json::Record record;
 };
 

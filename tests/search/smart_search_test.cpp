@@ -96,6 +96,18 @@ TEST_F(SmartSearch, WithoutAUsableModelTheWordsAreRanked) {
   }
 }
 
+TEST_F(SmartSearch, AModelThatDoesNotAnswerIsAskedOnceAndThatIsTold) {
+  file("lease.txt", "rent");
+  const auto search_with = [&](std::optional<std::string> reply) {
+    int questions = 0;
+    const AskModel ask = [&](std::string, std::string) { return ++questions, reply; };
+    const auto response = smart_search_explained(*db, ask, "my lease", {}, spaces);
+    return std::tuple(response.results.size(), questions, response.is_model_silent);
+  };
+  EXPECT_EQ(search_with(std::nullopt), std::tuple(1, 1, true));
+  EXPECT_EQ(search_with(""), std::tuple(1, 2, false));  // There is no model.
+}
+
 TEST_F(SmartSearch, TheModelsWordsCountLikeTypedOnes) {
   file("Résumé Ann.txt", "where I have worked");
   file("letter.txt", "Dear Ann");

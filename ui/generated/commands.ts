@@ -2060,6 +2060,7 @@ export type SmartSearchResponse = {
   results: SmartSearchHit[];
   interpretedQuery: FileQuery | null;
   relaxedConstraints: string[];
+  isModelSilent: boolean;
 };
 
 export type SortApplyResult = {

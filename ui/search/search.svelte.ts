@@ -64,6 +64,7 @@ export class Search {
   readonly #newest = latest();
   #timer: ReturnType<typeof setTimeout> | undefined;
   #runningLookup: Promise<unknown> = Promise.resolve();
+  #runningRefining: Promise<unknown> = Promise.resolve();
 
   constructor(place: "search" | "spotlight") {
     this.#place = place;
@@ -226,12 +227,17 @@ export class Search {
     round.hasMore = hits.length > kMostResults;
   }
 
+  // One at a time, too: each asks the model, and of what is typed meanwhile only the newest text waits.
   async #refine(round: Round, query: string) {
     const isNewest = this.#newest();
+    await this.#runningRefining;
+    if (!isNewest()) return;
     const begin = performance.now();
-    const response = await call("smart_search_explained", { query, limit: kMostResults + 1 }).catch(
+    const refining = call("smart_search_explained", { query, limit: kMostResults + 1 }).catch(
       () => undefined,
     );
+    this.#runningRefining = refining;
+    const response = await refining;
     await round.lookup; // It tells which names hold all that was typed.
     if (!isNewest()) return;
     if (!response) return this.#lookAfterFailure(round, isNewest);

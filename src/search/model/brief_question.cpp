@@ -1,21 +1,22 @@
 #include "search/model/brief_question.h"
 
-#include <chrono>
 #include <utility>
 
 #include "llm/protocol/errors.h"
+#include "llm/protocol/no_model.h"
 #include "llm/service.h"
 
 namespace quorva::search {
 namespace {
 
-constexpr std::chrono::milliseconds kTimeLimit{2500};
 constexpr uint32_t kMostTokens = 512;
 
 }  // namespace
 
-AskModel brief_questions(LLMService& models, const Run& run) {
-  return [&models, run, strategy = models.current_llm_strategy()](
+AskModel brief_questions(LLMService& models, const Run& run, std::chrono::milliseconds local_wait) {
+  const LLMStrategy strategy = models.current_llm_strategy();
+  const bool is_local = strategy == LLMStrategy::kLocalOllama || strategy == LLMStrategy::kLmStudio;
+  return [&models, run, strategy, wait = is_local ? local_wait : kUsualWait](
              std::string instructions, std::string text) -> std::optional<std::string> {
     LLMRequest request;
     request.task_type = TaskType::kHandoffFacets;
@@ -25,9 +26,9 @@ AskModel brief_questions(LLMService& models, const Run& run) {
     request.temperature = 0;
     request.response_format = ResponseFormat::kJson;
     try {
-      return models.generate_with_strategy(request, strategy, run.child(kTimeLimit)).content;
-    } catch (const LLMError&) {
-      return std::nullopt;
+      return models.generate_with_strategy(request, strategy, run.child(wait)).content;
+    } catch (const LLMError& error) {
+      return error.is(kNoModelAnswers) ? std::optional("") : std::nullopt;
     } catch (const Stopped&) {
       if (run.stopped()) throw;
       return std::nullopt;  // Only the time limit.

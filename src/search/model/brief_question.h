@@ -1,7 +1,8 @@
 // A question to the model that a search can do without. Somebody is waiting, so the model gets one try and
-// 2.5 seconds; then the connection is closed.
+// little time; then the connection is closed.
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <optional>
 #include <string>
@@ -17,10 +18,15 @@ class LLMService;
 
 namespace quorva::search {
 
-// The reply, or nothing when the model fails or is too slow.
+// The reply, or nothing when the model fails or is too slow. Empty when there is no model to ask.
 using AskModel = std::function<std::optional<std::string>(std::string instructions, std::string text)>;
 
-// Asks the model that is chosen now, also when the person chooses another meanwhile.
-AskModel brief_questions(LLMService& models, const Run& run);
+inline constexpr std::chrono::milliseconds kUsualWait{2500};
+inline constexpr std::chrono::milliseconds kPatientWait{30'000};  // For who sees what was found without it.
+
+// Asks the model that is chosen now, also when the person chooses another meanwhile. One on this computer may
+// need as long as `local_wait`.
+AskModel brief_questions(LLMService& models, const Run& run,
+                         std::chrono::milliseconds local_wait = kUsualWait);
 
 }  // namespace quorva::search

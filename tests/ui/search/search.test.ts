@@ -58,6 +58,22 @@ test("only what is still typed is looked up and refined, and late answers are dr
   expect(search.isBusy).toBe(false);
 });
 
+test("while the model is asked, only the newest text waits", async () => {
+  const { search, answer, argsOf } = searchWithSlowCore();
+  for (const query of ["tax", "tax letter", "tax letter of May"]) {
+    search.start(query);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  const asked = () => argsOf("smart_search_explained").map((args) => (args as { query: string }).query);
+  expect(asked()).toEqual(["tax"]);
+  expect(search.isBusy).toBe(true);
+  await answer("smart", "tax", ["old"]);
+  expect(asked()).toEqual(["tax", "tax letter of May"]);
+  await answer("lookup", "tax", []);
+  await answer("lookup", "tax letter of May", []);
+  expect(await answer("smart", "tax letter of May", ["letter"])).toEqual(["letter"]);
+});
+
 test("a model that answers before the lookup takes the first place from no name that was typed", async () => {
   const { search, answer } = searchWithSlowCore();
   search.start("tax");

@@ -81,6 +81,8 @@ export default {
   "searchEngine.unavailable": "Search is unavailable",
   "searchEngine.unavailableHint": "Try again, or repair the local index if it needs attention.",
   "searchEngine.localFailed": "Local filename lookup failed. Results may be incomplete.",
+  "searchEngine.modelSilent":
+    "The AI model hasn’t answered, so Quorva looked only for the words as you typed them.",
   "searchEngine.indexFailed": "The local search index needs attention. Results may be incomplete.",
   "searchEngine.healthUnknown": "Couldn’t check the local search index. Retry the check or repair the index.",
   "searchEngine.repairFailed":
