@@ -65,8 +65,9 @@ std::string chosen_model(const LLMService& models) {
 
 // People ask the assistant who reads their words.
 void tell_model(ChatTurn& turn, const LLMService& models) {
-  turn.page_context = fmt::format("{}\nYou are the AI model that is chosen in Settings: {}.",
-                                  turn.page_context.value_or(""), chosen_model(models));
+  std::string& context = turn.page_context ? *turn.page_context : turn.page_context.emplace();
+  if (!context.empty()) context += "\n";
+  context += fmt::format("You are the AI model that is chosen in Settings: {}.", chosen_model(models));
 }
 
 // The service writes the prompt, and takes this along.
