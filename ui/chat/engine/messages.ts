@@ -71,6 +71,8 @@ export async function send(
   await turns.run(conversation, answer, { intent: intent.intent, canRetry: true });
 }
 
+const kIntegrations = /\b(?:clio|google drive|zotero)\b/i; // They are sorted on a page of their own.
+
 // What is understood without a model is done at once: the list of what can be undone, and a plan for a whole folder.
 // A small model would rather talk about it.
 function needsNoAgent(conversation: Conversation, request: Request, folderNames: readonly string[]): boolean {
@@ -79,7 +81,7 @@ function needsNoAgent(conversation: Conversation, request: Request, folderNames:
   if (intent.intent !== "sort" || openQuestions(blocksSinceTyped(conversation), kAgentQuestion).length > 0)
     return false;
   // "Downloads by type and Documents by year": each has its own wish.
-  if (namedIn(text, folderNames).length > 1) return false;
+  if (namedIn(text, folderNames).length > 1 || kIntegrations.test(text)) return false;
   const folder = wantedFolder(conversation, request);
   const isAboutPlan = (block: ChatBlock) =>
     block.kind === "plan" && planKindOf(block.plan) === "sort" && block.plan.folder.path === folder?.path;

@@ -19,7 +19,9 @@ export function followWords(turn: TurnContext, folders: KnownFolders, request: R
   if (isOwnText || turn.signal.aborted || !turn.addedKinds.every((kind) => kWords.includes(kind))) return;
   const isWish = ["sort", "rename"].includes(request.intent.intent);
   const isAsked = turn.addedKinds.includes("question");
-  if (!saidBy(turn).some(claimsToHaveMoved) && !(isTalk && isWish && !isAsked)) return;
+  const said = saidBy(turn);
+  const isSentOn = said.some((text) => /\]\(\/[a-z]+\)/.test(text)); // To the page that does it.
+  if (!said.some(claimsToHaveMoved) && !(isTalk && isWish && !isAsked && !isSentOn)) return;
 
   const prompt = t("chatHome.engine.agent.nothingMoved");
   const folder = wantedFolder(turn.conversation, request);

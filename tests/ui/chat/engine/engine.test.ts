@@ -587,7 +587,11 @@ test("each folder's plan waits on beside the other, and the agent hears what was
   expect(waiting()).toEqual([letters, folder]);
 
   expect(heard).toEqual([]);
-  const wishes = ["sort Work by type and Letters by year", "and Work the way I told you"];
+  const wishes = [
+    "sort Work by type and Letters by year",
+    "and Work the way I told you",
+    "can you sort Letters to Clio?",
+  ];
   for (const wish of wishes) await chat.send(wish);
   expect(heard).toEqual(wishes.map((wish) => [wish, expect.stringContaining("Plan for Letters")]));
   expect(JSON.stringify(heard)).toContain(`sort ${letters} by year`);
@@ -799,6 +803,20 @@ test("a wish that only the contents can answer offers to read them, or to go by 
   await chat.act({ type: "alternative.choose", blockId: last("alternatives").id, optionId: "names" });
   expect([count("preview_sort"), last("plan").plan.status]).toEqual([1, "ready"]);
   expect(settings).toEqual({});
+});
+
+test.each([
+  ["I will do that.", true],
+  ["Sort to Clio on the page [Integrations](/integrations).", false],
+  ["I sorted them. See [Activity](/history).", true],
+])("after “%s” a plan is offered: %s", async (text, isOffered) => {
+  const agent: Agent = async ({ turn }) => {
+    turn.add({ kind: "text", text });
+    return { outcome: "answered" };
+  };
+  const { chat, said } = start({ get_llm_settings: () => ({ strategy: "cloud" }) }, agent);
+  await chat.send("sort my Work to Clio");
+  expect(said().includes("This answer moved no files")).toBe(isOffered);
 });
 
 test("a claim of the help that files have moved is set right, in simple mode, too", async () => {
