@@ -47,7 +47,7 @@ TEST_F(Preview, JoinsTheFoldersThatAreThere) {
   model_says(R"({"a.txt": "letters", "e.txt": "already filed"})");
   EXPECT_THAT(rows_of(preview({"Letters/e.txt", "a.txt"})),
               ElementsAre("ai a.txt -> Letters", "ai e.txt = Letters"));
-  EXPECT_THAT(question(), HasSubstr("\n  Letters"));
+  EXPECT_THAT(question(), HasSubstr("\n  \"Letters\""));
 }
 
 TEST_F(Preview, EachRunCountsOnlyItsOwnTokens) {
