@@ -163,6 +163,7 @@ struct ScannedFolder {
   std::string path;
   size_t parent;                        // Its place in the list.
   std::vector<std::string> files = {};  // The names of those right in it.
+  uint64_t file_count = 0;              // With all those below.
 
   std::string_view name() const { return std::string_view(path).substr(path.rfind('/') + 1); }
 };
@@ -184,6 +185,10 @@ std::vector<ScannedFolder> scan_folders(const fs::path& root) {
     way.push_back(folders.size() - 1);
     return WalkStep::kOn;
   });
+  for (size_t i = folders.size(); i-- > 0;) {
+    folders[i].file_count += folders[i].files.size();
+    if (i > 0) folders[folders[i].parent].file_count += folders[i].file_count;
+  }
   return folders;
 }
 
@@ -214,13 +219,13 @@ std::vector<Members> join_alike(const Members& siblings) {
 FolderCluster make_cluster(const Members& members) {
   FolderCluster cluster;
   const auto rank = [](const ScannedFolder* folder) {
-    return std::pair(folder->files.size(), folder->name().size());
+    return std::pair(folder->file_count, folder->name().size());
   };
   for (const ScannedFolder* folder : members) {
     if (rank(folder) >= rank(members[cluster.canonical_index]))
       cluster.canonical_index = cluster.folders.size();
     cluster.folders.push_back(folder->path);
-    cluster.file_counts.push_back(folder->files.size());
+    cluster.file_counts.push_back(folder->file_count);
     for (const std::string& file : folder->files) {
       if (cluster.sample_names.size() == kMostSamples) break;
       if (std::ranges::count(cluster.sample_names, file) == 0) cluster.sample_names.push_back(file);

@@ -104,13 +104,24 @@ TEST(FolderClusters, OnlyFoldersSideBySideThatMayChange) {
   const std::vector<FolderCluster> clusters = find_folder_clusters(sandbox / "in");
   ASSERT_EQ(clusters.size(), 2);
   EXPECT_THAT(clusters[0].folders, ElementsAre(in + "a/Photos", in + "a/photo"));
-  EXPECT_THAT(clusters[0].file_counts, ElementsAre(1, 4));
+  EXPECT_THAT(clusters[0].file_counts, ElementsAre(1, 6));
   EXPECT_THAT(clusters[0].sample_names, ElementsAre("1", "2", "3", "4"));
   EXPECT_EQ(clusters[0].suggested_canonical, "photo");
   EXPECT_EQ(clusters[0].canonical_index, 1);
   EXPECT_THAT(clusters[1].folders, ElementsAre(in + "Work", in + "Work Archive", in + "Work Notes"));
   EXPECT_EQ(clusters[1].suggested_canonical, "Work Archive");
   EXPECT_THAT(find_folder_clusters(sandbox / "in/b"), IsEmpty());
+}
+
+TEST(FolderClusters, AFolderIsAsFullAsAllThatLiesBelowIt) {
+  const Sandbox sandbox;
+  for (const char* file :
+       {"Invoice/1", "Invoice/2", "Invoices/2023/a", "Invoices/2024/b", "Invoices/2024/Q1/c"})
+    sandbox.write("in/" + std::string(file), "");
+  const std::vector<FolderCluster> clusters = find_folder_clusters(sandbox / "in");
+  ASSERT_EQ(clusters.size(), 1);
+  EXPECT_THAT(clusters[0].file_counts, ElementsAre(2, 3));
+  EXPECT_EQ(clusters[0].suggested_canonical, "Invoices");
 }
 
 }  // namespace
