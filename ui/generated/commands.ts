@@ -2084,6 +2084,7 @@ export type SortApplyResult = {
 
 export type SortChoices = {
   language?: string;
+  sortedFolder?: string;
   folders?: string[];
   folderNotes?: { [key: string]: string };
   mayRead?: boolean;

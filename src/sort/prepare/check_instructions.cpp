@@ -11,6 +11,7 @@ Otherwise reply {"valid":false,"category":"...","reason":"...","suggestedPrompt"
 - "duplicates": to find, remove or collect duplicate files. The reason: "Set aside duplicates" in the Sort options does that; it keeps one copy of each, moves the others into a _Duplicates folder and deletes nothing. No suggestedPrompt. A folder that is merely called Duplicates or Copies is fine.
 - "unsupported": the same file would have to lie in two places afterwards, as with copies, or a sorted folder beside untouched originals. The reason: Quorva moves files; to keep the originals, copy the folder first and sort the copy. No suggestedPrompt. Leaving files where they are, or giving them new names there, needs no copy: that is valid.
 - "unsupported": to sort pictures by what they show (faces, things, scenes). Suggest the day or place they were taken.
+- "outside": files have to go to a place that the request names and that isn't in the sorted folder: another path, or "my Pictures folder" when Downloads is sorted. The reason: a sort stays within its folder; a rule can move files there, and so can a sort of the folder that holds both, unless that is the home folder. No suggestedPrompt. A folder that is merely called Pictures can be made inside: that is valid.
 - "destructive": to delete files. Suggest moving them into a folder, to be deleted by hand.
 - "processing": to change, convert, compress, encrypt, merge, print or play what is in files.
 - "network": to send, upload, download or publish files.

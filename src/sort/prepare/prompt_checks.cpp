@@ -75,6 +75,7 @@ std::string build_file_profile(Files files) {
 // Stands at the end of each question.
 std::string told(const SortChoices& choices) {
   std::string text;
+  if (!choices.sorted_folder.empty()) text += "\nSorted folder: " + choices.sorted_folder;
   if (!choices.folders.empty())
     text += fmt::format("\nAllowed folders: {}", json::to_json_string(choices.folders));
   for (const auto& [folder, note] : choices.folder_notes) text += fmt::format("\n  \"{}\": {}", folder, note);
@@ -97,6 +98,7 @@ bool is_blank_to_fill(std::string_view folder) {
 const json::Record SortChoices::record{
     "SortChoices",
     json::field("language", &SortChoices::language).defaulted(),
+    json::field("sortedFolder", &SortChoices::sorted_folder).defaulted(),
     json::field("folders", &SortChoices::folders).defaulted(),
     json::field("folderNotes", &SortChoices::folder_notes).defaulted(),
     json::field("mayRead", &SortChoices::may_read).defaulted(),

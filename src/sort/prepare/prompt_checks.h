@@ -21,6 +21,7 @@ namespace quorva {
 // What the person has chosen beside their words.
 struct SortChoices {
   std::string language = "English";  // Of the pages: the checks answer the person.
+  std::string sorted_folder = {};    // A plan stays within it.
   std::vector<std::string> folders;  // The only ones that the sort may use; none when any.
   std::map<std::string, std::string> folder_notes;
   bool may_read = false;  // Content analysis is on.

@@ -97,6 +97,7 @@ TEST_F(PromptChecksTest, SettingsAreJudgedByWhatTheFilesHave) {
 
 TEST_F(PromptChecksTest, AllChecksKnowWhatWasChosenBesideTheWords) {
   const SortChoices choices{.language = "German",
+                            .sorted_folder = "/home/ann/Inbox",
                             .folders = {"Haus", "Auto"},
                             .folder_notes = {{"Haus", "Miete, Strom"}},
                             .may_read = true,
@@ -109,7 +110,8 @@ TEST_F(PromptChecksTest, AllChecksKnowWhatWasChosenBesideTheWords) {
   for (const auto& check : checks) {
     answer("{}");
     check();
-    EXPECT_THAT(question(), EndsWith("\nAllowed folders: [\"Haus\",\"Auto\"]\n  \"Haus\": Miete, Strom\n"
+    EXPECT_THAT(question(), EndsWith("\nSorted folder: /home/ann/Inbox\nAllowed folders: "
+                                     "[\"Haus\",\"Auto\"]\n  \"Haus\": Miete, Strom\n"
                                      "Contents: may be read, 37 documents are still unread\n"
                                      "Respond in: German"));
   }

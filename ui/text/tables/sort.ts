@@ -15,14 +15,14 @@ export default {
   "quickPrompt.fileTypeProject": "File type & project",
   "quickPrompt.byDate": "By date",
   "quickPrompt.renameByContent": "Rename by content",
-  "quickPrompt.photosByTheme": "Photos by theme",
+  "quickPrompt.photosByPlace": "Photos by year & place",
   // Those by type and by date work without a model, too: src/sort/planners/without_model/wish.cpp.
   "quickPrompt.wish.tax": "Sort all files into tax stuff, school stuff, and work stuff.",
   "quickPrompt.wish.byFileType": "Sort by file type",
   "quickPrompt.wish.workPersonalMedia": "Separate work, personal, and media files",
   "quickPrompt.wish.fileTypeProject": "Organize by file type and project",
   "quickPrompt.wish.byDate": "Sort by date",
-  "quickPrompt.wish.photosByTheme": "Group photos by theme and subject",
+  "quickPrompt.wish.photosByPlace": "Group photos by the year and place they were taken",
   "quickPrompt.wish.renameByContent":
     'Rename files based on observable content cues: text snippets, indexed entities (people/orgs/topics), and meaningful patterns already in the filename (dates, project names, version tags). For files where no content signal is available — most images, audio, and video — keep the original filename unchanged. Do NOT replace meaningful filenames with generic placeholders like "image_001.jpg" or "document_001.pdf"; that destroys information.',
   "renameNudge.body": 'Many of these files have names like "{example}". Quorva can suggest clearer ones.',

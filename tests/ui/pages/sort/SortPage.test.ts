@@ -153,6 +153,47 @@ test("under a question its answers are the only way on, until the wish is anothe
   expect(screen.queryByRole("button", { name: "Use Suggestion" })).toBeNull();
 });
 
+test("the folders that exist are the only ones, at any depth", async () => {
+  const { calls } = startCore({ ...core, list_folder_tree: () => ["Clients", "Clients/Weber"] });
+  render(SortPage);
+  await press("Destination folders");
+  await fireEvent.click(await screen.findByRole("radio", { name: /^Use existing folders/ }));
+  await press("Done");
+  await press("Preview changes");
+  await button("Apply Changes");
+  expect(calls.find(({ command }) => command === "preview_sort")?.args).toMatchObject({
+    allowedFolders: ["Clients", "Clients/Weber"],
+    strictSubfolderMatch: true,
+  });
+});
+
+test("what a wish needs is settled by its check: files are read, and get new names", async () => {
+  const { calls } = startCore({
+    ...core,
+    get_setting: ({ key }: { key: string }) => (key === "content_analysis_enabled" ? "true" : null),
+    get_file_content_signals: ({ paths }: { paths: string[] }) =>
+      paths.map((path) => ({ path, readiness: "pending" })),
+    validate_sort_prompt: () => ({ valid: true }),
+    analyze_sort_settings: () => ({
+      content_depth: { level: "preview", confidence: "high" },
+      metadata_signals: [],
+      new_names: true,
+    }),
+    get_or_create_device_id: () => "d1",
+    prepare_files_for_sort: () => ({ attemptedPaths: files.map(({ path }) => path) }),
+  });
+  render(SortPage);
+  await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "Klarere Namen, bitte" } });
+  await press("Preview changes");
+  await button("Apply Changes");
+  const argsOf = (name: string) => calls.find(({ command }) => command === name)?.args;
+  expect(argsOf("analyze_sort_settings")).toMatchObject({
+    choices: { language: "English", sortedFolder: folder, mayRead: true, unread: 3 },
+  });
+  expect(argsOf("prepare_files_for_sort")).toBeDefined();
+  expect(argsOf("preview_sort")).toMatchObject({ renameFiles: true });
+});
+
 const ollamaIsAway = () => refuse("Reworded.", "llm.no_server", { server: "Ollama" });
 
 test("a retry that finds the server still down says that it has looked", async () => {

@@ -73,6 +73,7 @@ export async function planSort(
   const askIndex = () => untilStopped(turn, withSignals(scan.files));
   let known: ScannedFile[] | undefined = (await askIndex()) ?? (await askIndex());
   const wish = {
+    folder: folder.path,
     instruction,
     prompt,
     files: known ?? scan.files,
@@ -84,7 +85,11 @@ export async function planSort(
   if (needs.content && isReadingOff) throw new NeedsReading();
   if (job.namesOnly) Object.assign(needs, { content: false, namesOnly: true });
   if (needs.duplicates && !job.options.duplicates) steps.notes.push(t("chatHome.sort.note.duplicatesOn"));
-  const options = { ...job.options, duplicates: job.options.duplicates || needs.duplicates };
+  const options = {
+    ...job.options,
+    duplicates: job.options.duplicates || needs.duplicates,
+    rename: job.options.rename || needs.newNames,
+  };
   const copies = options.duplicates ? await findCopies(turn, steps, job) : undefined;
   let files: ScannedFile[] = withoutCopies<ScannedFile>(known ?? scan.files, copies?.groups ?? []);
 

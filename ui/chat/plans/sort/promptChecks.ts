@@ -16,9 +16,11 @@ export interface Needs {
   namesOnly: boolean; // It would, but nothing can be read.
   duplicates: boolean;
   isScoped: boolean; // The wish is about some of the files only.
+  newNames: boolean; // It asks for them.
 }
 
 export interface Wish {
+  folder: string;
   instruction: string;
   prompt: string;
   files: readonly ScannedFile[];
@@ -44,11 +46,13 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
     namesOnly: false,
     duplicates: false,
     isScoped: false,
+    newNames: false,
   };
 
   const unread = files.filter(isPending).length;
   const choices = {
     language: pageLanguageName(),
+    sortedFolder: wish.folder,
     folders: [...(wish.allowedFolders ?? [])],
     folderNotes: {},
     mayRead,
@@ -70,6 +74,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
     const { category, reason } = verdict && !verdict.valid ? verdict : { category: null, reason: null };
     if (
       category === "destructive" ||
+      category === "outside" ||
       (category === "unsupported" && kAsksForCopies.some((words) => words.test(prompt)))
     ) {
       analytics.trackSort("validation_stopped", { category, source: "chat_home" });
@@ -85,6 +90,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   const analysis = await check(runTask("analyze_sort_settings", asked));
   if (!analysis) return needs;
   const { level, confidence } = analysis.content_depth;
+  needs.newNames = analysis.new_names;
   needs.isScoped = analysis.scope?.kind === "scoped_subset";
   if (level !== "preview" && level !== "full") return needs;
   if (mayRead) return { ...needs, content: true };

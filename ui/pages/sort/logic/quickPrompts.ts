@@ -16,7 +16,7 @@ export const quickPrompts: QuickPrompt[] = [
   { label: "sort.quickPrompt.workPersonalMedia", wish: "sort.quickPrompt.wish.workPersonalMedia" },
   { label: "sort.quickPrompt.fileTypeProject", wish: "sort.quickPrompt.wish.fileTypeProject" },
   { label: "sort.quickPrompt.byDate", wish: "sort.quickPrompt.wish.byDate" },
-  { label: "sort.quickPrompt.photosByTheme", wish: "sort.quickPrompt.wish.photosByTheme" },
+  { label: "sort.quickPrompt.photosByPlace", wish: "sort.quickPrompt.wish.photosByPlace" },
   {
     label: "sort.quickPrompt.renameByContent",
     wish: "sort.quickPrompt.wish.renameByContent",

@@ -241,10 +241,10 @@ export class Planning {
 
   async #plan() {
     const { folder, setup, review, provider, work, tip, contents } = this.#sort;
-    const { renameFiles } = setup;
     const prompt = this.#prompt;
     const { engine } = provider;
     if (!(await this.#settleBasis())) return;
+    const { renameFiles } = setup;
     review.clear();
     tip.clear();
     if (!setup.setAsideDuplicates) review.scan = undefined;
@@ -321,6 +321,7 @@ export class Planning {
     const reply = await this.#check(runTask("analyze_sort_settings", asked), true);
     if (!reply) return true;
 
+    if (reply.new_names) setup.setRename(true);
     this.#isScoped = reply.scope?.kind === "scoped_subset";
     if (this.#isScoped) {
       const facts = { file_count: folder.fileCount, has_target: Boolean(reply.scope?.target_folder) };
@@ -403,10 +404,11 @@ export class Planning {
 
   // What the checks are told beside the wish.
   get #choices() {
-    const { contents } = this.#sort;
+    const { contents, folder } = this.#sort;
     const { allowed_folders: folders = [], folder_notes: folderNotes = {} } = this.#constraint ?? {};
     const { isOn: mayRead, pending: unread } = contents;
-    return { language: pageLanguageName(), folders, folderNotes, mayRead, unread };
+    const sortedFolder = folder.path;
+    return { language: pageLanguageName(), sortedFolder, folders, folderNotes, mayRead, unread };
   }
 
   get #prompt(): string {

@@ -85,7 +85,7 @@ export class Setup {
     return {
       allowed_folders: folderList,
       ...(fallback ? { unmatched_fallback: fallback } : { leave_unmatched: true }),
-      strict_subfolder_match: !allowNested,
+      strict_subfolder_match: destinationMode === "mirror" || !allowNested,
       constraint_source: destinationMode,
     };
   }
@@ -126,7 +126,7 @@ export class Setup {
 
   chooseDestinations(mode: DestinationMode) {
     this.destinationMode = mode;
-    this.allowNested = mode === "mirror";
+    this.allowNested = false;
     this.structure = undefined;
     if (mode === "mirror") void this.mirrorFolders();
   }
@@ -142,14 +142,14 @@ export class Setup {
     this.draft = undefined;
   }
 
-  // The folders that already lie in the chosen one become the list.
+  // The folders that already lie in the chosen one, at any depth, become the list.
   async mirrorFolders() {
     const isCurrent = this.#newestMirror();
     const { path } = this.#folder;
     if (!path) return void (this.mirrored = kNothingMirrored);
     this.mirrored = { ...this.mirrored, isLoading: true, error: "" };
     try {
-      const folders = await call("list_top_level_subdirs", { path });
+      const folders = await call("list_folder_tree", { path, maxDepth: 8, maxEntries: 2_000 });
       if (isCurrent()) this.mirrored = { folders, isLoading: false, error: "" };
     } catch (failure) {
       const error = t("sort.constraint.scanError", { error: sayFailure(failure) });
