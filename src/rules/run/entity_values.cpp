@@ -56,7 +56,10 @@ void add_values(Database& database, const json::Value::Array& paths, FileEntityV
                                read_mention, json::to_json_string(json::Value(paths)));
   std::ranges::stable_sort(mentions, {}, &Mention::doubt);
   for (const Mention& mention : mentions) values[mention.path].try_emplace(mention.kind, mention.value);
-  std::ranges::stable_partition(mentions, &Mention::is_issuer);
+  // Of two who signed, the one that is known for longer is mostly the person whose papers these are.
+  std::ranges::reverse(mentions);
+  std::ranges::stable_sort(
+      mentions, {}, [](const Mention& mention) { return std::pair(!mention.is_issuer, mention.doubt); });
   for (const Mention& mention : mentions) {
     if (mention.may_have_sent()) values[mention.path].try_emplace("sender", mention.value);
   }

@@ -652,7 +652,8 @@ TEST_F(Runs, NameTheSenderNeverTheRecipient) {
     for (const auto& [name, kind] : entities) card.entities.push_back({.name = name, .kind = kind});
     for (const auto& [source, kind, target] : relationships)
       card.relationships.push_back({.source = source, .target = target, .kind = kind});
-    write_card_to_graph(Connection(*db), (folder / file).native(), card, {"local", "0:0:local", "now"});
+    write_card_to_graph(Connection(*db), (folder / file).native(), card,
+                        {"local", "0:0:local", stored_now()});
     put(file, "x");
   };
   const std::pair ann("Ann Lee", "person"), letter("Letter", "document"),
@@ -663,11 +664,12 @@ TEST_F(Runs, NameTheSenderNeverTheRecipient) {
   read("signed.pdf", {ann, {"Zoe Park", "person"}, letter}, {{"Letter", "addressed_to", "Ann Lee"}});
   read("from Ann.pdf", {ann, letter, water}, {{"Letter", "addressed_to", "Yorkshire Water"}});
   read("unsigned.pdf", {ann, letter}, {{"Letter", "addressed_to", "Ann Lee"}});
+  read("lease.pdf", {{"Karin Blum", "person"}, ann}, {{"Ann Lee", "party_to", "Karin Blum"}});
 
   run(save_for_all({move_to("{entity.sender|Unknown}")}));
-  EXPECT_THAT(tree(), ElementsAre("Ann Lee/from Ann.pdf: x", "Unknown/unsigned.pdf: x",
-                                  "Yorkshire Water/billed.pdf: x", "Yorkshire Water/issued.pdf: x",
-                                  "Zoe Park/signed.pdf: x"));
+  EXPECT_THAT(tree(), ElementsAre("Ann Lee/from Ann.pdf: x", "Karin Blum/lease.pdf: x",
+                                  "Unknown/unsigned.pdf: x", "Yorkshire Water/billed.pdf: x",
+                                  "Yorkshire Water/issued.pdf: x", "Zoe Park/signed.pdf: x"));
 }
 
 TEST_F(Runs, MoveNothingWhenTheEntitiesCannotBeRead) {
