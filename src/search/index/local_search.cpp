@@ -102,7 +102,10 @@ EntityHits by_entity_words(const Connection& db, const std::string& expression, 
   return {group_by_file(std::move(mentions)), seen < rows};
 }
 
-// The whole query, then its longer pieces; an amount also without its "$".
+constexpr std::pair<std::string_view, std::string_view> kCurrencies[] = {
+    {"EUR", "€"}, {"USD", "$"}, {"GBP", "£"}, {"JPY", "¥"}};
+
+// The whole query, then its longer pieces and signs of currencies; an amount also without its "$".
 std::vector<std::string> like_terms(const std::string& query) {
   static const FixedPattern kPiece(R"(\S+)");
   std::vector<std::string> terms{query};
@@ -112,7 +115,9 @@ std::vector<std::string> like_terms(const std::string& query) {
   for (const PatternMatch& match : kPiece->find_all(query)) {
     const std::string_view piece = match.groups[0];
     if (is_stop_word(to_lower(piece))) continue;
-    if (piece.starts_with('$') || piece.find(',') != piece.npos || piece.size() > 2) add(piece);
+    const bool is_sign =
+        std::ranges::any_of(kCurrencies, [&](const auto& known) { return piece == known.second; });
+    if (is_sign || piece.starts_with('$') || piece.find(',') != piece.npos || piece.size() > 2) add(piece);
     if (piece.starts_with('$')) add(piece.substr(1));
   }
   return terms;
@@ -151,9 +156,10 @@ std::string names_of(const EntityRecord& entity) {
   std::string names = entity.name;
   for (const char* key : {"/normalized_value", "/currency"}) {
     const std::string* text = entity.properties.text_at(key);
-    if (text) names += ' ' + *text;
-    for (const auto& [code, sign] : {std::pair("EUR", " €"), {"USD", " $"}, {"GBP", " £"}}) {
-      if (text && *text == code) names += sign;
+    if (!text) continue;
+    names.append(" ").append(*text);
+    for (const auto& [code, sign] : kCurrencies) {
+      if (*text == code) names.append(" ").append(sign);
     }
   }
   return to_lower(names);

@@ -97,6 +97,7 @@ TEST_F(ToolCalls, AFileFoundByItsWordsComesWithWhatTheQueryNamesInIt) {
   };
   EXPECT_EQ(named_for("Miete €"), "found rent");
   EXPECT_EQ(named_for("Miete EUR"), "found rent");
+  EXPECT_EQ(named_for("Miete £"), "found");
   EXPECT_EQ(named_for("Mietvertrag 2027"), "found end");
   EXPECT_EQ(named_for("Miete"), "found");
   set_excluded(db, "Lisbon", true);
