@@ -34,9 +34,8 @@ test("saving an automatic rule changes the Spaces that were ticked, unticked or 
   const choice = new SpaceChoice("rule", "");
   [true, true, false].forEach((isChosen, place) => choice.choose(list[place]!, isChosen));
 
-  expect(await choice.attach(["rule", "companion"].map((id) => storedRule({ id })))).toEqual([
-    expect.stringMatching(/of Locked .* disk full/),
-  ]);
+  const { notes } = await choice.attach(["rule", "companion"].map((id) => storedRule({ id })));
+  expect(notes).toEqual([expect.stringMatching(/of Locked .* disk full/)]);
   expect(list.map(({ ruleIds, autoRunOnChange }) => [ruleIds.join(), autoRunOnChange])).toEqual([
     ["", false],
     ["other,rule,companion", true],

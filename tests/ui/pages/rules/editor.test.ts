@@ -173,6 +173,9 @@ test("a folder that is added for a rule about what files say is read", async () 
   const core = startCore({
     ...spaceCommands(list),
     select_directory: () => "/letters",
+    get_setting: () => "true",
+    get_or_create_device_id: () => "d",
+    ingest_directory: () => ({ totalFiles: 0 }),
     create_space: (given: Partial<Space>) => list[list.push(space({ ...given, id: "letters" })) - 1],
   });
   await loadSpaces();
@@ -180,13 +183,15 @@ test("a folder that is added for a rule about what files say is read", async () 
   choice.choose(known, true);
   await choice.addNew();
   const action = { ...storedRule().actions[0]!, params: { destination: "{entity.sender|Unsorted}" } };
-  const notes = await choice.attach([storedRule({ actions: [action] })]);
+  const { notes } = await choice.attach([storedRule({ actions: [action] })]);
   const changed = core.calls.filter(({ command }) => command === "update_space");
   expect(changed.map(({ args }) => (args as { space: Space }).space)).toMatchObject([
     { id: "inbox", kgIngest: false },
     { folderPath: "/letters", kgIngest: true },
   ]);
   expect(notes).toEqual([expect.stringMatching(/doesn't read the files in Inbox/)]);
+  const readings = () => core.calls.filter(({ command }) => command === "ingest_directory");
+  await expect.poll(readings).toMatchObject([{ args: { directory: "/letters" } }]);
 });
 
 test.each([
@@ -212,7 +217,7 @@ test("a rule that is begun on a folder's page will run there", async () => {
   await loadSpaces();
   const { spaceChoice } = new Editor(null, { prompt: "", folder: "/home/ann/Scans" });
   expect(list.map((space) => spaceChoice.isChosen(space))).toEqual([false, true]);
-  expect(await spaceChoice.attach([storedRule({ id: "new" })])).toEqual([]);
+  expect((await spaceChoice.attach([storedRule({ id: "new" })])).notes).toEqual([]);
   expect(list.map(({ ruleIds }) => ruleIds)).toEqual([[], ["new"]]);
 });
 

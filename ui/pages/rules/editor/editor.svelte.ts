@@ -188,8 +188,11 @@ export class Editor {
       const source = this.draft.id ? "edit" : this.prompt ? "ai_prompt" : "manual";
       await this.store();
       const { conditions, actions, triggerType } = this.draft;
-      if (triggerType === "on_change")
-        this.saveNotes = this.saveNotes.concat(await this.spaceChoice.attach(this.rules));
+      if (triggerType === "on_change") {
+        const { notes, areRead } = await this.spaceChoice.attach(this.rules);
+        const advice = areRead && say("", { code: "rules.uses_entities", facts: {} }); // It has been followed.
+        this.saveNotes = this.saveNotes.filter((note) => note !== advice).concat(notes);
+      }
       analytics.track("rule_created", {
         source,
         condition_count: countConditions(conditions),

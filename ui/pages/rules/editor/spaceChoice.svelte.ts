@@ -1,11 +1,14 @@
 // In which Spaces the rule of the editor shall run by itself. Nothing but a new Space is stored before the save.
 import { SvelteMap } from "svelte/reactivity";
 import { sayFailure } from "../../../text/say";
+import { isOn } from "../../../bridge/isOn";
 import { pickFolder } from "../../../bridge/pickFolder";
 import { toast } from "../../../components/toast.svelte";
 import type { Rule, Space } from "../../../generated/commands";
+import { questionBeforeIndexing } from "../../../spaces/largeFolder";
 import { addSpace, changeSpace, spaces, withRules } from "../../../spaces/spaces.svelte";
 import { t } from "../../../text/language.svelte";
+import { keptFolders } from "../../spaces/state/folders";
 
 export class SpaceChoice {
   isAdding = $state(false);
@@ -57,11 +60,14 @@ export class SpaceChoice {
     }
   }
 
-  // A chosen Space begins to run its rules on new files. Answers a note for each in which something is still missing.
-  async attach(rules: readonly Rule[]): Promise<string[]> {
+  // A chosen Space begins to run its rules on new files. Answers a note for each in which something is still missing,
+  // and whether all are read that the rules need to be.
+  async attach(rules: readonly Rule[]): Promise<{ notes: string[]; areRead: boolean }> {
     const ruleIds = rules.flatMap(({ id }) => id ?? []);
     const needReading = rules.some(({ actions }) => /\{[^{}]*entity\./i.test(JSON.stringify(actions)));
     const notes: string[] = [];
+    const mayRead = await isOn("content_analysis_enabled");
+    let areRead = mayRead;
     for (const space of spaces.all) {
       const isChosen = this.isChosen(space);
       if (!isChosen && !this.#isAssigned(space)) continue;
@@ -78,8 +84,12 @@ export class SpaceChoice {
           t("uiux.rules.editor.spaceUpdateFailed", { name: space.name, error: sayFailure(failure) }),
         ),
       );
+      // What lies there already, too, unless that is so much that the person would be asked first.
+      if (!mayRead || !isToBeRead) continue;
+      if (await questionBeforeIndexing(space.folderPath)) areRead = false;
+      else void keptFolders.get().indexing.index(space.folderPath);
     }
-    return notes;
+    return { notes, areRead: areRead && notes.length === 0 };
   }
 
   #isAssigned({ ruleIds }: Space): boolean {
