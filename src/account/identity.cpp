@@ -20,7 +20,7 @@ HttpRequest form_post(std::string url, const std::vector<QueryPair>& fields) {
 Sentence grant_refusal(const std::optional<std::string>& code, const Phrase& unknown) {
   if (!code) return unknown;
   for (const Phrase& known : {kCodeNotEntered, kAskedTooOften, kCodeExpired, kSignInDenied}) {
-    if (known.text == *code) return known;
+    if (known.fixed.text() == *code) return known;
   }
   return meaning(unknown, *code);
 }

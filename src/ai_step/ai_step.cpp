@@ -27,7 +27,8 @@ void log_outcome(const std::string& space_id, const AiStepTickOutcome& outcome) 
   if (const auto* stored = std::get_if<Stored>(&outcome)) {
     log_info("AI step ticker: Space {} -> run {}", space_id, stored->run_id);
   } else if (const auto* skipped = std::get_if<Skipped>(&outcome)) {
-    log_debug("AI step ticker: Space {} -> {}", space_id, skipped->reason.text);  // It may say so all day.
+    log_debug("AI step ticker: Space {} -> {}", space_id,
+              skipped->reason.fixed.text());  // It may say so all day.
   }
 }
 

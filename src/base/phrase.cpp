@@ -33,8 +33,7 @@ bool is_about_one(const Sentence::Facts& facts) {
 }  // namespace
 
 Sentence::Sentence(const Phrase& phrase, Facts given)
-    : text(fill_in(phrase.text_for_one.empty() || !is_about_one(given) ? phrase.text : phrase.text_for_one,
-                   given)),
+    : text(fill_in(phrase.fixed.text(is_about_one(given)), given)),
       code(phrase.code),
       facts(std::move(given)) {}
 

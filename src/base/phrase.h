@@ -1,8 +1,12 @@
 // Sentences for people that keep their meaning: a phrase with its facts. Pages know it by its code, and say
-// it in the person's language; logs, other programs and older rows have its English text.
+// it in the person's language.
 //
-//   inline constexpr Phrase kFolderGone{"folder.gone", "Directory does not exist: {folder}"};
+//   inline constexpr Phrase kFolderGone{"folder.gone", "This folder is gone: {folder}"};
 //   inline constexpr Phrase kMoved{"files.moved", "{count} file was moved.", "{count} files were moved."};
+//   inline constexpr Phrase kBusy{"scan.busy", "A search is still running.", Fixed("scan_error:busy")};
+//
+// Logs, other programs and stored rows get its English text, too. Where they rely on the one that they know,
+// it stands in `Fixed`, and the sentence for people can be improved at any time.
 //
 //   throw Error(kFolderGone, {{"folder", path}});
 //   row.reason = {kNotMoved, {{"name", name}, {"cause", error.sentence()}}};
@@ -21,15 +25,40 @@
 
 namespace quorva {
 
+// A text in English. One that depends on the number `count` has another for 1.
+class Wording {
+ public:
+  explicit constexpr Wording(std::string_view text) : text_(text) {}
+  constexpr Wording(std::string_view text_for_one, std::string_view text)
+      : text_(text), text_for_one_(text_for_one) {}
+
+  constexpr bool has_count() const { return !text_for_one_.empty(); }
+  constexpr std::string_view text(bool is_about_one = false) const {
+    return is_about_one && has_count() ? text_for_one_ : text_;
+  }
+
+ private:
+  std::string_view text_;
+  std::string_view text_for_one_ = {};
+};
+
+// The text that is never changed, because other programs and stored rows know it.
+struct Fixed : Wording {
+  using Wording::Wording;
+};
+
 struct Phrase {
-  constexpr Phrase(std::string_view code, std::string_view text) : code(code), text(text) {}
-  // For one that depends on the number `count`.
+  constexpr Phrase(std::string_view code, std::string_view text) : Phrase(code, text, Fixed(text)) {}
   constexpr Phrase(std::string_view code, std::string_view text_for_one, std::string_view text)
-      : code(code), text(text), text_for_one(text_for_one) {}
+      : Phrase(code, text_for_one, text, Fixed(text_for_one, text)) {}
+  constexpr Phrase(std::string_view code, std::string_view text, Fixed fixed)
+      : code(code), for_people(text), fixed(fixed) {}
+  constexpr Phrase(std::string_view code, std::string_view text_for_one, std::string_view text, Fixed fixed)
+      : code(code), for_people(text_for_one, text), fixed(fixed) {}
 
   std::string_view code;  // "room.what": never changed, because stored rows and translations know it.
-  std::string_view text;
-  std::string_view text_for_one = {};  // Empty when there is no `count`.
+  Wording for_people;
+  Fixed fixed;
 };
 
 struct Fact;
@@ -43,7 +72,7 @@ struct Sentence {
 
   bool empty() const { return text.empty(); }
 
-  std::string text;  // First, because json/sentence.h writes a Sentence as it writes a text.
+  std::string text;  // The fixed one. First, because json/sentence.h writes a Sentence as it writes a text.
   std::string code;  // Empty when it is no phrase.
   Facts facts;
 };

@@ -21,6 +21,7 @@ export type Json = null | boolean | number | string | Json[] | { [key: string]: 
 export type None = Record<string, never>;
 
 // What the core says to people, beside its English text: a code out of `phrases` below, and what fills its braces.
+// Where that text is another one than theirs, because other programs know it, it stands above as `Fixed`.
 export type SaidPhrase = { code: PhraseCode; facts: { [name: string]: string | number | SaidPhrase } };
 export type PhraseCode = keyof typeof phrases extends infer Key
   ? Key extends `${infer Code}.${"one" | "other"}` ? Code : Key
@@ -184,14 +185,18 @@ std::string print_received(const json::Type* type, const Printer& printer) {
   return type ? printer.print(*type, Way::kReceived) : "null";
 }
 
+// Each text for people; above it the fixed one, where that differs.
 std::string print_phrases(const std::map<std::string_view, Phrase>& phrases) {
   std::string out = "\nexport const phrases = {\n";
+  const auto print = [&](const Phrase& phrase, std::string_view ending, bool is_for_one) {
+    const std::string_view text = phrase.for_people.text(is_for_one), fixed = phrase.fixed.text(is_for_one);
+    if (fixed != text) out += fmt::format("  // Fixed: {}\n", json::json_quote_text(fixed));
+    out += fmt::format("  \"{}{}\": {},\n", phrase.code, ending, json::json_quote_text(text));
+  };
   for (const auto& [code, phrase] : phrases) {
-    const bool has_count = !phrase.text_for_one.empty();
-    if (has_count)
-      out += fmt::format("  \"{}.one\": {},\n", code, json::json_quote_text(phrase.text_for_one));
-    out +=
-        fmt::format("  \"{}{}\": {},\n", code, has_count ? ".other" : "", json::json_quote_text(phrase.text));
+    const bool has_count = phrase.for_people.has_count() || phrase.fixed.has_count();
+    if (has_count) print(phrase, ".one", true);
+    print(phrase, has_count ? ".other" : "", false);
   }
   return out + "} as const;\n";
 }

@@ -1,6 +1,7 @@
 // One of the seven languages that Quorva speaks, for what is said outside of its pages: by the tray, by
-// notices, and by the pages of the service. The texts are those of ui/text/languages, which the build puts
-// into the program; what they lack is said in English.
+// notices, and by the pages of the service. The texts are those of ui/text/languages, and in English the
+// sentences of the phrases, which the build puts into the program: cmake/languages.cmake. What a language
+// lacks is said by the sentence's own text.
 //
 //   const Language* language = Language::closest_to("de_AT.UTF-8");
 //   (language ? *language : Language::english()).say(failure.sentence());

@@ -10,6 +10,9 @@ namespace {
 constexpr Phrase kGone{"folder.gone", "Directory does not exist: {folder}"};
 constexpr Phrase kMoved{"files.moved", "{count} file went to {folder}.", "{count} files went to {folder}."};
 constexpr Phrase kFailed{"sort.failed", "Could not sort: {cause}"};
+constexpr Phrase kBusy{"scan.busy", "{program} is still searching.", Fixed("scan_error:busy")};
+constexpr Phrase kLeft{"scan.left", "{count} folder is left.", "{count} folders are left.",
+                       Fixed("left: {count}")};
 
 TEST(PhraseTest, TheTextHoldsItsFacts) {
   const std::pair<Sentence, const char*> cases[] = {
@@ -21,6 +24,9 @@ TEST(PhraseTest, TheTextHoldsItsFacts) {
       {{kFailed, {{"cause", Sentence(kGone, {{"folder", "/{cause}"}})}}},
        "Could not sort: Directory does not exist: /{cause}"},
       {{Phrase("odd", "{ {count"), {{"count", 2}}}, "{ {count"},
+      {{kBusy, {{"program", "Quorva"}}}, "scan_error:busy"},
+      {{kLeft, {{"count", 1}}}, "left: 1"},
+      {{kFailed, {{"cause", Sentence(kBusy)}}}, "Could not sort: scan_error:busy"},
   };
   for (const auto& [sentence, text] : cases) EXPECT_EQ(sentence.text, text);
 }

@@ -82,7 +82,9 @@ TEST(Typescript, TellsWhatPagesSendAndReceive) {
   table.event(Event<Trip>{"trip-planned"});
   table.event(Event<std::vector<Season>>{"seasons"});
   table.event(Event<void>{"home-again"});
-  table.phrases({Phrase("trip.late", "{count} day late", "{count} days late")});
+  table.phrases({Phrase("trip.late", "{count} day late", "{count} days late"),
+                 Phrase("trip.full", "No seat is left.", Fixed("trip_error:\"full\"")),
+                 Phrase("trip.seats", "{count} seat", "{count} seats", Fixed("seats: {count}"))});
 
   const std::string printed = table.typescript();
   EXPECT_EQ(printed.substr(printed.find("export interface Commands")), R"(export interface Commands {
@@ -135,8 +137,14 @@ export const phrases = {
   "program.closing": "Quorva is closing.",
   "program.error": "{details}",
   "task.stopped": "Stopped",
+  // Fixed: "trip_error:\"full\""
+  "trip.full": "No seat is left.",
   "trip.late.one": "{count} day late",
   "trip.late.other": "{count} days late",
+  // Fixed: "seats: {count}"
+  "trip.seats.one": "{count} seat",
+  // Fixed: "seats: {count}"
+  "trip.seats.other": "{count} seats",
 } as const;
 )");
 }

@@ -45,6 +45,11 @@ TEST(Language, SaysPhrasesAndLeavesTheRestInEnglish) {
   EXPECT_EQ(Language::english().say({kMoved, {{"count", 1}}}), "1 file was moved.");
 }
 
+TEST(Language, EnglishHasSentencesForPeople) {
+  const Phrase closing("program.closing", "", Fixed("closing"));
+  EXPECT_EQ(Language::english().say(closing), "Quorva is closing.");
+}
+
 TEST(Language, ReadsEachFileOfTranslations) {
   for (const char* code : {"en", "zh-CN", "zh-TW", "ko", "de", "es", "fr"}) {
     EXPECT_EQ(Language::named(code)->find("confirm.defaultCancel") == nullptr,

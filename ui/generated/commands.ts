@@ -6,6 +6,7 @@ export type Json = null | boolean | number | string | Json[] | { [key: string]: 
 export type None = Record<string, never>;
 
 // What the core says to people, beside its English text: a code out of `phrases` below, and what fills its braces.
+// Where that text is another one than theirs, because other programs know it, it stands above as `Fixed`.
 export type SaidPhrase = { code: PhraseCode; facts: { [name: string]: string | number | SaidPhrase } };
 export type PhraseCode = keyof typeof phrases extends infer Key
   ? Key extends `${infer Code}.${"one" | "other"}` ? Code : Key

@@ -63,7 +63,7 @@ class ConnectingCalls {
       const std::optional<Sentence> missing = missing_for(*desk_, *integration);
       entries.emplace_back(Object{{"slug", integration->slug},
                                   {"display_name", integration->name},
-                                  {"description", integration->description.text},
+                                  {"description", integration->description.fixed.text()},
                                   {"descriptionPhrase", json::phrase_value(integration->description)},
                                   {"categories", Array{integration->category}},
                                   {"visibility", "public"},

@@ -67,7 +67,7 @@ Archiving plan_archiving(Database& db, const std::string& file, const std::strin
   if (facts->kind != FileKind::kFile) throw refusal(kIsNoFile, "not a regular file");
   if (const auto reason = classify_protected_folder(root))
     throw refusal({kProtectedRoot, {{"folder", Sentence(*reason)}}},
-                  fmt::format("source root is {}", reason->text));
+                  fmt::format("source root is {}", reason->fixed.text()));
   if (facts != as_sent && has_changed_since_upload(db, file, run)) throw file_changed();
   return {root, from, place_in_archive(from, root), *facts};
 }

@@ -28,7 +28,7 @@ void check_may_be_sorted(const fs::path& folder) {
     auto reason = classify_protected_folder(place);
     if (!reason) reason = package_explanation(place);
     if (!reason) continue;
-    log_warn("Refusing to scan {} — it is {}", folder.native(), reason->text);
+    log_warn("Refusing to scan {} — it is {}", folder.native(), reason->fixed.text());
     throw Error(kFolderRefused, {{"folder", folder.native()}, {"reason", *reason}});
   }
 }

@@ -80,7 +80,7 @@ LLMError::LLMError(Wait wait)
       is_wait_told(wait.is_told) {}
 
 LLMError::LLMError(const Phrase& all_that_is_said)
-    : Error(all_that_is_said), kind(kProviderUnavailable), detail(all_that_is_said.text) {}
+    : Error(all_that_is_said), kind(kProviderUnavailable), detail(all_that_is_said.fixed.text()) {}
 
 LLMError LLMError::no_model() {
   return LLMError(kNoModelAnswers);
@@ -163,7 +163,7 @@ void take_stream_failure(std::string_view provider, const std::string& failure, 
 
 LLMError request_failed_error(int status, const std::string& body, const AskedModel& asked) {
   // The service sends this sentence alone, as plain text.
-  if (status == 503 && trim(body) == kNoModelAnswers.text) return LLMError::no_model();
+  if (status == 503 && trim(body) == kNoModelAnswers.fixed.text()) return LLMError::no_model();
   const std::string sentence = sentence_in(body);
   return {LLMError::kRequestFailed,
           fmt::format("{}{}{}", http_status_text(status), sentence.empty() ? "" : ": ", sentence),

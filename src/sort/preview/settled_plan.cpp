@@ -143,7 +143,7 @@ class Settling {
       if (item.target_folder && !may_be_used(*item.target_folder, file_of(item).relative_dir()))
         item.target_folder.reset();
       // Models say in words of their own that a file lies where it belongs.
-      if (item.reason && to_lower(item.reason->text).find(kAlreadyFiled.text) != std::string::npos)
+      if (item.reason && to_lower(item.reason->text).find(kAlreadyFiled.fixed.text()) != std::string::npos)
         item.reason = kAlreadyFiled;
       if (has_unreadable_part(*item.source_path)) item.reason = kNameIsNoText;
     }

@@ -66,7 +66,7 @@ TEST_F(Apply, RunsNoRulesButThoseThatWereShown) {
     const std::string id = preview({"a.txt", "i.pdf"}).run_id;
     const rules::Rule before = rules::load_rule(*db, space.rule_ids[0]);
     edit(change);
-    EXPECT_REFUSED(step.apply({id}, run), kRulesChanged.text);
+    EXPECT_REFUSED(step.apply({id}, run), kRulesChanged.fixed.text());
     EXPECT_EQ(load_ai_step_run(*db, id).preview.status, AiStepRunStatus::kDismissed);
     EXPECT_THAT(on_disk(), ElementsAre("a.txt", "i.pdf"));
     rules::update_rule(*db, before);

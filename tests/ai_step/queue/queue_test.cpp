@@ -207,7 +207,7 @@ TEST_F(Queue, FilesAndRunsWaitForADriveThatIsAway) {
   write_setting(*db, "mount_points_seen",
                 json::to_json_string(Texts{root}));  // As if a drive had been there.
   EXPECT_REFUSED(flush(), "AI_STEP_NOT_RUN: drive_away");
-  EXPECT_REFUSED(step.apply({id}, run), kDriveAway.text);
+  EXPECT_REFUSED(step.apply({id}, run), kDriveAway.fixed.text());
   EXPECT_THAT(on_disk(), ElementsAre("a.txt", "b.txt"));
 
   write_setting(*db, "mount_points_seen", "[]");

@@ -77,8 +77,8 @@ TEST_F(CheckpointTest, ReasonsAreSavedAsTheirTextAlone) {
   state.rows[0].reason = kNoFolderFits;
   state.left_in_place = {{"c", Sentence(kBelongsTo, {{"file", "b"}}), "/in/c"}};
   SortCheckpointWriter(key, 5).save(state);
-  EXPECT_THAT(text(),
-              AllOf(HasSubstr(kNoFolderFits.text), HasSubstr("Belongs to b"), Not(HasSubstr("Phrase"))));
+  EXPECT_THAT(text(), AllOf(HasSubstr(kNoFolderFits.fixed.text()), HasSubstr("Belongs to b"),
+                            Not(HasSubstr("Phrase"))));
 }
 
 TEST_F(CheckpointTest, OnlyWhatFitsTheSortIsUsedAndTheRestGoes) {

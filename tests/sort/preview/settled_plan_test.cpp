@@ -88,10 +88,11 @@ TEST(SettledPlanTest, WhatThePlanLeavesStaysAndMayGetANewName) {
                 testing::UnorderedElementsAre("d.txt >  as Lease.txt", "Old/e.txt > Old as Letter.txt",
                                               "Old/f.txt > Old as Bill.txt", "h.txt >  as Recipe.txt",
                                               "i.txt > Work"));
-    EXPECT_THAT(reasons(settled.left_in_place),
-                ElementsAre("j.exe: An installer.", "a.txt: You asked to leave it.",
-                            "b.txt: " + std::string(kNoFolderNamed.text),
-                            "g.txt: " + std::string(kNoFolderNamed.text), "Old/c.txt: already filed"));
+    EXPECT_THAT(
+        reasons(settled.left_in_place),
+        ElementsAre("j.exe: An installer.", "a.txt: You asked to leave it.",
+                    "b.txt: " + std::string(kNoFolderNamed.fixed.text()),
+                    "g.txt: " + std::string(kNoFolderNamed.fixed.text()), "Old/c.txt: already filed"));
   }
   sort.rename = false;  // Models give new names also when nobody wants them.
   EXPECT_THAT(places(settle_plan(plan, sort).rows), ElementsAre("i.txt > Work"));
