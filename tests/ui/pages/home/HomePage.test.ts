@@ -1,8 +1,8 @@
-import { render, screen, waitFor } from "@testing-library/svelte";
+import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
 import { expect, onTestFinished, test, vi } from "vitest";
 import HomePage from "../../../../ui/pages/home/HomePage.svelte";
 import { ai } from "../../../../ui/state/ai.svelte";
-import { startCore } from "../../core";
+import { refuse, startCore } from "../../core";
 
 const kChip = { name: "Sort Downloads by file type" };
 
@@ -33,4 +33,38 @@ test("what only a model can do is not offered without one", async () => {
   render(HomePage);
   await screen.findByRole("button", { name: "Find duplicate files" });
   expect(screen.queryByRole("button", { name: "Give each client its own folder" })).toBeNull();
+});
+
+test("a folder that is dropped is meant, a file in its folder, and words and links are words", async () => {
+  const core = startCore({
+    suggest_onboarding_folders: () => [],
+    get_sort_history: () => ({ sessions: [] }),
+    count_files_fast: ({ path }: { path: string }) =>
+      path.endsWith(".pdf") ? refuse("No", "folder.is_none") : { total: 1 },
+  });
+  render(HomePage);
+  const field = screen.getByRole<HTMLTextAreaElement>("textbox");
+  // Answers whether the web view may do as it likes.
+  const drag = (type: string, list = "", types = ["text/uri-list"]) => {
+    const dataTransfer = { types, getData: () => list };
+    return fireEvent(
+      field,
+      Object.assign(new Event(type, { bubbles: true, cancelable: true }), { dataTransfer }),
+    );
+  };
+  async function drop(path: string) {
+    await drag("dragenter");
+    expect(await drag("drop")).toBe(false);
+    core.send("paths-dragged", { paths: [path] }); // The core is late.
+  }
+
+  await drop("/home/ann/My letters");
+  await screen.findByText("My letters");
+  expect(field.value).toBe("");
+  await drop("/home/ann/Bills/rent.pdf");
+  await screen.findByText("Bills");
+  expect(field.value).toBe("“rent.pdf” ");
+  await drag("dragenter");
+  expect(await drag("drop", "https://example.org")).toBe(true);
+  expect(await drag("drop", "", ["text/plain"])).toBe(true);
 });

@@ -50,7 +50,9 @@ test("a folder is opened where it is dropped, not when it only passes by", async
   const drag = (type: string, ...types: string[]) =>
     fireEvent(
       zone,
-      Object.assign(new Event(type, { bubbles: true, cancelable: true }), { dataTransfer: { types } }),
+      Object.assign(new Event(type, { bubbles: true, cancelable: true }), {
+        dataTransfer: { types, getData: () => "" },
+      }),
     );
 
   await drag("dragenter", "text/uri-list");
