@@ -67,9 +67,9 @@ void add_database_file_commands(CommandTable& table) {
 
 void add_system_commands(CommandTable& table) {
   table.phrases(system_phrases());
-  table.phrases({kWrongAddress, kAddressNotOpened, kNoLongerThere, kFileGone, kFileNotShown, kFileNotOpened,
-                 kFolderNotOpened, kTagWithoutName, kTagWithComma, kDiskWithoutTags, kLinkWithTags,
-                 kAlreadyEncrypted, kNoDiskAccessSettings, kMovesOnMacOnly});
+  table.phrases({kWrongAddress, kNothingOpensIt, kAddressNotOpened, kNoLongerThere, kFileGone, kFileNotShown,
+                 kFileNotOpened, kFolderNotOpened, kTagWithoutName, kTagWithComma, kDiskWithoutTags,
+                 kLinkWithTags, kAlreadyEncrypted, kNoDiskAccessSettings, kMovesOnMacOnly});
   table.phrases({kOpenInOtherSession, kOpenButSilent, kDataFolderUnusable, kChoiceUnreadable, kMoreThanHost,
                  kUnsafeService, kNoDatabase, kDatabaseNotOpened, kStartAnew, kCannotRestart});
   table.phrases({kFolderLimit, kWatcherLimit});

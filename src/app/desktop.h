@@ -28,6 +28,10 @@ struct DraggedPaths {
 };
 inline constexpr Event<DraggedPaths> kPathsDragged{"paths-dragged"};
 
+// A link that leads out of the program: the page on which it was pressed opens it, and tells when nothing
+// does.
+inline constexpr Event<std::string> kLinkPressed{"link-pressed"};
+
 // Any thread may call these; none waits for the window's thread.
 class Desktop : public Events {
  public:

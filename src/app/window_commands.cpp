@@ -64,6 +64,7 @@ void show_file_info(Desktop& desktop, std::string_view path) {
 
 void add_window_commands(CommandTable& table, Desktop& desktop) {
   table.event(kPathsDragged);
+  table.event(kLinkPressed);
   table.phrases({kNothingChosen});
   table.phrases({std::begin(kNativePhrases), std::end(kNativePhrases)});
   table.urgent("plugin:app|version", {}, [] { return std::string(QUORVA_VERSION); });

@@ -22,7 +22,12 @@ constexpr std::chrono::seconds kPatience{5};
 }  // namespace
 
 void open_with_usual_program(const std::string& address_or_path) {
-  start_program({"xdg-open", address_or_path}, {}, kPatience);
+  try {
+    start_program({"xdg-open", address_or_path}, {}, kPatience);
+  } catch (const Error& error) {
+    log_warn("{}", error.what());
+    throw Error(kNothingOpensIt);
+  }
 }
 
 std::string loggable_address(std::string_view address) {

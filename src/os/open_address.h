@@ -10,6 +10,7 @@ namespace quorva {
 
 inline constexpr Phrase kWrongAddress{"address.wrong",
                                       "Failed to open URL: only web and mail addresses can be opened"};
+inline constexpr Phrase kNothingOpensIt{"address.nothing_opens_it", "No program on this computer opens it"};
 inline constexpr Phrase kAddressNotOpened{"address.not_opened", "Failed to open URL: {cause}"};
 
 // Takes web addresses and "mailto:" only, returns once the other program was started. Throws Error.

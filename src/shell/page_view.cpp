@@ -276,8 +276,7 @@ void PageView::take_call(JSCValue* call) {
 }
 
 void PageView::open_outside(const char* address) {
-  std::string arguments = json::to_json_string(json::Value::Object{{"url", address}});
-  call_("open_url", std::move(arguments), [](const CommandAnswer&) {});
+  send(event_message(kLinkPressed.name, json::json_quote_text(address)));
 }
 
 void PageView::load_again() {

@@ -35,7 +35,7 @@ class PageView {
  private:
   void take_call(JSCValue* call);
   void send_batch();
-  void open_outside(const char* address);  // In the person's browser.
+  void open_outside(const char* address);
   void load_again();
   void load_opened(unsigned patience);
 

@@ -290,6 +290,7 @@ export interface Events {
   "integration-folders-granted": FoldersGranted;
   "integration-picker-result": PickerResult;
   "invite-received": InviteReceived;
+  "link-pressed": string;
   "paths-dragged": DraggedPaths;
   "rule-progress": RuleProgress;
   "show-file-info": string;
@@ -2473,6 +2474,7 @@ export const phrases = {
   "account.still_signed_in": "Failed to clear auth: {cause}",
   "account.token_run_out": "AUTH_EXPIRED_401",
   "address.not_opened": "Failed to open URL: {cause}",
+  "address.nothing_opens_it": "No program on this computer opens it",
   "address.wrong": "Failed to open URL: only web and mail addresses can be opened",
   "ai_step.apply_stopped": "Stopped",
   "ai_step.busy": "AI_STEP_NOT_RUN: busy",
