@@ -9,6 +9,7 @@
 #include "bridge/message.h"
 #include "files/move/running_operations.h"
 #include "os/system_language.h"
+#include "shell/color_scheme.h"
 #include "shell/dialogs.h"
 #include "shell/drawing_thread.h"
 #include "shell/menu_entry.h"
@@ -65,6 +66,7 @@ GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file)
   g_set_prgname(kMenuName);
   g_set_application_name("Quorva");
   if (!gtk_init_check(nullptr, nullptr)) throw Error(kNoScreen);
+  follow_color_scheme();
   tray_ = std::make_unique<Tray>();
   set_window_icon(find_page_file("/icon.svg").bytes);
   WebKitWebContext* context = make_page_context(storage, std::move(find_file));
@@ -152,7 +154,8 @@ void GtkDesktop::set_up_tray() {
   try {
     std::vector<Tray::Item> menu{{say(kShowQuorva), [this] { show_window("main"); }},
                                  {say(kQuitQuorva), [this] { quit_by_hand(); }}};
-    on_drawing_thread([this, menu = std::move(menu), icon = save_icon()] { tray_->show(icon, menu); });
+    save_icon();
+    on_drawing_thread([this, menu = std::move(menu)] { tray_->show(kMenuName, icon_themes(), menu); });
   } catch (const Error& error) {
     log_warn("System tray setup failed (non-fatal): {}", error.what());
   }

@@ -50,9 +50,12 @@ void open_links_with(const std::filesystem::path& entry) {
 
 }  // namespace
 
+std::filesystem::path icon_themes() {
+  return shared_data() / "icons";
+}
+
 std::filesystem::path save_icon() {
-  std::filesystem::path file =
-      shared_data() / "icons/hicolor/scalable/apps" / fmt::format("{}.svg", kMenuName);
+  std::filesystem::path file = icon_themes() / "hicolor/scalable/apps" / fmt::format("{}.svg", kMenuName);
   save(file, find_page_file("/icon.svg").bytes);
   return file;
 }

@@ -10,7 +10,8 @@ namespace quorva {
 // Windows bear it, too, and so join their entry.
 inline constexpr const char* kMenuName = "com.quorva.direct";
 
-std::filesystem::path save_icon();                 // Throws Error.
+std::filesystem::path icon_themes();               // The folder of the person's own icon themes.
+std::filesystem::path save_icon();                 // Throws Error. It is called as the entry is.
 void save_menu_entry(const std::string& comment);  // Which menus show beside the name. Throws Error.
 
 }  // namespace quorva

@@ -2,13 +2,12 @@
 
 #include <algorithm>
 
+#include "shell/portal.h"
 #include "shell/shortcut.h"
 
 namespace quorva {
 namespace {
 
-constexpr const char* kPortal = "org.freedesktop.portal.Desktop";
-constexpr const char* kPath = "/org/freedesktop/portal/desktop";
 constexpr const char* kShortcuts = "org.freedesktop.portal.GlobalShortcuts";
 
 // The portal answers each request twice: at once that it has begun, and with a signal once it is decided.
@@ -41,7 +40,7 @@ class PortalShortcut {
       return failed_("the desktop gave no session");
     session_ = session;
     g_dbus_connection_signal_subscribe(
-        bus_, kPortal, kShortcuts, "Activated", kPath, nullptr, G_DBUS_SIGNAL_FLAGS_NONE,
+        bus_, kPortal, kShortcuts, "Activated", kPortalPath, nullptr, G_DBUS_SIGNAL_FLAGS_NONE,
         [](GDBusConnection*, const char*, const char*, const char*, const char*, GVariant* signal,
            gpointer data) {
           auto* self = static_cast<PortalShortcut*>(data);
@@ -61,7 +60,7 @@ class PortalShortcut {
   void request(const char* method, const std::string& token, GVariant* arguments, Decided decided) {
     std::string sender = g_dbus_connection_get_unique_name(bus_) + 1;  // ":1.23" becomes "1_23".
     std::ranges::replace(sender, '.', '_');
-    std::string path = std::string(kPath) + "/request/" + sender + "/" + token;
+    std::string path = std::string(kPortalPath) + "/request/" + sender + "/" + token;
     struct Waiting {
       PortalShortcut* self;
       Decided decided;
@@ -81,7 +80,8 @@ class PortalShortcut {
         new Waiting{this, std::move(decided)}, [](gpointer data) { delete static_cast<Waiting*>(data); });
 
     g_dbus_connection_call(
-        bus_, kPortal, kPath, kShortcuts, method, arguments, nullptr, G_DBUS_CALL_FLAGS_NONE, -1, nullptr,
+        bus_, kPortal, kPortalPath, kShortcuts, method, arguments, nullptr, G_DBUS_CALL_FLAGS_NONE, -1,
+        nullptr,
         [](GObject* bus, GAsyncResult* result, gpointer self) {
           g_autoptr(GError) error = nullptr;
           g_autoptr(GVariant) begun = g_dbus_connection_call_finish(G_DBUS_CONNECTION(bus), result, &error);

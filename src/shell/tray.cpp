@@ -24,11 +24,12 @@ Tray::Tray()
   app_indicator_set_title(indicator_, "Quorva");
 }
 
-void Tray::show(const std::filesystem::path& icon, std::vector<Item> menu) {
+void Tray::show(const char* icon, const std::filesystem::path& themes, std::vector<Item> menu) {
   GtkWidget* items = gtk_menu_new();
   for (Item& item : menu) gtk_menu_shell_append(GTK_MENU_SHELL(items), make_item(std::move(item)));
 
-  app_indicator_set_icon_full(indicator_, icon.c_str(), "Quorva");
+  app_indicator_set_icon_theme_path(indicator_, themes.c_str());
+  app_indicator_set_icon_full(indicator_, icon, "Quorva");
   app_indicator_set_menu(indicator_, GTK_MENU(items));
   app_indicator_set_status(indicator_, APP_INDICATOR_STATUS_ACTIVE);
 }

@@ -20,7 +20,8 @@ class Tray {
     std::string text;
     std::function<void()> chosen;
   };
-  void show(const std::filesystem::path& icon, std::vector<Item> menu);
+  // The icon goes by its name: some bars take no path. They look for it below this folder of themes, too.
+  void show(const char* icon, const std::filesystem::path& themes, std::vector<Item> menu);
 
  private:
   GDBusConnection* bus_;  // Kept open, so that the library finds it at once.

@@ -1,6 +1,7 @@
 // The windows, tried for real on a screen of their own.
 #include "shell/gtk_desktop.h"
 
+#include <gio/gio.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -10,6 +11,7 @@
 #include <condition_variable>
 #include <deque>
 #include <fstream>
+#include <functional>
 #include <future>
 #include <map>
 #include <mutex>
@@ -18,6 +20,8 @@
 #include "files/move/running_operations.h"
 #include "os/child_process.h"
 #include "os/folders.h"
+#include "shell/color_scheme.h"
+#include "shell/drawing_thread.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -90,7 +94,6 @@ class Screen {
       desktop_ = new GtkDesktop(storage(), [this](std::string_view path) { return find(path); });
       auto& table = *new CommandTable(*desktop_);
       table.urgent("tell", {"text"}, [this](std::string text) { note(text); });
-      table.urgent("open_url", {"url"}, [this](std::string url) { note("outside: " + url); });
       table.urgent("echo", {"text"}, [](std::string text) { return text; });
       table.urgent("send", {"event", "text"}, [this](std::string event, std::string text) {
         desktop_->send_text(event, json::json_quote_text(text));
@@ -208,12 +211,13 @@ TEST(GtkDesktopTest, OtherAddressesAreNeverShownAndNeverReachTheCore) {
     <script>
       setTimeout(() => { location.href = "quorva://elsewhere/talks"; }, 200);
       setTimeout(async () => {
+        hear = ({ event, payload }) => tell(event + " " + payload);
         open("https://example.org/a?b=c");
         await call("wait", { ms: 300 });
         tell(location.href);
       }, 500);
     </script>)");
-  EXPECT_EQ(screen.next(), "outside: https://example.org/a?b=c");
+  EXPECT_EQ(screen.next(), "link-pressed https://example.org/a?b=c");
   EXPECT_EQ(screen.next(), "quorva://localhost/stays");
 }
 
@@ -279,6 +283,95 @@ TEST(GtkDesktopTest, TheShortcutShowsAndHidesThePanelThatAlsoGoesWithTheFocus) {
   EXPECT_EQ(screen.next(), "visible");
   screen.desktop().show_window("main");
   EXPECT_EQ(screen.next(), "hidden");
+}
+
+// Plays a service of the desktop on the session bus: answers calls of one method, and asks or tells.
+class DesktopService {
+ public:
+  using Answer = std::function<GVariant*(GDBusMessage* call)>;
+
+  DesktopService(const char* name, const char* method, Answer answer)
+      : method_(method), answer_(std::move(answer)) {
+    g_autofree char* address = g_dbus_address_get_for_bus_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+    const auto flags = GDBusConnectionFlags(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
+                                            G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION);
+    bus_ = g_dbus_connection_new_for_address_sync(address, flags, nullptr, nullptr, nullptr);
+    g_dbus_connection_add_filter(bus_, take, this, nullptr);
+    g_autoptr(GVariant) owned = call("org.freedesktop.DBus", "/", "org.freedesktop.DBus", "RequestName",
+                                     g_variant_new("(su)", name, 0));
+  }
+  ~DesktopService() {
+    g_dbus_connection_close_sync(bus_, nullptr, nullptr);  // No filter runs after that.
+    g_object_unref(bus_);
+  }
+
+  GVariant* call(const char* to, const char* path, const char* interface, const char* method,
+                 GVariant* arguments) {
+    return g_dbus_connection_call_sync(bus_, to, path, interface, method, arguments, nullptr,
+                                       G_DBUS_CALL_FLAGS_NONE, -1, nullptr, nullptr);
+  }
+  void tell(const char* path, const char* interface, const char* signal, GVariant* arguments) {
+    g_dbus_connection_emit_signal(bus_, nullptr, path, interface, signal, arguments, nullptr);
+  }
+
+ private:
+  static GDBusMessage* take(GDBusConnection* bus, GDBusMessage* message, gboolean is_incoming,
+                            gpointer data) {
+    auto* self = static_cast<DesktopService*>(data);
+    if (!is_incoming || self->method_ != std::string_view(g_dbus_message_get_member(message) ?: ""))
+      return message;
+    g_autoptr(GDBusMessage) reply = g_dbus_message_new_method_reply(message);
+    g_dbus_message_set_body(reply, self->answer_(message));
+    g_dbus_connection_send_message(bus, reply, G_DBUS_SEND_MESSAGE_FLAGS_NONE, nullptr, nullptr);
+    g_object_unref(message);
+    return nullptr;
+  }
+
+  const std::string method_;
+  const Answer answer_;
+  GDBusConnection* bus_;
+};
+
+TEST(GtkDesktopTest, PagesAreDarkWhenTheDesktopIs) {
+  Screen& screen = Screen::get();
+  screen.open("main", "/dark", R"(<script>
+    const dark = matchMedia('(prefers-color-scheme: dark)');
+    dark.addEventListener("change", () => tell(dark.matches ? "dark" : "light"));
+    tell("loaded");
+  </script>)");
+  screen.desktop().show_window("main");  // Unseen pages notice nothing.
+  EXPECT_EQ(screen.next(), "loaded");
+  DesktopService portal("org.freedesktop.portal.Desktop", "Read",
+                        [](GDBusMessage*) { return g_variant_new_parsed("(<<uint32 1>>,)"); });
+  on_drawing_thread(follow_color_scheme);  // As at the start.
+  EXPECT_EQ(screen.next(), "dark");
+  for (const auto& [scheme, look] : {std::pair(0, "light"), {1, "dark"}, {2, "light"}}) {
+    portal.tell(
+        "/org/freedesktop/portal/desktop", "org.freedesktop.portal.Settings", "SettingChanged",
+        g_variant_new("(ssv)", "org.freedesktop.appearance", "color-scheme", g_variant_new_uint32(scheme)));
+    EXPECT_EQ(screen.next(), look);
+  }
+}
+
+TEST(GtkDesktopTest, BarsFindTheIconOfTheTrayByItsName) {
+  std::promise<std::string> registered;
+  DesktopService bar("org.kde.StatusNotifierWatcher", "RegisterStatusNotifierItem", [&](GDBusMessage* call) {
+    registered.set_value(g_dbus_message_get_sender(call));
+    return nullptr;
+  });
+  Screen::get().desktop().set_up_tray();
+  const std::string program = registered.get_future().get();
+  const auto property = [&](const char* name) {
+    g_autoptr(GVariant) answer =
+        bar.call(program.c_str(), "/org/ayatana/NotificationItem/quorva", "org.freedesktop.DBus.Properties",
+                 "Get", g_variant_new("(ss)", "org.kde.StatusNotifierItem", name));
+    g_autoptr(GVariant) value = nullptr;
+    if (answer) g_variant_get(answer, "(v)", &value);
+    return std::string(value ? g_variant_get_string(value, nullptr) : "");
+  };
+  const std::string name = property("IconName");
+  EXPECT_EQ(name.find('/'), name.npos);
+  EXPECT_TRUE(fs::exists(property("IconThemePath") + "/hicolor/scalable/apps/" + name + ".svg"));
 }
 
 TEST(GtkDesktopTest, TheQuestionWhetherToQuitGoesWhenTheLastFileHasMoved) {
