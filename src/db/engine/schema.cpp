@@ -386,9 +386,13 @@ CREATE TABLE IF NOT EXISTS entity_former_names (
   normalized_name TEXT PRIMARY KEY,
   entity_id TEXT NOT NULL);
 
+-- What each team calls the entities that it knows, by its newest correction.
 CREATE TABLE IF NOT EXISTS entity_teams (
   team TEXT NOT NULL,
   entity_id TEXT NOT NULL,
+  hlc TEXT NOT NULL DEFAULT '',
+  name TEXT,
+  properties TEXT,
   PRIMARY KEY (team, entity_id)) WITHOUT ROWID;
 )sql";
 
@@ -509,8 +513,8 @@ UPDATE sync_events SET team = (SELECT value FROM settings WHERE key = 'sync_team
   WHERE (CAST(hlc AS INTEGER), CAST(substr(hlc, instr(hlc, ':') + 1) AS INTEGER)) >
     (SELECT CAST(value AS INTEGER), CAST(substr(value, instr(value, ':') + 1) AS INTEGER)
      FROM settings WHERE key = 'sync_team_since');
-INSERT INTO entity_teams (team, entity_id)
-  SELECT value, entities.id FROM settings, entities WHERE key = 'sync_team' AND user_edited = 1
+INSERT INTO entity_teams (team, entity_id, hlc, name, properties)
+  SELECT value, entities.id, hlc, name, properties FROM settings, entities WHERE key = 'sync_team' AND user_edited = 1
     AND entities.id NOT IN (SELECT target_id FROM sync_events WHERE team IS NULL);
 UPDATE settings SET key = 'vector_clock:' || (SELECT value FROM settings WHERE key = 'sync_team')
   WHERE key = 'vector_clock' AND EXISTS (SELECT 1 FROM settings WHERE key = 'sync_team');

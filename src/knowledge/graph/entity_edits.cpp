@@ -60,20 +60,25 @@ void write_edit(const Connection& db, const EntityEdit& edit, const EditStamp& s
          edit.id, edit.kind, edit.name, properties, edit.visibility, stamp.now, stamp.hlc, key);
 }
 
-// What files here call it. Empty for one that only colleagues have read.
-std::string read_name(const Connection& db, std::string_view id) {
-  return *db.first(
-      "SELECT COALESCE(read_name, iif(user_edited, '', name)) FROM entities WHERE id = ?",
-      [](const Row& row) { return row.text(0); }, id);
-}
-
 // Colleagues who have read the same name know it under an id of their own, so a new name goes with the one
 // that was read. Others that it had in between may have been given for another team.
-std::string payload_of(const EntityRecord& entity, const std::string& read_name) {
-  json::Value::Object payload{
-      {"kind", entity.kind}, {"name", entity.name}, {"properties", entity.properties}};
-  if (!read_name.empty() && read_name != entity.name) payload.insert_or_assign("former_name", read_name);
+std::string payload_of(const std::string& kind, const TeamWords& words, const std::string& read_name) {
+  json::Value::Object payload{{"kind", kind},
+                              {"name", *words.name},
+                              {"properties", json::parse_if_json(words.properties).value_or(nullptr)}};
+  if (!read_name.empty() && read_name != words.name) payload.insert_or_assign("former_name", read_name);
   return json::to_json_string(json::Value(std::move(payload)));
+}
+
+// What the edit leaves as it is may be a correction that was made for somebody else: the team goes on hearing
+// its own words.
+void tell_team(const Connection& db, const EditStamp& stamp, const std::string& team,
+               const EntityRecord& entity, const TeamWords& words) {
+  if (!words.name) return tell_team(db, stamp, "", entity, {entity.name, words.properties});
+  const std::string id = id_in_team(db, team, entity.id).value_or(entity.id);
+  record_sync_event(db, stamp, team,
+                    {"update", "entity", id, payload_of(entity.kind, words, read_name(db, entity.id))});
+  note_team_words(db, team, id, stamp.hlc, words);
 }
 
 // Colleagues find by it what they have read themselves. The name stays here: perhaps nobody else has it.
@@ -93,11 +98,12 @@ EntityRecord update_entity(Database& database, const EntityEdit& edit) {
     require_live_entity(db, edit.id);
     join_namesake(db, edit, node, team);
     const EditStamp stamp = make_edit_stamp(db, node);
+    TeamWords words = words_for_team(db, team, edit.id);
+    if (edit.name && edit.name != get_entity(db, edit.id).name) words.name = edit.name;
+    if (edit.properties) words.properties = json::to_json_string(*edit.properties);
     swap_entity_text_row(db, edit.id, [&] { write_edit(db, edit, stamp); });
     EntityRecord entity = get_entity(db, edit.id);
-    record_sync_event(db, stamp, team,
-                      {"update", "entity", id_in_team(db, team, edit.id).value_or(edit.id),
-                       payload_of(entity, read_name(db, edit.id))});
+    tell_team(db, stamp, team, entity, words);
     return entity;
   });
 }

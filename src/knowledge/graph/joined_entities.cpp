@@ -35,13 +35,59 @@ std::string entity_here(const Connection& db, const std::string& id) {
 std::optional<std::string> id_in_team(const Connection& db, std::string_view team, const std::string& id) {
   return *db.first(
       "SELECT min(entity_id) FROM entity_teams WHERE team = ?1"
-      " AND (entity_id = ?2 OR entity_id IN (SELECT id FROM entities WHERE joined_to = ?2))",
+      " AND entity_id IN (SELECT ?2 UNION ALL SELECT id FROM entities WHERE joined_to = ?2)",
       [](const Row& row) { return row.maybe_text(0); }, team, id);
 }
 
 void note_team_knows(const Connection& db, std::string_view team, std::string_view id) {
   if (team.empty()) return;
   db.run("INSERT OR IGNORE INTO entity_teams (team, entity_id) VALUES (?, ?)", team, id);
+}
+
+void note_team_words(const Connection& db, std::string_view team, std::string_view id, const std::string& hlc,
+                     const TeamWords& words) {
+  note_team_knows(db, team, id);
+  const auto before = db.first(
+      "SELECT hlc FROM entity_teams WHERE team = ? AND entity_id = ?",
+      [](const Row& row) { return parse_if_hlc(row.text(0)); }, team, id);
+  if (!before || parse_if_hlc(hlc) <= *before) return;
+  db.run("UPDATE entity_teams SET hlc = ?, name = ?, properties = ? WHERE team = ? AND entity_id = ?", hlc,
+         words.name, words.properties, team, id);
+}
+
+TeamWords words_for_team(const Connection& db, std::string_view team, const std::string& id) {
+  struct Present {
+    TeamWords words;
+    bool is_corrected = false;
+  };
+  const Present present = *db.first(
+      "SELECT name, COALESCE(properties, '{}'), user_edited FROM entities WHERE id = ?",
+      [](const Row& row) {
+        return Present{{row.text(0), row.text(1)}, row.flag(2)};
+      },
+      id);
+  if (team.empty() || !present.is_corrected) return present.words;
+
+  TeamWords known{read_name(db, id)};
+  if (known.name->empty()) known.name.reset();
+  HlcStamp newest;
+  db.each(
+      "SELECT hlc, name, properties FROM entity_teams WHERE team = ?1 AND name IS NOT NULL"
+      " AND entity_id IN (SELECT ?2 UNION ALL SELECT id FROM entities WHERE joined_to = ?2)",
+      [&](const Row& row) {
+        const HlcStamp stamp = parse_if_hlc(row.text(0)).value_or(HlcStamp());
+        if (stamp < newest) return;
+        newest = stamp;
+        known = {row.text(1), row.text(2)};
+      },
+      team, id);
+  return known;
+}
+
+std::string read_name(const Connection& db, std::string_view id) {
+  return *db.first(
+      "SELECT COALESCE(read_name, iif(user_edited, '', name)) FROM entities WHERE id = ?",
+      [](const Row& row) { return row.text(0); }, id);
 }
 
 void merge_entity_into(const Connection& db, const std::string& survivor, const std::string& loser) {

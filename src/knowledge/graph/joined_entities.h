@@ -17,6 +17,20 @@ std::string entity_here(const Connection& db, const std::string& id);  // The ro
 std::optional<std::string> id_in_team(const Connection& db, std::string_view team, const std::string& id);
 void note_team_knows(const Connection& db, std::string_view team, std::string_view id);  // No team: nothing.
 
+// What a team calls an entity. The row may have another name and other details, which were given for somebody
+// else.
+struct TeamWords {
+  std::optional<std::string> name;  // None when the team would hear of it for the first time, and by what it
+                                    // isn't meant to hear.
+  std::string properties = "{}";    // JSON.
+};
+void note_team_words(const Connection& db, std::string_view team, std::string_view id, const std::string& hlc,
+                     const TeamWords& words);
+TeamWords words_for_team(const Connection& db, std::string_view team, const std::string& id);
+
+// What files here call it. Empty for one that only colleagues have read.
+std::string read_name(const Connection& db, std::string_view id);
+
 // The survivor takes over the loser's mentions, relationships and former names, and its exclusion from AI.
 // The loser stays as a tombstone. Call these in a transaction.
 void merge_entity_into(const Connection& db, const std::string& survivor, const std::string& loser);

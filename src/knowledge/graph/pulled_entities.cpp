@@ -8,7 +8,6 @@
 #include "knowledge/graph/entity_edits.h"
 #include "knowledge/graph/entity_text_row.h"
 #include "knowledge/graph/hlc.h"
-#include "knowledge/graph/joined_entities.h"
 
 namespace quorva {
 namespace {
@@ -45,6 +44,11 @@ bool is_user_edited(const Connection& db, const std::string& id) {
 
 std::string PulledEntities::meet(const std::string& id) {
   note_team_knows(db_, team_, id);
+  return entity_here(db_, id);
+}
+
+std::string PulledEntities::meet(const std::string& id, const std::string& hlc, const TeamWords& words) {
+  note_team_words(db_, team_, id, hlc, words);
   return entity_here(db_, id);
 }
 

@@ -14,6 +14,7 @@
 #include <string>
 
 #include "db/engine/database.h"
+#include "knowledge/graph/joined_entities.h"
 
 namespace quorva {
 
@@ -37,6 +38,7 @@ class PulledEntities {
 
   // The row that a colleague's id stands for; whoever writes or removes it says that row's id.
   std::string meet(const std::string& id);
+  std::string meet(const std::string& id, const std::string& hlc, const TeamWords& words);
   void write(const PulledEntity& entity);  // Adds it, changes it, or brings it back.
   // Leaves the stamp also for an entity that is unknown here, or an older edit that comes later would add it.
   void remove(const std::string& id, const std::string& hlc);

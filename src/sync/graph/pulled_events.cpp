@@ -81,7 +81,7 @@ class PulledEvents {
     if (is_entity && event.is_deletion() && !survivor.empty()) {
       return void(++(entities_.join(event.target_id, survivor) ? counts_.applied : counts_.skipped));
     }
-    const std::string id = is_entity ? entities_.meet(event.target_id) : event.target_id;
+    const std::string id = is_entity ? entity_here(event) : event.target_id;
     const bool is_joined = id != event.target_id;
     const auto local = db_.first(is_entity ? "SELECT hlc, tombstone FROM entities WHERE id = ?"
                                            : "SELECT hlc, tombstone FROM relationships WHERE id = ?",
@@ -99,6 +99,12 @@ class PulledEvents {
     } else {
       ++counts_.skipped;
     }
+  }
+
+  std::string entity_here(const SyncEvent& event) {
+    if (event.is_deletion()) return entities_.meet(event.target_id);
+    return entities_.meet(event.target_id, event.hlc,
+                          {event.payload_text("name"), event.payload_properties()});
   }
 
   void remove_entity(const SyncEvent& event, const std::string& id) {

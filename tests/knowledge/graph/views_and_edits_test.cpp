@@ -1,6 +1,7 @@
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
+#include "account/team_policy.h"
 #include "knowledge/graph/entity_edits.h"
 #include "knowledge/graph/entity_relations.h"
 #include "knowledge/graph/entity_views.h"
@@ -167,6 +168,23 @@ TEST_F(EntityEdits, WhoSaysThatTwoAreOneJoinsThemWithAllThatIsKnownOfBoth) {
   EXPECT_THAT(names(all_entities(db, 9)), ElementsAre("Bob"));
   EXPECT_TRUE(Connection(db).exists("SELECT 1 FROM entities WHERE id = 'Ann' AND relay_excluded"));
   EXPECT_THAT(events(), ElementsAre(HasSubstr(R"("former_name":"Ann")")));
+}
+
+TEST_F(EntityEdits, WhatAnEditLeavesAsItIsIsToldInTheTeamsOwnWords) {
+  const auto edit_for = [&](const char* team, EntityEdit edit) {
+    enter_team(team);
+    update_entity(*db, edit);
+    return events().back();
+  };
+  const json::Value secret{json::Value::Object{{"note", "secret"}}};
+  edit_for("", {.id = "Ann", .name = "Ann (my oncologist)", .properties = secret});
+  EXPECT_EQ(edit_for("firm", {.id = "Ann", .kind = "place", .name = "Ann (my oncologist)"}),
+            R"(update {"kind":"place","name":"Ann","properties":{}})");
+  edit_for("firm", {.id = "Ann", .name = "Ann Lee"});
+  edit_for("other firm", {.id = "Ann", .name = "Ann Poe", .properties = secret});
+  EXPECT_EQ(edit_for("firm", {.id = "Ann", .kind = "person"}),
+            R"(update {"former_name":"Ann","kind":"person","name":"Ann Lee","properties":{}})");
+  enter_team("");
 }
 
 TEST_F(EntityEdits, AnEditThatFailsAtItsEndChangesNothing) {

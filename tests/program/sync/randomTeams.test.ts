@@ -169,13 +169,35 @@ class Story {
     });
   }
 
+  // Who changes only the type of an entity tells nobody what it was called elsewhere.
+  async retypeAll() {
+    this.steps.push("all change the type of all entities, for each of their teams");
+    for (const { device, teams } of this.people) {
+      for (const teamId of teams) {
+        await device.work({ ...device.member, teamId });
+        for (const { id, name } of device.entities()) {
+          await device.quorva.call("update_entity_cmd", { id, name, kind: "organization" });
+        }
+        if (teamId !== kPersonal) expect(await device.syncGraph()).toMatchObject({ errors: [] });
+      }
+    }
+    for (const firm of this.firms) {
+      const astray = marksIn(this.#toldTo(firm)).filter((mark) => this.meant.get(mark) !== firm);
+      expect(astray).toEqual([]);
+    }
+    this.expectNothingAstray();
+  }
+
+  #toldTo = (firm: string) =>
+    sqlite<{ payload: string }>(
+      `${this.service.folder}/service.db`,
+      `SELECT payload FROM team_events WHERE team = '${firm}' AND operation = 'update'`,
+    );
+
   // With their former names, and each once.
   expectEachFirmHasItsOwn() {
     for (const firm of this.firms) {
-      const rows = sqlite<{ payload: string }>(
-        `${this.service.folder}/service.db`,
-        `SELECT payload FROM team_events WHERE team = '${firm}' AND operation = 'update'`,
-      );
+      const rows = this.#toldTo(firm);
       const meant = [...this.meant].filter(([, team]) => team === firm).map(([mark]) => mark);
       expect(rows.map(({ payload }) => JSON.parse(payload).properties.mark).sort()).toEqual(meant.sort());
       expect(marksIn(rows)).toEqual(meant.sort());
@@ -209,6 +231,7 @@ test.each(seeds)("two firms and three people, seed %i", { timeout: 900_000 }, as
       story.expectEachFirmHasItsOwn();
       story.expectEachPersonHasTheirs();
     }
+    await story.retypeAll();
   } catch (failure) {
     throw new Error(`SEED=${seed}\n${story.steps.join("\n")}\n\n${failure}`, { cause: failure });
   }

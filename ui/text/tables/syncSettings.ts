@@ -11,7 +11,7 @@ export default {
   pending: "Rules waiting to sync: {count}",
   noPending: "No rules waiting to sync",
   corrections: "Corrections waiting for your team: {count}",
-  correctionsElsewhere: "Corrections waiting until you work in another team again: {count}",
+  correctionsElsewhere: "Corrections waiting until you work in their team again: {count}",
   lastActivity: "Last sync activity: {when}",
   noActivity: "No activity yet",
   retry: "Retry sync",
