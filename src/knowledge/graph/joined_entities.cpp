@@ -90,28 +90,32 @@ std::string read_name(const Connection& db, std::string_view id) {
       [](const Row& row) { return row.text(0); }, id);
 }
 
-void merge_entity_into(const Connection& db, const std::string& survivor, const std::string& loser) {
-  db.run("UPDATE OR IGNORE entity_mentions SET entity_id = ?1 WHERE entity_id = ?2", survivor, loser);
+void pass_on_entity(const Connection& db, const std::string& heir, const std::string& loser) {
+  db.run("UPDATE OR IGNORE entity_mentions SET entity_id = ?1 WHERE entity_id = ?2", heir, loser);
   db.run("DELETE FROM entity_mentions WHERE entity_id = ?", loser);
   db.run(
       "UPDATE OR REPLACE relationships SET source_entity_id = ?1 WHERE source_entity_id = ?2 AND tombstone = "
       "0",
-      survivor, loser);
+      heir, loser);
   db.run(
       "UPDATE OR REPLACE relationships SET target_entity_id = ?1 WHERE target_entity_id = ?2 AND tombstone = "
       "0",
-      survivor, loser);
-  db.run("DELETE FROM relationships WHERE source_entity_id = ?1 AND target_entity_id = ?1", survivor);
-  db.run("UPDATE entity_former_names SET entity_id = ?1 WHERE entity_id = ?2", survivor, loser);
+      heir, loser);
+  db.run("DELETE FROM relationships WHERE source_entity_id = ?1 AND target_entity_id = ?1", heir);
+  db.run("UPDATE entity_former_names SET entity_id = ?1 WHERE entity_id = ?2", heir, loser);
   db.run(R"sql(
            UPDATE entities SET relay_excluded = max(entities.relay_excluded, loser.relay_excluded),
              read_name = COALESCE(entities.read_name, iif(entities.user_edited, NULL, entities.name),
                                   loser.read_name, iif(loser.user_edited, NULL, loser.name))
            FROM (SELECT * FROM entities WHERE id = ?2) AS loser WHERE entities.id = ?1)sql",
-         survivor, loser);
+         heir, loser);
   swap_entity_text_row(db, loser, [&] {
     db.run("UPDATE entities SET tombstone = 1, relay_excluded = 0 WHERE id = ?", loser);
   });
+}
+
+void merge_entity_into(const Connection& db, const std::string& survivor, const std::string& loser) {
+  pass_on_entity(db, survivor, loser);
   db.run("UPDATE entities SET joined_to = ?1 WHERE id = ?2 OR joined_to = ?2", survivor, loser);
 }
 

@@ -31,8 +31,10 @@ TeamWords words_for_team(const Connection& db, std::string_view team, const std:
 // What files here call it. Empty for one that only colleagues have read.
 std::string read_name(const Connection& db, std::string_view id);
 
-// The survivor takes over the loser's mentions, relationships and former names, and its exclusion from AI.
-// The loser stays as a tombstone. Call these in a transaction.
+// The heir takes over the loser's mentions, relationships and former names, and its exclusion from AI, and
+// the loser stays as a tombstone. Call these in a transaction.
+void pass_on_entity(const Connection& db, const std::string& heir, const std::string& loser);
+// And the survivor stands for the loser's ids from then on.
 void merge_entity_into(const Connection& db, const std::string& survivor, const std::string& loser);
 // And of two that people have corrected, it is then as the newer correction says. That may bring a name that
 // another entity has: it has no `normalized_name` until the caller has seen to that.

@@ -87,7 +87,11 @@ void PulledEntities::remove(const std::string& id, const std::string& hlc) {
       ON CONFLICT (id) DO UPDATE SET hlc = ?2, updated_at = ?3, tombstone = 1, user_edited = 1)sql",
             id, hlc, time_text(wall_now()));
   });
-  removed_.insert(id);
+}
+
+void PulledEntities::remove_perhaps_merged(const std::string& id, const std::string& hlc) {
+  remove(id, hlc);
+  merged_.insert(id);
 }
 
 void PulledEntities::forget_read(const std::string& kind, const std::string& fingerprint,
@@ -114,7 +118,7 @@ void PulledEntities::settle_names() {
   }
   for (const std::string& id : std::set(written_)) claim_name(id);
   for (const std::string& name : former_names_) correct_what_was_read(name);
-  for (const std::string& id : removed_) {
+  for (const std::string& id : merged_) {
     if (!is_live(db_, id) && entity_here(db_, id) == id) pass_on(id, name_of(db_, id));
   }
   if (!forgotten_.empty()) delete_what_was_read();
@@ -153,13 +157,13 @@ void PulledEntities::tell_joined(const std::string& loser, const std::string& su
   quorva::tell_joined(db_, node_, team_, loser, survivor);
 }
 
-// A merge that another device has made comes here as the loser's deletion. What our files say about the loser
-// belongs to the survivor, whom the next reading would find under that name.
+// What our files say about the loser belongs to the survivor, whom the next reading would find under that
+// name.
 void PulledEntities::pass_on(const std::string& deleted, const std::string& name) {
   if (name.empty()) return;
   auto heir = live_entity_named(db_, name);
   if (!heir) heir = live_entity_once_named(db_, name);
-  if (heir) merge_entity_into(db_, *heir, deleted);
+  if (heir) pass_on_entity(db_, *heir, deleted);
 }
 
 void PulledEntities::delete_what_was_read() {

@@ -42,6 +42,8 @@ class PulledEntities {
   void write(const PulledEntity& entity);  // Adds it, changes it, or brings it back.
   // Leaves the stamp also for an entity that is unknown here, or an older edit that comes later would add it.
   void remove(const std::string& id, const std::string& hlc);
+  // Earlier versions say no more of a merge than that the loser is deleted.
+  void remove_perhaps_merged(const std::string& id, const std::string& hlc);
 
   // What files here say of an entity that somebody has deleted goes as well, unless a person here has edited
   // it.
@@ -68,7 +70,7 @@ class PulledEntities {
   const std::string team_;
   const std::string node_;
   std::set<std::string> written_;  // They have no `normalized_name` until their names are settled.
-  std::set<std::string> removed_;
+  std::set<std::string> merged_;
   std::set<std::string> former_names_;         // Normalized.
   std::map<std::string, std::string> rivals_;  // Those that are new here, with what we call the same.
   std::map<std::pair<std::string, std::string>, std::string>

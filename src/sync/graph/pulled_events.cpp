@@ -108,6 +108,7 @@ class PulledEvents {
   }
 
   void remove_entity(const SyncEvent& event, const std::string& id) {
+    if (!event.payload) return entities_.remove_perhaps_merged(id, event.hlc);
     entities_.remove(id, event.hlc);
     const std::string fingerprint = event.payload_text("name_fingerprint");
     if (!fingerprint.empty()) entities_.forget_read(event.payload_text("kind"), fingerprint, event.hlc);
