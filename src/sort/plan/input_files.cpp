@@ -11,8 +11,6 @@
 namespace quorva {
 namespace {
 
-constexpr size_t kMostSubfolders = 60;
-
 // So many folders have all files above them in common.
 size_t common_depth(std::span<const InputFile> files) {
   std::optional<std::vector<std::string_view>> common;

@@ -1,6 +1,7 @@
 // Where the files of a sort lie to each other.
 #pragma once
 
+#include <cstddef>
 #include <map>
 #include <span>
 #include <string>
@@ -22,7 +23,8 @@ void add_relative_dirs(std::span<InputFile> files, std::string_view sorted_folde
 std::map<std::string, std::string> relative_dir_by_path(std::span<const InputFile> files);
 
 // The folders between the one that all files have in common and each of them, and `others` that lie there,
-// too; the shallow ones first. At most 60: they are there to be shown to a model.
+// too; the shallow ones first. No more than can be shown to a model that writes them all anew.
+inline constexpr size_t kMostSubfolders = 60;
 std::vector<std::string> existing_subfolders(std::span<const InputFile> files,
                                              std::span<const std::string> others = {});
 

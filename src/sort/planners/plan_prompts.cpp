@@ -38,7 +38,7 @@ constexpr std::string_view kOwnFolders =
 constexpr std::string_view kKnownFolders =
     R"(
 - These folders are there already, or planned for other files:{}
-  Use one wherever it is what the prompt asks for, written exactly as here. Make a new one only for what none of them is meant for, and name it in their style.)";
+  Use one, written exactly as here, wherever it is what the prompt asks for. Name new ones in their style.)";
 
 constexpr std::string_view kGivenFolders =
     R"(

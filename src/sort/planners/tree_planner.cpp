@@ -16,6 +16,7 @@
 #include "base/log.h"
 #include "base/thread.h"
 #include "sort/plan/folder_templates.h"
+#include "sort/plan/input_files.h"
 #include "sort/plan/progress.h"
 #include "sort/plan/requirements.h"
 #include "sort/plan/taxonomy.h"
@@ -62,6 +63,8 @@ Folders read_tree(const std::string& reply, const TaxonomyDesign& design, const 
 }
 
 Folders design_tree(const SortToPlan& sort, LLMService& models, const Run& run) {
+  // An archive that has grown is its own tree, and too large to be written anew.
+  if (sort.existing_folders.size() > kMostSubfolders) throw NoTree("there are folders enough");
   const TaxonomyDesign design(sort);
   if (!design.existing_folders.empty()) {
     log_info("planned sort: {} existing folder(s) under the sort root offered to the planner for reuse",

@@ -61,7 +61,7 @@ TEST_F(BatchPromptTest, AQuestionHoldsOnlyWhatIsTrueOfItsSort) {
        [&] {
          existing = {"b", "A", "a"};
        },
-       {"there already, or planned for other files:\n  \"A\"\n  \"a\"\n  \"b\"\n  Use one",
+       {"there already, or planned for other files:\n  \"A\"\n  \"a\"\n  \"b\"\n  Use one, written",
         "build exactly these levels"},
        {"Put files only", "client's folder"}},
       {"listed folders",

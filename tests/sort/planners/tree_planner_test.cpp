@@ -6,6 +6,7 @@
 #include <future>
 #include <regex>
 
+#include "sort/plan/input_files.h"
 #include "tests/sort/input_file.h"
 #include "tests/sort/with_model.h"
 
@@ -120,6 +121,13 @@ TEST_F(TreePlannerTest, WithoutATreeTheSortMustBePlannedInAnotherWay) {
   sort.files.push_back(input_file(std::string(960'000, 'a')));
   EXPECT_THAT(reason(), StartsWith("taxonomy listing too large (24"));
   EXPECT_THAT(questions(), SizeIs(3));
+}
+
+TEST_F(TreePlannerTest, AGrownArchiveNeedsNone) {
+  add_files(11);
+  for (size_t n = 0; n <= kMostSubfolders; ++n) sort.existing_folders.push_back(std::to_string(n));
+  EXPECT_TRUE(std::holds_alternative<PlannerUnavailable>(plan()));
+  EXPECT_THAT(questions(), IsEmpty());
 }
 
 TEST_F(TreePlannerTest, APersonsFoldersAreTheTree) {

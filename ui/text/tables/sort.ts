@@ -183,6 +183,10 @@ export default {
   "validation.duplicates.nowPrompt":
     "Set aside duplicates is on. Now say how the other files should be organized.",
   "validation.cantDo.title": "Quorva can't do that",
+  "validation.outside":
+    "A sort stays within its own folder, so it can’t move files to “{place}”. A rule can.",
+  "validation.outsideBoth":
+    "A sort stays within its own folder, so it can’t move files to “{place}”. A rule can, and so can a sort of “{folder}”, which holds both.",
   "validation.tryInstead": "Try instead:",
   "validation.useSuggestion": "Use Suggestion",
   "validation.sortAnyway": "Sort Anyway",

@@ -4,6 +4,8 @@ import { lacksModel } from "../../../bridge/failure";
 import { runTask, type Task } from "../../../bridge/runTask";
 import type { SentFileMetadata } from "../../../generated/commands";
 import { isPending } from "../../../plan/contents";
+import { homeFolder } from "../../../lib/paths";
+import { sayIfOutside } from "../../../plan/outsidePlace";
 import type { ScannedFile } from "../../../plan/planReview";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { pageLanguageName } from "../../../text/language.svelte";
@@ -58,6 +60,9 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
     mayRead,
     unread,
   };
+
+  const isOutside = sayIfOutside(instruction, wish.folder, await homeFolder());
+  if (isOutside) throw new Refusal(isOutside, "answer");
 
   // A check that fails leaves it open, and then reading is the safer way. Without a model nobody could use what is read.
   const failed = (failure: unknown) => {

@@ -14,6 +14,8 @@ import { isPending, withoutContents } from "../../../plan/contents";
 import { duplicatesError, withoutCopies } from "../../../plan/duplicates";
 import { folderForTheRest } from "../../../plan/folderPaths";
 import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
+import { sayIfOutside } from "../../../plan/outsidePlace";
+import { homeFolder } from "../../../lib/paths";
 import { runTask, type Task } from "../../../bridge/runTask";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { ai } from "../../../state/ai.svelte";
@@ -192,6 +194,12 @@ export class Planning {
     const { setup, folder } = this.#sort;
     const { prompt } = setup;
     if (!setup.isCustomPrompt) return true;
+    const reason = sayIfOutside(prompt, folder.path, await homeFolder());
+    if (reason) {
+      const reply = { valid: false, category: "outside", reason, suggestedPrompt: null };
+      this.#ask({ kind: "validation", reply });
+      return false;
+    }
     const asked = { prompt, fileCount: folder.fileCount, choices: this.#choices };
     const reply = await this.#check(runTask("validate_sort_prompt", asked), true);
     if (!reply || reply.valid || (reply.category === "duplicates" && setup.setAsideDuplicates)) return true;

@@ -1,0 +1,17 @@
+import { expect, test } from "vitest";
+import { sayIfOutside } from "../../../ui/plan/outsidePlace";
+
+const aRule = /A rule can\.$/;
+
+test.each([
+  ["File these into my archive ~/Documents/Office.", /“~\/Documents\/Office”.*a sort of “~\/Documents”/],
+  ["In „/home/ann/Bilder“ legen", aRule],
+  ["to /media/ann/Stick/Photos, please", aRule],
+  ["Put them into ~/Documents/Inbox/New", undefined],
+  ["By client/year, and/or into /2024", undefined],
+  ["Into a folder called Pictures", undefined],
+])("%s", (wish, told) => {
+  const said = sayIfOutside(wish, "/home/ann/Documents/Inbox", "/home/ann");
+  if (told) expect(said).toMatch(told);
+  else expect(said).toBeUndefined();
+});
