@@ -10,9 +10,10 @@ import type { SelfUpdateCheck, UpdateOffer } from "../generated/commands";
 
 const kFirstLook = 5_000; // ms after the start.
 const kOldestMajor = 8; // Older ones no longer sort reliably.
+const kPatience = 10_000; // ms. Whoever has waited longer does something else by now, and a restart would end that.
 
 export type Source = "banner" | "settings" | "forced";
-export type Step = "downloading" | "installing" | "waiting" | "restarting" | "restartFailed";
+export type Step = "downloading" | "installing" | "installed" | "waiting" | "restarting" | "restartFailed";
 
 export const update = $state({
   isForced: false,
@@ -23,6 +24,8 @@ export const update = $state({
   failure: null as string | null, // Of the last install.
   checkFailure: null as string | null, // Of the last look that the person asked for.
 });
+
+let begunBy: Source = "banner";
 
 export async function watchUpdates() {
   setTimeout(() => void checkForUpdate("banner").catch(() => {}), kFirstLook);
@@ -56,12 +59,13 @@ export async function checkForUpdate(source: Source) {
 
 export async function installUpdate(source: Source) {
   if (update.step) return;
+  begunBy = source;
+  const startedAt = Date.now();
   Object.assign(update, { step: "downloading", failure: null, checkFailure: null });
   const facts = factsOf(source);
   analytics.track("update_install_clicked", facts);
   await analytics.flush();
   const release = await listen("update-progress", ({ payload: { event } }) => {
-    if (event === "Waiting") update.step = "waiting";
     if (event !== "Finished") return;
     update.step = "installing";
     analytics.track("update_downloaded", facts);
@@ -69,7 +73,10 @@ export async function installUpdate(source: Source) {
   });
   try {
     await call("plugin:updater|download_and_install");
-    await restart(facts);
+    analytics.track("update_installed", facts);
+    // Nobody can do anything beside a forced one.
+    if (update.isForced || Date.now() - startedAt <= kPatience) await restart();
+    else update.step = "installed";
   } catch (failure) {
     Object.assign(update, { step: null, failure: sayFailure(failure) });
     analytics.track("update_failed", { ...facts, stage: "install", error: errorText(failure) });
@@ -79,16 +86,20 @@ export async function installUpdate(source: Source) {
   }
 }
 
-async function restart(facts: Record<string, unknown>) {
-  analytics.track("update_installed", facts);
-  analytics.track("update_applied", facts);
+export async function restart() {
+  const facts = factsOf(begunBy);
+  const release = await listen("update-progress", ({ payload: { event } }) => {
+    if (event === "Waiting") update.step = "waiting";
+  });
   update.step = "restarting";
+  analytics.track("update_applied", facts);
   await analytics.flush();
   await call("relaunch_for_update").catch((failure) => {
     console.error("[update] Quorva did not start anew:", failure);
     analytics.track("update_relaunch_failed", { ...facts, error: errorText(failure) });
     update.step = "restartFailed";
   });
+  release();
 }
 
 export function openDownloadPage() {

@@ -1,4 +1,6 @@
-import { expect, test, vi } from "vitest";
+import { fireEvent, render, screen } from "@testing-library/svelte";
+import { expect, onTestFinished, test, vi } from "vitest";
+import InstallStep from "../../../ui/update/InstallStep.svelte";
 import { installUpdate, update, watchUpdates } from "../../../ui/update/update.svelte";
 import { startCore } from "../core";
 
@@ -28,4 +30,25 @@ test("a failed install can be tried again; after a failed restart nothing is ins
   await installUpdate("banner");
   expect(update).toMatchObject({ step: "restartFailed", failure: null });
   expect(install).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  [9_000, 1],
+  [11_000, 0],
+])("after %i ms of loading, Quorva restarts by itself: %i", async (loading, restarts) => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  update.step = null;
+  const restart = vi.fn();
+  startCore({
+    "plugin:updater|download_and_install": () => void vi.setSystemTime(Date.now() + loading),
+    relaunch_for_update: restart,
+  });
+  await installUpdate("banner");
+  expect(restart).toHaveBeenCalledTimes(restarts);
+  if (restarts > 0) return;
+  render(InstallStep, { step: update.step! });
+  screen.getByText("Installed");
+  await fireEvent.click(screen.getByRole("button", { name: "Restart now" }));
+  await expect.poll(() => restart.mock.calls.length).toBe(1);
 });

@@ -31,6 +31,8 @@ export default {
   updateUnusable: "The update is damaged, or not made for this copy.",
   downloadingUpdate: "Downloading update...",
   installingUpdate: "Installing update...",
+  updateInstalled: "Installed",
+  restartNow: "Restart now",
   restartWaits: "Quorva restarts when it has finished moving files...",
   restarting: "Restarting...",
   relaunchFailed: "Update installed. Quit and reopen Quorva to finish.",
