@@ -51,7 +51,7 @@ PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCa
       window_(GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL))),
       page_(context, std::move(call), [this] { page_loaded(); }) {
   GtkWidget* widget = GTK_WIDGET(window_);
-  gtk_window_set_title(window_, std::string(plan.title.text).c_str());
+  gtk_window_set_title(window_, std::string(plan.title.for_people.text()).c_str());
   gtk_window_set_default_size(window_, plan.size.width, plan.size.height);
   bool is_panel = plan.kind == WindowPlan::Kind::kPanel;
   GdkGeometry limits{};
