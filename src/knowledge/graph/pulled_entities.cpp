@@ -55,12 +55,15 @@ std::string PulledEntities::meet(const std::string& id, const std::string& hlc, 
 void PulledEntities::write(const PulledEntity& entity) {
   const std::string name = normalized_name(entity.name), former = normalized_name(entity.former_name);
   const bool is_new = !db_.exists("SELECT 1 FROM entities WHERE id = ?", entity.id);
+  const auto once = live_entity_once_named(db_, former);
+  const bool is_taken = once && *once != entity.id && name_of(db_, *once) != former;
   // Who has met both keeps them apart. What no colleague knows of is nothing to them.
-  const auto rival = is_new ? live_entity_once_named(db_, former) : std::nullopt;
-  if (rival && name_of(db_, *rival) != former && id_in_team(db_, team_, *rival)) rivals_[entity.id] = *rival;
+  if (is_taken && is_new && id_in_team(db_, team_, *once)) rivals_[entity.id] = *once;
 
-  for (const std::string& before : {name_of(db_, entity.id), former}) {
+  const std::string name_before = name_of(db_, entity.id);
+  for (const std::string& before : {name_before, former}) {
     if (before.empty() || before == name) continue;
+    if (is_taken && before == former && before != name_before) continue;  // Our files mean that one.
     former_names_.insert(before);
     db_.run("INSERT OR REPLACE INTO entity_former_names (normalized_name, entity_id) VALUES (?, ?)", before,
             entity.id);

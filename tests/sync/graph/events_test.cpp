@@ -3,7 +3,9 @@
 
 #include <algorithm>
 
+#include "account/team_policy.h"
 #include "knowledge/cards/entity_names.h"
+#include "knowledge/graph/entity_edits.h"
 #include "knowledge/graph/entity_views.h"
 #include "knowledge/graph/hlc.h"
 #include "knowledge/graph/write_card.h"
@@ -211,10 +213,21 @@ TEST_F(GraphEvents, TwoNewNamesForWhatWasReadAsOneAreJoinedAsTheNewerSays) {
   read_file_naming("/m", "Read M");
   EXPECT_THAT(mentions(), ElementsAre("/a a", "/m m"));
 
+  // What a person here has renamed for themselves stays theirs, and so do their files.
+  entity("Read P", "person", {"/p"});
+  enter_team("");
+  setenv("HOME", sandbox.path().c_str(), 1);
+  update_entity(*db, {.id = "Read P", .name = "Private"});
+  apply({renamed("1:0:q", "q", "Public", "read p")});
+  read_file_naming("/p2", "Read P");
+  EXPECT_THAT(mentions(), ElementsAre("/a a", "/m m", "/p Read P", "/p2 Read P"));
+  apply({deleted("2:0:q", "q")});
+  EXPECT_THAT(live(), ElementsAre("Read P=Private", "a=Older", "m=Newer", "x=x"));
+
   // Who has met two entities keeps them apart, whatever they were called before.
   apply({named("3:0:a", "y", "Y")});
   apply({renamed("4:0:a", "y", "Yve", "read x")});
-  EXPECT_THAT(live(), ElementsAre("a=Older", "m=Newer", "x=x", "y=Yve"));
+  EXPECT_THAT(live(), ElementsAre("Read P=Private", "a=Older", "m=Newer", "x=x", "y=Yve"));
 }
 
 TEST_F(GraphEvents, AJoinedEntityIsAsTheNewestCorrectionOfEitherSaysInWhateverOrderTheyCome) {
