@@ -185,8 +185,11 @@ class TreeWatch::Reader {
     }
     tell_({Kind::kFolderMoved, path_of(*to), path_of(from)});
     if (folder) inotify_.put(*folder, to->folder, to->name);
-    // It may hold folders that were looked for under its old name.
-    if (const auto moved = enter(to->folder, to->name)) looks_.push_back({*moved});
+    const auto moved = enter(to->folder, to->name);
+    if (!moved) return;
+    // It may hold folders that were looked for under its old name. What was put into one that nobody had
+    // watched yet has still to be told.
+    looks_.push_back({*moved, false, moved == folder ? std::nullopt : std::optional(last_read_empty_)});
   }
 
   void folder_created(const Inotify::Event& event) {
@@ -209,7 +212,7 @@ class TreeWatch::Reader {
   }
 
   void take_next_look() {
-    const Look look = looks_.front();
+    Look look = looks_.front();
     looks_.pop_front();
     if (!inotify_.knows(look.folder)) return;
     const Listing listing = list_folder(inotify_.path_of(look.folder));
@@ -217,16 +220,25 @@ class TreeWatch::Reader {
     if (std::ranges::any_of(listing.folders, is_sign) || std::ranges::any_of(listing.others, is_sign)) {
       return inotify_.remove(look.folder);
     }
-    if (look.arrivals_since) tell_arrivals(look, listing.others);
+    if (look.arrivals_since && !tell_arrivals(look, listing.others) && !look.may_have_lost_folders) {
+      tell_({Kind::kFolderCame, inotify_.path_of(look.folder)});
+      look.arrivals_since.reset();
+    }
     look_below(look, listing.folders);
   }
 
-  void tell_arrivals(const Look& look, const std::vector<std::string>& names) {
+  // False when there are older files, too: a folder that was moved into a new one has brought them.
+  bool tell_arrivals(const Look& look, const std::vector<std::string>& names) {
+    bool are_all_new = true;
     for (const std::string& name : names) {
       std::string path = inotify_.path_of(look.folder, name);
       const auto facts = file_facts(path);
-      if (facts && facts->changed >= *look.arrivals_since) tell_({Kind::kArrived, std::move(path)});
+      if (!facts) continue;
+      const bool is_new = facts->changed >= *look.arrivals_since;
+      if (is_new) tell_({Kind::kArrived, std::move(path)});
+      are_all_new = are_all_new && is_new;
     }
+    return are_all_new;
   }
 
   void look_below(const Look& look, const std::vector<std::string>& names) {

@@ -109,7 +109,8 @@ TEST_F(TreeWatchTest, FilesOfANewFolderArriveAndThoseOfAMovedOneDoNot) {
   fs::create_directory(disk_ / "in/claimed");
   move("claimed", "in/claimed");
   start();
-  EXPECT_THAT(heard(), ElementsAre("folder came project", "folder came claimed", "arrived new/deep/d"));
+  EXPECT_THAT(heard(), ElementsAre("folder came project", "folder came claimed", "folder came new/inner",
+                                   "arrived new/deep/d"));
 
   for (const char* file : {"in/project/src/e", "in/new/inner/f", "in/claimed/g"}) disk_.write(file, "");
   EXPECT_THAT(heard(), ElementsAre("created project/src/e", "created new/inner/f", "created claimed/g"));
