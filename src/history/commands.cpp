@@ -67,7 +67,7 @@ void add_undo_commands(CommandTable& table) {
                  kMovedOnTo, kNotMostRecent, kStaysInFolder, kTakenByOtherSort});
   table.phrases({std::begin(kHistoryFailures), std::end(kHistoryFailures)});
   table.phrases({kNotRecorded, kNoEntryToContinue, kEntryInUse, kMoveNotRecorded, kNameNotRecorded,
-                 kFolderToOtherDisk, kTargetDriveAway});
+                 kFolderToOtherDisk, kTargetDriveAway, kTargetGone});
   table
       .disk_task("execute_undo", {"db", "spaces", "tasks", "sessionId", "resolutions", "taskId?"},
                  [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::string session_id,

@@ -2680,6 +2680,7 @@ export const phrases = {
   "history.no_entry_to_continue": "History has no entry to go on with.",
   "history.not_recorded": "Could not record this in History, so nothing was moved: {cause}",
   "history.target_drive_away": "The drive of that folder is not connected",
+  "history.target_gone": "{folder} was moved, renamed or deleted, or its drive is not connected",
   "history.unreadable": "{details}: {cause}",
   "integration.about_clio": "Match documents to your firm's matters, review each one, and upload them to Clio.",
   "integration.about_drive": "Sort a folder in Google Drive where it is. You see the plan first, and can undo it.",

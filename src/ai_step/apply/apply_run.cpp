@@ -72,8 +72,14 @@ Sentence failure_of(const Error& error) {
 
 class Application {
  public:
-  Application(Database& db, CombinedPreview preview, const ApplyRequest& request, const Run& run)
-      : db_(db), preview_(std::move(preview)), request_(request), run_(run), result_{preview_.run_id} {}
+  Application(Database& db, const spaces::SpaceState& spaces, CombinedPreview preview,
+              const ApplyRequest& request, const Run& run)
+      : db_(db),
+        spaces_(spaces),
+        preview_(std::move(preview)),
+        request_(request),
+        run_(run),
+        result_{preview_.run_id} {}
 
   AiStepApplyResult apply(rules::AutomationGuards& guards, const std::string& history_prompt) {
     try {
@@ -118,6 +124,7 @@ class Application {
                      .session_id = std::nullopt,
                      .backup_mode = request_.backup_mode,
                      .is_unattended = request_.is_unattended};
+    if (request_.is_unattended) sort.lasting_folders = spaces_.folders();
     if (sort.plan.empty()) return;
     // Pages take progress without an id for that of their own sort.
     const SortApplyResult sorted =
@@ -212,6 +219,7 @@ class Application {
   }
 
   Database& db_;
+  const spaces::SpaceState& spaces_;
   CombinedPreview preview_;  // With the chosen rows only.
   const ApplyRequest& request_;
   const Run& run_;
@@ -264,7 +272,7 @@ AiStepApplyResult apply_ai_step_run(Database& db, const spaces::SpaceState& spac
   std::vector<std::string> paths;
   for (const PreviewRow& row : preview.rows) paths.push_back(row.source_path);
   const std::optional<spaces::Space> space = spaces.find(space_id);
-  Application application(db, std::move(preview), request, run);
+  Application application(db, spaces, std::move(preview), request, run);
   const AiStepApplyResult result =
       application.apply(guards, history_prompt(space ? space->name : "", space_id));
   const bool goes_on = space && space->auto_run_on_change && active_ai_step_config(db, space_id);

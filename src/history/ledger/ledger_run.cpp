@@ -16,6 +16,7 @@
 #include "db/ledger/file_operations.h"
 #include "files/move/move.h"
 #include "files/paths/drives.h"
+#include "files/paths/file_paths.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/identity.h"
@@ -144,7 +145,9 @@ LedgerRun::LedgerRun(Database& db, Kind kind, std::string id, std::string operat
     : db_(db), kind_(kind), id_(std::move(id)), operation_(std::move(operation)), started_(steady_now()) {}
 
 LedgerRun::LedgerRun(Database& db, const Entry& entry)
-    : LedgerRun(db, open_entry(db, entry), entry.id, entry.operation) {}
+    : LedgerRun(db, open_entry(db, entry), entry.id, entry.operation) {
+  lasting_folders_ = entry.lasting_folders;
+}
 
 LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
   if (!entry.continues) {
@@ -376,6 +379,8 @@ LedgerMoveResult LedgerRun::carry_out(Row& row, const Group& group, const Run& r
     for (int names = 1;; ++names) {
       const fs::path folder = row.target.parent_path();
       if (!ready_folders_.contains(folder)) {
+        if (const auto gone = missing_lasting_folder(folder))
+          return failed(failure(move, Step::kMove, Sentence(kTargetGone, {{"folder", *gone}})));
         if (const auto error = make_folder(folder)) return failed(failure(move, Step::kMakeFolder, error));
         ready_folders_.insert(folder);
       }
@@ -405,6 +410,13 @@ LedgerMoveResult LedgerRun::carry_out(Row& row, const Group& group, const Run& r
   waiting_rows_.erase(row.operation.id);
   moved_.push_back({move.from, row.target, row.is_folder});
   return {State::kMoved, row.target};
+}
+
+std::optional<std::string> LedgerRun::missing_lasting_folder(const fs::path& folder) const {
+  const auto missing = std::ranges::find_if(lasting_folders_, [&](const std::string& lasting) {
+    return relative_path_under(folder, lasting) && !file_facts_behind_links(lasting);
+  });
+  return missing == lasting_folders_.end() ? std::nullopt : std::optional(*missing);
 }
 
 uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {

@@ -47,6 +47,8 @@ inline constexpr Phrase kFolderToOtherDisk{"history.folder_to_other_disk",
                                            "Folders cannot be moved to another disk"};
 inline constexpr Phrase kTargetDriveAway{"history.target_drive_away",
                                          "The drive of that folder is not connected"};
+inline constexpr Phrase kTargetGone{"history.target_gone",
+                                    "{folder} was moved, renamed or deleted, or its drive is not connected"};
 
 inline constexpr std::string_view kRestoreSessionPrefix = "restore-all-";  // Of the id of each such entry.
 
@@ -86,6 +88,9 @@ class LedgerRun {
     std::optional<std::string> prompt;
     std::string operation = "move";  // The kind of its rows, see db/ledger/file_operations.h.
     bool continues = false;          // History has an entry of that id, and this run goes on with it.
+    // That this run never makes anew, nor anything within: one that is missing has only another name, or will
+    // be back. For runs that nobody has begun, the watched ones.
+    std::vector<std::string> lasting_folders = {};
   };
   // Throws Error when History can't be written: then nothing may move.
   LedgerRun(Database& db, const Entry& entry);
@@ -147,6 +152,7 @@ class LedgerRun {
   void refuse_drives_away(Group& group);
   void write_ahead(Group& group);
   LedgerMoveResult carry_out(Row& row, const Group& group, const Run& run);
+  std::optional<std::string> missing_lasting_folder(const std::filesystem::path& folder) const;  // Around it.
   [[nodiscard]] std::error_code make_folder(const std::filesystem::path& folder,
                                             std::optional<uint32_t> rights = {});
   void give_up_waiting_rows();
@@ -158,6 +164,7 @@ class LedgerRun {
   const Kind kind_;
   const std::string id_;
   const std::string operation_;
+  std::vector<std::string> lasting_folders_;
   const SteadyTime started_;
   bool open_ = true;
 

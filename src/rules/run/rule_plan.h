@@ -20,6 +20,7 @@ struct RuleInput {
   std::optional<std::string> root = {};
   bool root_is_guessed = false;  // From the files. Then it wanders with them from run to run.
   bool is_unattended = false;    // No person has begun the run.
+  std::vector<std::string> lasting_folders = {};  // See LedgerRun::Entry.
   // By the ids of their rules: the entries of History with which the run goes on.
   std::map<std::string, std::string> continued_entries = {};
 

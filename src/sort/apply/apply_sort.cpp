@@ -168,9 +168,11 @@ class SortRun {
 
   LedgerRun open_history() {
     try {
-      return LedgerRun(
-          db_,
-          {.id = session_, .folder = request_.folder, .prompt = request_.prompt, .continues = continues_});
+      return LedgerRun(db_, {.id = session_,
+                             .folder = request_.folder,
+                             .prompt = request_.prompt,
+                             .continues = continues_,
+                             .lasting_folders = request_.lasting_folders});
     } catch (const Error& error) {
       throw apply_error(ApplyInternalError{{kNotRecorded, {{"cause", error.sentence()}}}});
     }

@@ -20,7 +20,8 @@ struct SortRequest {
   std::optional<std::string> prompt;
   std::optional<std::string> session_id;  // An entry of History with which this run goes on.
   BackupMode backup_mode = BackupMode::kAuto;
-  bool is_unattended = false;  // No person has approved this plan.
+  bool is_unattended = false;                     // No person has approved this plan.
+  std::vector<std::string> lasting_folders = {};  // See LedgerRun::Entry.
 };
 
 // Throws Error, most often an ApplyError, when nothing was moved.

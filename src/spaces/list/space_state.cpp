@@ -58,6 +58,12 @@ std::vector<Space> SpaceState::all() const {
   return spaces;
 }
 
+std::vector<std::string> SpaceState::folders() const {
+  std::vector<std::string> folders;
+  for (Space& space : all()) folders.push_back(std::move(space.folder_path));
+  return folders;
+}
+
 std::optional<Space> SpaceState::find(const std::string& id) const {
   const std::lock_guard lock(reading_);
   const auto found = data_.spaces.find(id);

@@ -36,6 +36,7 @@ class SpaceState {
   bool read_if_unread();
 
   std::vector<Space> all() const;  // Oldest first.
+  std::vector<std::string> folders() const;
   std::optional<Space> find(const std::string& id) const;
   Space get(const std::string& id) const;  // Throws kSpaceGone.
 

@@ -146,6 +146,7 @@ std::optional<rules::RulesRunResult> OnChangeAutomations::run_guarded(
                                    {.paths = {file.path},
                                     .root = file.space.folder_path,
                                     .is_unattended = true,
+                                    .lasting_folders = spaces_.folders(),
                                     .continued_entries = bursts_.open(file.space).entries},
                                    run);
 }
