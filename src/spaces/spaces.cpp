@@ -153,7 +153,7 @@ void Spaces::delete_space(const std::string& id) {
   watcher_->watches.stop_space_watcher(id);
   remember_waiting_files();
   forget_files_of_space(db_, id);
-  if (space) forget_begun_reading(db_, space->folder_path);
+  if (space) forget_wanted_reading(db_, space->folder_path);
 }
 
 void Spaces::begin_change() {

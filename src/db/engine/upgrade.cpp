@@ -3,6 +3,7 @@
 #include <sqlite3.h>
 
 #include <chrono>
+#include <functional>
 #include <thread>
 
 #include "base/clock.h"
@@ -100,35 +101,37 @@ DELETE FROM relationships WHERE rowid IN (
   WHERE place > 1)
 )sql";
 
-// Text recognition once noted "nothing found" for files that it cannot read, and "nobody named" for some that
-// were not read at all. Forgetting those notes lets the files be read again. The row in `metadata` is part of
-// the same transaction: a clean-up that failed runs again, one that succeeded never does.
-void run_once_cache_cleanup(const Connection& db, const OpenRepairs& repairs) {
-  if (!repairs.is_ocr_candidate) return;
-  int64_t blanks = 0;
-  int64_t attempts = 0;
+// The row in `metadata` is part of the same transaction: a change that failed runs again, one that succeeded
+// never does.
+void once(const Connection& db, std::string_view mark, const std::function<void()>& change) {
   try {
     db.transaction([&] {
-      if (!db.run("INSERT OR IGNORE INTO metadata (key, value) VALUES ('rearm_ungated_ocr_v1', "
-                  "datetime('now'))")) {
-        return;
-      }
-      for (const std::string& path :
-           db.all("SELECT path FROM ocr_cache WHERE text = ''", [](const Row& row) { return row.text(0); })) {
-        if (repairs.is_ocr_candidate(path)) continue;
-        blanks += db.run("DELETE FROM ocr_cache WHERE path = ? AND text = ''", path);
-      }
-      attempts = db.run("DELETE FROM ingest_attempts WHERE path LIKE '%.htm' OR path LIKE '%.conf'");
+      if (db.run("INSERT OR IGNORE INTO metadata (key, value) VALUES (?, datetime('now'))", mark)) change();
     });
   } catch (const std::exception& error) {
-    log_warn("Re-arm of files poisoned by ungated OCR failed and was rolled back: {}", error.what());
-    return;
+    log_warn("{} failed, was rolled back, and is tried again at the next start: {}", mark, error.what());
   }
-  if (blanks + attempts == 0) return;
-  log_info(
-      "Re-armed files poisoned by ungated OCR: {} bogus blank ocr_cache rows and {} .htm/.conf attempt "
-      "records removed",
-      blanks, attempts);
+}
+
+// Text recognition once noted "nothing found" for files that it cannot read, and "nobody named" for some that
+// were not read at all. Forgetting those notes lets the files be read again.
+void forget_ungated_ocr(const Connection& db, const OpenRepairs& repairs) {
+  if (!repairs.is_ocr_candidate) return;
+  once(db, "rearm_ungated_ocr_v1", [&] {
+    for (const std::string& path :
+         db.all("SELECT path FROM ocr_cache WHERE text = ''", [](const Row& row) { return row.text(0); })) {
+      if (!repairs.is_ocr_candidate(path)) db.run("DELETE FROM ocr_cache WHERE path = ? AND text = ''", path);
+    }
+    db.run("DELETE FROM ingest_attempts WHERE path LIKE '%.htm' OR path LIKE '%.conf'");
+  });
+}
+
+// Files that went away with their folder were forgotten, but for the note that they had been read. So nobody
+// read them when they were back.
+void forget_notes_of_forgotten_files(const Connection& db) {
+  once(db, "rearm_forgotten_files_v1", [&] {
+    db.run("DELETE FROM ingest_attempts WHERE NOT EXISTS (SELECT 1 FROM file_index WHERE file_path = path)");
+  });
 }
 
 // Files are followed through the ledger in the order of its times, and the last run is the one with the
@@ -194,7 +197,8 @@ void upgrade(const Connection& db, const OpenRepairs& repairs) {
     forbid_repeated_entities(db);
     create_the_rest(db);
   });
-  run_once_cache_cleanup(db, repairs);
+  forget_ungated_ocr(db, repairs);
+  forget_notes_of_forgotten_files(db);
   continue_ledger_times(db);
   db.try_run("DROP INDEX IF EXISTS idx_file_index_size");    // idx_file_index_content tells more.
   db.try_run("DROP INDEX IF EXISTS idx_entities_src_path");  // The same as another. It does no harm, either.

@@ -19,8 +19,7 @@ std::string_view without_last_separators(std::string_view folder) {
 void forget_stale_file(const Connection& db, std::string_view old_path, std::string_view new_path,
                        std::string_view now) {
   if (old_path == new_path || !file_metadata_row(db, new_path) || !file_metadata_row(db, old_path)) return;
-  forget_file_in_graph(db, new_path, now);
-  remove_indexed_file(db, new_path);
+  forget_file_in_index(db, new_path, now);
 }
 
 }  // namespace
@@ -77,6 +76,12 @@ int64_t rekey_folder_in_index(const Connection& db, std::string_view old_folder,
     rename_indexed_path(db, path, new_path);
   }
   return std::ssize(paths);
+}
+
+void forget_file_in_index(const Connection& db, std::string_view path, std::string_view now) {
+  forget_file_in_graph(db, path, now);
+  remove_indexed_file(db, path);
+  forget_reading_records(db, path);
 }
 
 void forget_file_in_graph(const Connection& db, std::string_view path, std::string_view now) {

@@ -29,8 +29,12 @@ std::vector<std::string> known_paths_below(const Connection& db, const std::stri
 int64_t rekey_folder_in_index(const Connection& db, std::string_view old_folder, std::string_view new_folder,
                               std::string_view now);
 
-// An entity that no file mentions any more goes with it, unless the person has edited it or excluded it from
-// AI.
+// All that is known of a file: its names, words and facts, whom it mentions, and that it was ever read.
+// Whoever forgets a file calls this: what stays behind would keep it from being read when it is back.
+void forget_file_in_index(const Connection& db, std::string_view path, std::string_view now);
+
+// Only whom it mentions, for a file that says something else by now. An entity that no file mentions any more
+// goes with it, unless the person has edited it or excluded it from AI.
 void forget_file_in_graph(const Connection& db, std::string_view path, std::string_view now);
 
 }  // namespace quorva

@@ -34,6 +34,14 @@ int64_t rekey_reading_records(const Connection& db, std::string_view old_path, s
   return moved;
 }
 
+void forget_reading_records(const Connection& db, std::string_view path) {
+  const std::string key = kg_path::key(path);
+  db.try_run("DELETE FROM ocr_cache WHERE path = ?", path);
+  db.try_run("DELETE FROM ingest_attempts WHERE path = ?", key);
+  db.try_run("DELETE FROM ingest_failures WHERE path = ?", key);
+  clear_pdf_crash_record(db, key);
+}
+
 void clear_ingest_failures(const Connection& db, std::string_view path) {
   db.try_run("DELETE FROM ingest_failures WHERE path = ?1", kg_path::key(path));
 }

@@ -13,6 +13,8 @@ namespace quorva {
 // did; one that cannot follow only means that the file is read again.
 int64_t rekey_reading_records(const Connection& db, std::string_view old_path, std::string_view new_path);
 
+void forget_reading_records(const Connection& db, std::string_view path);
+
 // The file was read after all, so its earlier failures no longer count.
 void clear_ingest_failures(const Connection& db, std::string_view path);
 

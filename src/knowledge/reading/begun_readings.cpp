@@ -3,20 +3,40 @@
 namespace quorva {
 namespace {
 
-constexpr std::string_view kMark = "reading_begun:";  // In `metadata`.
+// In `metadata`, each with a folder behind it.
+constexpr std::string_view kBegun = "reading_begun:";
+constexpr std::string_view kWanted = "reading_wanted:";
 
-std::string mark_of(const std::string& folder) {
-  return std::string(kMark) + folder;
+std::string mark_of(std::string_view kind, const std::string& folder) {
+  return std::string(kind) + folder;
+}
+
+void set_mark(const Connection& db, std::string_view kind, const std::string& folder) {
+  db.try_run("INSERT OR IGNORE INTO metadata (key, value) VALUES (?, '1')", mark_of(kind, folder + "/"));
+}
+
+void remove_mark(const Connection& db, std::string_view kind, const std::string& folder) {
+  db.try_run("DELETE FROM metadata WHERE key = ?", mark_of(kind, folder + "/"));
 }
 
 }  // namespace
 
 void remember_begun_reading(const Connection& db, const std::string& folder) {
-  db.try_run("INSERT OR REPLACE INTO metadata (key, value) VALUES (?, '1')", mark_of(folder + "/"));
+  set_mark(db, kBegun, folder);
+  remember_wanted_reading(db, folder);
+}
+
+void remember_wanted_reading(const Connection& db, const std::string& folder) {
+  set_mark(db, kWanted, folder);
 }
 
 void forget_begun_reading(const Connection& db, const std::string& folder) {
-  db.try_run("DELETE FROM metadata WHERE key = ?", mark_of(folder + "/"));
+  remove_mark(db, kBegun, folder);
+}
+
+void forget_wanted_reading(const Connection& db, const std::string& folder) {
+  remove_mark(db, kBegun, folder);
+  remove_mark(db, kWanted, folder);
 }
 
 std::vector<std::string> begun_readings(const Connection& db) {
@@ -25,20 +45,23 @@ std::vector<std::string> begun_readings(const Connection& db) {
         "SELECT key FROM metadata WHERE key > ? AND key < ?",
         [](const Row& row) {
           const std::string key = row.text(0);
-          return key.substr(kMark.size(), key.size() - kMark.size() - 1);  // Without the "/" at its end.
+          return key.substr(kBegun.size(), key.size() - kBegun.size() - 1);  // Without the "/" at its end.
         },
-        mark_of("/"), mark_of("0"));
+        mark_of(kBegun, "/"), mark_of(kBegun, "0"));
   } catch (const DatabaseError&) {
     return {};
   }
 }
 
-bool was_reading_begun(const Connection& db, const std::string& folder) {
+bool is_reading_wanted(const Connection& db, const std::string& folder) {
+  const auto has_mark = [&](std::string_view kind) {
+    return db.exists("SELECT 1 FROM metadata WHERE key >= ? AND key < ?", mark_of(kind, folder + "/"),
+                     mark_of(kind, folder + "0"));
+  };
   try {
-    return db.exists("SELECT 1 FROM file_index WHERE file_path >= ? AND file_path < ?", folder + "/",
-                     folder + "0") ||
-           db.exists("SELECT 1 FROM metadata WHERE key >= ? AND key < ?", mark_of(folder + "/"),
-                     mark_of(folder + "0"));
+    return has_mark(kWanted) || has_mark(kBegun) ||
+           db.exists("SELECT 1 FROM file_index WHERE file_path >= ? AND file_path < ?", folder + "/",
+                     folder + "0");
   } catch (const DatabaseError&) {
     return false;
   }

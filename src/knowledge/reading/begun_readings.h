@@ -1,5 +1,6 @@
-// The lasting mark of folders that are being read. When the program ends meanwhile, only this tells that the
-// person wants the folder read to its end. Any thread may call, and none of these fails.
+// The lasting marks of folders that the person wants read, and of those whose reading goes on: when the
+// program ends meanwhile, only these tell that they shall be read to their end. Any thread may call, and none
+// of these fails.
 #pragma once
 
 #include <string>
@@ -11,11 +12,13 @@ namespace quorva {
 
 void remember_begun_reading(const Connection& db, const std::string& folder);
 void forget_begun_reading(const Connection& db, const std::string& folder);
-
 // At the start of the program: those whose reading its end has cut off.
 std::vector<std::string> begun_readings(const Connection& db);
 
-// Whether files below the folder were ever read, or were to be read when the program ended.
-bool was_reading_begun(const Connection& db, const std::string& folder);
+// Whether files below the folder were ever read, or were to be. All of them may have gone and be forgotten
+// since, so whoever sees that it holds for a watched folder notes it down.
+bool is_reading_wanted(const Connection& db, const std::string& folder);
+void remember_wanted_reading(const Connection& db, const std::string& folder);
+void forget_wanted_reading(const Connection& db, const std::string& folder);
 
 }  // namespace quorva

@@ -294,11 +294,7 @@ std::vector<std::string> forget_gone_files(Database& database, const std::string
     std::erase_if(known, [&](const std::string& path) { return !still_gone.contains(path); });
     if (are_files_moving()) return;  // The index follows those at the end.
     gone = std::move(known);
-    change_index<std::string>(database, gone, run,
-                              [](const Connection& db, const std::string& path, const std::string& now) {
-                                forget_file_in_graph(db, path, now);
-                                remove_indexed_file(db, path);
-                              });
+    change_index<std::string>(database, gone, run, forget_file_in_index);
     if (!gone.empty()) log_info("[moved-files] forgot {} files that are gone", gone.size());
   });
 }

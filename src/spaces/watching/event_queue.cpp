@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/paths.h"
 
 namespace quorva::spaces {
 namespace {
@@ -54,6 +55,11 @@ void EventQueue::add(const std::string& space_id, const TreeEvent& event) {
   const auto lane = lanes_.find(space_id);
   if (lane == lanes_.end() || lane->second.run.stopped()) return;
   Debouncer& waiting = lane->second.waiting;
+  // Whoever is at work on a file under its old path may find it gone. It comes again.
+  const bool is_at_work = being_handled_ && being_handled_->space_id == space_id && being_handled_->arrival;
+  if (is_at_work && event.kind == TreeEvent::Kind::kFolderMoved &&
+      is_within(*being_handled_->arrival, event.from))
+    waiting.put_off(*being_handled_->arrival, now());
   // What waits already must go on hearing of its file, or it would be taken while it is written.
   const bool is_about_waiting =
       waiting.holds(event.path) || waiting.holds(event.from) || event.kind == TreeEvent::Kind::kFolderMoved;

@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "db/index/file_graph.h"
 #include "db/index/file_index.h"
+#include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/reading_memory.h"
 #include "spaces/on_change/automations.h"
 
@@ -25,9 +26,13 @@ void change_index(Database& database,
   }
 }
 
-void forget(const Connection& db, const std::string& path, const std::string& now) {
-  forget_file_in_graph(db, path, now);
-  remove_indexed_file(db, path);
+std::vector<std::string> known_files_below(const Connection& db, const std::string& folder) {
+  try {
+    return known_paths_below(db, folder);
+  } catch (const DatabaseError& error) {
+    log_warn("Watcher: the index keeps the old places of some files: {}", error.what());
+    return {};
+  }
 }
 
 // Whether what the index knows under this path is about the file that lies there now.
@@ -50,7 +55,8 @@ bool is_name_known(const Connection& db, const std::string& path) {
 
 void forget_file(Database& database, const std::string& path) {
   if (is_in_its_place(database, path)) return;
-  change_index(database, [&](const Connection& db, const std::string& now) { forget(db, path, now); });
+  change_index(database,
+               [&](const Connection& db, const std::string& now) { forget_file_in_index(db, path, now); });
 }
 
 void follow_rename(Database& database, const std::string& from, const std::string& to) {
@@ -61,17 +67,32 @@ void follow_rename(Database& database, const std::string& from, const std::strin
   const bool is_exchange = is_left_behind && next && is_indexed_as(database, to, *next);
   change_index(database, [&](const Connection& db, const std::string& now) {
     if (is_exchange) return exchange_files_in_index(db, from, to, now);
-    forget(db, to, now);  // The file that it has replaced.
+    forget_file_in_index(db, to, now);  // The file that it has replaced.
     if (is_left_behind) rekey_file_in_graph(db, from, to, now);
     if (is_left_behind || !is_indexed) rename_indexed_path(db, from, to);  // Of some only the name is known.
   });
 }
 
 void follow_folder_rename(Database& database, const std::string& from, const std::string& to) {
+  const auto next = file_facts(from);
+  if (!next) {
+    return change_index(database, [&](const Connection& db, const std::string& now) {
+      rekey_folder_in_index(db, from, to, now);
+    });
+  }
   // The program has moved another folder into its place, and the rows there are that one's.
-  if (const auto next = file_facts(from); next && is_own_placing(from, *next)) return;
+  if (is_own_placing(from, *next)) return;
+  // So may some be of one that the person has put there.
+  std::vector<MovedFile> files;
+  for (std::string& path : known_files_below(database, from)) {
+    std::string new_path = to + path.substr(from.size());
+    if (file_facts(new_path)) files.push_back({std::move(path), std::move(new_path)});
+  }
   change_index(database, [&](const Connection& db, const std::string& now) {
-    rekey_folder_in_index(db, from, to, now);
+    for (const MovedFile& file : files) {
+      rekey_file_in_graph(db, file.from, file.to, now);
+      rename_indexed_path(db, file.from, file.to);
+    }
   });
 }
 
@@ -80,7 +101,7 @@ void forget_files_of_space(Database& database, const std::string& space_id) {
   for (size_t begin = 0; begin < files.size(); begin += kForgottenAtOnce) {
     change_index(database, [&](const Connection& db, const std::string& now) {
       for (size_t i = begin; i < std::min(begin + kForgottenAtOnce, files.size()); ++i)
-        forget(db, files[i].path, now);
+        forget_file_in_index(db, files[i].path, now);
     });
   }
 }

@@ -37,19 +37,24 @@ bool lacked_room(const IngestFileOutcome& outcome) {
 void MissedChanges::look_for(const std::string& space_id, const std::string& folder,
                              std::optional<WallTime> watched_since) {
   const std::lock_guard lock(mutex_);
-  Folder& known = folders_[space_id];
-  known.path = folder;
-  if (watched_since) known.watched_since = watched_since;
-  nap_.stop("asked");
+  if (watched_since) watched_since_[space_id] = *watched_since;
+  Folder& known = ask_for(space_id, folder);
+  known.is_newly_watched = known.is_newly_watched || watched_since;
 }
 
 void MissedChanges::look_into(const std::string& space_id, const std::string& folder,
                               const std::string& moved_in) {
   const std::lock_guard lock(mutex_);
+  ask_for(space_id, folder).moved_in.push_back(moved_in + '/');
+}
+
+MissedChanges::Folder& MissedChanges::ask_for(const std::string& space_id, const std::string& folder) {
   Folder& known = folders_[space_id];
   known.path = folder;
-  known.moved_in.push_back(moved_in + '/');
+  if (const auto since = watched_since_.find(space_id); since != watched_since_.end())
+    known.watched_since = since->second;
   nap_.stop("asked");
+  return known;
 }
 
 void MissedChanges::keep_looking(const Run& run) {
@@ -75,24 +80,26 @@ MissedChanges::Folders MissedChanges::wait_for_folders(const Run& run) {
 // Nothing is forgotten before it was looked for in all of them.
 void MissedChanges::look_over(const Folders& folders, const Run& run) {
   for (const auto& [id, folder] : folders) {
-    const bool was_read = was_reading_begun(db_, folder.path);
+    const bool is_wanted = is_reading_wanted(db_, folder.path);
+    if (is_wanted) remember_wanted_reading(db_, folder.path);
     for (const MovedFile& file : follow_moved_files(db_, folder.path, id, run))
       events_.send(kFileRenamed, {file.from, file.to, id});
-    learn_files_of(id, folder, was_read, run);
+    learn_files_of(id, folder, is_wanted, run);
   }
   for (const auto& [id, folder] : folders) {
-    for (const std::string& path : forget_gone_files(db_, folder.path, run))
-      events_.send(kFileRemoved, {path, id});
+    const std::vector<std::string> gone = forget_gone_files(db_, folder.path, run);
+    for (const std::string& path : gone) events_.send(kFileRemoved, {path, id});
+    if (!gone.empty()) look_for(id, folder.path);  // They may have moved since they were looked for.
   }
   for (const auto& [id, folder] : folders) {
     const auto space = spaces_.find(id);
-    if (!folder.watched_since || !space || !space->kg_ingest) continue;
+    if (!folder.is_newly_watched || !space || !space->kg_ingest) continue;
     read_edited_files(ingestion_, folder.path, *folder.watched_since, {OcrLabel::kWatcher, device_id_, {}},
                       run);
   }
 }
 
-void MissedChanges::learn_files_of(const std::string& space_id, const Folder& folder, bool was_read,
+void MissedChanges::learn_files_of(const std::string& space_id, const Folder& folder, bool is_wanted,
                                    const Run& run) {
   if (!may_read_files_of(space_id)) return;
   std::vector<std::string> files = learn_names_below(db_, folder.path, run);
@@ -100,7 +107,7 @@ void MissedChanges::learn_files_of(const std::string& space_id, const Folder& fo
   // person asks for it.
   const auto came_before_watch = [&](const std::string& path) {
     const auto facts = file_facts(path);
-    return was_read && folder.watched_since && facts && facts->changed < *folder.watched_since;
+    return is_wanted && folder.watched_since && facts && facts->changed < *folder.watched_since;
   };
   std::erase_if(files, [&](const std::string& path) {
     const bool was_moved_in = std::ranges::any_of(

@@ -41,16 +41,18 @@ class MissedChanges {
   struct Folder {
     std::string path;
     std::optional<WallTime> watched_since;
+    bool is_newly_watched = false;
     std::vector<std::string> moved_in;  // Folders below it.
   };
   struct UnreadFile {
     std::string space_id;
     std::string path;
   };
-  using Folders = std::map<std::string, Folder>;  // By the ids of their Spaces.
+  using Folders = std::map<std::string, Folder>;                            // By the ids of their Spaces.
+  Folder& ask_for(const std::string& space_id, const std::string& folder);  // The mutex is held.
   Folders wait_for_folders(const Run& run);
   void look_over(const Folders& folders, const Run& run);
-  void learn_files_of(const std::string& space_id, const Folder& folder, bool was_read, const Run& run);
+  void learn_files_of(const std::string& space_id, const Folder& folder, bool is_wanted, const Run& run);
   void read_words(const Run& run);
   void finish_readings(const Run& run);
   bool may_finish_reading(const std::string& folder) const;
@@ -63,7 +65,8 @@ class MissedChanges {
   Events& events_;
   std::mutex mutex_;
   Folders folders_;
-  Run nap_;  // Of keep_looking(). Stopping it wakes that.
+  std::map<std::string, WallTime> watched_since_;  // By the ids of their Spaces.
+  Run nap_;                                        // Of keep_looking(). Stopping it wakes that.
   // These are for keep_looking() alone, which reads while nothing else is asked.
   std::deque<UnreadFile> unread_;
   std::vector<std::string> cut_off_;  // Folders whose reading the last end of the program has cut off.

@@ -209,6 +209,16 @@ TEST_F(Upgrade, FilesThatWereWronglyGivenUpAreReadAgainOnce) {
   EXPECT_EQ(texts(open(repairs), rest).size(), 6u);
 }
 
+TEST_F(Upgrade, FilesThatWereForgottenWithTheirFolderAreReadAgain) {
+  leave_old_file(R"sql(
+    DELETE FROM metadata WHERE key = 'rearm_forgotten_files_v1';
+    INSERT INTO file_index (file_path, space_id, last_indexed_at, mtime_epoch) VALUES ('/known.md', '', '', 0);
+    INSERT INTO ingest_attempts (path, mtime, ocr_available, created_at) VALUES
+      ('/known.md', 1, 1, ''), ('/forgotten.md', 1, 1, '');
+  )sql");
+  EXPECT_THAT(texts(open(), "SELECT path FROM ingest_attempts"), ElementsAre("/known.md"));
+}
+
 TEST_F(Upgrade, IndexedFilesWithoutASearchRowAreFoundAfterTheBackfill) {
   auto database = open();
   Connection(database).run(

@@ -129,5 +129,29 @@ TEST_F(FileGraph, ForgetsAFileAndWhomOnlyItMentions) {
               ElementsAre("A 2026-03-01T09:30:00+00:00"));
 }
 
+// What stayed would keep the file from being read when it is back.
+TEST_F(FileGraph, OfAForgottenFileNothingStays) {
+  for (const char* entity : {"A", "B"}) add_entity(entity, "/t/gone");
+  for (const char* path : {"/t/gone", "/t/stays"}) {
+    upsert_indexed_file(db, path, "", 1, 1, 1);
+    mention("A", path);
+    relate(path, path);
+    db.run("INSERT INTO ocr_cache VALUES (?1, 1, 1, 'text', '', '')", path);
+    db.run("INSERT INTO ingest_attempts VALUES (?1, 1, 1, '', 4, '')", path);
+    db.run("INSERT INTO ingest_failures VALUES (?1, 1, 1, 'timeout', 1, '', '', '')", path);
+    db.run("INSERT INTO pdf_crashes VALUES (?1, 1, 1, 1, 1, '')", path);
+  }
+  forget_file_in_index(db, "/t/gone", kNow);
+  for (const std::string& table :
+       texts("SELECT name FROM sqlite_master WHERE type = 'table' AND sql LIKE '%path%'")) {
+    for (const std::string& column :
+         texts("SELECT name FROM pragma_table_info('" + table + "') WHERE name IN ('path', 'file_path')")) {
+      EXPECT_FALSE(db.exists("SELECT 1 FROM " + table + " WHERE " + column + " = '/t/gone'")) << table;
+    }
+  }
+  EXPECT_THAT(mentions(), ElementsAre("A in /t/stays"));
+  EXPECT_THAT(relationships(), ElementsAre("/t/stays in /t/stays"));
+}
+
 }  // namespace
 }  // namespace quorva

@@ -1,0 +1,284 @@
+// Watched folders that are renamed, deleted, restored, unplugged and filed into by rules, while the program
+// runs and while it doesn't. Once they are back, each file that is there is found by its words. SEED=7 RUNS=1
+// repeats one story.
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <gmock/gmock.h>
+
+#include <random>
+#include <thread>
+
+#include "base/patterns.h"
+#include "db/settings.h"
+#include "knowledge/reading/ingest_directory.h"
+#include "rules/run/automation_guard.h"
+#include "rules/run/stored_rules.h"
+#include "spaces/spaces.h"
+#include "tests/rules/written.h"
+#include "tests/sandbox.h"
+
+namespace quorva::spaces {
+namespace {
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+
+int number_from(const char* variable, int usual) {
+  const char* text = getenv(variable);
+  return text ? atoi(text) : usual;
+}
+
+class FoldersThatReturn : public testing::Test, Events {
+ protected:
+  struct Program {  // From its start to its end.
+    explicit Program(FoldersThatReturn& test)
+        : spaces(test.disk_ / "data",
+                 {*test.db_, test.ingestion_, test.guards_, test, [](auto&, auto&) {}, "device", life}) {
+      spaces.start_watching([this](auto, auto body) { threads.emplace_back(body, life); });
+    }
+    ~Program() {
+      spaces.stop_watching();
+      life.stop("end");
+      threads.clear();
+    }
+    quorva::Run life;
+    Spaces spaces;
+    std::vector<std::jthread> threads;
+  };
+
+  FoldersThatReturn() {
+    setenv("HOME", disk_.path().c_str(), 1);  // For the backups of rule runs.
+    for (const char* key : {"tos_accepted", "content_analysis_enabled"}) write_setting(*db_, key, "true");
+    for (const fs::path& folder : {documents_, downloads_, trash_}) fs::create_directories(folder);
+    for (const char* name : {"Letters/a", "Letters/Old/b", "Taxes/c"}) write(documents_ / name);
+    program_ends_or_starts();
+    const auto rule = rules::create_rule(
+        *db_, rules::rule_of({{"ext", "is", "txt"}}, {rules::move_to(documents_ / "Bills")}));
+    for (const fs::path& folder : {documents_, downloads_}) {
+      Space space;
+      space.folder_path = folder;
+      space = program_->spaces.create_space(space);
+      space.kg_ingest = space.auto_run_on_change = true;
+      if (folder == downloads_) space.rule_ids = {*rule.rule.id};
+      program_->spaces.update_space(space);
+    }
+    for (const fs::path& folder : {documents_, downloads_})
+      ingest_directory(ingestion_, {.directory = folder, .device_id = "device"}, quorva::Run());
+  }
+
+  size_t any(size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(random_); }
+  std::string shown(const fs::path& path) { return path.lexically_relative(disk_.path()); }
+  void told(const std::string& step) { story_ += step + "\n"; }
+
+  // Each has a word that no other has.
+  fs::path write(fs::path file) {
+    const std::string word = fmt::format("word{:04}", ++words_);
+    file += fmt::format(" {}.txt", words_);
+    disk_.write(shown(file), "a letter about " + word + " from Ann Lee of Kestrel Mining Ltd");
+    told("written: " + shown(file));
+    return file;
+  }
+  void move(const fs::path& from, const fs::path& to) {
+    told("by hand: " + shown(from) + " -> " + shown(to));
+    fs::rename(from, to);
+  }
+
+  std::vector<fs::path> folders_in(const fs::path& folder) {
+    std::vector<fs::path> folders;
+    for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+      if (entry.is_directory()) folders.push_back(entry.path());
+    }
+    std::ranges::sort(folders);
+    return folders;
+  }
+
+  // --- What may happen ---
+
+  void something_arrives() {
+    if (any(2) || is_away()) {
+      write(downloads_ / "bill");
+    } else {
+      const std::vector<fs::path> folders = folders_in(documents_);
+      write((folders.empty() || !any(3) ? documents_ : folders[any(folders.size())]) / "letter");
+    }
+  }
+
+  void documents_go() {
+    if (is_away()) return;
+    is_unplugged_ = any(3) == 0;
+    if (is_unplugged_)
+      write_setting(*db_, "mount_points_seen", fmt::format(R"(["{}"])", documents_.native()));
+    move(documents_, away_);
+    if (is_unplugged_) fs::create_directory(documents_);  // The empty mount point.
+  }
+
+  void documents_return() {
+    if (!is_away()) return;
+    if (fs::exists(documents_)) fs::remove(documents_);  // Fails when anything was put into it.
+    move(away_, documents_);
+    write_setting(*db_, "mount_points_seen", "[]");
+  }
+
+  void folder_is_renamed() {
+    const auto folders = is_away() ? std::vector<fs::path>() : folders_in(documents_);
+    if (folders.empty()) return;
+    const fs::path& folder = folders[any(folders.size())];
+    move(folder, folder.parent_path() / fmt::format("Folder {}", ++names_));
+  }
+
+  void folder_is_deleted() {
+    const auto folders = is_away() ? std::vector<fs::path>() : folders_in(documents_);
+    if (folders.empty()) return;
+    const fs::path& folder = folders[any(folders.size())];
+    const fs::path place = trash_ / fmt::format("{}", ++names_);
+    move(folder, place);
+    deleted_.emplace_back(folder, place);
+  }
+
+  void folder_is_restored() {
+    if (deleted_.empty() || is_away()) return;
+    const auto each = deleted_.begin() + static_cast<ptrdiff_t>(any(deleted_.size()));
+    const auto [folder, place] = *each;
+    deleted_.erase(each);
+    fs::create_directories(folder.parent_path());
+    move(place, fs::exists(folder) ? folder.parent_path() / fmt::format("Folder {}", ++names_) : folder);
+  }
+
+  void program_ends_or_starts() {
+    told(program_ ? "the program ends" : "the program starts");
+    clock_.advance(1min);  // It had stood still, and now what is there is older than the next watch.
+    program_ ? program_.reset() : void(program_.emplace(*this));
+  }
+
+  void time_passes(int seconds) {
+    told(fmt::format("{} s pass", seconds));
+    for (int i = 0; i < seconds * 10; ++i) turn_clock();
+  }
+
+  // --- What must hold ---
+
+  void expect_no_new_documents() {
+    if (!is_away()) return;
+    EXPECT_EQ(fs::exists(documents_), is_unplugged_) << "the program has made them anew";
+    EXPECT_TRUE(!fs::exists(documents_) || fs::is_empty(documents_)) << "a file lies below a drive";
+  }
+
+  std::vector<std::string> not_found() {
+    std::vector<std::string> lost;
+    for (const fs::path& folder : {documents_, downloads_}) {
+      for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+        if (!entry.is_regular_file()) continue;
+        const std::string text = disk_.read(shown(entry.path()));
+        const bool is_found = Connection(db_).exists(
+            "SELECT 1 FROM file_search WHERE path = ? AND id IN"
+            " (SELECT rowid / 256 FROM file_texts_fts WHERE file_texts_fts MATCH ?)",
+            entry.path().native(), text.substr(text.find("word"), 8));
+        if (!is_found) lost.push_back(shown(entry.path()));
+      }
+    }
+    return lost;
+  }
+
+  void play(uint32_t seed) {
+    random_.seed(seed);
+    for (size_t step = 0; step < 5 + any(10) && !HasFailure(); ++step) {
+      switch (any(10)) {
+        case 0:
+        case 1:
+          something_arrives();
+          break;
+        case 2:
+          documents_go();
+          break;
+        case 3:
+          documents_return();
+          break;
+        case 4:
+          folder_is_renamed();
+          break;
+        case 5:
+          folder_is_deleted();
+          break;
+        case 6:
+          folder_is_restored();
+          break;
+        case 7:
+          program_ends_or_starts();
+          break;
+        default:
+          time_passes(static_cast<int>(any(60)));
+      }
+      expect_no_new_documents();
+    }
+    if (!HasFailure()) expect_all_found();
+  }
+
+  // Once all are back.
+  void expect_all_found() {
+    documents_return();
+    while (!deleted_.empty()) folder_is_restored();
+    if (!program_) program_ends_or_starts();
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(number_from("LIMIT", 30));
+    std::vector<std::string> lost;
+    for (int calm = 0; calm < 5 && std::chrono::steady_clock::now() < end;
+         ++calm) {  // A rule may still file some.
+      for (int i = 0; i < 30; ++i) turn_clock();
+      lost = not_found();
+      if (!lost.empty()) calm = 0;
+    }
+    EXPECT_THAT(lost, testing::IsEmpty());
+  }
+
+  bool is_away() const { return fs::exists(away_); }
+  void turn_clock() {
+    clock_.advance(100ms);
+    std::this_thread::sleep_for(1ms);
+  }
+  void send_text(std::string_view, std::string) override {}
+
+  FixedClock clock_{wall_now()};
+  Sandbox disk_;
+  const fs::path documents_ = disk_ / "Documents", downloads_ = disk_ / "Downloads", trash_ = disk_ / "Trash",
+                 away_ = disk_ / "Documents elsewhere";
+  std::shared_ptr<Database> db_ = Database::open(disk_ / "quorva.db", std::nullopt);
+  OcrService ocr_{*db_};
+  Ingestion ingestion_{
+      *db_, ocr_, [](const LLMRequest& request, const quorva::Run&) {
+        static const FixedPattern kFile(R"(===== FILE \d+ OF \d+: (.+?) =====)");
+        std::vector<std::string> cards;
+        for (const PatternMatch& match : kFile->find_all(request.user_prompt))
+          cards.push_back(fmt::format(R"({{"file": "{}", "entities": []}})", match.groups[1]));
+        return fmt::format(R"({{"files": [{}]}})", fmt::join(cards, ","));
+      }};
+  rules::AutomationGuards guards_;
+  std::optional<Program> program_;
+
+  std::mt19937 random_;
+  std::string story_;
+  int words_ = 0;
+  int names_ = 0;
+  bool is_unplugged_ = false;
+  std::vector<std::pair<fs::path, fs::path>> deleted_;  // Where they were, and where they lie.
+};
+
+TEST_F(FoldersThatReturn, AllThatWasDeletedIsReadAgainWhenItCameBackWhileTheProgramWasClosed) {
+  while (!folders_in(documents_).empty()) folder_is_deleted();
+  time_passes(20);
+  EXPECT_FALSE(Connection(db_).exists("SELECT 1 FROM file_index"));
+  program_ends_or_starts();
+  while (!deleted_.empty()) folder_is_restored();
+  expect_all_found();
+}
+
+class AnyStory : public FoldersThatReturn, public testing::WithParamInterface<int> {};
+
+TEST_P(AnyStory, EachFileThatIsThereIsFoundByItsWords) {
+  play(GetParam());
+  if (HasFailure()) ADD_FAILURE() << "SEED=" << GetParam() << "\n" << story_;
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, AnyStory,
+                         testing::Range(number_from("SEED", 1),
+                                        number_from("SEED", 1) + number_from("RUNS", 12)));
+
+}  // namespace
+}  // namespace quorva::spaces
