@@ -74,7 +74,7 @@ test("while the model is silent, Cancel goes back and Sort now leaves the unread
   await openFolder(started);
   for (const button of ["Cancel", "Sort now"]) {
     await press(page, "Preview changes");
-    await press(page, "Sort with recommended");
+    if (button === "Cancel") await press(page, "Sort with recommended"); // From then on contents may be read.
     await page.getByText("Reading your files…").waitFor();
     await press(page, button);
   }
