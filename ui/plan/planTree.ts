@@ -24,7 +24,7 @@ export interface PlanFile {
   row: PlanRow;
 }
 
-export const kUnsorted = "(unsorted)"; // Where rows without a folder stand.
+export const kUnsorted = "(unsorted)"; // Where files stand that stay at the top, with new names.
 
 // Rows of the same file have the same one.
 export function rowKey({ sourcePath, file }: Pick<PlanRow, "sourcePath" | "file">): string {

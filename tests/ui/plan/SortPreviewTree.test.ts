@@ -72,7 +72,7 @@ async function type(text: string, key: string) {
 test("a plan is the tree of its folders, sorted by name", () => {
   show();
   expect(lines()).toEqual([
-    "[x] (unsorted) 1/1",
+    "[x] (top level) 1/1",
     "  [x] d.txt",
     "[x] Work 3/3",
     "  [x] 2024 2/2",
@@ -127,7 +127,8 @@ test.each([
 
 test("a file that may not go where the plan has it is only ticked with another folder", async () => {
   const problemWith = (folder: string) => (folder.startsWith("Work") ? undefined : "Only Work");
-  const { left, onRetargetFile } = show({ problemWith, skipped: new Set(["/home/t/in/d.txt"]) });
+  const items = plan.map((row) => ({ ...row, leftInPlace: row.file === "d.txt" }));
+  const { left, onRetargetFile } = show({ items, problemWith, skipped: new Set(["/home/t/in/d.txt"]) });
   focusTree();
   await press("ArrowDown", " ");
   expect(screen.getByRole("alert").textContent).toBe("Only Work");

@@ -4,7 +4,7 @@ export default {
   toggleAllAria: "Toggle all files going to {path}",
   renameFolder: "Rename this folder",
   renameFolderAria: "Rename destination folder {path}",
-  unsorted: "(unsorted)",
+  unsorted: "(top level)",
   numbered: "name taken",
   numberedHint: "Another file in this folder has the same name, so this one gets a number.",
   moveFile: "Send this file somewhere else",

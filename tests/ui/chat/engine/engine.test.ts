@@ -158,6 +158,32 @@ test("the card shows the folder in which the files will really lie", async () =>
   expect(last("plan").plan.tree.map(({ path }) => path)).toEqual(["Notes"]);
 });
 
+test("when nothing moves, the planner's reason is told", async () => {
+  const stay = async (reason: string, reasonPhrase?: object) => {
+    const leftInPlace = files.map(({ name: file, path: sourcePath }) => ({
+      ...{ file, sourcePath, reason, reasonPhrase },
+    }));
+    const { chat, said } = start({ preview_sort: () => ({ newFolders: [], sortingPlan: [], leftInPlace }) });
+    await chat.send(kSort);
+    return said();
+  };
+  expect(await stay("These are no invoices.")).toContain(
+    "I left every file where it is. These are no invoices.",
+  );
+  expect(await stay("already filed", { code: "sort.already_filed", facts: {} })).toContain(
+    "in the right place",
+  );
+});
+
+test("files that only get new names go nowhere", async () => {
+  const sortingPlan = planInto("").sortingPlan.map((row, n) => ({ ...row, rename: `Letter ${n}.txt` }));
+  const { chat, said, last } = start({ preview_sort: () => ({ newFolders: [], sortingPlan }) });
+  await chat.send(`sort ${folder} by topic and rename the files`);
+  expect(last("plan")?.plan.tree.map(({ name }) => name)).toEqual(["(top level)"]);
+  expect(said()).toMatch(/files? gets? new names?\./);
+  expect(said()).not.toContain("go into");
+});
+
 test("the progress of another task is not shown", async () => {
   const { chat, send, said } = start({
     preview_sort({ taskId }: { taskId: string }) {

@@ -1,6 +1,6 @@
 // "Where things go" on a card: the fullest folders of a plan, each with a few of its files.
 import { folderNames } from "../../../plan/folderPaths";
-import { buildPlanTree, type PlanFolder, type PlanRow } from "../../../plan/planTree";
+import { buildPlanTree, kUnsorted, type PlanFolder, type PlanRow } from "../../../plan/planTree";
 import type { ItemKind, PlanContent, TreeNode } from "../../model/blocks";
 import { withAncestors } from "../../model/folders";
 import { kDuplicatesFolder } from "../../safety/measures";
@@ -56,7 +56,8 @@ export function summariseTree(rows: readonly Row[], instruction = ""): TreeNode[
   }
 
   function nodeOf(folder: PlanFolder, depth: number): TreeNode {
-    const { path, name, fileCount } = folder;
+    const { path, fileCount } = folder;
+    const name = nameOf(folder);
     const own = folder.files.map(({ row }) => row as Row);
     const leaves = [...own.filter(isRenamed), ...own.filter((row) => !isRenamed(row))]
       .slice(0, 3)
@@ -75,7 +76,7 @@ export function summariseTree(rows: readonly Row[], instruction = ""): TreeNode[
 
 // The plan's folders at the top, the fullest first.
 export function topFolders(rows: readonly PlanRow[]): string[] {
-  return fullestFirst(buildPlanTree(rows)).map(({ name }) => name);
+  return fullestFirst(buildPlanTree(rows)).map(nameOf);
 }
 
 // Every folder of the plan, and all above them.
@@ -99,6 +100,8 @@ export function notCovered(
     ...appCount,
   };
 }
+
+const nameOf = ({ path, name }: PlanFolder) => (path === kUnsorted ? t("previewTree.unsorted") : name);
 
 function fullestFirst({ folders }: PlanFolder): PlanFolder[] {
   return folders.toSorted((a, b) => b.fileCount - a.fileCount);

@@ -5,7 +5,6 @@ import type { Folder, SortOptions } from "../../model/blocks";
 import { relativeFolder } from "../../model/folders";
 import { say, sayNote, untilStopped, type TurnContext } from "../../model/turn";
 import { extensionOf, folderKind, isPhoto, isProgramLike } from "../../safety/fileKinds";
-import { isUnplaced } from "../../../plan/planReview";
 import { say as sayCore } from "../../../text/say";
 import { isCatalogNear } from "../../safety/photoCatalog";
 import { isYear } from "../../safety/verdicts";
@@ -114,7 +113,7 @@ async function showSort(turn: TurnContext, plan: SortPlan, isOverridden = false)
 
 // Files that were held back for a reason are not "in the right place".
 function whyNothingMoves({ rows }: SortPlan): string {
-  const held = rows.find(isUnplaced);
+  const held = rows.find(({ reason, reasonPhrase }) => reason && reasonPhrase?.code !== "sort.already_filed");
   if (held) return t("chatHome.sort.text.allHeld", { reason: sayCore(held.reason ?? "", held.reasonPhrase) });
   return ifAny("chatHome.sort.text.nothingToMove", rows.length) || t("chatHome.sort.text.nothingPlanned");
 }

@@ -6,6 +6,7 @@ import { canMove, rowKey } from "../../../plan/planTree";
 import { fitsRoots, readPrompt } from "../../../plan/sortPrompt";
 import type { PlanContent, PlanOption } from "../../model/blocks";
 import { folderKind, isPhoto } from "../../safety/fileKinds";
+import { relativeFolder } from "../../model/folders";
 import { measureSort, type SortSafety } from "../../safety/measures";
 import { judgeSort } from "../../safety/verdicts";
 import { examples, ifAny, t } from "../../words/words";
@@ -116,14 +117,21 @@ function editsFor({ sort, edits }: SortPlan, skipped: ReadonlySet<string>): Plan
   return { excluded, included };
 }
 
-function introOf({ kept, rows }: SortPlan): string {
+function introOf({ kept, rows, folder }: SortPlan): string {
   if (kept.length === 0)
     return ifAny("chatHome.sort.text.left", rows.length) || t("chatHome.sort.text.nothingPlanned");
-  const tops = topFolders(kept);
+  const moving = kept.filter(
+    ({ sourcePath, targetFolder }) => !sourcePath || relativeFolder(sourcePath, folder.path) !== targetFolder,
+  );
+  const tops = topFolders(moving);
   const renamed = kept.filter(isRenamed);
-  const facts = { count: kept.length, total: tops.length, folder: tops[0]!, folders: examples(tops) };
+  const facts = { count: moving.length, total: tops.length, folder: tops[0]!, folders: examples(tops) };
   const sentences = [
-    t(`chatHome.sort.text.intro.${tops.length === 1 ? "single" : tops.length <= 3 ? "few" : "many"}`, facts),
+    ifAny(
+      `chatHome.sort.text.intro.${tops.length === 1 ? "single" : tops.length <= 3 ? "few" : "many"}`,
+      moving.length,
+      facts,
+    ),
     ifAny(
       `chatHome.sort.text.renamed${renamed.every(({ file }) => isPhoto(file)) ? "Photos" : ""}`,
       renamed.length,

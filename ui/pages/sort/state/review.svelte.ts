@@ -201,7 +201,7 @@ export class Review {
   // All that may go where the plan has it.
   restoreAll() {
     const refused = this.rows
-      .filter((row) => !canMove(row) || this.problemWith(row.targetFolder))
+      .filter((row) => !canMove(row) || (row.leftInPlace && this.problemWith(row.targetFolder)))
       .map(rowKey);
     this.skipped = new Set(refused.filter((key) => this.skipped.has(key)));
   }
