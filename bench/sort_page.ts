@@ -3,7 +3,7 @@
 import { setSignedIn } from "../ui/account/account.svelte";
 import { call } from "../ui/bridge/bridge";
 import type { FolderConstraint } from "../ui/pages/sort/logic/destinations";
-import { planHere, planInCloud } from "../ui/pages/sort/state/planner";
+import { plan, watchModel } from "../ui/pages/sort/state/planner";
 import { Review } from "../ui/pages/sort/state/review.svelte";
 import type { Work } from "../ui/pages/sort/state/work.svelte";
 import { applyPlan } from "../ui/plan/applyPlan";
@@ -37,10 +37,10 @@ export async function sortFolder(folder: string, isCloud: boolean, allowed: stri
   const wish = { folder, prompt, renameFiles: false, contentRequired: false, allowFilenameOnly: false };
   const request = { ...wish, files, constraint, isScoped: false, startOver: false };
 
-  const streamed = isCloud ? await planInCloud(request, unwatched) : undefined;
-  const plan = streamed ?? (await planHere(request, unwatched));
+  const answer = isCloud ? await watchModel(request, unwatched) : undefined;
+  const planned = await plan(request, unwatched, answer);
   const review = new Review();
-  const reviewed = await reviewPlan(plan, files, wish);
+  const reviewed = reviewPlan(planned, files, wish);
   review.open({ ...reviewed, folder, prompt, message: "", askedFolders: allowed ?? [], unread: [] });
   const rows = review.chosenRows;
   if (rows.length) {
@@ -49,5 +49,5 @@ export async function sortFolder(folder: string, isCloud: boolean, allowed: stri
   }
   const staying = review.rows.filter((row) => row.leftInPlace && row.reason);
   const reasons = new Map(staying.map((row) => [row.sourcePath ?? row.file, row.reason!]));
-  return { reasons, isStreamed: streamed !== undefined };
+  return { reasons, isStreamed: answer !== undefined };
 }

@@ -3,7 +3,6 @@
 //   quorva-host                is driven by lines on standard input, see line_calls.h
 //   quorva-host --http PORT    also by a browser, at the address in its first line; 0 is any free port
 //   quorva-host --types        prints the types for the pages and ends
-//   quorva-host --countries    does so with the countries that they know
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -20,7 +19,6 @@
 #include "app/single_instance.h"
 #include "base/panic.h"
 #include "base/thread.h"
-#include "documents/places/countries.h"
 #include "host/line_calls.h"
 #include "host/line_desktop.h"
 #include "host/line_output.h"
@@ -35,7 +33,6 @@ namespace {
 
 struct Options {
   bool types = false;
-  bool countries = false;
   std::optional<uint16_t> http_port;
 };
 
@@ -49,19 +46,9 @@ uint16_t read_port(const std::string& text) {
 Options read_options(const std::vector<std::string>& arguments) {
   Options options;
   options.types = std::ranges::find(arguments, "--types") != arguments.end();
-  options.countries = std::ranges::find(arguments, "--countries") != arguments.end();
   const auto http = std::ranges::find(arguments, "--http");
   if (http != arguments.end()) options.http_port = read_port(http + 1 == arguments.end() ? "" : http[1]);
   return options;
-}
-
-std::string print_countries() {
-  std::string text =
-      "// Printed by `build/bin/quorva-host --countries`; not edited by hand.\n\nexport const countries = "
-      "{\n";
-  for (const Country& country : countries())
-    text += fmt::format("  {}: \"{}\",\n", country.code, country.name);
-  return text + "} as const;\n";
 }
 
 std::string print_ready(const PageServer* pages) {
@@ -73,11 +60,6 @@ int run_host(Launch launch) {
   LineDesktop desktop;
   if (options.types) {
     std::cout << App(desktop, launch).commands().typescript();
-    return 0;
-  }
-
-  if (options.countries) {
-    std::cout << print_countries();
     return 0;
   }
 

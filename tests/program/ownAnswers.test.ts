@@ -135,12 +135,13 @@ test("the sort page sees a model's plan grow, and never takes one that forgets a
   ]);
   const events = await eventsOf(await ask("/api/sorting-plan-stream/", sort));
   expect(events.length).toBeGreaterThan(2);
+  expect(events.at(-2)).toEqual({ written: true }); // The page goes on from here by itself.
   expect(events.at(-1).result).toMatchObject({
     message: null,
     newFolders: ["Bills", "Rome"],
     sortingPlan: [bill, { file: "Trip/1.jpg" }],
   });
-  expect(JSON.parse(models.requests().at(-1)!.body).prompt).toContain("MUST be written in German");
+  expect(JSON.parse(models.requests().at(-1)!.body).prompt).toContain("that you make up in German");
 
   expect((await eventsOf(await ask("/api/sorting-plan-stream/", sort))).at(-1).result).toMatchObject({
     sortingPlan: [bill, { file: "Trip/1.jpg", targetFolder: "Paris" }],

@@ -1,5 +1,5 @@
-// What becomes of a planner's answer before the person sees it. Files that it misplaces stay where they are, what
-// could not be read is set aside, and what was placed by name alone is marked.
+// What becomes of the core's plan before the person sees it. What could not be read is set aside, and what was placed by
+// name alone is marked.
 import type {
   FileContentSignal,
   FileMetadata,
@@ -9,12 +9,10 @@ import type {
   SentSortingPlan,
   SortingResult,
 } from "../generated/commands";
-import { Customers } from "./customers";
-import { inSlices } from "../lib/inSlices";
 import { folderOf, isInside, joinPath, nameOf } from "../lib/paths";
 import { rowKey, type PlanRow } from "./planTree";
 import { say } from "../text/say";
-import { fitsRoots, readPrompt } from "./sortPrompt";
+import { readPrompt } from "./sortPrompt";
 
 export const kReviewFolder = "_Needs Review";
 
@@ -50,24 +48,22 @@ interface Plan {
 export interface ReviewedPlan {
   rows: ReviewRow[];
   leftOut: Set<string>; // Keys of the rows that stay unless the person takes them in.
-  photosKept: number; // That nobody can read, and whose camera tells enough to place them.
+  photosKept: number; // That nobody can read, and that go by what else is known of them.
 }
 
 // `areSignalsKnown`: whether the index could tell what has been read.
-export async function reviewPlan(
+export function reviewPlan(
   answer: Pick<SortingResult, "newFolders" | "sortingPlan" | "leftInPlace">,
   files: readonly ScannedFile[],
   wish: Wish,
   areSignalsKnown = true,
-): Promise<ReviewedPlan> {
-  let plan: Plan = { rows: answer.sortingPlan, leftInPlace: answer.leftInPlace ?? [] };
-  plan = await leaveMisplaced(plan, files, wish);
-  if (wish.contentRequired) plan = leaveUnread(plan, files);
-  const { rows, leftOut } = offerLeftInPlace(plan, files, wish, answer.newFolders);
-  const marked = wish.contentRequired && areSignalsKnown ? markUnread(rows, files) : { rows, photosKept: 0 };
+): ReviewedPlan {
   // Models give new names also when nobody wants them, and make them up for pictures that nobody can read.
   const unnamed = wish.renameFiles ? files.filter((file) => areSignalsKnown && isTextless(file)) : files;
-  return { ...marked, rows: stampRows(dropNewNames(marked.rows, new FileSet(unnamed)), files), leftOut };
+  const plan = dropNewNames(answer, new FileSet(unnamed), wish.folder);
+  const { rows, leftOut } = offerLeftInPlace(plan, files, wish, answer.newFolders);
+  const marked = wish.contentRequired && areSignalsKnown ? markUnread(rows, files) : { rows, photosKept: 0 };
+  return { ...marked, rows: stampRows(marked.rows, files), leftOut };
 }
 
 // What the core is told when a plan is applied, whoever shows it.
@@ -115,6 +111,10 @@ export function classifyFiles(files: readonly ScannedFile[], isStrict = false) {
   const notRead: ScannedFile[] = [];
   let photosKept = 0;
   for (const file of files) {
+    if (isPlainPicture(file)) {
+      ++photosKept;
+      continue;
+    }
     const isKnown = file.readiness === "metadata" || file.readiness === "ready";
     const isPhoto = hasPhotoFacts(file);
     const isUnread = isStrict && file.hasContent === false && isReadable(file.name);
@@ -137,12 +137,33 @@ export function routeToReview(rows: ReviewRow[], unreadable: FileSet, notRead: F
   });
 }
 
-export function dropNewNames(rows: ReviewRow[], files: FileSet): ReviewRow[] {
-  return rows.map((row) => {
-    if (!row.rename || !files.has(row)) return row;
-    const { rename: _, ...kept } = row;
-    return kept;
-  });
+// A file that was only to get such a name stays.
+function dropNewNames(
+  answer: Pick<SortingResult, "sortingPlan" | "leftInPlace">,
+  files: FileSet,
+  folder: string,
+): Plan {
+  const plan: Plan = { rows: [], leftInPlace: [...(answer.leftInPlace ?? [])] };
+  for (const row of answer.sortingPlan) {
+    if (!row.rename || !files.has(row)) {
+      plan.rows.push(row);
+    } else if (
+      row.sourcePath &&
+      folderOf(row.sourcePath) === joinPath(folder, row.targetFolder).replace(/\/$/, "")
+    ) {
+      const reasonPhrase = { code: "sort.unseen", facts: {} } as const;
+      plan.leftInPlace.push({
+        file: row.file,
+        sourcePath: row.sourcePath,
+        reason: say("", reasonPhrase),
+        reasonPhrase,
+      });
+    } else {
+      const { rename: _, ...kept } = row;
+      plan.rows.push(kept);
+    }
+  }
+  return plan;
 }
 
 export function markNameOnly(rows: ReviewRow[], files: FileSet): ReviewRow[] {
@@ -165,14 +186,6 @@ export function unreadWarning(rows: readonly ReviewRow[], isContentOff: boolean)
   return { notRead, total: rows.length, warn: rows.length > 0 && notRead / rows.length >= 0.5 };
 }
 
-type Reason = Pick<LeftFile, "reason" | "reasonPhrase">;
-
-// The pages hold files back for the same reasons as the core.
-function held(code: PhraseCode, facts: SaidPhrase["facts"] = {}): Reason {
-  const reasonPhrase = { code, facts };
-  return { reason: say("", reasonPhrase), reasonPhrase };
-}
-
 // Somebody has to look at these: no folder is suggested for them.
 const kUnplaced: readonly PhraseCode[] = [
   "sort.no_answer",
@@ -184,78 +197,12 @@ const kUnplaced: readonly PhraseCode[] = [
   "sort.other_roots",
   "sort.other_customer",
 ];
-export function isUnplaced({ reasonPhrase }: Pick<LeftFile, "reasonPhrase">): boolean {
+function isUnplaced({ reasonPhrase }: Pick<LeftFile, "reasonPhrase">): boolean {
   return reasonPhrase != null && kUnplaced.includes(reasonPhrase.code as PhraseCode);
 }
 
-const kDocument = /\.(?:pdf|docx?|xlsx?|pptx|txt|md|csv|rtf|png|jpe?g|tiff?)$/i;
-
-const kMedia =
-  /\.(?:jpe?g|png|gif|bmp|tiff?|hei[cf]|webp|raw|cr2|nef|arw|dng|mp4|m4v|mov|avi|mkv|wmv|mts|3gp|webm)$/i;
-
-// Rows that break the roots which the prompt asks for, or put a file under a customer whom it doesn't name.
-export async function leaveMisplaced(
-  { rows, leftInPlace }: Plan,
-  files: readonly ScannedFile[],
-  { prompt, contentRequired, allowFilenameOnly }: Wish,
-): Promise<Plan> {
-  const reading = readPrompt(prompt);
-  const customers = new Customers(
-    prompt,
-    rows.map(({ targetFolder }) => targetFolder),
-  );
-  const needsContent = (contentRequired || reading.contentRequired) && !allowFilenameOnly;
-  const find = fileFinder(files);
-  const plan: Plan = { rows: [], leftInPlace: [...leftInPlace] };
-
-  const whyItStays = ({ targetFolder }: ReviewRow, file: ScannedFile | undefined) => {
-    if (!file && customers.of(targetFolder)) return held("sort.unmatched");
-    if (file && needsContent && !file.hasContent && !file.summary?.trim() && kDocument.test(file.name)) {
-      return file.readinessReason === "cloud_only" ? held("sort.cloud_only") : held("sort.no_content");
-    }
-    if (!fitsRoots(reading, targetFolder)) return held("sort.other_roots");
-    if (!file || kMedia.test(file.name)) return undefined; // A photo has no customer.
-    const customer = customers.mistaken(targetFolder, `${file.name}\n${file.summary ?? ""}`);
-    return customer ? held("sort.other_customer", { customer }) : undefined;
-  };
-
-  await inSlices(rows, (row) => {
-    const file = find(row);
-    const reason = whyItStays(row, file);
-    if (!reason) return void plan.rows.push(row);
-    plan.leftInPlace.push({ file: row.file, ...reason, sourcePath: row.sourcePath ?? file?.path });
-  });
-  return plan;
-}
-
 export function unreadDocuments(files: readonly ScannedFile[]): ScannedFile[] {
-  return files.filter((file) => !file.hasContent && isReadable(file.name));
-}
-
-// Documents that had to be read, but were not.
-export function leaveUnread({ rows, leftInPlace }: Plan, files: readonly ScannedFile[]): Plan {
-  const unread = unreadDocuments(files);
-  const isUnread = new FileSet(unread);
-  const find = fileFinder(unread);
-  const reasonOf = ({ readinessReason }: Partial<ScannedFile> = {}) =>
-    readinessReason === "cloud_only"
-      ? held("sort.cloud_only")
-      : readinessReason === "analysis_disabled"
-        ? held("sort.analysis_off")
-        : held("sort.no_content");
-  const stays = rows.filter((row) => !row.leftInPlace && isUnread.has(row));
-  const gone = new Set(stays);
-  return {
-    rows: rows.filter((row) => !gone.has(row)),
-    leftInPlace: [
-      ...leftInPlace,
-      ...stays.map((row) => ({
-        file: row.file,
-        sourcePath: row.sourcePath,
-        ...reasonOf(find(row)),
-      })),
-    ],
-  };
+  return files.filter((file) => !file.hasContent && isReadable(file.name) && !isPlainPicture(file));
 }
 
 // What stays in place becomes a row again, left out, so that the person can still take it in.
@@ -322,6 +269,15 @@ function isReadable(name: string): boolean {
 // Of a kind that may hold a picture of a text.
 export function isScan(name: string): boolean {
   return kScans.has(extensionOf(name));
+}
+
+const kNotLookedAt: readonly unknown[] = ["not_read", "cloud_only", "analysis_disabled", undefined];
+
+// Somebody has looked for words in it and found none, or nobody can: it is no document.
+function isPlainPicture({ name, hasContent, readinessReason }: ScannedFile): boolean {
+  return (
+    !hasContent && isScan(name) && extensionOf(name) !== "pdf" && !kNotLookedAt.includes(readinessReason)
+  );
 }
 
 // Only an image of something, as far as is known.

@@ -35,38 +35,16 @@ const byNames: Wish = {
   allowFilenameOnly: true,
   renameFiles: false,
 };
-const byContents: Wish = { ...byNames, contentRequired: true, allowFilenameOnly: false };
 
 const review = (rows: object[], files: ScannedFile[], wish = byNames, leftInPlace: LeftFile[] = []) =>
   reviewPlan({ newFolders: [], sortingPlan: rows, leftInPlace } as never, files, wish);
 
-const kRoots = "Top-level folders:\n- Clients\n- To review";
-const kOtherRoots = "sort.other_roots";
-
-test.each([
-  ["Clients/Kestrel", "", { summary: "Offer for KESTREL" }, undefined],
-  ["Clients/Kestrel", "", {}, undefined],
-  ["Clients/Kestrel", "", { summary: "Proposal for Halden" }, "sort.other_customer"],
-  ["Clients/Other", "", {}, undefined],
-  ["Clients/Kestrel", "", null, "sort.unmatched"],
-  ["Letters", "", null, undefined],
-  ["Letters", kRoots, {}, kOtherRoots],
-  ["Letters/", "", {}, kOtherRoots],
-  ["a/../b", "", {}, kOtherRoots],
-])("a file for %j, wished %j, of which %j is known", async (targetFolder, prompt, known, why) => {
-  const files = known ? [file("a.pdf", known)] : [];
-  const { rows, leftOut } = await review([row("a.pdf", targetFolder)], files, { ...byNames, prompt });
-  if (!why) return expect([rows[0]!.targetFolder, leftOut.size]).toEqual([targetFolder, 0]);
-  expect(rows[0]).toMatchObject({ leftInPlace: true, reasonPhrase: { code: why } });
-  expect([...leftOut]).toEqual([`${kFolder}/a.pdf`]);
-});
-
-test("each row tells which file was planned, also one that is taken in or was planned before", async () => {
+test("each row tells which file was planned, also one that is taken in or was planned before", () => {
   const seen = { size: 5, modifiedAt: "1709251200" };
   const earlier = { size: 3, modifiedAt: "1700000000" };
   const rows = [row("new.txt", "A"), row("planned.txt", "A", { fileStamp: earlier }), row("gone.txt", "A")];
   const files = ["new.txt", "planned.txt", "left.txt"].map((name) => file(name, seen));
-  const { rows: reviewed } = await review(rows, files, byNames, [{ file: "left.txt" }]);
+  const { rows: reviewed } = review(rows, files, byNames, [{ file: "left.txt" }]);
   const sent = reviewed.map((row) => rowToSend(row, "Edited"));
   expect(sent.map(({ file, fileStamp }) => [file, fileStamp])).toEqual([
     ["new.txt", seen],
@@ -76,7 +54,7 @@ test("each row tells which file was planned, also one that is taken in or was pl
   ]);
 });
 
-test("what stays in place can still be taken in, and goes where that is most likely right", async () => {
+test("what stays in place can still be taken in, and goes where that is most likely right", () => {
   const rows = [row("1.txt", "A"), row("2.txt", "B"), row("3.txt", "B"), row("x/same.txt", "B")];
   const files = ["4.txt", "2023/5.txt", "x/same.txt", "y/same.txt"].map((name) => file(name));
   const leftInPlace = [
@@ -86,7 +64,7 @@ test("what stays in place can still be taken in, and goes where that is most lik
     { file: "gone.txt", reasonPhrase: { code: "sort.no_answer" as const, facts: {} } },
     { file: "1.txt", sourcePath: `${kFolder}/1.txt` }, // It moves after all.
   ];
-  const { rows: reviewed, leftOut } = await review(rows, files, byNames, leftInPlace);
+  const { rows: reviewed, leftOut } = review(rows, files, byNames, leftInPlace);
   expect(reviewed.slice(4).map((left) => [left.file, left.targetFolder, left.sourcePath])).toEqual([
     ["4.txt", "B", `${kFolder}/4.txt`],
     ["2023/5.txt", "2023", `${kFolder}/2023/5.txt`],
@@ -96,41 +74,30 @@ test("what stays in place can still be taken in, and goes where that is most lik
   expect(leftOut.size).toBe(4);
 });
 
-test("two files of one name that may not move are both shown", async () => {
-  const files = [file("x/a.txt"), file("y/a.txt")];
-  const { rows } = await review([row("x/a.txt", "../A"), row("y/a.txt", "../A")], files);
-  expect(rows.map(({ targetFolder }) => targetFolder)).toEqual(["x", "y"]);
-});
-
 test.each([
   [true, [undefined, "new 2.png", "new 3.txt"]],
   [false, [undefined, undefined, undefined]],
-])("new names are wanted: %s; a picture that nobody can read keeps its own", async (renameFiles, names) => {
+])("new names are wanted: %s; a picture that nobody can read keeps its own", (renameFiles, names) => {
   const files = [file("1.png"), file("2.png", { hasContent: true }), file("3.txt")];
   const rows = files.map(({ name }) => row(name, "A", { rename: `new ${name}` }));
-  const { rows: reviewed } = await review(rows, files, { ...byNames, renameFiles });
+  const { rows: reviewed } = review(rows, files, { ...byNames, renameFiles });
   expect(reviewed.map(({ rename }) => rename)).toEqual(names);
 });
 
-test("where contents decide, documents that were not read stay in place and say why", async () => {
-  const files = [
-    file("read.pdf", { hasContent: true }),
-    file("cloud.pdf", { readinessReason: "cloud_only" }),
-    file("off.txt", { readinessReason: "analysis_disabled" }),
-    file("new.docx"),
-    file("song.mp3"),
+test("a picture that was only to get a new name stays when nobody can read it", () => {
+  const files = [file("a.png"), file("x/b.png"), file("x/c.png", { hasContent: true })];
+  const rows = [
+    row("a.png", "", { rename: "Sunset.png" }),
+    row("x/b.png", "x", { rename: "Sunrise.png" }),
+    row("x/c.png", "x", { rename: "Letter.png" }),
   ];
-  const rows = files.map(({ name }) => row(name, "A"));
-  const wish = { ...byContents, allowFilenameOnly: true };
-  const { rows: reviewed } = await review(rows, files, wish);
-  const reasons = reviewed.map(({ file, reasonPhrase }) => [file, reasonPhrase?.code]);
-  expect(reasons).toEqual([
-    ["read.pdf", undefined],
-    ["song.mp3", undefined],
-    ["cloud.pdf", "sort.cloud_only"],
-    ["off.txt", "sort.analysis_off"],
-    ["new.docx", "sort.no_content"],
+  const { rows: reviewed, leftOut } = review(rows, files, { ...byNames, renameFiles: true });
+  expect(reviewed.map(({ file, reasonPhrase }) => [file, reasonPhrase?.code])).toEqual([
+    ["c.png", undefined],
+    ["a.png", "sort.unseen"],
+    ["b.png", "sort.unseen"],
   ]);
+  expect(leftOut.size).toBe(2);
 });
 
 const kPhoto = { exifDatetimeOriginal: "2024:01:02 10:00:00" };
@@ -138,6 +105,7 @@ const kPhoto = { exifDatetimeOriginal: "2024:01:02 10:00:00" };
 test.each<[string, Partial<ScannedFile>, boolean, string, string]>([
   ["a scan that cannot be read", { readiness: "unreadable" }, false, "_Needs Review", "content_unreadable"],
   ["a scan that nobody has read", { readiness: "pending" }, false, "_Needs Review", "content_not_read"],
+  ["a picture without words", { readiness: "unreadable", readinessReason: "read_failed" }, true, "A", ""],
   ["a picture with words", { contentPreview: "Invoice 17 of the third of May" }, false, "A", ""],
   ["a photo that tells its date", kPhoto, false, "A", ""],
   ["an image that is known", { readiness: "metadata" }, false, "A", ""],

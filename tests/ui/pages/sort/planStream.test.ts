@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { PlanReader, streamPlan } from "../../../../ui/pages/sort/logic/planStream";
+import { PlanReader, watchAnswer } from "../../../../ui/pages/sort/logic/planStream";
 import { startCore } from "../../core";
 
 afterEach(() => void vi.unstubAllGlobals());
@@ -23,8 +23,8 @@ function answer(pieces: string[], ok = true) {
   });
   vi.stubGlobal("fetch", () => Promise.resolve({ ok, body }));
   const feeds: number[] = [];
-  const plan = streamPlan({}, new AbortController().signal, (feed) => feeds.push(feed.length));
-  return { plan, feeds };
+  const text = watchAnswer({}, new AbortController().signal, (feed) => feeds.push(feed.length));
+  return { text, feeds };
 }
 
 const tell = (message: object) => `data: ${JSON.stringify(message)}\n\n`;
@@ -39,27 +39,25 @@ test("rows are shown as soon as they are written", () => {
   ]);
 });
 
+const done = (result: object) => tell({ done: true, result });
+
 test.each([
-  ["ends with the whole plan", [...tokens, tell({ done: true, result: JSON.parse(kPlan) })]],
-  ["just ends", tokens],
-  ["is cut anywhere", tokens.join("").match(/.{1,5}/gs)!],
-])("a stream that %s gives the plan", async (_, pieces) => {
-  const { plan, feeds } = answer(pieces);
-  expect((await plan)?.sortingPlan.map(({ targetFolder, sourcePath }) => [targetFolder, sourcePath])).toEqual(
-    [
-      ["A", undefined],
-      ["B", "/in/b"],
-    ],
-  );
-  expect(feeds).toEqual([1, 2]);
+  ["tells its end", [...tokens, tell({ written: true }), done({ is: "late" })], kPlan],
+  ["ends with the whole plan", [...tokens, done({ is: "another" })], kPlan],
+  ["only has the whole plan", [done({ newFolders: [] })], '{"newFolders":[]}'],
+  ["just ends", tokens, kPlan],
+  ["is cut anywhere", tokens.join("").match(/.{1,5}/gs)!, kPlan],
+])("a stream that %s gives the answer", async (_, pieces, written) => {
+  const { text, feeds } = answer(pieces);
+  expect(await text).toBe(written);
+  expect(feeds).toEqual(written === kPlan ? [1, 2] : []);
 });
 
 test.each([
   ["an error", [...tokens, tell({ error: "busy" })], true],
-  ["half a plan", tokens.slice(0, 5), true],
-  ["no plan at all", [tell({ done: true, result: { text: "Hello" } })], true],
+  ["silence", [], true],
   ["a refusal", tokens, false],
 ])("%s gives none", async (_, pieces, ok) => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
-  expect(await answer(pieces, ok).plan).toBeUndefined();
+  expect(await answer(pieces, ok).text).toBeUndefined();
 });

@@ -3,7 +3,6 @@ import { expect, test } from "vitest";
 import { findCodedNames } from "../../../../ui/pages/sort/logic/codedNames";
 import { emptyFolders, fallbackIn, parseFolderList } from "../../../../ui/pages/sort/logic/destinations";
 import { describeFiles } from "../../../../ui/pages/sort/logic/fileDescriptor";
-import { matchSources } from "../../../../ui/pages/sort/logic/sourceMatching";
 
 test.each([
   [" \n", []],
@@ -75,22 +74,4 @@ test("the service hears of a file what is known, and nothing else", () => {
       ...flags,
     },
   ]);
-});
-
-const kFiles = ["x/a", "y/a", "b", "z/c"].map((path) => ({ name: path.at(-1)!, path: `/in/${path}` }));
-test.each([
-  ["x/a", "/in/x/a"],
-  ["/in/b", "/in/b"],
-  ["c", "/in/z/c"],
-  ["a", undefined], // Two have this name.
-  ["d", undefined],
-])("a streamed row for %j means %j", (file, path) => {
-  const match = () => matchSources([{ file }], kFiles, "/in")[0];
-  if (path) expect(match()).toBe(path);
-  else expect(match).toThrow("unambiguously");
-});
-
-test("what other rows have taken no longer competes for a name", () => {
-  const rows = [{ file: "a" }, { file: "x/a" }];
-  expect(matchSources(rows, kFiles, "/in")).toEqual(["/in/y/a", "/in/x/a"]);
 });

@@ -120,7 +120,7 @@ export async function planSort(
     allowFilenameOnly: needs.namesOnly,
     renameFiles: options.rename,
   };
-  const reviewed = await untilStopped(turn, reviewPlan(answer, files, reading, known !== undefined));
+  const reviewed = reviewPlan(answer, files, reading, known !== undefined);
   const moving = keptRows(reviewed.rows, reviewed.leftOut);
   if (unanswered > 0 && moving.length === 0) throw noAnswer(engine, unanswered, files.length);
   steps.notes.push(ifAny("chatHome.sort.note.aiSkipped", unanswered, { total: files.length }));

@@ -1,16 +1,13 @@
-// A plan that Quorva's web service writes while one watches. Whatever goes wrong gives no plan, and the core's own
-// planner takes over.
-import type { PlannedFile, SortingPlan, SortingResult } from "../../../generated/commands";
+// What a language model answers about a sort, by way of Quorva's web service, while one watches. The core makes a plan
+// of it. Whatever goes wrong gives no answer, and the core asks by itself.
+import type { PlannedFile } from "../../../generated/commands";
 import { askService } from "../../../account/webService";
 
-export type Plan = Pick<SortingResult, "newFolders" | "sortingPlan" | "leftInPlace" | "message"> &
-  Pick<Partial<SortingResult>, "messagePhrase">;
-
-export async function streamPlan(
+export async function watchAnswer(
   request: object,
   signal: AbortSignal,
   show: (feed: PlannedFile[]) => void,
-): Promise<Plan | undefined> {
+): Promise<string | undefined> {
   try {
     const body = JSON.stringify(request);
     const answer = await askService("/api/sorting-plan-stream/", { method: "POST", body, signal });
@@ -18,10 +15,11 @@ export async function streamPlan(
     const reader = new PlanReader();
     for await (const message of messagesIn(answer.body)) {
       if (message.error) return undefined;
-      if (message.done && message.result) return toPlan(message.result);
       if (message.token && reader.add(message.token)) show([...reader.feed]);
+      if (message.written) break;
+      if (message.done) return reader.text || JSON.stringify(message.result);
     }
-    return toPlan(JSON.parse(reader.text) as Loose);
+    return reader.text || undefined;
   } catch (failure) {
     if (!signal.aborted) console.warn("[sort] no streamed plan:", failure);
     return undefined;
@@ -59,17 +57,25 @@ export class PlanReader {
     } else if (character === "{") {
       if (this.#depth++ === 0) this.#begin = this.#at;
     } else if (character === "}" && --this.#depth === 0) {
-      const row = toRow(parse(this.text.slice(this.#begin, this.#at + 1)) ?? {});
-      if (row.file && row.targetFolder) this.feed.push({ file: row.file, target: row.targetFolder });
+      const row = parse(this.text.slice(this.#begin, this.#at + 1)) as Row | undefined;
+      const target = row?.targetFolder || row?.target_folder;
+      if (row?.file && target) this.feed.push({ file: row.file, target });
     }
   }
+}
+
+interface Row {
+  file?: string;
+  targetFolder?: string;
+  target_folder?: string;
 }
 
 interface Message {
   token?: string;
   error?: unknown;
+  written?: boolean; // All tokens have come. Not every service tells.
   done?: boolean;
-  result?: Loose;
+  result?: unknown; // The plan that the service has made of them.
 }
 
 async function* messagesIn(body: ReadableStream<BufferSource>): AsyncGenerator<Message> {
@@ -90,35 +96,10 @@ async function* messagesIn(body: ReadableStream<BufferSource>): AsyncGenerator<M
   }
 }
 
-function parse(text: string): Loose | undefined {
+function parse(text: string): object | undefined {
   try {
-    return JSON.parse(text) as Loose;
+    return JSON.parse(text) as object;
   } catch {
     return undefined;
   }
-}
-
-// The service writes its keys in one of two forms. From here on there is one.
-type Loose = Record<string, any>;
-
-function toPlan(plan: Loose): Plan {
-  return {
-    newFolders: plan["newFolders"] ?? plan["new_folders"] ?? [],
-    sortingPlan: (plan["sortingPlan"] ?? plan["sorting_plan"]).map(toRow),
-    leftInPlace: (plan["leftInPlace"] ?? plan["left_in_place"] ?? []).map((row: Loose) => ({
-      ...toRow(row),
-      reasonPhrase: row["reasonPhrase"],
-    })),
-    message: plan["message"] ?? null,
-  };
-}
-
-function toRow(row: Loose): SortingPlan {
-  return {
-    file: row["file"],
-    targetFolder: row["targetFolder"] ?? row["target_folder"] ?? "",
-    rename: row["rename"] ?? row["renamed_file"] ?? row["newName"] ?? null,
-    reason: row["reason"] ?? null,
-    sourcePath: row["sourcePath"] ?? row["source_path"],
-  };
 }

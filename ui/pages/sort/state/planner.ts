@@ -1,14 +1,13 @@
-// The two that plan a sort: Quorva's web service, for a few files and while one watches, and the core.
+// The core plans a sort. For a few files Quorva's web service asks the model, so that one can watch it answer.
 import { call } from "../../../bridge/bridge";
-import type { PlannedFile, SortProgress } from "../../../generated/commands";
+import type { PlannedFile, SortingResult, SortProgress } from "../../../generated/commands";
 import type { ScannedFile, Wish } from "../../../plan/planReview";
 import { runTask } from "../../../bridge/runTask";
 import { contentLanguageName } from "../../../text/language.svelte";
 import type { FolderConstraint } from "../logic/destinations";
 import { describeFiles } from "../logic/fileDescriptor";
-import { streamPlan, type Plan } from "../logic/planStream";
+import { watchAnswer } from "../logic/planStream";
 import { kDefaultPrompt } from "../logic/quickPrompts";
-import { withSources } from "../logic/sourceMatching";
 import type { Work } from "./work.svelte";
 
 export interface PlanRequest extends Wish {
@@ -20,8 +19,8 @@ export interface PlanRequest extends Wish {
 
 const kMostStreamed = 200; // Files.
 
-// Nothing when the core should plan.
-export async function planInCloud(request: PlanRequest, work: Work): Promise<Plan | undefined> {
+// What the model has answered. Nothing when the core should ask it.
+export async function watchModel(request: PlanRequest, work: Work): Promise<string | undefined> {
   const { files, folder, constraint, contentRequired, allowFilenameOnly } = request;
   if (files.length > kMostStreamed || constraint?.folder_notes) return undefined;
   const existing = constraint
@@ -39,17 +38,12 @@ export async function planInCloud(request: PlanRequest, work: Work): Promise<Pla
   const show = (feed: PlannedFile[]) =>
     work.show({ filesProcessed: feed.length, totalFiles: files.length, status: "streaming", feed });
   show([]);
-  const plan = await work.ask(streamPlan(body, work.signal, show));
-  if (!plan) return void work.clear();
-  try {
-    return withSources(plan, files, folder);
-  } catch (failure) {
-    console.warn("[sort] the streamed plan cannot be used:", failure);
-    return void work.clear();
-  }
+  const answer = await work.ask(watchAnswer(body, work.signal, show));
+  if (answer === undefined) work.clear();
+  return answer;
 }
 
-export function planHere(request: PlanRequest, work: Work): Promise<Plan> {
+export function plan(request: PlanRequest, work: Work, answer?: string): Promise<SortingResult> {
   const { files, folder, constraint, contentRequired, allowFilenameOnly } = request;
   const show = (progress: SortProgress) => work.show(progress);
   const args = {
@@ -65,7 +59,8 @@ export function planHere(request: PlanRequest, work: Work): Promise<Plan> {
     contentLanguage: contentLanguageName(),
     scoped: request.isScoped || null,
     startOver: request.startOver || null,
+    answer: answer ?? null,
   };
-  show({ filesProcessed: 0, totalFiles: files.length, status: "starting" });
+  if (answer === undefined) show({ filesProcessed: 0, totalFiles: files.length, status: "starting" });
   return work.follow(runTask("preview_sort", args, { "sort-progress": show }));
 }

@@ -24,7 +24,7 @@ import { say } from "../../../text/say";
 import type { FolderConstraint } from "../logic/destinations";
 import { kDefaultPrompt } from "../logic/quickPrompts";
 import type { SortParts } from "./parts.svelte";
-import { planHere, planInCloud } from "./planner";
+import { plan, watchModel } from "./planner";
 import { isRateLimit, modelTrouble, recoveryKind, type RecoveryKind } from "../../../plan/recovery";
 import type { Structure } from "../logic/structureTree";
 
@@ -276,12 +276,12 @@ export class Planning {
       isScoped: this.#isScoped,
       startOver: this.#startsOver,
     };
-    const streamed = provider.isCloud && !ai.lacksModel ? await planInCloud(request, work) : undefined;
-    const plan = streamed ?? (await planHere(request, work));
-    const reviewed = await work.ask(reviewPlan(plan, files, wish, contents.areSignalsKnown));
+    const answer = provider.isCloud && !ai.lacksModel ? await watchModel(request, work) : undefined;
+    const planned = await plan(request, work, answer);
+    const reviewed = reviewPlan(planned, files, wish, contents.areSignalsKnown);
     const isAnswered =
-      plan.sortingPlan.length > 0 ||
-      plan.leftInPlace?.some(({ reasonPhrase }) => reasonPhrase?.code !== "sort.no_answer");
+      planned.sortingPlan.length > 0 ||
+      planned.leftInPlace?.some(({ reasonPhrase }) => reasonPhrase?.code !== "sort.no_answer");
     if (files.length && !(isAnswered && reviewed.rows.length)) throw new EmptyPlan();
     performance.mark("quorva:plan-checked"); // From here to the painted review is measured in bench/.
     const askedFolders = this.#structure?.folders ?? [];
@@ -290,7 +290,7 @@ export class Planning {
       ...reviewed,
       folder: folder.path,
       prompt,
-      message: say(plan.message ?? "", plan.messagePhrase),
+      message: say(planned.message ?? "", planned.messagePhrase),
       askedFolders,
       unread,
     });
@@ -303,7 +303,7 @@ export class Planning {
       name_only,
       photos_kept: reviewed.photosKept,
       content_analysis: contents.isOn,
-      streaming: streamed !== undefined,
+      streaming: answer !== undefined,
     };
     analytics.trackSort("preview_generated", { ...facts, ...outcome });
     analytics.trackFunnel("sort", "preview_shown", { source: "sort_page" });
@@ -312,7 +312,7 @@ export class Planning {
       rename_files: renameFiles,
       recursive_scan: folder.includeSubfolders,
     };
-    if (provider.isCloud) void tip.request(files, plan.sortingPlan, { prompt, options });
+    if (provider.isCloud) void tip.request(files, planned.sortingPlan, { prompt, options });
   }
 
   // Asks once for each request what the wish is about, and whether contents decide. Answers false while the person
