@@ -139,6 +139,7 @@ test("apply follows the rows, and leaves alone what has changed or is not its ow
     "up.pdf",
     "blank.pdf",
     "locked.pdf",
+    "here.pdf",
   ];
   const { google, inbox, ids, plan, paths, ask, stranger, lastJob } = await startDrive(names);
   const work = google.addFolder("Work", inbox);
@@ -146,6 +147,7 @@ test("apply follows the rows, and leaves alone what has changed or is not its ow
     "a.pdf": { targetFolder: "Work/ 2024", renamed_file: "Lease.pdf" },
     "up.pdf": { targetFolder: "../Out" },
     "blank.pdf": { targetFolder: "New//" },
+    "here.pdf": { targetFolder: "", renamed_file: "Letter.pdf" }, // Stays in its folder.
   };
   const job = await plan(({ file }) => edits[file] ?? { targetFolder: "Work/2024" });
   const foreign = google.addFile("foreign.pdf", inbox);
@@ -164,23 +166,24 @@ test("apply follows the rows, and leaves alone what has changed or is not its ow
   expect((await (await stranger())("POST", "google-drive/sort/apply", { job_id: job.job_id })).status).toBe(
     404,
   );
-  const totals = { moved: 2, skipped: 3, failed: 4, undo_recovery_version: 1 };
+  const totals = { moved: 3, skipped: 3, failed: 4, undo_recovery_version: 1 };
   expect((await job.apply()).body).toMatchObject(totals);
   expect(paths()).toEqual([
     "Work/2024/Lease.pdf",
     "Work/2024/b.pdf",
     "Work/moved.pdf",
     "mine.pdf",
-    ...names.slice(4),
+    ...names.slice(4, 8),
+    "Letter.pdf",
   ]);
   expect([google.folders(inbox).length, google.folders(work).length, google.file(foreign).parents]).toEqual([
     1,
     1,
     [inbox],
   ]);
-  expect(google.requests.filter(isMove)).toHaveLength(3); // The refusal was not tried again.
+  expect(google.requests.filter(isMove)).toHaveLength(4); // The refusal was not tried again.
   expect((await job.apply()).body).toMatchObject(totals);
-  expect(await lastJob()).toMatchObject({ status: "partial", moved: 2, folder_name: "Inbox" });
+  expect(await lastJob()).toMatchObject({ status: "partial", moved: 3, folder_name: "Inbox" });
 
   google.user = "other@gmail.example";
   await visit((await ask("POST", "google-drive/connect/")).body.authorize_url);
