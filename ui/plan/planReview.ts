@@ -4,13 +4,12 @@ import type {
   FileContentSignal,
   FileMetadata,
   FileStamp,
-  PhraseCode,
   SaidPhrase,
   SentSortingPlan,
   SortingResult,
 } from "../generated/commands";
-import { folderOf, isInside, joinPath, nameOf } from "../lib/paths";
-import { rowKey, type PlanRow } from "./planTree";
+import { folderOf, joinPath, nameOf } from "../lib/paths";
+import { kStays, rowKey, type PlanRow } from "./planTree";
 import { say } from "../text/say";
 import { readPrompt } from "./sortPrompt";
 
@@ -38,6 +37,7 @@ export interface LeftFile {
   reason?: string;
   reasonPhrase?: SaidPhrase | null | undefined;
   sourcePath?: string | null | undefined;
+  targetFolder?: string | undefined; // Where the planner had it.
 }
 
 interface Plan {
@@ -53,7 +53,7 @@ export interface ReviewedPlan {
 
 // `areSignalsKnown`: whether the index could tell what has been read.
 export function reviewPlan(
-  answer: Pick<SortingResult, "newFolders" | "sortingPlan" | "leftInPlace">,
+  answer: Pick<SortingResult, "sortingPlan" | "leftInPlace">,
   files: readonly ScannedFile[],
   wish: Wish,
   areSignalsKnown = true,
@@ -61,7 +61,7 @@ export function reviewPlan(
   // Models give new names also when nobody wants them, and make them up for pictures that nobody can read.
   const unnamed = wish.renameFiles ? files.filter((file) => areSignalsKnown && isTextless(file)) : files;
   const plan = dropNewNames(answer, new FileSet(unnamed), wish.folder);
-  const { rows, leftOut } = offerLeftInPlace(plan, files, wish, answer.newFolders);
+  const { rows, leftOut } = offerLeftInPlace(plan, files, wish);
   const marked = wish.contentRequired && areSignalsKnown ? markUnread(rows, files) : { rows, photosKept: 0 };
   return { ...marked, rows: stampRows(marked.rows, files), leftOut };
 }
@@ -186,21 +186,6 @@ export function unreadWarning(rows: readonly ReviewRow[], isContentOff: boolean)
   return { notRead, total: rows.length, warn: rows.length > 0 && notRead / rows.length >= 0.5 };
 }
 
-// Somebody has to look at these: no folder is suggested for them.
-const kUnplaced: readonly PhraseCode[] = [
-  "sort.no_answer",
-  "sort.not_meant",
-  "sort.unmatched",
-  "sort.cloud_only",
-  "sort.analysis_off",
-  "sort.no_content",
-  "sort.other_roots",
-  "sort.other_customer",
-];
-function isUnplaced({ reasonPhrase }: Pick<LeftFile, "reasonPhrase">): boolean {
-  return reasonPhrase != null && kUnplaced.includes(reasonPhrase.code as PhraseCode);
-}
-
 export function unreadDocuments(files: readonly ScannedFile[]): ScannedFile[] {
   return files.filter((file) => !file.hasContent && isReadable(file.name) && !isPlainPicture(file));
 }
@@ -209,30 +194,25 @@ export function unreadDocuments(files: readonly ScannedFile[]): ScannedFile[] {
 function offerLeftInPlace(
   { rows, leftInPlace }: Plan,
   files: readonly ScannedFile[],
-  { folder, prompt, contentRequired }: Wish,
-  newFolders: readonly string[],
+  { folder, prompt }: Wish,
 ): { rows: ReviewRow[]; leftOut: Set<string> } {
   const { reviewFolder } = readPrompt(prompt);
-  const usual = mostUsedFolder(rows) ?? reviewFolder ?? newFolders[0] ?? kReviewFolder;
   const find = fileFinder(files);
   const keys = new Set(rows.map(rowKey));
   const leftOut = new Set<string>();
   const offered: ReviewRow[] = [];
-  for (const { file, reason, reasonPhrase, sourcePath: told } of leftInPlace) {
+  for (const { file, reason, reasonPhrase, sourcePath: told, targetFolder } of leftInPlace) {
     const sourcePath = told ?? (find({ file, sourcePath: joinPath(folder, file) }) ?? find({ file }))?.path;
     const key = sourcePath ?? file;
     if (!file || keys.has(key)) continue;
     keys.add(key);
     leftOut.add(key);
-
-    const isUnchecked = contentRequired || isUnplaced({ reasonPhrase });
-    const holder = sourcePath && isInside(folderOf(sourcePath), folder) ? folderOf(sourcePath) : "";
-    const targetFolder =
-      holder.slice(joinPath(folder, "").length) || (reviewFolder ?? (isUnchecked ? kReviewFolder : usual));
+    const meantFolder = targetFolder ?? reviewFolder;
     offered.push({
       file,
-      targetFolder,
+      targetFolder: kStays,
       leftInPlace: true,
+      ...(meantFolder ? { meantFolder } : {}),
       ...(reason ? { reason } : {}),
       ...(reasonPhrase ? { reasonPhrase } : {}),
       ...(sourcePath ? { sourcePath } : {}),
@@ -241,11 +221,9 @@ function offerLeftInPlace(
   return { rows: [...rows, ...offered], leftOut };
 }
 
-function mostUsedFolder(rows: readonly ReviewRow[]): string | undefined {
-  const uses = new Map<string, number>();
-  for (const { targetFolder } of rows) uses.set(targetFolder, (uses.get(targetFolder) ?? 0) + 1);
-  const most = Math.max(...uses.values());
-  return [...uses].find(([, count]) => count === most)?.[0];
+// A file that was to stay, once the person wants it to move.
+export function takenIn({ leftInPlace: _, reason: __, reasonPhrase: ___, ...row }: ReviewRow): ReviewRow {
+  return { ...row, targetFolder: row.meantFolder ?? row.targetFolder };
 }
 
 // The file that a row means: the one at its path, or the only one of its name.

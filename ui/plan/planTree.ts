@@ -16,6 +16,7 @@ export interface PlanRow {
   reasonPhrase?: SaidPhrase | null | undefined;
   nameOnly?: boolean; // Placed by its name alone.
   leftInPlace?: boolean;
+  meantFolder?: string; // Of a file that stays: where the planner had it.
 }
 
 export interface PlanFile {
@@ -25,6 +26,8 @@ export interface PlanFile {
 }
 
 export const kUnsorted = "(unsorted)"; // Where files stand that stay at the top, with new names.
+
+export const kStays = "(stays)"; // Where files stand that stay where they are, behind all folders.
 
 // Rows of the same file have the same one.
 export function rowKey({ sourcePath, file }: Pick<PlanRow, "sourcePath" | "file">): string {
@@ -51,7 +54,10 @@ export class PlanFolder {
   get folders(): readonly PlanFolder[] {
     if (!this.#sortedFolders) {
       const compare = nameOrder();
-      this.#sortedFolders = [...this.#folders.values()].sort((a, b) => compare(a.name, b.name));
+      const isLast = ({ path }: PlanFolder) => Number(path === kStays);
+      this.#sortedFolders = [...this.#folders.values()].sort(
+        (a, b) => isLast(a) - isLast(b) || compare(a.name, b.name),
+      );
     }
     return this.#sortedFolders;
   }

@@ -125,21 +125,6 @@ test.each([
   document.removeEventListener("keydown", onkeydown);
 });
 
-test("a file that may not go where the plan has it is only ticked with another folder", async () => {
-  const problemWith = (folder: string) => (folder.startsWith("Work") ? undefined : "Only Work");
-  const items = plan.map((row) => ({ ...row, leftInPlace: row.file === "d.txt" }));
-  const { left, onRetargetFile } = show({ items, problemWith, skipped: new Set(["/home/t/in/d.txt"]) });
-  focusTree();
-  await press("ArrowDown", " ");
-  expect(screen.getByRole("alert").textContent).toBe("Only Work");
-  await type("Home", "Enter");
-  expect(screen.getByRole("alert").textContent).toBe("Only Work");
-  expect(onRetargetFile).not.toHaveBeenCalled();
-  await type("Work/old", "Enter");
-  expect(onRetargetFile.mock.calls).toEqual([["/home/t/in/d.txt", "Work/old"]]);
-  expect(left()).toEqual([]);
-});
-
 test("without a way to change destinations there is no button for it", () => {
   show({ onRetargetFolder: undefined, onRetargetFile: undefined });
   expect(screen.queryAllByRole("button")).toEqual([]);
@@ -185,8 +170,42 @@ test("a file whose name is no text can't be ticked, also not with its folder", a
   const { left } = show({ items, skipped: new Set(items.map(({ sourcePath }) => sourcePath!)) });
   focusTree();
   await press("End", " ");
-  expect(lines()[2]).toMatch(/^ {2}\[ \] caf\uFFFD.txt stays put Its name is not valid text/);
+  expect(lines()[2]).toMatch(/^ {2}\[ \] caf\uFFFD.txt Its name is not valid text/);
   await press("Home", " ");
   expect(left()).toEqual(["caf\uFFFD.txt"]);
   expect(lines()[0]).toBe("[-] Work 1/2");
+});
+
+test("what stays stands behind all folders, and a file that is ticked there gets a folder first", async () => {
+  const problemWith = (folder: string) => (folder.startsWith("Work") ? undefined : "Only Work");
+  const stays = { leftInPlace: true, reason: "An installer" };
+  const items = [
+    row("a.exe", "(stays)", stays),
+    row("b.exe", "(stays)", { ...stays, meantFolder: "Programs" }),
+    row("z.txt", "Zoo"),
+  ];
+  const { left, onRetargetFile } = show({
+    items,
+    problemWith,
+    skipped: new Set(["a.exe", "b.exe"].map((name) => `/home/t/in/${name}`)),
+  });
+  expect(lines()).toEqual([
+    "[x] Zoo 1/1",
+    "  [x] z.txt",
+    "[ ] Stay where they are 2",
+    "  [ ] a.exe An installer",
+    "  [ ] b.exe An installer",
+  ]);
+  focusTree();
+  await press("End", " ");
+  expect(left()).toEqual(["a.exe"]);
+  await press("ArrowUp", " ");
+  expect(left()).toEqual(["a.exe"]);
+  screen.getByText("Choose a folder for it.");
+  await type("Home", "Enter");
+  expect(screen.getByRole("alert").textContent).toBe("Only Work");
+  expect(onRetargetFile).not.toHaveBeenCalled();
+  await type("Work/old", "Enter");
+  expect(onRetargetFile).toHaveBeenCalledWith("/home/t/in/a.exe", "Work/old");
+  expect(left()).toEqual([]);
 });

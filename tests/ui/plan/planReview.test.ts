@@ -54,22 +54,22 @@ test("each row tells which file was planned, also one that is taken in or was pl
   ]);
 });
 
-test("what stays in place can still be taken in, and goes where that is most likely right", () => {
+test("what stays in place can still be taken in, and goes where the plan had it", () => {
   const rows = [row("1.txt", "A"), row("2.txt", "B"), row("3.txt", "B"), row("x/same.txt", "B")];
   const files = ["4.txt", "2023/5.txt", "x/same.txt", "y/same.txt"].map((name) => file(name));
   const leftInPlace = [
-    { file: "4.txt" },
+    { file: "4.txt", targetFolder: "B" },
     { file: "2023/5.txt", reason: "Already there" },
     { file: "same.txt" }, // Which one?
     { file: "gone.txt", reasonPhrase: { code: "sort.no_answer" as const, facts: {} } },
     { file: "1.txt", sourcePath: `${kFolder}/1.txt` }, // It moves after all.
   ];
   const { rows: reviewed, leftOut } = review(rows, files, byNames, leftInPlace);
-  expect(reviewed.slice(4).map((left) => [left.file, left.targetFolder, left.sourcePath])).toEqual([
+  expect(reviewed.slice(4).map((left) => [left.file, left.meantFolder, left.sourcePath])).toEqual([
     ["4.txt", "B", `${kFolder}/4.txt`],
-    ["2023/5.txt", "2023", `${kFolder}/2023/5.txt`],
-    ["same.txt", "B", undefined],
-    ["gone.txt", "_Needs Review", undefined],
+    ["2023/5.txt", undefined, `${kFolder}/2023/5.txt`],
+    ["same.txt", undefined, undefined],
+    ["gone.txt", undefined, undefined],
   ]);
   expect(leftOut.size).toBe(4);
 });

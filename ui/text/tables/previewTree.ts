@@ -5,6 +5,8 @@ export default {
   renameFolder: "Rename this folder",
   renameFolderAria: "Rename destination folder {path}",
   unsorted: "(top level)",
+  stays: "Stay where they are",
+  whereTo: "Choose a folder for it.",
   numbered: "name taken",
   numberedHint: "Another file in this folder has the same name, so this one gets a number.",
   moveFile: "Send this file somewhere else",

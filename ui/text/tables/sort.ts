@@ -1,7 +1,6 @@
 // The Sort page: preparing, planning, reviewing and applying a sort.
 export default {
   "preview.nameOnly.badge": "name only",
-  "preview.leftInPlace.badge": "stays put",
   pageTitle: "Sort",
   "step.ariaLabel": "Sorting progress",
   "step.chooseFolder": "Choose folder",

@@ -1,22 +1,28 @@
 import { expect, test } from "vitest";
-import type { PhraseCode } from "../../../../ui/generated/commands";
 import { Review } from "../../../../ui/pages/sort/state/review.svelte";
 
-test("all that was left out can be taken in again, but for what never moves", () => {
-  const rowOf = (file: string, code?: PhraseCode) => ({
-    file,
-    targetFolder: "Work",
-    ...(code ? { leftInPlace: true, reasonPhrase: { code, facts: {} } } : {}),
-  });
+test("what stays stands apart, is never restored with the rest, and moves where the plan had it or the person says", () => {
+  const stays = { targetFolder: "(stays)", leftInPlace: true, reason: "An installer" };
   const rows = [
-    rowOf("a.txt"),
-    rowOf("b.txt", "sort.no_answer"),
-    rowOf("caf\uFFFD.txt", "sort.name_is_no_text"),
+    { file: "a.txt", targetFolder: "Work" },
+    { file: "b.exe", ...stays, meantFolder: "Programs" },
+    { file: "c.exe", ...stays },
   ];
   const review = new Review();
-  const leftOut = new Set(["b.txt", "caf\uFFFD.txt"]);
-  review.open({ ...review.plan, folder: "/home/ann/In", rows, leftOut });
+  review.open({ ...review.plan, folder: "/home/ann/In", rows, leftOut: new Set(["b.exe", "c.exe"]) });
+  const moves = () => review.chosenRows.map(({ file, targetFolder }) => `${file} > ${targetFolder}`);
+
+  review.skip(new Set(["a.txt", "b.exe", "c.exe"]));
+  expect(review.counts).toMatchObject({ all: 3, planned: 1, selected: 0, leftInPlace: 2 });
   review.restoreAll();
-  expect(review.chosenRows.map(({ file }) => file)).toEqual(["a.txt", "b.txt"]);
-  expect(review.counts).toMatchObject({ all: 3, movable: 2, selected: 2, leftInPlace: 1 });
+  expect(moves()).toEqual(["a.txt > Work"]);
+
+  review.sendFile("c.exe", "Old");
+  review.skip(new Set());
+  expect(moves()).toEqual(["a.txt > Work", "b.exe > Programs", "c.exe > Old"]);
+  expect(review.counts).toMatchObject({ planned: 3, selected: 3, leftInPlace: 0 });
+  expect(review.chosenRows[1]!.reason).toBeNull(); // Why it was to stay.
+
+  review.skip(new Set(["b.exe"]));
+  expect(review.rows[1]!.targetFolder).toBe("(stays)");
 });

@@ -1,6 +1,6 @@
 // "Where things go" on a card: the fullest folders of a plan, each with a few of its files.
 import { folderNames } from "../../../plan/folderPaths";
-import { buildPlanTree, kUnsorted, type PlanFolder, type PlanRow } from "../../../plan/planTree";
+import { buildPlanTree, kStays, kUnsorted, type PlanFolder, type PlanRow } from "../../../plan/planTree";
 import type { ItemKind, PlanContent, TreeNode } from "../../model/blocks";
 import { withAncestors } from "../../model/folders";
 import { kDuplicatesFolder } from "../../safety/measures";
@@ -82,6 +82,7 @@ export function topFolders(rows: readonly PlanRow[]): string[] {
 // Every folder of the plan, and all above them.
 export function foldersOf(rows: readonly PlanRow[]): string[] {
   const targets = new Set(rows.map(({ targetFolder }) => targetFolder));
+  targets.delete(kStays);
   return [...new Set([...targets].flatMap((target) => withAncestors(folderNames(target).join("/"))))];
 }
 

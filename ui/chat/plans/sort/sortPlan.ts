@@ -1,10 +1,9 @@
 // A sort as the person sees and changes it.
 import { keeperOf } from "../../../plan/duplicates";
 import { placedFolder } from "../../../plan/folderPaths";
-import type { ReviewRow } from "../../../plan/planReview";
+import { takenIn, type ReviewRow } from "../../../plan/planReview";
 import { canMove, rowKey } from "../../../plan/planTree";
-import { fitsRoots, readPrompt } from "../../../plan/sortPrompt";
-import type { PlanContent, PlanOption } from "../../model/blocks";
+import type { Folder, PlanContent, PlanOption } from "../../model/blocks";
 import { folderKind, isPhoto } from "../../safety/fileKinds";
 import { relativeFolder } from "../../model/folders";
 import { measureSort, type SortSafety } from "../../safety/measures";
@@ -36,17 +35,14 @@ export interface SortContext {
   replan(plan: SortPlan, ...change: Parameters<Required<Plan>["withOption"]>): Promise<Plan | undefined>;
 }
 
-export function sortPlan(
-  sort: SortPlanResult,
-  edits: PlanEdits,
-  context: SortContext,
-  rows = placedRows(sort),
-): SortPlan {
+export function sortPlan(sort: SortPlanResult, edits: PlanEdits, context: SortContext): SortPlan {
   const { folder, leftOut } = sort;
   const isTakenIn = (row: ReviewRow) => edits.included.get(rowKey(row)) === whyHeld(row);
   const stays = (row: ReviewRow) =>
     leftOut.has(rowKey(row)) ? !isTakenIn(row) : edits.excluded.has(rowKey(row));
-  const skipped = new Set(rows.filter(stays).map(rowKey));
+  const skipped = new Set(sort.rows.filter(stays).map(rowKey));
+  const planned = sort.rows.map((row) => (isTakenIn(row) ? takenIn(row) : row));
+  const rows = placedRows(planned, folder);
   const kept = keptRows(rows, skipped);
   const safety = measure(sort, kept);
 
@@ -67,12 +63,12 @@ export function sortPlan(
     withSkipped(keys) {
       const changed = editsFor(plan, keys);
       rememberUnticked(context.conversationId, folder.path, changed.excluded);
-      return sortPlan(sort, changed, context, rows);
+      return sortPlan(sort, changed, context);
     },
-    without: (stayed) => sortPlan(sort, editsFor(plan, new Set([...skipped, ...stayed])), context, rows),
+    without: (stayed) => sortPlan(sort, editsFor(plan, new Set([...skipped, ...stayed])), context),
     withOption: (...change) => context.replan(plan, ...change),
-    nextQuestion: (consents) => nextQuestion(sort, keptRows(sort.rows, skipped), consents),
-    apply: (run) => applySort(run, sort, keptRows(sort.rows, skipped)),
+    nextQuestion: (consents) => nextQuestion(sort, keptRows(planned, skipped), consents),
+    apply: (run) => applySort(run, sort, keptRows(planned, skipped)),
   };
   return plan;
 }
@@ -82,7 +78,7 @@ function whyHeld({ reason, reasonPhrase }: ReviewRow): string {
 }
 
 // With the folders in which the files will really lie.
-function placedRows({ rows, folder }: SortPlanResult): ReviewRow[] {
+function placedRows(rows: readonly ReviewRow[], folder: Folder): ReviewRow[] {
   const targets = new Set(rows.map(({ targetFolder }) => targetFolder));
   const places = new Map([...targets].map((target) => [target, placedFolder(folder.path, target)]));
   return rows.map((row) => {
@@ -102,7 +98,6 @@ function measure({ folder, scan, copies }: SortPlanResult, kept: readonly Review
 }
 
 function editsFor({ sort, edits }: SortPlan, skipped: ReadonlySet<string>): PlanEdits {
-  const reading = readPrompt(sort.prompt);
   const excluded = new Set(edits.excluded); // Also files that this plan does not have.
   const included = new Map<string, string>();
   for (const row of sort.rows) {
@@ -110,9 +105,7 @@ function editsFor({ sort, edits }: SortPlan, skipped: ReadonlySet<string>): Plan
     const isHeld = sort.leftOut.has(key);
     if (!skipped.has(key)) excluded.delete(key);
     else if (!isHeld) excluded.add(key);
-    // The core refuses a whole plan for one row outside the folders that the prompt fixes.
-    if (isHeld && !skipped.has(key) && canMove(row) && fitsRoots(reading, row.targetFolder))
-      included.set(key, whyHeld(row));
+    if (isHeld && !skipped.has(key) && canMove(row) && row.meantFolder) included.set(key, whyHeld(row));
   }
   return { excluded, included };
 }

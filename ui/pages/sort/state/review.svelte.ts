@@ -16,12 +16,13 @@ import {
   FileSet,
   kReviewFolder,
   rowToSend,
+  takenIn,
   unreadDocuments,
   type ReviewedPlan,
   type ReviewRow,
   type ScannedFile,
 } from "../../../plan/planReview";
-import { canMove, kUnsorted, rowKey } from "../../../plan/planTree";
+import { canMove, kStays, kUnsorted, rowKey } from "../../../plan/planTree";
 import { fitsRoots, readPrompt } from "../../../plan/sortPrompt";
 import { list, t } from "../../../text/language.svelte";
 import { nameOrder } from "../../../text/nameOrder";
@@ -89,8 +90,11 @@ export class Review {
   // What is drawn, counted and applied.
   readonly rows: readonly ShownRow[] = $derived.by(() => {
     const places = new Map<string, string>();
-    return this.plan.rows.map((row) => {
-      const target = this.edits.get(rowKey(row)) ?? row.targetFolder;
+    return this.plan.rows.map((planned) => {
+      const key = rowKey(planned);
+      const stays = planned.leftInPlace && this.skipped.has(key);
+      const row = planned.leftInPlace && !stays ? takenIn(planned) : planned;
+      const target = (!stays && this.edits.get(key)) || row.targetFolder;
       let place = places.get(target);
       if (place === undefined) places.set(target, (place = placedFolder(this.plan.folder, target)));
       return { ...row, targetFolder: place, plannedFolder: target };
@@ -102,7 +106,7 @@ export class Review {
   readonly counts = $derived.by(() => {
     const counts = {
       all: this.rows.length,
-      movable: 0,
+      planned: 0, // To move, before the person chose.
       selected: 0,
       needsReview: 0,
       leftInPlace: 0, // Of those that can move.
@@ -113,7 +117,7 @@ export class Review {
     };
     for (const row of this.rows) {
       if (!canMove(row)) continue; // Its reason stands beside it, and no note has an advice for it.
-      ++counts.movable;
+      if (!row.leftInPlace) ++counts.planned;
       if (!this.skipped.has(rowKey(row))) ++counts.selected;
       if (row.nameOnly) ++counts.nameOnly;
       if (row.leftInPlace && this.#unread.has(row) && row.reasonPhrase?.code !== "sort.no_answer")
@@ -137,6 +141,7 @@ export class Review {
   readonly folders: readonly string[] = $derived.by(() => {
     const folders = new Set<string>();
     for (const target of new Set(this.rows.map(({ targetFolder }) => targetFolder))) {
+      if (target === kStays) continue;
       const names = folderNames(target);
       names.forEach((_, last) => folders.add(names.slice(0, last + 1).join("/")));
     }
@@ -198,12 +203,9 @@ export class Review {
     }
   }
 
-  // All that may go where the plan has it.
+  // All but what stays.
   restoreAll() {
-    const refused = this.rows
-      .filter((row) => !canMove(row) || (row.leftInPlace && this.problemWith(row.targetFolder)))
-      .map(rowKey);
-    this.skipped = new Set(refused.filter((key) => this.skipped.has(key)));
+    this.skipped = new Set(this.rows.filter(({ leftInPlace }) => leftInPlace).map(rowKey));
   }
 
   skipMerge(place: number) {
