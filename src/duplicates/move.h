@@ -13,11 +13,22 @@
 
 namespace quorva {
 
-inline constexpr Phrase kScanExpired{"duplicates.scan_expired", "duplicates_error:scan_expired"};
-inline constexpr Phrase kBadSelection{"duplicates.bad_selection", "duplicates_error:bad_selection"};
-inline constexpr Phrase kNoDuplicatesFolder{"duplicates.cannot_create_folder",
-                                            "duplicates_error:cannot_create_folder"};
-inline constexpr Phrase kNoHistory{"duplicates.ledger", "duplicates_error:ledger"};
+inline constexpr Phrase kScanExpired{
+    "duplicates.scan_expired",
+    "The duplicates check is out of date, for example because Quorva restarted, so nothing was moved. "
+    "Preview the folder again to check it afresh.",
+    Fixed("duplicates_error:scan_expired")};
+inline constexpr Phrase kBadSelection{"duplicates.bad_selection",
+                                      "The selected copies have changed since they were checked, so nothing "
+                                      "was moved. Preview the folder again.",
+                                      Fixed("duplicates_error:bad_selection")};
+inline constexpr Phrase kNoDuplicatesFolder{
+    "duplicates.cannot_create_folder",
+    "Quorva could not create the _Duplicates folder. Check that you have permission to write to this folder.",
+    Fixed("duplicates_error:cannot_create_folder")};
+inline constexpr Phrase kNoHistory{
+    "duplicates.ledger", "Quorva could not record this in Activity, so nothing was moved. Try again.",
+    Fixed("duplicates_error:ledger")};
 
 // Throws one of these, or of kDuplicatesRefusals, when nothing can be moved. A stopped move leaves in
 // "_Duplicates" what is there; an undo of its entry in History brings it back.

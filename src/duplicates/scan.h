@@ -10,11 +10,15 @@
 
 namespace quorva {
 
-// Other programs know these texts. Pages have their own for them, in ui/text/ownWords.ts.
 inline constexpr ScanRefusals kDuplicatesRefusals{
-    .not_found = {"duplicates.not_found", "duplicates_error:not_found"},
-    .is_protected = {"duplicates.protected", "duplicates_error:protected:{reason}"},
-    .inside_duplicates = {"duplicates.inside_duplicates", "duplicates_error:inside_duplicates"}};
+    .not_found = {"duplicates.not_found", "That folder is no longer there. Choose it again.",
+                  Fixed("duplicates_error:not_found")},
+    .is_protected = {"duplicates.protected", "Quorva does not look for duplicates here: this is {reason}.",
+                     Fixed("duplicates_error:protected:{reason}")},
+    .inside_duplicates = {
+        "duplicates.inside_duplicates",
+        "This folder contains copies that were already set aside. Choose its parent folder.",
+        Fixed("duplicates_error:inside_duplicates")}};
 
 // Throws one of them when the folder must be left alone. A stopped search finds nothing.
 DuplicateScanResult scan_duplicate_files(const std::filesystem::path& folder, uint32_t max_depth,

@@ -2621,13 +2621,20 @@ export const phrases = {
   "drive.tell_how": "Tell Quorva how to organize the folder first.",
   "drive.too_large.one": "This folder is too large for one sort. The plan is about its first file; sort it again for the rest.",
   "drive.too_large.other": "This folder is too large for one sort. The plan is about its first {count} files; sort it again for the rest.",
-  "duplicates.bad_selection": "duplicates_error:bad_selection",
-  "duplicates.cannot_create_folder": "duplicates_error:cannot_create_folder",
-  "duplicates.inside_duplicates": "duplicates_error:inside_duplicates",
-  "duplicates.ledger": "duplicates_error:ledger",
-  "duplicates.not_found": "duplicates_error:not_found",
-  "duplicates.protected": "duplicates_error:protected:{reason}",
-  "duplicates.scan_expired": "duplicates_error:scan_expired",
+  // Fixed: "duplicates_error:bad_selection"
+  "duplicates.bad_selection": "The selected copies have changed since they were checked, so nothing was moved. Preview the folder again.",
+  // Fixed: "duplicates_error:cannot_create_folder"
+  "duplicates.cannot_create_folder": "Quorva could not create the _Duplicates folder. Check that you have permission to write to this folder.",
+  // Fixed: "duplicates_error:inside_duplicates"
+  "duplicates.inside_duplicates": "This folder contains copies that were already set aside. Choose its parent folder.",
+  // Fixed: "duplicates_error:ledger"
+  "duplicates.ledger": "Quorva could not record this in Activity, so nothing was moved. Try again.",
+  // Fixed: "duplicates_error:not_found"
+  "duplicates.not_found": "That folder is no longer there. Choose it again.",
+  // Fixed: "duplicates_error:protected:{reason}"
+  "duplicates.protected": "Quorva does not look for duplicates here: this is {reason}.",
+  // Fixed: "duplicates_error:scan_expired"
+  "duplicates.scan_expired": "The duplicates check is out of date, for example because Quorva restarted, so nothing was moved. Preview the folder again to check it afresh.",
   "entity.name_taken": "An entity with that name already exists. Edit that one, or delete this one instead.",
   "entity.not_found": "Entity not found",
   "field.camera_make": "file.exif.make",

@@ -53,7 +53,7 @@ test.each([
 
 const reason = (code: PhraseCode) => ({ reason: { code, facts: {} } });
 test.each<[SaidPhrase | undefined, string]>([
-  [{ code: "duplicates.scan_expired", facts: {} }, english["duplicates.error.scanExpired"]!],
+  [{ code: "duplicates.scan_expired", facts: {} }, english["core.duplicates.scan_expired"]!],
   [
     { code: "duplicates.protected", facts: reason("protected.home") },
     english["duplicates.error.protectedHome"]!,

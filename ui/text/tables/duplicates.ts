@@ -33,7 +33,6 @@ export default {
   "failed.other": "{count} copies could not be moved.",
 
   "error.generic": "Set aside duplicates ran into a problem: {error}",
-  "error.notFound": "That folder is no longer there. Choose it again.",
   "error.protected": "Quorva does not look for duplicates in this folder. Choose one inside it.",
   "error.protectedRoot": "Quorva does not scan a whole disk. Choose a folder on it instead.",
   "error.protectedHome":
@@ -42,14 +41,4 @@ export default {
   "error.protectedAppData": "Programs keep their data in this folder, so Quorva leaves it alone.",
   "error.protectedPackage":
     "A program keeps this folder as one item, such as a photo library, so Quorva leaves it alone.",
-  "error.protectedReason": "Quorva does not look for duplicates here: this is {reason}.",
-  "error.insideDuplicates":
-    "This folder contains copies that were already set aside. Choose its parent folder.",
-  "error.scanExpired":
-    "The duplicates check is out of date, for example because Quorva restarted, so nothing was moved. Preview the folder again to check it afresh.",
-  "error.badSelection":
-    "The selected copies have changed since they were checked, so nothing was moved. Preview the folder again.",
-  "error.cannotCreateFolder":
-    "Quorva could not create the _Duplicates folder. Check that you have permission to write to this folder.",
-  "error.ledger": "Quorva could not record this in Activity, so nothing was moved. Try again.",
 };
