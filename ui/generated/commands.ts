@@ -380,6 +380,7 @@ export type AiStepApplied = {
   sessionId: string | null;
   spaceId: string;
   spaceName: string;
+  filePath?: string;
 };
 
 export type AiStepApplyResult = {
@@ -564,6 +565,7 @@ export type AutomationRan = {
   ruleCount: number;
   fileCount: number;
   earlierSessionIds?: string[];
+  filePath: string;
 };
 
 export type BackupList = {

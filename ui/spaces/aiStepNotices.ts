@@ -7,6 +7,7 @@ import { onOneLine } from "../lib/paths";
 import { navigate, route } from "../state/router.svelte";
 import { t } from "../text/language.svelte";
 import { undoAndTell } from "../undo/undoAndTell";
+import { filedText } from "./filedText";
 import { spaceAddress } from "./spaces.svelte";
 
 const kShown = 30_000; // ms
@@ -58,13 +59,14 @@ function askForReview({ spaceId, spaceName, runId, fileCount }: Events["ai-step-
   toast.withAction(text, { label: t("aiStep.toast.review"), run }, "info", kShown, keyOf("review", spaceId));
 }
 
-function tellApplied({ spaceName, sessionId, filesMoved }: Events["ai-step-applied"]) {
+function tellApplied(news: Events["ai-step-applied"]) {
+  const { sessionId, filesMoved } = news;
   if (route.path === "/history") return;
   const source = "ai_step_toast";
   async function undo() {
     if (!sessionId || !(await undoAndTell(source, [sessionId]))) return;
     analytics.track("ai_step_undone", { source, sessions: 1, restored: filesMoved });
   }
-  const text = t("aiStep.toast.applied", { space: onOneLine(spaceName), count: filesMoved });
+  const text = filedText("aiStep.toast.applied", news, filesMoved);
   toast.withAction(text, { label: t("aiStep.result.undo"), run: undo }, "info", kShown, kApplied + sessionId);
 }

@@ -8,6 +8,7 @@ import { route } from "../state/router.svelte";
 import { t } from "../text/language.svelte";
 import { say } from "../text/say";
 import { undoAndTell } from "../undo/undoAndTell";
+import { filedText } from "./filedText";
 
 const kShown = 30_000; // ms
 const kGathered = 250;
@@ -90,7 +91,7 @@ function tellFiled(news: FilingRun[]) {
   const filesMoved = () => burstSizes.get(burstOf(last))!; // More may be filed until the undo begins.
   const undo = async () =>
     void (await undoAndTell("watcher_toast", newestFirst, { fileCount }, { filesMoved }));
-  const text = t("spaces.autoRunNotification", { space: onOneLine(name), count: fileCount });
+  const text = filedText("spaces.autoRunNotification", last, fileCount);
   told.set(spaceId, newestFirst);
   toast.withAction(text, { label: t("spaces.autoRunUndo"), run: undo }, "info", kShown, keyOf(spaceId));
 }

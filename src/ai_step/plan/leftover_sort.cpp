@@ -13,7 +13,6 @@
 #include "os/file_facts.h"
 #include "rules/language/folders.h"
 #include "sort/plan/folder_paths.h"
-#include "sort/plan/reasons.h"
 #include "sort/preview/preview.h"
 
 namespace quorva::ai_step {
@@ -103,10 +102,8 @@ class LeftoverSort {
 
   AiSortRow unplanned_row(const LeftoverEntry& file, const SortingResult& plan) const {
     const auto left = std::ranges::find(plan.left_in_place, file.path, &LeftInPlaceItem::source_path);
-    const Sentence why = left == plan.left_in_place.end() ? Sentence() : left->reason.value_or(Sentence());
-    if (why.code == kAlreadyFiled.code) return {file, relative_dir(file), why};
-    const bool is_models_own = !why.empty() && why.code.empty();
-    return {file, config_.fallback_folder, is_models_own ? why : Sentence(kNotSure), true};
+    if (left != plan.left_in_place.end()) return {file, relative_dir(file), left->reason};
+    return {file, config_.fallback_folder, Sentence(kNotSure), true};
   }
 
   void refine(const std::vector<LeftoverEntry>& files) {

@@ -25,6 +25,7 @@ const json::Record AiStepApplied::record{
     json::field("sessionId", &AiStepApplied::session_id),
     json::field("spaceId", &AiStepApplied::space_id),
     json::field("spaceName", &AiStepApplied::space_name),
+    json::field("filePath", &AiStepApplied::file_path).omit_empty(),
 };
 
 const json::Record AiStepCapped::record{

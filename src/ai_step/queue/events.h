@@ -32,6 +32,7 @@ struct AiStepApplied {
   std::optional<std::string> session_id;
   std::string space_id;
   std::string space_name;
+  std::string file_path = {};  // Where it lies now, when there was only one.
   static const json::Record record;
 };
 inline constexpr Event<AiStepApplied> kApplied{"ai-step-applied"};

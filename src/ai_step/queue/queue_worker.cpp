@@ -65,6 +65,12 @@ std::vector<PlacedFileIdentity> identities_of_moving_files(const CombinedPreview
   return files;
 }
 
+std::string place_of_only_file(const CombinedPreview& preview) {
+  if (std::ranges::count_if(preview.rows, &PreviewRow::moves) != 1) return "";
+  const PreviewRow& row = *std::ranges::find_if(preview.rows, &PreviewRow::moves);
+  return rules::path_in(row.target_folder.value_or(preview.root_path), row.file_name);
+}
+
 }  // namespace
 
 AiStepTickOutcome QueueWorker::check_ai_step_for_space(const spaces::Space& space, Urgency urgency,
@@ -151,7 +157,7 @@ bool QueueWorker::store(const CombinedPreview& preview, const std::vector<Leftov
 
 void QueueWorker::hand_on(const CombinedPreview& preview, spaces::AutomationLoopTable& loops,
                           const Run& run) {
-  if (preview.rows.empty()) {  // The model left every file to its rule: there is nothing to look at.
+  if (!preview.moves_files()) {  // The model left every file where it is: there is nothing to look at.
     apply_ai_step_run(db_, spaces_, guards_, {preview.run_id}, run);
     return;
   }
@@ -206,8 +212,8 @@ void QueueWorker::apply_unasked(const spaces::Space& space, const CombinedPrevie
   } else if (result.ai_files_moved > 0) {
     for (const PlacedFileIdentity& file : files) loops.automation_pass_record(file, steady_now());
     log_info("AI step for Space {} auto-applied {} files", space.id, result.ai_files_moved);
-    events_.send(kApplied,
-                 {true, result.ai_files_moved, result.run_id, result.ai_session_id, space.id, space.name});
+    events_.send(kApplied, {true, result.ai_files_moved, result.run_id, result.ai_session_id, space.id,
+                            space.name, place_of_only_file(preview)});
   }
 }
 

@@ -23,6 +23,7 @@ const json::Record AutomationRan::record{
     json::field("ruleCount", &AutomationRan::rule_count),
     json::field("fileCount", &AutomationRan::file_count),
     json::field("earlierSessionIds", &AutomationRan::earlier_session_ids).omit_empty(),
+    json::field("filePath", &AutomationRan::file_path),
 };
 
 const json::Record AutomationFailed::record{

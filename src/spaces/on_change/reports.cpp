@@ -4,6 +4,7 @@
 
 #include "analytics/track.h"
 #include "base/log.h"
+#include "base/text.h"
 #include "spaces/on_change/run_outcome.h"
 
 namespace quorva::spaces {
@@ -99,14 +100,22 @@ std::vector<AutomationRan> OnChangeReports::early_news() {
 
 void OnChangeReports::tell_pages(const Space& space, const std::string& path,
                                  const rules::RulesRunResult& ran, const Bursts::Burst& burst) {
-  const bool has_moved =
-      std::ranges::any_of(ran.results, [](const auto& rule) { return !rule.moves.empty(); });
-  if (has_moved) {
+  std::string now_at;
+  for (const rules::RuleRunResult& rule : ran.results) {
+    if (!rule.moves.empty()) now_at = rule.moves.back().to;
+  }
+  if (!now_at.empty()) {
     std::vector<std::string> sessions = burst.session_ids;
     const std::string last = sessions.back();
     sessions.pop_back();
-    const AutomationRan news{space.id,    space.name,         last, ran.files.processed, ran.rules_run,
-                             burst.files, std::move(sessions)};
+    const AutomationRan news{space.id,
+                             space.name,
+                             last,
+                             ran.files.processed,
+                             ran.rules_run,
+                             burst.files,
+                             std::move(sessions),
+                             to_valid_utf8(now_at)};
     std::unique_lock lock(mutex_);
     if (!has_page_) early_news_.insert_or_assign(space.id, std::pair(steady_now(), news));
     lock.unlock();

@@ -66,13 +66,12 @@ TEST_F(Preview, KeepsToTheAllowedFoldersAndToThoseOfRules) {
   save();
   add_rule("pdf", {move_to("Clients/Birch")});
   model_says(
-      R"({"a.txt": "Bills", "b.txt": "Secrets", "c.txt": "?: Two clients are named", "x.pdf": "Contracts", "y.pdf": "Finance/2024"})");
+      R"({"a.txt": "Bills", "b.txt": "Secrets", "c.txt": "?: You asked to leave offers", "x.pdf": "Contracts", "y.pdf": "Finance/2024"})");
   const CombinedPreview shown = preview({"a.txt", "b.txt", "c.txt", "x.pdf", "y.pdf"});
-  EXPECT_THAT(
-      rows_of(shown),
-      ElementsAre("rule+ai x.pdf -> Clients/Birch/Contracts", "rule y.pdf -> Clients/Birch",
-                  "ai a.txt -> Bills", "fallback b.txt -> Needs Review", "fallback c.txt -> Needs Review"));
-  EXPECT_EQ(shown.rows[4].reason->text, "?: Two clients are named");
+  EXPECT_THAT(rows_of(shown),
+              ElementsAre("rule+ai x.pdf -> Clients/Birch/Contracts", "rule y.pdf -> Clients/Birch",
+                          "ai a.txt -> Bills", "fallback b.txt -> Needs Review", "ai c.txt = "));
+  EXPECT_EQ(shown.rows[4].reason->text, "?: You asked to leave offers");
 }
 
 TEST_F(Preview, SendsAHundredFilesAtMostAndNoMoreThanTheDayAllows) {

@@ -29,6 +29,11 @@ test("what was filed while the window opened is told, too", async () => {
   await expect.poll(shown, kLong).toEqual(["a: moved 40 files automatically"]);
 });
 
+test("a single file is named, with its new folder", async () => {
+  file("1", { filePath: "/in/Bills/March.pdf" });
+  await expect.poll(shown, kLong).toEqual(["a: “March.pdf” is now in the folder “Bills”"]);
+});
+
 test("one Undo takes all that its notice counts, newest first and under one count", async () => {
   file("1");
   await expect.poll(shown, kLong).toHaveLength(1);

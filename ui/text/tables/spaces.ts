@@ -156,6 +156,7 @@ export default {
   "autoRunNotification.one": "{space}: moved {count} file automatically",
   "autoRunNotification.other": "{space}: moved {count} files automatically",
   autoRunFailed: "{space}: could not file {file}. {error}",
+  filedOne: "{space}: “{file}” is now in the folder “{folder}”",
   autoRunLoopStopped:
     "{space}: rules moved {file} {passes} times in the last hour, so Quorva has stopped moving it. Another app or rule may be putting it back.",
   autoRunUndo: "Undo",

@@ -1,4 +1,4 @@
-import { render, screen } from "@testing-library/svelte";
+import { fireEvent, render, screen, within } from "@testing-library/svelte";
 import { expect, test, vi } from "vitest";
 import type {
   AiStepApplyResult,
@@ -7,9 +7,11 @@ import type {
   FileOperation,
   PreviewRow,
 } from "../../../../ui/generated/commands";
+import AiStepPanel from "../../../../ui/pages/spaces/aiStep/AiStepPanel.svelte";
 import Inbox from "../../../../ui/pages/spaces/aiStep/Inbox.svelte";
 import RunOutcome from "../../../../ui/pages/spaces/aiStep/RunOutcome.svelte";
 import { OpenRun } from "../../../../ui/pages/spaces/aiStep/state/openRun.svelte";
+import { Standing } from "../../../../ui/pages/spaces/aiStep/state/standing.svelte";
 import type { Review } from "../../../../ui/pages/spaces/aiStep/state/review.svelte";
 import {
   parseAllowedFolders,
@@ -19,6 +21,7 @@ import { isSelectableRow, undoSessionOrder } from "../../../../ui/pages/spaces/a
 import { resultLines, rowOutcome, runNotes } from "../../../../ui/pages/spaces/aiStep/logic/runTexts";
 import { watchUndo } from "../../../../ui/state/undo.svelte";
 import { loseAnswer, startCore } from "../../core";
+import { space, spaceCommands } from "../../spaces/space";
 
 test("each line is an allowed folder once, and none is dropped before the core has seen it", () => {
   const lines = ["Projects", "projects", "", " /t/In/Bills \r", "/etc"];
@@ -50,7 +53,7 @@ test("a row tells all that applying it does, and can be unticked when that is an
   ];
 
   const stays = row({ moves: false, targetRelative: "A" });
-  expect([rowOutcome(stays).target, isSelectableRow(stays)]).toEqual(["Already there", false]);
+  expect([rowOutcome(stays).target, isSelectableRow(stays)]).toEqual(["Stays where it is", false]);
   expect(isSelectableRow({ ...stays, rulesPending: true })).toBe(true);
   expect(rowOutcome(row({ ruleActions, targetRelative: "A", reason: "Why" }))).toEqual({
     target: "A",
@@ -148,7 +151,28 @@ test("a run without files does not wait for a review", () => {
     counts: { ruleRows: 0, aiRows, fallbackRows: 0, refinedRows: 0 },
   });
   const pending = [run("a", 0), run("b", 3)] as AiStepRunSummary[];
-  const { container } = render(Inbox, { review: {} as Review, queued: 0, pending });
+  const standing = new Standing("a");
+  standing.pending = pending;
+  const { container } = render(Inbox, { review: {} as Review, queued: 0, runs: standing.toReview });
   expect(container.textContent).toContain("1 batch waiting");
   expect(container.querySelectorAll("li")).toHaveLength(1);
+});
+
+test("whoever turns the step on is asked whether it sees new files, and the panel says when it doesn't", async () => {
+  const config = { enabled: false, prompt: "By project.", allowedFolders: [], fallbackFolder: "Later" };
+  const folders = [space({ autoSort: true })];
+  startCore({
+    ...spaceCommands(folders),
+    get_ai_step_status: () => ({ config, queued: 0, usageToday: {} }),
+    list_rules_then_ai_runs: () => [],
+    set_ai_step_config: ({ config: { enabled } }: { config: { enabled: boolean } }) =>
+      Object.assign(config, { enabled }),
+  });
+  render(AiStepPanel, { space: folders[0]!, scanFiles: async () => [], onFilesChanged() {} });
+  await fireEvent.click(await screen.findByRole("switch"));
+  const question = await screen.findByRole("alertdialog");
+  expect(question.textContent).toContain("New files are not looked at");
+  await fireEvent.click(within(question).getByText("Not now"));
+  await fireEvent.click(await screen.findByText("Look at new files"));
+  await expect.poll(() => folders[0]).toMatchObject({ autoRunOnChange: true, autoSort: false });
 });

@@ -14,9 +14,3 @@ export function standingOf(space: Space, isUnwatched: boolean, readsContents: bo
   if (space.kgIngest && readsContents) return "indexing";
   return space.autoRunOnChange ? "filing" : "idle";
 }
-
-export type RunMode = "manual" | "on_open" | "on_change";
-
-export function runModeOf({ autoRunOnChange, autoSort }: Space): RunMode {
-  return autoRunOnChange ? "on_change" : autoSort ? "on_open" : "manual";
-}

@@ -73,7 +73,7 @@ export function rowOutcome(row: PreviewRow): { target: string; details: string }
   const actions = (row.ruleActions ?? []).filter(({ skipped }) => !skipped);
   const described = (some: typeof actions) =>
     some.map(({ description, descriptionPhrase }) => say(description, descriptionPhrase));
-  const target = row.kind !== "rule" && !row.moves ? t("aiStep.preview.alreadyThere") : row.targetRelative;
+  const target = row.kind !== "rule" && !row.moves ? t("aiStep.preview.staysHere") : row.targetRelative;
   if (target === null || target === undefined) {
     return { target: described(actions).join("; ") || t("aiStep.preview.staysHere"), details: "" };
   }

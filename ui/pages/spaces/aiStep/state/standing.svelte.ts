@@ -17,6 +17,9 @@ export class Standing {
   pending = $state.raw<AiStepRunSummary[]>([]);
   error = $state("");
 
+  // A run that found nothing to do asks for nothing.
+  readonly toReview = $derived(this.pending.filter((run) => filesIn(run) > 0));
+
   #isLoading = false;
   #isOutOfDate = false;
 
@@ -61,4 +64,9 @@ export class Standing {
       this.error = sayFailure(failure);
     }
   }
+}
+
+export function filesIn({ trigger, counts }: AiStepRunSummary): number {
+  const ruleRows = trigger === "watcher" ? counts.refinedRows : counts.ruleRows;
+  return ruleRows + counts.aiRows + counts.fallbackRows;
 }
