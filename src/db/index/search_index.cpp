@@ -22,13 +22,17 @@ struct FileExcerpt {
 
 constexpr size_t kPiece = 256 * 1024;  // Of a text. It enters in some 15 ms.
 constexpr int64_t kMostPieces = 256;   // For each file_search.id: see the schema.
+constexpr int64_t kSummaryPiece = kMostPieces - 1;
 constexpr int kRowsAtOnce = 300;
 constexpr int kExcerptsAtOnce = 50;
 
 // In `metadata` while excerpts may lack their words in the index. Only then all rows are looked at.
 constexpr std::string_view kLacksExcerpts = "search_index_lacks_excerpts";
 
+constexpr std::string_view kHasSummaries = "search_index_has_summaries";
+
 void note_missing_excerpts(const Connection& db) {
+  db.run("DELETE FROM metadata WHERE key = ?", kHasSummaries);
   db.run("INSERT OR IGNORE INTO metadata (key, value) VALUES (?, '1')", kLacksExcerpts);
 }
 
@@ -197,13 +201,26 @@ void upsert_file_text(const Connection& db, std::string_view path, std::string_v
     const size_t piece = end_of_piece(text);
     put_piece(db, first_row, text.substr(0, piece));
     if (piece == text.size())
-      db.run("DELETE FROM file_texts_fts WHERE rowid > ? AND rowid < ?", first_row, first_row + kMostPieces);
+      db.run("DELETE FROM file_texts_fts WHERE rowid > ? AND rowid < ?", first_row,
+             first_row + (text.empty() ? kMostPieces : kSummaryPiece));
   });
+}
+
+// The excerpt stands there, too: words are found together only within a row.
+void index_summary(const Connection& db, std::string_view path) {
+  const auto summary = db.first(
+      "SELECT COALESCE(REPLACE(doc_type, '_', ' '), '') || '\n' || COALESCE(summary, ''), excerpt"
+      " FROM file_search JOIN file_index ON file_path = path WHERE path = ?",
+      [](const Row& row) { return std::pair(row.text(0), text_or_empty(row, 1)); }, path);
+  if (!summary) return;
+  const auto& [said, excerpt] = *summary;
+  put_piece(db, id_of(db, path).value() * kMostPieces + kSummaryPiece,
+            said == "\n" ? "" : said + "\n" + excerpt);
 }
 
 void index_rest_of_text(Database& database, std::string_view path, std::string_view text) {
   text.remove_prefix(end_of_piece(text));
-  for (int64_t number = 1; !text.empty() && number < kMostPieces; ++number, let_others_in()) {
+  for (int64_t number = 1; !text.empty() && number < kSummaryPiece; ++number, let_others_in()) {
     const std::string_view piece = text.substr(0, end_of_piece(text));
     text.remove_prefix(piece.size());
     const Connection db(database);
@@ -214,7 +231,7 @@ void index_rest_of_text(Database& database, std::string_view path, std::string_v
       put_piece(db, first_row + number, piece);
       if (!text.empty()) return;  // What is left of a text that was longer goes with the last piece.
       db.run("DELETE FROM file_texts_fts WHERE rowid > ? AND rowid < ?", first_row + number,
-             first_row + kMostPieces);
+             first_row + kSummaryPiece);
     });
   }
 }
@@ -326,6 +343,24 @@ void index_missing_excerpts(Database& database, const Run& run) {
   }
 }
 
+void index_missing_summaries(Database& database, const Run& run) {
+  if (Connection(database).exists("SELECT 1 FROM metadata WHERE key = ?", kHasSummaries)) return;
+  std::string last;
+  for (bool more = true; more && !run.stopped(); let_others_in()) {
+    const Connection db(database);
+    db.transaction([&] {
+      const auto paths = db.all(
+          "SELECT file_path FROM file_index WHERE file_path > ? AND content_hash IS NOT NULL"
+          " AND COALESCE(doc_type, summary) IS NOT NULL ORDER BY file_path LIMIT ?",
+          [](const Row& row) { return row.text(0); }, last, kExcerptsAtOnce);
+      for (const std::string& path : paths) index_summary(db, path);
+      more = !paths.empty();
+      if (more) last = paths.back();
+      if (!more) db.run("INSERT OR IGNORE INTO metadata (key, value) VALUES (?, '1')", kHasSummaries);
+    });
+  }
+}
+
 void drop_former_search_index(Database& database) {
   for (const std::string& table : tables_like(database, fmt::format("{}*_file_search", kAside)))
     salvage_names(database, table);  // No other table has the files that are known by name only.
@@ -368,6 +403,7 @@ int64_t rebuild_search_index(Database& database) {
   for (const std::string& table : former) salvage_names(database, table);
   index_missing_names(database);
   index_missing_excerpts(database, Run());
+  index_missing_summaries(database, Run());
   drop_what_is_aside(database);
   return search_index_counts(database).rows;
 }

@@ -24,6 +24,10 @@ inline void upsert_file_excerpt(const Connection& db, std::string_view path, std
   upsert_file_text(db, path, excerpt, excerpt);
 }
 
+// What a model has said of the file is searched like its text: its kind and summary, which people remember.
+// Called when these have changed.
+void index_summary(const Connection& db, std::string_view path);
+
 // Called before that, and without the database's lock. What stands behind the first part of a long text
 // enters here, piece by piece, so that nobody waits for it.
 void index_rest_of_text(Database& database, std::string_view path, std::string_view text);
@@ -70,6 +74,7 @@ class SearchIndexGate {
 // known. Both let others at the database in between, and go on where an earlier try was cut off.
 void index_missing_names(Database& database);
 void index_missing_excerpts(Database& database, const Run& run);
+void index_missing_summaries(Database& database, const Run& run);
 
 // The index of earlier versions, which knew names and excerpts only, and what a repair that was cut off has
 // left.

@@ -257,6 +257,7 @@ class FileReading {
       upsert_indexed_file(db, file_.path, "", state.mtime, state.size, version);
     }
     if (card) store_card(db, *card);
+    index_summary(db, file_.path);
     clear_ingest_failures(db, file_.path);
     version == kExtractionVersion ? record_ingest_attempt(db, state, ocr_)
                                   : forget_ingest_attempt(db, file_.path);

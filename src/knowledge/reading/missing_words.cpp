@@ -73,6 +73,7 @@ void read_missing_words(Database& database, std::string_view folder, size_t most
   size_t count = 0;
   try {
     index_missing_excerpts(database, run);
+    index_missing_summaries(database, run);
     for (;;) {
       const std::vector<Lacking> files = next_files(database, last, folder);
       if (files.empty()) break;

@@ -5,6 +5,7 @@
 
 #include <fstream>
 
+#include "base/task.h"
 #include "db/index/file_index.h"
 #include "tests/sandbox.h"
 
@@ -65,6 +66,23 @@ TEST_F(SearchIndex, AllWordsOfALongTextAreFoundUntilItChanges) {
   EXPECT_FALSE(finds("page") || finds("end"));
   remove_indexed_file(db, path);
   EXPECT_FALSE(finds("short") || finds("book"));
+}
+
+TEST_F(SearchIndex, KindAndSummaryAreFoundTogetherWithTheText) {
+  add("/t/scan.pdf", "The crown costs 400");
+  Connection(db).run(
+      "UPDATE file_index SET content_hash = 'x', doc_type = 'cover_letter', summary = 'By the dentist.'");
+  const auto is_found = [&] {
+    return Connection(db).exists(
+        "SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH 'letter AND dentist AND crown'");
+  };
+  EXPECT_FALSE(is_found());
+  index_missing_summaries(*db, quorva::Run());  // It was read by an earlier version.
+  EXPECT_TRUE(is_found());
+  rebuild_search_index(*db);
+  EXPECT_TRUE(is_found());
+  upsert_file_excerpt(db, "/t/scan.pdf", "");
+  EXPECT_FALSE(finds("dentist"));
 }
 
 TEST_F(SearchIndex, IsRepairedInPlace) {
