@@ -34,6 +34,7 @@
 #include "handoff/staged_file.h"
 #include "history/ledger/recovery.h"
 #include "history/undo/old_rows.h"
+#include "knowledge/cards/ask_for_cards.h"
 #include "knowledge/commands.h"
 #include "knowledge/graph/duplicate_entities.h"
 #include "knowledge/reading/missing_words.h"
@@ -353,7 +354,7 @@ void SetUp::prepare_models() {
 }
 
 void SetUp::prepare_reading() {
-  app_.ingestion_ = std::make_unique<Ingestion>(*app_.database_, *app_.ocr_, asking(*app_.models_));
+  app_.ingestion_ = std::make_unique<Ingestion>(*app_.database_, *app_.ocr_, asking_for_cards(*app_.models_));
   app_.commands_.manage(*app_.ingestion_);
 }
 

@@ -85,6 +85,16 @@ std::string_view name_stem(std::string_view name) {
   return dot == std::string_view::npos || dot == 0 ? name : name.substr(0, dot);
 }
 
+std::string letters_and_digits(std::string_view path) {
+  if (words(name_stem(path.substr(path.rfind('/') + 1))).empty()) return "";
+  std::string letters;
+  for (const std::string_view name : split(path, '/')) {
+    for (const std::string_view word : words(name)) letters += word;
+    letters += '/';
+  }
+  return letters;
+}
+
 std::string_view first_bytes(std::string_view text, size_t count) {
   if (text.size() <= count) return text;
   while (count > 0 && (static_cast<unsigned char>(text[count]) & 0xc0) == 0x80) --count;

@@ -12,6 +12,11 @@ std::string_view name_extension(std::string_view name);
 // "a.tar" of "a.tar.gz", and the whole of ".notes".
 std::string_view name_stem(std::string_view name);
 
+// How a file is known when somebody else writes its name: by the letters and digits of each name in the path.
+// Then it doesn't matter which apostrophe, dash, bracket or blank was written. Empty when nothing but an
+// extension would be left. Letter case and accents are the caller's.
+std::string letters_and_digits(std::string_view path);
+
 // As many bytes as fit, but no half character at the end.
 std::string_view first_bytes(std::string_view text, size_t count);
 

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
+#include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
 
 namespace quorva {
@@ -34,6 +35,12 @@ std::vector<Entry> readable_entries(const json::Value& card, std::string_view ke
 }
 
 }  // namespace
+
+std::string card_file_key(std::string_view file_name) {
+  const std::string name = to_lower(without_accents(trim(file_name)));
+  const std::string letters = letters_and_digits(name);
+  return letters.empty() ? name : letters;
+}
 
 std::vector<ExtractionCard> parse_card_batch_reply(std::string_view reply) {
   if (values_in_reply(reply).empty()) throw json::ReadError("card response is not JSON");

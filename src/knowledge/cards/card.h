@@ -41,6 +41,10 @@ struct ExtractionCard {
   std::vector<ExtractedRelationship> relationships;
 };
 
+// Cards find their files by this, so no two files of a batch may have the same. Models write other brackets,
+// dashes and blanks than a name has.
+std::string card_file_key(std::string_view file_name);
+
 // What can't be read in a card is left out, and so is a card without a name. Throws json::ReadError when no
 // card is left.
 std::vector<ExtractionCard> parse_card_batch_reply(std::string_view reply);

@@ -5,7 +5,6 @@
 #include <set>
 
 #include "base/meaning.h"
-#include "knowledge/cards/entity_names.h"
 
 namespace quorva {
 namespace {
@@ -18,11 +17,6 @@ constexpr int kMostRejoins = 2;
 constexpr auto kRejoinMargin = 15s;
 constexpr auto kStallThreshold = 60s;
 
-// Cards find their files by this, so no two files of a batch may have the same.
-std::string match_key(std::string_view file_name) {
-  return normalized_name(on_one_line(file_name));
-}
-
 std::vector<ExtractionCard> ask_for_cards(const AskModel& ask, const LLMRequest& request, const Run& run) {
   try {
     return parse_card_batch_reply(ask(request, run));
@@ -33,10 +27,10 @@ std::vector<ExtractionCard> ask_for_cards(const AskModel& ask, const LLMRequest&
 
 std::vector<CardOutcome> match_cards(std::span<const CardFile> files, std::vector<ExtractionCard> cards) {
   std::map<std::string, ExtractionCard*> by_name;
-  for (ExtractionCard& card : cards) by_name[match_key(card.file)] = &card;
+  for (ExtractionCard& card : cards) by_name[card_file_key(card.file)] = &card;
   std::vector<CardOutcome> outcomes;
   for (const CardFile& file : files) {
-    const auto found = by_name.find(match_key(file.name));
+    const auto found = by_name.find(card_file_key(file.name));
     outcomes.push_back(found == by_name.end() ? CardOutcome(NoCard())
                                               : CardOutcome(std::move(*found->second)));
   }
@@ -138,7 +132,7 @@ CardPool::Members CardPool::take_card_batch(const CustomKinds& custom_kinds) {
   for (const auto& member : queue_) {
     if (batch.size() == kBatchSize) break;
     if (member->wish.custom_kinds != custom_kinds) continue;
-    if (!names.insert(match_key(member->wish.file.name)).second) continue;
+    if (!names.insert(card_file_key(member->wish.file.name)).second) continue;
     member->called_at = now;
     member->batch = next_batch_;
     batch.push_back(member);

@@ -112,44 +112,74 @@ std::vector<std::string_view> name_tokens(std::string_view text) {
   return tokens;
 }
 
-// Forms print the parts of a person's name in separate fields. `text` is in lower case, with single spaces.
-bool stands_in(std::string_view text, const ExtractedEntity& entity) {
+// Chinese, Japanese and Korean: names have two letters there, and nothing need stand between words.
+bool is_syllable(UChar32 character) {
+  UErrorCode error = U_ZERO_ERROR;
+  const UScriptCode script = character < 0 ? USCRIPT_UNKNOWN : uscript_getScript(character, &error);
+  return script == USCRIPT_HAN || script == USCRIPT_HANGUL || script == USCRIPT_HIRAGANA ||
+         script == USCRIPT_KATAKANA;
+}
+
+// " 31 the mall bristol ": without the signs between words. Each syllable stands alone.
+std::string bare_words(std::string_view text) {
+  std::string words = " ";
+  while (!text.empty()) {
+    const char* const begin = text.data();
+    const UChar32 character = take_character(text);
+    const bool is_alone = is_syllable(character) || !is_letter_or_digit(character);
+    if (is_alone && words.back() != ' ') words += ' ';
+    if (is_letter_or_digit(character)) words.append(begin, text.data());
+    if (is_alone && words.back() != ' ') words += ' ';
+  }
+  return words.back() == ' ' ? words : words + ' ';
+}
+
+// What the model was shown, in lower case.
+struct ShownText {
+  explicit ShownText(const CardFile& file)
+      : text(join_name_tokens(to_lower(file.name + "\n" + file.excerpt))), words(bare_words(text)) {}
+
+  const std::string text;  // With single spaces.
+  const std::string words;
+};
+
+// An address stands on several lines, and the model puts commas between them. Forms print the parts of a
+// person's name in separate fields.
+bool stands_in(const ShownText& shown, const ExtractedEntity& entity) {
   const std::string name = join_name_tokens(to_lower(entity.name));
-  if (text.find(name) != std::string_view::npos) return true;
+  if (shown.text.find(name) != std::string::npos) return true;
+  const std::string words = bare_words(name);
+  if (words != " " && shown.words.find(words) != std::string::npos) return true;
   const std::vector<std::string_view> parts = name_tokens(name);
   if (entity.kind != "person" || parts.size() < 2) return false;
-  const std::vector<std::string_view> known = name_tokens(text);
+  const std::vector<std::string_view> known = name_tokens(shown.text);
   return std::ranges::all_of(parts,
                              [&](std::string_view part) { return std::ranges::count(known, part) > 0; });
 }
 
-bool looks_like_code_token(std::string_view name) {
-  return count_characters(name, is_white_space) == 0 && kSignOfCode->matches(name);
-}
-
-// A word of Chinese, Japanese or Korean: names have two letters there.
-bool is_in_syllables(std::string_view name) {
-  return count_characters(name, [](UChar32 character) {
-           UErrorCode error = U_ZERO_ERROR;
-           const UScriptCode script = character < 0 ? USCRIPT_UNKNOWN : uscript_getScript(character, &error);
-           return script == USCRIPT_HAN || script == USCRIPT_HANGUL || script == USCRIPT_HIRAGANA ||
-                  script == USCRIPT_KATAKANA;
-         }) > 0;
+// "12.11.2026" and "£1,150/month" look like it. The model has understood them when it gives their value; what
+// we would read into "03/12/2026" ourselves may be another day.
+bool is_code(const ExtractedEntity& entity) {
+  const bool has_value = entity.kind == "date"        ? is_iso_date(entity.normalized_value.value_or(""))
+                         : entity.kind == "financial" ? entity.amount.has_value()
+                                                      : false;
+  const std::string_view name = trim(entity.name);
+  return !has_value && count_characters(name, is_white_space) == 0 && kSignOfCode->matches(name);
 }
 
 // One or two letters are a name only where they are known to be one: 李华, or a firm in capitals.
-bool is_long_enough(const ExtractedEntity& entity, std::string_view text) {
+bool is_long_enough(const ExtractedEntity& entity, const ShownText& shown) {
   const std::string_view name = trim(entity.name);
   if (first_characters(name, 2) != name || is_one_of(entity.kind, {"date", "financial"})) return true;
   if (first_characters(name, 1) == name) return false;
-  if (is_in_syllables(name)) return true;
+  if (count_characters(name, is_syllable) > 0) return true;
   const bool is_firm = entity.kind == "organization" && to_lower(name) != name &&
                        count_characters(name, [](UChar32 letter) { return u_isULowercase(letter); }) == 0;
-  return is_firm && std::ranges::count(name_tokens(text), std::string_view(to_lower(name))) > 0;
+  return is_firm && std::ranges::count(name_tokens(shown.text), std::string_view(to_lower(name))) > 0;
 }
 
 bool passes_junk_floor(const ExtractedEntity& entity, const CustomKinds& custom_kinds,
-                       std::string_view text) {
+                       const ShownText& shown) {
   const std::string_view name = trim(entity.name);
   if (name.empty()) return false;
   if (std::ranges::count(custom_kinds, entity.kind) == 0) {
@@ -157,10 +187,10 @@ bool passes_junk_floor(const ExtractedEntity& entity, const CustomKinds& custom_
       return false;
     }
     if (count_characters(name, is_letter) == 0 && !entity.amount && !entity.normalized_value) return false;
-    if (kYear->matches(name) || looks_like_code_token(name)) return false;
+    if (kYear->matches(name)) return false;
   }
-  if (!is_long_enough(entity, text)) return false;
-  return !is_one_of(entity.kind, {"person", "location", "organization"}) || stands_in(text, entity);
+  if (!is_long_enough(entity, shown)) return false;
+  return !is_one_of(entity.kind, {"person", "location", "organization"}) || stands_in(shown, entity);
 }
 
 void keep_the_surest(std::vector<ExtractedEntity>& entities) {
@@ -206,11 +236,13 @@ void recase_name(ExtractedEntity& entity, std::vector<ExtractedRelationship>& re
 void prepare_card(ExtractionCard& card, const CardFile& file, const CustomKinds& custom_kinds) {
   attach_document_entity(card);
   card.summary = std::string(trim(card.summary));
-  for (ExtractedEntity& entity : card.entities) normalize_entity_value(entity);
-
-  const std::string text = join_name_tokens(to_lower(file.name + "\n" + file.excerpt));
   std::erase_if(card.entities, [&](const ExtractedEntity& entity) {
-    return !passes_junk_floor(entity, custom_kinds, text);
+    return std::ranges::count(custom_kinds, entity.kind) == 0 && is_code(entity);
+  });
+  for (ExtractedEntity& entity : card.entities) normalize_entity_value(entity);
+  const ShownText shown(file);
+  std::erase_if(card.entities, [&](const ExtractedEntity& entity) {
+    return !passes_junk_floor(entity, custom_kinds, shown);
   });
   keep_the_surest(card.entities);
   keep_sound_relationships(card);

@@ -48,18 +48,6 @@ std::string_view stem_of(std::string_view file) {
   return dot == std::string_view::npos || dot <= name ? std::string_view() : file.substr(0, dot);
 }
 
-// Of each name in a path: then it doesn't matter which apostrophe, dash or blank was written. Empty when
-// nothing but an extension would be left.
-std::string letters_and_digits(std::string_view path) {
-  if (words(name_stem(path.substr(path.rfind('/') + 1))).empty()) return "";
-  std::string letters;
-  for (const std::string_view name : split(path, '/')) {
-    for (const std::string_view word : words(name)) letters += word;
-    letters += '/';
-  }
-  return letters;
-}
-
 void add(std::unordered_map<std::string, std::vector<size_t>>& table, std::string key, size_t id) {
   if (key.empty()) return;
   std::vector<size_t>& ids = table[std::move(key)];

@@ -68,6 +68,15 @@ TEST_F(Pool, FilesOfOneNameNeverShareACallAndNoneIsLeftWaiting) {
   EXPECT_EQ(calls_, 7);
 }
 
+TEST_F(Pool, ACardFindsItsFileByLettersAndDigits) {
+  CardPool pool([](const LLMRequest&, const quorva::Run&) {
+    return R"({"files": [{"file": "保险单(汽车).DOCX", "summary": "The car's"}]})";
+  });
+  const CardPool::Crew alone(pool, 1);
+  const CardOutcome card = pool.await_card({{"保险单（汽车）.docx", "docx", "", 1}, {}, &alone, {}}, {});
+  EXPECT_EQ(std::get<ExtractionCard>(card).summary, "The car's");
+}
+
 TEST_F(Pool, WhenALeaderRunsOutOfTimeTheOthersAskAgain) {
   silent_calls_ = 1;
   const CardPool::Crew crew(pool_, 2);

@@ -39,7 +39,12 @@ TEST(Card, EntitiesAreCleanedAndJunkIsDropped) {
   const std::pair<const char*, const char*> cases[] = {
       {R"(["March 2024", "date"])", "March 2024 2024-03-01"},
       {R"(["Jan 5, 2025", "date", null, null, "soon"])", "Jan 5, 2025 2025-01-05"},
-      {R"(["01/05/2025", "date"])", "01/05/2025 dropped"},  // It looks like a path.
+      {R"(["01/05/2025", "date"])", "01/05/2025 dropped"},  // January or May?
+      {R"(["01/05/2025", "date", null, null, "2025-05-01"])", "01/05/2025 2025-05-01"},
+      {R"(["12.11.2026", "date", null, null, "2026-11-12"])", "12.11.2026 2026-11-12"},
+      {R"(["12.11.2026", "date", null, null, "soon"])", "12.11.2026 dropped"},
+      {R"(["£1,150/month", "financial", null, null, null, 1150, "GBP"])", "£1,150/month GBP"},
+      {R"(["src/main", "financial"])", "src/main dropped"},
       {R"(["5 january 2025", "date", null, null, "2024-1-5"])", "5 january 2025 2024-1-5"},
       {R"(["30 February 2025", "date"])", "30 February 2025 "},
       {R"(["2023", "date", null, null, "2023-01-01"])", "2023 dropped"},
@@ -51,6 +56,11 @@ TEST(Card, EntitiesAreCleanedAndJunkIsDropped) {
       {R"(["Leo Martinez", "person"])", "Leo Martinez "},
       {R"(["Leo Martinez", "organization"])", "Leo Martinez dropped"},
       {R"(["Ann Invented", "person"])", "Ann Invented dropped"},
+      {R"(["31 The Mall, Bristol BS8 4JG", "location"])", "31 the Mall, Bristol BS8 4JG "},
+      {R"(["31 The Mall, BS8 4JG Bristol", "location"])", "31 The Mall, BS8 4JG Bristol dropped"},
+      {R"(["북경로 12번지", "location"])", "북경로 12번지 "},
+      {R"(["北京市朝阳区建国路", "location"])", "北京市朝阳区建国路 "},
+      {R"(["AC&M", "organization"])", "AC&M dropped"},  // Only in "Mac Miller".
       {R"(["HP", "organization"])", "HP "},
       {R"(["AC", "organization"])", "AC dropped"},  // Only in "Acme".
       {R"(["HP", "person"])", "HP dropped"},
@@ -65,7 +75,9 @@ TEST(Card, EntitiesAreCleanedAndJunkIsDropped) {
   for (const auto& [entity, expected] : cases) {
     const auto kept =
         prepared(fmt::format(R"("entities": [{}])", entity),
-                 "Acme\nCorp, HP & Co, 李华, 삼성. FIRST | LEO | LAST | MARTINEZ", {"case_number"})
+                 "Acme\nCorp, HP & Co, 李华, 삼성. FIRST | LEO | LAST | MARTINEZ\n31 The Mall\nBristol\n"
+                 "BS8 4JG\n북경로\n12번지\n北京市朝阳区\n建国路\nMac Miller",
+                 {"case_number"})
             .entities;
     const std::string outcome = kept.empty() ? *json::parse(entity).text_at("/0") + " dropped"
                                              : kept[0].name + " " + kept[0].normalized_value.value_or("") +
