@@ -23,6 +23,7 @@ constexpr std::chrono::seconds kLongestValidation{3};
 constexpr size_t kTypesInProfile = 8;
 constexpr size_t kNamesInProfile = 15;
 constexpr size_t kNamesForRecommendation = 50;
+constexpr size_t kMostFolders = 40;
 
 LLMRequest question(TaskType task, std::string_view instruction, std::string text, uint32_t longest_answer) {
   LLMRequest request;
@@ -72,12 +73,20 @@ std::string build_file_profile(Files files) {
       fmt::join(names, "\n"));
 }
 
+// A few tell what the list is about.
+std::vector<std::string> upper_ones(std::vector<std::string> folders) {
+  std::ranges::stable_sort(folders, {},
+                           [](const std::string& folder) { return std::ranges::count(folder, '/'); });
+  folders.resize(std::min(folders.size(), kMostFolders));
+  return folders;
+}
+
 // Stands at the end of each question.
 std::string told(const SortChoices& choices) {
   std::string text;
   if (!choices.sorted_folder.empty()) text += "\nSorted folder: " + choices.sorted_folder;
   if (!choices.folders.empty())
-    text += fmt::format("\nAllowed folders: {}", json::to_json_string(choices.folders));
+    text += fmt::format("\nAllowed folders: {}", json::to_json_string(upper_ones(choices.folders)));
   for (const auto& [folder, note] : choices.folder_notes) text += fmt::format("\n  \"{}\": {}", folder, note);
   text += choices.may_read
               ? fmt::format("\nContents: may be read, {} documents are still unread", choices.unread)

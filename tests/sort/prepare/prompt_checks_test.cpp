@@ -117,6 +117,15 @@ TEST_F(PromptChecksTest, AllChecksKnowWhatWasChosenBesideTheWords) {
   }
 }
 
+TEST_F(PromptChecksTest, OfAnArchiveOnlyTheUpperFoldersAreTold) {
+  SortChoices choices;
+  for (int n = 0; n < 100; ++n) choices.folders.push_back("Clients/" + std::to_string(n));
+  choices.folders.emplace_back("Taxes");
+  answer("{}");
+  analyze_prompt(models, {}, "Tidy", choices, {});
+  EXPECT_THAT(question(), AllOf(HasSubstr("[\"Taxes\",\"Clients/0\""), Not(HasSubstr("Clients/99"))));
+}
+
 TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   const char* const nothing =
       R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null,"new_names":false})";
