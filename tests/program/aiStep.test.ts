@@ -89,7 +89,7 @@ test("leftovers wait for a review, and after one approved batch they are filed u
   await space.arrive(["emil.txt"], 2);
   await space.flush();
   expect(space.files()).toEqual(["A/ann.txt", "Bills/bill.pdf", "D/dora.txt", "carl.txt", "emil.txt"]);
-  const notice = page.getByText("In: the AI step filed 1 new file.").locator("..");
+  const notice = page.getByText("In: “dora.txt” is now in the folder “D”").locator("..");
   await notice.getByRole("button", { name: "Undo" }).click();
   await see(page, "1 file restored");
 

@@ -73,7 +73,7 @@ test("a folder is added and given a rule; new files are filed, and stay after th
 
   await untilWatcherIsThrough();
   expect([...Object.keys(papers(3)), "old.pdf"].filter((file) => !has(file))).toEqual([]);
-  await see(page, "Inbox: moved 1 file automatically");
+  await see(page, "is now in the folder “Papers”");
 });
 
 test("a folder that came before content analysis was on is not indexed, says so, and can be", async () => {
