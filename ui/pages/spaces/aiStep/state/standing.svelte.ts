@@ -17,13 +17,15 @@ export class Standing {
   pending = $state.raw<AiStepRunSummary[]>([]);
   error = $state("");
 
-  // A run that found nothing to do asks for nothing.
-  readonly toReview = $derived(this.pending.filter((run) => filesIn(run) > 0));
-
   #isLoading = false;
   #isOutOfDate = false;
 
   constructor(readonly spaceId: string) {}
+
+  // A run that found nothing to do asks for nothing. No $derived: that would end with the page that made it.
+  get toReview(): AiStepRunSummary[] {
+    return this.pending.filter((run) => filesIn(run) > 0);
+  }
 
   // Keeps it up to date until what is returned is called.
   follow(): () => void {
