@@ -11,6 +11,7 @@
 #include "base/bytes.h"
 #include "base/error.h"
 #include "base/log.h"
+#include "base/paths.h"
 #include "base/text.h"
 #include "base/thread.h"
 #include "db/ledger/file_operations.h"
@@ -413,8 +414,11 @@ LedgerMoveResult LedgerRun::carry_out(Row& row, const Group& group, const Run& r
 }
 
 std::optional<std::string> LedgerRun::missing_lasting_folder(const fs::path& folder) const {
+  const std::string real = resolve_links(folder);
   const auto missing = std::ranges::find_if(lasting_folders_, [&](const std::string& lasting) {
-    return relative_path_under(folder, lasting) && !file_facts_behind_links(lasting);
+    // The disk is asked for no other: a share whose server is gone would take for ever.
+    const bool is_around = is_within(folder.native(), lasting) || is_within(real, lasting);
+    return is_around && !file_facts_behind_links(lasting);
   });
   return missing == lasting_folders_.end() ? std::nullopt : std::optional(*missing);
 }
