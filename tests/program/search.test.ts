@@ -80,7 +80,7 @@ test("a described file is found with reasons; a silent model is hung up on, and 
   await page.getByText("md file · Mentions Ann Lee").waitFor();
   await page.getByPlaceholder("Find anything...").fill("my deposit");
   await page.getByText("Lease.txt", { exact: true }).waitFor();
-  await expect.poll(() => models.requests().filter(({ closed }) => closed).length).toBe(2);
+  await expect.poll(() => models.requests().filter(({ closed }) => closed).length).toBe(1);
 });
 
 test("people and topics appear while files are still being read", async () => {

@@ -46,6 +46,7 @@ test("without a model the words are read and sorts go by names; with one the sam
   expect(quorva.events.map(({ event }) => event)).not.toContain("sort-prep-progress");
 
   await quorva.call("save_llm_settings", { request: { strategy: "byok" } });
+  await openFolder(started);
   await press(page, "Contents read: 2 of 3");
   await page.getByText("Quorva knows this folder").waitFor();
   await press(page, "Contents read: 2 of 3");
