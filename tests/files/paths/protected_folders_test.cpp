@@ -21,7 +21,7 @@ constexpr const char* kAppData = "your personal app-data folder";
 template <class... Places>
 std::string_view what_is(const Places&... places) {
   const auto phrase = classify_protected_folder(places...);
-  return phrase ? phrase->text : kFree;
+  return phrase ? phrase->fixed.text() : kFree;
 }
 
 struct Case {
