@@ -159,6 +159,21 @@ TEST_F(SpacesTest, AListFromBeforeAKillFilesNothingThatHasComeBackSince) {
   TearDown();
 }
 
+TEST_F(SpacesTest, AFileThatWasPutBackStaysWhenItIsSavedUntilItHasAnotherName) {
+  const fs::path bill = write("bill.pdf"), filed = folder_ / "Bills/2024/bill.pdf";
+  turn_clock_until([&] { return fs::exists(filed); });
+  fs::rename(filed, bill);
+  settle();
+  clock_.advance(1h);
+  std::ofstream(bill, std::ios::app) << "paid";
+  fs::last_write_time(bill, std::chrono::file_clock::from_sys(wall_now()));
+  settle();
+  EXPECT_TRUE(fs::exists(bill));
+
+  fs::rename(bill, folder_ / "paid.pdf");
+  turn_clock_until([&] { return fs::exists(folder_ / "Bills/2024/paid.pdf"); });
+}
+
 TEST_F(SpacesTest, AFileThatAFullDiskHadNoRoomForIsReadLater) {
   for (const char* key : {"tos_accepted", "content_analysis_enabled"}) write_setting(*db_, key, "true");
   space_.kg_ingest = true;

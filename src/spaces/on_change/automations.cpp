@@ -123,7 +123,8 @@ std::optional<SkipReason> OnChangeAutomations::reason_to_skip(const ChangedFile&
   if (file.space.rule_ids.empty() && !has_ai_step) return SkipReason::kNoRules;
   if (!within_automation_depth(db_, file)) return SkipReason::kSubfoldersOff;
   if (path_inside_duplicates(file.path, file.space.folder_path)) return SkipReason::kReservedFolder;
-  if (is_own_placing(file.path, file.facts)) return SkipReason::kPlacedByQuorva;
+  if (is_own_placing(file.path, file.facts) || was_put_back(db_, file.path))
+    return SkipReason::kPlacedByQuorva;
   return std::nullopt;
 }
 
