@@ -20,6 +20,16 @@ export function isInside(path: string, folder: string): boolean {
   return path.startsWith(joinPath(folder, ""));
 }
 
+// Of "file:///home/ann/My%20letters", as the desktop gives what is copied or dragged.
+export function pathOfLink(text: string): string | undefined {
+  const path = /^file:\/\/[^/]*(\/.*)/.exec(text)?.[1];
+  try {
+    return path && decodeURIComponent(path);
+  } catch {
+    return undefined; // A "%" that stands for nothing.
+  }
+}
+
 // The home folder as "~": for showing only.
 export function shortPath(path: string, home: string): string {
   if (!home) return path;

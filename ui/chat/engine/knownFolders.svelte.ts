@@ -112,7 +112,7 @@ export class KnownFolders implements FolderDesk {
   }
 
   resolve(hint: string): Folder | undefined {
-    if (/^[~/]/.test(hint)) {
+    if (/^(?:[~/]|file:)/.test(hint)) {
       const path = absolutePath(hint, this.home);
       return path ? folderAt(path) : undefined;
     }

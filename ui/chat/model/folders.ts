@@ -1,6 +1,6 @@
 // Folders as the chat names and compares them.
 import type { IconName } from "../../components/icons";
-import { folderOf, isInside, joinPath, nameOf } from "../../lib/paths";
+import { folderOf, isInside, joinPath, nameOf, pathOfLink } from "../../lib/paths";
 import type { Folder } from "./blocks";
 
 export function folderAt(path: string): Folder {
@@ -30,7 +30,7 @@ export function withAncestors(folder: string): string[] {
 
 // "/a/./b//" and "~/b" as the core would write them. Nothing for other texts, and for paths with "..".
 export function absolutePath(text: string, home: string): string | undefined {
-  const path = /^~(?:\/|$)/.test(text) && home ? home + text.slice(1) : text;
+  const path = pathOfLink(text) ?? (/^~(?:\/|$)/.test(text) && home ? home + text.slice(1) : text);
   const names = path.split("/").filter((name) => name !== "" && name !== ".");
   return path.startsWith("/") && !names.includes("..") ? `/${names.join("/")}` : undefined;
 }

@@ -64,6 +64,14 @@ test("a folder that is dropped is meant, a file in its folder, and words and lin
   await drop("/home/ann/Bills/rent.pdf");
   await screen.findByText("Bills");
   expect(field.value).toBe("“rent.pdf” ");
+  const paste = (text: string) => {
+    const clipboardData = { getData: (type: string) => (type === "text/plain" ? text : "") };
+    const event = new Event("paste", { bubbles: true, cancelable: true });
+    return fireEvent(field, Object.assign(event, { clipboardData }));
+  };
+  expect(await paste("file:///home/ann/100%25%20mine\r\n")).toBe(false);
+  await screen.findByText("100% mine");
+  expect(await paste("see file:///home")).toBe(true);
   await drag("dragenter");
   expect(await drag("drop", "https://example.org")).toBe(true);
   expect(await drag("drop", "", ["text/plain"])).toBe(true);

@@ -167,6 +167,31 @@ test("all rules of one request are tried, saved and run, and a refinement keeps 
   await screen.findByRole("heading", { name: "Archives" });
 });
 
+test("a rule that a refinement leaves out is no longer stored", async () => {
+  const ruleOf = (name: string) => ({
+    name,
+    conditions: storedRule().conditions,
+    actions: storedRule().actions,
+  });
+  let count = 0;
+  const core = startCore({
+    create_rule: ({ rule }: { rule: Rule }) => ({ rule: { ...rule, id: `${++count}` }, warnings: [] }),
+    update_rule: ({ rule }: { rule: Rule }) => ({ rule, warnings: [] }),
+    delete_rule: () => null,
+    refine_rule: () => ({ success: true, rules: [{ ...ruleOf("Papers"), number: 1 }] }),
+  });
+  const editor = new Editor(null, { prompt: "", folder: "" });
+  Object.assign(editor.draft, { name: "Papers" });
+  editor.companions = [ruleOf("Tax")];
+  await editor.store();
+  editor.refinement = "Leave out the tax";
+  await editor.refine();
+  await editor.store();
+  expect(core.calls.filter(({ command }) => command === "delete_rule").map(({ args }) => args)).toEqual([
+    { ruleId: "2" },
+  ]);
+});
+
 test("a folder that is added for a rule about what files say is read", async () => {
   const known = space({ kgIngest: false });
   const list = [known];

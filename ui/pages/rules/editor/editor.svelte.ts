@@ -56,6 +56,7 @@ export class Editor {
   #folderOfTags = "";
   #unedited = { draft: newDraft(), prompt: "", companions: "[]" };
   #isCancelled = false;
+  #dropped: string[] = []; // Stored rules that a refinement has left out.
   #isToldSo = false; // That a rule which is to run by itself has no folder for that.
 
   constructor(
@@ -167,6 +168,8 @@ export class Editor {
       this.draft.conditions = draftGroup(rule.conditions);
       if (rule.actions.length > 0) this.draft.actions = rule.actions.map(draftAction);
       this.companions = others.map(({ number = 0, ...other }) => ({ ...other, id: ids[number - 1] }));
+      const kept = [this.editedId, this.draft.id, ...this.companions.map(({ id }) => id)];
+      this.#dropped.push(...ids.filter((id) => id != null && !kept.includes(id)).map(String));
       this.refinement = "";
       this.#showRemarks(reply);
     });
@@ -221,6 +224,11 @@ export class Editor {
       });
       companions.push({ ...this.companions[place]!, id: stored?.id ?? rule.id });
       stored?.warnings.forEach((warning) => notes.add(warning));
+    }
+    for (const ruleId of this.#dropped.splice(0)) {
+      await call("delete_rule", { ruleId }).catch((failure) => {
+        toast.error(t("autoCreate.error.saveFailed", { error: sayFailure(failure) }));
+      });
     }
     [this.companions, this.saveNotes] = [companions, [...notes]];
     this.#noteUnedited();
