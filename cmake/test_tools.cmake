@@ -13,7 +13,6 @@ function(quorva_printed option file)
     WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
 endfunction()
 quorva_printed(types ui/generated/commands.ts)
-quorva_printed(countries ui/generated/countries.ts)
 
 # The windows are tried on a screen that nobody sees.
 set(UNSEEN_SCREEN ${PROJECT_SOURCE_DIR}/tests/shell/on_unseen_screen)

@@ -47,8 +47,9 @@ test("without a model the words are read and sorts go by names; with one the sam
 
   await quorva.call("save_llm_settings", { request: { strategy: "byok" } });
   await openFolder(started);
+  await page.getByRole("button", { name: "Content analysis" }).click();
   await press(page, "Contents read: 2 of 3");
-  await page.getByText("Quorva knows this folder").waitFor();
+  await page.getByText(/^Analyzed \d+ files?\.$/).waitFor(); // Without people it would say so.
   await press(page, "Contents read: 2 of 3");
   await page.getByText("has been read already").waitFor();
 });
@@ -83,9 +84,9 @@ test("while the model is silent, Cancel goes back and Sort now leaves the unread
   await page.getByText("12 files stay put because their contents are not known.").waitFor();
   expect(await page.getByText("already sit where they belong").count()).toBe(0);
 
-  await press(page, "Restore all");
+  await page.getByRole("treeitem", { name: "a.html" }).click();
   await press(page, "Apply Changes");
-  await page.getByText("12 of 12 files in this plan were never read.").waitFor();
+  await page.getByText("1 of 1 files in this plan were never read.").waitFor();
   await page.keyboard.press("Escape");
   await press(page, "Sort by names only");
   await page.getByText("12 of 12 files will be moved").waitFor();

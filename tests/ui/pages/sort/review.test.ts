@@ -25,4 +25,10 @@ test("what stays stands apart, is never restored with the rest, and moves where 
 
   review.skip(new Set(["b.exe"]));
   expect(review.rows[1]!.targetFolder).toBe("(stays)");
+
+  review.resetEdits(); // Nobody has said any more where this one goes.
+  expect(moves()).toEqual(["a.txt > Work"]);
+  expect(review.counts.selected).toBe(1);
+  review.skip(new Set());
+  expect(moves()).toEqual(["a.txt > Work", "b.exe > Programs"]);
 });

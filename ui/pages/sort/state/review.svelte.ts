@@ -92,9 +92,10 @@ export class Review {
     const places = new Map<string, string>();
     return this.plan.rows.map((planned) => {
       const key = rowKey(planned);
-      const stays = planned.leftInPlace && this.skipped.has(key);
+      const edited = this.edits.get(key);
+      const stays = planned.leftInPlace && (this.skipped.has(key) || !(edited ?? planned.meantFolder));
       const row = planned.leftInPlace && !stays ? takenIn(planned) : planned;
-      const target = (!stays && this.edits.get(key)) || row.targetFolder;
+      const target = (!stays && edited) || row.targetFolder;
       let place = places.get(target);
       if (place === undefined) places.set(target, (place = placedFolder(this.plan.folder, target)));
       return { ...row, targetFolder: place, plannedFolder: target };
@@ -118,7 +119,7 @@ export class Review {
     for (const row of this.rows) {
       if (!canMove(row)) continue; // Its reason stands beside it, and no note has an advice for it.
       if (!row.leftInPlace) ++counts.planned;
-      if (!this.skipped.has(rowKey(row))) ++counts.selected;
+      if (!row.leftInPlace && !this.skipped.has(rowKey(row))) ++counts.selected;
       if (row.nameOnly) ++counts.nameOnly;
       if (row.leftInPlace && this.#unread.has(row) && row.reasonPhrase?.code !== "sort.no_answer")
         ++counts.leftUnread;
@@ -184,6 +185,12 @@ export class Review {
     analytics.trackSort("destination_edited", { scope: "file" });
   };
 
+  resetEdits() {
+    const isHomeless = ({ leftInPlace, meantFolder }: ReviewRow) => leftInPlace && !meantFolder;
+    this.skipped = new Set([...this.skipped, ...this.plan.rows.filter(isHomeless).map(rowKey)]);
+    this.edits = new Map();
+  }
+
   skip = (skipped: ReadonlySet<string>) => {
     this.skipped = skipped;
   };
@@ -222,7 +229,7 @@ export class Review {
 
   get chosenRows(): SentSortingPlan[] {
     return this.rows
-      .filter((row) => !this.skipped.has(rowKey(row)))
+      .filter((row) => !row.leftInPlace && !this.skipped.has(rowKey(row)))
       .map((row) => rowToSend(row, row.plannedFolder));
   }
 
