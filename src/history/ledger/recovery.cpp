@@ -215,10 +215,16 @@ void recover(Database& db, const std::string& session) {
   take_back_file_operations(db, take_back_names(rows));
   end_exchanges(db, session, rows);
   settle_what_is_back(db, rows);
+  // Of an entry that was undone, and with which this run had only begun to go on.
+  const bool is_undone =
+      !rows.empty() && !is_of_undo(rows) && std::ranges::all_of(rows, &FileOperation::undone);
   Connection open(db);
   open.transaction([&] {
     forget_created_folders(open, session, gone);
     settle_cut_off_session(open, session);
+    if (!is_undone) return;
+    mark_session_undone(open, session);
+    recount_session_files(open, session);
   });
   follow_moved_items(db, moved_items(rows));
   log_warn("A run was cut off: {} file(s) had moved, {} had not", rows.size(), dropped.size());

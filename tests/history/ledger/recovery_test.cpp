@@ -118,6 +118,7 @@ TEST_F(RecoveryTest, WhateverStepAnUndoneSortDiesAtWhenItGoesOnNoFileIsDoubled) 
     });
     start_again();
     EXPECT_GE(rows(session).size(), moves.size());
+    EXPECT_EQ(get_session_status(db, session), fs::exists(folder / "new/c") ? "completed" : "undone");
     if (fs::exists(folder / "new")) undo(session);
     EXPECT_EQ(tree(), before);
     if (died) continue;
