@@ -3,7 +3,9 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
+#include <mutex>
 #include <thread>
 #include <unordered_map>
 #include <utility>
@@ -34,6 +36,12 @@ constexpr int kNamesTried = 10;  // For one file, while others take them.
 constexpr size_t kManyFiles = 200;  // Are worth threads of their own.
 
 constexpr int kAttemptsToClose = 3;  // Until then nobody can see or undo what has moved.
+
+// The rows of all runs stand in the ledger in the order in which files and folders move: what was put into a
+// folder before it moves goes along, and what comes after that lies in another one. So the row of a folder is
+// written and carried out in one go, and whoever had planned to fill folders then plans anew.
+std::mutex rows_in_order;
+std::atomic<uint64_t> folder_moves = 0;
 
 using State = LedgerMoveResult::State;
 using Step = LedgerMoveResult::Step;
@@ -90,6 +98,7 @@ struct LedgerRun::Group {
   std::unordered_set<std::string> sources;
   std::unordered_set<std::string> targets;
   std::unordered_map<std::string, int> last_numbers;  // By the names that were wanted.
+  uint64_t folder_moves = 0;                          // Of all runs, when its rows were written.
 
   bool is_full() const { return rows.size() >= kMovesAtOnce || (!rows.empty() && rows.back().is_folder); }
   bool has_room_for(const LedgerMove& move) const {
@@ -212,11 +221,22 @@ void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach&
     group = next_group.take();
     plan_group(group, moves, next, run);
     if (run.stopped() || group.rows.empty()) return;
+    std::unique_lock in_order(rows_in_order);
     write_ahead(group);
+    const bool moves_folder = group.rows.back().is_folder && !group.rows.back().result;
+    group.folder_moves = moves_folder ? ++folder_moves : folder_moves.load();
+    if (!moves_folder) in_order.unlock();
     next_group.plan(moves, next + group.rows.size(), group, run);
     for (Row& row : group.rows) {
       if (run.stopped()) break;
-      after_each(next++, row.result ? *row.result : carry_out(row, group, run));
+      const auto result = row.result ? row.result : carry_out(row, group, run);
+      if (!result) {
+        next_group.take();  // That would go on behind this one.
+        ready_folders_.clear();
+        break;
+      }
+      if (moves_folder) in_order.unlock();
+      after_each(next++, *result);
     }
   }
 }
@@ -367,8 +387,10 @@ void LedgerRun::write_ahead(Group& group) {
   }
 }
 
-LedgerMoveResult LedgerRun::carry_out(Row& row, const Group& group, const Run& run) {
+// Nothing when another run has moved a folder since the rows were written. Then nothing was done.
+std::optional<LedgerMoveResult> LedgerRun::carry_out(Row& row, const Group& group, const Run& run) {
   const LedgerMove& move = row.move;
+  if (folder_moves != group.folder_moves) return std::nullopt;
   const auto failed = [&](LedgerMoveResult result) {
     waiting_rows_.erase(row.operation.id);
     stale_rows_.push_back(row.operation.id);
@@ -391,6 +413,7 @@ LedgerMoveResult LedgerRun::carry_out(Row& row, const Group& group, const Run& r
       if (!error) break;
       // A run beside this one, or a person, has removed the folder while it was empty.
       const bool is_folder_gone = error == std::errc::no_such_file_or_directory && file_facts(move.from);
+      if (is_folder_gone && folder_moves != group.folder_moves) return std::nullopt;
       if (is_folder_gone && names < kNamesTried) {
         ready_folders_.erase(folder);
         continue;
@@ -410,7 +433,7 @@ LedgerMoveResult LedgerRun::carry_out(Row& row, const Group& group, const Run& r
   }
   waiting_rows_.erase(row.operation.id);
   moved_.push_back({move.from, row.target, row.is_folder});
-  return {State::kMoved, row.target};
+  return LedgerMoveResult{State::kMoved, row.target};
 }
 
 std::optional<std::string> LedgerRun::missing_lasting_folder(const fs::path& folder) const {
@@ -450,15 +473,17 @@ void LedgerRun::make_folders_again(const FolderRights& folders) {
 
 std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uint32_t> rights) {
   for (const fs::path& missing : missing_folders(folder)) {
-    if (!recorded_folders_.contains(missing)) record_created_folders(db_, id_, {missing});
-    recorded_folders_.insert(missing);
-    const bool has_rights = rights && missing == folder;
-    const bool is_made = mkdir(missing.c_str(), has_rights ? *rights : 0777) == 0;
+    const bool is_again = rights && missing == folder;  // The person's own. It stays when it is empty, too.
+    if (!is_again && !recorded_folders_.contains(missing)) {
+      record_created_folders(db_, id_, {missing});
+      recorded_folders_.insert(missing);
+    }
+    const bool is_made = mkdir(missing.c_str(), is_again ? *rights : 0777) == 0;
     const std::error_code error = is_made ? std::error_code() : last_error();
     // A server can make it and fail to say so.
     if (is_made || (error != std::errc::file_exists && file_facts(missing))) {
-      created_folders_.push_back(missing);
-      if (has_rights) chmod(missing.c_str(), *rights);  // The system takes some from new folders.
+      if (!is_again) created_folders_.push_back(missing);
+      if (is_again) chmod(missing.c_str(), *rights);  // The system takes some from new folders.
     } else if (error != std::errc::file_exists) {
       return error;
     }

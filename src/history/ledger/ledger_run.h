@@ -151,7 +151,7 @@ class LedgerRun {
   static void take_fingerprints(Group& group, const Run& run);
   void refuse_drives_away(Group& group);
   void write_ahead(Group& group);
-  LedgerMoveResult carry_out(Row& row, const Group& group, const Run& run);
+  std::optional<LedgerMoveResult> carry_out(Row& row, const Group& group, const Run& run);
   std::optional<std::string> missing_lasting_folder(const std::filesystem::path& folder) const;  // Around it.
   [[nodiscard]] std::error_code make_folder(const std::filesystem::path& folder,
                                             std::optional<uint32_t> rights = {});

@@ -675,6 +675,19 @@ TEST_F(UndoSessionTest, AMergedFolderGoesBackPastTheOneThatLiesThereNow) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoSessionTest, ThePersonsEmptyFoldersAreBackAfterTheUndoOfAMerge) {
+  for (const char* file : {"a/x", "b/y"}) put(file, file);
+  fs::create_directories(folder / "a/for later/letters");
+  const std::vector<std::string> before = tree();
+  LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "a/x", .to = folder / "b/x"});
+  merge.remove_left_folders({folder / "a", folder / "a/for later", folder / "a/for later/letters"});
+  const std::string merged = merge.close().session_id;
+  EXPECT_THAT(tree(), ElementsAre("b/x: a/x", "b/y: b/y"));
+  undo(merged);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoSessionTest, AnEmptyFolderThatAMergeRemovedGoesBackToo) {
   for (const char* file : {"a/x", "b/y", "c/z"}) put(file, file);
   const std::vector<std::string> before = tree();
