@@ -39,8 +39,10 @@ constexpr int kAttemptsToClose = 3;  // Until then nobody can see or undo what h
 
 // The rows of all runs stand in the ledger in the order in which files and folders move: what was put into a
 // folder before it moves goes along, and what comes after that lies in another one. So the row of a folder is
-// written and carried out in one go, and whoever had planned to fill folders then plans anew.
-std::mutex rows_in_order;
+// written and carried out in one go, and whoever had planned to fill folders then plans anew. Nobody waits
+// long for a folder on a server that doesn't answer.
+std::timed_mutex rows_in_order;
+constexpr std::chrono::seconds kLongestWaitForFolder{5};
 std::atomic<uint64_t> folder_moves = 0;
 
 using State = LedgerMoveResult::State;
@@ -221,11 +223,14 @@ void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach&
     group = next_group.take();
     plan_group(group, moves, next, run);
     if (run.stopped() || group.rows.empty()) return;
-    std::unique_lock in_order(rows_in_order);
+    std::unique_lock in_order(rows_in_order, kLongestWaitForFolder);
     write_ahead(group);
     const bool moves_folder = group.rows.back().is_folder && !group.rows.back().result;
     group.folder_moves = moves_folder ? ++folder_moves : folder_moves.load();
-    if (!moves_folder) in_order.unlock();
+    const auto let_others_go_on = [&] {
+      if (in_order) in_order.unlock();
+    };
+    if (!moves_folder) let_others_go_on();
     next_group.plan(moves, next + group.rows.size(), group, run);
     for (Row& row : group.rows) {
       if (run.stopped()) break;
@@ -235,7 +240,7 @@ void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach&
         ready_folders_.clear();
         break;
       }
-      if (moves_folder) in_order.unlock();
+      if (moves_folder) let_others_go_on();
       after_each(next++, *result);
     }
   }
