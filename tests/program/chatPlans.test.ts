@@ -285,7 +285,7 @@ test("a sort by contents waits for the files that a stopped one still reads; the
   await window.getByRole("treeitem").filter({ hasText: "c.pdf" }).click();
   await press(window, "Apply plan");
   await window.getByText("Done. Moved 3 files").waitFor();
-  expect(Object.keys(contentsOf(folder))).toEqual(["A/a.html", "B/b.html", "_Needs Review/c.pdf"]);
+  expect(Object.keys(contentsOf(folder))).toEqual(["A/a.html", "B/b.html", "C/c.pdf"]);
 });
 
 test("a sort over the backup limit asks first; the view goes to the question, wherever it was", async () => {

@@ -35,10 +35,11 @@ export async function resolveTeam(): Promise<void> {
   await refreshTeamPolicy();
 }
 
-// A token without the claim is of somebody who has not chosen yet. An empty claim is a choice: no team.
+// A token without the claim is of somebody who has not chosen yet. An empty claim is a choice: no team. Whoever was
+// removed from their team works for no other one unasked: what they correct next may not be meant for it.
 function pickTeam(teams: Membership[], chosen: unknown): Team | null {
   const team = teams.find(({ id }) => id === chosen);
-  return team ?? (teams.length === 1 && chosen !== "" ? teams[0]! : null);
+  return team ?? (teams.length === 1 && chosen == null ? teams[0]! : null);
 }
 
 // An empty id is the personal account. The choice outlasts a restart, in the tokens. Throws ServiceError.

@@ -32,8 +32,8 @@ FileIndexing::Outcome FileIndexing::index_file(const ChangedFile& file, const Ru
     learn_names(file.space, {file.path});
     if (!is_indexable(file)) return Outcome::kNotIndexed;
     // Another Space or a re-index may have read it first.
-    const bool is_known = is_indexed_as(db_, file.path, file.facts) && !has_hidden_edit(db_, state_of(file));
-    if (is_known) return Outcome::kNotIndexed;
+    const bool is_known = is_indexed_as(db_, file.path, file.facts);
+    if (is_known && !has_hidden_edit(db_, state_of(file))) return Outcome::kNotIndexed;
     if (adopt_time_of_same_content(file)) return Outcome::kOnlyTouched;
     if (!wants_reading(file)) return Outcome::kNotIndexed;
     const bool is_indexed = follow_moved_file(db_, file.path, file.space.id) || read(file, run);

@@ -58,6 +58,7 @@ test.each([
   [{}, teams("a", "b"), null],
   [{ team_id: "b" }, teams("a", "b"), "b"],
   [{ team_id: "" }, teams("a"), null],
+  [{ team_id: "left" }, teams("a"), null],
   [{ team_id: "a", role: "owner" }, teams(), null],
 ])("with the claims %j and %j the team is %s, and so are the locks", async (claims, list, team) => {
   signIn(claims);
