@@ -68,7 +68,7 @@ std::string composed(std::string_view text) {
 std::string comparison_text(std::string_view text, bool case_sensitive) {
   std::string plain = composed(text);
   for (size_t at = 0; (at = plain.find(kCurlyApostrophe, at)) != plain.npos;)
-    plain.replace(at, kCurlyApostrophe.size(), "'");
+    plain.replace(at, kCurlyApostrophe.size(), 1, '\'');
   return case_sensitive ? plain : to_lower(plain);
 }
 
