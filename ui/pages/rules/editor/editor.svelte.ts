@@ -225,7 +225,8 @@ export class Editor {
       companions.push({ ...this.companions[place]!, id: stored?.id ?? rule.id });
       stored?.warnings.forEach((warning) => notes.add(warning));
     }
-    for (const ruleId of this.#dropped.splice(0)) {
+    // Not before what may replace them is stored.
+    for (const ruleId of companions.every(({ id }) => id) ? this.#dropped.splice(0) : []) {
       await call("delete_rule", { ruleId }).catch((failure) => {
         toast.error(t("autoCreate.error.saveFailed", { error: sayFailure(failure) }));
       });
