@@ -121,6 +121,12 @@ export async function startQuorva(
   });
   program.stdin.on("error", () => {}); // A call to a program that has just died: `ended` tells of that.
   const ended = new Promise<number | null>((resolve) => program.on("exit", resolve));
+  const fault = new Promise<never>((_, reject) =>
+    program.on("exit", (_, signal) => {
+      if (signal === "SIGABRT") reject(new Error("quorva-host ended itself: see its log"));
+    }),
+  );
+  fault.catch(() => {}); // Told by the calls that wait for an answer.
   onTestFinished(async () => {
     program.kill("SIGKILL");
     await ended;
@@ -149,7 +155,7 @@ export async function startQuorva(
         answers.set(id, resolve),
       );
       program.stdin.write(`${JSON.stringify({ id, command, args })}\n`);
-      const { result, error } = await answer;
+      const { result, error } = await Promise.race([answer, fault]);
       if (error !== undefined) throw error;
       return result as Commands[Name]["result"];
     },

@@ -53,8 +53,8 @@ std::vector<std::pair<std::string, ContentReadiness>> content_analysis_context(
   const ReadingConditions conditions(database);
   std::vector<std::pair<std::string, ContentReadiness>> context;
   for (const std::string& path : paths) {
-    const bool is_known = file_has_live_mentions(database, path) &&
-                          indexed_content(database, path) != IndexedContent::kOutdated;
+    const bool has_mentions = file_has_live_mentions(database, path);
+    const bool is_known = has_mentions && indexed_content(database, path) != IndexedContent::kOutdated;
     context.emplace_back(path, file_content_status(database, path, is_known, conditions).readiness);
   }
   return context;

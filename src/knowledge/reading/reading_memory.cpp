@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+#include "base/held_connections.h"
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/index/file_graph.h"
@@ -61,8 +62,10 @@ bool may_hide_edit(const IndexRow& row) {
   return row.hash && indexed_at && unix_millis(*indexed_at) / 1000 <= row.mtime;
 }
 
-// A file that was only touched gets its new time, so that it is hashed once.
+// A file that was only touched gets its new time, so that it is hashed once. Few files must be read for it, so
+// who holds the database would be found out only now and then.
 bool is_unchanged(Database& database, const FileState& file, const IndexRow& row) {
+  expect_no_connection();
   if (row.size != file.size) return false;
   if (row.mtime == file.mtime && !may_hide_edit(row)) return true;
   if (!row.hash || row.hash != file_content_hash(file.path)) return false;
