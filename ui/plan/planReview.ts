@@ -10,6 +10,7 @@ import type {
 } from "../generated/commands";
 import { folderOf, joinPath, nameOf } from "../lib/paths";
 import { kStays, rowKey, type PlanRow } from "./planTree";
+import { saysWhatIsRecorded } from "./recordedNames";
 import { say } from "../text/say";
 import { readPrompt } from "./sortPrompt";
 
@@ -58,9 +59,7 @@ export function reviewPlan(
   wish: Wish,
   areSignalsKnown = true,
 ): ReviewedPlan {
-  // Models give new names also when nobody wants them, and make them up for pictures that nobody can read.
-  const unnamed = wish.renameFiles ? files.filter((file) => areSignalsKnown && isTextless(file)) : files;
-  const plan = dropNewNames(answer, new FileSet(unnamed), wish.folder);
+  const plan = dropNewNames(answer, files, wish, areSignalsKnown);
   const { rows, leftOut } = offerLeftInPlace(plan, files, wish);
   const marked = wish.contentRequired && areSignalsKnown ? markUnread(rows, files) : { rows, photosKept: 0 };
   return { ...marked, rows: stampRows(marked.rows, files), leftOut };
@@ -137,15 +136,22 @@ export function routeToReview(rows: ReviewRow[], unreadable: FileSet, notRead: F
   });
 }
 
-// A file that was only to get such a name stays.
+// Models give new names also when nobody wants them, and make them up for pictures that nobody can read. A file that
+// was only to get such a name stays.
 function dropNewNames(
   answer: Pick<SortingResult, "sortingPlan" | "leftInPlace">,
-  files: FileSet,
-  folder: string,
+  files: readonly ScannedFile[],
+  { folder, prompt, renameFiles }: Wish,
+  areSignalsKnown: boolean,
 ): Plan {
+  const find = fileFinder(files);
+  const isGood = (row: SentSortingPlan) => {
+    const file = renameFiles && areSignalsKnown ? find(row) : undefined;
+    return renameFiles && !(file && isTextless(file) && !saysWhatIsRecorded(row.rename!, file, prompt));
+  };
   const plan: Plan = { rows: [], leftInPlace: [...(answer.leftInPlace ?? [])] };
   for (const row of answer.sortingPlan) {
-    if (!row.rename || !files.has(row)) {
+    if (!row.rename || isGood(row)) {
       plan.rows.push(row);
     } else if (
       row.sourcePath &&

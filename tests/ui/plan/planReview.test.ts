@@ -100,6 +100,24 @@ test("a picture that was only to get a new name stays when nobody can read it", 
   expect(leftOut.size).toBe(2);
 });
 
+test.each<[string, string, Partial<ScannedFile>, boolean]>([
+  ["day, place and camera", "2024-05-12 Lisbon, Portugal (Canon EOS R5).jpg", {}, true],
+  ["the day in words", "Sonntag, 12. Mai 2024.jpg", {}, true],
+  ["the place in another language", "12 mai 2024 à Lisbonne.jpg", {}, true],
+  ["the place in other letters", "2024年5月12日 里斯本.jpg", {}, true],
+  ["what it was called", "Sea 2024-05-12.jpg", {}, true],
+  ["words of the wish", "Holiday 001.jpg", {}, true],
+  ["what nobody has seen", "Happy dog on the beach, Lisbon.jpg", {}, false],
+  ["a place that isn't recorded", "2024 Paris.jpg", { exifLocationCity: "", exifLocationCountry: "" }, false],
+])("a picture without words gets a new name from %s: %s", (_, rename, more, isKept) => {
+  const place = { exifLocationCity: "Lisbon", exifLocationCountry: "Portugal" };
+  const camera = { cameraMake: "Canon", cameraModel: "Canon EOS R5" };
+  const photo = file("sea.jpg", { hasContent: false, ...place, ...camera, ...more });
+  const wish = { ...byNames, renameFiles: true, prompt: "Name my holiday photos by date and place" };
+  const { rows } = review([row("sea.jpg", "", { rename })], [photo], wish);
+  expect(rows[0]!.rename ?? "").toBe(isKept ? rename : "");
+});
+
 const kPhoto = { exifDatetimeOriginal: "2024:01:02 10:00:00" };
 
 test.each<[string, Partial<ScannedFile>, boolean, string, string]>([
