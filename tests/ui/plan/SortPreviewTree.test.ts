@@ -3,6 +3,7 @@ import { tick } from "svelte";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import SortPreviewTree from "../../../ui/plan/SortPreviewTree.svelte";
 import type { PlanRow } from "../../../ui/plan/planTree";
+import { takenIn } from "../../../ui/plan/planReview";
 import { startCore } from "../core";
 
 beforeEach(() => void startCore());
@@ -208,4 +209,30 @@ test("what stays stands behind all folders, and a file that is ticked there gets
   await type("Work/old", "Enter");
   expect(onRetargetFile).toHaveBeenCalledWith("/home/t/in/a.exe", "Work/old");
   expect(left()).toEqual([]);
+});
+
+test("a double click on a file that stays hits no other: its row waits until the pointer leaves the list", async () => {
+  const stays = { leftInPlace: true, meantFolder: "Programs" };
+  const left = ["a.exe", "b.exe"].map((name) => row(name, "(stays)", stays));
+  let skipped: ReadonlySet<string> = new Set(left.map(({ sourcePath }) => sourcePath!));
+  const items = () => left.map((file) => (skipped.has(file.sourcePath!) ? file : takenIn(file)));
+  const onSkippedChange = (now: ReadonlySet<string>) => {
+    skipped = now;
+    void view.rerender({ items: items(), skipped });
+  };
+  const view = render(SortPreviewTree, {
+    items: items(),
+    skipped,
+    onSkippedChange,
+    sourceRoot: "/home/t/in",
+  });
+  const second = () => screen.getAllByRole("treeitem")[1]!;
+  await click(second());
+  expect(lines()).toEqual(["[-] Stay where they are 2", "  [x] a.exe → Programs", "  [ ] b.exe"]);
+  await click(second());
+  expect(skipped.size).toBe(2);
+  await click(second());
+  screen.getByRole("tree").dispatchEvent(new PointerEvent("pointerleave"));
+  await tick();
+  expect(lines()).toEqual(["[x] Programs 1/1", "  [x] a.exe", "[ ] Stay where they are 1", "  [ ] b.exe"]);
 });
