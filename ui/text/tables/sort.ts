@@ -287,6 +287,9 @@ export default {
   "preview.restoreAll": "Restore all",
   "preview.emptyFolders.one": "{count} of your folders got no files: {folders}. It isn't created.",
   "preview.emptyFolders.other": "{count} of your folders got no files: {folders}. They aren't created.",
+  "preview.emptied.one": "{count} of your folders will be left empty: {folders}.",
+  "preview.emptied.other": "{count} of your folders will be left empty: {folders}.",
+  "preview.emptiedMerges": "Merging similar folders removes those that it empties",
   "preview.needsReview.one":
     "{count} scanned/image file couldn't be read and was set aside in '_Needs Review' instead of being placed by guess.",
   "preview.needsReview.other":

@@ -292,6 +292,7 @@ export class Planning {
       prompt,
       message: say(planned.message ?? "", planned.messagePhrase),
       askedFolders,
+      files: folder.files,
       unread,
     });
     this.#sort.state = "preview";

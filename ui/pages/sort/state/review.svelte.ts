@@ -1,7 +1,9 @@
 // The plan that the person looks at, and what they change in it: files left out, other destinations, copies that
 // stay, and which of several similar folders is kept.
 import { sayFailure } from "../../../text/say";
+import { call } from "../../../bridge/bridge";
 import { runTask, type Task } from "../../../bridge/runTask";
+import { measureSort } from "../../../chat/safety/measures";
 import type {
   DuplicateScanResult,
   FolderConsolidationPlan,
@@ -11,7 +13,7 @@ import { analytics } from "../../../analytics/analytics";
 import { copiesIn, selectCopies } from "../../../plan/duplicates";
 import { folderNames, folderProblem, placedFolder, plainFolder } from "../../../plan/folderPaths";
 import { latest } from "../../../lib/latest";
-import { nameOf } from "../../../lib/paths";
+import { joinPath, nameOf } from "../../../lib/paths";
 import {
   FileSet,
   kReviewFolder,
@@ -35,6 +37,7 @@ export interface PlanToReview extends ReviewedPlan {
   prompt: string;
   message: string; // What the planner has to say about the whole plan.
   askedFolders: readonly string[]; // Those that the person chose for this sort.
+  files: readonly ScannedFile[]; // All that the scan has found.
   unread: readonly ScannedFile[]; // Whose contents were to decide, and are not known.
 }
 
@@ -51,6 +54,7 @@ const kNoPlan: PlanToReview = {
   prompt: "",
   message: "",
   askedFolders: [],
+  files: [],
   unread: [],
 };
 
@@ -59,6 +63,7 @@ export class Review {
   plan = $state.raw(kNoPlan);
   skipped = $state.raw<ReadonlySet<string>>(new Set()); // Keys of rows.
   edits = $state.raw<ReadonlyMap<string, string>>(new Map()); // New folders by the keys of their rows.
+  #existingFolders = $state.raw<readonly string[]>([]);
 
   scan = $state.raw<DuplicateScanResult>(); // None while copies are not asked for.
   untickedCopies = $state.raw<ReadonlySet<string>>(new Set());
@@ -73,6 +78,13 @@ export class Review {
   open(plan: PlanToReview) {
     this.plan = plan;
     this.skipped = plan.leftOut;
+    void this.#findFolders(plan);
+  }
+
+  async #findFolders(plan: PlanToReview) {
+    const where = { path: plan.folder, maxDepth: 8, maxEntries: 2_000 };
+    const folders = await call("list_folder_tree", where).catch((): string[] => []);
+    if (this.plan === plan) this.#existingFolders = folders;
   }
 
   clear() {
@@ -80,6 +92,7 @@ export class Review {
     this.plan = kNoPlan;
     this.skipped = new Set();
     this.edits = new Map();
+    this.#existingFolders = [];
     this.#newestMerges();
     void this.#findingMerges?.stop().catch((failure) => console.warn("[sort] stop:", failure));
     this.merges = undefined;
@@ -147,6 +160,22 @@ export class Review {
       names.forEach((_, last) => folders.add(names.slice(0, last + 1).join("/")));
     }
     return [...folders].sort(nameOrder());
+  });
+
+  // Where a file can be sent: also what is there already.
+  readonly knownFolders: readonly string[] = $derived(
+    [...new Set([...this.folders, ...this.#existingFolders])].sort(nameOrder()),
+  );
+
+  // The person's own folders that the chosen rows leave without a file.
+  readonly emptiedFolders: readonly string[] = $derived.by(() => {
+    const targets = new Map<string, string>();
+    for (const { sourcePath, targetFolder, leftInPlace } of this.rows)
+      if (sourcePath && !leftInPlace && !this.skipped.has(sourcePath)) targets.set(sourcePath, targetFolder);
+    const { folder: root, files } = this.plan;
+    const asideCopies = this.copies.filter(({ key }) => !this.untickedCopies.has(key));
+    const copies = new Set(asideCopies.map(({ relPath }) => joinPath(root, relPath)));
+    return measureSort({ root, files: files.map(({ path }) => path), targets, copies }).emptiedFolders;
   });
 
   readonly emptyFolders = $derived(
