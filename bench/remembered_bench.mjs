@@ -1,42 +1,27 @@
 // How often search puts the right file first, when somebody half remembers it: by a part of its name, another form of a
-// word, a word out of its middle. Beside recollq on the same folder. The files and questions lie in bench/remembered/;
-// who wrote them had not seen how Quorva searches.
-import { spawnSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { dirname } from "node:path";
+// word, a word out of its middle. Beside recollq on the same folder. Some questions lie in remembered/queries.txt; who
+// wrote them had not seen how Quorva searches. The others are made by rule: SEED=7 COUNT=80 chooses them.
+import { spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createInterface } from "node:readline";
 import { startCore } from "./core.mjs";
+import { kLeast, kLeastOfRule, linesOf, queriesFrom, writePapers } from "./remembered/papers.mjs";
 
-const kLeast = 0.95;
-const kNotes = 40; // In each language.
+const kLeastOfWritten = 0.95;
+const seed = Number(process.env.SEED ?? Math.floor(Math.random() * 1e9));
+const count = Number(process.env.COUNT ?? 400);
 
 const scratch = mkdtempSync("/tmp/quorva-remembered-");
 const folder = `${scratch}/papers`;
-const linesOf = (name) =>
-  readFileSync(new URL(`remembered/${name}.txt`, import.meta.url), "utf8")
-    .split("\n")
-    .filter((line) => line && !line.startsWith("#"));
-
-function write(path, text) {
-  mkdirSync(dirname(`${folder}/${path}`), { recursive: true });
-  writeFileSync(`${folder}/${path}`, text);
-}
-
-function makeFolder() {
-  for (const file of linesOf("files").join("\n").split(/^= /m).slice(1)) {
-    const end = file.indexOf("\n");
-    write(file.slice(0, end), file.slice(end + 1));
-  }
-  let seed = 1;
-  const pick = (list) => list[(seed = (seed * 48_271) % 2_147_483_647) % list.length];
-  for (const line of linesOf("notes")) {
-    const [language, ...sentences] = line.split("|");
-    for (let note = 1; note <= kNotes; ++note)
-      write(`${language}/notes/${note}.txt`, Array.from({ length: 6 }, () => pick(sentences)).join("\n"));
-  }
-}
+const models = spawn("node", ["tests/stand-ins/model_server.mjs", "/dev/null"], {
+  stdio: ["pipe", "pipe", "inherit"],
+});
+const said = createInterface(models.stdout);
 
 async function startQuorva() {
-  const quorva = await startCore(mkdtempSync(`${scratch}/home-`));
+  const [url] = await once(said, "line");
+  const quorva = await startCore(mkdtempSync(`${scratch}/home-`), { endpoints: `ollama=${url}/ollama` });
   for (const key of ["tos_accepted", "content_analysis_enabled"])
     await quorva.call("save_setting", { key, value: "true" });
   while ((await quorva.call("ingest_directory", { directory: folder, deviceId: "bench" })).remaining);
@@ -58,45 +43,71 @@ function startRecoll() {
 }
 
 try {
-  makeFolder();
+  const papers = writePapers(folder);
   const quorva = await startQuorva();
   const recoll = startRecoll();
   const first = async (command, query) => {
     const answer = await quorva.call(command, { query, limit: 20 });
     return (answer.results ?? answer)[0]?.filePath;
   };
-  const kinds = new Map();
-  const missed = [];
-  for (const line of linesOf("queries")) {
-    const [kind, query, path] = line.split(" | ");
-    const wanted = `${folder}/${path}`;
-    const found = [
-      (await first("typeahead_search", query)) === wanted,
-      (await first("smart_search_explained", query)) === wanted,
-      recoll(query) === wanted,
-    ];
-    const counts = kinds.get(kind) ?? [0, 0, 0, 0];
-    kinds.set(
-      kind,
-      counts.map((count, place) => count + (found[place] ?? 1)),
-    );
-    if (!found[0] || !found[1]) missed.push(`${query} (${path})`);
+  const written = linesOf("queries").map((line) => {
+    const [rule, query, path] = line.split(" | ");
+    return { rule, query, path };
+  });
+  const made = queriesFrom(papers, seed, count);
+
+  // Each way to search, and the share of its queries that it answers with the right file first.
+  const ways = {
+    "while typing": (query) => first("typeahead_search", query),
+    afterwards: (query) => first("smart_search_explained", query),
+    recollq: recoll,
+    "with a sloppy model": async (query, reply) => {
+      models.stdin.write(`${JSON.stringify([{ text: reply, always: true }])}\n`);
+      await once(said, "line");
+      return first("smart_search_explained", query);
+    },
+  };
+  const found = new Map([...written, ...made].map((query) => [query, {}]));
+  for (const [way, find] of Object.entries(ways)) {
+    const isModels = way === "with a sloppy model";
+    if (isModels) await quorva.call("save_llm_settings", { request: { strategy: "ollama" } });
+    for (const [asked, is] of found) {
+      if (isModels ? asked.reply : !asked.isForModel)
+        is[way] = (await find(asked.query, asked.reply)) === `${folder}/${asked.path}`;
+    }
   }
   await quorva.quit();
 
-  const total = [0, 0, 0, 0].map((_, place) =>
-    [...kinds.values()].reduce((sum, counts) => sum + counts[place], 0),
-  );
-  for (const [kind, counts] of [...kinds, ["all", total]]) {
-    const [lookup, search, rival] = counts.map((count) => `${Math.round((100 * count) / counts[3])} %`);
-    console.log(
-      `${kind}: first while typing ${lookup}, afterwards ${search}; recollq ${rival} (of ${counts[3]})`,
-    );
+  function tell(title, queries) {
+    const shares = {};
+    for (const way of Object.keys(ways)) {
+      const answers = queries.map((query) => found.get(query)[way]).filter((is) => is !== undefined);
+      if (answers.length) shares[way] = answers.filter(Boolean).length / answers.length;
+    }
+    const texts = Object.entries(shares).map(([way, share]) => `${way} ${Math.round(100 * share)} %`);
+    console.log(`${title}: first ${texts.join(", ")} (of ${queries.length})`);
+    return shares;
   }
-  if (missed.length) console.log(`Not first: ${missed.join("; ")}`);
-  const least = Math.min(total[0], total[1]);
-  console.log(`Limit: ${100 * kLeast} %, and more than recollq`);
-  if (least < kLeast * total[3] || least <= total[2]) process.exitCode = 1;
+  for (const [queries, least, leastOfRule] of [
+    [written, kLeastOfWritten, 0],
+    [made, kLeast, kLeastOfRule],
+  ]) {
+    for (const rule of new Set(queries.map(({ rule }) => rule))) {
+      const some = queries.filter((query) => query.rule === rule);
+      const { recollq, ...ours } = tell(rule, some);
+      if (Math.min(...Object.values(ours)) < leastOfRule) process.exitCode = 1;
+    }
+    const { recollq, ...ours } = tell("all", queries);
+    const worst = Math.min(...Object.values(ours));
+    if (worst < least || worst <= recollq) process.exitCode = 1;
+    console.log(`Limit: ${100 * least} %, ${100 * leastOfRule} % of each rule, and more than recollq\n`);
+  }
+  for (const [{ query, path, seed }, is] of found) {
+    const missed = Object.keys(ways).filter((way) => way !== "recollq" && is[way] === false);
+    if (missed.length)
+      console.log(`Not first ${missed.join(", ")}: ${query} (${path}; seed ${seed ?? "none"})`);
+  }
 } finally {
+  models.stdin.end();
   rmSync(scratch, { recursive: true, force: true });
 }
