@@ -10,7 +10,7 @@
 #include "base/characters.h"
 #include "base/patterns.h"
 #include "base/text.h"
-#include "knowledge/cards/card_dates.h"
+#include "base/written_dates.h"
 #include "knowledge/cards/entity_names.h"
 
 namespace quorva {

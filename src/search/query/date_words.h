@@ -1,5 +1,4 @@
-// Dates as queries and documents write them: "2024", "2024-03", "2024-03-15", "3/15/24", "March 2024",
-// "Mar 15, 2024". Days are UTC days.
+// The time that a written date covers: of a query, or of a document. Days are UTC days.
 #pragma once
 
 #include <cstdint>

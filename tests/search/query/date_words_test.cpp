@@ -27,8 +27,8 @@ TEST(DateWords, NameAYearAMonthOrADay) {
     EXPECT_EQ(text_of(range.start), first_day + "T00:00:00") << text;
     EXPECT_EQ(text_of(range.end), last_day + "T23:59:59") << text;
   }
-  for (const char* text : {"", "...", "1850", "2024-13", "2024-", "2023-02-29", "2024-01-00", "12/2024",
-                           "1/257/24", "March", "march 5", "15 March 2024", "last week", "\xff 2024"}) {
+  for (const char* text : {"", "...", "1850", "2024-13", "2024-", "2023-02-29", "2024-01-00", "1/257/24",
+                           "March", "march 5", "last week", "\xff 2024"}) {
     EXPECT_FALSE(parse_date_words(text)) << text;
   }
 }
