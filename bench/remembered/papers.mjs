@@ -191,7 +191,7 @@ const kRules = {
     return { typed: typed.join(" ").toLowerCase(), parts: [stem(word), stem(other)] };
   },
   "an amount in other signs"(paper, { pick }) {
-    const written = paper.text.match(/\d{1,3}(?:[., ]?\d{3})*[.,]\d{2}(?!\d)/)?.[0];
+    const written = paper.text.match(/(?<![\d.])\d{1,3}(?:[., ]?\d{3})*[.,]\d{2}(?!\.?\d)/)?.[0];
     if (!written) return;
     const number = Number(written.replace(/\D/g, "")) / 100;
     const forms = numbersIn(paper.language, number);

@@ -3,19 +3,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "base/log.h"
 #include "base/text.h"
-#include "db/index/search_index.h"
 #include "json/sentence.h"
 #include "knowledge/graph/file_views.h"
-#include "search/index/failures.h"
-#include "search/index/file_matches.h"
 #include "search/index/index_keeper.h"
-#include "search/index/local_search.h"
-#include "search/index/query_words.h"
 #include "search/query/run_query.h"
 #include "search/query/translation.h"
-#include "search/rank/candidates.h"
 
 namespace quorva::search {
 
@@ -50,59 +43,6 @@ GraphFileHit hit_with_entities(Database& database, const std::string& path, doub
   return hit;
 }
 
-SmartSearchResponse explain_file_query(Database& database, const FileQuery& query, FileQueryResult found) {
-  SmartSearchResponse response{{}, query, {}};
-  for (FileQueryHit& hit : found.hits) {
-    response.results.push_back({hit_with_entities(database, hit.path, hit.score), std::move(hit.reasons)});
-  }
-  if (found.relaxed) response.relaxed_constraints = listed_query_keys(query, QueryKeys::kHard);
-  return response;
-}
-
-// Without a word from the model, some file would be found for any request that mentions a frequent word. So
-// one of the person's own must be in the index.
-bool index_knows_request(Database& database, std::string_view request) {
-  if (drop_stopwords(unique_query_tokens(request)).empty()) return true;
-  try {
-    return index_has_word_of(database, request);
-  } catch (const DatabaseError& error) {
-    throw Error(kIndexUnavailable, {{"cause", error.sentence()}});
-  }
-}
-
-// Whatever else the model thinks of, a file that is called as the person said comes first.
-template <class Hit>
-void put_named_files_first(Database& database, std::string_view request, std::vector<Hit>& hits,
-                           std::string Hit::*path) {
-  FileMatches typed = match_files(database, request, hits.size());
-  typed.hits.resize(typed.by_name);
-  std::ranges::stable_partition(hits, [&](const Hit& hit) {
-    return std::ranges::find(typed.hits, hit.*path, &GraphFileHit::file_path) != typed.hits.end();
-  });
-}
-
-std::vector<GraphFileHit> smart_search_ranked(Database& database, std::string_view request,
-                                              std::optional<HandoffFacets> facets, size_t limit) {
-  probe_search_index(database);
-  const bool has_models_words = facets && (facets->doc_type || !facets->doc_type_terms.empty());
-  if (!has_models_words && !index_knows_request(database, request)) {
-    log_info("[smart_search] none of the words are in the index, returning empty");
-    return {};
-  }
-  HandoffContext context;
-  context.context = request;
-  context.facets = std::move(facets);
-  std::vector<GraphFileHit> hits;
-  for (const HandoffCandidate& file : rank_handoff_candidates(database, context, limit)) {
-    hits.push_back(hit_with_entities(database, file.path, file.score));
-  }
-  put_named_files_first(database, request, hits, &GraphFileHit::file_path);
-  if (!hits.empty()) return hits;
-  hits = search_graph_and_files(database, request, limit);
-  log_info("[smart_search] ranker empty, lexical fallback returned {}", hits.size());
-  return hits;
-}
-
 // A Space is meant by the name that the person gave it, which its folder need not have.
 FileQuery with_folder_of_space(FileQuery query, const WatchedFolders& spaces) {
   if (!query.space) return query;
@@ -123,28 +63,24 @@ SmartSearchResponse smart_search_explained(Database& database, const AskModel& a
   probe_search_index(database);
 
   SmartSearchResponse response;
-  // After a question in vain, the next one would only take time.
-  const AskModel ask_while_it_answers = [&](std::string instructions, std::string text) {
-    auto reply = response.is_model_silent ? std::nullopt : ask(std::move(instructions), std::move(text));
+  const auto ask_and_note = [&](std::string instructions, std::string text) {
+    auto reply = ask(std::move(instructions), std::move(text));
     response.is_model_silent = !reply;
     return reply;
   };
-  const auto query = translate_search_request(ask_while_it_answers, request);
+  const auto query = translate_search_request(ask_and_note, request);
+  FileQueryResult found =
+      run_file_query(database, with_folder_of_space(query.value_or(FileQuery()), spaces), request, most);
   if (query && file_query_has_filters(*query)) {
-    FileQueryResult found = run_file_query(database, with_folder_of_space(*query, spaces), request, most);
-    put_named_files_first(database, request, found.hits, &FileQueryHit::path);
-    if (!found.hits.empty()) return explain_file_query(database, *query, std::move(found));
     response.interpreted_query = query;
-    response.relaxed_constraints = listed_query_keys(*query, QueryKeys::kAll);
+    if (found.relaxed) response.relaxed_constraints = listed_query_keys(*query, QueryKeys::kHard);
+    if (found.hits.empty()) {
+      response.relaxed_constraints = listed_query_keys(*query, QueryKeys::kAll);
+      found = run_file_query(database, {}, request, most);
+    }
   }
-  auto facets = handoff_facets_cached(database, ask_while_it_answers, request, RequestSource::kSearchBox);
-  if (query && !query->text.empty()) {
-    if (!facets) facets.emplace();
-    std::ranges::copy(query->text, std::back_inserter(facets->doc_type_terms));
-  }
-  for (GraphFileHit& hit : smart_search_ranked(database, request, facets, most)) {
-    response.results.push_back({std::move(hit), {}});
-  }
+  for (FileQueryHit& hit : found.hits)
+    response.results.push_back({hit_with_entities(database, hit.path, hit.score), std::move(hit.reasons)});
   return response;
 }
 

@@ -1,6 +1,6 @@
-// The search in plain language. The model turns the request into a FileQuery, whose hits come with reasons.
-// Where that has no filters or finds nothing, the request's words are ranked, and with them those that the
-// model thinks the file has. A model that is missing, slow or talks nonsense only makes the search plainer.
+// The search in plain language. The model turns the request into a FileQuery: words that the file may have,
+// which count beside the typed ones, and filters. Hits come with reasons. A model that is missing, slow or
+// talks nonsense only makes the search plainer.
 #pragma once
 
 #include <cstdint>

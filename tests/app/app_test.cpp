@@ -173,16 +173,16 @@ TEST_F(AppTest, ASearchByNameWaitsUntilEveryFileCanBeFound) {
   std::filesystem::create_directories(file.parent_path());
   {
     const auto database = Database::open(file, std::nullopt);
-    upsert_indexed_file(database, "/home/t/letter.txt", "", 1, 1, 1);
+    upsert_indexed_file(database, home_.write("letter.txt", "").native(), "", 1, 1, 1);
     Connection(database).run("DELETE FROM file_search");
   }
   App app(desktop_, {});
   app.commands().task("trial_search", {"", ""}, [](Database& db, SearchIndexGate& index) {
     index.wait();
-    return search::index_has_word_of(db, "letter");
+    return search::typeahead_files(db, "letter", 8).size();
   });
   app.start();
-  EXPECT_EQ(call(app, "trial_search", "{}"), "true");
+  EXPECT_EQ(call(app, "trial_search", "{}"), "1");
 }
 
 TEST_F(AppTest, TheDatabaseCanBeEncryptedWhileItIsInUse) {

@@ -92,11 +92,11 @@ TEST_F(SmartSearch, EachPreferenceHasItsFactorAndUnknownFactsCountForNothing) {
 TEST_F(SmartSearch, WithoutAUsableModelTheWordsAreRanked) {
   file("lease.txt", "rent");
   for (const char* nonsense : {"", "Sure! {}", R"({"text":"lease"})", R"({"minSizeBytes":-1})", "null"}) {
-    EXPECT_THAT(ask("find my lease", {nonsense, nonsense}), ElementsAre("lease.txt: ")) << nonsense;
+    EXPECT_THAT(ask("find my lease", {nonsense}), ElementsAre("lease.txt: ")) << nonsense;
   }
 }
 
-TEST_F(SmartSearch, AModelThatDoesNotAnswerIsAskedOnceAndThatIsTold) {
+TEST_F(SmartSearch, TheModelIsAskedOnceAndItsSilenceIsTold) {
   file("lease.txt", "rent");
   const auto search_with = [&](std::optional<std::string> reply) {
     int questions = 0;
@@ -105,7 +105,7 @@ TEST_F(SmartSearch, AModelThatDoesNotAnswerIsAskedOnceAndThatIsTold) {
     return std::tuple(response.results.size(), questions, response.is_model_silent);
   };
   EXPECT_EQ(search_with(std::nullopt), std::tuple(1, 1, true));
-  EXPECT_EQ(search_with(""), std::tuple(1, 2, false));  // There is no model.
+  EXPECT_EQ(search_with(""), std::tuple(1, 1, false));  // There is no model.
 }
 
 TEST_F(SmartSearch, TheModelsWordsCountLikeTypedOnes) {
@@ -113,16 +113,34 @@ TEST_F(SmartSearch, TheModelsWordsCountLikeTypedOnes) {
   file("letter.txt", "Dear Ann");
   EXPECT_THAT(ask("cv", {}), IsEmpty());
   EXPECT_THAT(ask("cv", {R"({"text":["cv","resume","curriculum vitae"]})"}), ElementsAre("Résumé Ann.txt: "));
-  EXPECT_THAT(ask("my vita", {"{}", R"({"docType":"resume","docTypeTerms":["curriculum"]})"}),
-              ElementsAre("Résumé Ann.txt: "));
+}
+
+TEST_F(SmartSearch, WordsThatTheModelNamesWinOverATypedOneThatStandsElsewhereByChance) {
+  file("Rechnung März.txt", "Zahnarzt, zwei Füllungen");
+  file("old letter.txt", "Dear Ann, his name is Bill");
+  file("notes.txt", "the garden, the house");
+  const char* const reply = R"({"text":["zahnarzt","rechnung","bill","garden"]})";
+  EXPECT_EQ(ask("dentist bill", {reply}).at(0), "Rechnung März.txt: ");
+  file("Dentist bill.txt", "paid");  // What is called as typed leads all the same.
+  EXPECT_EQ(ask("dentist bill", {reply}).at(0), "Dentist bill.txt: ");
+  EXPECT_THAT(ask("unicorn", {R"({"text":["unicorn","horn"],"minPages":1})"}),
+              ElementsAre(R"(without ["minPages"])"));
+}
+
+TEST_F(SmartSearch, ARequestThatIsAllFiltersHasNoSearchWords) {
+  IndexMetadata facts;
+  facts.gps_lat = facts.gps_lon = 47;
+  set_file_metadata(db, file("IMG_1.jpg"), facts);
+  file("notes.txt", "photos of a place");
+  EXPECT_EQ(ask("photos with a place", {R"({"hasLocation":true,"mediaType":"image"})"}).at(0),
+            "IMG_1.jpg: has location");
 }
 
 TEST_F(SmartSearch, AFileThatIsCalledAsTypedComesBeforeOneThatIsOnlyCalledAsTheModelSays) {
   file("Invoice 1.pdf", "paid");
   file("Invoice March 2024.pdf", "the sum is due");
   file("Rechnung März.pdf", "Rechnung, invoice, bill: the sum is due");
-  replies = {R"({"text":["invoice","bill","Rechnung"]})",
-             R"({"docType":"invoice","docTypeTerms":["invoice","bill","Rechnung","sum due"]})"};
+  replies = {R"({"text":["invoice","bill","Rechnung","sum due"]})"};
   EXPECT_THAT(names(smart_search(*db, model, "where is my invoice", 8, spaces)),
               ElementsAre("Invoice 1.pdf", "Invoice March 2024.pdf", "Rechnung März.pdf"));
 }
@@ -166,13 +184,15 @@ TEST_F(SmartSearch, ASpaceIsMeantByItsName) {
   }
 }
 
-TEST_F(SmartSearch, FacetsWidenTheSearch) {
+TEST_F(SmartSearch, FacetsWidenWhatAnUploadFieldFinds) {
   file("w2.txt");
   file("wages.txt");
-  const std::string facets = R"({"docTypeTerms":["w2","wages"]})";
-  EXPECT_EQ(ask("wage", {"{}", facets}).size(), 2u);
-  EXPECT_EQ(ask("wage", {}).size(), 2u);  // From the cache.
-  EXPECT_EQ(handoff_context_hash("abc", RequestSource::kSearchBox), "qef09e0f4895a251d");
+  replies = {R"({"docTypeTerms":["w2","wages"]})"};
+  HandoffContext request;
+  request.context = "wage";
+  EXPECT_EQ(handoff_rank(*db, model, request, {}).size(), 2u);
+  EXPECT_EQ(handoff_rank(*db, model, request, {}).size(), 2u);  // From the cache.
+  EXPECT_EQ(handoff_context_hash("abc"), "pef09e0f4895a251d");
 }
 
 TEST_F(SmartSearch, AHandoffPrefersTheWantedTypeAndVersionAndTellsEarlierSends) {

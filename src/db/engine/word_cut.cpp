@@ -157,6 +157,7 @@ struct Run {
   Kind kind = Kind::kGap;     // kLower for a word, kDigit for a number, kGapless.
   UChar32 gap = 0;            // The one character between it and the run before; 0 when there are more.
   size_t begin = 0;           // In the text.
+  size_t end = 0;
 
   bool is_gapless() const { return kind == Kind::kGapless; }
   std::string_view part(size_t number, size_t count = 1) const {
@@ -218,6 +219,7 @@ class RunReader {
       if (letter.kind == Kind::kGap || !add(run, letter)) break;
       rest_ = after;
     }
+    run.end = text_.size() - rest_.size();
     return !run.letters.empty();
   }
 
@@ -469,15 +471,20 @@ std::vector<QueryWord> cut_query(std::string_view query) {
   Run run;
   Chain chain;
   std::vector<Run> runs;
+  const auto end_word = [&] {
+    if (runs.empty()) return;
+    words.push_back(word_of(chain, runs));
+    words.back().typed = text.text().substr(runs[0].begin, runs.back().end - runs[0].begin);
+    runs.clear();
+  };
   while (text.next(run)) {
     if (!chain.take(run)) {
-      if (!runs.empty()) words.push_back(word_of(chain, runs));
-      runs.clear();
+      end_word();
       chain.begin(run);
     }
     runs.push_back(run);
   }
-  if (!runs.empty()) words.push_back(word_of(chain, runs));
+  end_word();
   return words;
 }
 

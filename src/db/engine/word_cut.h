@@ -27,6 +27,7 @@ struct QueryWord {
   // Any of these finds it. Each is one or more phrases, all of which a file must have; a phrase is words of
   // the index with spaces between them.
   std::vector<std::vector<std::string>> spellings;
+  std::string typed;              // As it stands in the query.
   std::string plain;              // The whole without signs, in folded letters: "w2".
   bool has_gaps = true;           // False for a script whose letters became pairs.
   bool is_single_letter = false;  // Of such a script. Pairs begin with it.

@@ -26,9 +26,9 @@ namespace {
 constexpr int64_t kMostRanked = 2000;
 constexpr int64_t kHighestFile = INT64_MAX / 256;
 constexpr size_t kPathsAtOnce = 60;
-constexpr size_t kMostLookedFor = 64;  // Words. A whole page may have been pasted.
-constexpr size_t kMostTogether = 8;    // Words that are looked for in all places together.
+constexpr size_t kMostTogether = 8;  // Words that are looked for in all places together.
 constexpr int kMostTried = 300;
+constexpr double kSaidByModel = 2.0 / 3;  // Of what a typed word counts.
 constexpr size_t kLeastBeginning =
     3;  // Letters that begin a word of a text. With fewer, most words would do.
 
@@ -75,13 +75,13 @@ std::string both(const std::vector<std::string>& expressions) {
 // The FTS5 expressions for the words of a query.
 class Expressions {
  public:
-  Expressions(Database& database, std::vector<QueryWord> words)
+  Expressions(Database& database, std::vector<SearchWord> words)
       : database_(database), words_(std::move(words)) {}
 
   size_t size() const { return words_.size(); }
-  const QueryWord& at(size_t number) const { return words_[number]; }
+  const SearchWord& at(size_t number) const { return words_[number]; }
   bool has_same_words(const Expressions& other) const {
-    return std::ranges::equal(words_, other.words_, {}, &QueryWord::plain, &QueryWord::plain);
+    return std::ranges::equal(words_, other.words_, {}, &SearchWord::plain, &SearchWord::plain);
   }
 
   // For one word, in names and folders or in texts.
@@ -106,7 +106,7 @@ class Expressions {
   }
 
   std::string make(size_t number, Form form, WordsOf where) {
-    const QueryWord& word = words_[number];
+    const SearchWord& word = words_[number];
     const bool may_begin = form >= Form::kAny || (form == Form::kLastBegins && number + 1 == words_.size());
     std::vector<std::string> ways;
     for (const std::vector<std::string>& phrases : word.spellings) {
@@ -117,6 +117,10 @@ class Expressions {
         wanted.push_back(phrase(words, begins || word.is_single_letter));
       }
       ways.push_back(both(wanted));
+    }
+    for (const WrittenDate& date : word.dates) {
+      if (form >= Form::kAny) std::ranges::move(forms_of(date), std::back_inserter(ways));
+      if (form == Form::kInside && !date.day) ways.push_back(unsure_form_of(date));
     }
     if (form >= Form::kAny && word.has_gaps) {
       for (const std::string& other : forms_of(database_, where, word.plain))
@@ -140,7 +144,7 @@ class Expressions {
   }
 
   Database& database_;
-  const std::vector<QueryWord> words_;
+  const std::vector<SearchWord> words_;
   std::map<std::tuple<size_t, Form, WordsOf>, std::string> known_;
 };
 
@@ -326,9 +330,9 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
       };
       add(names_with, words.word(word, Form::kInside, WordsOf::kNames),
           "SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? LIMIT 1 OFFSET ?");
-      add(texts_with, words.word(word, Form::kAny, WordsOf::kTexts),
+      add(texts_with, words.word(word, Form::kInside, WordsOf::kTexts),
           "SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? AND rowid / 256 < ? LIMIT 1 OFFSET ?");
-      const double rarity = std::log1p(all / static_cast<double>(count));
+      const double rarity = words.at(word).weight * std::log1p(all / static_cast<double>(count));
       for (const auto& [file, closeness] : with_word) {
         found[file].rarity += rarity;
         found[file].closeness += closeness;
@@ -356,46 +360,45 @@ std::vector<Match> names_with_signs(Stretch& files, std::string_view signs) {
   return matches;
 }
 
-std::vector<QueryWord> distinct_words(std::string_view query) {
-  std::vector<QueryWord> words;
-  for (QueryWord& word : cut_query(searched_part(query))) {
-    const bool is_new = std::ranges::find(words, word.plain, &QueryWord::plain) == words.end();
-    if (is_new && words.size() < kMostLookedFor) words.push_back(std::move(word));
-  }
-  return words;
-}
-
-std::vector<QueryWord> telling_words(const std::vector<QueryWord>& words) {
-  std::vector<QueryWord> telling;
-  for (const QueryWord& word : words) {
-    const auto parts = words_around_particles(word.plain);
-    for (const std::string_view part : parts) {
-      if (is_stop_word(part) || telling.size() == kMostLookedFor) continue;
-      telling.push_back(part == word.plain ? word : cut_query(part).front());
-    }
-  }
-  return telling.empty() ? words : telling;
-}
-
-std::vector<QueryWord> without_time_words(const std::vector<QueryWord>& words) {
-  std::vector<QueryWord> others = words;
-  std::erase_if(others, [](const QueryWord& word) { return is_time_word(word.plain); });
-  return others.empty() ? words : others;
-}
-
 class FileSearch {
  public:
-  FileSearch(Database& database, std::string_view query, uint64_t limit)
-      : database_(database), query_(searched_part(query)), limit_(limit), words_(distinct_words(query)) {}
+  FileSearch(Database& database, std::string_view query, uint64_t limit,
+             const std::vector<std::string>& models_words)
+      : database_(database),
+        query_(searched_part(query)),
+        limit_(limit),
+        words_(typed_words(query)),
+        models_words_(typed_words(fmt::to_string(fmt::join(models_words, " ; ")))) {}
 
   FileMatches run() {
     if (limit_ == 0) return {};
-    if (words_.empty()) {
+    if (words_.empty() && models_words_.empty()) {
       add([&](Stretch& files) { return names_with_signs(files, trim(query_)); });
       found_.by_name = found_.hits.size();
       found_.has_all_words = !found_.hits.empty();
       return std::move(found_);
     }
+    if (!words_.empty()) add_called_so();
+    if (models_words_.empty()) add_with_all_words();
+    if (!found_.has_all_words) add_with_some_words();
+    return std::move(found_);
+  }
+
+ private:
+  bool is_full() const { return found_.hits.size() >= limit_; }
+
+  std::vector<SearchWord> telling(const std::vector<SearchWord>& words) {
+    return telling_words(words, [&](const SearchWord& word) {
+      Expressions asked(database_, {word});
+      const Connection db(database_);
+      return db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1",
+                       asked.word(0, Form::kAny, WordsOf::kNames)) ||
+             db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1",
+                       asked.word(0, Form::kAny, WordsOf::kTexts));
+    });
+  }
+
+  void add_called_so() {
     add([&](Stretch& files) {
       std::vector<Match> matches = names_with(files, phrase(whole_name_word(query_), false));
       for (Match& match : matches) match.score = 0;  // All are equal: the newest first.
@@ -403,26 +406,44 @@ class FileSearch {
     });
     Expressions all(database_, words_);
     add_names(all);
-    Expressions telling(database_, telling_words(words_));
+    found_.words = telling(words_);
+    Expressions telling(database_, found_.words);
     if (!telling.has_same_words(all)) add_names(telling);
     found_.by_name = found_.hits.size();
-    add_together(telling);
-    found_.has_all_words = !found_.hits.empty();
-    if (found_.has_all_words) return std::move(found_);
-
-    Expressions lasting(database_, without_time_words(telling_words(words_)));
-    if (!lasting.has_same_words(telling)) {
-      add_names(lasting);
-      found_.by_name = found_.hits.size();
-      add_together(lasting);
-      add([&](Stretch& files) { return with_some_words(files, lasting); });
-    }
-    add([&](Stretch& files) { return with_some_words(files, telling); });
-    return std::move(found_);
   }
 
- private:
-  bool is_full() const { return found_.hits.size() >= limit_; }
+  void add_with_all_words() {
+    Expressions telling(database_, found_.words);
+    add_together(telling);
+    const std::vector<SearchWord> apart = with_dates_apart(found_.words);
+    if (found_.hits.empty()) add_fewer(apart, telling);
+    found_.has_all_words = !found_.hits.empty();
+    if (!found_.has_all_words) add_fewer(without_time_words(apart), telling);
+  }
+
+  void add_fewer(const std::vector<SearchWord>& words, const Expressions& tried) {
+    Expressions fewer(database_, words);
+    if (fewer.has_same_words(tried)) return;
+    add_names(fewer);
+    found_.by_name = found_.hits.size();
+    add_together(fewer);
+  }
+
+  void add_with_some_words() {
+    std::vector<SearchWord> wanted = without_time_words(found_.words);
+    for (SearchWord& word : telling(models_words_)) {
+      const auto is_same = [stem = stem_of(word.plain)](const SearchWord& typed) {
+        return stem_of(typed.plain) == stem;
+      };
+      word.weight = kSaidByModel;
+      if (std::ranges::none_of(wanted, is_same)) wanted.push_back(std::move(word));
+    }
+    Expressions lasting(database_, std::move(wanted));
+    add([&](Stretch& files) { return with_some_words(files, lasting); });
+    if (!models_words_.empty()) return;
+    Expressions typed(database_, found_.words);
+    add([&](Stretch& files) { return with_some_words(files, typed); });
+  }
 
   void add_names(Expressions& words) {
     for (const Form form : {Form::kTyped, Form::kLastBegins, Form::kAny}) {
@@ -508,7 +529,8 @@ class FileSearch {
   Database& database_;
   const std::string_view query_;
   const uint64_t limit_;
-  const std::vector<QueryWord> words_;
+  const std::vector<SearchWord> words_;
+  const std::vector<SearchWord> models_words_;
   FileMatches found_;
   std::unordered_set<int64_t> known_;
   std::unordered_set<int64_t> gone_;
@@ -517,27 +539,13 @@ class FileSearch {
 
 }  // namespace
 
-FileMatches match_files(Database& database, std::string_view query, uint64_t limit) {
+FileMatches match_files(Database& database, std::string_view query, uint64_t limit,
+                        const std::vector<std::string>& models_words) {
   try {
-    return FileSearch(database, query, limit).run();
+    return FileSearch(database, query, limit, models_words).run();
   } catch (const DatabaseError& error) {
     throw Error(kFilesUnavailable, {{"cause", error.sentence()}});
   }
-}
-
-bool index_has_word_of(Database& database, std::string_view text) {
-  const Connection db(database);
-  std::vector<QueryWord> words = distinct_words(text);
-  std::erase_if(words, [](const QueryWord& word) { return is_stop_word(word.plain); });
-  Expressions expressions(database, std::move(words));
-  for (size_t word = 0; word < expressions.size(); ++word) {
-    if (db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1",
-                  expressions.word(word, Form::kInside, WordsOf::kNames)) ||
-        db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1",
-                  expressions.word(word, Form::kAny, WordsOf::kTexts)))
-      return true;
-  }
-  return false;
 }
 
 }  // namespace quorva::search

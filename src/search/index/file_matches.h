@@ -8,6 +8,9 @@
 //   5. only when no file has all words, the same without those that tell when it was, as in "from last year";
 //   6. then those with some of the words, the rare ones first.
 // Among equals the closest comes first (BM25), then the newest.
+//
+// Where a model names words that the file may have, 6 follows at once on 2, with these words among the typed
+// ones: a typed word may stand in another file by chance.
 #pragma once
 
 #include <cstdint>
@@ -16,6 +19,7 @@
 #include <vector>
 
 #include "knowledge/graph/records.h"
+#include "search/index/query_words.h"
 
 namespace quorva::search {
 
@@ -23,18 +27,16 @@ struct FileMatches {
   std::vector<GraphFileHit> hits;  // Only files that exist, each once; `score` tells no more than the order.
   size_t by_name = 0;              // So many were found by 1 or 2. They come first.
   bool has_all_words = false;      // Else no file has.
+  std::vector<SearchWord> words;   // Of the query, those that tell something.
 };
 
 // Fast enough for every keystroke. Not to be called with the database's lock: a disk can be slow. Throws
 // Error when the index cannot be asked.
-FileMatches match_files(Database& database, std::string_view query, uint64_t limit);
+FileMatches match_files(Database& database, std::string_view query, uint64_t limit,
+                        const std::vector<std::string>& models_words = {});
 
 inline std::vector<GraphFileHit> typeahead_files(Database& database, std::string_view query, uint64_t limit) {
   return match_files(database, query, limit).hits;
 }
-
-// Whether any file has one of the words, in some form. Words that many queries have, such as "find", don't
-// count.
-bool index_has_word_of(Database& database, std::string_view text);
 
 }  // namespace quorva::search

@@ -12,9 +12,7 @@
 #include "base/log.h"
 #include "base/patterns.h"
 #include "base/text.h"
-#include "db/engine/word_cut.h"
 #include "knowledge/graph/file_views.h"
-#include "knowledge/graph/fts_query.h"
 #include "os/file_facts.h"
 #include "search/index/file_matches.h"
 #include "search/index/query_words.h"
@@ -24,7 +22,6 @@ namespace {
 
 constexpr uint64_t kRowsPerHit = 5;
 constexpr double kFusionDamping = 60;
-constexpr size_t kMostTerms = 10;
 
 // A person's confidence in it, and the like, are no words by which anybody looks for an entity.
 constexpr const char* kDescription =
@@ -58,14 +55,14 @@ std::vector<GraphFileHit> group_by_file(std::vector<Mention> mentions) {
 }
 
 // Whether it has all words of a query, however they are written.
-bool has_words(std::string_view entity, const std::vector<QueryWord>& wanted) {
+bool has_words(std::string_view entity, const std::vector<SearchWord>& wanted) {
   std::set<std::string, std::less<>> words;
   cut_text(entity, [&](std::string_view word, bool) { words.emplace(word); });
   const auto has = [&](const std::string& phrase) {
     return std::ranges::all_of(split(phrase, ' '),
                                [&](std::string_view word) { return words.contains(word); });
   };
-  return std::ranges::all_of(wanted, [&](const QueryWord& word) {
+  return std::ranges::all_of(wanted, [&](const SearchWord& word) {
     return std::ranges::any_of(word.spellings,
                                [&](const auto& phrases) { return std::ranges::all_of(phrases, has); });
   });
@@ -76,9 +73,9 @@ struct EntityHits {
   bool is_all = false;  // There are no more rows.
 };
 
-EntityHits by_entity_words(const Connection& db, const std::string& expression, std::string_view typed,
-                           int64_t rows) {
-  const std::vector<QueryWord> wanted = cut_query(typed);
+EntityHits by_entity_words(const Connection& db, const std::vector<SearchWord>& wanted, int64_t rows) {
+  std::string expression;
+  for (const SearchWord& word : wanted) expression += fmt::format("\"{}\" ", word.typed);
   std::vector<Mention> mentions;
   int64_t seen = 0;
   try {
@@ -105,27 +102,21 @@ EntityHits by_entity_words(const Connection& db, const std::string& expression, 
 constexpr std::pair<std::string_view, std::string_view> kCurrencies[] = {
     {"EUR", "€"}, {"USD", "$"}, {"GBP", "£"}, {"JPY", "¥"}};
 
-// The whole query, then its longer pieces and signs of currencies; an amount also without its "$".
-std::vector<std::string> like_terms(const std::string& query) {
-  static const FixedPattern kPiece(R"(\S+)");
+// The whole query, then its longer words and signs of currencies.
+std::vector<std::string> like_terms(const std::string& query, const std::vector<SearchWord>& words) {
   std::vector<std::string> terms{query};
-  const auto add = [&](std::string_view term) {
-    if (!term.empty() && std::ranges::find(terms, term) == terms.end()) terms.emplace_back(term);
-  };
-  for (const PatternMatch& match : kPiece->find_all(query)) {
-    const std::string_view piece = match.groups[0];
-    if (is_stop_word(to_lower(piece))) continue;
-    const bool is_sign =
-        std::ranges::any_of(kCurrencies, [&](const auto& known) { return piece == known.second; });
-    if (is_sign || piece.starts_with('$') || piece.find(',') != piece.npos || piece.size() > 2) add(piece);
-    if (piece.starts_with('$')) add(piece.substr(1));
+  for (const SearchWord& word : words) {
+    if (word.typed.size() > 2 && word.typed != query) terms.push_back(word.typed);
+  }
+  for (const auto& [code, sign] : kCurrencies) {
+    if (query.find(sign) != query.npos && query != sign) terms.emplace_back(sign);
   }
   return terms;
 }
 
-EntityHits by_partial_entity_names(Database& database, const std::string& query, int64_t rows) {
+EntityHits by_partial_entity_names(Database& database, const std::vector<std::string>& terms, int64_t rows) {
   std::vector<Mention> mentions;
-  for (const std::string& term : like_terms(query)) {
+  for (const std::string& term : terms) {
     std::ranges::move(Connection(database).all_readable(fmt::format(R"sql(
           SELECT e.name, e.kind, e.properties, COALESCE(m.source_file_path, e.source_file_path) AS file, 0.0
           FROM entities e LEFT JOIN entity_mentions m ON m.entity_id = e.id
@@ -178,8 +169,8 @@ class SameFiles {
   std::map<std::pair<uint64_t, uint64_t>, std::string> paths_;
 };
 
-}  // namespace
-
+// Reciprocal rank fusion of several lists: only a file's places in them count, since their scores cannot be
+// compared.
 std::vector<GraphFileHit> top_weighted_terms(const std::vector<std::vector<GraphFileHit>>& lists) {
   std::vector<GraphFileHit> fused;
   std::map<std::string, size_t> places;
@@ -197,20 +188,23 @@ std::vector<GraphFileHit> top_weighted_terms(const std::vector<std::vector<Graph
   return fused;
 }
 
-std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string_view query, uint64_t limit) {
+}  // namespace
+
+std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string_view query, uint64_t limit,
+                                                 const std::vector<std::string>& models_words) {
   // A NUL would end a LIKE pattern, and what is left of that may match everything.
   const std::string typed = replace_each(to_valid_utf8(searched_part(query)), '\0', ' ');
-  const std::string expression = fts_plain_words(typed);
-  if (expression.empty() || limit == 0) return {};
-
-  FileMatches files = match_files(database, typed, limit);
-  std::vector<GraphFileHit> by_entity =
-      existing_files(limit, row_limit(limit, 10 * kRowsPerHit),
-                     [&](int64_t rows) { return by_entity_words(database, expression, typed, rows); });
-  const bool are_partial = by_entity.empty() && !files.has_all_words;
+  FileMatches files = match_files(database, typed, limit, models_words);
+  std::vector<GraphFileHit> by_entity;
+  if (!files.words.empty()) {
+    by_entity = existing_files(limit, row_limit(limit, 10 * kRowsPerHit),
+                               [&](int64_t rows) { return by_entity_words(database, files.words, rows); });
+  }
+  const bool are_partial = by_entity.empty() && !files.has_all_words && !files.words.empty();
   if (are_partial) {
+    const std::vector<std::string> terms = like_terms(typed, files.words);
     by_entity = existing_files(limit, row_limit(limit, kRowsPerHit),
-                               [&](int64_t rows) { return by_partial_entity_names(database, typed, rows); });
+                               [&](int64_t rows) { return by_partial_entity_names(database, terms, rows); });
   }
 
   // A file that has all words in its name stays first, whoever else mentions a person of that name.
@@ -239,8 +233,10 @@ std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string
 }
 
 void add_named_entities(const Connection& db, std::string_view query, std::vector<GraphFileHit>& hits) {
+  const std::vector<SearchWord> words =
+      telling_words(typed_words(query), [](const SearchWord&) { return true; });
   std::vector<std::string> terms;
-  for (const std::string& term : like_terms(to_valid_utf8(searched_part(query))))
+  for (const std::string& term : like_terms(to_valid_utf8(searched_part(query)), words))
     terms.push_back(to_lower(term));
   for (GraphFileHit& hit : hits) {
     if (!hit.matched_entities.empty()) continue;
@@ -251,18 +247,6 @@ void add_named_entities(const Connection& db, std::string_view query, std::vecto
             {std::move(entity.name), std::move(entity.kind), std::move(entity.properties)});
     }
   }
-}
-
-std::vector<GraphFileHit> search_any_of(Database& database, const std::vector<std::string>& terms,
-                                        uint64_t limit) {
-  std::vector<std::vector<GraphFileHit>> lists;
-  for (const std::string& term : terms) {
-    if (lists.size() < kMostTerms) lists.push_back(search_graph_and_files(database, term, limit));
-  }
-  std::vector<GraphFileHit> hits = top_weighted_terms(lists);
-  std::ranges::stable_sort(hits, std::greater(), &GraphFileHit::score);
-  if (hits.size() > limit) hits.resize(limit);
-  return hits;
 }
 
 }  // namespace quorva::search

@@ -12,19 +12,12 @@
 namespace quorva::search {
 
 // Best first, only files that still exist. No query is refused; throws Error when the index of files fails.
-std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string_view query, uint64_t limit);
-
-// The same for terms that a model gave. Any of them may be the one that the file has, so each is looked for
-// by itself.
-std::vector<GraphFileHit> search_any_of(Database& database, const std::vector<std::string>& terms,
-                                        uint64_t limit);
+// `models_words`: see match_files().
+std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string_view query, uint64_t limit,
+                                                 const std::vector<std::string>& models_words = {});
 
 // Files that were found by their words get those of their entities that one piece of the query names: the
 // amounts for "rent €", the dates for "lease 2027".
 void add_named_entities(const Connection& db, std::string_view query, std::vector<GraphFileHit>& hits);
-
-// Reciprocal rank fusion of several lists: only a file's places in them count, since their scores cannot be
-// compared.
-std::vector<GraphFileHit> top_weighted_terms(const std::vector<std::vector<GraphFileHit>>& lists);
 
 }  // namespace quorva::search

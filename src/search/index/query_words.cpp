@@ -1,6 +1,9 @@
 #include "search/index/query_words.h"
 
+#include <unicode/brkiter.h>
+
 #include <algorithm>
+#include <memory>
 #include <span>
 #include <utility>
 
@@ -11,6 +14,8 @@ namespace quorva::search {
 namespace {
 
 constexpr size_t kMostCharacters = 2000;
+constexpr size_t kMostWords = 64;  // A whole page may have been pasted.
+constexpr int kMostAsked = 60;     // How often it is asked whether a file has a word.
 
 // Of other languages without accents, as the index has them. Words that mean something in another of them are
 // missing: "war", "son", "todo".
@@ -32,7 +37,7 @@ constexpr std::string_view kSearchStopWords[] = {
     "archivo", "archivos", "carpeta", "carpetas", "documento", "documentos",
     // French
     "au", "aux", "avec", "d", "dans", "du", "est", "et", "l", "le", "les", "ma", "mes", "mon", "ou", "pour",
-    "une", "cherche", "montre", "trouve", "dossier", "dossiers", "fichier", "fichiers",
+    "une", "cherche", "montre", "qu", "trouve", "dossier", "dossiers", "fichier", "fichiers",
     // Korean
     "내", "제", "좀", "줘", "주세요", "찾아", "찾아줘", "찾아주세요", "보여줘", "어디", "있는", "있어",
     "있어요", "관련", "모든", "파일", "파일들", "문서", "문서들", "폴더",
@@ -58,11 +63,6 @@ constexpr std::string_view kTimeWords[] = {
     "去年", "今年", "昨天", "今天", "最近", "上个月", "上個月", "春天", "夏天", "秋天", "冬天", "上周",
     "上週"};
 
-// What stands in front of a Chinese word and tells nothing, and the particle between two words.
-constexpr std::string_view kBeforeChinese[] = {"我们的", "我們的", "我的", "关于", "關於", "有关", "有關"};
-constexpr std::string_view kBetweenChinese = "的";
-constexpr size_t kShortestChinese = 2 * kBetweenChinese.size();  // Two letters: 目的 is one word.
-
 // Which of two particles follows a noun depends on the sound that it ends with.
 enum class After : uint8_t { kAny, kConsonant, kVowel };
 constexpr std::pair<std::string_view, After> kParticles[] = {
@@ -86,27 +86,159 @@ bool is_listed(std::string_view word, std::span<const std::string_view> list) {
   return has(word) || has(without_particle(word));
 }
 
+// "the", "find", "files" and the like.
+bool is_stop_word(const SearchWord& word) {
+  return word.dates.empty() && is_listed(word.plain, kSearchStopWords);
+}
+
+std::string_view without_article(std::string_view word) {
+  for (const std::string_view sign : {"'", "\u2019", "\u02BC"}) {
+    const size_t end = word.find(sign);
+    if (end != word.npos && is_listed(to_lower(word.substr(0, end)), kSearchStopWords))
+      return word.substr(end + sign.size());
+  }
+  return word;
+}
+
+size_t length_of(std::string_view letters) {
+  return count_characters(letters, [](UChar32) { return true; });
+}
+
+// Where ICU's dictionaries see words. Names are none for them: their letters, which come one by one, stay
+// together.
+std::vector<std::string> by_dictionary(std::string_view letters) {
+  UErrorCode error = U_ZERO_ERROR;
+  const std::unique_ptr<icu::BreakIterator> breaks(
+      icu::BreakIterator::createWordInstance(icu::Locale::getRoot(), error));
+  if (U_FAILURE(error)) return {std::string(letters)};
+  const auto text =
+      icu::UnicodeString::fromUTF8(icu::StringPiece(letters.data(), static_cast<int>(letters.size())));
+  breaks->setText(text);
+  std::vector<std::string> found;
+  bool was_single = false;
+  for (int32_t begin = 0, end; (end = breaks->next()) != icu::BreakIterator::DONE; begin = end) {
+    const bool is_single = text.countChar32(begin, end - begin) == 1;
+    if (!is_single || !was_single) found.emplace_back();
+    text.tempSubStringBetween(begin, end).toUTF8String(found.back());
+    was_single = is_single;
+  }
+  return found;
+}
+
+// Cuts letters without gaps into words that files have.
+class GaplessWords {
+ public:
+  explicit GaplessWords(const IsKnown& is_known) : is_known_(is_known) {}
+
+  std::vector<std::string> cut(std::string_view letters) {
+    if (asked_ >= kMostAsked || has(letters)) return {std::string(letters)};
+    std::vector<std::string> words = by_dictionary(letters);
+    if (words.size() < 2) return in_two(letters);
+    std::vector<std::string> all;
+    for (const std::string& word : words) {
+      if (length_of(word) > 1) std::ranges::move(cut(word), std::back_inserter(all));
+    }
+    return all;
+  }
+
+ private:
+  bool has(std::string_view letters) {
+    ++asked_;
+    return is_known_({cut_query(letters).front()});
+  }
+
+  // For Korean, which the dictionaries leave whole, and for names with a particle. A single letter tells
+  // nothing.
+  std::vector<std::string> in_two(std::string_view letters) {
+    for (std::string_view front = letters;
+         take_last_character(front), !front.empty() && asked_ < kMostAsked;) {
+      std::vector<std::string> words;
+      for (const std::string_view word : {front, letters.substr(front.size())}) {
+        if (length_of(word) > 1) words.emplace_back(word);
+      }
+      if (!words.empty() && std::ranges::all_of(words, [&](const std::string& word) { return has(word); }))
+        return words;
+    }
+    return {std::string(letters)};
+  }
+
+  const IsKnown& is_known_;
+  int asked_ = 0;
+};
+
+void add_word(std::vector<SearchWord>& words, SearchWord word) {
+  const bool is_new = std::ranges::find(words, word.plain, &SearchWord::plain) == words.end();
+  if (is_new && words.size() < kMostWords) words.push_back(std::move(word));
+}
+
+SearchWord date_word(const FoundDate& date) {
+  const std::vector<QueryWord> parts = cut_query(date.text);
+  SearchWord word{parts[0], date.readings};
+  if (parts.size() == 1) return word;
+  word.typed = date.text;
+  word.plain = word.spellings[0][0];
+  for (const QueryWord& part : std::span(parts).subspan(1)) word.plain += ' ' + part.spellings[0][0];
+  word.spellings = {{word.plain}};
+  word.has_gaps = true;
+  word.is_single_letter = false;
+  return word;
+}
+
 }  // namespace
 
 std::string_view searched_part(std::string_view query) {
   return first_characters(query, kMostCharacters);
 }
 
-std::vector<std::string> unique_query_tokens(std::string_view text) {
-  std::vector<std::string> tokens;
-  for (const std::string_view word : words(searched_part(text))) {
-    std::string token = to_lower(word);
-    if (std::ranges::find(tokens, token) == tokens.end()) tokens.push_back(std::move(token));
+std::vector<SearchWord> typed_words(std::string_view query) {
+  query = searched_part(query);
+  std::vector<SearchWord> words;
+  const auto add_until = [&](const char* end) {
+    for (QueryWord& word : cut_query({query.data(), end})) add_word(words, {std::move(word)});
+  };
+  for (const FoundDate& date : find_dates(query)) {
+    add_until(date.text.data());
+    add_word(words, date_word(date));
+    query.remove_prefix(date.text.data() + date.text.size() - query.data());
   }
-  return tokens;
+  add_until(query.data() + query.size());
+  return words;
 }
 
-bool is_stop_word(std::string_view word) {
-  return is_listed(word, kSearchStopWords);
+std::vector<SearchWord> telling_words(const std::vector<SearchWord>& words, const IsKnown& is_known) {
+  std::vector<SearchWord> telling;
+  GaplessWords gapless(is_known);
+  for (const SearchWord& word : words) {
+    if (is_stop_word(word)) continue;
+    if (!word.dates.empty()) {
+      add_word(telling, word);
+    } else if (word.has_gaps) {
+      for (QueryWord& noun : cut_query(without_article(word.typed))) add_word(telling, {std::move(noun)});
+    } else {
+      for (const std::string& letters : gapless.cut(word.typed)) {
+        if (SearchWord part{cut_query(letters).front()}; !is_stop_word(part))
+          add_word(telling, std::move(part));
+      }
+    }
+  }
+  return telling.empty() ? words : telling;
 }
 
-bool is_time_word(std::string_view word) {
-  return is_listed(word, kTimeWords);
+std::vector<SearchWord> with_dates_apart(const std::vector<SearchWord>& words) {
+  std::vector<SearchWord> apart;
+  for (const SearchWord& word : words) {
+    if (word.dates.empty()) add_word(apart, word);
+    for (QueryWord& part : word.dates.empty() ? std::vector<QueryWord>() : cut_query(word.typed)) {
+      if (!part.is_single_letter) add_word(apart, {std::move(part)});
+    }
+  }
+  return apart;
+}
+
+std::vector<SearchWord> without_time_words(const std::vector<SearchWord>& words) {
+  std::vector<SearchWord> others = words;
+  std::erase_if(others, [](const SearchWord& word) { return is_listed(word.plain, kTimeWords); });
+  return others.empty() ? words : others;
 }
 
 std::string_view without_particle(std::string_view word) {
@@ -121,29 +253,6 @@ std::string_view without_particle(std::string_view word) {
     if (after == After::kAny || has_consonant == (after == After::kConsonant)) return noun;
   }
   return {};
-}
-
-std::vector<std::string_view> words_around_particles(std::string_view text) {
-  for (const std::string_view start : kBeforeChinese) {
-    if (text.starts_with(start) && text.size() > start.size()) text.remove_prefix(start.size());
-  }
-  std::vector<std::string_view> words;
-  size_t begin = 0;
-  for (size_t place = 0; (place = text.find(kBetweenChinese, place)) != text.npos;) {
-    const size_t next = place + kBetweenChinese.size();
-    if (place - begin >= kShortestChinese && text.size() - next >= kShortestChinese) {
-      words.push_back(text.substr(begin, place - begin));
-      begin = next;
-    }
-    place = next;
-  }
-  words.push_back(text.substr(begin));
-  return words;
-}
-
-std::vector<std::string> drop_stopwords(std::vector<std::string> words) {
-  std::erase_if(words, is_stop_word);
-  return words;
 }
 
 }  // namespace quorva::search

@@ -1,29 +1,43 @@
-// The words of a query that are worth looking for.
+// The words of a query, for all searches: of files, and of people and topics. Here alone is decided what of a
+// typed text is looked for, and how else it may be meant.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "base/written_dates.h"
+#include "db/engine/word_cut.h"
+
 namespace quorva::search {
+
+struct SearchWord : QueryWord {
+  std::vector<WrittenDate>
+      dates{};  // A date is one word. It may be written otherwise, or mean either of two.
+  double weight = 1;
+};
 
 // As much of a query as is searched: a pasted book must not keep the database busy.
 std::string_view searched_part(std::string_view query);
 
-// Its runs of letters and digits in lower case, each once, in their order.
-std::vector<std::string> unique_query_tokens(std::string_view text);
+// All words as they were typed, each once.
+std::vector<SearchWord> typed_words(std::string_view query);
 
-// "the", "find", "files" and the like in lower case.
-bool is_stop_word(std::string_view word);
-std::vector<std::string> drop_stopwords(std::vector<std::string> words);
+// Without those that many queries have, such as "find" and "the", without the article in "l'ordonnance", and
+// with letters of scripts without gaps cut into words where no file has them side by side. All words when
+// none of them tells anything. `is_known` says whether a file has the word.
+using IsKnown = std::function<bool(const SearchWord&)>;
+std::vector<SearchWord> telling_words(const std::vector<SearchWord>& words, const IsKnown& is_known);
 
-// "last", "year", "yesterday" and the like: they tell when it was, and seldom stand in the file.
-bool is_time_word(std::string_view word);
+// With the words of a date apart: "Tax return 2023.pdf" may say "April" in its text.
+std::vector<SearchWord> with_dates_apart(const std::vector<SearchWord>& words);
+
+// Without "last", "year", "yesterday" and the like, which tell when it was and seldom stand in the file. All
+// when there are no others.
+std::vector<SearchWord> without_time_words(const std::vector<SearchWord>& words);
 
 // A Korean noun without the particle at its end: "계약서" for "계약서를". Empty when it has none.
 std::string_view without_particle(std::string_view word);
-
-// The Chinese words that only 的 holds together: 王丽 and 账单 for 王丽的账单, 合同 for 我的合同.
-std::vector<std::string_view> words_around_particles(std::string_view text);
 
 }  // namespace quorva::search

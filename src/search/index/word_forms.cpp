@@ -1,17 +1,15 @@
 #include "search/index/word_forms.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <libstemmer.h>
-#include <unicode/dtfmtsym.h>
 
 #include <algorithm>
 #include <array>
-#include <map>
 #include <memory>
 
 #include "base/characters.h"
 #include "base/text.h"
-#include "db/engine/word_cut.h"
 
 namespace quorva::search {
 namespace {
@@ -19,7 +17,6 @@ namespace {
 constexpr size_t kLeastLetters = 3;
 constexpr int kMostCompared = 400;  // Words that begin alike.
 constexpr size_t kMostForms = 20;
-constexpr const char* kLanguages[] = {"en", "de", "fr", "es"};
 
 class Stemmers {
  public:
@@ -57,42 +54,11 @@ bool is_word(std::string_view word) {
   return count_characters(word, is_letter) >= kLeastLetters;
 }
 
-std::vector<std::string> months_of(const char* language, icu::DateFormatSymbols::DtWidthType width) {
-  UErrorCode error = U_ZERO_ERROR;
-  const icu::DateFormatSymbols symbols(icu::Locale(language), error);
-  int32_t count = 0;
-  const icu::UnicodeString* names = symbols.getMonths(count, icu::DateFormatSymbols::FORMAT, width);
-  std::vector<std::string> months;
-  for (int32_t month = 0; U_SUCCESS(error) && month < count; ++month) {
-    std::string name;
-    cut_text(names[month].toUTF8String(name), [&](std::string_view word, bool beside) {
-      if (!beside) months.emplace_back(word);
-    });
-  }
-  return months;
-}
-
-// How names of files shorten a month: "jan" for "january".
-std::vector<std::string> short_months(const std::string& word) {
-  static const auto kShort = [] {
-    std::multimap<std::string, std::string> known;
-    for (const char* language : kLanguages) {
-      const auto whole = months_of(language, icu::DateFormatSymbols::WIDE);
-      const auto cut = months_of(language, icu::DateFormatSymbols::ABBREVIATED);
-      for (size_t month = 0; month < std::min(whole.size(), cut.size()); ++month) {
-        known.emplace(whole[month], cut[month]);
-        known.emplace(whole[month], first_characters(whole[month], 3));
-      }
-    }
-    return known;
-  }();
-  std::vector<std::string> months;
-  const auto [begin, end] = kShort.equal_range(word);
-  for (auto month = begin; month != end; ++month) {
-    if (month->second != word && std::ranges::find(months, month->second) == months.end())
-      months.push_back(month->second);
-  }
-  return months;
+// "7" and "07".
+std::vector<std::string> digits_of(int number) {
+  std::vector<std::string> written{fmt::to_string(number)};
+  if (number < 10) written.push_back(fmt::format("0{}", number));
+  return written;
 }
 
 std::string shortest(const Stemmers::Stems& stems) {
@@ -107,7 +73,7 @@ std::vector<std::string> forms_of(const Connection& db, WordsOf where, const std
   const size_t stem = shortest(stems).size();
   const std::string beginning(
       first_characters(word, std::max(kLeastLetters, stem - std::min<size_t>(stem, 1))));  // "city", "cities"
-  std::vector<std::string> forms = short_months(word);
+  std::vector<std::string> forms = other_names_of_month(word);
   db.each(
       fmt::format("SELECT term FROM {} WHERE term >= ? AND term < ? LIMIT ?",
                   where == WordsOf::kNames ? "file_name_words" : "file_text_words"),
@@ -121,6 +87,43 @@ std::vector<std::string> forms_of(const Connection& db, WordsOf where, const std
       },
       beginning, beginning + "\xf4\x8f\xbf\xbf", kMostCompared);
   return forms;
+}
+
+std::vector<std::string> forms_of(const WrittenDate& date) {
+  const auto [year, month, day] = date;
+  using Forms = std::vector<const char*>;
+  const Forms numbers =
+      !day    ? Forms{"{m} {y}", "{y} {m}", "{y} 年 {m} 月", "{y} 년 {m} 월"}
+      : !year ? Forms{"{d} {m}", "{m} {d}", "{m} 月 {d}", "{m} 월 {d}"}
+              : Forms{"{d} {m} {y}",     "{m} {d} {y}",       "{y} {m} {d}",      "{d} {m} {yy:02}",
+                      "{m} {d} {yy:02}", "{y} 年 {m} 月 {d}", "{y} 년 {m} 월 {d}"};
+  std::vector<std::string> forms;
+  for (const std::string& written_day : digits_of(day)) {
+    for (const std::string& written_month : digits_of(month)) {
+      for (const char* form : numbers) {
+        forms.push_back(fmt::format(
+            "\"{}\"", fmt::format(fmt::runtime(form), fmt::arg("y", year), fmt::arg("yy", year % 100),
+                                  fmt::arg("m", written_month), fmt::arg("d", written_day))));
+      }
+    }
+    for (const std::string& name : names_of_month(month)) {
+      forms.push_back(!day    ? fmt::format(R"(NEAR("{}" "{}", 1))", name, year)
+                      : !year ? fmt::format(R"(NEAR("{}" "{}", 1))", name, written_day)
+                              : fmt::format(R"(NEAR("{}" "{}" "{}", 3))", name, written_day, year));
+    }
+    if (!day) break;
+  }
+  if (year)
+    forms.push_back(day ? fmt::format("{}{:02}{:02}", year, month, day)
+                        : fmt::format("{}{:02}*", year, month));
+  return forms;
+}
+
+std::string unsure_form_of(const WrittenDate& date) {
+  std::vector<std::string> forms;
+  for (const std::string& month : digits_of(date.month))
+    forms.push_back(fmt::format(R"(NEAR("{}" "{}", 1))", month, date.year));
+  return date.day ? "" : fmt::to_string(fmt::join(forms, " OR "));
 }
 
 std::string stem_of(const std::string& word) {

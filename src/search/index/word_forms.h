@@ -1,12 +1,13 @@
 // Other forms of a word, such as "invoice" for "invoices": of the words that the index holds, those that
 // begin like it and have the same stem in English, German, French or Spanish. So the index itself needs no
-// stems. Months are also found by their short names.
+// stems. Months are also found by their short names, and dates however they are written.
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "base/written_dates.h"
 #include "db/engine/database.h"
 
 namespace quorva::search {
@@ -15,6 +16,11 @@ enum class WordsOf { kNames, kTexts };
 
 // `word` as cut_query() gives it. Answers none that begins with the whole of it.
 std::vector<std::string> forms_of(const Connection& db, WordsOf where, const std::string& word);
+
+// FTS5 expressions, any of which finds the date: as "15.07.2023", "2023-7-15", "July 15, 2023" and so on.
+std::vector<std::string> forms_of(const WrittenDate& date);
+// Finds "07/15/2023" for July 2023, but also "07.12.2023". Empty for a day.
+std::string unsure_form_of(const WrittenDate& date);
 
 // The shortest of its stems, for a word that is a part of another: "rechnung" for "rechnungen".
 std::string stem_of(const std::string& word);

@@ -13,11 +13,11 @@ namespace quorva::search {
 
 struct FileQueryResult {
   std::vector<FileQueryHit> hits;  // Best first.
-  bool relaxed = false;            // No file met the hard constraints, so the words were tried without them.
+  bool relaxed = false;            // No file met the hard constraints, so they were dropped.
 };
 
-// `request` is what the person typed. A file that has all of its words is found even if the model has none of
-// them in the query, as when it answers in another language. Throws Error when the index cannot be asked.
+// `request` is what the person typed. Its words and those of the query find the files; a query without words,
+// but with filters, has said all that the request does. Throws Error when the index cannot be asked.
 FileQueryResult run_file_query(Database& database, const FileQuery& query, std::string_view request,
                                size_t limit);
 

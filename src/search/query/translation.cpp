@@ -14,7 +14,7 @@ namespace {
 constexpr const char* kTranslationPrompt = R"prompt(You translate a person's file-search request into a structured query against their own computer's file index. Today is {TODAY}.
 
 Return ONLY a JSON object with these fields (omit or null anything the request does not support):
-- "text": 1-5 lowercase search terms likely to appear in the CORRECT file's name or contents. Include synonyms and abbreviations the person did not type ("cv" for resume, "1040" for a federal return). Exclude words that describe the act of searching ("find", "show", "my", "the", "file", "document"). An array.
+- "text": 1-5 lowercase search terms likely to appear in the CORRECT file's name or contents. Include synonyms and abbreviations the person did not type ("cv" for resume, "1040" for a federal return), and the same words in the languages that their files may be in ("hotel bill austria" is a German invoice: "rechnung", "österreich"). Exclude words that describe the act of searching ("find", "show", "my", "the", "file", "document"). An array.
 - "excludeTerms": lowercase words that, in a FILENAME, mark the wrong file for this request. Use ["draft","working","redline","unsigned","template"] (only those that fit) when the signed/executed/final copy is asked for. Empty when the request is version-agnostic.
 - "ext": file extensions WITHOUT the dot, ONLY when the person explicitly named a format ("a spreadsheet" gives ["xlsx","csv"]). This is a HARD filter, so leave it empty unless they were explicit.
 - "space": the name of a specific folder or Space they named ("in my Taxes folder"). HARD filter. Null unless they named one.
@@ -38,6 +38,7 @@ Return ONLY a JSON object with these fields (omit or null anything the request d
 
 Rules:
 - A bare year means the whole year: "2024" is after 2024-01-01 and before 2024-12-31.
+- A month without a year is any year's, not the next one: put its name into "text", and set no date.
 - Never invent a date, name, extension, or folder the request does not support.
 - Prefer contentDate* over modified*/created* when in doubt: file timestamps reset when a file is copied, downloaded, or synced, so they rarely mean what the person means.
 - Output valid JSON only, no prose, no markdown fences.)prompt";
@@ -60,6 +61,8 @@ FileQuery without_empty_filters(FileQuery query) {
     if (query.*date && !parse_date_words(*(query.*date))) query.*date = std::nullopt;
   }
   std::erase_if(query.ext, [](const std::string& type) { return trim(type).empty(); });
+  // Many mean any document by either.
+  if (query.media_type == "text" || query.media_type == "application") query.media_type = std::nullopt;
   json::Value written = json::to_json_value(query);
   std::erase_if(*written.get<json::Value::Object>(),
                 [](const auto& member) { return says_nothing(member.second); });

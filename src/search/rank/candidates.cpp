@@ -10,7 +10,6 @@
 #include "os/file_facts.h"
 #include "search/index/extensions.h"
 #include "search/index/local_search.h"
-#include "search/index/query_words.h"
 
 namespace quorva::search {
 
@@ -44,12 +43,10 @@ constexpr double kRightExtension = 1.25;
 constexpr double kWrongExtension = 0.85;
 constexpr double kWrongVersion = 0.4;
 
-using Hits = std::vector<GraphFileHit>;
-
 // A single word must be a whole word of the name: "draft" is not in "Lease-drafted.pdf".
 bool names_wrong_version(std::string_view filename, const HandoffFacets& facets) {
   const std::string name = to_lower(filename);
-  const std::vector<std::string> tokens = unique_query_tokens(name);
+  const std::vector<std::string> tokens = distinct_lowercase_words(name);
   return std::ranges::any_of(facets.exclude_terms, [&](const std::string& written) {
     const std::string term = to_lower(trim(written));
     if (term.find(' ') != term.npos) return name.find(term) != name.npos;
@@ -84,21 +81,22 @@ uint64_t seconds_since_1970(WallTime time) {
 
 }  // namespace
 
-std::vector<HandoffCandidate> rank_handoff_candidates(Database& database, const HandoffContext& request,
-                                                      size_t limit) {
-  const size_t pool = 2 * std::max<size_t>(limit, 10);
+std::vector<HandoffCandidate> handoff_rank(Database& database, const AskModel& ask, HandoffContext request,
+                                           std::optional<uint64_t> wanted) {
+  const size_t limit = std::min<uint64_t>(wanted.value_or(8), 50);
+  if (!request.facets) request.facets = handoff_facets_cached(database, ask, request.context);
   std::string typed = request.context;
-  if (request.facets && request.facets->date && typed.find(*request.facets->date) == typed.npos)
-    typed += ' ' + *request.facets->date;
-  std::vector<Hits> lists{search_graph_and_files(database, typed, pool)};
+  std::vector<std::string> terms;
   if (request.facets) {
-    std::vector<std::string> terms = request.facets->doc_type_terms;
+    if (request.facets->date && typed.find(*request.facets->date) == typed.npos)
+      typed += ' ' + *request.facets->date;
+    terms = request.facets->doc_type_terms;
     if (request.facets->doc_type) terms.push_back(*request.facets->doc_type);
-    lists.push_back(search_any_of(database, terms, pool));
   }
 
   std::vector<HandoffCandidate> candidates;
-  for (const GraphFileHit& hit : top_weighted_terms(lists)) {
+  for (const GraphFileHit& hit :
+       search_graph_and_files(database, typed, 2 * std::max<size_t>(limit, 10), terms)) {
     const auto facts = file_facts_behind_links(hit.file_path);
     if (!facts) continue;
     HandoffCandidate file{hit.file_path,
@@ -114,13 +112,6 @@ std::vector<HandoffCandidate> rank_handoff_candidates(Database& database, const 
   std::ranges::stable_sort(candidates, std::greater(), &HandoffCandidate::score);
   if (candidates.size() > limit) candidates.resize(limit);
   return candidates;
-}
-
-std::vector<HandoffCandidate> handoff_rank(Database& database, const AskModel& ask, HandoffContext request,
-                                           std::optional<uint64_t> limit) {
-  if (!request.facets)
-    request.facets = handoff_facets_cached(database, ask, request.context, RequestSource::kUploadField);
-  return rank_handoff_candidates(database, request, std::min<uint64_t>(limit.value_or(8), 50));
 }
 
 }  // namespace quorva::search

@@ -1,5 +1,5 @@
-// The files that fit a request best: a search with the request's words and its facets, weighed by extension
-// and by words that mark a wrong version.
+// The files that fit best what another program asks for: a search with the request's words and its facets,
+// weighed by extension and by words that mark a wrong version.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@
 namespace quorva::search {
 
 struct HandoffContext {
-  std::string context;  // What was typed, or the text around an upload field.
+  std::string context;  // The text around an upload field.
   std::vector<std::string> identifiers;
   std::optional<HandoffFacets> facets;
   std::optional<std::string> dest_host;  // The site that will get the file.
@@ -37,12 +37,8 @@ struct HandoffCandidate {
   static const json::Record record;
 };
 
-// Best first. What the words of the request find has as much say as what the facets find. Throws Error when
-// the index cannot be asked.
-std::vector<HandoffCandidate> rank_handoff_candidates(Database& database, const HandoffContext& request,
-                                                      size_t limit);
-
-// For a file that another program asks for. The model makes the facets, unless the request brings them.
+// Best first. The model makes the facets, unless the request brings them. Throws Error when the index cannot
+// be asked.
 std::vector<HandoffCandidate> handoff_rank(Database& database, const AskModel& ask, HandoffContext request,
                                            std::optional<uint64_t> limit);
 

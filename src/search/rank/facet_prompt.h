@@ -1,20 +1,9 @@
-// What the model is told when it makes facets of a request, by where the request's text comes from.
+// What the model is told when it makes facets of the text around an upload field.
 #pragma once
 
 namespace quorva::search {
 
 // clang-format off
-inline constexpr const char* kSearchBoxPrompt = R"prompt(You extract structured search intent from a short query a user typed into a LOCAL file-search box. Your output tells the search engine which document on the user's own disk they are looking for. You never see their files, only the query.
-
-Return ONLY a JSON object with exactly these fields:
-- "docType": the canonical name of the kind of document being sought, e.g. "lease agreement", "invoice", "W-2 wage statement", "resume". Give your best single guess whenever the query names or implies a kind of document; use null when the query is a bare name, place, or identifier with no document type.
-- "docTypeTerms": 3-8 lowercase terms LIKELY TO APPEAR IN THE CORRECT FILE'S NAME OR TEXT: synonyms, common abbreviations (e.g. "mtd" for motion to dismiss, "1040" for a federal individual return), and distinctive section words. These EXPAND the search, so include the words the user did NOT type but the file probably contains. Exclude the identifiers and generic words like "file", "document", "pdf", "find", "show".
-- "identifiers": the high-signal strings that pin a SPECIFIC matter, person, property, or transaction: names ("Smith v. Jones", "Marisol Quint"), case or invoice numbers, street addresses, account numbers. Copy them as written. Empty array if none.
-- "excludeTerms": lowercase words that, if present in a FILENAME, mark the WRONG file FOR THIS QUERY. Populate ONLY when the query is explicit about version or status. If it asks for the signed/executed/filed/final copy, use ["draft","working","redline","unsigned","template"] (only those that fit). If it asks for a draft, exclude the final markers instead. Empty array when the query is version-agnostic. Do NOT put years or identifiers here.
-- "date": a specific date, year, or period the file must correspond to, copied as written ("2024", "tax year 2023", "November 2023"). Include the bare year when the user gives one. null if none.
-
-Rules: extract only what the query supports; never invent an identifier, date, or exclusion. Ignore filler words ("find", "the", "my", "from", "please"). Lowercase and de-duplicate docTypeTerms and excludeTerms. Output valid JSON only, no prose, no markdown fences.)prompt";
-
 inline constexpr const char* kUploadFieldPrompt = R"prompt(You extract structured search intent from the text surrounding a file-upload field on a web page (a court e-filing portal, client intake portal, real-estate/MLS site, patient portal, tax/benefits form, etc.). Your output tells a LOCAL file-search engine which document on the user's disk they must upload. You never see the user's files, only the page text.
 
 Return ONLY a JSON object with exactly these fields:

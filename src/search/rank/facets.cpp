@@ -7,7 +7,7 @@
 #include "base/siphash.h"
 #include "base/text.h"
 #include "db/handoff_store.h"
-#include "search/rank/facet_prompts.h"
+#include "search/rank/facet_prompt.h"
 
 namespace quorva::search {
 
@@ -21,22 +21,20 @@ const json::Record HandoffFacets::record{
 };
 
 std::optional<HandoffFacets> handoff_facets_cached(Database& database, const AskModel& ask,
-                                                   std::string_view text, RequestSource source) {
+                                                   std::string_view text) {
   constexpr std::chrono::minutes kMostAge{15};
   if (trim(text).empty()) return std::nullopt;
-  const std::string key = handoff_context_hash(text, source);
+  const std::string key = handoff_context_hash(text);
   if (auto cached = read_reply<HandoffFacets>(get_facet_cache(database, key, kMostAge).value_or("")))
     return cached;
 
-  const char* const prompt = source == RequestSource::kSearchBox ? kSearchBoxPrompt : kUploadFieldPrompt;
-  const auto facets = read_reply<HandoffFacets>(ask(prompt, std::string(text)).value_or(""));
+  const auto facets = read_reply<HandoffFacets>(ask(kUploadFieldPrompt, std::string(text)).value_or(""));
   if (facets) put_facet_cache(database, key, json::to_json_string(*facets));
   return facets;
 }
 
-std::string handoff_context_hash(std::string_view text, RequestSource source) {
-  return fmt::format("{}{:016x}", source == RequestSource::kSearchBox ? 'q' : 'p',
-                     siphash_1_3(std::string(text) + '\xff'));
+std::string handoff_context_hash(std::string_view text) {
+  return fmt::format("p{:016x}", siphash_1_3(std::string(text) + '\xff'));
 }
 
 }  // namespace quorva::search

@@ -1,5 +1,4 @@
-// Facets: what the model says a wanted file is like. They widen a search by words that the person did not
-// type.
+// Facets: what the model says the file is like that an upload field wants.
 #pragma once
 
 #include <optional>
@@ -22,12 +21,10 @@ struct HandoffFacets {
   static const json::Record record;
 };
 
-enum class RequestSource { kSearchBox, kUploadField };
-
 // From the cache when the same text was asked within 15 minutes. Whatever goes wrong gives no facets.
 std::optional<HandoffFacets> handoff_facets_cached(Database& database, const AskModel& ask,
-                                                   std::string_view text, RequestSource source);
+                                                   std::string_view text);
 
-std::string handoff_context_hash(std::string_view text, RequestSource source);  // The key in the cache.
+std::string handoff_context_hash(std::string_view text);  // The key in the cache.
 
 }  // namespace quorva::search

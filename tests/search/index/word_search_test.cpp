@@ -117,6 +117,54 @@ TEST_F(WordSearch, AMonthIsAlsoFoundByItsShortName) {
     EXPECT_THAT(names(typeahead_files(*db, typed, 8)), ElementsAre("BankStatement_Jan2024.txt")) << typed;
 }
 
+TEST_F(WordSearch, ScriptsWithoutGapsAreTypedWithoutGaps) {
+  file("租约.txt", "这是公寓。以下是本合同的条款。");
+  file("계약서.txt", "아파트를 빌린다");
+  file("契約書.txt", "部屋を借りる");
+  file("体检报告.txt", "血压正常");
+  file("账单.txt", "王丽，三百元");
+  file("王先生.txt", "美丽的花，还有账单");
+  file("东京都.txt", "地图");
+  file("东京与京都.txt", "地图");
+  const std::pair<const char*, const char*> cases[] = {
+      {"公寓合同", "租约.txt"},         {"公寓的合同", "租约.txt"},     {"아파트계약서", "계약서.txt"},
+      {"아파트계약서를", "계약서.txt"}, {"部屋の契約書", "契約書.txt"}, {"我的体检报告", "体检报告.txt"},
+      {"王丽的账单", "账单.txt"},       {"东京都", "东京都.txt"},
+  };
+  for (const auto& [typed, expected] : cases) {
+    EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), expected) << typed;
+    EXPECT_EQ(names(search_graph_and_files(*db, typed, 8)).at(0), expected) << typed;
+  }
+  std::string page;
+  for (int n = 0; n < 200; ++n) page += "公寓合同在东京";
+  EXPECT_NO_THROW(typeahead_files(*db, page, 8));
+}
+
+TEST_F(WordSearch, AnArticleWithItsApostropheMayBeMissing) {
+  file("ordonnance lunettes.pdf");
+  file("liste.txt", "d'autres choses");
+  for (const char* typed : {"l'ordonnance", "L’ordonnance", "qu'ordonnance", "l'ordonnance des lunettes"})
+    EXPECT_THAT(names(search_graph_and_files(*db, typed, 8)), ElementsAre("ordonnance lunettes.pdf"))
+        << typed;
+}
+
+TEST_F(WordSearch, DatesAreFoundHoweverTheyAreWritten) {
+  const char* const days[] = {
+      "15.07.2023",          "2023-07-15",    "7/15/2023",     "July 15, 2023",   "15. Juli 2023",
+      "15 de julio de 2023", "15 juil. 2023", "2023年7月15日", "2023년 7월 15일", "20230715"};
+  for (const char* written : days) {
+    const std::string right = file("Telefon 1.txt", fmt::format("Rechnung vom {}", written));
+    file("Telefon 2.txt", "Im Juli 15 Minuten, 7 Anrufe. Rechnung vom 12.12.2023");
+    file("Telefon 3.txt", "Rechnung vom 15.08.2023");
+    for (const char* typed : days)
+      EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), "Telefon 1.txt") << written << ", " << typed;
+    for (const char* typed : {"telefon juli 2023", "Telefon 2023-07", "telefon 7/2023", "phone july 2023"})
+      EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), "Telefon 1.txt") << written << ", " << typed;
+  }
+  file("Tax return 2022.txt", "Filed on 11 April");
+  EXPECT_EQ(names(typeahead_files(*db, "tax return april 2022", 8)).at(0), "Tax return 2022.txt");
+}
+
 TEST_F(WordSearch, WhenNoFileHasAllWordsTheRareOnesTell) {
   for (int n = 0; n < 30; ++n) file(fmt::format("letter {}.txt", n), "a letter of the year");
   file("scan.txt", "garage");
@@ -183,7 +231,7 @@ TEST_F(WordSearch, AFileBehindALinkToItsFolderIsFoundOnce) {
   entity("Rent", "topic", {path, linked});
   for (const char* typed : {"lease", "rent"})
     EXPECT_EQ(search_graph_and_files(*db, typed, 8).size(), 1u) << typed;
-  EXPECT_EQ(search_any_of(*db, {"lease", "rent"}, 8).size(), 1u);
+  EXPECT_EQ(search_graph_and_files(*db, "lease", 8, {"rent"}).size(), 1u);
 }
 
 TEST_F(WordSearch, AnInvoiceIsTheFileThatIsCalledSo) {
