@@ -35,7 +35,7 @@ metadata_signals: only what the request needs and the profile has: creation_date
 
 summary: the person's goal in one short line.
 
-scope.kind: "scoped_subset" when only some of the files are meant and all others shall stay untouched ("only the invoices", "put everything about X into Y"), else "open_ended". A folder for the rest ("anything else into Other") makes it "open_ended". scope.target_folder: the one folder that a scoped request names, as it is written there, or null. Text in brackets such as [YOUR FOLDER NAME] is no folder.
+scope.kind: "scoped_subset" when only some of the files are meant and all others shall stay untouched ("only the invoices", "put everything about X into Y"), else "open_ended". A folder for the rest ("anything else into Other") makes it "open_ended". scope.target_folder: the folder into which a scoped request sends all files that it is about, as it is written there. null when it names several, or none. Text in brackets such as [YOUR FOLDER NAME] is no folder.
 
 new_names: true when the request asks for other file names, in whatever words ("clearer names", "put the date in front").
 

@@ -4,7 +4,6 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
-#include <chrono>
 #include <functional>
 #include <map>
 #include <utility>
@@ -19,7 +18,6 @@ namespace {
 
 using Files = std::span<const FileMetadata>;
 
-constexpr std::chrono::seconds kLongestValidation{3};
 constexpr size_t kTypesInProfile = 8;
 constexpr size_t kNamesInProfile = 15;
 constexpr size_t kNamesForRecommendation = 50;
@@ -164,18 +162,13 @@ const json::Record PromptRecommendation::record{
 PromptValidation validate_sort_prompt(LLMService& models, std::string_view prompt, uint32_t file_count,
                                       const SortChoices& choices, const Run& run) {
   std::string text = fmt::format("User prompt: \"{}\"\nFile count: {}{}", prompt, file_count, told(choices));
-  const Run call = run.child(kLongestValidation);
   try {
     const LLMResponse answer = models.llm_generate(
-        question(TaskType::kPromptValidate, kValidatorInstruction, std::move(text), 700), call);
+        question(TaskType::kPromptValidate, kValidatorInstruction, std::move(text), 700), run);
     return read_reply<PromptValidation>(answer.content, {"valid"}).value_or(PromptValidation());
   } catch (const LLMError& error) {
     log_warn("Prompt validation LLM call failed: {}", loggable_text(error));
     throw;
-  } catch (const Stopped&) {
-    if (run.stopped()) throw;
-    log_warn("Prompt validation timed out, proceeding as valid");
-    return {};
   }
 }
 

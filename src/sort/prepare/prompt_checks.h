@@ -39,7 +39,6 @@ struct PromptValidation {
   static const json::Record record;
 };
 
-// Who needs longer than three seconds for it is not waited for.
 PromptValidation validate_sort_prompt(LLMService& models, std::string_view prompt, uint32_t file_count,
                                       const SortChoices& choices, const Run& run);
 

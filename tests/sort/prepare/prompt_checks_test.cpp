@@ -50,16 +50,17 @@ TEST_F(PromptChecksTest, AWishIsRefusedOnlyInWordsThatCanBeRead) {
             "User prompt: \"By \"year\"\"\nFile count: 12\nContents: may not be read\nRespond in: Deutsch");
 }
 
-TEST_F(PromptChecksTest, ASortWaitsThreeSecondsForItsValidationAndNoLonger) {
+TEST_F(PromptChecksTest, ASlowModelIsWaitedForUntilThePersonGoesOn) {
   FixedClock clock{WallTime()};
   server.play(R"([{"wait": "for ever"}])");
+  const quorva::Run run;
   auto verdict =
-      std::async(std::launch::async, [&] { return validate_sort_prompt(models, "By year", 1, {}, {}); });
+      std::async(std::launch::async, [&] { return validate_sort_prompt(models, "By year", 1, {}, run); });
   server.wait_for_requests(1);
-  clock.advance(std::chrono::milliseconds(2999));
+  clock.advance(std::chrono::seconds(20));
   EXPECT_EQ(verdict.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
-  clock.advance(std::chrono::milliseconds(1));
-  EXPECT_EQ(json::to_json_string(verdict.get()), kValid);
+  run.stop("skip");
+  EXPECT_THROW(verdict.get(), Stopped);
   server.wait_until_left();
 }
 

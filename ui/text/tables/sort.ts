@@ -194,6 +194,7 @@ export default {
   "suggestion.keepOriginal": "Keep Original",
   "status.scanning": "Scanning folder...",
   "status.checkingPrompt": "Checking your instructions...",
+  "status.skipCheck": "Go on without this check",
   "status.backingUp": "Saving a backup copy",
   "status.backingUpDetail": "{done} of {total}",
   "status.applyingChanges": "Applying changes...",

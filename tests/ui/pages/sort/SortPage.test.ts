@@ -196,6 +196,20 @@ test("what a wish needs is settled by its check: files are read, and get new nam
   expect(argsOf("preview_sort")).toMatchObject({ renameFiles: true });
 });
 
+test("a check for which a model needs long can be left out", async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const { calls } = startCore({ ...core, validate_sort_prompt: () => new Promise(() => {}) });
+  render(SortPage);
+  await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "Only the invoices" } });
+  await press("Preview changes");
+  await waitFor(() => expect(calls.at(-1)!.command).toBe("validate_sort_prompt"));
+  screen.getByText("Checking your instructions...");
+  vi.advanceTimersByTime(60_000);
+  await press("Go on without this check");
+  await button("Apply Changes");
+});
+
 const ollamaIsAway = () => refuse("Reworded.", "llm.no_server", { server: "Ollama" });
 
 test("a retry that finds the server still down says that it has looked", async () => {

@@ -8,7 +8,7 @@ import type { Verdict } from "../../safety/verdicts";
 import { t } from "../../words/words";
 import { Refusal } from "./plan";
 
-type StepKey = "scan" | "dups" | "read" | "dates" | "plan" | "check" | "stopped";
+type StepKey = "scan" | "wish" | "dups" | "read" | "dates" | "plan" | "check" | "stopped";
 
 const kPause = 300; // Milliseconds between two texts of a step's progress.
 

@@ -80,7 +80,9 @@ export async function planSort(
     allowedFolders: job.allowedFolders,
     mayRead,
   };
+  steps.start("wish", t("sort.status.checkingPrompt"));
   const needs = await checkPrompt(turn, wish, steps.notes);
+  steps.drop("wish");
   const isReadingOff = !mayRead && !job.namesOnly && unreadDocuments(wish.files).length > 0;
   if (needs.content && isReadingOff) throw new NeedsReading();
   if (job.namesOnly) Object.assign(needs, { content: false, namesOnly: true });

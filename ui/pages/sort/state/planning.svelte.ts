@@ -40,6 +40,7 @@ export interface Recovery {
 }
 
 const kFewestForChoice = 150;
+const kPatience = 5_000; // ms
 
 class EmptyPlan extends Error {
   override message = "The plan is empty"; // For usage events.
@@ -53,6 +54,7 @@ const kByContents = { contentRequired: true, allowFilenameOnly: false };
 export class Planning {
   question = $state.raw<Question>();
   recovery = $state.raw<Recovery>();
+  isCheckSlow = $state(false); // A model of this computer may need a minute for each.
   startedAt = 0;
 
   readonly #sort: SortParts;
@@ -65,6 +67,7 @@ export class Planning {
   #startsOver = false;
   #running: Promise<unknown> | undefined;
   #skipsReading = false;
+  #skipCheck = () => {};
   readonly #newestSuggestion = latest();
 
   constructor(sort: SortParts) {
@@ -134,6 +137,9 @@ export class Planning {
     await this.plan();
     this.#startsOver = false;
   };
+
+  // Goes on as if the check had nothing to say.
+  skipCheck = () => this.#skipCheck();
 
   planWith = (choice: Structure | "any") => {
     this.#choice = choice;
@@ -235,8 +241,15 @@ export class Planning {
   // taken to; but where there is no model at all, nobody could make use of them.
   async #check<Reply>(check: Task<Reply>, isAboutContents = false): Promise<Reply | undefined> {
     const { work, contents } = this.#sort;
+    const timer = setTimeout(() => (this.isCheckSlow = true), kPatience);
+    const skipped = new Promise<undefined>((skip) => {
+      this.#skipCheck = () => {
+        skip(undefined);
+        void check.stop("skip").catch(() => {}); // It may just have ended.
+      };
+    });
     try {
-      return await work.follow(check);
+      return await Promise.race([skipped, work.follow(check)]);
     } catch (failure) {
       if (work.signal.aborted) throw failure;
       console.warn("[sort] a check failed:", failure);
@@ -244,6 +257,9 @@ export class Planning {
       if (lacksModel(failure)) this.#basis = kByNames;
       else if (isAboutContents && contents.pending) this.#basis = kByContents;
       return undefined;
+    } finally {
+      clearTimeout(timer);
+      this.isCheckSlow = false;
     }
   }
 

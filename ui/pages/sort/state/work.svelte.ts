@@ -82,7 +82,7 @@ export class Work {
     try {
       return await task.result;
     } finally {
-      this.#task = undefined;
+      if (this.#task === task) this.#task = undefined;
     }
   }
 
