@@ -33,6 +33,7 @@ struct PlanRequest {
   bool leave_unmatched = false;
   std::map<std::string, std::string> folder_notes;
   bool strict_subfolder_match = false;
+  std::optional<std::string> target_folder;  // Of a wish about some of the files only.
   static const json::Record record;
 };
 const json::Record PlanRequest::record{
@@ -47,6 +48,7 @@ const json::Record PlanRequest::record{
     json::field("leave_unmatched", &PlanRequest::leave_unmatched).defaulted(),
     json::field("folder_notes", &PlanRequest::folder_notes).defaulted(),
     json::field("strict_subfolder_match", &PlanRequest::strict_subfolder_match).defaulted(),
+    json::field("target_folder", &PlanRequest::target_folder),
 };
 
 // The page tells about files in words of its own.
@@ -76,13 +78,18 @@ SortToPlan sort_of(const PlanRequest& request) {
   sort.language = folder_language(request.content_language);
   sort.rename = request.rename_files;
   sort.existing_folders = request.existing_folders;
+  sort.scoped = request.target_folder.has_value();
   sort.folders = constraint_of_request({.files = {},
+                                        .base_path = "/" + std::string(folder),
                                         .prompt = request.sorting_prompt,
                                         .allowed_folders = request.allowed_folders,
                                         .unmatched_fallback = request.unmatched_fallback,
                                         .leave_unmatched = request.leave_unmatched,
                                         .strict_subfolder_match = request.strict_subfolder_match,
-                                        .folder_notes = request.folder_notes});
+                                        .folder_notes = request.folder_notes,
+                                        .scoped = sort.scoped,
+                                        .target_folder = request.target_folder},
+                                       request.existing_folders);
   return sort;
 }
 

@@ -132,6 +132,7 @@ test("the sort page sees a model's plan grow, and never takes one that forgets a
     { path: "/api/generate", text: plan(bill) },
     { path: "/api/generate", text: plan() },
     { path: "/api/generate", text: plan(bill, { file: "1.jpg", targetFolder: "../Rome" }) },
+    { path: "/api/generate", text: plan(bill, { file: "1.jpg", targetFolder: "Clients/Weber" }) },
   ]);
   const events = await eventsOf(await ask("/api/sorting-plan-stream/", sort));
   expect(events.length).toBeGreaterThan(2);
@@ -154,6 +155,9 @@ test("the sort page sees a model's plan grow, and never takes one that forgets a
     sortingPlan: [bill],
     leftInPlace: [{ file: "Trip/1.jpg" }],
   });
+  const clients = { allowed_folders: ["Clients/{Client}"], existing_folders: ["Clients", "Clients/Weber"] };
+  await eventsOf(await ask("/api/sorting-plan-stream/", { ...sort, ...clients }));
+  expect(JSON.parse(models.requests().at(-1)!.body).prompt).toContain('\n  "Clients/Weber"');
   const many = Array.from({ length: 51 }, (_, n) => ({ ...files[0], name: `${n}.pdf` }));
   expect((await ask("/api/sorting-plan-stream/", { ...sort, files: many })).status).toBe(503);
 });

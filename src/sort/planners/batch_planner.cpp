@@ -63,6 +63,7 @@ class BatchPlanner {
         models_(models),
         run_(run),
         listed_(sort.folders ? sort.folders->folders : std::vector<std::string>()),
+        existing_(sort.existing_folders.begin(), sort.existing_folders.end()),
         places_(sort) {
     for (const SortingPlan& row : state.rows) {
       folders_.insert(row.target_folder);
@@ -140,6 +141,7 @@ class BatchPlanner {
   PlanFeed feed_;
   size_t rows_in_feed_ = 0;
   const AllowedFolders listed_;
+  const std::set<std::string, std::less<>> existing_;  // Before the sort.
   MeantPlaces places_;
   std::set<std::string, std::less<>> folders_;  // That the rows use.
   std::unordered_set<std::string> settled_;     // Paths of the files that have a place, or stay.
@@ -278,9 +280,10 @@ void BatchPlanner::take_rows(PlanReply& plan, const Batch& batch) {
 }
 
 // Batches see different files, but the folders of all shall fit together. So a few files don't open a new
-// folder below one that the sort has begun, unless the person has listed it.
+// folder below one that the sort has begun. Unless it is there, or the person has said what they want: then
+// the model was told to make it.
 std::string BatchPlanner::place_of(const std::string& folder, std::span<const SortingPlan> batch) const {
-  if (listed_.lists(folder)) return folder;
+  if (sort_.has_wish || listed_.lists(folder) || existing_.contains(folder)) return folder;
   const auto lies_there = [&](const SortingPlan& row) {
     return row.target_folder == folder || row.target_folder.starts_with(folder + "/");
   };

@@ -49,18 +49,6 @@ bool is_same_name(std::string_view one, std::string_view other) {
   return one == other || to_lower(one) == to_lower(other);
 }
 
-// The same for "Taxes & Fees" and "taxes and fees", in the languages of the pages.
-std::string folder_key(std::string_view path) {
-  constexpr std::string_view kAnd[] = {" and ", " und ", " et ", " y ",  " e ",
-                                       " 및 ",  " 和 ",  " 与 ", " 與 ", " 及 "};
-  std::string key = to_lower(path);
-  for (const std::string_view word : kAnd) {
-    for (size_t at = key.find(word); at != std::string::npos; at = key.find(word, at + 1))
-      key.replace(at, word.size(), " & ");
-  }
-  return key;
-}
-
 std::string_view without_dots_in_front(std::string_view name) {
   const size_t begin = name.find_first_not_of(". ");
   return begin == std::string_view::npos ? std::string_view() : name.substr(begin);
@@ -96,29 +84,23 @@ MeantPlaces::MeantPlaces(const SortToPlan& sort, std::span<const InputFile> file
                          std::span<const std::string> tree)
     : root_(sorted_folder_of(sort.files)) {
   for (const InputFile& file : files) files_.emplace(file.path(), &file);
-  if (sort.folders) {
-    std::ranges::for_each(sort.folders->folders, [&](const std::string& folder) { add_folder(folder); });
-    add_folder(sort.folders->fallback);
-  }
-  std::ranges::for_each(tree, [&](const std::string& folder) { add_folder(folder); });
-  std::ranges::for_each(sort.existing_folders, [&](const std::string& folder) { add_folder(folder); });
-}
-
-void MeantPlaces::add_folder(std::string_view folder) {
-  std::string path;
-  for (const std::string_view name : folder_segments(folder)) {
-    std::string key = folder_key(join(path, name));
-    path = join(path, name);
-    known_[std::move(key)].insert(std::string(name));
+  for (const std::string& folder : tree) known_.add(folder);
+  for (const std::string& folder : sort.existing_folders) known_.add(folder);
+  if (!sort.folders) return;
+  list_ = &*sort.folders;
+  allowed_ = AllowedFolders(list_->folders);
+  known_.add(list_->fallback);
+  for (const std::string& folder : list_->folders) {
+    known_.add(folder);
+    listed_.add(folder);
   }
 }
 
-// The folder that is there, when it is the only one that differs in nothing but letter case or "&" for "and".
-std::string MeantPlaces::known_name(const std::string& parent, std::string_view written) const {
-  const auto known = known_.find(folder_key(join(parent, written)));
-  if (known == known_.end() || known->second.contains(written) || known->second.size() > 1)
-    return std::string(written);
-  return *known->second.begin();
+// A list leaves no other folder: what comes close to one of them is that one.
+std::string MeantPlaces::listed(std::string folder) const {
+  if (!list_ || folder.empty() || is_allowed_folder(folder, allowed_, list_->strict)) return folder;
+  auto meant = listed_.only_one_meant(folder);
+  return meant && is_allowed_folder(*meant, allowed_, list_->strict) ? *std::move(meant) : folder;
 }
 
 std::optional<std::string> MeantPlaces::folder_of(std::string_view written, const InputFile& file) const {
@@ -134,14 +116,14 @@ std::optional<std::string> MeantPlaces::folder_of(std::string_view written, cons
 
   std::string folder;
   for (const std::string& name : names) {
-    const bool is_there = known_.contains(folder_key(join(folder, name)));
+    const bool is_there = known_.has(join(folder, name));
     const std::string_view plain = is_there ? std::string_view(name) : trim(without_dots_in_front(name));
     if (plain.empty()) continue;
-    folder = join(folder, known_name(folder, filled_in(plain, file)));
+    folder = known_.as_known(join(folder, filled_in(plain, file)));
   }
   const bool is_example = std::ranges::find(kExampleFolders, folder) != std::end(kExampleFolders);
-  if (is_example && !known_.contains(folder)) return std::nullopt;
-  return folder;
+  if (is_example && !known_.has(folder)) return std::nullopt;
+  return listed(std::move(folder));
 }
 
 void MeantPlaces::tidy(std::vector<SortingPlan>& rows, std::vector<LeftInPlaceItem>& left_in_place) {
@@ -155,7 +137,7 @@ void MeantPlaces::tidy(std::vector<SortingPlan>& rows, std::vector<LeftInPlaceIt
       left_in_place.push_back({row.file, kNoFolderNamed, row.source_path});
     if (!folder) return true;
     row.target_folder = std::move(*folder);
-    add_folder(row.target_folder);
+    known_.add(row.target_folder);
     return false;
   });
 }

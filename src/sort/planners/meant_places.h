@@ -6,16 +6,16 @@
 //   places.tidy(plan.rows, plan.left_in_place);   // Each batch, so that the next one joins its folders.
 #pragma once
 
-#include <map>
 #include <optional>
-#include <set>
 #include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
+#include "sort/plan/allowed_folders.h"
 #include "sort/plan/input_file.h"
+#include "sort/plan/known_folders.h"
 #include "sort/plan/plan.h"
 #include "sort/planners/planner.h"
 
@@ -23,7 +23,7 @@ namespace quorva {
 
 class MeantPlaces {
  public:
-  // Keeps the files by reference.
+  // Keeps the sort and its files by reference.
   explicit MeantPlaces(const SortToPlan& sort) : MeantPlaces(sort, sort.files, {}) {}
   // For some files of the sort, and the folders of a tree that was designed for it.
   MeantPlaces(const SortToPlan& sort, std::span<const InputFile> files, std::span<const std::string> tree);
@@ -36,13 +36,15 @@ class MeantPlaces {
   std::optional<std::string> folder_of(std::string_view written, const InputFile& file) const;
 
  private:
-  void add_folder(std::string_view folder);
-  std::string known_name(const std::string& parent, std::string_view written) const;
+  std::string listed(std::string folder) const;
 
   std::filesystem::path root_;
   std::unordered_map<std::string_view, const InputFile*> files_;  // By their paths.
-  // By folder_key(): all that differ in letter case alone, or in "&" for "and".
-  std::unordered_map<std::string, std::set<std::string, std::less<>>> known_;
+  KnownFolders known_;
+  // Of a sort that may use certain folders only:
+  const FolderConstraint* list_ = nullptr;
+  AllowedFolders allowed_{std::vector<std::string>()};
+  ListedFolders listed_;
 };
 
 // The new name that a model gives a file. It keeps its extension: "Letter.docx" is "Letter.pdf" for a PDF.

@@ -70,7 +70,7 @@ constexpr std::string_view kContents =
 - "contentSnippet" and "entities" tell what a file says. Go by them first, and by its name where they are missing.)";
 constexpr std::string_view kPictures =
     R"(
-- Nobody has seen what pictures and videos show. Go by what is known of them, such as day, place, camera and name.)";
+- Nobody has seen what pictures and videos show. Go by what is known of them, such as day, place, camera and name{}.)";
 constexpr std::string_view kFiledFiles =
     R"(
 - "relativeDir" is the folder in which a file lies now. If that is the right one, or lies below the right one, the file is filed already: list it in "leftInPlace" with the reason "already filed"{}.)";
@@ -217,7 +217,8 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
   if (!known.empty()) prompt += fmt::format(kKnownFolders, lines_of(known, nullptr, sort, batch));
   if (is_about_clients(sort.prompt, given, known)) prompt += kClients;
   if (std::ranges::any_of(entries, tells_contents)) prompt += kContents;
-  if (some_are_unseen) prompt += kPictures;
+  if (some_are_unseen)
+    prompt += fmt::format(kPictures, sort.rename ? ", and name them after that alone" : "");
   if (some_are_filed) prompt += fmt::format(kFiledFiles, sort.rename ? ", unless it gets a new name" : "");
   if (sort.rename) prompt += kNewNames;
   return prompt.append(kReplyRules).append(sort.rename ? kReplyWithNames : kReply);

@@ -22,6 +22,7 @@ struct SortToPlan {
   std::vector<InputFile> files;  // They hold only what models may read.
   FileContexts contexts;
   std::string prompt;          // What the person wishes.
+  bool has_wish = true;        // It asks for more than some order.
   std::string language;        // Of the folders that are made: "English".
   bool rename = false;         // The files shall get better names, too.
   bool scoped = false;         // The wish is about some of the files only.

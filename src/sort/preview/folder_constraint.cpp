@@ -1,10 +1,13 @@
 #include "sort/preview/folder_constraint.h"
 
 #include <algorithm>
+#include <iterator>
+#include <map>
 #include <utility>
 
 #include "base/text.h"
 #include "sort/plan/folder_paths.h"
+#include "sort/plan/known_folders.h"
 #include "sort/plan/requirements.h"
 #include "sort/plan/taxonomy.h"
 
@@ -17,21 +20,22 @@ bool has(const Folders& folders, std::string_view folder) {
   return std::ranges::find(folders, folder) != folders.end();
 }
 
-// "Finance/" is "Finance".
-Folders clean(const Folders& list) {
+// "finance/" is the "Finance" that is there.
+std::string clean(std::string_view folder, const KnownFolders& existing) {
+  return existing.as_known(plain_target_folder(trim(folder)).native());
+}
+
+Folders clean(const Folders& list, const KnownFolders& existing) {
   Folders folders;
   for (const std::string& entry : list) {
-    std::string folder = plain_target_folder(trim(entry));
+    std::string folder = clean(entry, existing);
     if (!folder.empty() && !has(folders, folder)) folders.push_back(std::move(folder));
   }
   return folders;
 }
 
-std::string choose_fallback(const Folders& folders, const std::optional<std::string>& wish) {
-  if (wish) {
-    const std::string folder = plain_target_folder(trim(*wish));
-    if (has(folders, folder)) return folder;
-  }
+std::string choose_fallback(const Folders& folders, const std::string& wish) {
+  if (has(folders, wish)) return wish;
   for (const char* name : {"junk", "misc", "other"}) {
     const auto folder = std::ranges::find(folders, name, to_lower);
     if (folder != folders.end()) return *folder;
@@ -45,19 +49,54 @@ bool is_explicit(const Folders& list, const Folders& roots) {
          !std::ranges::all_of(roots, [&](const std::string& root) { return has(list, root); });
 }
 
-}  // namespace
+// "Only the invoices into Invoices": a careless model would sort the others as well. When nothing has that
+// name at the top, a folder further down may be meant, which the model can tell.
+std::optional<FolderConstraint> constraint_of_target(const PreviewRequest& request,
+                                                     std::span<const std::string> existing,
+                                                     const KnownFolders& known) {
+  if (!request.scoped || !request.target_folder) return std::nullopt;
+  const std::string written = sanitize_target_folder(request.base_path, trim(*request.target_folder));
+  Folders folders{known.as_known(written)};
+  if (folders[0].empty()) return std::nullopt;
+  if (!known.has(written)) {
+    const std::string end = "/" + folder_key(written);
+    std::ranges::copy_if(existing, std::back_inserter(folders),
+                         [&](const std::string& folder) { return folder_key(folder).ends_with(end); });
+  }
+  return FolderConstraint{.folders = std::move(folders),
+                          .fallback = std::string(kNoMatchingFolder),
+                          .notes = {},
+                          .strict = false,
+                          .explicit_list = false};
+}
 
-std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& request) {
-  Folders folders = clean(request.allowed_folders);
+std::optional<FolderConstraint> constraint_of_list(const PreviewRequest& request, const KnownFolders& known) {
+  Folders folders = clean(request.allowed_folders, known);
   if (folders.empty()) return std::nullopt;
-  std::string fallback = request.leave_unmatched ? std::string(kNoMatchingFolder)
-                                                 : choose_fallback(folders, request.unmatched_fallback);
+  std::string fallback =
+      request.leave_unmatched
+          ? std::string(kNoMatchingFolder)
+          : choose_fallback(folders, clean(request.unmatched_fallback.value_or(""), known));
+  std::map<std::string, std::string> notes;
+  for (const auto& [folder, note] : request.folder_notes) notes[clean(folder, known)] = note;
   return FolderConstraint{
       .folders = std::move(folders),
       .fallback = std::move(fallback),
-      .notes = request.folder_notes,
+      .notes = std::move(notes),
       .strict = request.strict_subfolder_match,
       .explicit_list = is_explicit(request.allowed_folders, sort_requirements(request.prompt).roots)};
+}
+
+}  // namespace
+
+std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& request,
+                                                      std::span<const std::string> existing) {
+  KnownFolders known;
+  for (const std::string& folder : existing) known.add(folder);
+  std::optional<FolderConstraint> folders = constraint_of_list(request, known);
+  if (!folders) folders = constraint_of_target(request, existing, known);
+  if (folders) list_existing_folders(*folders, existing);
+  return folders;
 }
 
 FolderConstraint constraint_of_taxonomy(const Folders& taxonomy, std::string_view prompt) {

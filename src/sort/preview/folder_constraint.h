@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,8 +12,10 @@
 
 namespace quorva {
 
-// Nothing when the request lists no folder.
-std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& request);
+// Nothing when the request lists no folder, and its wish names none for the files that it is about. Of the
+// `existing` folders those are listed, too, that the list allows.
+std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& request,
+                                                      std::span<const std::string> existing = {});
 
 // A tree that a model has designed holds for the rest of its sort.
 FolderConstraint constraint_of_taxonomy(const std::vector<std::string>& taxonomy, std::string_view prompt);

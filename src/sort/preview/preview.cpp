@@ -355,8 +355,7 @@ SortingResult Preview::result(SettledPlan plan) {
 SortingResult preview(Database& db, LLMService& models, PreviewRequest request, const Run& run) {
   check_local_model(models, run);
   std::vector<std::string> existing = folders_in(request.base_path);
-  std::optional<FolderConstraint> folders = constraint_of_request(request);
-  if (folders) list_existing_folders(*folders, existing);
+  std::optional<FolderConstraint> folders = constraint_of_request(request, existing);
   SortToPlan sort{.files = as_input_files(std::move(request.files)),
                   .contexts = {},
                   .prompt = std::move(request.prompt),
@@ -370,6 +369,7 @@ SortingResult preview(Database& db, LLMService& models, PreviewRequest request, 
   log_info("Starting preview_sort: {} files, rename={}, folder-naming language={}", sort.files.size(),
            sort.rename, sort.language);
   add_relative_dirs(sort.files, request.base_path);
+  sort.has_wish = !without_model::asks_for_nothing(sort);
   sort.contexts = prepare_files_for_models(db, sort.files, run);
   const bool is_new = request.start_over || request.answer;
   return Preview(models, std::move(sort), std::move(request.answer), run).make(is_new);

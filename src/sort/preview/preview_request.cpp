@@ -15,6 +15,7 @@ const json::Record PreviewRequest::record{
     json::field("folderNotes", &PreviewRequest::folder_notes).defaulted(),
     json::field("contentLanguage", &PreviewRequest::language).defaulted(),
     json::field("scoped", &PreviewRequest::scoped).defaulted(),
+    json::field("targetFolder", &PreviewRequest::target_folder),
     json::field("leaveUnmatched", &PreviewRequest::leave_unmatched).defaulted(),
     json::field("answer", &PreviewRequest::answer),
     json::field("startOver", &PreviewRequest::start_over).defaulted(),

@@ -101,9 +101,10 @@ class Settling {
     const auto moving = std::ranges::stable_partition(
         rows_, [&](const SortingPlan& row) { return stays_in_its_folder(row); });
     const EnforcedFolders enforced = enforce_allowed_folders(std::span(moving), *sort_.folders);
-    leave([](const SortingPlan& row) {
+    leave([&](const SortingPlan& row) {
       const bool fits_none = row.target_folder == kNoMatchingFolder || path_has_blank(row.target_folder);
-      return fits_none ? Reason(kNoFolderFits) : std::nullopt;
+      const bool is_about_others = sort_.scoped && !sort_.folders->explicit_list;
+      return fits_none ? Reason(is_about_others ? kNotMeant : kNoFolderFits) : std::nullopt;
     });
     return enforced;
   }

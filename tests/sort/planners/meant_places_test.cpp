@@ -57,6 +57,34 @@ TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
   EXPECT_EQ(places.folder_of("Photos/YEAR", sort.files[1]), "Photos/YEAR");  // Nothing tells which.
 }
 
+TEST(MeantPlacesTest, AListedFolderIsKnownHoweverItIsWritten) {
+  SortToPlan sort;
+  sort.files = {file_of("/home/t/in/a.txt")};
+  sort.folders = FolderConstraint{.folders = {"Recipes/Bread", "Mum’s recipes", "Home/Rent", "Work/Rent",
+                                              "Clients/Müller & Söhne", "Taxes/2023–24"},
+                                  .fallback = std::string(kNoMatchingFolder)};
+  const struct {
+    const char* written;
+    const char* is;
+  } rows[] = {
+      {"Bread", "Recipes/Bread"},
+      {"bread/Rye", "Recipes/Bread/Rye"},
+      {"Recipe/Breads", "Recipes/Bread"},
+      {"Mums Recipes", "Mum’s recipes"},
+      {"mum's recipes", "Mum’s recipes"},
+      {"Muller and Sohne", "Clients/Müller & Söhne"},
+      {"Taxes/2023-24", "Taxes/2023–24"},
+      {"Rent", "Rent"},  // Which one?
+      {"Read", "Read"},
+  };
+  for (const auto& [written, is] : rows)
+    EXPECT_EQ(MeantPlaces(sort).folder_of(written, sort.files[0]), is) << written;
+  sort.folders.reset();
+  sort.existing_folders = {"Recipes/Bread", "Clients/Schüler"};
+  EXPECT_EQ(MeantPlaces(sort).folder_of("Bread", sort.files[0]), "Bread") << "It may be a new one.";
+  EXPECT_EQ(MeantPlaces(sort).folder_of("Clients/Schuler", sort.files[0]), "Clients/Schuler");
+}
+
 TEST(MeantPlacesTest, ANewNameOpensAsBefore) {
   const struct {
     const char* written;

@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <future>
 #include <set>
 
@@ -18,6 +19,7 @@
 #include "tests/stand-ins/model_server.h"
 
 namespace quorva {
+namespace fs = std::filesystem;
 namespace {
 
 using namespace std::chrono_literals;
@@ -732,15 +734,47 @@ TEST_F(PreviewTest, APlanThatIsStoppedInItsLastStepIsKeptAsItIsThen) {
   EXPECT_THAT(again.left_in_place, SizeIs(288));
 }
 
-TEST_F(PreviewTest, LaterBatchesGoNoDeeperThanEarlierOnesExceptIntoListedFolders) {
+TEST_F(PreviewTest, ALaterBatchOpensAFolderForOneFileOnlyWhereSomebodyWantsIt) {
   add_files(51);
-  play({"return plan(files.map((file) => row(file, 'Bills')))",
-        "return plan(files.map((file) => row(file, '/Bills/Tax/')))"});
-  EXPECT_EQ(preview().sorting_plan.back().target_folder, "Bills");
+  const auto place_of_last = [&] {
+    play({"return plan(files.map((file) => row(file, 'Bills')))",
+          "return plan(files.map((file) => row(file, '/Bills/Tax/')))"});
+    return preview().sorting_plan.back().target_folder;
+  };
+  request.prompt = "Organize these files logically";
+  EXPECT_EQ(place_of_last(), "Bills");
   request.allowed_folders = {"Bills", "Bills/Tax"};
-  play({"return plan(files.map((file) => row(file, 'Bills')))",
-        "return plan(files.map((file) => row(file, '/Bills/Tax/')))"});
-  EXPECT_EQ(preview().sorting_plan.back().target_folder, "Bills/Tax");
+  EXPECT_EQ(place_of_last(), "Bills/Tax");
+  request.allowed_folders = {};
+  request.prompt = "Tax papers into a folder of their own";
+  EXPECT_EQ(place_of_last(), "Bills/Tax");
+  request.prompt = "Organize these files logically";
+  request.base_path = home / "in";
+  fs::create_directories(home / "in/Bills/Tax");
+  EXPECT_EQ(place_of_last(), "Bills/Tax");
+}
+
+// A careless model puts the others somewhere, too.
+TEST_F(PreviewTest, AWishForSomeFilesAndOneFolderFillsThatOneAlone) {
+  request = {.files = {},
+             .base_path = home / "in",
+             .prompt = "Only the invoices into invoices",
+             .scoped = true,
+             .target_folder = "invoices"};
+  fs::create_directories(home / "in/Invoices/2023");
+  for (const char* name : {"a.txt", "b.txt", "c.txt"}) {
+    const std::string path = home / "in" / name;
+    request.files.push_back(json::Value::Object{{"path", path}, {"name", name}});
+  }
+  play(
+      {"return plan([row(files[0], 'invoices'), row(files[1], 'Contracts'), row(files[2], "
+       "'Invoices/2023')])"});
+  const SortingResult plan = preview();
+  std::vector<std::string> targets;
+  for (const SortingPlan& row : plan.sorting_plan) targets.push_back(row.file + " > " + row.target_folder);
+  EXPECT_THAT(targets, ElementsAre("a.txt > Invoices", "c.txt > Invoices/2023"));
+  ASSERT_THAT(plan.left_in_place, SizeIs(1));
+  EXPECT_EQ(plan.left_in_place[0].reason, Sentence(kNotMeant));
 }
 
 TEST_F(PreviewTest, AListedFolderIsTheSameWithSlashesAtItsEnds) {

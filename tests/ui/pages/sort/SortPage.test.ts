@@ -196,6 +196,25 @@ test("what a wish needs is settled by its check: files are read, and get new nam
   expect(argsOf("preview_sort")).toMatchObject({ renameFiles: true });
 });
 
+test("a wish that sends some files into one folder tells the planner which", async () => {
+  const { calls } = startCore({
+    ...core,
+    validate_sort_prompt: () => ({ valid: true }),
+    analyze_sort_settings: () => ({
+      content_depth: { level: "none" },
+      metadata_signals: [],
+      scope: { kind: "scoped_subset", target_folder: "Rechnungen" },
+    }),
+  });
+  render(SortPage);
+  const value = "Nur die Rechnungen nach Rechnungen";
+  await fireEvent.input(await screen.findByRole("textbox"), { target: { value } });
+  await press("Preview changes");
+  await button("Apply Changes");
+  const planned = calls.find(({ command }) => command === "preview_sort");
+  expect(planned?.args).toMatchObject({ scoped: true, targetFolder: "Rechnungen" });
+});
+
 test("a check for which a model needs long can be left out", async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());

@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { watchModel, type PlanRequest } from "../../../../ui/pages/sort/state/planner";
+import { Work } from "../../../../ui/pages/sort/state/work.svelte";
 import { PlanReader, watchAnswer } from "../../../../ui/pages/sort/logic/planStream";
 import { startCore } from "../../core";
 
@@ -60,4 +62,19 @@ test.each([
 ])("%s gives none", async (_, pieces, ok) => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   expect(await answer(pieces, ok).text).toBeUndefined();
+});
+
+test("the service is told which clients have a folder, and where a wish for some files sends them", async () => {
+  startCore({ get_or_create_device_id: () => "d", list_folder_tree: () => ["Clients", "Clients/Weber"] });
+  const fetch = vi.fn((_: string, __: RequestInit) => Promise.resolve({ ok: false }));
+  vi.stubGlobal("fetch", fetch);
+  const constraint = { allowed_folders: ["Clients/{Client}"], strict_subfolder_match: false };
+  const request = { files: [], folder: "/in", prompt: "", constraint, target: "Weber" };
+  const work = new Work();
+  await work.run(async () => void (await watchModel(request as unknown as PlanRequest, work)));
+  expect(JSON.parse(fetch.mock.calls[0]![1].body as string)).toMatchObject({
+    allowed_folders: ["Clients/{Client}"],
+    existing_folders: ["Clients", "Clients/Weber"],
+    target_folder: "Weber",
+  });
 });

@@ -215,6 +215,7 @@ async function askPlanner(turn: TurnContext, steps: StepsCard, request: PlannerR
     renameFiles: request.options.rename || null,
     contentLanguage: contentLanguageName(),
     scoped: needs.isScoped || null,
+    targetFolder: needs.target ?? null,
     ...(allowedFolders && {
       allowedFolders,
       unmatchedFallback: forTheRest ?? null,

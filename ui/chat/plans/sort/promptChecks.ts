@@ -18,6 +18,7 @@ export interface Needs {
   namesOnly: boolean; // It would, but nothing can be read.
   duplicates: boolean;
   isScoped: boolean; // The wish is about some of the files only.
+  target?: string | undefined; // The folder that it names for these.
   newNames: boolean; // It asks for them.
 }
 
@@ -43,7 +44,7 @@ const kAsksForCopies = [
 
 export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]): Promise<Needs> {
   const { instruction, prompt, files, mayRead } = wish;
-  const needs = {
+  const needs: Needs = {
     content: readPrompt(prompt).contentRequired,
     namesOnly: false,
     duplicates: false,
@@ -97,6 +98,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   const { level, confidence } = analysis.content_depth;
   needs.newNames = analysis.new_names;
   needs.isScoped = analysis.scope?.kind === "scoped_subset";
+  needs.target = (needs.isScoped && analysis.scope?.target_folder) || undefined;
   if (level !== "preview" && level !== "full") return needs;
   if (mayRead) return { ...needs, content: true };
   if (needs.content || confidence === "low") return needs;

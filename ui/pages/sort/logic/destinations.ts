@@ -40,7 +40,8 @@ export function isCatchAll(folder: string): boolean {
   return folder.toLowerCase() === "uncategorized";
 }
 
-// Folders that were asked for but get no file. A part such as "{client}" or "YEAR" stands for any name.
+// Folders that were asked for but get no file. A part such as "{client}" or "YEAR" stands for any name. Letter case is
+// that of the folder which is there.
 export function emptyFolders(allowed: readonly string[], used: readonly string[]): string[] {
   const isAnyName = (name: string) => name === "YEAR" || /^\{.*\S.*\}$/.test(name);
   return allowed.filter((folder) => {
@@ -49,7 +50,8 @@ export function emptyFolders(allowed: readonly string[], used: readonly string[]
     return !used.some((path) => {
       const others = path.split("/");
       return (
-        others.length >= names.length && names.every((name, at) => isAnyName(name) || name === others[at])
+        others.length >= names.length &&
+        names.every((name, at) => isAnyName(name) || name.toLowerCase() === others[at]!.toLowerCase())
       );
     });
   });

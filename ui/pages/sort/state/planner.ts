@@ -14,6 +14,7 @@ export interface PlanRequest extends Wish {
   files: readonly ScannedFile[];
   constraint: FolderConstraint | undefined;
   isScoped: boolean; // The wish is about some of the files only.
+  target: string | undefined; // The folder that it names for these.
   startOver: boolean;
 }
 
@@ -21,11 +22,10 @@ const kMostStreamed = 200; // Files.
 
 // What the model has answered. Nothing when the core should ask it.
 export async function watchModel(request: PlanRequest, work: Work): Promise<string | undefined> {
-  const { files, folder, constraint, contentRequired, allowFilenameOnly } = request;
+  const { files, folder, constraint, target, contentRequired, allowFilenameOnly } = request;
   if (files.length > kMostStreamed || constraint?.folder_notes) return undefined;
-  const existing = constraint
-    ? []
-    : await work.ask(call("list_folder_tree", { path: folder }).catch((): string[] => []));
+  const whole = { path: folder, maxDepth: 4, maxEntries: 2_000 };
+  const existing = await work.ask(call("list_folder_tree", whole).catch((): string[] => []));
   const body = {
     files: describeFiles(files, folder, { contentRequired, allowFilenameOnly }),
     sorting_prompt: request.prompt || kDefaultPrompt,
@@ -34,6 +34,7 @@ export async function watchModel(request: PlanRequest, work: Work): Promise<stri
     content_language: contentLanguageName(),
     ...(existing.length ? { existing_folders: existing } : {}),
     ...constraint,
+    ...(target ? { target_folder: target } : {}),
   };
   const show = (feed: PlannedFile[]) =>
     work.show({ filesProcessed: feed.length, totalFiles: files.length, status: "streaming", feed });
@@ -58,6 +59,7 @@ export function plan(request: PlanRequest, work: Work, answer?: string): Promise
     folderNotes: constraint?.folder_notes ?? null,
     contentLanguage: contentLanguageName(),
     scoped: request.isScoped || null,
+    targetFolder: request.target ?? null,
     startOver: request.startOver || null,
     answer: answer ?? null,
   };

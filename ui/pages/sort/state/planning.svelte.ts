@@ -61,6 +61,7 @@ export class Planning {
   // Settled once for each request:
   #choice: Structure | "any" | undefined; // Among suggested folders. "any": the planner names them.
   #isScoped = false; // The wish is about some of the files only.
+  #target: string | undefined; // Where these shall go.
   #ignoresPrompt = false; // Only a model could follow it, and there is none.
   #basis = kByFacts;
   #isBasisSettled = false;
@@ -82,6 +83,7 @@ export class Planning {
       review.scan = undefined;
       this.#choice = undefined;
       this.#isScoped = this.#isBasisSettled = this.#ignoresPrompt = false;
+      this.#target = undefined;
       this.#basis = readPrompt(setup.prompt).contentRequired ? kByContents : kByFacts;
       if ((await this.#isPromptFine()) && !(await this.#hasSuggestion())) await this.#plan();
     });
@@ -290,6 +292,7 @@ export class Planning {
       files,
       constraint: this.#constraint,
       isScoped: this.#isScoped,
+      target: this.#target,
       startOver: this.#startsOver,
     };
     const answer = provider.isCloud && !ai.lacksModel ? await watchModel(request, work) : undefined;
@@ -348,6 +351,7 @@ export class Planning {
 
     if (reply.new_names) setup.setRename(true);
     this.#isScoped = reply.scope?.kind === "scoped_subset";
+    this.#target = (this.#isScoped && reply.scope?.target_folder) || undefined;
     if (this.#isScoped) {
       const facts = { file_count: folder.fileCount, has_target: Boolean(reply.scope?.target_folder) };
       analytics.trackSort("scoped_request_detected", { ...facts, source: "sort_page" });

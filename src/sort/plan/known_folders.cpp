@@ -1,0 +1,83 @@
+#include "sort/plan/known_folders.h"
+
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "base/text.h"
+#include "sort/plan/folder_templates.h"
+
+namespace quorva {
+namespace {
+
+// In this order. What is alike on the screen comes first.
+constexpr std::pair<std::string_view, std::string_view> kAlike[] = {
+    {"\u00a0", " "}, {"_", " "},     {"  ", " "},   {"–", "-"},    {"—", "-"},   {"'", ""},
+    {"’", ""},       {"‘", ""},      {"`", ""},     {"´", ""},     {"“", "\""},  {"”", "\""},
+    {" and ", "&"},  {" und ", "&"}, {" et ", "&"}, {" y ", "&"},  {" e ", "&"}, {" 및 ", "&"},
+    {" 和 ", "&"},   {" 与 ", "&"},  {" 與 ", "&"}, {" 及 ", "&"}, {" & ", "&"},
+};
+
+std::string join(std::string_view parent, std::string_view name) {
+  return parent.empty() ? std::string(name) : std::string(parent).append("/").append(name);
+}
+
+// "Soup" is "Soups", too.
+std::string loose_key(std::span<const std::string_view> names) {
+  std::string path;
+  for (const std::string_view name : names) {
+    std::string key = folder_key(without_accents(name));
+    if (key.size() > 3 && key.ends_with('s')) key.pop_back();
+    path = join(path, key);
+  }
+  return path;
+}
+
+}  // namespace
+
+std::string folder_key(std::string_view path) {
+  std::string key = to_lower(path);
+  for (const auto& [written, plain] : kAlike) {
+    for (size_t at = key.find(written); at != std::string::npos; at = key.find(written, at))
+      key.replace(at, written.size(), plain);
+  }
+  return key;
+}
+
+void KnownFolders::add(std::string_view folder) {
+  std::string path;
+  for (const std::string_view name : folder_segments(folder)) {
+    path = join(path, name);
+    names_[folder_key(path)].emplace(name);
+  }
+}
+
+std::string KnownFolders::as_known(std::string_view folder) const {
+  std::string path;
+  for (const std::string_view name : folder_segments(folder)) {
+    const auto known = names_.find(folder_key(join(path, name)));
+    const bool is_one = known != names_.end() && known->second.size() == 1;
+    path = join(path, is_one ? std::string_view(*known->second.begin()) : name);
+  }
+  return path;
+}
+
+void ListedFolders::add(const std::string& folder) {
+  const std::vector<std::string_view> names = folder_segments(folder);
+  for (size_t begin = 0; begin < names.size(); ++begin)
+    by_end_[loose_key(std::span(names).subspan(begin))].insert(join_segments(names));
+}
+
+std::optional<std::string> ListedFolders::only_one_meant(std::string_view folder) const {
+  const std::vector<std::string_view> names = folder_segments(folder);
+  for (size_t count = names.size(); count > 0; --count) {
+    const auto found = by_end_.find(loose_key(std::span(names).first(count)));
+    if (found == by_end_.end()) continue;
+    if (found->second.size() > 1) return std::nullopt;
+    const std::string below = join_segments(std::span(names).subspan(count));
+    return below.empty() ? *found->second.begin() : join(*found->second.begin(), below);
+  }
+  return std::nullopt;
+}
+
+}  // namespace quorva
