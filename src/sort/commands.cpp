@@ -15,6 +15,7 @@
 #include "sort/apply/apply_moves.h"
 #include "sort/apply/apply_renames.h"
 #include "sort/apply/apply_sort.h"
+#include "sort/apply/final_names.h"
 #include "sort/apply/stay_reasons.h"
 #include "sort/plan/progress.h"
 #include "sort/plan/reasons.h"
@@ -167,6 +168,10 @@ void add_apply_commands(CommandTable& table) {
   table.disk_task("preflight_sort_backup", {"db", "plan", "basePath"},
                   [](Database& db, std::vector<SortingPlan> plan, std::string base_path) {
                     return preflight_sort_backup(db, plan, base_path);
+                  });
+  table.disk_task("final_sort_names", {"plan", "basePath", "leaving"},
+                  [](std::vector<SortingPlan> plan, std::string base_path, std::vector<std::string> leaving) {
+                    return final_names(plan, base_path, leaving);
                   });
 }
 

@@ -90,6 +90,7 @@ export interface Commands {
   fetch_lmstudio_models: { args: { host?: string | null }; result: LmStudioModel[] };
   fetch_ollama_models: { args: { host?: string | null }; result: OllamaModel[] };
   fetch_team_policy: { args: { token: string; teamId: string }; result: Json };
+  final_sort_names: { args: { plan: SentSortingPlan[]; basePath: string; leaving: string[] }; result: FinalName[] };
   find_file_moves: { args: { query: string; limit?: number | null }; result: FileMoves };
   flush_ai_step_queue: { args: { spaceId: string }; result: AiStepRunSummary | null };
   flush_analytics: { args: None; result: null };
@@ -1291,6 +1292,12 @@ export type FileStamp = {
   modifiedAt: string;
 };
 
+export type FinalName = {
+  file: string;
+  name: string;
+  isNumbered: boolean;
+};
+
 export type FolderCluster = {
   folders: string[];
   fileCounts: number[];
@@ -1405,6 +1412,7 @@ export type HistoryEntry = {
   reappliedAfterUndo: boolean;
   duplicatesSetAside: number;
   foldersMoved?: number;
+  onlyRenamed?: boolean;
   wasCutOff: boolean;
   isGone?: boolean;
   copiesDeleted?: number;
@@ -2071,6 +2079,7 @@ export type SortApplyResult = {
   newFolders: string[];
   foldersCreated: number;
   movedFiles: number;
+  renamedFiles: number;
   skippedFiles: number;
   failedFiles: number;
   notMoved?: string[];

@@ -62,6 +62,15 @@ export function fewNotMoved(result: Stayed, most = kMostTold): string[] {
   return more > 0 ? [...told, t("sort.success.moreFailed", { count: more })] : told;
 }
 
+// "5 files moved to their new locations", "2 files renamed": what was done, each on its own.
+export function tellDone({ movedFiles, renamedFiles }: SortApplyResult): string[] {
+  const moved = movedFiles - renamedFiles;
+  return [
+    ...(moved > 0 ? [t("sort.success.filesMoved", { count: moved })] : []),
+    ...(renamedFiles > 0 ? [t("sort.success.filesRenamed", { count: renamedFiles })] : []),
+  ];
+}
+
 // "7 files couldn’t be moved.", and why the first of them stayed.
 export function tellNotMoved(result: Stayed & { failedFiles: number }, most = kMostTold): string {
   const cause = sentences(fewNotMoved(result, most).map((text) => t("common.sentence", { text })));

@@ -79,7 +79,7 @@ function apart(word: string, before: string, after: string): string {
 }
 
 // Short clauses of one sentence: "9 files moved, 2 renamed".
-export function clauses(texts: readonly string[]): string {
+export function clauses(texts: readonly (string | false)[]): string {
   return texts.filter(Boolean).join(shown.locale.startsWith("zh") ? "，" : ", ");
 }
 

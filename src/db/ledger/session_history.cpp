@@ -39,7 +39,8 @@ HistoryEntry read_history_entry(const Row& row) {
           .reapplied_after_undo = row.flag(15),
           .duplicates_set_aside = row.integer(16),
           .folders_moved = row.integer(17),
-          .was_cut_off = row.flag(18)};
+          .only_renamed = row.flag(18),
+          .was_cut_off = row.flag(19)};
 }
 
 template <class... Values>
@@ -77,6 +78,7 @@ const json::Record HistoryEntry::record{
     json::field("reappliedAfterUndo", &HistoryEntry::reapplied_after_undo),
     json::field("duplicatesSetAside", &HistoryEntry::duplicates_set_aside),
     json::field("foldersMoved", &HistoryEntry::folders_moved).omit_empty(),
+    json::field("onlyRenamed", &HistoryEntry::only_renamed).omit_empty(),
     json::field("wasCutOff", &HistoryEntry::was_cut_off),
     json::field("isGone", &HistoryEntry::is_gone).omit_empty(),
     json::field("copiesDeleted", &HistoryEntry::copies_deleted).omit_empty(),
@@ -109,6 +111,10 @@ std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryP
           (SELECT COUNT(*) FROM file_operations
            WHERE session_id = s.id AND +operation_type = 'duplicate_move'),
           (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id AND {}),
+          EXISTS (SELECT 1 FROM file_operations WHERE session_id = s.id) AND NOT EXISTS (
+            SELECT 1 FROM file_operations
+            WHERE session_id = s.id AND rtrim(source_path, replace(source_path, '/', ''))
+                                     <> rtrim(target_path, replace(target_path, '/', ''))),
           duration_ms IS NULL AND session_type NOT IN ('undo', 'revert')
         FROM sort_sessions s
         WHERE {}

@@ -37,6 +37,7 @@ struct HistoryEntry {
   bool reapplied_after_undo = false;  // An undo of this run was itself undone.
   int64_t duplicates_set_aside = 0;
   int64_t folders_moved = 0;  // Whole ones. They count among the files.
+  bool only_renamed = false;  // No file has left its folder.
   bool was_cut_off = false;   // With the program, and nobody went on with it. Undos and reverts are none.
   // Only the room `history` knows these.
   bool is_gone = false;        // All that is left to undo.

@@ -187,6 +187,12 @@ std::optional<fs::path> claim_destination_name(const fs::path& source, const fs:
     // What can't be looked at is left to the move, which tells the reason.
     return !file_facts(name) && !(is_promised && is_promised(name));
   };
+  return find_free_name(source, destination, is_free, last_number);
+}
+
+std::optional<fs::path> find_free_name(const fs::path& source, const fs::path& destination,
+                                       const std::function<bool(const fs::path&)>& is_free,
+                                       int* last_number) {
   if (is_free(destination)) return destination;
   if (same_file_path(source, destination)) return std::nullopt;
   const fs::path folder = destination.parent_path();

@@ -39,6 +39,11 @@ std::optional<std::filesystem::path> claim_destination_name(
     const std::filesystem::path& source, const std::filesystem::path& destination,
     const std::function<bool(const std::filesystem::path&)>& is_promised = {}, int* last_number = nullptr);
 
+// The same where more is known than the disk tells, as before a plan is carried out.
+std::optional<std::filesystem::path> find_free_name(
+    const std::filesystem::path& source, const std::filesystem::path& destination,
+    const std::function<bool(const std::filesystem::path&)>& is_free, int* last_number = nullptr);
+
 // Moves a file, or a folder within its volume, to a free name: `file_exists` when it isn't free. A file that
 // another program uses gets a retry for a second. A stop ends a long copy: `operation_canceled`.
 [[nodiscard]] std::error_code move_file_with_retry(const std::filesystem::path& source,

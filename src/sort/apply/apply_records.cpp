@@ -7,6 +7,7 @@ const json::Record SortApplyResult::record{
     json::field("newFolders", &SortApplyResult::new_folders),
     json::field("foldersCreated", &SortApplyResult::folders_created),
     json::field("movedFiles", &SortApplyResult::moved_files),
+    json::field("renamedFiles", &SortApplyResult::renamed_files),
     json::field("skippedFiles", &SortApplyResult::skipped_files),
     json::field("failedFiles", &SortApplyResult::failed_files),
     json::field("notMoved", &SortApplyResult::not_moved).omit_empty(),

@@ -317,6 +317,7 @@ class SortRun {
   void take_result(const LedgerMove& move, const LedgerMoveResult& result) {
     if (result.state == LedgerMoveResult::State::kMoved) {
       ++result_.moved_files;
+      if (result.place.parent_path() == move.from.parent_path()) ++result_.renamed_files;
       filled_folders_.insert(result.place.parent_path());
       return;
     }

@@ -1,6 +1,5 @@
 // Reads a drawn plan (SortPreviewTree) as a person would, for every page that shows one.
 import type { Locator } from "playwright-core";
-import { unnumbered } from "./disk";
 import type { Announced } from "./walkedPage";
 
 export interface DrawnRow {
@@ -13,6 +12,7 @@ export interface DrawnRow {
 export function readPlanTree(tree: Locator): Promise<DrawnRow[]> {
   return tree.evaluate(async (tree) => {
     const painted = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    while (tree.ariaBusy === "true") await painted(); // The core is asked for the final names.
     const closed = () => tree.querySelector<HTMLElement>('[role=treeitem][aria-expanded="false"]');
     for (await painted(); closed(); await painted()) closed()!.click();
     const way: string[] = [];
@@ -33,14 +33,11 @@ export function readPlanTree(tree: Locator): Promise<DrawnRow[]> {
   });
 }
 
-// Ticked rows go where they are drawn, and nothing else moves. Only a file that is in no row can take a name unseen.
-export function announcedBy(rows: DrawnRow[], folder: string, files: string[]): Announced {
+// Ticked rows go where they are drawn, and nothing else moves.
+export function announcedBy(rows: DrawnRow[], folder: string): Announced {
   const drawn = new Map(rows.map((row) => [`${folder}/${row.file}`, row]));
-  const unseen = new Set(files.filter((file) => !drawn.has(file)).map(unnumbered));
   return (from, to) => {
     const row = drawn.get(from);
-    if (!row?.isTicked) return to === from;
-    const target = `${folder}/${row.target}`;
-    return to === target || (unseen.has(unnumbered(target)) && unnumbered(to) === unnumbered(target));
+    return to === (row?.isTicked ? `${folder}/${row.target}` : from);
   };
 }

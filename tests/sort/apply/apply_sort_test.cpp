@@ -2,12 +2,18 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <random>
+
 #include "db/ledger/session_history.h"
 #include "db/settings.h"
 #include "documents/facts/file_metadata.h"
 #include "files/backup/backups.h"
 #include "os/file_facts.h"
 #include "sort/apply/apply_error.h"
+#include "sort/apply/final_names.h"
 #include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
 
@@ -120,11 +126,51 @@ TEST_F(ApplySortTest, AFileMayGetANewNameWhereItLies) {
     plan.back().source_path = folder / file;
   }
   const std::string prompt = "Top-level folders:\n- Work\n- Home";
-  EXPECT_EQ(run_apply_sort(*db, {.plan = plan, .folder = folder, .prompt = prompt}, {}).moved_files, 3);
+  const SortApplyResult result = run_apply_sort(*db, {.plan = plan, .folder = folder, .prompt = prompt}, {});
+  EXPECT_EQ(result.moved_files, 3);
+  EXPECT_EQ(result.renamed_files, 3);
+  EXPECT_TRUE(list_sort_history(db, {}).at(0).only_renamed);
   EXPECT_THAT(tree(),
               ElementsAre("New.txt: a.txt", "Old/New.txt: Old/b.txt", "folder/New.txt: folder/c.txt"));
   plan[0].source_path = folder / "Old/a.txt";
   EXPECT_THAT(refusal({.plan = plan, .folder = folder}), HasSubstr("A destination does not match"));
+}
+
+// Few names and many files, so that most are taken: by files that stay, that go, and that come.
+TEST_F(ApplySortTest, FilesGetTheNamesThatWereForetold) {
+  const char* const env = std::getenv("SEED");
+  const unsigned first = env ? std::stoul(env) : 1, last = env ? first : 60;
+  for (unsigned seed = first; seed <= last; ++seed) {
+    SCOPED_TRACE("SEED=" + std::to_string(seed));
+    std::mt19937 random(seed);
+    const auto one_of = [&](const std::vector<std::string>& texts) { return texts[random() % texts.size()]; };
+    const std::vector<std::string> folders{"", "A", "A/B", "C"};
+    const std::vector<std::string> names{"a.txt", "a (1).txt", "a (2).txt", "b", "A.TXT", "Q1- x.txt"};
+    fs::remove_all(folder);
+    fs::create_directories(folder);
+    std::vector<SortingPlan> plan;
+    for (const std::string& place : folders) {
+      for (const std::string& name : names) {
+        if (random() % 3 == 0) continue;
+        const fs::path file = folder / place / name;
+        put(short_path(file), file.native());  // Each holds its first path.
+        if (random() % 4 == 0) continue;
+        plan.push_back(row(name, random() % 3 == 0 ? place : one_of({"A", "A/B", "C"})));
+        plan.back().source_path = file;
+        if (random() % 3 == 0) plan.back().rename = one_of({"a", "b.txt", "Q1: x", "new.txt"});
+      }
+    }
+    std::ranges::shuffle(plan, random);
+    std::map<std::string, std::string> foretold;
+    for (const SortingPlan& row : plan) foretold[*row.source_path] = fs::path(*row.source_path).filename();
+    for (const FinalName& file : final_names(plan, folder, {})) foretold[file.file] = file.name;
+    apply(plan);
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
+      if (!entry.is_regular_file()) continue;
+      const auto name = foretold.find(read(short_path(entry.path())));
+      if (name != foretold.end()) EXPECT_EQ(entry.path().filename(), name->second) << name->first;
+    }
+  }
 }
 
 TEST_F(ApplySortTest, EachRowMeansTheFileThatLayThereBefore) {

@@ -25,7 +25,11 @@ export function describeEntry(entry: HistoryEntry): EntryTexts {
   const isOfDuplicates = sessionType === "duplicates";
   const copies = isOfDuplicates ? 0 : duplicatesSetAside;
   const facts = [
-    ...(copies < fileCount || copies === 0 ? countThings(fileCount - copies, entry.foldersMoved) : []),
+    ...(entry.onlyRenamed
+      ? [t("history.renamedCount", { count: fileCount })]
+      : copies < fileCount || copies === 0
+        ? countThings(fileCount - copies, entry.foldersMoved)
+        : []),
     ...resultsOf(entry),
     ...(copies > 0 ? [t("history.duplicatesSetAside", { count: copies })] : []),
   ];

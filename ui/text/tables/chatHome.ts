@@ -288,8 +288,12 @@ export default {
   "sort.alt.subfolders.title.one": "Also sort the {count} file inside its folders",
   "sort.alt.subfolders.title.other": "Also sort the {count} files inside its folders",
 
+  "sort.applied.alsoRenamed.one": "{count} file got a new name where it was.",
+  "sort.applied.alsoRenamed.other": "{count} files got new names where they were.",
   "sort.applied.done.one": "Done. Moved {count} file. You can undo this anytime.",
   "sort.applied.done.other": "Done. Moved {count} files. You can undo this anytime.",
+  "sort.applied.doneRenamed.one": "Done. Renamed {count} file. You can undo this anytime.",
+  "sort.applied.doneRenamed.other": "Done. Renamed {count} files. You can undo this anytime.",
   "sort.applied.duplicates.one": "{count} duplicate file is set aside in _Duplicates.",
   "sort.applied.duplicates.other": "{count} duplicate files are set aside in _Duplicates.",
   "sort.applied.noneMoved": "Nothing moved: the files are already in place, or no longer there.",

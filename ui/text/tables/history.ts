@@ -58,6 +58,8 @@ export default {
   "badge.revert": "revert",
   "fileCount.one": "{count} file",
   "fileCount.other": "{count} files",
+  "renamedCount.one": "{count} file renamed",
+  "renamedCount.other": "{count} files renamed",
   allRestored: "all restored",
   someRestored: "{restored} of {total} restored",
   nothingToRestore: "checked, nothing to restore",

@@ -284,6 +284,7 @@ export default {
   "preview.notAFolder": "That can’t be used as a folder name.",
   "preview.title": "Your files, organized",
   "preview.subtitle": "{moved} of {total} files will be moved",
+  "preview.subtitleNames": "{renamed} of {total} files will get new names",
   "preview.skipped": "({count} skipped)",
   "preview.restoreAll": "Restore all",
   "preview.emptyFolders.one": "{count} of your folders got no files: {folders}. It isn't created.",
@@ -362,6 +363,8 @@ export default {
   "success.title": "Files sorted successfully",
   "success.filesMoved.one": "{count} file moved to its new location",
   "success.filesMoved.other": "{count} files moved to their new locations",
+  "success.filesRenamed.one": "{count} file got a new name",
+  "success.filesRenamed.other": "{count} files got new names",
   "success.filesStayed.one": "{count} file couldn’t be moved. {cause}",
   "success.filesStayed.other": "{count} files couldn’t be moved. {cause}",
   "success.skippedFiles.one":

@@ -16,7 +16,7 @@ export default {
   avoids: /^(Open|Show in folder)\b(?! Activity| chat)/, // They start other programs.
 
   // Only one card waits at a time. Its own button, or the answer to a question below it, applies it.
-  async announced({ page, button, folders, files, earlierPlaces }) {
+  async announced({ page, button, folders, earlierPlaces }) {
     if (/^(Undo|Put|Try again|Move .*back)/.test(button))
       return (from, to) => from === to || isBack(to, earlierPlaces);
 
@@ -33,7 +33,7 @@ export default {
     const top = `${folder.split("/").at(-1)}/`;
     if (head.startsWith("Rename"))
       for (const row of rows) if (row.target.startsWith(top)) row.target = row.target.slice(top.length);
-    const isPlanned = announcedBy(rows, folder, files);
+    const isPlanned = announcedBy(rows, folder);
     // Of the copies, the card only tells how many there are.
     const setsAside = await card.getByRole("switch", { name: /duplicate/i, checked: true }).count();
     const isCopy = (path: string) => setsAside > 0 && !rows.some(({ file }) => path === `${folder}/${file}`);

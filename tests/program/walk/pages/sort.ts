@@ -9,7 +9,7 @@ export default {
   likes:
     /^(Preview changes|Drop a folder|Done|Include subfolders|Set aside dup|Merge similar|Undo in|Sort more)| file$/i,
 
-  async announced({ page, folders, files }) {
+  async announced({ page, folders }) {
     // Whoever picks something to give feedback about cannot open a tab meanwhile.
     if (await page.getByText("Click anything to give feedback").count()) await page.keyboard.press("Escape");
     const openTab = (name: string) => page.locator("[role=tab]", { hasText: name }).dispatchEvent("click");
@@ -30,7 +30,7 @@ export default {
       `${ticked} of ${rows.length} files will be moved`,
     );
 
-    const isPlanned = announcedBy(rows, folder, files);
+    const isPlanned = announcedBy(rows, folder);
     const isCopy = (path: string) => copies.some(({ file }) => path === `${folder}/${file}`);
     const isMerged = (path: string) => merged.some((name) => path.startsWith(`${folder}/${name.trim()}/`));
     return (from, to) => {

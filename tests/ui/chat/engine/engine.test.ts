@@ -264,7 +264,14 @@ test("a wish that no model could follow doesn't spoil the next one", async () =>
 test("files that stay are explained in the core's words, and Undo is for this very sort", async () => {
   const notMoved = ["b.txt: the disk is full"];
   const { chat, last } = start({
-    apply_sort: () => ({ sessionId: "s1", movedFiles: 1, failedFiles: 1, skippedFiles: 0, notMoved }),
+    apply_sort: () => ({
+      sessionId: "s1",
+      movedFiles: 1,
+      renamedFiles: 0,
+      failedFiles: 1,
+      skippedFiles: 0,
+      notMoved,
+    }),
     get_session_details: () => ({ operations: [{ sourcePath: files[0]!.path }] }),
   });
   await chat.send(kSort);
@@ -518,7 +525,7 @@ test("a card of single moves counts the files that stay", async () => {
 test("a card says so when its sort was undone in Activity", async () => {
   const session = { id: "s1", folderPath: folder, status: "undone", opsTotal: 2, opsRestored: 1 };
   const { chat, last } = start({
-    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, failedFiles: 0, skippedFiles: 0 }),
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, renamedFiles: 0, failedFiles: 0, skippedFiles: 0 }),
     get_sort_history: () => ({ sessions: [session] }),
   });
   await chat.send(kSort);
@@ -530,7 +537,13 @@ test("a card says so when its sort was undone in Activity", async () => {
 test("a card tells how many of its files Activity has put back", async () => {
   const session = { id: "s1", folderPath: folder, status: "completed", opsTotal: 150, opsRestored: 69 };
   const { chat, last } = start({
-    apply_sort: () => ({ sessionId: "s1", movedFiles: 150, failedFiles: 0, skippedFiles: 0 }),
+    apply_sort: () => ({
+      sessionId: "s1",
+      movedFiles: 150,
+      renamedFiles: 0,
+      failedFiles: 0,
+      skippedFiles: 0,
+    }),
     get_sort_history: () => ({ sessions: [session] }),
   });
   await chat.send(kSort);
@@ -546,7 +559,7 @@ test("an undo of copies that the person has deleted doesn't say that they are ba
   const session = { id: "s1", folderPath: folder, sessionType: "duplicates", status: "completed" };
   const counts = { opsTotal: 2, opsRestored: 0, copiesDeleted: 0 };
   const { chat, last } = start({
-    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, failedFiles: 0, skippedFiles: 0 }),
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, renamedFiles: 0, failedFiles: 0, skippedFiles: 0 }),
     get_sort_history: () => ({ sessions: [{ ...session, ...counts }] }),
     preflight_undo: () => ({
       ...{ sessionId: "s1", canProceed: true, blockers: [] },
@@ -775,7 +788,7 @@ test.each([
 ])("an undo that was made elsewhere and put back %i of 2 files is told so", async (opsRestored, words) => {
   const session = { id: "s1", folderPath: folder, status: "undone", opsTotal: 2, opsRestored };
   const { chat, last } = start({
-    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, failedFiles: 0, skippedFiles: 0 }),
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, renamedFiles: 0, failedFiles: 0, skippedFiles: 0 }),
     get_sort_history: () => ({ sessions: [session] }),
     preflight_undo: () => ({
       canProceed: false,

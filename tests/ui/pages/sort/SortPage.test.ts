@@ -229,6 +229,38 @@ test("a check for which a model needs long can be left out", async () => {
   await button("Apply Changes");
 });
 
+test("the review tells which folders will be empty, and the way to merges", async () => {
+  startCore(core);
+  render(SortPage);
+  await press("Preview changes");
+  await screen.findByText(/^1 of your folders will be left empty: old\./);
+  await press("Merging similar folders");
+  await screen.findByText("Folder merging is off");
+});
+
+test("new names are told as such, before and after", async () => {
+  const sortingPlan = files.map(({ name, path }, place) => ({
+    file: name,
+    sourcePath: path,
+    targetFolder: path.includes("/old/") ? "old" : "",
+    rename: `Letter ${place}.txt`,
+  }));
+  startCore({
+    ...core,
+    preview_sort: () => ({ newFolders: [], sortingPlan }),
+    apply_sort: () => ({ movedFiles: 3, renamedFiles: 3, failedFiles: 0, skippedFiles: 0 }),
+  });
+  render(SortPage);
+  await press("Rename & cleanup");
+  await flip("Rename files");
+  await press("Done");
+  await press("Preview changes");
+  await screen.findByText("3 of 3 files will get new names");
+  await press("Apply Changes");
+  await screen.findByText("3 files got new names");
+  expect(screen.queryByText(/moved/)).toBeNull();
+});
+
 const ollamaIsAway = () => refuse("Reworded.", "llm.no_server", { server: "Ollama" });
 
 test("a retry that finds the server still down says that it has looked", async () => {
@@ -454,10 +486,10 @@ test.each([
     /^Some files could not be put/,
   ],
   ["that nobody knows what has moved", loseAnswer, /^Quorva was closed while this was being applied/],
-  ["that it was done already", { movedFiles: 3, failedFiles: 0 }, /^3 files moved/],
+  ["that it was done already", { movedFiles: 3, renamedFiles: 0, failedFiles: 0 }, /^3 files moved/],
   [
     "what was not moved",
-    { movedFiles: 2, failedFiles: 1, notMoved: ["a.txt: No room."] },
+    { movedFiles: 2, renamedFiles: 0, failedFiles: 1, notMoved: ["a.txt: No room."] },
     /^1 file couldn’t be moved\. a.txt: No room\.$/,
   ],
 ])("whoever leaves while files move hears %s", async (_, result, message) => {

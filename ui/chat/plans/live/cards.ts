@@ -133,6 +133,7 @@ export function review(blockId: string) {
       sourceRoot: plan.folder.path,
       skipped: plan.skipped,
       knownFolders: plan.knownFolders,
+      leaving: plan.leaving,
     }
   );
 }

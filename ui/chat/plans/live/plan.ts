@@ -21,6 +21,7 @@ export interface Plan {
   readonly rows: readonly PlanRow[];
   readonly skipped: ReadonlySet<string>; // Keys of the rows that stay.
   readonly knownFolders: readonly string[];
+  readonly leaving?: readonly string[]; // Of a sort: copies that are set aside before it begins.
   readonly verdict: Verdict;
 
   intro?(): string; // The sentence above the card, of a plan whose options change its numbers.

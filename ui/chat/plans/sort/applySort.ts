@@ -111,8 +111,10 @@ function tellApplied(
     duplicates_set_aside: copies,
     backup_created: result.backupCreated,
   });
+  const renamed = result.renamedFiles;
   const sentences = [
-    ifAny("chatHome.sort.applied.done", count),
+    ifAny("chatHome.sort.applied.done", count - renamed),
+    ifAny(`chatHome.sort.applied.${count > renamed ? "alsoRenamed" : "doneRenamed"}`, renamed),
     ifAny(`chatHome.sort.applied.${count === 0 ? "onlyDuplicates" : "duplicates"}`, copies),
     ifAny("chatHome.sort.applied.skipped", result.skippedFiles),
     failures, // It ends with names and reasons, without a full stop.

@@ -56,6 +56,7 @@ export function sortPlan(sort: SortPlanResult, edits: PlanEdits, context: SortCo
     skipped,
     safety,
     scannedAt: sort.scan.scannedAt,
+    leaving: extraCopies(sort),
     knownFolders: [...new Set([...foldersOf(rows), ...sort.existingFolders])].sort(),
     verdict: judgeSort(safety, folder, topFolders(kept)),
     intro: () => introOf(plan),
@@ -87,13 +88,17 @@ function placedRows(rows: readonly ReviewRow[], folder: Folder): ReviewRow[] {
   });
 }
 
-function measure({ folder, scan, copies }: SortPlanResult, kept: readonly ReviewRow[]): SortSafety {
-  const extra = copies?.groups.flatMap((group) => group.files.toSpliced(keeperOf(group), 1));
+function extraCopies({ copies }: SortPlanResult): string[] {
+  const extra = copies?.groups.flatMap((group) => group.files.toSpliced(keeperOf(group), 1)) ?? [];
+  return extra.map(({ path }) => path);
+}
+
+function measure(sort: SortPlanResult, kept: readonly ReviewRow[]): SortSafety {
   return measureSort({
-    root: folder.path,
-    files: scan.files.map(({ path }) => path),
+    root: sort.folder.path,
+    files: sort.scan.files.map(({ path }) => path),
     targets: new Map(kept.map((row) => [rowKey(row), row.targetFolder])),
-    copies: new Set(extra?.map(({ path }) => path)),
+    copies: new Set(extraCopies(sort)),
   });
 }
 

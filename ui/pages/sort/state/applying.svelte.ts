@@ -13,6 +13,7 @@ import { asApplyError } from "../../../bridge/applyError";
 import {
   applyPlan,
   findBackupQuestion,
+  tellDone,
   tellNotMoved,
   type ApplyOutcome,
   type PlanToApply,
@@ -22,7 +23,7 @@ import { duplicatesError } from "../../../plan/duplicates";
 import { classifyFiles, unreadWarning } from "../../../plan/planReview";
 import { rowKey } from "../../../plan/planTree";
 import { navigate } from "../../../state/router.svelte";
-import { t } from "../../../text/language.svelte";
+import { clauses, t } from "../../../text/language.svelte";
 import { say, sayFailure } from "../../../text/say";
 import type { TextKey } from "../../../text/tables";
 import type { SortParts } from "./parts.svelte";
@@ -215,8 +216,7 @@ export class Applying {
   }
 
   #tellResult(files: SortApplyResult) {
-    if (files.failedFiles === 0)
-      return void toast.success(t("sort.success.filesMoved", { count: files.movedFiles }));
+    if (files.failedFiles === 0) return void toast.success(clauses(tellDone(files)));
     const openActivity = { label: t("uiux.sort.openActivity"), run: () => navigate("/history") };
     toast.withAction(tellNotMoved(files, 1), openActivity, "warning", kShown);
   }

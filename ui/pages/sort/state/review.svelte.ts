@@ -13,7 +13,7 @@ import { analytics } from "../../../analytics/analytics";
 import { copiesIn, selectCopies } from "../../../plan/duplicates";
 import { folderNames, folderProblem, placedFolder, plainFolder } from "../../../plan/folderPaths";
 import { latest } from "../../../lib/latest";
-import { joinPath, nameOf } from "../../../lib/paths";
+import { folderOf, joinPath, nameOf } from "../../../lib/paths";
 import {
   FileSet,
   kReviewFolder,
@@ -117,11 +117,15 @@ export class Review {
 
   readonly #unread = $derived(new FileSet(unreadDocuments(this.plan.unread)));
 
+  readonly #placeOf = ({ targetFolder }: ShownRow) =>
+    targetFolder ? joinPath(this.plan.folder, targetFolder) : this.plan.folder;
+
   readonly counts = $derived.by(() => {
     const counts = {
       all: this.rows.length,
       planned: 0, // To move, before the person chose.
       selected: 0,
+      onlyRenamed: 0, // Of these: they stay in their folder.
       needsReview: 0,
       leftInPlace: 0, // Of those that can move.
       unanswered: 0, // Among those left in place.
@@ -132,7 +136,10 @@ export class Review {
     for (const row of this.rows) {
       if (!canMove(row)) continue; // Its reason stands beside it, and no note has an advice for it.
       if (!row.leftInPlace) ++counts.planned;
-      if (!row.leftInPlace && !this.skipped.has(rowKey(row))) ++counts.selected;
+      if (!row.leftInPlace && !this.skipped.has(rowKey(row))) {
+        ++counts.selected;
+        if (row.sourcePath && folderOf(row.sourcePath) === this.#placeOf(row)) ++counts.onlyRenamed;
+      }
       if (row.nameOnly) ++counts.nameOnly;
       if (row.leftInPlace && this.#unread.has(row) && row.reasonPhrase?.code !== "sort.no_answer")
         ++counts.leftUnread;
@@ -167,23 +174,29 @@ export class Review {
     [...new Set([...this.folders, ...this.#existingFolders])].sort(nameOrder()),
   );
 
-  // The person's own folders that the chosen rows leave without a file.
-  readonly emptiedFolders: readonly string[] = $derived.by(() => {
-    const targets = new Map<string, string>();
-    for (const { sourcePath, targetFolder, leftInPlace } of this.rows)
-      if (sourcePath && !leftInPlace && !this.skipped.has(sourcePath)) targets.set(sourcePath, targetFolder);
-    const { folder: root, files } = this.plan;
-    const asideCopies = this.copies.filter(({ key }) => !this.untickedCopies.has(key));
-    const copies = new Set(asideCopies.map(({ relPath }) => joinPath(root, relPath)));
-    return measureSort({ root, files: files.map(({ path }) => path), targets, copies }).emptiedFolders;
-  });
-
   readonly emptyFolders = $derived(
     this.plan.askedFolders.length ? emptyFolders(this.plan.askedFolders, this.folders) : [],
   );
 
   readonly copies = $derived(copiesIn(this.scan?.groups ?? []));
   readonly tickedCopies = $derived(this.copies.filter(({ key }) => !this.untickedCopies.has(key)).length);
+
+  // Copies that are set aside before the sort begins.
+  readonly leaving: readonly string[] = $derived(
+    this.copies
+      .filter(({ key }) => !this.untickedCopies.has(key))
+      .map(({ relPath }) => joinPath(this.plan.folder, relPath)),
+  );
+
+  // The person's own folders that the chosen rows leave without a file.
+  readonly emptiedFolders: readonly string[] = $derived.by(() => {
+    const targets = new Map<string, string>();
+    for (const { sourcePath, targetFolder, leftInPlace } of this.rows)
+      if (sourcePath && !leftInPlace && !this.skipped.has(sourcePath)) targets.set(sourcePath, targetFolder);
+    const { folder: root, files } = this.plan;
+    const copies = new Set(this.leaving);
+    return measureSort({ root, files: files.map(({ path }) => path), targets, copies }).emptiedFolders;
+  });
 
   readonly #reading = $derived(readPrompt(this.plan.prompt));
 
