@@ -1,7 +1,8 @@
 // Gives the phrases of one room the sentences for people that ui/text/ownWords.ts has for them:
 //
 //   script/build quorva-host && node script/phrases-for-people.mjs duplicates && script/format
-//   script/build quorva-host && build/bin/quorva-host --types > ui/generated/commands.ts
+//   git stash -- ui tests && script/build quorva-host && build/bin/quorva-host --types > types
+//   git stash pop && mv types ui/generated/commands.ts    # The pages are built only with the new texts.
 //
 // It rewrites the declarations, moves the translations, and takes away the texts that nobody needs any more. Run it
 // again after a conflict. `… fixed` prints the code and the fixed text of each phrase: the same before and after.
@@ -50,7 +51,7 @@ async function rewrite(room) {
       if (!own) return whole;
       moved.set(code, own);
       const texts = inForms(own, english).map((text) => JSON.stringify(text));
-      return `"${code}", ${texts.join(", ")}, Fixed(${fixed.trim()})`;
+      return `"${code}", ${texts.join(", ")}, Fixed(${fixed.trim().replace(/"\s*"/g, "")})`;
     });
     if (rewritten !== source) writeFileSync(path, rewritten);
   }

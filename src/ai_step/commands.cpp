@@ -11,7 +11,8 @@ namespace {
 
 constexpr uint64_t kUsualListedRuns = 50;
 
-constexpr Phrase kDatabaseFailed{"ai_step.database_failed", "AI_STEP_DB: {cause}"};
+constexpr Phrase kDatabaseFailed{"ai_step.database_failed", "The local database could not save this: {cause}",
+                                 Fixed("AI_STEP_DB: {cause}")};
 
 template <class Work>
 auto with_database_code(Work work) {

@@ -14,15 +14,16 @@
 namespace quorva {
 namespace {
 
-constexpr Phrase kConversationNotSaved{"assistant.conversation_not_saved",
-                                       "Failed to save conversation: {cause}"};
-constexpr Phrase kMessageNotSaved{"assistant.message_not_saved", "Failed to save message: {cause}"};
-constexpr Phrase kConversationsNotListed{"assistant.conversations_not_listed",
-                                         "Failed to get chat history: {cause}"};
-constexpr Phrase kConversationNotRead{"assistant.conversation_not_read",
-                                      "Failed to get conversation: {cause}"};
-constexpr Phrase kConversationNotDeleted{"assistant.conversation_not_deleted",
-                                         "Failed to delete conversation: {cause}"};
+constexpr Phrase kConversationNotSaved{"assistant.conversation_not_saved", "{cause}",
+                                       Fixed("Failed to save conversation: {cause}")};
+constexpr Phrase kMessageNotSaved{"assistant.message_not_saved", "{cause}",
+                                  Fixed("Failed to save message: {cause}")};
+constexpr Phrase kConversationsNotListed{"assistant.conversations_not_listed", "{cause}",
+                                         Fixed("Failed to get chat history: {cause}")};
+constexpr Phrase kConversationNotRead{"assistant.conversation_not_read", "{cause}",
+                                      Fixed("Failed to get conversation: {cause}")};
+constexpr Phrase kConversationNotDeleted{"assistant.conversation_not_deleted", "{cause}",
+                                         Fixed("Failed to delete conversation: {cause}")};
 
 constexpr uint32_t kShownConversations = 50;
 

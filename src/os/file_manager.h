@@ -9,9 +9,11 @@ namespace quorva {
 
 inline constexpr Phrase kNoLongerThere{"files.no_longer_there", "That file is no longer at {file}"};
 inline constexpr Phrase kFileGone{"files.gone", "File not found: {file}"};
-inline constexpr Phrase kFileNotShown{"files.not_shown", "Failed to show the file in its folder: {cause}"};
-inline constexpr Phrase kFileNotOpened{"files.not_opened", "Failed to open file: {cause}"};
-inline constexpr Phrase kFolderNotOpened{"folder.not_opened", "Failed to open folder: {cause}"};
+inline constexpr Phrase kFileNotShown{"files.not_shown", "{cause}",
+                                      Fixed("Failed to show the file in its folder: {cause}")};
+inline constexpr Phrase kFileNotOpened{"files.not_opened", "{cause}", Fixed("Failed to open file: {cause}")};
+inline constexpr Phrase kFolderNotOpened{"folder.not_opened", "{cause}",
+                                         Fixed("Failed to open folder: {cause}")};
 
 // Opens the file's folder with the file selected; where the desktop has nobody who can select, just the
 // folder. Returns once that was begun. Throws Error.

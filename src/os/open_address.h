@@ -8,10 +8,11 @@
 
 namespace quorva {
 
-inline constexpr Phrase kWrongAddress{"address.wrong",
-                                      "Failed to open URL: only web and mail addresses can be opened"};
+inline constexpr Phrase kWrongAddress{"address.wrong", "Only web and mail addresses can be opened.",
+                                      Fixed("Failed to open URL: only web and mail addresses can be opened")};
 inline constexpr Phrase kNothingOpensIt{"address.nothing_opens_it", "No program on this computer opens it"};
-inline constexpr Phrase kAddressNotOpened{"address.not_opened", "Failed to open URL: {cause}"};
+inline constexpr Phrase kAddressNotOpened{"address.not_opened", "The page could not be opened: {cause}",
+                                          Fixed("Failed to open URL: {cause}")};
 
 // Takes web addresses and "mailto:" only, returns once the other program was started. Throws Error.
 void open_url(const std::string& address);

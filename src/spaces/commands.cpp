@@ -6,11 +6,13 @@
 namespace quorva::spaces {
 namespace {
 
-constexpr Phrase kSpacePaused{"spaces.paused", "Space '{space}' is paused"};
-constexpr Phrase kNotSortedByItself{"spaces.not_sorted_by_itself",
-                                    "Automatic sorting of Space '{space}' is not implemented. Open the Space "
-                                    "and run its automations, or sort "
-                                    "the folder from the Sort page."};
+constexpr Phrase kSpacePaused{"spaces.paused", "The folder “{space}” is paused.",
+                              Fixed("Space '{space}' is paused")};
+constexpr Phrase kNotSortedByItself{
+    "spaces.not_sorted_by_itself",
+    "Quorva doesn’t sort the folder “{space}” by itself. Run its rules, or sort it on the Sort page.",
+    Fixed("Automatic sorting of Space '{space}' is not implemented. Open the Space and run its automations, "
+          "or sort the folder from the Sort page.")};
 
 struct NewSpace {
   std::string name;

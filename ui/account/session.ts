@@ -59,7 +59,7 @@ export async function checkSession(): Promise<SessionState> {
       reason = second.reason;
     }
   }
-  requireSignIn("auth_required_401", reason ?? t("layout.sessionExpired"));
+  requireSignIn("auth_required_401", reason ?? t("core.account.token_run_out"));
   return "expired";
 }
 

@@ -2476,40 +2476,63 @@ export type WatcherStatus = {
 
 export const phrases = {
   "account.no_device_id": "This computer’s id can’t be read or kept: {cause}",
-  "account.no_preferences": "Preferences endpoint not available yet.",
+  // Fixed: "Preferences endpoint not available yet."
+  "account.no_preferences": "The service behind your account can’t keep these choices yet.",
   "account.not_renewed": "{cause}",
   "account.sign_in_for_preferences": "You must be signed in to update preferences.",
   "account.sign_in_for_profile": "You must be signed in to edit your profile.",
   "account.sign_in_over": "{cause}",
   "account.signed_out_meanwhile": "You were signed out meanwhile.",
-  "account.still_signed_in": "Failed to clear auth: {cause}",
-  "account.token_run_out": "AUTH_EXPIRED_401",
-  "address.not_opened": "Failed to open URL: {cause}",
+  // Fixed: "Failed to clear auth: {cause}"
+  "account.still_signed_in": "You could not be signed out: {cause}",
+  // Fixed: "AUTH_EXPIRED_401"
+  "account.token_run_out": "Your session expired. Please sign in again to continue.",
+  // Fixed: "Failed to open URL: {cause}"
+  "address.not_opened": "The page could not be opened: {cause}",
   "address.nothing_opens_it": "No program on this computer opens it",
-  "address.wrong": "Failed to open URL: only web and mail addresses can be opened",
-  "ai_step.apply_stopped": "Stopped",
-  "ai_step.busy": "AI_STEP_NOT_RUN: busy",
-  "ai_step.database_failed": "AI_STEP_DB: {cause}",
+  // Fixed: "Failed to open URL: only web and mail addresses can be opened"
+  "address.wrong": "Only web and mail addresses can be opened.",
+  // Fixed: "Stopped"
+  "ai_step.apply_stopped": "This was stopped while it waited for other work on your files to finish.",
+  // Fixed: "AI_STEP_NOT_RUN: busy"
+  "ai_step.busy": "The AI step is already working on this folder. Try again in a moment.",
+  // Fixed: "AI_STEP_DB: {cause}"
+  "ai_step.database_failed": "The local database could not save this: {cause}",
   "ai_step.did_not_run": "The AI step did not run: {cause}",
   "ai_step.drive_away": "The drive of this folder is not connected, so nothing was moved.",
-  "ai_step.files_used_up": "AI_STEP_DAILY_CAP: files",
+  // Fixed: "AI_STEP_DAILY_CAP: files"
+  "ai_step.files_used_up": "Today's file limit for the AI step is used up. It resets tomorrow, or you can raise the limit below.",
   "ai_step.folder_outside": "“{folder}” lies outside this folder, so the AI can't use it. Nothing was saved.",
   "ai_step.names_no_file": "The model's answer named none of the files.",
-  "ai_step.no_backup": "{details}",
-  "ai_step.no_prompt": "AI_STEP_PROMPT_REQUIRED: tell the AI step how to sort the files your rules leave over.",
-  "ai_step.not_active": "AI_STEP_NOT_RUN: not_active",
-  "ai_step.not_on_change": "AI_STEP_NOT_RUN: space_not_on_change",
-  "ai_step.not_sorted": "AI_STEP_FAILED: the AI step could not sort these files.",
+  // Fixed: "{details}"
+  "ai_step.no_backup": "The backup before moving failed, so the AI moves did not run. Run a new preview to try again, or turn off pre-sort backups in Settings.",
+  // Fixed: "AI_STEP_PROMPT_REQUIRED: tell the AI step how to sort the files your rules leave over."
+  "ai_step.no_prompt": "Write an instruction for the AI before turning the step on.",
+  // Fixed: "AI_STEP_NOT_RUN: not_active"
+  "ai_step.not_active": "The AI step is off for this folder.",
+  // Fixed: "AI_STEP_NOT_RUN: space_not_on_change"
+  "ai_step.not_on_change": "This folder does not run rules when files are added, so nothing is waiting.",
+  // Fixed: "AI_STEP_FAILED: the AI step could not sort these files."
+  "ai_step.not_sorted": "The AI step could not sort these files. Check that your AI engine is running and try again.",
   "ai_step.not_sure": "The AI step was not sure about this file.",
-  "ai_step.nothing_approved": "AI_STEP_AUTO_APPLY_NEEDS_APPROVAL: approve one AI step batch by hand before turning on automatic apply.",
-  "ai_step.nothing_left": "AI_STEP_NOT_RUN: nothing_left",
-  "ai_step.only_for_rules": "Only its rule files into {folder}; the AI step was not sure where else this belongs.",
-  "ai_step.rules_changed": "The automations have changed since this preview, so nothing was moved. Run a new preview.",
-  "ai_step.run_gone": "AI_STEP_RUN_NOT_FOUND: that preview no longer exists.",
-  "ai_step.run_settled": "AI_STEP_RUN_NOT_PENDING: this preview is already {status}.",
-  "ai_step.space_drive_away": "AI_STEP_NOT_RUN: drive_away",
-  "ai_step.space_gone": "AI_STEP_SPACE_NOT_FOUND: that Space no longer exists.",
-  "ai_step.tokens_used_up": "AI_STEP_DAILY_CAP: tokens",
+  // Fixed: "AI_STEP_AUTO_APPLY_NEEDS_APPROVAL: approve one AI step batch by hand before turning on automatic apply."
+  "ai_step.nothing_approved": "Approve one batch by hand before turning on auto-apply.",
+  // Fixed: "AI_STEP_NOT_RUN: nothing_left"
+  "ai_step.nothing_left": "No waiting files are left to sort.",
+  // Fixed: "Only its rule files into {folder}; the AI step was not sure where else this belongs."
+  "ai_step.only_for_rules": "Only rules put files into {folder}, and the AI was not sure where else this belongs.",
+  // Fixed: "The automations have changed since this preview, so nothing was moved. Run a new preview."
+  "ai_step.rules_changed": "The rules have changed since this preview, so nothing was moved. Run a new preview.",
+  // Fixed: "AI_STEP_RUN_NOT_FOUND: that preview no longer exists."
+  "ai_step.run_gone": "That preview no longer exists. Run a new preview.",
+  // Fixed: "AI_STEP_RUN_NOT_PENDING: this preview is already {status}."
+  "ai_step.run_settled": "That preview was already applied or dismissed. Run a new preview.",
+  // Fixed: "AI_STEP_NOT_RUN: drive_away"
+  "ai_step.space_drive_away": "The drive with this folder is not connected. Its files wait until it is back.",
+  // Fixed: "AI_STEP_SPACE_NOT_FOUND: that Space no longer exists."
+  "ai_step.space_gone": "This folder is no longer in your list.",
+  // Fixed: "AI_STEP_DAILY_CAP: tokens"
+  "ai_step.tokens_used_up": "Today's AI usage limit for this folder is used up. It resets tomorrow, or you can raise the limit below.",
   "apply.denied": "permission denied at {place}: {cause}",
   "apply.io_failed": "io error at {place}: {cause}",
   "apply.moves_not_recorded": "Could not record these moves in History, so nothing was moved: {cause}",
@@ -2521,11 +2544,16 @@ export const phrases = {
   "apply.renames_not_recorded": "Could not record these renames in History, so nothing was renamed: {cause}",
   "apply.renames_refused": "Refusing to rename files in {folder}: it is {reason}.",
   "apply.sort_refused": "Refusing to sort {folder} — it is {reason}.",
-  "assistant.conversation_not_deleted": "Failed to delete conversation: {cause}",
-  "assistant.conversation_not_read": "Failed to get conversation: {cause}",
-  "assistant.conversation_not_saved": "Failed to save conversation: {cause}",
-  "assistant.conversations_not_listed": "Failed to get chat history: {cause}",
-  "assistant.message_not_saved": "Failed to save message: {cause}",
+  // Fixed: "Failed to delete conversation: {cause}"
+  "assistant.conversation_not_deleted": "{cause}",
+  // Fixed: "Failed to get conversation: {cause}"
+  "assistant.conversation_not_read": "{cause}",
+  // Fixed: "Failed to save conversation: {cause}"
+  "assistant.conversation_not_saved": "{cause}",
+  // Fixed: "Failed to get chat history: {cause}"
+  "assistant.conversations_not_listed": "{cause}",
+  // Fixed: "Failed to save message: {cause}"
+  "assistant.message_not_saved": "{cause}",
   "backup.archive_too_large": "The archive is too large",
   "backup.cannot_grow": "{details}",
   "backup.copy_damaged": "Failed to read {file} from {place}: {details}",
@@ -2674,12 +2702,15 @@ export const phrases = {
   "files.clean_up_moving": "A folder clean-up is still moving files.",
   "files.copies_moving": "Find duplicates is still moving copies.",
   "files.gone": "File not found: {file}",
-  "files.missing": "File does not exist: {file}",
+  // Fixed: "File does not exist: {file}"
+  "files.missing": "File not found: {file}",
   "files.move_running": "A move is still running.",
   "files.no_free_name": "could not find a free name for {file} after {tries} attempts",
   "files.no_longer_there": "That file is no longer at {file}",
-  "files.not_opened": "Failed to open file: {cause}",
-  "files.not_shown": "Failed to show the file in its folder: {cause}",
+  // Fixed: "Failed to open file: {cause}"
+  "files.not_opened": "{cause}",
+  // Fixed: "Failed to show the file in its folder: {cause}"
+  "files.not_shown": "{cause}",
   "files.rename_running": "A rename is still running.",
   "files.restore_running": "A restore from backup is still running.",
   "files.sort_moving": "A sort is still moving files.",
@@ -2687,7 +2718,8 @@ export const phrases = {
   "folder.drive_away": "The drive of {folder} is not connected. Connect it, then try again.",
   "folder.gone": "Directory does not exist: {folder}",
   "folder.is_none": "Path is not a directory: {folder}",
-  "folder.not_opened": "Failed to open folder: {cause}",
+  // Fixed: "Failed to open folder: {cause}"
+  "folder.not_opened": "{cause}",
   "folder.path_gone": "Path does not exist: {folder}",
   "folder.refused": "Refusing to organize {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, or a project folder.",
   "folder.unresolved": "Failed to canonicalize path: {cause}",
@@ -3072,17 +3104,26 @@ export const phrases = {
   "set_aside.not_found": "set_aside_error:not_found",
   "set_aside.program_folder": "set_aside_error:program_folder",
   "set_aside.protected": "set_aside_error:protected:{reason}",
-  "sign_in.asked_too_often": "slow_down",
+  // Fixed: "slow_down"
+  "sign_in.asked_too_often": "Sign-in didn't finish. Please try again.",
   "sign_in.back_to_quorva": "You can close this page and go back to Quorva.",
-  "sign_in.cancelled": "cancelled",
-  "sign_in.code_expired": "expired_token",
-  "sign_in.code_not_entered": "authorization_pending",
-  "sign_in.denied": "access_denied",
-  "sign_in.failed": "token_exchange_failed",
-  "sign_in.no_token": "Unknown error during token polling",
+  // Fixed: "cancelled"
+  "sign_in.cancelled": "Sign-in didn't finish. Please try again.",
+  // Fixed: "expired_token"
+  "sign_in.code_expired": "Authorization expired. Please try again.",
+  // Fixed: "authorization_pending"
+  "sign_in.code_not_entered": "Sign-in didn't finish. Please try again.",
+  // Fixed: "access_denied"
+  "sign_in.denied": "Sign-in didn't finish. Please try again.",
+  // Fixed: "token_exchange_failed"
+  "sign_in.failed": "Sign-in didn't finish. Please try again.",
+  // Fixed: "Unknown error during token polling"
+  "sign_in.no_token": "Sign-in didn't finish. Please try again.",
   "sign_in.not_awaited": "Quorva does not wait for this sign-in.",
-  "sign_in.port_taken": "port_unavailable",
-  "sign_in.too_late": "timeout",
+  // Fixed: "port_unavailable"
+  "sign_in.port_taken": "Sign-in could not be started. Please try again.",
+  // Fixed: "timeout"
+  "sign_in.too_late": "Authorization expired. Please try again.",
   "sign_in.try_again": "You are not signed in. You can close this page and try again in Quorva.",
   "sort.already_filed": "already filed",
   "sort.analysis_off": "Turn on Analyze contents to classify this document by its contents. Left unchanged.",
@@ -3126,13 +3167,18 @@ export const phrases = {
   "sort.unseen": "Quorva can't see who or what is in a photo or video, so this was left where it is.",
   "sort.with_failures.one": "{count} file could not be moved: {cause}",
   "sort.with_failures.other": "{count} files could not be moved. The first of them: {cause}",
-  "spaces.gone": "Space not found: {space}",
+  // Fixed: "Space not found: {space}"
+  "spaces.gone": "This folder is no longer in your list.",
   "spaces.is_listed": "This folder is already in the list.",
-  "spaces.list_not_saved": "Failed to write spaces file: {cause}",
+  // Fixed: "Failed to write spaces file: {cause}"
+  "spaces.list_not_saved": "Quorva could not save your list of folders: {cause}",
   "spaces.list_unread": "Quorva could not read your list of folders, so it was left as it is: {cause}",
-  "spaces.not_sorted_by_itself": "Automatic sorting of Space '{space}' is not implemented. Open the Space and run its automations, or sort the folder from the Sort page.",
-  "spaces.paused": "Space '{space}' is paused",
-  "spaces.refused": "Cannot create a Space on {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, or a project folder.",
+  // Fixed: "Automatic sorting of Space '{space}' is not implemented. Open the Space and run its automations, or sort the folder from the Sort page."
+  "spaces.not_sorted_by_itself": "Quorva doesn’t sort the folder “{space}” by itself. Run its rules, or sort it on the Sort page.",
+  // Fixed: "Space '{space}' is paused"
+  "spaces.paused": "The folder “{space}” is paused.",
+  // Fixed: "Cannot create a Space on {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, or a project folder."
+  "spaces.refused": "Quorva does not watch {folder}: it is {reason}. Choose a folder such as Downloads or Documents.",
   "start.database_not_opened": "Quorva cannot open its database {file}: {cause}",
   "start.new_database": "Start with a new database",
   "start.no_screen": "Quorva needs a desktop to show its windows on.",
@@ -3200,13 +3246,20 @@ export const phrases = {
   "undo.taken_by_other_sort": "Another sort has put something at {place}. “Put everything back” takes both home.",
   "undo.traced_but_gone": "File not found: {file} (traced to {place}, also missing)",
   "undo.waits_for_folder": "Its old place lies in {folder} itself now. Undo the move of the folder above it first.",
-  "unwatched.drive_silent": "Failed to watch {folder}: its drive does not answer",
-  "unwatched.folder_away": "Failed to watch {folder}: it was moved or deleted, or its drive is not connected",
-  "unwatched.no_full_path": "Failed to watch {folder}: it is not a full path",
-  "unwatched.no_watcher": "Failed to create watcher: {cause}",
-  "unwatched.refused": "Refusing to watch a protected folder — it is {reason}.",
-  "unwatched.too_many_folders": "Failed to watch {folder}: {reason}",
-  "unwatched.unreadable": "Failed to watch {folder}: {cause}",
+  // Fixed: "Failed to watch {folder}: its drive does not answer"
+  "unwatched.drive_silent": "Its drive does not answer.",
+  // Fixed: "Failed to watch {folder}: it was moved or deleted, or its drive is not connected"
+  "unwatched.folder_away": "The folder was moved or deleted, or its drive is not connected.",
+  // Fixed: "Failed to watch {folder}: it is not a full path"
+  "unwatched.no_full_path": "Quorva can’t watch {folder}, because that is not a full path.",
+  // Fixed: "Failed to create watcher: {cause}"
+  "unwatched.no_watcher": "Quorva can’t watch folders at the moment: {cause}",
+  // Fixed: "Refusing to watch a protected folder — it is {reason}."
+  "unwatched.refused": "Quorva does not watch this folder: it is {reason}.",
+  // Fixed: "Failed to watch {folder}: {reason}"
+  "unwatched.too_many_folders": "This computer allows no more watched folders (raise fs.inotify.max_user_watches).",
+  // Fixed: "Failed to watch {folder}: {cause}"
+  "unwatched.unreadable": "Quorva can’t read this folder: {cause}",
   "update.folder_stays": "Quorva can't replace its own folder.",
   "update.installs_already": "An update is being installed already.",
   "update.no_answer": "No release was found: {status}",

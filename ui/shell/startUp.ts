@@ -76,7 +76,7 @@ function describe(failure: unknown): string {
 
 async function listenToAccount() {
   await listen("auth-expired", () => {
-    if (auth.authenticated) requireSignIn("auth_required_401", t("layout.sessionExpired"));
+    if (auth.authenticated) requireSignIn("auth_required_401", t("core.account.token_run_out"));
   });
   // The person comes back from their browser by a link. Others could read what it carries, so that is
   // exchanged for new tokens at once.

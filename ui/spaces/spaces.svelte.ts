@@ -34,7 +34,7 @@ export const spaces = {
     if (paused) return undefined;
     const reason = watcher?.unwatched?.[id];
     if (reason) return say(reason, watcher?.unwatched_phrases?.[id]);
-    return gone.has(folderPath) ? t("spaces.unwatched.gone") : undefined;
+    return gone.has(folderPath) ? t("core.unwatched.folder_away") : undefined;
   },
 };
 

@@ -18,10 +18,16 @@ inline constexpr Phrase kDriveAway{"ai_step.drive_away",
                                    "The drive of this folder is not connected, so nothing was moved."};
 inline constexpr Phrase kRulesChanged{
     "ai_step.rules_changed",
-    "The automations have changed since this preview, so nothing was moved. Run a new preview."};
+    "The rules have changed since this preview, so nothing was moved. Run a new preview.",
+    Fixed("The automations have changed since this preview, so nothing was moved. Run a new preview.")};
 
-inline constexpr Phrase kNoBackup{"ai_step.no_backup", "{details}"};
-inline constexpr Phrase kApplyStopped{"ai_step.apply_stopped", "Stopped"};
+inline constexpr Phrase kNoBackup{"ai_step.no_backup",
+                                  "The backup before moving failed, so the AI moves did not run. Run a new "
+                                  "preview to try again, or turn off pre-sort backups in Settings.",
+                                  Fixed("{details}")};
+inline constexpr Phrase kApplyStopped{
+    "ai_step.apply_stopped", "This was stopped while it waited for other work on your files to finish.",
+    Fixed("Stopped")};
 
 // Another folder than the one that the model proposed.
 struct RowOverride {

@@ -23,7 +23,8 @@ inline constexpr Phrase kNamesNoFile{"ai_step.names_no_file", "The model's answe
 // Why a file goes to the fallback folder.
 inline constexpr Phrase kOnlyForRules{
     "ai_step.only_for_rules",
-    "Only its rule files into {folder}; the AI step was not sure where else this belongs."};
+    "Only rules put files into {folder}, and the AI was not sure where else this belongs.",
+    Fixed("Only its rule files into {folder}; the AI step was not sure where else this belongs.")};
 inline constexpr Phrase kNotSure{"ai_step.not_sure", "The AI step was not sure about this file."};
 
 struct Leftovers {

@@ -30,11 +30,20 @@ struct NotDue {};
 struct Skipped {
   Phrase reason;  // One of the next.
 };
-inline constexpr Phrase kNotActive{"ai_step.not_active", "AI_STEP_NOT_RUN: not_active"};
-inline constexpr Phrase kNotOnChange{"ai_step.not_on_change", "AI_STEP_NOT_RUN: space_not_on_change"};
-inline constexpr Phrase kSpaceDriveAway{"ai_step.space_drive_away", "AI_STEP_NOT_RUN: drive_away"};
-inline constexpr Phrase kSpaceBusy{"ai_step.busy", "AI_STEP_NOT_RUN: busy"};
-inline constexpr Phrase kNothingLeft{"ai_step.nothing_left", "AI_STEP_NOT_RUN: nothing_left"};
+inline constexpr Phrase kNotActive{"ai_step.not_active", "The AI step is off for this folder.",
+                                   Fixed("AI_STEP_NOT_RUN: not_active")};
+inline constexpr Phrase kNotOnChange{
+    "ai_step.not_on_change", "This folder does not run rules when files are added, so nothing is waiting.",
+    Fixed("AI_STEP_NOT_RUN: space_not_on_change")};
+inline constexpr Phrase kSpaceDriveAway{
+    "ai_step.space_drive_away",
+    "The drive with this folder is not connected. Its files wait until it is back.",
+    Fixed("AI_STEP_NOT_RUN: drive_away")};
+inline constexpr Phrase kSpaceBusy{"ai_step.busy",
+                                   "The AI step is already working on this folder. Try again in a moment.",
+                                   Fixed("AI_STEP_NOT_RUN: busy")};
+inline constexpr Phrase kNothingLeft{"ai_step.nothing_left", "No waiting files are left to sort.",
+                                     Fixed("AI_STEP_NOT_RUN: nothing_left")};
 struct Capped {
   DailyCap cap;
 };

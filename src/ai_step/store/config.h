@@ -33,12 +33,12 @@ inline constexpr Phrase kFolderOutside{
     "ai_step.folder_outside",
     "“{folder}” lies outside this folder, so the AI can't use it. Nothing was saved."};
 inline constexpr Phrase kNoPrompt{
-    "ai_step.no_prompt",
-    "AI_STEP_PROMPT_REQUIRED: tell the AI step how to sort the files your rules leave over."};
-inline constexpr Phrase kNothingApproved{
-    "ai_step.nothing_approved",
-    "AI_STEP_AUTO_APPLY_NEEDS_APPROVAL: approve one AI step batch by hand before turning on automatic "
-    "apply."};
+    "ai_step.no_prompt", "Write an instruction for the AI before turning the step on.",
+    Fixed("AI_STEP_PROMPT_REQUIRED: tell the AI step how to sort the files your rules leave over.")};
+inline constexpr Phrase kNothingApproved{"ai_step.nothing_approved",
+                                         "Approve one batch by hand before turning on auto-apply.",
+                                         Fixed("AI_STEP_AUTO_APPLY_NEEDS_APPROVAL: approve one AI step batch "
+                                               "by hand before turning on automatic apply.")};
 
 // The allowed folders as ways from the Space's folder, `root`. People also paste full paths. Throws for one
 // that leads elsewhere: without it the AI might use more folders than the person said, or all.

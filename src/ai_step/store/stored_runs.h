@@ -12,9 +12,11 @@
 
 namespace quorva::ai_step {
 
-inline constexpr Phrase kRunGone{"ai_step.run_gone", "AI_STEP_RUN_NOT_FOUND: that preview no longer exists."};
+inline constexpr Phrase kRunGone{"ai_step.run_gone", "That preview no longer exists. Run a new preview.",
+                                 Fixed("AI_STEP_RUN_NOT_FOUND: that preview no longer exists.")};
 inline constexpr Phrase kRunSettled{"ai_step.run_settled",
-                                    "AI_STEP_RUN_NOT_PENDING: this preview is already {status}."};
+                                    "That preview was already applied or dismissed. Run a new preview.",
+                                    Fixed("AI_STEP_RUN_NOT_PENDING: this preview is already {status}.")};
 
 // Together with what the model used for it, so that neither is there without the other.
 void store_ai_step_run(const Connection& db, const CombinedPreview& preview);

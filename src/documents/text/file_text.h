@@ -11,7 +11,8 @@
 
 namespace quorva {
 
-inline constexpr Phrase kFileMissing{"files.missing", "File does not exist: {file}"};
+inline constexpr Phrase kFileMissing{"files.missing", "File not found: {file}",
+                                     Fixed("File does not exist: {file}")};
 
 // The whole text; nothing when there is no reader for files of this kind, or the reader finds none.
 std::optional<std::string> extract_text(const std::filesystem::path& file, const Run& run);

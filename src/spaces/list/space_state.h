@@ -19,12 +19,14 @@ std::optional<Phrase> protection_of(const std::filesystem::path& folder);
 
 inline constexpr Phrase kListUnread{
     "spaces.list_unread", "Quorva could not read your list of folders, so it was left as it is: {cause}"};
-inline constexpr Phrase kSpaceGone{"spaces.gone", "Space not found: {space}"};
+inline constexpr Phrase kSpaceGone{"spaces.gone", "This folder is no longer in your list.",
+                                   Fixed("Space not found: {space}")};
 inline constexpr Phrase kIsListed{"spaces.is_listed", "This folder is already in the list."};
 inline constexpr Phrase kSpaceRefused{
     "spaces.refused",
-    "Cannot create a Space on {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, "
-    "or a project folder."};
+    "Quorva does not watch {folder}: it is {reason}. Choose a folder such as Downloads or Documents.",
+    Fixed("Cannot create a Space on {folder} — it is {reason}. Choose a regular folder like Downloads, "
+          "Documents, or a project folder.")};
 
 class SpaceState {
  public:

@@ -13,7 +13,9 @@
 
 namespace quorva::spaces {
 
-inline constexpr Phrase kListNotSaved{"spaces.list_not_saved", "Failed to write spaces file: {cause}"};
+inline constexpr Phrase kListNotSaved{"spaces.list_not_saved",
+                                      "Quorva could not save your list of folders: {cause}",
+                                      Fixed("Failed to write spaces file: {cause}")};
 
 // Nothing adds such entries. Those that a file holds are kept as long as their Space.
 struct SpaceLog {

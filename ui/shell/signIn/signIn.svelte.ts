@@ -66,7 +66,7 @@ export class SignIn {
 
   inBrowser(connection: "google-oauth2" | null) {
     const method = connection ? "google" : "browser";
-    return this.begin(method, "auth.error.googleSignInFailed", async (isNewest) => {
+    return this.begin(method, "core.sign_in.denied", async (isNewest) => {
       let start: BrowserSignInStart;
       try {
         start = await call("begin_browser_sign_in", { connection });

@@ -41,8 +41,4 @@ export default {
   "error.loginFailed": "Login failed. Please check your credentials.",
   "error.mustAgreeTos": "You must agree to the Terms of Service and Privacy Policy.",
   "error.openSignupFailed": "The sign-up page could not be opened. Please try again.",
-  "error.authorizationExpired": "Authorization expired. Please try again.",
-  "error.googleSignInFailed": "Sign-in didn't finish. Please try again.",
-  "error.auth0StartFailed": "Sign-in could not be started. Please try again.",
-  "error.auth0LoginFailed": "Sign-in didn't finish. Please try again.",
 };

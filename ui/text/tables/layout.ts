@@ -42,7 +42,6 @@ export default {
   updateNow: "Update now",
   downloadManually: "Download manually",
   signInToApply: "Create your account to keep organizing.",
-  sessionExpired: "Your session expired. Please sign in again to continue.",
   notFound: "This page doesn't exist.",
 
   guide: "Guide",

@@ -2,7 +2,6 @@
 // belongs to which phrase.
 export default {
   // Where the page has said already what failed.
-  cause: "{cause}",
   alreadyFiled: "Already in the right place",
   alreadyUndone: "This was already undone.",
   backupCopyUnreadable: "{file} could not be read from the backup: {cause}",
@@ -19,7 +18,6 @@ export default {
   fitsNoFolder: "None of your folders clearly fits",
   folderNotFound: "The folder can’t be found: {cause}",
   folderNotMade: "The folder {folder} could not be created: {cause}",
-  folderPaused: "The folder “{space}” is paused.",
   folderRefused:
     "Quorva doesn’t organize {folder}: it is {reason}. Choose an ordinary folder, such as Downloads, Documents, or one for a project.",
   fullyUndone: "This sort was already undone. All files are back where they were.",
@@ -40,7 +38,6 @@ export default {
   noEntryToContinue: "Activity has no entry to go on with.",
   noFolder: "There is no folder {folder}.",
   noFreeName: "no free name was found for {file}",
-  noFullPath: "Quorva can’t watch {folder}, because that is not a full path.",
   noMovesRecorded: "Activity has no record of the files of this sort, so it can’t be undone.",
   noSuchEntry: "Activity has no such entry.",
   noTagCorpus: "Quorva has not learned any tags from {folder} yet. Let it do that first.",
@@ -48,26 +45,20 @@ export default {
   nothingThere: "There is nothing at {folder}.",
   notOfCustomer: "Nothing in this file says that it belongs to {customer}. Left unchanged for review.",
   notRecorded: "This could not be recorded in Activity, so nothing was moved: {cause}",
-  notSortedByItself:
-    "Quorva doesn’t sort the folder “{space}” by itself. Run its rules, or sort it on the Sort page.",
   otherFolders:
     "A file would go into a folder that your instructions don’t name. Review the preview before applying.",
   otherFolderThanAsked: "This folder is none of those that you asked for. Left unchanged for review.",
-  pageNotOpened: "The page could not be opened: {cause}",
   planHasNoFolder: "The plan has no folder for this file.",
-  preferencesNotKept: "The service behind your account can’t keep these choices yet.",
   renamesNotRecorded: "These new names could not be recorded in Activity, so nothing was renamed: {cause}",
   renamesRefused: "Quorva doesn’t rename files in {folder}: it is {reason}.",
   restoreRefused: "Quorva doesn’t restore files into {folder}: it is {reason}.",
   ruleChangesMany: "This rule would change {changed} of the {total} files here. Nothing was changed.",
   ruleMovesFiles: "A rule is still moving files.",
   ruleNotTakenOver: "A rule from your account could not be taken over: {cause}",
-  rulesChanged: "The rules have changed since this preview, so nothing was moved. Run a new preview.",
   runLeftOpen:
     "Quorva could not finish its record of this run, perhaps because the disk was full. Make room and start Quorva again, then undo it in Activity. Nothing was changed.",
   sortNotWholeBack:
     "Sort stopped. {restored} of {moved} moved files were put back. The others are still in the sorted folders, and you can put them back from Activity.",
-  stillSignedIn: "You could not be signed out: {cause}",
   "stoppedMovesKept.one": "Stopped. {count} item stayed in its new folder. Undo in Activity puts it back.",
   "stoppedMovesKept.other":
     "Stopped. {count} items stayed in their new folders. Undo in Activity puts them back.",
@@ -81,5 +72,4 @@ export default {
     "Quorva does not look for {variables} in files, so it will have no value unless the settings of the folder name it. What it looks for: {known}.",
   "unknownKinds.other":
     "Quorva does not look for {variables} in files, so they will have no value unless the settings of the folder name them. What it looks for: {known}.",
-  wrongAddress: "Only web and mail addresses can be opened.",
 };

@@ -33,16 +33,6 @@ export default {
   pausedNotice: "This folder is paused: new files are neither indexed nor filed.",
   notWatchedTitle: "This folder is not watched, or only in part",
   notWatchedBecause: "Not watched. {reason}",
-  "error.gone": "This folder is no longer in your list.",
-  "error.notSaved": "Quorva could not save your list of folders: {cause}",
-  "error.refused":
-    "Quorva does not watch {folder}: it is {reason}. Choose a folder such as Downloads or Documents.",
-  "unwatched.gone": "The folder was moved or deleted, or its drive is not connected.",
-  "unwatched.silent": "Its drive does not answer.",
-  "unwatched.tooMany": "This computer allows no more watched folders (raise fs.inotify.max_user_watches).",
-  "unwatched.refused": "Quorva does not watch this folder: it is {reason}.",
-  "unwatched.unreadable": "Quorva can’t read this folder: {cause}",
-  "unwatched.noWatcher": "Quorva can’t watch folders at the moment: {cause}",
   catchUp: 'Files that arrive in the meantime stay where they are. Press "Run Rules" later to file them.',
 
   manage: "Manage",

@@ -61,7 +61,7 @@ export class SettingsForm {
   async turn(isOn: boolean) {
     if (isOn && !this.fields.prompt.trim()) {
       this.isOpen = true;
-      this.error = t("aiStep.err.promptRequired");
+      this.error = t("core.ai_step.no_prompt");
     } else if ((await this.#store(isOn)) && isOn) {
       dropNotice("disabled", this.#standing.spaceId);
     }
