@@ -49,14 +49,13 @@ struct Library {
   Library() {
     Language language;
     std::string paths;
-    const Connection db(database);
-    db.transaction([&] {
+    Connection(database).transaction([&] {
       for (int n = 0; n < kFiles; ++n) {
         const std::string name = language.any() + ' ' + language.any();
         const std::string path = sandbox.write(fmt::format("home/{}/{} {}.txt", n % 400, name, n), "");
         std::string text;
         for (int word = 0; word < kWordsInFile; ++word) text += language.frequent_or_rare() + ' ';
-        upsert_file_excerpt(db, path, text);
+        upsert_file_excerpt(database, path, text);
         paths += path + '\n';
         if (n % (kFiles / 10) == 0) typed.push_back(name);
       }

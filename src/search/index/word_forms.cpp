@@ -93,7 +93,7 @@ std::vector<std::string> forms_of(const WrittenDate& date) {
   const auto [year, month, day] = date;
   using Forms = std::vector<const char*>;
   const Forms numbers =
-      !day    ? Forms{"{m} {y}", "{y} {m}", "{y} 年 {m} 月", "{y} 년 {m} 월"}
+      !day    ? Forms{"{m} {y}", "{y} {m}", "{y} 年 {m}", "{y} 년 {m}"}
       : !year ? Forms{"{d} {m}", "{m} {d}", "{m} 月 {d}", "{m} 월 {d}"}
               : Forms{"{d} {m} {y}",     "{m} {d} {y}",       "{y} {m} {d}",      "{d} {m} {yy:02}",
                       "{m} {d} {yy:02}", "{y} 年 {m} 月 {d}", "{y} 년 {m} 월 {d}"};
