@@ -17,11 +17,13 @@ namespace {
 
 constexpr const char* kLanguages[] = {"en", "de", "es", "fr", "ko", "zh-CN", "zh-TW"};
 
-// A number, with the word that some languages put behind a year, a month or a day, or a word.
-const FixedPattern kPiece(R"(([0-9]+)(?:\s?([年년月월日일號号]))?|[\p{L}\p{M}]+)");
+// A number, perhaps with its ending ("15th") or with the word that some languages put behind a year, a month
+// or a day; or a word.
+const FixedPattern kPiece(
+    R"(([0-9]+)(?:(?:st|nd|rd|th|er)(?!\p{L})|\s?([年년月월日일號号]))?|[\p{L}\p{M}]+)");
 // What may stand between two parts of a date: signs, and these words.
 const FixedPattern kGap(R"(^[\s,]*[./-]?[\s,]*$)");
-constexpr std::string_view kSmallWords[] = {"de", "del", "of", "st", "nd", "rd", "th", "er"};
+constexpr std::string_view kSmallWords[] = {"de", "del", "of"};
 
 struct MonthName {
   std::string name;

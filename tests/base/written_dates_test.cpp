@@ -20,6 +20,8 @@ TEST(WrittenDates, AreFoundInWhatPeopleType) {
   const std::pair<const char*, const char*> cases[] = {
       {"telefon 15.07.2023", "2023-7-15 (15.07.2023) "},
       {"bill of July 15th, 2023 paid", "2023-7-15 (July 15th, 2023) "},
+      {"the 1er juillet", "0-7-1 (1er juillet) "},
+      {"july 14th", "0-7-14 (july 14th) "},
       {"factura del 15 de julio de 2023", "2023-7-15 (15 de julio de 2023) "},
       {"facture août 2023", "2023-8-0 (août 2023) "},
       {"2023年7月15日电费", "2023-7-15 (2023年7月15日) "},
