@@ -21,7 +21,9 @@ test("what people half remember comes first, with a sloppy model and without one
   for (const asked of queries) {
     await models.play([{ text: asked.reply, always: true }]);
     const { query, isForModel } = asked;
-    const found = [(await quorva.call("smart_search_explained", { query })).results];
+    const found: { filePath: string }[][] = [
+      (await quorva.call("smart_search_explained", { query })).results,
+    ];
     if (!isForModel) found.push(await quorva.call("typeahead_search", { query }));
     if (found.some((hits) => hits[0]?.filePath !== `${home}/papers/${asked.path}`)) missed.push(asked);
   }
