@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -20,8 +21,9 @@ struct SyncStatus {
   std::optional<std::string> last_sync_at;
   std::optional<std::string> last_failure_at;
   std::optional<Sentence> last_failure_error;
-  int64_t corrections_pending = 0;    // The next sync takes them to the present team.
-  int64_t corrections_elsewhere = 0;  // Made for other teams; they wait until the person works there again.
+  int64_t corrections_pending = 0;  // The next sync takes them to the present team.
+  // Made for other teams, by their ids: they wait until the person works there again.
+  std::map<std::string, int64_t> corrections_elsewhere;
   static const json::Record record;
 };
 // Counts the events of `device_id`, or of all. `present` is this device in the present team. Throws Error.

@@ -163,13 +163,20 @@ export async function makeTeam(
   });
   expect(made.status).toBe(201);
   const { id } = made.body.team;
-  for (const { email, password = kPassword, role = "member" } of members) {
-    const invited = await service.ask("POST", `/api/v2/teams/${id}/invites/`, {
-      token: ownerToken,
-      body: { email, role },
-    });
-    const body = { token: invited.body["token"], password };
-    expect((await service.ask("POST", "/api/v2/auth/accept-invite/", { body })).status).toBe(200);
-  }
+  for (const member of members) await joinTeam(service, id, ownerToken, member);
   return id;
+}
+
+export async function joinTeam(
+  service: SharedService,
+  teamId: string,
+  ownerToken: string,
+  { email, password = kPassword, role = "member" }: { email: string; password?: string; role?: string },
+) {
+  const invited = await service.ask("POST", `/api/v2/teams/${teamId}/invites/`, {
+    token: ownerToken,
+    body: { email, role },
+  });
+  const body = { token: invited.body["token"], password };
+  expect((await service.ask("POST", "/api/v2/auth/accept-invite/", { body })).status).toBe(200);
 }

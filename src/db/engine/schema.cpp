@@ -386,14 +386,23 @@ CREATE TABLE IF NOT EXISTS entity_former_names (
   normalized_name TEXT PRIMARY KEY,
   entity_id TEXT NOT NULL);
 
--- What each team calls the entities that it knows, by its newest correction.
-CREATE TABLE IF NOT EXISTS entity_teams (
+-- The ids of entities that each team has heard of, and by which of them it knows them: one entity has several.
+CREATE TABLE IF NOT EXISTS team_entities (
   team TEXT NOT NULL,
   entity_id TEXT NOT NULL,
-  hlc TEXT NOT NULL DEFAULT '',
-  name TEXT,
-  properties TEXT,
+  known_as TEXT NOT NULL,
+  read_name TEXT NOT NULL,
   PRIMARY KEY (team, entity_id)) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS idx_team_entities_known_as ON team_entities (team, known_as);
+
+-- What is said of an entity in each account: the newest word on each field. `entities` shows them together.
+CREATE TABLE IF NOT EXISTS entity_words (
+  entity_id TEXT NOT NULL,
+  account TEXT NOT NULL,  -- A team, or empty for the personal account.
+  field TEXT NOT NULL,
+  hlc TEXT NOT NULL,
+  text TEXT NOT NULL,
+  PRIMARY KEY (entity_id, account, field)) WITHOUT ROWID;
 )sql";
 
 const char* const kLaterTables = R"sql(
@@ -513,12 +522,37 @@ UPDATE sync_events SET team = (SELECT value FROM settings WHERE key = 'sync_team
   WHERE (CAST(hlc AS INTEGER), CAST(substr(hlc, instr(hlc, ':') + 1) AS INTEGER)) >
     (SELECT CAST(value AS INTEGER), CAST(substr(value, instr(value, ':') + 1) AS INTEGER)
      FROM settings WHERE key = 'sync_team_since');
+CREATE TABLE IF NOT EXISTS entity_teams (team TEXT, entity_id TEXT, hlc TEXT, name TEXT, properties TEXT);
 INSERT INTO entity_teams (team, entity_id, hlc, name, properties)
   SELECT value, entities.id, hlc, name, properties FROM settings, entities WHERE key = 'sync_team' AND user_edited = 1
     AND entities.id NOT IN (SELECT target_id FROM sync_events WHERE team IS NULL);
 UPDATE settings SET key = 'vector_clock:' || (SELECT value FROM settings WHERE key = 'sync_team')
   WHERE key = 'vector_clock' AND EXISTS (SELECT 1 FROM settings WHERE key = 'sync_team');
 DELETE FROM settings WHERE key IN ('sync_team', 'sync_team_since');
+)sql";
+
+// Of each entity there was one word for each team, and none for the personal account. Once `entity_teams` is
+// gone, this isn't run.
+constexpr const char* kWordsForEachAccount = R"sql(
+INSERT OR IGNORE INTO team_entities (team, entity_id, known_as, read_name)
+  SELECT team, entity_id, entity_id, COALESCE(entities.read_name, entity_teams.name, '')
+  FROM entity_teams JOIN entities ON id = entity_id;
+INSERT OR IGNORE INTO entity_words (entity_id, account, field, hlc, text)
+  SELECT entity_id, team, 'name', entity_teams.hlc, entity_teams.name FROM entity_teams WHERE name IS NOT NULL
+  UNION ALL SELECT entity_id, team, 'properties', hlc, COALESCE(properties, '{}') FROM entity_teams
+    WHERE name IS NOT NULL
+  UNION ALL SELECT entity_id, team, 'kind', entity_teams.hlc, kind FROM entity_teams
+    JOIN entities ON id = entity_id WHERE entity_teams.name IS NOT NULL
+  UNION ALL SELECT entity_id, team, 'life', entities.hlc, iif(tombstone AND joined_to IS NULL, 'deleted', 'live')
+    FROM entity_teams JOIN entities ON id = entity_id;
+INSERT OR IGNORE INTO entity_words (entity_id, account, field, hlc, text)
+  SELECT id, '', field, hlc, text FROM (
+    SELECT id, 'name' AS field, hlc, name AS text FROM entities
+    UNION ALL SELECT id, 'kind', hlc, kind FROM entities
+    UNION ALL SELECT id, 'properties', hlc, COALESCE(properties, '{}') FROM entities)
+  WHERE id IN (SELECT id FROM entities WHERE user_edited = 1 AND tombstone = 0 AND read_name IS NOT NULL)
+    AND id NOT IN (SELECT entity_id FROM entity_teams);
+DROP TABLE entity_teams;
 )sql";
 
 const std::vector<const char*> kEntityColumns = {
@@ -531,6 +565,10 @@ const std::vector<const char*> kEntityColumns = {
     kCorrectionsForTeams,
     "ALTER TABLE entities ADD COLUMN joined_to TEXT",  // The live entity that a merged one is part of.
     "CREATE INDEX IF NOT EXISTS idx_entities_joined ON entities (joined_to) WHERE joined_to IS NOT NULL",
+    // With `read_name`: what files here say of an entity that a person has corrected.
+    "ALTER TABLE entities ADD COLUMN read_kind TEXT",
+    "ALTER TABLE entities ADD COLUMN read_properties TEXT",
+    kWordsForEachAccount,
 };
 
 const char* const kUniqueEntityNames = R"sql(

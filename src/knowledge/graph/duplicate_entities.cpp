@@ -24,6 +24,7 @@ EntityDedupResult merge_duplicate_entities(const Connection& db) {
       result.entities_checked += ids.size();
       result.duplicates_merged += ids.size() - 1;
     }
+    settle_names(db);
     db.run("DELETE FROM relationships WHERE source_entity_id = target_entity_id");
   });
   return result;

@@ -1,10 +1,13 @@
 #include "knowledge/graph/edit_stamp.h"
 
+#include <algorithm>
+
 #include "account/device.h"
 #include "base/bytes.h"
 #include "base/clock.h"
+#include "json/record.h"
 #include "knowledge/graph/hlc.h"
-#include "knowledge/graph/joined_entities.h"
+#include "knowledge/graph/said_words.h"
 
 namespace quorva {
 
@@ -28,7 +31,15 @@ void record_sync_event(const Connection& db, const EditStamp& stamp, const std::
       " VALUES (?, ?, ?, ?, ?, ?, ?, ?, nullif(?, ''))",
       random_uuid(), stamp.node_id, stamp.hlc, change.operation, change.target_type, change.target_id,
       change.payload, stamp.now, team);
-  if (change.target_type == "entity") note_team_knows(db, team, change.target_id);
+}
+
+void tell_joined(const Connection& db, const std::string& node, const std::string& team,
+                 const std::string& id, const std::string& other) {
+  join_in_team(db, team, id, other);
+  const auto& [survivor, loser] = std::minmax(id, other);
+  const json::Value::Object payload{{"joined_to", survivor}};
+  record_sync_event(db, make_edit_stamp(db, node), team,
+                    {"delete", "entity", loser, json::to_json_string(json::Value(payload))});
 }
 
 }  // namespace quorva

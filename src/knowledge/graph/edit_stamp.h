@@ -28,5 +28,8 @@ struct GraphChange {
 // For this team, and no other ever gets it; for nobody when it is empty.
 void record_sync_event(const Connection& db, const EditStamp& stamp, const std::string& team,
                        const GraphChange& change);
+// Two of a team's ids are one: from now on, and for all its members.
+void tell_joined(const Connection& db, const std::string& node, const std::string& team,
+                 const std::string& id, const std::string& other);
 
 }  // namespace quorva

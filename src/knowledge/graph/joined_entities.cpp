@@ -1,28 +1,96 @@
 #include "knowledge/graph/joined_entities.h"
 
-#include "json/record.h"
+#include <algorithm>
+#include <map>
+#include <set>
+#include <tuple>
+#include <vector>
+
+#include "base/clock.h"
 #include "knowledge/cards/entity_names.h"
-#include "knowledge/graph/edit_stamp.h"
 #include "knowledge/graph/entity_text_row.h"
-#include "knowledge/graph/hlc.h"
+#include "knowledge/graph/said_words.h"
 
 namespace quorva {
 namespace {
 
-struct Correction {
-  HlcStamp stamp;  // Zero for what was only read.
-  bool is_live = false;
-  std::string name;
-};
-
-Correction correction_of(const Connection& db, const std::string& id) {
-  return *db.first(
-      "SELECT iif(user_edited, hlc, ''), tombstone, name FROM entities WHERE id = ?",
-      [](const Row& row) {
-        return Correction{parse_if_hlc(row.text(0)).value_or(HlcStamp()), !row.flag(1), row.text(2)};
-      },
-      id);
+std::string first_text(const Row& row) {
+  return row.text(0);
 }
+
+// Itself first.
+std::vector<std::string> ids_of(const Connection& db, const std::string& id) {
+  return db.all(
+      "SELECT ?1 AS id, 0 AS place UNION ALL SELECT id, 1 FROM entities WHERE joined_to = ?1 ORDER BY place, "
+      "id",
+      first_text, id);
+}
+
+bool is_live(const Connection& db, const std::string& id) {
+  return db.exists("SELECT 1 FROM entities WHERE id = ? AND tombstone = 0", id);
+}
+
+// What files call so is the one that had the name first.
+void note_former_name(const Connection& db, const std::string& id, const std::string& name) {
+  if (name.empty()) return;
+  db.run(R"sql(
+           INSERT INTO entity_former_names AS former (normalized_name, entity_id) VALUES (?, ?)
+           ON CONFLICT DO UPDATE SET entity_id = excluded.entity_id
+           WHERE NOT EXISTS (SELECT 1 FROM entities WHERE id = former.entity_id AND tombstone = 0))sql",
+         name, id);
+}
+
+// All that is said of one row.
+class Shown {
+ public:
+  Shown(const Connection& db, const std::string& id) {
+    std::vector<Words> by_teams;
+    HlcStamp deleted_here;
+    for (const std::string& member : ids_of(db, id)) {
+      db.each(
+          "SELECT DISTINCT account FROM entity_words WHERE entity_id = ?",
+          [&](const Row& row) {
+            Words words = words_of(db, row.text(0), member);
+            for (const auto& [field, word] : words) newest = std::max(newest, word.stamp);
+            if (row.text(0) != kPersonalAccount) return by_teams.push_back(std::move(words));
+            if (const auto life = words.extract(std::string(kLife)))
+              deleted_here = std::max(deleted_here, life.mapped().stamp);
+            is_live = is_live || !words.empty();
+            for (const auto& [field, word] : words) take(said_, field, word);
+          },
+          member);
+    }
+    Words corrected;
+    for (const Words& words : by_teams) {
+      const auto life = words.find(kLife);
+      if (life == words.end() || life->second.text != kLive || life->second.stamp <= deleted_here) continue;
+      is_live = true;
+      for (const auto& [field, word] : words)
+        take(word.is_correction() ? corrected : read_elsewhere_, field, word);
+    }
+    said_.merge(corrected);
+  }
+
+  std::optional<std::string> said(std::string_view field) const { return find(said_, field); }
+  std::optional<std::string> read_elsewhere(std::string_view field) const {
+    return find(read_elsewhere_, field);
+  }
+
+  bool is_live = false;
+  HlcStamp newest;
+
+ private:
+  static void take(Words& newest, const std::string& field, const Word& word) {
+    Word& known = newest.emplace(field, word).first->second;
+    if (word.stamp > known.stamp) known = word;
+  }
+  static std::optional<std::string> find(const Words& words, std::string_view field) {
+    const auto word = words.find(field);
+    return word == words.end() ? std::nullopt : std::optional(word->second.text);
+  }
+
+  Words said_, read_elsewhere_;
+};
 
 }  // namespace
 
@@ -32,65 +100,100 @@ std::string entity_here(const Connection& db, const std::string& id) {
   return joined_to.value_or(std::nullopt).value_or(id);
 }
 
-std::optional<std::string> id_in_team(const Connection& db, std::string_view team, const std::string& id) {
-  return *db.first(
-      "SELECT min(entity_id) FROM entity_teams WHERE team = ?1"
-      " AND entity_id IN (SELECT ?2 UNION ALL SELECT id FROM entities WHERE joined_to = ?2)",
-      [](const Row& row) { return row.maybe_text(0); }, team, id);
+std::string read_name(const Connection& db, std::string_view id) {
+  return db
+      .first("SELECT COALESCE(read_name, iif(user_edited, '', name)) FROM entities WHERE id = ?", first_text,
+             id)
+      .value_or("");
 }
 
-void note_team_knows(const Connection& db, std::string_view team, std::string_view id) {
-  if (team.empty()) return;
-  db.run("INSERT OR IGNORE INTO entity_teams (team, entity_id) VALUES (?, ?)", team, id);
+bool was_read_as(const Connection& db, const std::string& id, const std::string& name) {
+  return std::ranges::any_of(ids_of(db, id), [&](const std::string& member) {
+    return normalized_name(read_name(db, member)) == name;
+  });
 }
 
-void note_team_words(const Connection& db, std::string_view team, std::string_view id, const std::string& hlc,
-                     const TeamWords& words) {
-  note_team_knows(db, team, id);
-  const auto before = db.first(
-      "SELECT hlc FROM entity_teams WHERE team = ? AND entity_id = ?",
-      [](const Row& row) { return parse_if_hlc(row.text(0)); }, team, id);
-  if (!before || parse_if_hlc(hlc) <= *before) return;
-  db.run("UPDATE entity_teams SET hlc = ?, name = ?, properties = ? WHERE team = ? AND entity_id = ?", hlc,
-         words.name, words.properties, team, id);
+std::optional<std::string> id_for_team(const Connection& db, std::string_view team, const std::string& id) {
+  const std::string shown =
+      normalized_name(*db.first("SELECT name FROM entities WHERE id = ?", first_text, id));
+  std::optional<std::string> best;
+  std::tuple<bool, bool> best_fit;
+  for (const std::string& member : ids_of(db, id)) {
+    const auto known = id_in_team(db, team, member);
+    const Words words = known ? words_of(db, team, *known) : Words();
+    const std::string name = known ? text_of(words, kName) : read_name(db, member);
+    if (!known && name.empty()) continue;
+    const std::tuple fit(normalized_name(name) == shown, text_of(words, kLife) == kLive);
+    if (best && fit <= best_fit) continue;
+    best = known.value_or(member);
+    best_fit = fit;
+  }
+  return best;
 }
 
-TeamWords words_for_team(const Connection& db, std::string_view team, const std::string& id) {
-  struct Present {
-    TeamWords words;
-    bool is_corrected = false;
-  };
-  const Present present = *db.first(
-      "SELECT name, COALESCE(properties, '{}'), user_edited FROM entities WHERE id = ?",
-      [](const Row& row) {
-        return Present{{row.text(0), row.text(1)}, row.flag(2)};
+void introduce_to_team(const Connection& db, std::string_view team, const std::string& id) {
+  if (id_in_team(db, team, id)) return;
+  const std::string name = read_name(db, id);
+  meet_in_team(db, team, id, name);
+  if (name.empty()) return;
+  const std::string hlc = stamp_of_files(id);
+  say(db, team, id, kLife, hlc, kLive);
+  say(db, team, id, kName, hlc, name);
+  db.each(
+      "SELECT COALESCE(read_kind, kind), COALESCE(read_properties, iif(user_edited, '{}', properties), '{}')"
+      " FROM entities WHERE id = ?",
+      [&](const Row& row) {
+        say(db, team, id, kKind, hlc, row.text(0));
+        say(db, team, id, kProperties, hlc, row.text(1));
       },
       id);
-  if (team.empty() || !present.is_corrected) return present.words;
-
-  TeamWords known{read_name(db, id)};
-  if (known.name->empty()) known.name.reset();
-  HlcStamp newest;
-  db.each(
-      "SELECT hlc, name, properties FROM entity_teams WHERE team = ?1 AND name IS NOT NULL"
-      " AND entity_id IN (SELECT ?2 UNION ALL SELECT id FROM entities WHERE joined_to = ?2)",
-      [&](const Row& row) {
-        const HlcStamp stamp = parse_if_hlc(row.text(0)).value_or(HlcStamp());
-        if (stamp < newest) return;
-        newest = stamp;
-        known = {row.text(1), row.text(2)};
-      },
-      team, id);
-  return known;
 }
 
-std::string read_name(const Connection& db, std::string_view id) {
-  return *db.first(
-      "SELECT COALESCE(read_name, iif(user_edited, '', name)) FROM entities WHERE id = ?",
-      [](const Row& row) { return row.text(0); }, id);
+void keep_what_was_read(const Connection& db, const std::string& id) {
+  db.run(
+      "UPDATE entities SET read_name = name, read_kind = kind, read_properties = properties"
+      " WHERE id = ? AND user_edited = 0",
+      id);
+}
+
+void show_entity(const Connection& db, const std::string& id) {
+  const Shown shown(db, id);
+  if (shown.newest == HlcStamp()) return;  // Nobody has said anything: it is as it was read.
+  const auto name = [&] {
+    return normalized_name(*db.first("SELECT name FROM entities WHERE id = ?", first_text, id));
+  };
+  const std::string before = name();
+  const bool was_live = is_live(db, id);
+  swap_entity_text_row(db, id, [&] {
+    db.run("UPDATE entities SET tombstone = ?, user_edited = 1, hlc = ?, updated_at = ? WHERE id = ?",
+           !shown.is_live, shown.newest.text(), time_text(wall_now()), id);
+    if (!shown.is_live) return;
+    db.run(R"sql(
+             UPDATE entities SET normalized_name = NULL, name = COALESCE(?2, read_name, ?3, name),
+               kind = COALESCE(?4, read_kind, ?5, kind), properties = COALESCE(?6, read_properties, ?7, properties)
+             WHERE id = ?1)sql",
+           id, shown.said(kName), shown.read_elsewhere(kName), shown.said(kKind), shown.read_elsewhere(kKind),
+           shown.said(kProperties), shown.read_elsewhere(kProperties));
+  });
+  if (was_live && name() != before) note_former_name(db, id, before);
+}
+
+void settle_names(const Connection& db) {
+  while (const auto id =
+             db.first("SELECT id FROM entities WHERE normalized_name IS NULL LIMIT 1", first_text)) {
+    const std::string name =
+        normalized_name(*db.first("SELECT name FROM entities WHERE id = ?", first_text, *id));
+    const auto namesake =
+        db.first("SELECT id FROM entities WHERE normalized_name = ? AND tombstone = 0", first_text, name);
+    if (namesake && is_live(db, *id)) join_entities(db, *id, *namesake);
+    if (!namesake || !is_live(db, *id)) {
+      db.run("UPDATE entities SET normalized_name = ? WHERE id = ?", name, *id);
+    }
+  }
 }
 
 void pass_on_entity(const Connection& db, const std::string& heir, const std::string& loser) {
+  for (const std::string& id : {heir, loser}) keep_what_was_read(db, id);
   db.run("UPDATE OR IGNORE entity_mentions SET entity_id = ?1 WHERE entity_id = ?2", heir, loser);
   db.run("DELETE FROM entity_mentions WHERE entity_id = ?", loser);
   db.run(
@@ -105,8 +208,9 @@ void pass_on_entity(const Connection& db, const std::string& heir, const std::st
   db.run("UPDATE entity_former_names SET entity_id = ?1 WHERE entity_id = ?2", heir, loser);
   db.run(R"sql(
            UPDATE entities SET relay_excluded = max(entities.relay_excluded, loser.relay_excluded),
-             read_name = COALESCE(entities.read_name, iif(entities.user_edited, NULL, entities.name),
-                                  loser.read_name, iif(loser.user_edited, NULL, loser.name))
+             read_name = COALESCE(entities.read_name, loser.read_name),
+             read_kind = COALESCE(entities.read_kind, loser.read_kind),
+             read_properties = COALESCE(entities.read_properties, loser.read_properties)
            FROM (SELECT * FROM entities WHERE id = ?2) AS loser WHERE entities.id = ?1)sql",
          heir, loser);
   swap_entity_text_row(db, loser, [&] {
@@ -117,39 +221,18 @@ void pass_on_entity(const Connection& db, const std::string& heir, const std::st
 void merge_entity_into(const Connection& db, const std::string& survivor, const std::string& loser) {
   pass_on_entity(db, survivor, loser);
   db.run("UPDATE entities SET joined_to = ?1 WHERE id = ?2 OR joined_to = ?2", survivor, loser);
+  note_former_name(db, survivor,
+                   normalized_name(*db.first("SELECT name FROM entities WHERE id = ?", first_text, loser)));
+  show_entity(db, survivor);
 }
 
-void join_corrections(const Connection& db, const std::string& survivor, const std::string& loser) {
-  const Correction kept = correction_of(db, survivor), other = correction_of(db, loser);
-  merge_entity_into(db, survivor, loser);
-  const bool is_newer = other.stamp > kept.stamp;
-  if (is_newer) {
-    swap_entity_text_row(db, survivor, [&] {
-      db.run(other.is_live ? R"sql(
-               UPDATE entities SET user_edited = 1, tombstone = 0, normalized_name = NULL,
-                 (kind, name, properties, hlc, updated_at) =
-                   (SELECT kind, name, properties, hlc, updated_at FROM entities WHERE id = ?2)
-               WHERE id = ?1)sql"
-                           : R"sql(
-               UPDATE entities SET user_edited = 1, tombstone = 1,
-                 (hlc, updated_at) = (SELECT hlc, updated_at FROM entities WHERE id = ?2)
-               WHERE id = ?1)sql",
-             survivor, loser);
-    });
-  }
-  const std::string former = normalized_name((is_newer ? kept : other).name);
-  if (former.empty() || former == normalized_name(correction_of(db, survivor).name)) return;
-  db.run("INSERT OR REPLACE INTO entity_former_names (normalized_name, entity_id) VALUES (?, ?)", former,
-         survivor);
-}
-
-void tell_joined(const Connection& db, const std::string& node, const std::string& team,
-                 const std::string& loser, const std::string& survivor) {
-  const auto known = id_in_team(db, team, survivor);
-  if (!known || *known == loser) return;
-  const json::Value::Object payload{{"joined_to", *known}};
-  record_sync_event(db, make_edit_stamp(db, node), team,
-                    {"delete", "entity", loser, json::to_json_string(json::Value(payload))});
+// What a person has edited keeps its id, and so do the older ids of a team: others here know them by those.
+void join_entities(const Connection& db, const std::string& id, const std::string& other) {
+  const auto rank = [&](const std::string& one) {
+    return std::tuple(!db.exists("SELECT 1 FROM entities WHERE id = ? AND user_edited = 1", one), one);
+  };
+  const bool other_stays = rank(other) < rank(id);
+  merge_entity_into(db, other_stays ? other : id, other_stays ? id : other);
 }
 
 }  // namespace quorva

@@ -1,5 +1,11 @@
-// Each computer makes its own ids, so one person or firm has several: here, and in each team. Entities that
-// turn out to be one are joined. One row goes on, and stands for the ids of all.
+// Each computer makes its own ids, so one person or firm has several: here, and in each team. Those that turn
+// out to be one are joined: one row goes on, and stands for the ids of all. A team hears of that only when it
+// was found out there.
+//
+// Such a row shows together what is said in all accounts (said_words.h). What somebody has written in their
+// personal account stays until they write something else; of the rest, the newest correction counts.
+//
+// Call the functions that write in a transaction.
 #pragma once
 
 #include <optional>
@@ -12,35 +18,31 @@ namespace quorva {
 
 std::string entity_here(const Connection& db, const std::string& id);  // The row that stands for this id.
 
-// The id by which a team knows this row: it was corrected for the team, or by a colleague. Of several it is
-// the smallest, so that all computers choose alike.
-std::optional<std::string> id_in_team(const Connection& db, std::string_view team, const std::string& id);
-void note_team_knows(const Connection& db, std::string_view team, std::string_view id);  // No team: nothing.
-
-// What a team calls an entity. The row may have another name and other details, which were given for somebody
-// else.
-struct TeamWords {
-  std::optional<std::string> name;  // None when the team would hear of it for the first time, and by what it
-                                    // isn't meant to hear.
-  std::string properties = "{}";    // JSON.
-};
-void note_team_words(const Connection& db, std::string_view team, std::string_view id, const std::string& hlc,
-                     const TeamWords& words);
-TeamWords words_for_team(const Connection& db, std::string_view team, const std::string& id);
-
 // What files here call it. Empty for one that only colleagues have read.
 std::string read_name(const Connection& db, std::string_view id);
 
+// Whether files here call it so, or any that has been joined to it. The name is normalized.
+bool was_read_as(const Connection& db, const std::string& id, const std::string& name);
+
+// What the team knows by what this row shows. Two that are one here may be two there: then it is the one that
+// has the shown name there. Nothing when the team has never heard of it, and files here don't name it.
+std::optional<std::string> id_for_team(const Connection& db, std::string_view team, const std::string& id);
+// The team gets to know it as files here have it.
+void introduce_to_team(const Connection& db, std::string_view team, const std::string& id);
+
+// Before the first correction of it.
+void keep_what_was_read(const Connection& db, const std::string& id);
+// Brings the row up to date with all that is said. Afterwards, `settle_names`.
+void show_entity(const Connection& db, const std::string& id);
+// A name belongs to one live row. Those that have come to the same one are joined.
+void settle_names(const Connection& db);
+
 // The heir takes over the loser's mentions, relationships and former names, and its exclusion from AI, and
-// the loser stays as a tombstone. Call these in a transaction.
+// the loser stays as a tombstone.
 void pass_on_entity(const Connection& db, const std::string& heir, const std::string& loser);
-// And the survivor stands for the loser's ids from then on.
+// And the survivor stands for the loser's ids from then on. Afterwards, `settle_names`.
 void merge_entity_into(const Connection& db, const std::string& survivor, const std::string& loser);
-// And of two that people have corrected, it is then as the newer correction says. That may bring a name that
-// another entity has: it has no `normalized_name` until the caller has seen to that.
-void join_corrections(const Connection& db, const std::string& survivor, const std::string& loser);
-// Tells the team that the loser's id stands for this row as well, if it knows the row.
-void tell_joined(const Connection& db, const std::string& node, const std::string& team,
-                 const std::string& loser, const std::string& survivor);
+// The same, whichever survives.
+void join_entities(const Connection& db, const std::string& id, const std::string& other);
 
 }  // namespace quorva

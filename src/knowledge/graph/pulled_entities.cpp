@@ -1,24 +1,17 @@
 #include "knowledge/graph/pulled_entities.h"
 
-#include <algorithm>
-
 #include "base/clock.h"
 #include "knowledge/cards/entity_names.h"
 #include "knowledge/graph/edit_stamp.h"
 #include "knowledge/graph/entity_edits.h"
-#include "knowledge/graph/entity_text_row.h"
-#include "knowledge/graph/hlc.h"
+#include "knowledge/graph/joined_entities.h"
+#include "knowledge/graph/said_words.h"
 
 namespace quorva {
 namespace {
 
 std::string first_text(const Row& row) {
   return row.text(0);
-}
-
-// Normalized. Empty for an entity that is unknown, or of which only the deletion is known.
-std::string name_of(const Connection& db, const std::string& id) {
-  return normalized_name(db.first("SELECT name FROM entities WHERE id = ?", first_text, id).value_or(""));
 }
 
 std::optional<std::string> live_entity_named(const Connection& db, const std::string& name) {
@@ -36,65 +29,48 @@ bool is_live(const Connection& db, const std::string& id) {
   return db.exists("SELECT 1 FROM entities WHERE id = ? AND tombstone = 0", id);
 }
 
-bool is_user_edited(const Connection& db, const std::string& id) {
-  return db.exists("SELECT 1 FROM entities WHERE id = ? AND user_edited = 1", id);
-}
-
 }  // namespace
 
-std::string PulledEntities::meet(const std::string& id) {
-  note_team_knows(db_, team_, id);
-  return entity_here(db_, id);
+// Answers the id by which the team knows it. Here it gets a row, which is shown in the end.
+std::string PulledEntities::meet(const std::string& id, const std::string& read_name,
+                                 const PulledEntity& entity) {
+  db_.run(R"sql(
+            INSERT OR IGNORE INTO entities (id, kind, name, normalized_name, source_file_path, created_by,
+              created_at, updated_at, visibility, tombstone, user_edited)
+            VALUES (?1, '', '', '', ?2, ?3, ?4, ?4, 'team', 1, 1))sql",
+          id, entity.source_file_path, entity.created_by, time_text(wall_now()));
+  keep_what_was_read(db_, id);
+  meet_in_team(db_, team_, id, read_name);
+  met_.insert(id);
+  return *id_in_team(db_, team_, id);
 }
 
-std::string PulledEntities::meet(const std::string& id, const std::string& hlc, const TeamWords& words) {
-  note_team_words(db_, team_, id, hlc, words);
-  return entity_here(db_, id);
+bool PulledEntities::write(const PulledEntity& entity) {
+  const std::string known =
+      meet(entity.id, entity.former_name.empty() ? entity.name : entity.former_name, entity);
+  bool is_news = say(db_, team_, known, kLife, entity.hlc, kLive);
+  const auto say_field = [&](std::string_view field, const std::string& text) {
+    const bool is_changed = !entity.changed || entity.changed->contains(std::string(field));
+    is_news |= say(db_, team_, known, field, is_changed ? entity.hlc : stamp_of_files(entity.id), text);
+  };
+  say_field(kKind, entity.kind);
+  say_field(kName, entity.name);
+  say_field(kProperties, entity.properties);
+  if (is_news && known != entity.id) late_.insert(entity.id);
+  return is_news;
 }
 
-void PulledEntities::write(const PulledEntity& entity) {
-  const std::string name = normalized_name(entity.name), former = normalized_name(entity.former_name);
-  const bool is_new = !db_.exists("SELECT 1 FROM entities WHERE id = ?", entity.id);
-  const auto once = live_entity_once_named(db_, former);
-  const bool is_taken = once && *once != entity.id && name_of(db_, *once) != former;
-  // Who has met both keeps them apart. What no colleague knows of is nothing to them.
-  if (is_taken && is_new && id_in_team(db_, team_, *once)) rivals_[entity.id] = *once;
-
-  const std::string name_before = name_of(db_, entity.id);
-  for (const std::string& before : {name_before, former}) {
-    if (before.empty() || before == name) continue;
-    if (is_taken && before == former && before != name_before) continue;  // Our files mean that one.
-    former_names_.insert(before);
-    db_.run("INSERT OR REPLACE INTO entity_former_names (normalized_name, entity_id) VALUES (?, ?)", before,
-            entity.id);
-  }
-  swap_entity_text_row(db_, entity.id, [&] {
-    db_.run(R"sql(
-      INSERT INTO entities (id, hlc, kind, name, properties, source_file_path, created_by, created_at,
-                            updated_at, visibility, user_edited)
-      VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?8, 'team', 1)
-      ON CONFLICT (id) DO UPDATE SET hlc = ?2, kind = ?3, name = ?4, properties = ?5, updated_at = ?8,
-                                     normalized_name = NULL, tombstone = 0, user_edited = 1)sql",
-            entity.id, entity.hlc, entity.kind, entity.name, entity.properties, entity.source_file_path,
-            entity.created_by, time_text(wall_now()));
-  });
-  written_.insert(entity.id);
+bool PulledEntities::remove(const std::string& id, const std::string& hlc) {
+  return say(db_, team_, meet(id, ""), kLife, hlc, kDeleted);
 }
 
-void PulledEntities::remove(const std::string& id, const std::string& hlc) {
-  swap_entity_text_row(db_, id, [&] {
-    db_.run(R"sql(
-      INSERT INTO entities (id, hlc, kind, name, normalized_name, created_at, updated_at, visibility, tombstone,
-                            user_edited)
-      VALUES (?1, ?2, '', '', '', ?3, ?3, 'team', 1, 1)
-      ON CONFLICT (id) DO UPDATE SET hlc = ?2, updated_at = ?3, tombstone = 1, user_edited = 1)sql",
-            id, hlc, time_text(wall_now()));
-  });
-}
-
-void PulledEntities::remove_perhaps_merged(const std::string& id, const std::string& hlc) {
-  remove(id, hlc);
+bool PulledEntities::remove_perhaps_merged(const std::string& id, const std::string& hlc) {
+  const std::string known = meet(id, "");
+  const bool is_joined = db_.exists(
+      "SELECT 1 FROM team_entities WHERE team = ? AND known_as = ? AND entity_id <> ?", team_, known, id);
+  if (is_joined || !remove(id, hlc)) return false;
   merged_.insert(id);
+  return true;
 }
 
 void PulledEntities::forget_read(const std::string& kind, const std::string& fingerprint,
@@ -102,67 +78,66 @@ void PulledEntities::forget_read(const std::string& kind, const std::string& fin
   forgotten_[{kind, fingerprint}] = hlc;
 }
 
-bool PulledEntities::join(const std::string& loser, const std::string& survivor) {
-  // Should one be unknown here, its older corrections may still come.
-  for (const std::string& id : {loser, survivor}) {
-    if (!db_.exists("SELECT 1 FROM entities WHERE id = ?", id)) remove(id, HlcStamp().text());
-  }
-  const std::string one = meet(survivor), other = meet(loser);
-  if (one == other) return false;
-  join_corrections(db_, one, other);
-  written_.insert(one);
+bool PulledEntities::join(const std::string& id, const std::string& other) {
+  if (meet(id, "") == meet(other, "")) return false;
+  join_in_team(db_, team_, id, other);
+  join_here(id, other);
   return true;
 }
 
-void PulledEntities::settle_names() {
-  for (const auto& [id, rival] : rivals_) {
-    const std::string one = entity_here(db_, id), other = entity_here(db_, rival);
-    if (one != other && is_live(db_, one) && is_live(db_, other)) join_here(one, other);
-  }
-  for (const std::string& id : std::set(written_)) claim_name(id);
-  for (const std::string& name : former_names_) correct_what_was_read(name);
+void PulledEntities::settle() {
+  // Earlier versions have brought it back.
+  for (const std::string& id : late_) tell_joined(db_, node_, team_, id, *id_in_team(db_, team_, id));
+  join_namesakes();
+  for (const std::string& id : met_) show_entity(db_, entity_here(db_, id));
+  for (const std::string& id : met_) join_what_was_read(id);
   for (const std::string& id : merged_) {
-    if (!is_live(db_, id) && entity_here(db_, id) == id) pass_on(id, name_of(db_, id));
+    if (!is_live(db_, id) && entity_here(db_, id) == id) pass_on(id);
   }
+  settle_names(db_);
   if (!forgotten_.empty()) delete_what_was_read();
 }
 
-void PulledEntities::claim_name(const std::string& id) {
-  const std::string name = name_of(db_, id);
-  const auto other = live_entity_named(db_, name);
-  if (other && other != id && is_live(db_, id)) join_here(id, *other);
-  db_.run("UPDATE entities SET normalized_name = ?1 WHERE normalized_name IS NULL AND id IN (?2, ?3)", name,
-          id, other.value_or(id));
-}
-
-// What our files call by the name that somebody has corrected is that entity, unless a person here has said
-// otherwise.
-void PulledEntities::correct_what_was_read(const std::string& former_name) {
-  const auto read = live_entity_named(db_, former_name);
-  const auto corrected = live_entity_once_named(db_, former_name);
-  if (read && corrected && read != corrected && !is_user_edited(db_, *read)) {
-    merge_entity_into(db_, *corrected, *read);
+void PulledEntities::join_namesakes() {
+  for (auto pairs = namesakes_in_team(db_, team_); !pairs.empty(); pairs = namesakes_in_team(db_, team_)) {
+    for (const auto& [id, other] : pairs) {
+      const auto known = id_in_team(db_, team_, id), other_known = id_in_team(db_, team_, other);
+      if (known == other_known) continue;
+      tell_joined(db_, node_, team_, *known, *other_known);
+      join_here(id, other);
+    }
   }
 }
 
-// All devices of a team must choose alike between two that the team knows. Of any other its members would
-// only see that their own one is gone.
 void PulledEntities::join_here(const std::string& id, const std::string& other) {
-  const auto known = id_in_team(db_, team_, id), other_known = id_in_team(db_, team_, other);
-  const bool other_stays = known && other_known && *other_known < *known;
-  const std::string& survivor = other_stays ? other : id;
-  join_corrections(db_, survivor, other_stays ? id : other);
-  written_.insert(survivor);
-  if (known && other_known) tell_joined(std::max(*known, *other_known), survivor);
+  const std::string one = entity_here(db_, id), two = entity_here(db_, other);
+  if (one != two) join_entities(db_, one, two);
 }
 
-void PulledEntities::tell_joined(const std::string& loser, const std::string& survivor) {
-  quorva::tell_joined(db_, node_, team_, loser, survivor);
+// What our files call by the name that others have read is the same, whatever anybody calls it by now, and
+// also when somebody has deleted it.
+void PulledEntities::join_what_was_read(const std::string& id) {
+  for (const std::string& read : read_names_in_team(db_, team_, *id_in_team(db_, team_, id))) {
+    const std::string name = normalized_name(read);
+    if (name.empty()) continue;
+    const std::vector<std::string> same = db_.all(
+        "SELECT COALESCE(joined_to, id) FROM entities WHERE normalized_name = ?1"
+        " UNION SELECT entity_id FROM entity_former_names WHERE normalized_name = ?1",
+        first_text, name);
+    for (const std::string& other : same) {
+      if (was_read_as(db_, other, name)) join_here(id, other);
+    }
+    if (live_entity_once_named(db_, name)) continue;
+    db_.run("INSERT OR REPLACE INTO entity_former_names (normalized_name, entity_id) VALUES (?, ?)", name,
+            entity_here(db_, id));
+  }
 }
 
 // What our files say about the loser belongs to the survivor, whom the next reading would find under that
 // name.
-void PulledEntities::pass_on(const std::string& deleted, const std::string& name) {
+void PulledEntities::pass_on(const std::string& deleted) {
+  const std::string name =
+      normalized_name(*db_.first("SELECT name FROM entities WHERE id = ?", first_text, deleted));
   if (name.empty()) return;
   auto heir = live_entity_named(db_, name);
   if (!heir) heir = live_entity_once_named(db_, name);

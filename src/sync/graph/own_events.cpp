@@ -70,9 +70,13 @@ WaitingEvents count_waiting_events(const Connection& db, const TeamDevice& devic
   WaitingEvents waiting;
   for (const std::string& team : all_teams(db)) {
     const HlcStamp since = last_pushed(db, {team, device.node});
-    int64_t& count = team == device.team ? waiting.here : waiting.for_other_teams;
+    int64_t count = 0;
     db.each(
         kSelectPending, [&](const Row&) { ++count; }, device.node, since.wall_ms, since.counter, team);
+    if (team == device.team)
+      waiting.here = count;
+    else if (count > 0)
+      waiting.for_other_teams[team] = count;
   }
   return waiting;
 }
@@ -89,18 +93,18 @@ void go_back_to(const Connection& db, const TeamDevice& device, const VectorCloc
 
 bool renew_early_stamps(const Connection& db, const std::string& node) {
   struct Early {
-    std::string id, hlc, target_id;
+    std::string id, hlc;
   };
   std::map<std::string, HlcStamp> taken;  // By the teams.
   for (const std::string& team : all_teams(db)) taken[team] = last_pushed(db, {team, node});
   std::vector<Early> early;
   db.each(
-      "SELECT id, hlc, target_id, coalesce(team, '') FROM sync_events WHERE node_id = ?"
+      "SELECT id, hlc, coalesce(team, '') FROM sync_events WHERE node_id = ?"
       " ORDER BY CAST(hlc AS INTEGER), CAST(substr(hlc, instr(hlc, ':') + 1) AS INTEGER)",
       [&](const Row& row) {
         const auto stamp = parse_if_hlc(row.text(1));
-        if (is_sound(row.text(1)) || stamp <= taken[row.text(3)]) return;
-        early.push_back({row.text(0), row.text(1), row.text(2)});
+        if (is_sound(row.text(1)) || stamp <= taken[row.text(2)]) return;
+        early.push_back({row.text(0), row.text(1)});
       },
       node);
   if (early.empty()) return false;
@@ -109,7 +113,8 @@ bool renew_early_stamps(const Connection& db, const std::string& node) {
     for (const Early& event : early) {
       const std::string hlc = hlc_tick(db, node).text();
       db.run("UPDATE sync_events SET hlc = ? WHERE id = ?", hlc, event.id);
-      db.run("UPDATE entities SET hlc = ? WHERE id = ? AND hlc = ?", hlc, event.target_id, event.hlc);
+      db.run("UPDATE entities SET hlc = ? WHERE hlc = ?", hlc, event.hlc);
+      db.run("UPDATE entity_words SET hlc = ? WHERE hlc = ?", hlc, event.hlc);
     }
   });
   return true;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -23,7 +24,7 @@ void mark_as_pushed(const Connection& db, const TeamDevice& device, const SyncEv
 
 struct WaitingEvents {
   int64_t here = 0;
-  int64_t for_other_teams = 0;
+  std::map<std::string, int64_t> for_other_teams;  // By their ids.
 };
 WaitingEvents count_waiting_events(const Connection& db, const TeamDevice& device);
 

@@ -36,8 +36,7 @@ class PulledEvents {
       note_as_handled(*stamp);
     }
     hlc_receive(db_, newest_);  // First: a merge makes stamps of its own.
-    for (const auto& [id, survivor] : joined_) entities_.tell_joined(id, survivor);
-    entities_.settle_names();
+    entities_.settle();
     if (counts_.has_moved) store_vector_clock(db_, device_.team, clock_);
     return counts_;
   }
@@ -77,54 +76,58 @@ class PulledEvents {
     const bool is_entity = event.target_type == "entity" && (event.is_edit() || event.is_deletion());
     if (!is_entity && event.target_type != "relationship") return void(++counts_.skipped);
     if (!event.payload && !event.is_deletion()) return;
-    const std::string survivor = event.payload_text("joined_to");
-    if (is_entity && event.is_deletion() && !survivor.empty()) {
-      return void(++(entities_.join(event.target_id, survivor) ? counts_.applied : counts_.skipped));
+    const std::string other = event.payload_text("joined_to");
+    if (is_entity && event.is_deletion() && !other.empty()) {
+      return void(++(entities_.join(event.target_id, other) ? counts_.applied : counts_.skipped));
     }
-    const std::string id = is_entity ? entity_here(event) : event.target_id;
-    const bool is_joined = id != event.target_id;
-    const auto local = db_.first(is_entity ? "SELECT hlc, tombstone FROM entities WHERE id = ?"
-                                           : "SELECT hlc, tombstone FROM relationships WHERE id = ?",
-                                 read_local_row, id);
-    if (local && stamp <= local->stamp) return void(++counts_.skipped);
-    // Earlier versions say no more than this of a join.
-    if (is_joined && event.is_deletion() && !event.payload) return void(++counts_.skipped);
+    const auto local =
+        db_.first(is_entity ? "SELECT hlc, tombstone FROM entities"
+                              " WHERE id = (SELECT COALESCE(joined_to, id) FROM entities WHERE id = ?)"
+                            : "SELECT hlc, tombstone FROM relationships WHERE id = ?",
+                  read_local_row, event.target_id);
+    if (!is_entity && local && stamp <= local->stamp) return void(++counts_.skipped);
 
     if (event.is_deletion()) {
-      is_entity ? remove_entity(event, id) : remove_relationship(event);
+      if (is_entity && !remove_entity(event)) return void(++counts_.skipped);
+      if (!is_entity) remove_relationship(event);
       if (local && local->is_live) ++counts_.applied;
-    } else if (is_entity || has_both_ends(event)) {
-      is_entity ? write_entity(event, id) : write_relationship(event);
+    } else if (is_entity ? write_entity(event) : has_both_ends(event)) {
+      if (!is_entity) write_relationship(event);
       ++(local ? counts_.conflicts : counts_.applied);
     } else {
       ++counts_.skipped;
     }
   }
 
-  std::string entity_here(const SyncEvent& event) {
-    if (event.is_deletion()) return entities_.meet(event.target_id);
-    return entities_.meet(event.target_id, event.hlc,
-                          {event.payload_text("name"), event.payload_properties()});
-  }
-
-  void remove_entity(const SyncEvent& event, const std::string& id) {
-    if (!event.payload) return entities_.remove_perhaps_merged(id, event.hlc);
-    entities_.remove(id, event.hlc);
+  bool remove_entity(const SyncEvent& event) {
+    if (!event.payload) return entities_.remove_perhaps_merged(event.target_id, event.hlc);
     const std::string fingerprint = event.payload_text("name_fingerprint");
     if (!fingerprint.empty()) entities_.forget_read(event.payload_text("kind"), fingerprint, event.hlc);
+    return entities_.remove(event.target_id, event.hlc);
   }
 
-  void write_entity(const SyncEvent& event, const std::string& id) {
+  bool write_entity(const SyncEvent& event) {
     const std::string file = event.payload_text("source_file_path");
-    entities_.write({.id = id,
-                     .hlc = event.hlc,
-                     .kind = event.payload_text("kind"),
-                     .name = event.payload_text("name"),
-                     .former_name = event.payload_text("former_name"),
-                     .properties = event.payload_properties(),
-                     .source_file_path = file.empty() ? std::nullopt : std::optional(file),
-                     .created_by = event.payload_text("created_by")});
-    if (id != event.target_id) joined_.emplace(event.target_id, id);
+    return entities_.write({.id = event.target_id,
+                            .hlc = event.hlc,
+                            .kind = event.payload_text("kind"),
+                            .name = event.payload_text("name"),
+                            .former_name = event.payload_text("former_name"),
+                            .properties = event.payload_properties(),
+                            .changed = changed_fields(event),
+                            .source_file_path = file.empty() ? std::nullopt : std::optional(file),
+                            .created_by = event.payload_text("created_by")});
+  }
+
+  static std::optional<std::set<std::string>> changed_fields(const SyncEvent& event) {
+    const json::Value* listed = event.payload->find("changed");
+    const auto* fields = listed ? listed->get<json::Value::Array>() : nullptr;
+    if (!fields) return std::nullopt;
+    std::set<std::string> changed;
+    for (const json::Value& field : *fields) {
+      if (const std::string* name = field.get<std::string>()) changed.insert(*name);
+    }
+    return changed;
   }
 
   bool has_both_ends(const SyncEvent& event) const {
@@ -150,7 +153,6 @@ class PulledEvents {
   const TeamDevice& device_;
   PulledEntities entities_{db_, device_.team, device_.node};
   VectorClock clock_ = load_vector_clock(db_, device_.team);
-  std::map<std::string, std::string> joined_;  // Ids whose corrections came after we had joined them.
   HlcStamp newest_;
   std::set<std::string> held_back_;  // Devices whose entry must stay below a refused event.
   ApplyCounts counts_;

@@ -40,7 +40,7 @@ TEST_F(Upgrade, ANewFileHasEverythingAndOpeningItAgainChangesNothing) {
                  " (SELECT 'version ' || schema_version AS schema_version FROM pragma_schema_version)");
   };
   const auto first = state(open());
-  EXPECT_THAT(first, ElementsAre("index 53", "table 44", "trigger 3", testing::_));
+  EXPECT_THAT(first, ElementsAre("index 54", "table 45", "trigger 3", testing::_));
   EXPECT_EQ(state(open()), first);
 
   const auto again = open();  // Also on a full disk, so not a byte may be written.
@@ -112,6 +112,8 @@ TEST_F(Upgrade, CorrectionsOfAnOldFileGoToTheTeamThatWasSyncedLastOrToNobody) {
               ElementsAre("new-firm", "sent-", "private-"));
   Connection db(open());
   EXPECT_THAT(texts(db, "SELECT read_name FROM entities"), ElementsAre("Hilda"));
+  EXPECT_THAT(texts(db, "SELECT account || field || '=' || text FROM entity_words WHERE field = 'name'"),
+              ElementsAre("name=Hilda (my oncologist)"));
   EXPECT_THAT(texts(db, "SELECT key || value FROM settings WHERE key <> 'other'"),
               ElementsAre(R"(vector_clock:firm{"me":"1000:9:me"})"));
 }

@@ -142,7 +142,8 @@ TEST_F(EntityEdits, ARenamedEntityIsFoundByItsNewNameOnly) {
   EXPECT_THAT(found("bob"), ElementsAre("Bob"));
   EXPECT_THAT(
       events(),
-      ElementsAre(R"(update {"former_name":"Ann","kind":"person","name":"Änne Lee","properties":{}})"));
+      ElementsAre(
+          R"(update {"changed":["name"],"former_name":"Ann","kind":"person","name":"Änne Lee","properties":{}})"));
 }
 
 TEST_F(EntityEdits, AColleaguesEntityIsFoundThoughNoFileHereNamesIt) {
@@ -179,11 +180,16 @@ TEST_F(EntityEdits, WhatAnEditLeavesAsItIsIsToldInTheTeamsOwnWords) {
   const json::Value secret{json::Value::Object{{"note", "secret"}}};
   edit_for("", {.id = "Ann", .name = "Ann (my oncologist)", .properties = secret});
   EXPECT_EQ(edit_for("firm", {.id = "Ann", .kind = "place", .name = "Ann (my oncologist)"}),
-            R"(update {"kind":"place","name":"Ann","properties":{}})");
+            R"(update {"changed":["kind"],"kind":"place","name":"Ann","properties":{}})");
   edit_for("firm", {.id = "Ann", .name = "Ann Lee"});
   edit_for("other firm", {.id = "Ann", .name = "Ann Poe", .properties = secret});
-  EXPECT_EQ(edit_for("firm", {.id = "Ann", .kind = "person"}),
-            R"(update {"former_name":"Ann","kind":"person","name":"Ann Lee","properties":{}})");
+  EXPECT_EQ(
+      edit_for("firm", {.id = "Ann", .kind = "person"}),
+      R"(update {"changed":["kind"],"former_name":"Ann","kind":"person","name":"Ann Lee","properties":{}})");
+  edit_for("", {.id = "Ann", .kind = "topic"});
+  EXPECT_EQ(
+      edit_for("firm", {.id = "Ann", .name = "Ann Ray"}),
+      R"(update {"changed":["name"],"former_name":"Ann","kind":"person","name":"Ann Ray","properties":{}})");
   enter_team("");
 }
 

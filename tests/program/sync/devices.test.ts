@@ -145,19 +145,49 @@ test("a colleague gets the hand edits and nothing else, and once removed no more
   expect(await ann.syncGraph()).toMatchObject({ pulled: 0 });
 });
 
-test("a corrected name replaces what the colleague has read, but not what they have edited", async () => {
+test("what colleagues correct of one person holds for all, and a private name for its writer", async () => {
   const { ann, bob } = await startColleagues();
-  for (const device of [ann, bob]) for (const person of ["Kay Lea", "Kay Fox"]) await device.read(person);
-  await correct(bob, "Kay Fox", "Kay Fox");
-  await correct(ann, "Kay Lea", "Kay Lee");
-  await correct(ann, "Kay Fox", "Kay O'Fox");
-  await ann.syncGraph();
-  await bob.syncGraph();
+  for (const device of [ann, bob])
+    for (const person of ["Kay Lea", "Kay Fox", "Kay Poe"]) await device.read(person);
+  const change = (device: Device, from: string, edit: { name?: string; kind?: string }) => {
+    const { id } = device.entities().find(({ name }) => name === from)!;
+    return device.quorva.call("update_entity_cmd", { id, ...edit });
+  };
+  await change(bob, "Kay Fox", { kind: "organization" });
+  await bob.work({ ...bob.member, teamId: "" });
+  await change(bob, "Kay Poe", { name: "Kay Poe (my oncologist)" });
+  await bob.work({ ...bob.member, teamId: ann.member.teamId });
+  await change(ann, "Kay Lea", { name: "Kay Lee" });
+  await change(ann, "Kay Fox", { name: "Kay O'Fox" });
+  await change(ann, "Kay Poe", { name: "Dr Kay Poe", kind: "topic" });
+  for (const device of [ann, bob, ann]) expect(await device.syncGraph()).toMatchObject({ errors: [] });
   await bob.read("Kay Lea");
-  expect(await bob.quorva.call("get_all_entities_cmd", {})).toMatchObject([
-    { name: "Kay Lee", mentionCount: 2 },
-    { name: "Kay Fox", mentionCount: 1 },
+  const known = async ({ quorva }: Device) =>
+    (await quorva.call("get_all_entities_cmd", {}))
+      .map(({ name, kind, mentionCount }) => `${name}, ${kind}: ${mentionCount}`)
+      .sort();
+  expect(await known(bob)).toEqual([
+    "Kay Lee, person: 2",
+    "Kay O'Fox, organization: 1",
+    "Kay Poe (my oncologist), topic: 1",
   ]);
+  expect(await known(ann)).toEqual([
+    "Dr Kay Poe, topic: 1",
+    "Kay Lee, person: 1",
+    "Kay O'Fox, organization: 1",
+  ]);
+});
+
+test("who joined two people for themselves deletes only the one that they see for the team", async () => {
+  const { ann, bob } = await startColleagues();
+  for (const device of [ann, bob]) for (const person of ["Kay Lee", "May Fox"]) await device.read(person);
+  const { id } = ann.entities().find(({ name }) => name === "Kay Lee")!;
+  await ann.work({ ...ann.member, teamId: "" });
+  await ann.quorva.call("update_entity_cmd", { id, name: "May Fox", joinNamesake: true });
+  await ann.work({ ...ann.member, teamId: bob.member.teamId });
+  await ann.quorva.call("delete_entity_cmd", { id });
+  for (const device of [ann, bob]) expect(await device.syncGraph()).toMatchObject({ errors: [] });
+  expect(bob.entities()).toMatchObject([{ name: "Kay Lee" }]);
 });
 
 test("what is deleted goes with the colleague, too, and two names for one person become the newer", async () => {

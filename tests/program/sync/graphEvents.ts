@@ -6,13 +6,14 @@ export interface GraphEvent {
   stamp: string; // Sorts as stamps do.
   id: string;
   team: string | null;
-  // Of a deletion, only `kind`. One that says `joined_to` is a join of two entities that turned out to be one.
+  // `changed` names the fields that are new. Of a deletion, only `kind`. One that says `joined_to` is a join of two entities that turned out to be one.
   edit: {
     name?: string;
     former_name?: string;
     kind?: string;
     properties?: { mark?: string };
     joined_to?: string;
+    changed?: string[];
   } | null;
 }
 
@@ -32,31 +33,30 @@ export function graphEventsOf(device: Device): GraphEvent[] {
     }));
 }
 
-// Of all that were joined, the newest correction counts. `joinedHere`: those of which no team was told.
-export function newestEntities(events: GraphEvent[], joinedHere: { id: string; joined_to: string }[] = []) {
+// Of all that were joined, the newest correction of each field counts.
+export function newestEntities(events: GraphEvent[]) {
   const groups = new Map<string, Set<string>>();
   const groupOf = (id: string) => groups.get(id) ?? new Set([id]);
-  const join = (id: string, other: string) => {
-    const all = new Set([...groupOf(id), ...groupOf(other)]);
-    for (const one of all) groups.set(one, all);
-  };
-  for (const { id, joined_to } of joinedHere) join(id, joined_to);
   for (const { id, edit } of events) {
     if (!edit?.joined_to) continue;
     expectSameName(events, groupOf(id), groupOf(edit.joined_to));
-    join(id, edit.joined_to);
+    const all = new Set([...groupOf(id), ...groupOf(edit.joined_to)]);
+    for (const one of all) groups.set(one, all);
   }
-  const newest = new Map<Set<string> | string, GraphEvent>();
+  const told = new Map<Set<string> | string, GraphEvent[]>();
   for (const event of events.filter(({ edit }) => !edit?.joined_to)) {
     const key = groups.get(event.id) ?? event.id;
-    if (event.stamp > (newest.get(key)?.stamp ?? "")) newest.set(key, event);
+    told.set(key, [...(told.get(key) ?? []), event]);
   }
-  return [...newest.values()]
-    .flatMap(({ id, edit }) =>
-      edit?.name
-        ? { id, name: edit.name, kind: edit.kind!, properties: JSON.stringify(edit.properties) }
-        : [],
-    )
+  return [...told.values()]
+    .flatMap((events) => {
+      events.sort((a, b) => (a.stamp < b.stamp ? 1 : -1));
+      if (!events[0]!.edit?.name) return [];
+      const edits = events.flatMap(({ edit }) => (edit?.name ? [edit] : []));
+      const newest = (field: "name" | "kind" | "properties") =>
+        (edits.find(({ changed }) => changed!.includes(field)) ?? edits.at(-1)!)[field]!;
+      return { name: newest("name"), kind: newest("kind"), properties: JSON.stringify(newest("properties")) };
+    })
     .sort((a, b) => (a.name < b.name ? -1 : 1));
 }
 

@@ -181,7 +181,7 @@ async function expectNewestEntities({ devices, entityEdits, replaced }: Story) {
   const events = devices.flatMap(graphEventsOf);
   expect(events.flatMap(({ edit }) => edit?.properties?.mark ?? []).sort()).toEqual(entityEdits.sort());
 
-  const expected = newestEntities(events).map(({ name, kind, properties }) => ({ name, kind, properties }));
+  const expected = newestEntities(events);
   for (const device of devices) {
     const found = device.entities("user_edited");
     expect(found.map(({ id: _, ...rest }) => rest)).toEqual(expected);

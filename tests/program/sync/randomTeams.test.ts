@@ -1,6 +1,7 @@
-// Three people in two firms, with a personal account each, correct and delete entities at random, change between
-// their teams and sync. Calls get lost, programs and the service are killed, and the service is restored from its
-// copy. No correction is ever where it wasn't meant; in the end each is where it was meant, once.
+// Three people in two firms, with a personal account each, correct, join and delete entities at random, change
+// between their teams, leave them, come back and sync. Calls get lost, programs and the service are killed, and the
+// service is restored from its copy. What somebody does in one account says nothing in another; in the end each
+// team has all that was done for it, and everybody has their own corrections.
 //
 // A failure tells its seed and its steps:
 //   SEED=7 RUNS=1 npm run test:sync
@@ -8,11 +9,11 @@ import { cpSync, rmSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { startModelServer } from "../modelServer";
-import { makeTeam, register, startSharedService, type SharedService } from "../sharedService";
+import { joinTeam, makeTeam, register, startSharedService, type SharedService } from "../sharedService";
 import { Dice } from "../walk/dice";
-import { Device, sqlite } from "./device";
-import { graphEventsOf, newestEntities } from "./graphEvents";
+import { Device, sqlite, type Entity } from "./device";
 import { arrives, isOffline, losesAnswer, type Fate } from "./line";
+import { MeantGraph, MeantView, nameOf, type Words } from "./meantGraph";
 
 const { SEED = 1, RUNS = 3, STEPS = 120 } = process.env;
 const seeds = Array.from({ length: Number(RUNS) }, (_, place) => Number(SEED) + place);
@@ -22,24 +23,31 @@ const kPersonal = "";
 
 interface Person {
   name: string;
+  email: string;
   device: Device;
   teams: string[]; // With the personal account.
+  view: MeantView;
 }
 
-// Each correction leaves a mark of its own in the name and the details.
+// Each correction leaves marks of its own.
 const marksIn = (rows: unknown) => [...new Set(JSON.stringify(rows).match(/mark\d+/g))].sort();
 
 class Story {
   readonly steps: string[] = [];
   readonly meant = new Map<string, string>(); // The team of each mark.
+  readonly graphs: Map<string, MeantGraph>;
+  readonly #things = new Map<string, string>(); // What the letters call it, by the ids of all devices.
   #marks = 0;
+  #time = 0;
 
   constructor(
     readonly dice: Dice,
     readonly service: SharedService,
     readonly people: Person[],
     readonly firms: string[],
-  ) {}
+  ) {
+    this.graphs = new Map(firms.map((firm) => [firm, new MeantGraph(kNames)]));
+  }
 
   async step() {
     const person = this.dice.pick(this.people);
@@ -47,6 +55,7 @@ class Story {
     if (roll < 0.2) return this.#change(person);
     if (roll < 0.6) return this.#correct(person);
     if (roll < 0.62) return this.#restoreService();
+    if (roll < 0.64) return this.#leaveAndReturn(person);
     return this.#sync(person);
   }
 
@@ -54,8 +63,7 @@ class Story {
     this.steps.push(`${name} ${what}`);
   }
 
-  async #change(person: Person) {
-    const teamId = this.dice.pick(person.teams);
+  async #change(person: Person, teamId = this.dice.pick(person.teams)) {
     this.#tell(person, `works in ${this.#nameOf(teamId)}`);
     await person.device.work({ ...person.device.member, teamId });
   }
@@ -63,26 +71,127 @@ class Story {
   #nameOf = (team: string) =>
     team === kPersonal ? "the personal account" : `firm ${this.firms.indexOf(team)}`;
 
+  async read({ device }: { device: Device }, name: string) {
+    await device.read(name);
+    for (const { id, name } of device.entities("NOT user_edited"))
+      if (!this.#things.has(id)) this.#things.set(id, name);
+  }
+
+  #thingsOf({ device }: Person, { id }: Entity) {
+    const ids = device.select<{ id: string }>(`SELECT id FROM entities WHERE '${id}' IN (id, joined_to)`);
+    return [...new Set(ids.map(({ id }) => this.#things.get(id)!))];
+  }
+
+  // What the team knows by what the person sees. Two that are one for them may be two there.
+  #groupOf(team: string, things: string[], { name }: Entity) {
+    const groups = this.graphs.get(team)!.of(things);
+    return groups.length === 1 ? groups[0] : groups.find((group) => nameOf(group) === name);
+  }
+
   async #correct(person: Person) {
-    const { device } = person;
-    const entity = this.dice.pick(device.entities());
+    const { device, view } = person;
+    const { teamId } = device.member;
+    const entities = device.entities();
+    const [entity, other] = [this.dice.pick(entities), this.dice.pick(entities)];
     const roll = this.dice.roll();
-    if (!entity || roll < 0.3) {
+    if (!entity || roll < 0.15) {
       const name = this.dice.pick(kNames);
       this.#tell(person, `reads of ${name}`);
-      return device.read(name);
+      return this.read(person, name);
     }
-    if (roll < 0.4) {
-      this.#tell(person, `deletes ${entity.name}`);
-      return void (await device.quorva.call("delete_entity_cmd", { id: entity.id }));
+    const things = this.#thingsOf(person, entity);
+    const group = teamId ? this.#groupOf(teamId, things, entity) : undefined;
+    if (teamId && !group) return;
+    if (roll < 0.25) return this.#delete(person, entity.id);
+    if (roll < 0.35) return other!.id === entity.id ? undefined : this.#join(person, entity.id, other!.id);
+
+    const words: Words = {};
+    const newMark = () => {
+      const mark = `mark${++this.#marks}`;
+      this.meant.set(mark, teamId);
+      return mark;
+    };
+    const isNamed = this.dice.roll() < 0.5;
+    if (isNamed) words.name = `${this.dice.pick(kNames)} ${newMark()}`;
+    if (this.dice.roll() < 0.4) words.kind = newMark();
+    if (this.dice.roll() < 0.4 || !(isNamed || words.kind)) words.mark = newMark();
+    const { mark, ...changes } = words;
+    this.#tell(person, `corrects ${entity.name} (${entity.id}): ${JSON.stringify(words)}`);
+    await device.quorva.call("update_entity_cmd", {
+      ...{ id: entity.id, name: entity.name, kind: entity.kind, ...changes },
+      ...(mark && { properties: { mark } }),
+    });
+    if (!group) return view.say(things, ++this.#time, words);
+    this.graphs.get(teamId)!.say(group, ++this.#time, words);
+    for (const field of Object.keys(words)) view.forget(things, field as keyof Words);
+  }
+
+  // Who deletes or joins for a team knows what the others have said: of corrections that cross each other, either
+  // may count.
+  async #syncAll(teamId: string) {
+    if (!teamId) return;
+    for (const person of [...this.people, ...this.people].filter(({ teams }) => teams.includes(teamId))) {
+      const before = person.device.member;
+      await person.device.work({ ...before, teamId });
+      expect(await person.device.syncGraph()).toMatchObject({ errors: [] });
+      await person.device.work(before);
     }
-    const mark = `mark${++this.#marks}`;
-    // Some meet the name that somebody else has given.
-    const free = kNames.filter((name) => device.entities().every((other) => other.name !== name));
-    const name = roll < 0.7 || !free.length ? `${this.dice.pick(kNames)} ${mark}` : this.dice.pick(free);
-    this.#tell(person, `makes ${entity.name} (${entity.id}) ${name}, ${mark}`);
-    this.meant.set(mark, device.member.teamId);
-    await device.quorva.call("update_entity_cmd", { id: entity.id, name, properties: { mark } });
+  }
+
+  async #delete(person: Person, id: string) {
+    const { device, view } = person;
+    const { teamId } = device.member;
+    await this.#syncAll(teamId);
+    const entity = device.entities().find((entity) => entity.id === id);
+    if (!entity) return;
+    const things = this.#thingsOf(person, entity);
+    const group = teamId ? this.#groupOf(teamId, things, entity) : undefined;
+    if (teamId && !group) return;
+    this.#tell(person, `deletes ${entity.name} (${id})`);
+    await device.quorva.call("delete_entity_cmd", { id });
+    const time = ++this.#time;
+    view.delete(things, time);
+    if (group) group.life = { time, isLive: false };
+  }
+
+  async #join(person: Person, id: string, otherId: string) {
+    const { device, view } = person;
+    const { teamId } = device.member;
+    await this.#syncAll(teamId);
+    const [entity, other] = [id, otherId].map((id) => device.entities().find((entity) => entity.id === id));
+    if (!entity || !other) return;
+    const [things, others] = [entity, other].map((entity) => this.#thingsOf(person, entity));
+    const [group, otherGroup] = teamId
+      ? [this.#groupOf(teamId, things!, entity), this.#groupOf(teamId, others!, other)]
+      : [];
+    if (teamId && (!group || !otherGroup || group === otherGroup)) return;
+    this.#tell(person, `says that ${entity.name} (${id}) is ${other.name} (${otherId})`);
+    await device.quorva.call("update_entity_cmd", { id, name: other.name, joinNamesake: true });
+    const time = ++this.#time;
+    view.join([...things!, ...others!]);
+    if (!group || !otherGroup) return view.say([...things!, ...others!], time, { name: other.name });
+    view.forget(things!, "name");
+    const graph = this.graphs.get(teamId)!;
+    graph.say(group, time, { name: nameOf(otherGroup) });
+    graph.say(otherGroup, time, {});
+    graph.join(group, otherGroup);
+  }
+
+  async #leaveAndReturn(person: Person) {
+    const firm = person.teams.at(-1)!;
+    const owner = this.people[this.firms.indexOf(firm) === 0 ? 0 : 2]!;
+    if (owner === person) return;
+    const { token } = person.device.member;
+    const ownerToken = owner.device.member.token;
+    this.#tell(person, `leaves ${this.#nameOf(firm)}`);
+    const { body } = await this.service.ask("GET", "/api/v2/users/me", { token });
+    await this.service.ask("DELETE", `/api/v2/teams/${firm}/members/${String(body["id"])}/`, {
+      token: ownerToken,
+    });
+    await this.#change(person, kPersonal);
+    for (let step = 0; step < 3; ++step) await this.#correct(person);
+    await joinTeam(this.service, firm, ownerToken, person);
+    this.#tell(person, `is back in ${this.#nameOf(firm)}`);
   }
 
   async #sync(person: Person) {
@@ -147,45 +256,42 @@ class Story {
   expectNothingAstray() {
     for (const { name, device, teams } of this.people) {
       const own = marksIn(device.select("SELECT payload FROM sync_events"));
-      const known = marksIn(device.select("SELECT name, properties FROM entities"));
+      const known = marksIn(device.select("SELECT * FROM entities"));
       const astray = known.filter((mark) => !own.includes(mark) && !teams.includes(this.meant.get(mark)!));
       expect(astray, `at ${name}`).toEqual([]);
     }
   }
 
-  // As the newest correction says that they made themselves, or a colleague for one of their teams.
   expectEachPersonHasTheirs() {
-    const events = this.people.map(({ device }) => graphEventsOf(device));
-    this.people.forEach(({ name, device, teams }, place) => {
-      const theirs = events.flatMap((made, maker) =>
-        made.filter(({ team }) => maker === place || (team && teams.includes(team))),
-      );
-      const joinedHere = device.select<{ id: string; joined_to: string }>(
-        "SELECT id, joined_to FROM entities WHERE joined_to IS NOT NULL",
-      );
-      const expected = newestEntities(theirs, joinedHere).map(({ id: _, ...rest }) => rest);
-      const found = device.entities("user_edited").map(({ id: _, ...rest }) => rest);
-      expect(found, `at ${name}`).toEqual(expected);
-    });
+    for (const { name, device, view, teams } of this.people) {
+      const graphs = teams.flatMap((team) => this.graphs.get(team) ?? []);
+      this.#expectEntities(name, device, view.rows(kNames, graphs));
+    }
   }
 
-  // Who changes only the type of an entity tells nobody what it was called elsewhere.
-  async retypeAll() {
-    this.steps.push("all change the type of all entities, for each of their teams");
-    for (const { device, teams } of this.people) {
-      for (const teamId of teams) {
-        await device.work({ ...device.member, teamId });
-        for (const { id, name } of device.entities()) {
-          await device.quorva.call("update_entity_cmd", { id, name, kind: "organization" });
-        }
-        if (teamId !== kPersonal) expect(await device.syncGraph()).toMatchObject({ errors: [] });
-      }
+  #expectEntities(name: string, device: Device, rows: ReturnType<MeantView["rows"]>) {
+    const found = device
+      .entities()
+      .map(({ name, kind, properties }) => ({ name, kind, mark: JSON.parse(properties).mark }));
+    // Of several that were read, any may give the name.
+    const nameOf = (names: string | string[]) =>
+      [names].flat().find((name) => found.some((entity) => entity.name === name)) ?? String(names);
+    const expected = rows.map((row) => ({ ...row, name: nameOf(row.name) }));
+    const inOrder = <Row extends { name: string }>(rows: Row[]) =>
+      rows.sort((a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0));
+    expect(inOrder(found), `at ${name}`).toEqual(inOrder(expected));
+  }
+
+  // Somebody who has corrected nothing, and comes last.
+  async expectNewcomersSeeTheirTeam(models: string) {
+    for (const [place, teamId] of this.firms.entries()) {
+      const { member } = this.people[place === 0 ? 0 : 2]!.device;
+      const device = await Device.start(this.service, { ...member, teamId }, { models });
+      for (const name of kNames) await this.read({ device }, name);
+      for (let round = 0; round < 2; ++round) expect(await device.syncGraph()).toMatchObject({ errors: [] });
+      const rows = new MeantView().rows(kNames, [this.graphs.get(teamId)!]);
+      this.#expectEntities(`a newcomer in ${this.#nameOf(teamId)}`, device, rows);
     }
-    for (const firm of this.firms) {
-      const astray = marksIn(this.#toldTo(firm)).filter((mark) => this.meant.get(mark) !== firm);
-      expect(astray).toEqual([]);
-    }
-    this.expectNothingAstray();
   }
 
   #toldTo = (firm: string) =>
@@ -194,13 +300,10 @@ class Story {
       `SELECT payload FROM team_events WHERE team = '${firm}' AND operation = 'update'`,
     );
 
-  // With their former names, and each once.
   expectEachFirmHasItsOwn() {
     for (const firm of this.firms) {
-      const rows = this.#toldTo(firm);
       const meant = [...this.meant].filter(([, team]) => team === firm).map(([mark]) => mark);
-      expect(rows.map(({ payload }) => JSON.parse(payload).properties.mark).sort()).toEqual(meant.sort());
-      expect(marksIn(rows)).toEqual(meant.sort());
+      expect(marksIn(this.#toldTo(firm))).toEqual(meant.sort());
     }
   }
 }
@@ -215,6 +318,8 @@ test.each(seeds)("two firms and three people, seed %i", { timeout: 900_000 }, as
   ];
   const person = async (name: string, token: string, ...places: number[]): Promise<Person> => ({
     name,
+    email: `${name.toLowerCase()}@example.com`,
+    view: new MeantView(),
     device: await Device.start(service, { token, teamId: kPersonal }, { models }),
     teams: [kPersonal, ...places.map((place) => firms[place]!)],
   });
@@ -225,13 +330,14 @@ test.each(seeds)("two firms and three people, seed %i", { timeout: 900_000 }, as
   ]);
   const story = new Story(new Dice(seed), service, people, firms);
   try {
+    for (const person of people) for (const name of kNames) await story.read(person, name);
     for (let chapter = 0; chapter < 3; ++chapter) {
       for (let step = 0; step < Number(STEPS) / 3; ++step) await story.step();
       await story.calmDown();
       story.expectEachFirmHasItsOwn();
       story.expectEachPersonHasTheirs();
     }
-    await story.retypeAll();
+    await story.expectNewcomersSeeTheirTeam(models);
   } catch (failure) {
     throw new Error(`SEED=${seed}\n${story.steps.join("\n")}\n\n${failure}`, { cause: failure });
   }

@@ -8,6 +8,8 @@
 #include "knowledge/graph/entity_edits.h"
 #include "knowledge/graph/entity_views.h"
 #include "knowledge/graph/hlc.h"
+#include "knowledge/graph/joined_entities.h"
+#include "knowledge/graph/said_words.h"
 #include "knowledge/graph/write_card.h"
 #include "sync/graph/own_events.h"
 #include "sync/graph/pulled_events.h"
@@ -49,7 +51,12 @@ class GraphEvents : public SmallGraph {
 
   std::string edit_here(const std::string& id, const std::string& team = kHere.team) {
     const EditStamp stamp = make_edit_stamp(db, "me");
-    Connection(db).run("UPDATE entities SET user_edited = 1, hlc = ? WHERE id = ?", stamp.hlc, id);
+    keep_what_was_read(db, id);
+    if (!team.empty()) introduce_to_team(db, team, id);
+    say(db, team, id, kProperties, stamp.hlc, "{}");
+    if (!team.empty()) say(db, team, id, kLife, stamp.hlc, kLive);
+    if (Connection(db).exists("SELECT 1 FROM entities WHERE id = ?", id)) show_entity(db, id);
+    settle_names(db);
     record_sync_event(db, stamp, team, {"update", "entity", id, "{}"});
     return stamp.hlc;
   }
@@ -95,7 +102,8 @@ TEST_F(GraphEvents, TheGreatestStampStaysInWhateverOrderAndPiecesEventsCome) {
     do {
       for (const bool is_in_one_reply : {true, false}) {
         Connection(db).batch(
-            "DELETE FROM entities; INSERT INTO entities_fts (entities_fts) VALUES ('delete-all')");
+            "DELETE FROM entities; DELETE FROM entity_words; DELETE FROM team_entities;"
+            "INSERT INTO entities_fts (entities_fts) VALUES ('delete-all')");
         if (is_in_one_reply) apply(events);
         for (const SyncEvent& event : events) apply({event});
         EXPECT_EQ(live(), expected) << testing::PrintToString(each(events, &SyncEvent::hlc));
@@ -185,7 +193,7 @@ TEST_F(GraphEvents, TwoEditedEntitiesWithOneNameAreJoinedAsTheNewerSaysAndAllHea
   const std::string ahead = fmt::format("{}:7:a", unix_millis(kNow + 1h));
   apply({named("1:0:a", "a", "M"), named(ahead, "z", "N")});
 
-  EXPECT_THAT(live(), ElementsAre("a=m", "n=N"));
+  EXPECT_THAT(live(), ElementsAre("a=M", "n=N"));
   EXPECT_THAT(mentions(), ElementsAre("/m a", "/n n"));
   const std::vector<SyncEvent> told = pending_sync_events(db, kHere);
   EXPECT_THAT(each(told, &SyncEvent::target_id), ElementsAre("m", "z"));
@@ -253,6 +261,7 @@ TEST_F(GraphEvents, AJoinedEntityIsAsTheNewestCorrectionOfEitherSaysInWhateverOr
     do {
       Connection(db).batch(
           "DELETE FROM entities; DELETE FROM entity_former_names; DELETE FROM sync_events;"
+          "DELETE FROM entity_words; DELETE FROM team_entities;"
           "INSERT INTO entities_fts (entities_fts) VALUES ('delete-all')");
       for (const SyncEvent& event : events) apply({event});
       EXPECT_EQ(texts("SELECT name FROM entities WHERE tombstone = 0"), expected)
@@ -347,7 +356,8 @@ TEST_F(GraphEvents, EachTeamGetsWhatWasMadeForItAndOnlyWhatItLacks) {
   mark_as_pushed(db, kHere, named(second, "", ""));
   EXPECT_THAT(pending_there(), ElementsAre(theirs));  // Though its stamp is smaller.
   const WaitingEvents waiting = count_waiting_events(db, kHere);
-  EXPECT_EQ(std::pair(waiting.here, waiting.for_other_teams), std::pair(0L, 1L));
+  EXPECT_EQ(waiting.here, 0);
+  EXPECT_THAT(waiting.for_other_teams, ElementsAre(Pair(there.team, 1)));
 
   mark_as_pushed(db, there, named(theirs, "", ""));
   go_back_to(db, kHere, {{"me", first}});
@@ -372,7 +382,7 @@ TEST_F(GraphEvents, OfWhatTheTeamDoesNotKnowItHearsNothing) {
   edit_here("a", "");
   edit_here("b", "other firm");
   apply({named("1:0:x", "y", "A"), named("2:0:x", "z", "B")});
-  EXPECT_THAT(live(), ElementsAre("y=a", "z=b"));
+  EXPECT_THAT(live(), ElementsAre("a=A", "b=B"));
   EXPECT_THAT(pending(), IsEmpty());
 }
 

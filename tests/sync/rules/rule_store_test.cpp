@@ -130,7 +130,7 @@ TEST_F(RuleStore, StatusAndHistoryTellOfEventsAndFailures) {
   EXPECT_EQ(
       json::to_json_string(get_sync_status(db, std::nullopt, {})),
       R"({"rulesPending":0,"rulesFailed":0,"rulesSynced":0,"kgEventsCount":0,"lastSyncAt":null,)"
-      R"("lastFailureAt":null,"lastFailureError":null,"correctionsPending":0,"correctionsElsewhere":0})");
+      R"("lastFailureAt":null,"lastFailureError":null,"correctionsPending":0,"correctionsElsewhere":{}})");
   record_sync_failure(db, "r", Sentence("first"));
   clock.advance(1s);
   record_sync_failure(db, "r", Sentence("second"));
