@@ -2297,7 +2297,7 @@ export type SyncStatus = {
   lastFailureError: string | null;
   lastFailureErrorPhrase?: SaidPhrase;
   correctionsPending: number;
-  correctionsElsewhere: number;
+  correctionsElsewhere: { [key: string]: number };
 };
 
 export type TagApplyResult = {

@@ -4,7 +4,8 @@ export default {
   viewInGraph: "View in graph",
   nameLabel: "Name",
   nameRequired: "Name cannot be empty.",
-  nameTaken: "An entity with that name already exists. Are both the same?",
+  nameTaken:
+    "An entity with that name already exists. If the list doesn’t show it, none of your files names it, but the search finds it. Are both the same?",
   join: "Join them",
   kindLabel: "Type",
   excludeLabel: "Exclude from AI",

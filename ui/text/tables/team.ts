@@ -50,9 +50,10 @@ export default {
   copyTeamId: "Copy team ID",
   copied: "Copied!",
   sharedNote:
-    'What you correct in People & topics while you work in this team goes to all its members, with "Sync now" under Account. What you correct in your personal account or in another team doesn\'t, nor do your files and rules.',
+    'What you correct in People & topics while you work in this team goes to all its members, with "Sync now" under Account. What you correct in your personal account or in another team doesn\'t, nor do your files and rules. And what you have corrected in your personal account stays for you as you wrote it, whatever colleagues call it.',
   policyNote: "Some settings on this page are managed by your team policy. Locked items show a lock icon.",
-  switchLeaveNote: "To switch teams or leave the team, contact your team owner.",
+  switchLeaveNote:
+    "The menu in the title bar changes between your teams and your personal account. To leave this team for good, ask its owner.",
 
   "client.failed": "Request failed ({status})",
   "client.signIn": "Authentication required",

@@ -3,7 +3,7 @@ export default {
   tooltip: "The team that you work in",
   personal: "Personal",
   personalAccount: "Personal account",
-  personalRole: "No team's corrections or locks",
+  personalRole: "Your corrections go to nobody",
   loading: "Loading teams...",
   noTeams: "No teams yet",
   noTeamsHint: "Create one in Settings.",

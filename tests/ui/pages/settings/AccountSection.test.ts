@@ -1,6 +1,7 @@
 import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { auth, setSignedIn } from "../../../../ui/account/account.svelte";
+import { resolveTeam } from "../../../../ui/account/membership.svelte";
 import AccountSection from "../../../../ui/pages/settings/account/AccountSection.svelte";
 import { backgroundRuleSync } from "../../../../ui/rules/syncRules";
 import { fullSync } from "../../../../ui/sync/fullSync";
@@ -56,6 +57,21 @@ test("syncs in the background are shared while they run, and never fail", async 
   await Promise.all(["a", "a", "b", null].map(backgroundRuleSync));
   await backgroundRuleSync("a");
   expect(sync_rules).toHaveBeenCalledTimes(3);
+});
+
+test("corrections for a team that one has left are no longer said to wait", async () => {
+  const correctionsElsewhere = { harbor: 2, left: 3 };
+  startCore({
+    get_sync_status: () => ({ ...get_sync_status(), correctionsElsewhere }),
+    fetch_team_policy: () => null,
+    get_profile: () => ({}),
+  });
+  const teams = [{ team_id: "harbor", team_name: "Harbor Studio", role: "member" }];
+  vi.stubGlobal("fetch", async () => Response.json({ teams }));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await resolveTeam();
+  render(AccountSection);
+  await screen.findByText("Corrections waiting until you work in their team again: 2");
 });
 
 test("the account is deleted only with its address typed, and a failure signs nobody out", async () => {
