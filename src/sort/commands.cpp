@@ -96,12 +96,9 @@ void add_taxonomy_command(CommandTable& table) {
 }
 
 void add_iteration_command(CommandTable& table) {
-  table.task("iterate_sort",
-             {"db", "llmService", "files", "existingPlan", "iterationPrompt", "contentLanguage", ""},
-             [](Database& db, LLMService& models, std::vector<json::Value> files, ExistingPlan plan,
-                std::string wish, std::optional<std::string> language, Run run) {
-               return iterate_sort(db, models, as_input_files(std::move(files)), plan, wish,
-                                   folder_language(language), run);
+  table.task("iterate_sort", {"db", "llmService", "...", "taskId?"},
+             [](Database& db, LLMService& models, PlanChangeRequest request, Run run) {
+               return iterate_sort(db, models, std::move(request), run);
              });
 }
 

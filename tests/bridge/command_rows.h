@@ -181,7 +181,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"is_app_store_build", "quick", ""},
     {"is_database_encrypted", "quick", ""},
     {"is_setting_locked", "quick", "settingKey: string"},
-    {"iterate_sort", "task", "files: Json[]; existingPlan: ExistingPlan; iterationPrompt: string; contentLanguage?: string | null"},
+    {"iterate_sort", "task", "files: Json[]; existingPlan: ExistingPlan; iterationPrompt: string; contentLanguage?: string | null; basePath?: string | null; prompt?: string | null; allowedFolders?: string[] | null; strictSubfolderMatch?: boolean | null; lastChange?: string | null; taskId?: string | null"},
     {"list_backups", "task", ""},
     {"list_folder_tree", "quick", "path: string; maxDepth?: number | null; maxEntries?: number | null"},
     {"list_known_finder_tags", "task", "folderPath: string; maxDepth?: number | null; includeHidden?: boolean | null"},

@@ -89,13 +89,11 @@ test("a wish is checked, a tree chosen, a long plan made and changed in the pers
   expect(shown.at(-1)!.feed).toEqual(plan.sortingPlan.map(asShown));
 
   const rows = [{ file: "Old/a letter.txt", targetFolder: "Letters/Old" }];
-  await models.play([
-    { contains: "Only the old one", text: JSON.stringify({ newFolders: [], sortingPlan: rows }) },
-  ]);
+  await models.play([{ contains: "The old one apart", text: JSON.stringify({ sortingPlan: rows }) }]);
   const changed = await quorva.call("iterate_sort", {
     files,
     existingPlan: plan,
-    iterationPrompt: "Only the old one",
+    iterationPrompt: "The old one apart",
   });
   expect(changed.sortingPlan).toMatchObject([{ sourcePath: `${home}/in/Old/a letter.txt` }]);
 });

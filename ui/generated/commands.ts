@@ -171,7 +171,7 @@ export interface Commands {
   is_app_store_build: { args: None; result: boolean };
   is_database_encrypted: { args: None; result: boolean };
   is_setting_locked: { args: { settingKey: string }; result: boolean };
-  iterate_sort: { args: { files: Json[]; existingPlan: ExistingPlan; iterationPrompt: string; contentLanguage?: string | null }; result: SortingResult };
+  iterate_sort: { args: { files: Json[]; existingPlan: ExistingPlan; iterationPrompt: string; contentLanguage?: string | null; basePath?: string | null; prompt?: string | null; allowedFolders?: string[] | null; strictSubfolderMatch?: boolean | null; lastChange?: string | null; taskId?: string | null }; result: PlanChange };
   list_backups: { args: None; result: BackupList };
   list_folder_tree: { args: { path: string; maxDepth?: number | null; maxEntries?: number | null }; result: string[] };
   list_known_finder_tags: { args: { folderPath: string; maxDepth?: number | null; includeHidden?: boolean | null }; result: string[] };
@@ -1084,6 +1084,7 @@ export type ExifSummary = {
 export type ExistingPlan = {
   newFolders: string[];
   sortingPlan: SentSortingPlan[];
+  leftInPlace?: SentLeftInPlaceItem[];
 };
 
 export type FederatedEntity = {
@@ -1536,6 +1537,14 @@ export type LeftInPlaceItem = {
   targetFolder?: string;
 };
 
+export type SentLeftInPlaceItem = {
+  file: string;
+  reason?: string | null;
+  reasonPhrase?: SaidPhrase;
+  sourcePath?: string | null;
+  targetFolder?: string | null;
+};
+
 export type LlmSettingsView = {
   strategy: "cloud" | "ollama" | "lmstudio" | "byok";
   byokProvider: string;
@@ -1631,6 +1640,16 @@ export type PickerResult = {
   provider: string;
   folder_id: string | null;
   folder_name: string | null;
+};
+
+export type PlanChange = {
+  sortingPlan: SortingPlan[];
+  leftInPlace: LeftInPlaceItem[];
+  refused: LeftInPlaceItem[];
+  message: string | null;
+  undo: boolean;
+  newPlan: boolean;
+  untold: number;
 };
 
 export type PlannedFile = {

@@ -79,7 +79,8 @@ const FileRefIndex::Ids* FileRefIndex::find(std::string_view file,
   const std::string_view reference = has_path ? *source_path : file;
   for (const std::string& key :
        {normalize_ref_key(reference), normalize_ref_key(with_plain_slashes(reference))}) {
-    const Table& table = has_path || key.find('/') != std::string::npos ? by_path_ : by_name_;
+    const bool is_path = has_path || reference.starts_with("./") || key.find('/') != std::string::npos;
+    const Table& table = is_path ? by_path_ : by_name_;
     if (const auto found = table.find(key); found != table.end()) return &found->second;
   }
   return find_inexact(reference, has_path);

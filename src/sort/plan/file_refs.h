@@ -1,6 +1,7 @@
 // Which file a model means. It names files as it saw them: by a bare name, by a path below the sorted folder
 // or by the whole path; small models also number the names, leave the extension out or change letter case and
-// accents. A reference that fits two files means none: a plan never guesses.
+// accents. A reference that fits two files means none: a plan never guesses. "./plan.txt" is the one at the
+// top.
 #pragma once
 
 #include <array>

@@ -47,6 +47,7 @@ const json::Record ExistingPlan::record{
     "ExistingPlan",
     json::field("newFolders", &ExistingPlan::new_folders).also("new_folders"),
     json::field("sortingPlan", &ExistingPlan::sorting_plan).also("sorting_plan"),
+    json::field("leftInPlace", &ExistingPlan::left_in_place).also("left_in_place").defaulted(),
 };
 
 }  // namespace quorva

@@ -76,10 +76,11 @@ struct SortingResult {
   static const json::Record record;
 };
 
-// The plan on a page, when the user asks for another one like it.
+// The plan as a page shows it, when the person wants it changed.
 struct ExistingPlan {
   std::vector<std::string> new_folders;
   std::vector<SortingPlan> sorting_plan;
+  std::vector<LeftInPlaceItem> left_in_place = {};
   static const json::Record record;
 };
 

@@ -56,6 +56,7 @@ class RowReader {
 
   std::vector<SortingPlan> rows;
   std::vector<LeftInPlaceItem> left;
+  std::vector<SortingPlan> only_names;
 
   void read(const Value& value, bool is_left = false) {
     if (const auto* elements = value.get<Value::Array>()) {
@@ -75,6 +76,9 @@ class RowReader {
     } else if (const std::string* folder = text_of(object, kFolderKeys)) {
       if (file) return add(object, *file, path, *folder);
       for (const auto& [key, member] : members) read_files(member, *folder);
+      return;
+    } else if (file && files_.contains(*file) && text_of(object, kNameKeys)) {
+      only_names.push_back(row_of(object, *file, path, ""));
       return;
     }
     for (const auto& [key, member] : members) {
@@ -114,12 +118,17 @@ class RowReader {
 
   void add(const Value& object, const std::string& file, const std::optional<std::string>& path,
            const std::string& folder) {
-    rows.push_back({.file = file,
-                    .target_folder = folder,
-                    .rename = copy_of(text_of(object, kNameKeys)),
-                    .reason = words_of(text_of(object, Keys<1>{"reason"})),
-                    .fallback_routed = std::nullopt,
-                    .source_path = path});
+    rows.push_back(row_of(object, file, path, folder));
+  }
+
+  static SortingPlan row_of(const Value& object, const std::string& file,
+                            const std::optional<std::string>& path, const std::string& folder) {
+    return {.file = file,
+            .target_folder = folder,
+            .rename = copy_of(text_of(object, kNameKeys)),
+            .reason = words_of(text_of(object, Keys<1>{"reason"})),
+            .fallback_routed = std::nullopt,
+            .source_path = path};
   }
 
   // A list of files that all go into one folder. False when it is none.
@@ -168,7 +177,10 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files) {
     for (LeftInPlaceItem& item : found.left)
       item.source_path = files.claim_file_ref(item.file, item.source_path);
     std::erase_if(found.left, [](const LeftInPlaceItem& item) { return !item.source_path; });
+    claim_files(found.only_names, files);
+    std::erase_if(found.only_names, [](const SortingPlan& row) { return !row.source_path; });
     // People read its name as it is, not as the model wrote it.
+    for (SortingPlan& row : found.only_names) row.file = files.name_of(*row.source_path);
     for (SortingPlan& row : found.rows) row.file = files.name_of(*row.source_path);
     for (LeftInPlaceItem& item : found.left) item.file = files.name_of(*item.source_path);
     const auto prepend = [](auto& all, auto& some) {
@@ -176,11 +188,13 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files) {
     };
     prepend(plan.rows, found.rows);
     prepend(plan.left_in_place, found.left);
+    prepend(plan.only_names, found.only_names);
   }
   const auto names_plan = [&] {
     return !find_in_reply(reply, {"sortingPlan", "sorting_plan", "leftInPlace", "left_in_place"}).is_null();
   };
-  if (plan.is_empty() && plan.unknown == 0 && !names_plan()) throw UnusableReply("there is no plan in it");
+  if (plan.is_empty() && plan.only_names.empty() && plan.unknown == 0 && !names_plan())
+    throw UnusableReply("there is no plan in it");
   return plan;
 }
 

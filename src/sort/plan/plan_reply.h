@@ -24,6 +24,7 @@ class UnusableReply : public Error {
 struct PlanReply {
   std::vector<SortingPlan> rows;  // Each with the path of its file, which is claimed.
   std::vector<LeftInPlaceItem> left_in_place;
+  std::vector<SortingPlan> only_names;  // Rows that say a new name and no folder: not even an empty one.
   std::set<std::string, std::less<>> unclear;  // Paths of files whose row may mean another one.
   size_t repeated = 0;                         // Rows for files that have one already,
   size_t unknown = 0;                          // and for files that nobody asked about.

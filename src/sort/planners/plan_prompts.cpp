@@ -90,17 +90,6 @@ constexpr std::string_view kReplyWithNames =
 constexpr std::string_view kReply =
     R"({"newFolders":["folder1","folder2"],"sortingPlan":[{"file":"name","targetFolder":"folder1","reason":"why"}],"leftInPlace":[{"file":"name","reason":"why it stays"}]})";
 
-constexpr std::string_view kInstruction =
-    R"(]
-
-The user wants to modify this plan with the following instruction:
-)";
-constexpr std::string_view kIterationReply =
-    R"(
-
-Please produce an updated sorting plan in the same JSON format.
-Respond with JSON: {"newFolders":[...],"sortingPlan":[...]})";
-
 bool has_folder(const InputFile& file) {
   return !file.relative_dir().empty();
 }
@@ -236,20 +225,6 @@ LLMRequest sort_batch_request(const SortToPlan& sort, const PromptBatch& batch, 
 
 uint32_t longest_plan(size_t files, bool rename) {
   return std::min<size_t>(kLongestPlan, files * (rename ? 160 : 110) + 1024);
-}
-
-std::string plan_iteration_prompt(const ExistingPlan& plan, std::span<const InputFile> files,
-                                  std::string_view instruction, const FileContexts& contexts) {
-  std::vector<std::string> entries;
-  for (const InputFile& file : files) entries.push_back(file_prompt_entry(file, context_of(file, contexts)));
-  ExistingPlan shown = plan;
-  for (SortingPlan& row : shown.sorting_plan) {
-    row = with_plain_reason(std::move(row));
-    row.file_stamp.reset();  // It says nothing about places.
-  }
-  return fmt::format("Here is an existing sorting plan:\n{}\n\nFiles: [{}{}{}{}",
-                     json::to_json_string_indented(shown), fmt::join(entries, ", "), kInstruction,
-                     instruction, kIterationReply);
 }
 
 }  // namespace quorva

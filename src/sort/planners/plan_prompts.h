@@ -40,8 +40,4 @@ LLMRequest sort_batch_request(const SortToPlan& sort, const PromptBatch& batch, 
 inline constexpr uint32_t kLongestPlan = 16'384;
 uint32_t longest_plan(size_t files, bool rename);  // That a model needs for so many files.
 
-// Another plan for the same files, changed as the person asks.
-std::string plan_iteration_prompt(const ExistingPlan& plan, std::span<const InputFile> files,
-                                  std::string_view instruction, const FileContexts& contexts);
-
 }  // namespace quorva

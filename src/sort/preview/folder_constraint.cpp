@@ -6,6 +6,8 @@
 #include <utility>
 
 #include "base/text.h"
+#include "files/read/folder_browsing.h"
+#include "os/file_facts.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/known_folders.h"
 #include "sort/plan/requirements.h"
@@ -88,6 +90,13 @@ std::optional<FolderConstraint> constraint_of_list(const PreviewRequest& request
 }
 
 }  // namespace
+
+std::vector<std::string> folders_in(const std::string& sorted_folder) {
+  constexpr uint32_t kDeepest = 4;
+  constexpr size_t kMost = 2000;
+  if (const auto facts = file_facts(sorted_folder); !facts || facts->kind != FileKind::kFolder) return {};
+  return list_folder_tree(sorted_folder, kDeepest, kMost);
+}
 
 std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& request,
                                                       std::span<const std::string> existing) {

@@ -3,64 +3,370 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <iterator>
+#include <map>
 #include <set>
+#include <string_view>
 #include <utility>
 
 #include "base/meaning.h"
+#include "base/text.h"
+#include "llm/protocol/reply.h"
+#include "sort/plan/file_refs.h"
+#include "sort/plan/folder_paths.h"
+#include "sort/plan/input_files.h"
+#include "sort/plan/known_folders.h"
 #include "sort/plan/plan_reply.h"
+#include "sort/plan/reasons.h"
 #include "sort/planners/plan_prompts.h"
-#include "sort/prepare/file_contexts.h"
+#include "sort/preview/change_question.h"
+#include "sort/preview/folder_constraint.h"
 #include "sort/preview/settled_plan.h"
 
 namespace quorva {
+
+const json::Record PlanChangeRequest::record{
+    "PlanChangeRequest",
+    json::field("files", &PlanChangeRequest::files),
+    json::field("existingPlan", &PlanChangeRequest::plan),
+    json::field("iterationPrompt", &PlanChangeRequest::wish),
+    json::field("contentLanguage", &PlanChangeRequest::language),
+    json::field("basePath", &PlanChangeRequest::base_path).defaulted(),
+    json::field("prompt", &PlanChangeRequest::plan_wish).defaulted(),
+    json::field("allowedFolders", &PlanChangeRequest::allowed_folders).defaulted(),
+    json::field("strictSubfolderMatch", &PlanChangeRequest::strict_subfolder_match).defaulted(),
+    json::field("lastChange", &PlanChangeRequest::last_change).defaulted(),
+};
+
+const json::Record PlanChange::record{
+    "PlanChange",
+    json::field("sortingPlan", &PlanChange::sorting_plan),
+    json::field("leftInPlace", &PlanChange::left_in_place),
+    json::field("refused", &PlanChange::refused),
+    json::field("message", &PlanChange::message),
+    json::field("undo", &PlanChange::undo),
+    json::field("newPlan", &PlanChange::new_plan),
+    json::field("untold", &PlanChange::untold),
+};
+
 namespace {
 
-// In tokens. The answer has every row anew, in which also a new name may come.
-uint32_t longest_changed_plan(size_t files) {
-  constexpr uint32_t kSmallPlan = 4096;
-  return std::max(kSmallPlan, longest_plan(files, true));
+using json::Value;
+
+// Bytes of a question. A model on this computer reads slowly, and has less room.
+constexpr size_t kRoom = 96'000;
+constexpr size_t kRoomNearby = 32'000;
+constexpr size_t kLeastRoom = 4'000;
+constexpr size_t kMostRows = 50;  // That an answer surely has room for.
+
+bool says_filed(const std::optional<Sentence>& reason) {
+  return reason && reason->code == kAlreadyFiled.code;
 }
 
-SettledPlan ask(LLMService& models, const LLMRequest& request, const SortToPlan& sort, const Run& run) {
+ShownPlaces shown_places(ExistingPlan plan, const std::vector<InputFile>& files) {
+  ShownPlaces places;
+  for (const InputFile& file : files) {
+    if (!file.path().empty())
+      places[std::string(file.path())] = {.folder = std::string(file.relative_dir()), .stays = true};
+  }
+  FileRefIndex refs(files);
+  claim_files(plan.sorting_plan, refs);
+  for (const SortingPlan& row : plan.sorting_plan) {
+    if (row.source_path)
+      places[*row.source_path] = {.folder = row.target_folder, .new_name = row.rename, .reason = row.reason};
+  }
+  for (const LeftInPlaceItem& item : plan.left_in_place) {
+    const auto place = places.find(refs.claim_file_ref(item.file, item.source_path).value_or(""));
+    if (place != places.end()) place->second.is_filed = says_filed(item.reason);
+  }
+  return places;
+}
+
+// --- What the model has said ---
+
+struct FolderChange {
+  std::string from, to;
+};
+
+struct ChangeReply {
+  PlanReply plan;
+  std::vector<FolderChange> folders;
+  std::string message;
+  bool undo = false;
+  bool new_plan = false;
+};
+
+// What stands under the key, wherever that lies: the last one, because drafts come first. It is taken out, so
+// that the reader of rows doesn't take it for one.
+void take(Value& value, const std::string& key, Value& found) {
+  if (auto* members = value.get<Value::Object>()) {
+    if (auto member = members->extract(key)) found = std::move(member.mapped());
+    for (auto& [name, member] : *members) take(member, key, found);
+  } else if (auto* elements = value.get<Value::Array>()) {
+    for (Value& element : *elements) take(element, key, found);
+  }
+}
+
+// [{"from":"Work","to":"Job"}], which models also write as {"Work":"Job"}.
+std::vector<FolderChange> folder_changes_in(const Value& value) {
+  std::vector<FolderChange> changes;
+  if (const auto* elements = value.get<Value::Array>()) {
+    for (const Value& element : *elements)
+      std::ranges::move(folder_changes_in(element), std::back_inserter(changes));
+  } else if (const auto* members = value.get<Value::Object>()) {
+    const std::string_view from = text_of(value, "from"), to = text_of(value, "to");
+    if (!from.empty() && !to.empty()) return {{std::string(from), std::string(to)}};
+    for (const auto& [name, member] : *members) {
+      const auto* other = member.get<std::string>();
+      if (other && name != "from" && name != "to") changes.push_back({name, *other});
+    }
+  }
+  return changes;
+}
+
+bool is_true(const Value& value) {
+  const Value truth = as_truth(value);
+  return truth.get<bool>() && *truth.get<bool>();
+}
+
+ChangeReply read_change(std::string_view text, const std::vector<InputFile>& files) {
+  Value values(values_in_reply(text));
+  const auto taken = [&](const char* key) {
+    Value found;
+    take(values, key, found);
+    return found;
+  };
+  ChangeReply reply;
+  reply.folders = folder_changes_in(taken("folderChanges"));
+  reply.undo = is_true(taken("undo"));
+  reply.new_plan = is_true(taken("newPlan"));
+  const Value message = taken("message");
+  if (const auto* words = message.get<std::string>()) reply.message = trim(*words);
+
+  std::string rest;
+  for (const Value& value : *values.get<Value::Array>())
+    rest.append(json::to_json_string(value)).append("\n");
+  if (trim(text) == "{}") return reply;  // All that is empty was to be left out.
+  FileRefIndex refs(files);
   try {
-    return settle_answer(models.llm_generate(request, run).content, sort);
-  } catch (const LLMError& error) {
-    throw Error(meaning(error.sentence(), fmt::format("LLM request failed: {}", error.what())));
-  } catch (const UnusableReply& error) {
-    throw Error(meaning(Sentence(kModelUnreadable, {{"words", error.what()}}),
-                        fmt::format("Failed to parse iteration response: {}", error.what())));
+    reply.plan = read_plan_reply(rest, refs);
+  } catch (const UnusableReply&) {
+    // No rows are needed beside any of these.
+    if (reply.folders.empty() && reply.message.empty() && !reply.undo && !reply.new_plan) throw;
+  }
+  return reply;
+}
+
+// --- What becomes of it ---
+
+class Changing {
+ public:
+  Changing(SortToPlan& sort, const ShownPlaces& places, std::string_view wish)
+      : sort_(sort), places_(places), wish_(to_lower(wish)) {
+    for (const std::string& folder : sort.existing_folders) known_.add(folder);
+  }
+
+  PlanChange settle(ChangeReply reply) {
+    rename_folders(reply.folders);
+    for (SortingPlan& row : reply.plan.only_names) {
+      const auto known = rows_.find(*row.source_path);
+      row.target_folder = known == rows_.end() ? place_of(row).folder : known->second.target_folder;
+      add(std::move(row));
+    }
+    for (SortingPlan& row : reply.plan.rows) add(std::move(row));
+
+    PreviewRunState plan;
+    for (auto& [path, row] : rows_) {
+      if (is_as_shown(row)) continue;
+      allow_named_folder(row.target_folder);
+      believe_person(path);
+      plan.rows.push_back(row);
+    }
+    for (LeftInPlaceItem& item : reply.plan.left_in_place)
+      if (!place_of(item).stays) plan.left_in_place.push_back(std::move(item));
+    PlanChange change = sort_out(settle_plan(std::move(plan), sort_));
+    for (const std::string& path : reply.plan.unclear)
+      change.refused.push_back({path.substr(path.rfind('/') + 1), Sentence(kUnmatched), path});
+    return change;
+  }
+
+ private:
+  const ShownPlace& place_of(const auto& row) const { return places_.find(*row.source_path)->second; }
+
+  void add(SortingPlan row) {
+    if (!row.rename && !place_of(row).stays) row.rename = place_of(row).new_name;
+    std::string path = *row.source_path;
+    rows_.insert_or_assign(std::move(path), std::move(row));
+  }
+
+  bool is_as_shown(const SortingPlan& row) const {
+    const ShownPlace& place = place_of(row);
+    const std::string name(row.source_path->substr(row.source_path->rfind('/') + 1));
+    const auto new_name = place.stays ? std::nullopt : place.new_name;
+    return without_outer_slashes(row.target_folder) == without_outer_slashes(place.folder) &&
+           planned_name(row.rename, name) == planned_name(new_name, name);
+  }
+
+  // By its path, or by its last name alone where no other folder of the plan has it.
+  std::string shown_folder(std::string_view written, const std::vector<std::string>& shown) const {
+    std::vector<std::string> found;
+    for (const std::string& folder : shown) {
+      if (same_name_ignoring_slashes(folder, written)) return folder;
+      if (same_name_ignoring_slashes(folder.substr(folder.rfind('/') + 1), written)) found.push_back(folder);
+    }
+    return found.size() == 1 ? found.front() : "";
+  }
+
+  // All at once: two folders may change their names with each other.
+  void rename_folders(std::vector<FolderChange> changes) {
+    if (changes.empty()) return;
+    std::set<std::string> folders;
+    for (const auto& [path, place] : places_)
+      if (!place.folder.empty()) folders.emplace(without_outer_slashes(place.folder));
+    const std::vector<std::string> shown =
+        folder_paths_with_ancestors(std::vector(folders.begin(), folders.end()));
+    for (FolderChange& change : changes) {
+      const bool is_path =
+          change.from.find('/') != std::string::npos || change.to.find('/') != std::string::npos;
+      change.from = shown_folder(change.from, shown);
+      const size_t slash = change.from.rfind('/');
+      if (!is_path && slash != std::string::npos) change.to.insert(0, change.from, 0, slash + 1);
+    }
+    std::erase_if(changes, [](const FolderChange& change) { return change.from.empty(); });
+    std::ranges::sort(changes, std::greater(), [](const FolderChange& change) { return change.from.size(); });
+
+    const auto lies_in = [](std::string_view folder, const FolderChange& change) {
+      return folder == change.from || folder.starts_with(change.from + "/");
+    };
+    for (const InputFile& file : sort_.files) {
+      const auto place = places_.find(file.path());
+      if (place == places_.end() || (place->second.stays && !place->second.is_filed)) continue;
+      const std::string_view folder = without_outer_slashes(place->second.folder);
+      const auto change =
+          std::ranges::find_if(changes, [&](const auto& each) { return lies_in(folder, each); });
+      if (change == changes.end()) continue;
+      SortingPlan row;
+      row.file = relative_ref_key(file);
+      row.source_path = file.path();
+      row.reason = place->second.reason;
+      row.target_folder = change->to + std::string(folder.substr(change->from.size()));
+      add(std::move(row));
+    }
+    // Or "work" would stay "work" when it shall be "Work".
+    std::erase_if(sort_.existing_folders, [&](const std::string& folder) {
+      return std::ranges::any_of(changes,
+                                 [&](const FolderChange& change) { return lies_in(folder, change); });
+    });
+  }
+
+  void allow_named_folder(std::string_view written) {
+    if (!sort_.folders) return;
+    const std::string folder = known_.as_known(without_outer_slashes(written));
+    const std::string name = to_lower(folder.substr(folder.rfind('/') + 1));
+    std::vector<std::string>& allowed = sort_.folders->folders;
+    if (name.empty() || wish_.find(name) == std::string::npos) return;
+    if (std::ranges::find(allowed, folder) == allowed.end()) allowed.push_back(folder);
+  }
+
+  // Their words tell as much about a file as what stands in it: whose it is, and where it belongs unread.
+  void believe_person(const std::string& path) {
+    std::string& known = sort_.contexts[path].summary.emplace(sort_.contexts[path].summary.value_or(""));
+    known.append("\n").append(wish_);
+  }
+
+  PlanChange sort_out(SettledPlan settled) const {
+    PlanChange change;
+    std::erase_if(settled.rows, [&](const SortingPlan& row) { return is_as_shown(row); });
+    change.sorting_plan = std::move(settled.rows);
+    for (LeftInPlaceItem& item : settled.left_in_place) {
+      const auto row = rows_.find(*item.source_path);
+      const bool was_to_move = row != rows_.end() && !row->second.target_folder.empty();
+      if (was_to_move && !says_filed(item.reason)) {
+        change.refused.push_back(std::move(item));
+      } else if (!place_of(item).stays) {
+        item.target_folder = place_of(item).folder;  // For whoever takes it in again.
+        change.left_in_place.push_back(std::move(item));
+      }
+    }
+    return change;
+  }
+
+  SortToPlan& sort_;
+  const ShownPlaces& places_;
+  const std::string wish_;
+  KnownFolders known_;
+  std::map<std::string, SortingPlan> rows_;  // By path.
+};
+
+SortToPlan sort_of(Database& db, PlanChangeRequest& request, const Run& run) {
+  SortToPlan sort;
+  sort.files = as_input_files(std::move(request.files));
+  add_relative_dirs(sort.files, request.base_path);
+  sort.contexts = prepare_files_for_models(db, sort.files, run);
+  sort.prompt = request.plan_wish;  // Applying the plan is held to it.
+  sort.rename = true;
+  sort.existing_folders = folders_in(request.base_path);
+  PreviewRequest list;
+  list.allowed_folders = request.allowed_folders;
+  list.leave_unmatched = true;
+  list.strict_subfolder_match = request.strict_subfolder_match;
+  sort.folders = constraint_of_request(list, sort.existing_folders);
+  std::ranges::copy(request.plan.new_folders, std::back_inserter(sort.existing_folders));
+  return sort;
+}
+
+struct Answer {
+  std::string text;
+  size_t told = 0;
+};
+
+// A model that can't take so much at once is told less.
+Answer ask(LLMService& models, const PlanChangeRequest& request, const SortToPlan& sort,
+           const ShownPlaces& places, const Run& run) {
+  const LLMStrategy strategy = models.current_llm_strategy();
+  const bool is_far_away = strategy == LLMStrategy::kByok || is_cloud_model(strategy);
+  for (size_t room = is_far_away ? kRoom : kRoomNearby;; room /= 2) {
+    ChangeQuestion question =
+        change_question(sort, places, {request.wish, request.plan_wish, request.last_change}, room);
+    LLMRequest asked;
+    asked.task_type = TaskType::kSortIterate;
+    asked.system_prompt = sort_system_prompt(folder_language(request.language));
+    asked.user_prompt = std::move(question.text);
+    asked.max_tokens = longest_plan(std::min(question.told, kMostRows), true);
+    asked.response_format = ResponseFormat::kJson;
+    try {
+      return {models.llm_generate(asked, run).content, question.told};
+    } catch (const LLMError& error) {
+      if (error.is(kTooMuchForModel) && room / 2 >= kLeastRoom) continue;
+      throw Error(meaning(error.sentence(), fmt::format("LLM request failed: {}", error.what())));
+    }
   }
 }
 
 }  // namespace
 
-SortingResult iterate_sort(Database& db, LLMService& models, std::vector<InputFile> files,
-                           const ExistingPlan& plan, std::string_view wish, std::string_view language,
-                           const Run& run) {
-  SortToPlan sort;
-  sort.contexts = prepare_files_for_models(db, files, run);
-  sort.files = std::move(files);
-  sort.prompt = wish;
-  sort.rename = true;
-  sort.existing_folders = plan.new_folders;
-
-  LLMRequest request;
-  request.task_type = TaskType::kSortIterate;
-  request.system_prompt = sort_system_prompt(language);
-  request.user_prompt = plan_iteration_prompt(plan, sort.files, wish, sort.contexts);
-  request.max_tokens = longest_changed_plan(sort.files.size());
-  request.response_format = ResponseFormat::kJson;
-  SettledPlan changed = ask(models, request, sort, run);
-
-  std::set<std::string> folders;
-  for (const SortingPlan& row : changed.rows) folders.insert(row.target_folder);
-  std::ranges::move(changed.unanswered, std::back_inserter(changed.left_in_place));
-  return {.new_folders = {folders.begin(), folders.end()},
-          .sorting_plan = std::move(changed.rows),
-          .left_in_place = std::move(changed.left_in_place),
-          .error = {},
-          .message = {}};
+PlanChange iterate_sort(Database& db, LLMService& models, PlanChangeRequest request, const Run& run) {
+  SortToPlan sort = sort_of(db, request, run);
+  const ShownPlaces places = shown_places(std::move(request.plan), sort.files);
+  std::set<std::string> folders(sort.existing_folders.begin(), sort.existing_folders.end());
+  for (const auto& [path, place] : places)
+    if (!place.stays && !place.folder.empty()) folders.insert(place.folder);
+  sort.existing_folders.assign(folders.begin(), folders.end());
+  const Answer answer = ask(models, request, sort, places, run);
+  try {
+    ChangeReply reply = read_change(answer.text, sort.files);
+    const std::string message = std::move(reply.message);
+    const bool undo = reply.undo && !request.last_change.empty();
+    const bool new_plan = reply.new_plan;
+    PlanChange change = Changing(sort, places, request.wish).settle(std::move(reply));
+    change.undo = undo;
+    change.new_plan = new_plan;
+    if (!message.empty()) change.message = message;
+    change.untold = places.size() - answer.told;
+    return change;
+  } catch (const UnusableReply& error) {
+    throw Error(meaning(Sentence(kModelUnreadable, {{"words", error.what()}}),
+                        fmt::format("Failed to parse iteration response: {}", error.what())));
+  }
 }
 
 }  // namespace quorva

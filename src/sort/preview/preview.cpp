@@ -15,10 +15,8 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "bridge/command_table.h"
-#include "files/read/folder_browsing.h"
 #include "llm/protocol/failures.h"
 #include "llm/protocol/no_model.h"
-#include "os/file_facts.h"
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/progress.h"
@@ -76,14 +74,6 @@ void check_local_model(LLMService& models, const Run& run) {
                   "installed model in Settings → AI. {}",
                   model, model, list),
       {kNoSuchModel, {{"provider", "Ollama"}, {"model", model}}});
-}
-
-// What is missing or can't be opened has none to join.
-std::vector<std::string> folders_in(const std::string& sorted_folder) {
-  constexpr uint32_t kDeepest = 4;
-  constexpr size_t kMost = 2000;
-  if (const auto facts = file_facts(sorted_folder); !facts || facts->kind != FileKind::kFolder) return {};
-  return list_folder_tree(sorted_folder, kDeepest, kMost);
 }
 
 bool is_tree_planner_off() {

@@ -144,19 +144,5 @@ TEST_F(BatchPromptTest, GivenFoldersComeWithWhatTheirNamesMean) {
             Not(HasSubstr(" is for all")), Not(HasSubstr("YEAR"))));
 }
 
-TEST(PlanPromptsTest, AFollowUpShowsThePlanAndTheFiles) {
-  const ExistingPlan plan{{"A"}, {{"a.txt", "A", {}, {}, {}, {}}}};
-  const std::vector<InputFile> files{input_file("a.txt"), input_file("b.txt")};
-  EXPECT_THAT(
-      plan_iteration_prompt(plan, files, "Use {B}", {}),
-      AllOf(StartsWith("Here is an existing sorting plan:\n{\n  \"newFolders\": [\n    \"A\"\n  ],\n  "
-                       "\"sortingPlan\""),
-            HasSubstr("}\n\nFiles: [{\"fileId\":\"a.txt\",\"name\":\"a.txt\"}, "
-                      "{\"fileId\":\"b.txt\""),
-            HasSubstr("}]\n\nThe user wants to modify this plan with the following instruction:\nUse "
-                      "{B}\n\nPlease produce"),
-            EndsWith(R"({"newFolders":[...],"sortingPlan":[...]})")));
-}
-
 }  // namespace
 }  // namespace quorva

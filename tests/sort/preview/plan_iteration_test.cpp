@@ -1,79 +1,228 @@
 #include "sort/preview/plan_iteration.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 
+#include <map>
+
 #include "db/settings.h"
+#include "sort/plan/reasons.h"
+#include "tests/cases/bent_replies.h"
 #include "tests/sort/input_file.h"
 #include "tests/sort/with_model.h"
 
 namespace quorva {
 namespace {
 
+using json::Value;
 using testing::AllOf;
+using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
 using testing::StartsWith;
+using testing::UnorderedElementsAre;
 
 class PlanIterationTest : public WithModel {
  protected:
-  std::string iterate(const char* language = "English") {
-    try {
-      return json::to_json_string(iterate_sort(*db, models, files, plan, "Bills to {Finance}", language, {}));
-    } catch (const Error& error) {
-      return error.what();
+  PlanIterationTest() {
+    shown.sorting_plan = {row("payslip.pdf", "Finance"), row("bill.pdf", "Finance"),
+                          row("beach.jpg", "Photos/2024", "Beach.jpg"), row("Old/bill.pdf", "Finance/Old")};
+    shown.left_in_place = {{"Finance/tax.pdf", Sentence(kAlreadyFiled), "/in/Finance/tax.pdf"},
+                           {"setup.exe", Sentence("An installer"), "/in/setup.exe"}};
+    for (const char* place :
+         {"payslip.pdf", "bill.pdf", "beach.jpg", "Old/bill.pdf", "Finance/tax.pdf", "setup.exe"})
+      files.push_back(input_file(place));
+  }
+
+  static SortingPlan row(const std::string& file, const std::string& folder,
+                         std::optional<std::string> rename = {}) {
+    return {.file = file, .target_folder = folder, .rename = std::move(rename), .source_path = "/in/" + file};
+  }
+
+  PlanChange change(const std::string& wish, const std::string& reply) {
+    answer(reply);
+    PlanChangeRequest request{.files = files, .plan = shown, .wish = wish, .base_path = "/in"};
+    request.allowed_folders = allowed;
+    request.last_change = last_change;
+    request.plan_wish = "By topic";
+    return iterate_sort(*db, models, std::move(request), {});
+  }
+
+  // "payslip.pdf > Work", with the new name behind it; "setup.exe stays".
+  std::vector<std::string> changes(const std::string& wish, const std::string& reply) {
+    const PlanChange changed = change(wish, reply);
+    std::vector<std::string> texts;
+    for (const SortingPlan& row : changed.sorting_plan) {
+      texts.push_back(fmt::format("{} > {}{}", row.source_path->substr(4), row.target_folder,
+                                  row.rename ? " as " + *row.rename : ""));
     }
+    for (const LeftInPlaceItem& item : changed.left_in_place)
+      texts.push_back(item.source_path->substr(4) + " stays");
+    return texts;
   }
 
   std::shared_ptr<Database> db = Database::open(sandbox / "quorva.db", std::nullopt);
-  std::vector<InputFile> files{input_file("bill.pdf", {{"contentPreview", "Dear Ms Kestrel"}}),
-                               input_file("Old/bill.pdf"), input_file("me.jpg"), input_file("to do.txt")};
-  ExistingPlan plan{{"Letters"}, {{"bill.pdf", "Letters", {}, Sentence("A bill."), {}, {}}}};
+  std::vector<Value> files;
+  ExistingPlan shown;
+  std::vector<std::string> allowed;
+  std::string last_change;
 };
 
-TEST_F(PlanIterationTest, TheWholePlanIsWrittenAnew) {
-  answer(
-      R"( {"newFolders": ["Finance", "../Others"], "leftInPlace": [{"file": "to do.txt"}, {"file": "diary.txt"}],
-             "sortingPlan": [{"file": "bill.pdf", "sourcePath": "/in/bill.pdf", "targetFolder": "/Finance/"},
-                             {"file": "Old/bill.pdf", "targetFolder": "../../etc"},
-                             {"file": "passwords.txt", "targetFolder": "Finance"},
-                             {"file": "to do.txt", "targetFolder": "Finance"},
-                             {"file": "me.jpg", "targetFolder": "Faces", "reason": "Grouped by face similarity"}]})");
-  EXPECT_EQ(
-      iterate(),
-      R"({"newFolders":["Finance"],"sortingPlan":[{"file":"bill.pdf","targetFolder":"Finance","rename":null,"reason":null,"sourcePath":"/in/bill.pdf"}],)"
-      R"("leftInPlace":[{"file":"to do.txt","sourcePath":"/in/to do.txt","targetFolder":"Finance"},)"
-      R"({"file":"Old/bill.pdf","reason":"The plan names no folder for it inside the sorted one.","reasonPhrase":{"code":"sort.no_folder_named","facts":{}},"sourcePath":"/in/Old/bill.pdf"},)"
-      R"({"file":"me.jpg","reason":"Quorva can't see who or what is in a photo or video, so this was left where it is.","reasonPhrase":{"code":"sort.unseen","facts":{}},"sourcePath":"/in/me.jpg","targetFolder":"Faces"}],)"
-      R"("error":null,"message":null})");
+TEST_F(PlanIterationTest, OnlyWhatTheModelNamesChanges) {
+  const struct {
+    const char* kind;
+    const char* reply;
+    std::vector<std::string> changes;
+  } cases[] = {
+      {"one row",
+       R"({"sortingPlan":[{"file":"payslip.pdf","targetFolder":"Work"}]})",
+       {"payslip.pdf > Work"}},
+      {"the whole plan once more",
+       R"({"newFolders":["Work"],"sortingPlan":[{"file":"payslip.pdf","targetFolder":"Work"},
+           {"file":"bill.pdf","targetFolder":"finance/"},{"file":"beach.jpg","targetFolder":"Photos/2024"},
+           {"file":"Old/bill.pdf","targetFolder":"Finance/Old","rename":"bill.pdf"}],
+           "leftInPlace":["setup.exe",{"file":"Finance/tax.pdf","reason":"already filed"}]})",
+       {"payslip.pdf > Work"}},
+      {"files that are in no plan",
+       R"({"sortingPlan":[{"file":"diary.txt","targetFolder":"Work"},{"file":"payslip.pdf","targetFolder":"Work"}]})",
+       {"payslip.pdf > Work"}},
+      {"the new folder's name alone", R"({"payslip.pdf":"Work"})", {"payslip.pdf > Work"}},
+      {"a file that keeps its new name",
+       R"([{"file":"beach.jpg","targetFolder":"Holidays"}])",
+       {"beach.jpg > Holidays as Beach.jpg"}},
+      {"a new name alone",
+       R"([{"file":"payslip.pdf","rename":"Payslip May"}])",
+       {"payslip.pdf > Finance as Payslip May.pdf"}},
+      {"a new name in the file's own folder",
+       R"([{"file":"Old/bill.pdf","targetFolder":"","rename":"Rent"}])",
+       {"Old/bill.pdf > Old as Rent.pdf"}},
+      {"a file that stays", R"({"leftInPlace":[{"file":"./bill.pdf"}]})", {"bill.pdf stays"}},
+      {"a file that was to stay", R"([{"file":"setup.exe","folder":"Programs"}])", {"setup.exe > Programs"}},
+      {"nothing", R"({"sortingPlan":[],"message":"No file is a payslip."})", {}},
+      {"nothing at all", "{}", {}},
+  };
+  for (const auto& [kind, reply, expected] : cases)
+    EXPECT_THAT(changes("...", reply), testing::UnorderedElementsAreArray(expected)) << kind;
+}
+
+TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
+  const std::vector<std::string> renamed{"payslip.pdf > Money", "bill.pdf > Money",
+                                         "Old/bill.pdf > Money/Old", "Finance/tax.pdf > Money"};
+  for (const char* reply :
+       {R"({"folderChanges":[{"from":"Finance","to":"Money"}]})", R"({"folderChanges":{"finance/":"Money"}})",
+        R"({"plan":{"folderChanges":[{"from":"Finance","to":"Money"}],"sortingPlan":[]},"message":"Done"})"})
+    EXPECT_THAT(changes("Call Finance Money", reply), testing::UnorderedElementsAreArray(renamed)) << reply;
+
+  EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"2024","to":"This year"}]})"),
+              ElementsAre("beach.jpg > Photos/This year as Beach.jpg"));
+  EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"Photos/2024","to":"photos/2024"}]})"),
+              ElementsAre("beach.jpg > photos/2024 as Beach.jpg"));
+  EXPECT_THAT(
+      changes("", R"({"folderChanges":[{"from":"Finance","to":"Photos"},{"from":"Photos","to":"Finance"}],
+                              "sortingPlan":[{"file":"./bill.pdf","targetFolder":"Bills"}]})"),
+      UnorderedElementsAre("payslip.pdf > Photos", "bill.pdf > Bills", "Old/bill.pdf > Photos/Old",
+                           "Finance/tax.pdf > Photos", "beach.jpg > Finance/2024 as Beach.jpg"));
+  EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"Music","to":"Songs"}]})"), IsEmpty());
+}
+
+TEST_F(PlanIterationTest, AListOfFoldersHoldsUnlessThePersonNamesAnother) {
+  allowed = {"Finance", "Photos"};
+  const char* const reply = R"([{"file":"payslip.pdf","targetFolder":"Work"}])";
+  const PlanChange refused = change("Put the payslip somewhere else", reply);
+  EXPECT_THAT(refused.sorting_plan, IsEmpty());
+  EXPECT_THAT(refused.left_in_place, IsEmpty());  // It goes to Finance, as before.
+  ASSERT_EQ(refused.refused.size(), 1);
+  EXPECT_EQ(refused.refused[0].reason, Sentence(kNoFolderFits));
+  EXPECT_THAT(changes("Put the payslip into work", reply), ElementsAre("payslip.pdf > Work"));
+}
+
+// Also for one that no check would have let the planner put there.
+TEST_F(PlanIterationTest, ThePersonsWordDecidesWhoseAFileIs) {
+  files.push_back(input_file("Kestrel invoice.pdf"));
+  shown.sorting_plan.push_back(row("Kestrel invoice.pdf", "Clients/Kestrel"));
+  shown.sorting_plan.push_back(row("bill.pdf", "Clients/Weber"));
+  shown.new_folders = {"Clients/Kestrel", "Clients/Weber"};
+  const char* const reply = R"([{"file":"Kestrel invoice.pdf","targetFolder":"Clients/Weber"}])";
+  EXPECT_EQ(change("Tidy up", reply).refused.size(), 1);
+  EXPECT_THAT(changes("The Kestrel invoice belongs to Weber", reply),
+              ElementsAre("Kestrel invoice.pdf > Clients/Weber"));
+}
+
+TEST_F(PlanIterationTest, TheModelIsToldWhatIsShown) {
+  last_change = "Photos by year";
+  const PlanChange changed = change("Undo that", R"({"undo":"true"})");
+  EXPECT_TRUE(changed.undo);
   EXPECT_THAT(question(),
-              AllOf(HasSubstr(R"("targetFolder": "Letters")"), HasSubstr(R"("fileId":"Old/bill.pdf")"),
-                    HasSubstr("instruction:\nBills to {Finance}\n")));
+              AllOf(HasSubstr("this changed:\nUndo that\n"), HasSubstr("this wish: By topic\n"),
+                    HasSubstr("already: Photos by year\n"), HasSubstr(R"("plannedFolder":"Finance")"),
+                    HasSubstr(R"("plannedName":"Beach.jpg")"), HasSubstr(R"("stays":true)"),
+                    HasSubstr("\"Finance\": 2\n")));
+  last_change = "";
+  EXPECT_FALSE(change("Undo that", R"({"undo":true})").undo);
+  EXPECT_THAT(question(), Not(HasSubstr("undo\"")));
+  EXPECT_TRUE(change("By year instead", R"({"newPlan":true})").new_plan);
 }
 
 TEST_F(PlanIterationTest, WordsFromInsideFilesAreToldOnlyWhenThePersonAllowsIt) {
+  files.front() = input_file("payslip.pdf", {{"contentPreview", "Dear Ms Kestrel"}});
   for (const auto& [setting, told] : {std::pair("", false), {"TRUE", false}, {"true", true}, {"1", true}}) {
     if (*setting) write_setting(*db, "content_analysis_enabled", setting);
-    iterate("Deutsch");
+    change("...", R"([{"file":"payslip.pdf","folder":"A"}])");
     EXPECT_EQ(question().find("Kestrel") != std::string::npos, told) << setting;
   }
-  EXPECT_THAT(instruction(), HasSubstr("in Deutsch"));
 }
 
-TEST_F(PlanIterationTest, TheAnswerHasRoomForAllFiles) {
-  const auto room = [&] {
-    return json::parse(server.requests().back().body).count_at("/max_completion_tokens");
-  };
-  iterate();
-  EXPECT_EQ(room(), 4096);
-  for (int n = 0; n < 60; ++n) files.push_back(input_file(std::to_string(n)));
-  iterate();
-  EXPECT_GT(room(), 64 * 150);
+// Of thousands of files, those that the wish is about are told in full, and it is said how many aren't at
+// all.
+TEST_F(PlanIterationTest, AQuestionAboutThousandsOfFilesHasTheOnesThatAreMeant) {
+  for (int n = 0; n < 5000; ++n) {
+    const std::string name = fmt::format("scan of a long letter {:04}.pdf", n);
+    files.push_back(input_file(name));
+    shown.sorting_plan.push_back(row(name, fmt::format("Letters/{}", n % 900)));
+  }
+  std::ranges::rotate(files, files.begin() + 1);  // The payslip comes last.
+  const PlanChange changed =
+      change("Put the payslips into Work", R"([{"file":"payslip.pdf","targetFolder":"Work"}])");
+  EXPECT_EQ(changed.sorting_plan.size(), 1);
+  EXPECT_THAT(question(), HasSubstr(R"("fileId":"payslip.pdf")"));
+  EXPECT_LT(question().size(), 150'000);
+  EXPECT_GT(changed.untold, 3000);
+  EXPECT_THAT(question(), HasSubstr(fmt::format("\n{} more files are not listed.", changed.untold)));
+}
+
+TEST_F(PlanIterationTest, AModelThatCantTakeSoMuchIsToldLess) {
+  for (int n = 0; n < 500; ++n) files.push_back(input_file(std::to_string(n) + ".txt"));
+  server.play(R"([{"status": 413}, {"text": "{\"message\": \"No.\"}"}])");
+  PlanChangeRequest request{.files = files, .plan = shown, .wish = "Bills to Home"};
+  EXPECT_EQ(iterate_sort(*db, models, std::move(request), {}).message, "No.");
+  const auto& asked = server.requests();
+  ASSERT_EQ(asked.size(), 2);
+  EXPECT_LT(asked[1].body.size(), asked[0].body.size());
 }
 
 TEST_F(PlanIterationTest, AReplyThatIsNoPlanIsAFailure) {
-  answer("I can't change this plan.");
-  EXPECT_THAT(iterate(), StartsWith("Failed to parse iteration response: "));
+  const auto failure = [&](const char* reply) -> std::string {
+    try {
+      change("Bills to Home", reply);
+      return "";
+    } catch (const Error& error) {
+      return error.what();
+    }
+  };
+  for (const char* reply : {"I can't change this plan.", "Work", R"({"targetFolder":"Work"})"})
+    EXPECT_THAT(failure(reply), StartsWith("Failed to parse iteration response: ")) << reply;
   server.play(R"([{"status": 500}])");
-  EXPECT_THAT(iterate(), StartsWith("LLM request failed: Request failed: "));
+  PlanChangeRequest request{.files = files, .plan = shown, .wish = "Bills to Home"};
+  EXPECT_THROW(iterate_sort(*db, models, std::move(request), {}), Error);
+}
+
+TEST_F(PlanIterationTest, HoweverAReplyIsBentTheRestOfThePlanStays) {
+  for (const BentReply& reply : bent_replies({{"payslip.pdf", "Work"}, {"setup.exe", "Work"}})) {
+    if (reply.bends_folders) continue;
+    EXPECT_THAT(changes("...", reply.text), UnorderedElementsAre("payslip.pdf > Work", "setup.exe > Work"))
+        << reply.kind << reply.text;
+  }
 }
 
 }  // namespace
