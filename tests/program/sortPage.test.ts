@@ -106,6 +106,41 @@ test("with the keyboard alone a folder is chosen, planned, changed, sorted and p
   expect(look(folder)).toEqual(before);
 });
 
+test("a plan is changed in the person's words: what they don't speak of stays as they see it", async () => {
+  const started = await startSorting(newProfile, ["ann.txt", "bob.txt", "carl.txt", "dora.txt"]);
+  const { folder, models, page } = started;
+  const rows = [{ file: "bob.txt", targetFolder: "Friends" }];
+  const renamed = [{ from: "Friends", to: "Family" }];
+  await models.play([
+    isFine,
+    isClear,
+    byLetter,
+    { contains: "Put bob with my friends", text: JSON.stringify({ sortingPlan: rows }) },
+    { contains: "Call the friends family", text: JSON.stringify({ folderChanges: renamed }) },
+    { contains: "Sell the files", text: "Never!" },
+  ]);
+  await openFolder(started);
+  await press(page, "Preview changes");
+  await page.getByText("4 of 4 files will be moved").waitFor();
+  await page.getByRole("treeitem").filter({ hasText: "carl.txt" }).click();
+
+  const change = async (wish: string) => {
+    await page.getByLabel("What should be different?").fill(wish);
+    await page.keyboard.press("Enter");
+  };
+  await change("Put bob with my friends");
+  await page.getByText("1 file now goes to Friends.").waitFor();
+  await change("Call the friends family");
+  await page.getByText("1 file now goes to Family.").waitFor();
+  await change("Sell the files");
+  await page.getByText("The plan stays as it was. The model’s answer couldn’t be read.").waitFor();
+
+  await press(page, "Apply Changes");
+  await page.getByText("3 files moved to their new locations").waitFor();
+  const files = look(folder).map(({ path }) => path);
+  expect(files).toEqual(["A", "A/ann.txt", "D", "D/dora.txt", "Family", "Family/bob.txt", "carl.txt"]);
+});
+
 const kForEver = { wait: "for ever" as const };
 
 test.each([

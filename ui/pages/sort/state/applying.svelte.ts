@@ -65,7 +65,7 @@ export class Applying {
 
   get canApply(): boolean {
     const { review, folder } = this.#sort;
-    const isWaiting = review.areMergesLoading || folder.isScanning;
+    const isWaiting = review.areMergesLoading || review.changes.isAsking || folder.isScanning;
     return !isWaiting && !this.isRestoreIncomplete && review.counts.selected > 0;
   }
 

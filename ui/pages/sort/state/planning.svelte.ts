@@ -312,6 +312,7 @@ export class Planning {
       message: say(planned.message ?? "", planned.messagePhrase),
       askedFolders,
       files: folder.files,
+      constraint: request.constraint,
       unread,
     });
     this.#sort.state = "preview";

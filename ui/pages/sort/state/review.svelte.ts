@@ -28,7 +28,8 @@ import { canMove, kStays, kUnsorted, rowKey } from "../../../plan/planTree";
 import { fitsRoots, readPrompt } from "../../../plan/sortPrompt";
 import { list, t } from "../../../text/language.svelte";
 import { nameOrder } from "../../../text/nameOrder";
-import { emptyFolders } from "../logic/destinations";
+import { emptyFolders, type FolderConstraint } from "../logic/destinations";
+import { Changes } from "./changes.svelte";
 
 export type ReviewTab = "results" | "duplicates" | "merges";
 
@@ -38,6 +39,7 @@ export interface PlanToReview extends ReviewedPlan {
   message: string; // What the planner has to say about the whole plan.
   askedFolders: readonly string[]; // Those that the person chose for this sort.
   files: readonly ScannedFile[]; // All that the scan has found.
+  constraint?: FolderConstraint | undefined; // The folders that it was given.
   unread: readonly ScannedFile[]; // Whose contents were to decide, and are not known.
 }
 
@@ -45,6 +47,14 @@ export interface PlanToReview extends ReviewedPlan {
 interface ShownRow extends ReviewRow {
   plannedFolder: string;
 }
+
+// A file's row, with what the person has said of it.
+interface RowState {
+  row: ReviewRow;
+  edit: string | undefined;
+  isSkipped: boolean;
+}
+export type RowStates = ReadonlyMap<string, RowState>; // By the rows' keys.
 
 const kNoPlan: PlanToReview = {
   rows: [],
@@ -72,6 +82,7 @@ export class Review {
   areMergesLoading = $state(false);
   mergeError = $state("");
 
+  readonly changes = new Changes(this);
   readonly #newestMerges = latest();
   #findingMerges: Task<FolderConsolidationPlan> | undefined;
 
@@ -88,6 +99,7 @@ export class Review {
   }
 
   clear() {
+    this.changes.clear();
     this.tab = "results";
     this.plan = kNoPlan;
     this.skipped = new Set();
@@ -231,6 +243,39 @@ export class Review {
     const isHomeless = ({ leftInPlace, meantFolder }: ReviewRow) => leftInPlace && !meantFolder;
     this.skipped = new Set([...this.skipped, ...this.plan.rows.filter(isHomeless).map(rowKey)]);
     this.edits = new Map();
+  }
+
+  get states(): RowStates {
+    const { plan, edits, skipped } = this;
+    const stateOf = (row: ReviewRow, key: string) => ({
+      row,
+      edit: edits.get(key),
+      isSkipped: skipped.has(key),
+    });
+    return new Map(plan.rows.map((row) => [rowKey(row), stateOf(row, rowKey(row))]));
+  }
+
+  // Gives some rows another state, unless the person has changed them since. Answers what they were.
+  replace(states: RowStates, since: RowStates): RowStates {
+    const before = new Map<string, RowState>();
+    const [edits, skipped] = [new Map(this.edits), new Set(this.skipped)];
+    const now = this.states;
+    const rows = this.plan.rows.map((row) => {
+      const key = rowKey(row);
+      const [state, old, known] = [states.get(key), now.get(key)!, since.get(key)];
+      const isUntouched = known?.row === row && known.edit === old.edit && known.isSkipped === old.isSkipped;
+      if (!state || !isUntouched) return row;
+      before.set(key, old);
+      if (state.edit === undefined) edits.delete(key);
+      else edits.set(key, state.edit);
+      if (state.isSkipped) skipped.add(key);
+      else skipped.delete(key);
+      return state.row;
+    });
+    this.plan = { ...this.plan, rows };
+    this.edits = edits;
+    this.skipped = skipped;
+    return before;
   }
 
   skip = (skipped: ReadonlySet<string>) => {

@@ -1,0 +1,96 @@
+import { expect, test } from "vitest";
+import type { PlanChange, SortingPlan } from "../../../../ui/generated/commands";
+import { Review } from "../../../../ui/pages/sort/state/review.svelte";
+import { refuse, startCore } from "../../core";
+
+const folder = "/home/ann/In";
+const pathOf = (name: string) => `${folder}/${name}`;
+const rowOf = (file: string, targetFolder: string, rename: string | null = null): SortingPlan => {
+  return { file, sourcePath: pathOf(file), targetFolder, rename, reason: null };
+};
+const nothing = { sortingPlan: [], leftInPlace: [], refused: [], message: null, untold: 0 };
+
+// A review of four files, and a core that answers what it is told next.
+function start() {
+  const asked: { existingPlan: { sortingPlan: SortingPlan[]; leftInPlace: object[] }; lastChange: string }[] =
+    [];
+  let answer: () => unknown = () => nothing;
+  startCore({
+    iterate_sort(request: (typeof asked)[0]) {
+      asked.push(request);
+      return answer();
+    },
+  });
+  const review = new Review();
+  const rows = [
+    rowOf("a.txt", "Letters"),
+    rowOf("b.txt", "Letters"),
+    rowOf("c.txt", "Bills"),
+    rowOf("d.txt", "Bills"),
+  ];
+  const files = rows.map(({ file }) => ({ name: file, path: pathOf(file) }));
+  review.open({ ...review.plan, folder, rows, files, leftOut: new Set() });
+  const moves = () =>
+    Object.fromEntries(review.chosenRows.map((row) => [row.file, row.rename ?? row.targetFolder]));
+  const ask = async (wish: string, change: Partial<PlanChange> | (() => unknown)) => {
+    answer = typeof change === "function" ? change : () => ({ ...nothing, ...change });
+    review.changes.wish = wish;
+    await review.changes.ask();
+    return review.changes.outcome!;
+  };
+  return { review, asked, moves, ask };
+}
+
+test("a change takes the plan as it is shown, alters what the answer names, and is taken back", async () => {
+  const { review, asked, moves, ask } = start();
+  review.sendFile(pathOf("b.txt"), "Mine");
+  review.skip(new Set([pathOf("d.txt")]));
+  const byHand = moves();
+  const stays = { file: "c.txt", sourcePath: pathOf("c.txt"), targetFolder: "Bills" };
+  const { text } = await ask("a to Work", { sortingPlan: [rowOf("a.txt", "Work")], leftInPlace: [stays] });
+
+  const [{ existingPlan }] = asked as [(typeof asked)[0]];
+  expect(existingPlan.sortingPlan.map((row) => row.targetFolder)).toEqual(["Letters", "Mine", "Bills"]);
+  expect(existingPlan.leftInPlace).toMatchObject([{ file: "d.txt" }]);
+  expect(moves()).toEqual({ "a.txt": "Work", "b.txt": "Mine" });
+  expect(text).toBe("1 file now goes to Work. 1 file now stays where it is.");
+
+  await ask("undo that", { undo: true });
+  expect(asked[1]!.lastChange).toBe("a to Work");
+  expect(moves()).toEqual(byHand);
+  review.changes.takeBack(); // The taking back.
+  expect(moves()).toEqual({ "a.txt": "Work", "b.txt": "Mine" });
+});
+
+test("what the person changes while a model is asked counts more than its answer, and is never taken back", async () => {
+  const { review, moves, ask } = start();
+  await ask("all to Work", () => {
+    review.sendFile(pathOf("a.txt"), "Mine");
+    review.skip(new Set([pathOf("b.txt")]));
+    return { ...nothing, sortingPlan: ["a.txt", "b.txt", "c.txt"].map((file) => rowOf(file, "Work")) };
+  });
+  expect(moves()).toEqual({ "a.txt": "Mine", "c.txt": "Work", "d.txt": "Bills" });
+  review.sendFile(pathOf("c.txt"), "Mine");
+  review.changes.takeBack();
+  expect(moves()).toEqual({ "a.txt": "Mine", "c.txt": "Mine", "d.txt": "Bills" });
+});
+
+test("the plan stays, and the page says why, when nothing or no answer came of it", async () => {
+  const { moves, ask } = start();
+  const before = moves();
+  const refused = [
+    { file: "a.txt", reason: "", reasonPhrase: { code: "sort.no_folder_fits", facts: {} } as const },
+  ];
+  expect(await ask("x", { message: "No file is\na payslip." })).toEqual({ text: "No file is a payslip." });
+  expect((await ask("x", {})).text).toBe("Nothing in the plan has changed.");
+  expect((await ask("x", { refused, untold: 7 })).text).toMatch(
+    /^1 file stays as planned: .+\. 7 more files/,
+  );
+  expect(await ask("x", { newPlan: true })).toMatchObject({ needsNewPlan: "x" });
+  const unreadable = await ask("x", () => refuse("Invalid response", "llm.unreadable"));
+  expect(unreadable).toEqual({
+    text: "The plan stays as it was. The model’s answer couldn’t be read.",
+    isError: true,
+  });
+  expect(moves()).toEqual(before);
+});

@@ -1,0 +1,122 @@
+// The plan is changed in the person's own words, while they go on looking at it. What they change by hand meanwhile
+// counts more than what a model says of the same file.
+import { analytics } from "../../../analytics/analytics";
+import { codeOf } from "../../../bridge/failure";
+import type { Task } from "../../../bridge/runTask";
+import type { PlanChange } from "../../../generated/commands";
+import { askForChange, changedRows, tellChange, type ShownPlan } from "../../../plan/planChange";
+import { rowKey } from "../../../plan/planTree";
+import { modelTrouble } from "../../../plan/recovery";
+import { sentences, t } from "../../../text/language.svelte";
+import type { Review, RowStates } from "./review.svelte";
+
+interface Outcome {
+  text: string;
+  isError?: boolean;
+  needsNewPlan?: string; // The wish, which no change of some rows fulfils.
+}
+
+const kNone: RowStates = new Map();
+
+export class Changes {
+  wish = $state("");
+  isAsking = $state(false);
+  outcome = $state.raw<Outcome>();
+  last = $state.raw<{ wish: string; before: RowStates; after: RowStates }>(); // It can be taken back.
+
+  readonly #review: Review;
+  #task: Task<PlanChange> | undefined;
+
+  constructor(review: Review) {
+    this.#review = review;
+  }
+
+  ask = async () => {
+    const wish = this.wish.trim();
+    if (!wish || this.isAsking) return;
+    const plan = this.#shownPlan;
+    const since = this.#review.states;
+    const task = askForChange(plan, wish);
+    this.#task = task;
+    this.outcome = undefined;
+    this.isAsking = true;
+    try {
+      const change = await task.result;
+      if (this.#task === task) this.#take(change, plan, wish, since);
+    } catch (failure) {
+      if (this.#task === task) this.#explain(failure);
+    } finally {
+      if (this.#task === task) this.stop();
+    }
+  };
+
+  stop = () => {
+    void this.#task?.stop().catch((failure) => console.warn("[sort] stop:", failure));
+    this.#task = undefined;
+    this.isAsking = false;
+  };
+
+  takeBack = () => {
+    if (this.isAsking) return;
+    this.#restore();
+    this.outcome = { text: t("sort.change.undone") };
+  };
+
+  clear() {
+    this.stop();
+    this.wish = "";
+    this.outcome = this.last = undefined;
+  }
+
+  get #shownPlan(): ShownPlan {
+    const { plan, rows, skipped } = this.#review;
+    return {
+      folder: plan.folder,
+      prompt: plan.prompt,
+      files: plan.files,
+      rows,
+      skipped,
+      allowedFolders: plan.constraint?.allowed_folders,
+      strictFolders: plan.constraint?.strict_subfolder_match,
+      lastChange: this.last?.wish,
+    };
+  }
+
+  #take(change: PlanChange, plan: ShownPlan, wish: string, since: RowStates) {
+    if (change.newPlan) return void (this.outcome = { text: t("sort.change.newPlan"), needsNewPlan: wish });
+    const restored = change.undo ? this.#restore() : kNone;
+    const { rows, leftOut } = changedRows(change, plan);
+    const states = new Map(
+      rows.map((row) => {
+        const key = rowKey(row);
+        return [key, { row, edit: undefined, isSkipped: leftOut.has(key) }];
+      }),
+    );
+    const now = this.#review.states;
+    const untouched = new Map([
+      ...since,
+      ...[...restored.keys()].map((key) => [key, now.get(key)!] as const),
+    ]);
+    const before = this.#review.replace(states, untouched);
+    if (before.size || restored.size)
+      this.last = { wish, before: new Map([...before, ...restored]), after: this.#review.states };
+    const changed = rows.filter((row) => before.has(rowKey(row)));
+    const told = (!restored.size || changed.length > 0) && tellChange(change, changed, plan);
+    this.outcome = { text: sentences([restored.size > 0 && t("sort.change.undone"), told]) };
+    this.wish = "";
+    const facts = { changed: changed.length, refused: change.refused.length, untold: change.untold };
+    analytics.trackSort("plan_changed", { ...facts, undo: change.undo, source: "sort_page" });
+  }
+
+  #restore(): RowStates {
+    const { last } = this;
+    this.last = undefined;
+    return last ? this.#review.replace(last.before, last.after) : kNone;
+  }
+
+  #explain(failure: unknown) {
+    if (codeOf(failure) === "task.stopped") return;
+    const error = codeOf(failure) === "llm.unreadable" ? t("sort.change.unreadable") : modelTrouble(failure);
+    this.outcome = { text: t("sort.change.failed", { error }), isError: true };
+  }
+}

@@ -1,0 +1,98 @@
+// A plan that the person looks at, changed in their own words: "put the payslip into Work". The core asks a model, and
+// answers only with what changes; all other rows stay as they are shown.
+import { runTask, type Task } from "../bridge/runTask";
+import type { Json, PlanChange } from "../generated/commands";
+import { nameOf, onOneLine } from "../lib/paths";
+import { contentLanguageName, list, sentences, t } from "../text/language.svelte";
+import { say } from "../text/say";
+import { reviewPlan, rowToSend, type ReviewedPlan, type ReviewRow, type ScannedFile } from "./planReview";
+import { rowKey } from "./planTree";
+
+export interface ShownPlan {
+  folder: string;
+  prompt: string; // What the plan was made for.
+  files: readonly ScannedFile[];
+  rows: readonly ReviewRow[];
+  skipped: ReadonlySet<string>; // Keys of the rows that stay.
+  allowedFolders?: readonly string[] | undefined;
+  strictFolders?: boolean | undefined; // None below those.
+  lastChange?: string | undefined; // In words, when it can be taken back.
+}
+
+const stays = ({ skipped }: ShownPlan, row: ReviewRow) => row.leftInPlace || skipped.has(rowKey(row));
+
+export function askForChange(plan: ShownPlan, wish: string): Task<PlanChange> {
+  const { folder, prompt, files, rows, allowedFolders, strictFolders, lastChange } = plan;
+  const keys = new Set(rows.map(rowKey));
+  const moving = rows.filter((row) => !stays(plan, row)).map((row) => rowToSend(row));
+  const staying = rows.filter((row) => stays(plan, row));
+  return runTask("iterate_sort", {
+    // The person's word is enough, also for what nobody has read.
+    files: files
+      .filter(({ path }) => keys.has(path))
+      .map((file) => ({ ...file, contentRequired: false, allowFilenameOnly: true }) as Json),
+    existingPlan: {
+      newFolders: [...new Set(moving.map(({ targetFolder }) => targetFolder))].filter(Boolean),
+      sortingPlan: moving,
+      leftInPlace: staying.map(({ file, sourcePath, reason, reasonPhrase }) => ({
+        file,
+        ...(sourcePath && { sourcePath }),
+        ...(reason && { reason }),
+        ...(reasonPhrase && { reasonPhrase }),
+      })),
+    },
+    iterationPrompt: wish,
+    contentLanguage: contentLanguageName(),
+    basePath: folder,
+    prompt,
+    allowedFolders: allowedFolders ? [...allowedFolders] : null,
+    strictSubfolderMatch: strictFolders ?? null,
+    lastChange: lastChange ?? null,
+  });
+}
+
+// The new rows as the review shows them. A name that the person asks for is never taken for one that was made up.
+export function changedRows(change: PlanChange, { files, folder, prompt }: ShownPlan): ReviewedPlan {
+  const wish = { folder, prompt, contentRequired: false, allowFilenameOnly: true, renameFiles: true };
+  return reviewPlan(change, files, wish, false);
+}
+
+// The rows with others in the place of some.
+export function withRows(rows: readonly ReviewRow[], changed: readonly ReviewRow[]): ReviewRow[] {
+  const byKey = new Map(changed.map((row) => [rowKey(row), row]));
+  return rows.map((row) => byKey.get(rowKey(row)) ?? row);
+}
+
+const kMostNames = 3;
+
+// What the person reads: "1 file now goes to Work."
+export function tellChange(change: PlanChange, changed: readonly ReviewRow[], plan: ShownPlan): string {
+  const shown = new Map(plan.rows.map((row) => [rowKey(row), row]));
+  const moved: ReviewRow[] = [];
+  let [renamed, staying] = [0, 0];
+  for (const row of changed) {
+    const before = shown.get(rowKey(row));
+    if (row.leftInPlace) ++staying;
+    else if (before && !stays(plan, before) && before.targetFolder === row.targetFolder) ++renamed;
+    else moved.push(row);
+  }
+  const folders = [...new Set(moved.map(({ targetFolder }) => targetFolder || nameOf(plan.folder)))];
+  const [refused] = change.refused;
+  const said = [
+    moved.length &&
+      t("sort.change.moved", {
+        count: moved.length,
+        folders: onOneLine(list(folders.slice(0, kMostNames), folders.length)),
+      }),
+    renamed && t("sort.change.renamed", { count: renamed }),
+    staying && t("sort.change.staying", { count: staying }),
+    refused &&
+      t("sort.change.refused", {
+        count: change.refused.length,
+        reason: say(refused.reason ?? "", refused.reasonPhrase),
+      }),
+  ];
+  if (!said.some(Boolean))
+    said.push(onOneLine((change.message ?? "").replace(/\s+/g, " ")) || t("sort.change.nothing"));
+  return sentences([...said, change.untold && t("sort.change.untold", { count: change.untold })]);
+}
