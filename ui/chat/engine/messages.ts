@@ -96,18 +96,19 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
     block.kind === "alternatives" && !block.alternatives.chosenId ? block.alternatives.options : [],
   );
   const isStopped = offers.length > 0 || blocks.some(({ kind }) => kind === "safety");
-  const ownPlan = blocks.some((block) => cardOf(block)?.status === "ready");
+  const ownPlan = blocks.findLast((block) => cardOf(block)?.status === "ready");
   // An answer that failed leaves the plan before it where it was, and so does one to a "yes".
   const leavesPlan = blocks.some(
     (block) =>
       block.kind === "error" ||
+      (block.kind === "steps" && block.steps.steps.some(({ text }) => text === t("sort.change.nothing"))) ||
       (block.kind === "text" && block.text === t("chatHome.engine.agent.nothingMoved")),
   );
   const isAfterUndoList = endsWithUndoList(conversation);
-  const hasPlan = ownPlan || (leavesPlan && readyCards(conversation!).length > 0);
+  const shownPlan = ownPlan ?? (leavesPlan ? readyCards(conversation!)[0] : undefined);
   let intent = route(text, {
     afterFind: blocks.some(({ kind }) => kind === "files"),
-    afterPlan: isStopped || hasPlan,
+    afterPlan: isStopped || shownPlan !== undefined,
     afterUndoList: isAfterUndoList,
     folderNames: folders.names,
   });
@@ -126,6 +127,7 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
     // What only a model could follow is given up, or no later wish could be followed, either.
     isAfterSafetyStop: isStopped && !ownPlan && !offers.some(({ id }) => id === "byType"),
     isAfterUndoList,
+    shownCard: shownPlan?.id,
     named: intent.folderHint ? folders.resolve(intent.folderHint) : undefined,
   };
 }

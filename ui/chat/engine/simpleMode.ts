@@ -2,7 +2,7 @@
 import { findFile } from "../answers/find";
 import { askHelp, pointToRules } from "../answers/help";
 import { showUndoOptions } from "../answers/undoOptions";
-import { cardOf, type Folder } from "../model/blocks";
+import { cardOf, type Folder, type SortOptions } from "../model/blocks";
 import {
   blocksOf,
   kFolderQuestion,
@@ -26,6 +26,7 @@ export interface Request {
   named?: Folder | undefined; // The folder that its words name.
   isAfterSafetyStop?: boolean;
   isAfterUndoList?: boolean;
+  shownCard?: string | undefined; // Of the plan that the last answer showed or left waiting.
 }
 
 export async function answerSimply(turn: TurnContext, folders: KnownFolders, request: Request) {
@@ -39,6 +40,7 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
   if (intent.intent === "help") return askHelp(turn, text);
   if (intent.intent === "rule") return pointToRules(turn);
   if (intent.intent !== "undo") return sortOrRename(turn, folders, request);
+  if (!named && request.shownCard && ChatSortSkill.takeBackChange(turn, request.shownCard)) return;
   if (named) turn.setFolder(named);
   // Only a folder that the message itself names limits the list, or "everything" would mean a part.
   await showUndoOptions(turn, {
@@ -102,6 +104,10 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
     return ChatSortSkill.plan(turn, { folder, instruction, options: { rename: true, ...intent.options } });
   }
   const old = card && waiting?.kind === "plan" ? waiting.plan.request : undefined;
+  const isOnlyWords = Object.entries(intent.options ?? {}).every(
+    ([option, on]) => old?.options[option as keyof SortOptions] === on,
+  );
+  if (waiting && isOnlyWords && (await ChatSortSkill.change(turn, waiting.id, text))) return;
   await ChatSortSkill.plan(turn, {
     folder,
     instruction,

@@ -25,6 +25,7 @@ import { runMoves } from "./moves/movesFlow";
 import { plainPath } from "./rename/names";
 import { renameAsGiven, renameByDate } from "./rename/renameFlow";
 import { isOn } from "../../bridge/isOn";
+import { changeSort, takeBackChange } from "./sort/changeSort";
 import { runSort } from "./sort/sortFlow";
 
 export interface SortRequest {
@@ -43,6 +44,8 @@ export interface RenameRequest {
 
 export const ChatSortSkill = {
   plan: inFolder(plan),
+  change: changeSort,
+  takeBackChange,
   rename: inFolder(rename),
   moves: inFolder(runMoves),
   duplicates: inFolder(runDuplicates),

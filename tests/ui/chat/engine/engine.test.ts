@@ -4,6 +4,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { kDefaultPrompt } from "../../../../ui/plan/sortPrompt";
 import { ChatHomeEngine } from "../../../../ui/chat/engine/engine.svelte";
 import { readStored } from "../../../../ui/chat/engine/storage";
+import type { PlanChange, SortingPlan } from "../../../../ui/generated/commands";
 import type { Agent } from "../../../../ui/chat/model/agent";
 import { cardOf, type BlockKind, type CardState, type ChatBlock } from "../../../../ui/chat/model/blocks";
 import { blocksOf } from "../../../../ui/chat/model/conversation";
@@ -32,6 +33,16 @@ const planInto = (targetFolder: string) => ({
   newFolders: [],
   sortingPlan: files.map(({ name, path }) => ({ file: name, sourcePath: path, targetFolder })),
 });
+const changeTo = (change: Partial<PlanChange>): PlanChange => ({
+  sortingPlan: [],
+  leftInPlace: [],
+  refused: [],
+  message: null,
+  undo: false,
+  newPlan: false,
+  untold: 0,
+  ...change,
+});
 
 const usual = {
   "plugin:path|resolve_directory": () => "/home/ann",
@@ -42,6 +53,7 @@ const usual = {
   validate_sort_prompt: () => ({ valid: true }),
   analyze_sort_settings: () => ({ content_depth: {} }),
   preview_sort: () => planInto("Notes"),
+  iterate_sort: () => changeTo({ newPlan: true }),
   preflight_sort_backup: () => ({ willBackUp: true }),
   cancel_sort_task() {},
 };
@@ -246,6 +258,47 @@ test("a plan waits on when the change that was wished for could not be planned",
   await chat.send("use fewer folders");
   expect(last("plan").id).not.toBe(id);
   expect(said()).toContain('"cancelled"');
+});
+
+test("a plan that waits is changed as it stands, with ticks that were set meanwhile, and changed back", async () => {
+  const [a, b] = files;
+  const row = ({ name, path }: (typeof files)[0], targetFolder: string): SortingPlan => {
+    return { file: name, sourcePath: path, targetFolder, rename: null, reason: null };
+  };
+  let answer = changeTo({});
+  const asked: { existingPlan: object; lastChange: string }[] = [];
+  const { chat, count, last, said } = start({
+    iterate_sort(request: (typeof asked)[0]) {
+      asked.push(request);
+      if (asked.length === 1) chat.setSkipped(last("plan").id, new Set([b!.path]));
+      return answer;
+    },
+  });
+  const moves = () => last("plan").plan.tree.map(({ name, fileCount }) => `${name} ${fileCount}`);
+  await chat.send(kSort);
+  const { id } = last("plan");
+
+  answer = changeTo({ sortingPlan: [row(a!, "Taxes"), row(b!, "Taxes")] });
+  await chat.send("put a.txt into Taxes");
+  expect(asked[0]).toMatchObject({ existingPlan: { sortingPlan: [{ targetFolder: "Notes" }, {}] } });
+  expect(moves()).toEqual(["Taxes 1"]); // The other one was unticked by hand.
+  expect(last("plan").id).not.toBe(id);
+  expect(said()).toContain("1 file now goes to Taxes.");
+
+  answer = changeTo({ message: "There is no payslip." });
+  const changed = last("plan").id;
+  await chat.send("put the payslip into Taxes, too");
+  expect(last("text").text).toBe("There is no payslip.");
+  expect(last("plan")).toMatchObject({ id: changed, plan: { status: "ready" } });
+
+  answer = changeTo({ undo: true });
+  await chat.send("put a.txt with the notes after all");
+  expect(asked.at(-1)!.lastChange).toBe("put a.txt into Taxes");
+  expect(moves()).toEqual(["Notes 1"]);
+  await chat.send("undo that"); // Nobody needs a model for this.
+  expect(moves()).toEqual(["Taxes 1"]);
+  expect(asked).toHaveLength(3);
+  expect(count("preview_sort")).toBe(1);
 });
 
 test("a wish that no model could follow doesn't spoil the next one", async () => {

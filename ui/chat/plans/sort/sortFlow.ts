@@ -53,7 +53,7 @@ export async function runSort(turn: TurnContext, job: SortJob): Promise<void> {
   });
 }
 
-function planFor(turn: TurnContext, sort: SortPlanResult, edits: PlanEdits): SortPlan {
+export function planFor(turn: TurnContext, sort: SortPlanResult, edits: PlanEdits): SortPlan {
   return sortPlan(sort, edits, { conversationId: turn.conversation.id, replan });
 }
 
@@ -75,7 +75,7 @@ async function replan(
     options: { ...options, [option]: on },
   });
   if (!sort) throw new Refusal(t("chatHome.sort.error.toggleEmpty"));
-  const plan = planFor(turn, sort, old.edits);
+  const plan = planFor(turn, sort, { ...old.edits, lastChange: undefined });
   if (plan.safety.tripped && !isOverridden) {
     say(turn, t("chatHome.sort.toggle.tripped"));
     await stopForSafety(turn, plan);
@@ -118,7 +118,7 @@ function whyNothingMoves({ rows }: SortPlan): string {
   return ifAny("chatHome.sort.text.nothingToMove", rows.length) || t("chatHome.sort.text.nothingPlanned");
 }
 
-async function stopForSafety(turn: TurnContext, plan: SortPlan) {
+export async function stopForSafety(turn: TurnContext, plan: SortPlan) {
   const [sorts, renames] = await untilStopped(
     turn,
     Promise.all([looseWays(plan), renameWay(plan, turn.home)]),

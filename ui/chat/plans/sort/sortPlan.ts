@@ -20,6 +20,16 @@ export interface PlanEdits {
   excluded: ReadonlySet<string>; // Keys of the rows that the person unticked.
   // Rows that were held back and that the person ticked, with the reason that they saw.
   included: ReadonlyMap<string, string>;
+  lastChange?: RowChange | undefined; // Takes back what they have last changed in their own words.
+}
+
+// Other rows for some files, with their ticks and the wish that the whole plan then follows.
+export interface RowChange {
+  wish: string;
+  instruction: string;
+  rows: readonly ReviewRow[];
+  leftOut: ReadonlySet<string>;
+  edits: PlanEdits;
 }
 
 export interface SortPlan extends Plan {
@@ -112,7 +122,7 @@ function editsFor({ sort, edits }: SortPlan, skipped: ReadonlySet<string>): Plan
     else if (!isHeld) excluded.add(key);
     if (isHeld && !skipped.has(key) && canMove(row) && row.meantFolder) included.set(key, whyHeld(row));
   }
-  return { excluded, included };
+  return { ...edits, excluded, included };
 }
 
 function introOf({ kept, rows, folder }: SortPlan): string {
