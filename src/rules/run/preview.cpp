@@ -6,6 +6,7 @@
 #include "rules/language/canonical.h"
 #include "rules/language/checks.h"
 #include "rules/language/folders.h"
+#include "rules/language/problems.h"
 #include "rules/run/condition_stats.h"
 #include "rules/run/preview_phrases.h"
 #include "rules/run/run_phrases.h"
@@ -191,8 +192,10 @@ RuleDryRunResult dry_run_rule_by_id(Database& db, const std::string& rule_id, co
 
 RuleDryRunResult dry_run_draft(Database& db, Rule draft, const RuleInput& input, const Run& run) {
   canonicalize_rule(draft);
-  const auto warnings = rule_warnings(draft);
-  return preview_automation(db, draft, input, {warnings.begin(), warnings.end()}, run);
+  std::vector<Sentence> warnings = rule_warnings(draft);
+  // Of these very files, note_entities() tells whether they were read.
+  std::erase_if(warnings, [](const Sentence& warning) { return warning.code == kUsesEntities.code; });
+  return preview_automation(db, draft, input, std::move(warnings), run);
 }
 
 }  // namespace quorva::rules

@@ -10,8 +10,10 @@
 #include "db/or_throw.h"
 #include "db/rules.h"
 #include "json/sentence.h"
+#include "knowledge/reading/permission.h"
 #include "rules/language/canonical.h"
 #include "rules/language/checks.h"
+#include "rules/language/problems.h"
 #include "rules/run/run_phrases.h"
 
 namespace quorva::rules {
@@ -71,10 +73,19 @@ RuleRow row_of(const Rule& rule) {
   return row;
 }
 
-RuleSaveResult ready_to_save(Rule rule) {
+// Then nobody needs to be told how to let Quorva read some.
+bool has_read_files(const Connection& db) {
+  return is_content_analysis_enabled(db) &&
+         db.first("SELECT 1 FROM entity_mentions LIMIT 1", [](const Row&) { return true; });
+}
+
+RuleSaveResult ready_to_save(Database& db, Rule rule) {
   canonicalize_rule(rule);
-  const auto warnings = rule_warnings(rule);
-  return {std::move(rule), {warnings.begin(), warnings.end()}};
+  std::vector<Sentence> warnings = rule_warnings(rule);
+  std::erase_if(warnings, [&](const Sentence& warning) {
+    return warning.code == kUsesEntities.code && or_throw(kRulesNotRead, [&] { return has_read_files(db); });
+  });
+  return {std::move(rule), std::move(warnings)};
 }
 
 }  // namespace
@@ -101,7 +112,7 @@ Rule load_rule(Database& db, const std::string& id) {
 
 RuleSaveResult create_rule(Database& db, Rule rule) {
   if (!rule.id) rule.id = random_uuid();
-  RuleSaveResult saved = ready_to_save(std::move(rule));
+  RuleSaveResult saved = ready_to_save(db, std::move(rule));
   saved.rule.created_at = saved.rule.updated_at = stored_now();
   saved.rule.last_executed_at.reset();
   or_throw(kRuleNotAdded, [&] { insert_rule_row(db, row_of(saved.rule)); });
@@ -111,7 +122,7 @@ RuleSaveResult create_rule(Database& db, Rule rule) {
 
 RuleSaveResult update_rule(Database& database, Rule rule) {
   if (!rule.id) throw ProgramError("Rule must have an id to update");
-  RuleSaveResult saved = ready_to_save(std::move(rule));
+  RuleSaveResult saved = ready_to_save(database, std::move(rule));
   const bool is_there = or_throw(kRuleNotChanged, [&] {
     const Connection db(database);  // No sync comes between the two steps.
     saved.rule.updated_at = rule_edit_time(db, *saved.rule.id);

@@ -6,6 +6,7 @@
 #include <future>
 
 #include "db/index/file_index.h"
+#include "db/settings.h"
 #include "files/backup/backup_restore.h"
 #include "files/backup/backups.h"
 #include "files/move/running_operations.h"
@@ -37,6 +38,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::IsSupersetOf;
+using testing::Not;
 using testing::StartsWith;
 using testing::ThrowsMessage;
 using Texts = std::vector<std::string>;
@@ -670,6 +672,26 @@ TEST_F(Runs, NameTheSenderNeverTheRecipient) {
   EXPECT_THAT(tree(), ElementsAre("Ann Lee/from Ann.pdf: x", "Karin Blum/lease.pdf: x",
                                   "Unknown/unsigned.pdf: x", "Yorkshire Water/billed.pdf: x",
                                   "Yorkshire Water/issued.pdf: x", "Zoe Park/signed.pdf: x"));
+}
+
+TEST_F(Runs, TellHowToHaveFilesReadOnlyUntilThatWasDone) {
+  put("read.txt", "x");
+  const Rule rule = rule_of({}, {move_to("{entity.sender|Unknown}")});
+  const auto codes = [](const std::vector<Sentence>& notes) {
+    Texts codes;
+    for (const Sentence& note : notes) codes.push_back(note.code);
+    return codes;
+  };
+  const auto of_preview = [&] { return codes(dry_run_draft(*db, rule, all_files(), Run()).warnings); };
+  EXPECT_THAT(codes(create_rule(*db, rule).warnings), Contains("rules.uses_entities"));
+  EXPECT_THAT(of_preview(), Contains("rules.without_entities"));
+
+  write_setting(*db, "content_analysis_enabled", "true");
+  write_card_to_graph(Connection(*db), (folder / "read.txt").native(),
+                      {.entities = {{.name = "Ann Lee", .kind = "person"}}},
+                      {"local", "0:0:local", stored_now()});
+  EXPECT_THAT(codes(create_rule(*db, rule).warnings), Not(Contains("rules.uses_entities")));
+  EXPECT_THAT(of_preview(), Not(Contains(HasSubstr("entities"))));
 }
 
 TEST_F(Runs, MoveNothingWhenTheEntitiesCannotBeRead) {

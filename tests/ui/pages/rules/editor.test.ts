@@ -144,8 +144,10 @@ test("all rules of one request are tried, saved and run, and a refinement keeps 
     ["Papers", ["/in/a.pdf", "/in/b.zip"]],
     ["Zips", ["/in/b.zip"]],
   ]);
+  expect(screen.getAllByText("1 more rule will be saved too")).toHaveLength(2);
   await press("Run for Real");
   await expect.poll(() => screen.queryAllByRole("button", { name: "Undo this run" })).toHaveLength(2);
+  expect(screen.queryByText(/will be saved/)).toBeNull();
 
   await fireEvent.input(screen.getByRole("textbox", { name: /refine/ }), {
     target: { value: "Zips are archives" },

@@ -85,11 +85,15 @@ export class Editor {
   }
 
   get hasEdits(): boolean {
-    const { draft, prompt, companions } = this.#unedited;
+    const { draft, prompt } = this.#unedited;
     const isDraftEdited = Object.keys(editsOf(this.draft, draft)).length > 0;
     const hasWords = this.prompt !== prompt || !!this.refinement;
-    const areOthersEdited = JSON.stringify(this.companions) !== companions;
-    return isDraftEdited || hasWords || areOthersEdited || this.spaceChoice.isEdited;
+    return isDraftEdited || hasWords || this.hasEditedCompanions || this.spaceChoice.isEdited;
+  }
+
+  // Also those that were never stored. After a real run all are.
+  get hasEditedCompanions(): boolean {
+    return JSON.stringify(this.companions) !== this.#unedited.companions;
   }
 
   // Whether something would be lost with it.
