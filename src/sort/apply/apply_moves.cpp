@@ -8,6 +8,7 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "db/rules.h"
+#include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/paths/file_names.h"
 #include "files/paths/skip_rules.h"
@@ -163,6 +164,21 @@ std::optional<ItemOutcome> find_obstacle(const fs::path& base, const ChosenItem&
   return std::nullopt;
 }
 
+// Several of one name may go into one folder: the first keeps it, and the others get numbers. What lies there
+// already keeps them out.
+void number_equal_names(std::vector<CheckedItem>& items) {
+  std::unordered_set<std::string> promised;
+  const auto is_promised = [&](const fs::path& place) { return promised.contains(place); };
+  for (CheckedItem& item : items) {
+    auto* chosen = std::get_if<ChosenItem>(&item);
+    if (!chosen) continue;
+    if (is_promised(chosen->to))
+      chosen->to =
+          claim_destination_name(chosen->from, chosen->to, is_promised, nullptr).value_or(chosen->to);
+    promised.insert(chosen->to);
+  }
+}
+
 // What lies in a folder moves before that folder. Answers the order of the requests.
 std::vector<size_t> sort_moves_deepest_first(const std::vector<MoveRequest>& moves) {
   std::vector<size_t> order(moves.size());
@@ -184,6 +200,7 @@ MoveResult run_apply_moves(Database& db, const WatchedFolders& spaces, const fs:
   std::vector<CheckedItem> items;
   for (const MoveRequest& request : moves) items.push_back(validate_folder_move(base, watchers, request));
   items = without_repeated(kWords, std::move(items));
+  number_equal_names(items);
 
   std::vector<CheckedItem> ordered;
   for (size_t i : sort_moves_deepest_first(moves)) ordered.push_back(std::move(items[i]));

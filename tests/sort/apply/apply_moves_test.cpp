@@ -49,6 +49,20 @@ TEST_F(ApplyMovesTest, FilesAndFoldersGoToTheirNewPlacesAndBack) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(ApplyMovesTest, SeveralOfOneNameGetNumbers) {
+  for (const char* file : {"a/may.pdf", "b/may.pdf", "c/may.pdf", "d/may.pdf", "Bills/may (1).pdf"})
+    put(file, file);
+  const std::vector<std::string> before = tree();
+  const MoveResult result =
+      move({{"b/may.pdf", "Bills"}, {"a/may.pdf", "Bills"}, {"c/may.pdf", "Bills"}, {"d/may.pdf", "d"}});
+  EXPECT_THAT(texts(result.errors), IsEmpty());
+  EXPECT_THAT(tree(), ElementsAre("Bills/may (1).pdf: Bills/may (1).pdf", "Bills/may (2).pdf: a/may.pdf",
+                                  "Bills/may (3).pdf: c/may.pdf", "Bills/may.pdf: b/may.pdf", "a/", "b/",
+                                  "c/", "d/may.pdf: d/may.pdf"));
+  undo(*result.session_id);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(ApplyMovesTest, TheChosenFolderMayBeALinkToAnotherDisk) {
   for (const char* file : {"a", "docs/x"}) put(file, file);
   const std::vector<std::string> before = tree();

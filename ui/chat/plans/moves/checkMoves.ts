@@ -110,7 +110,6 @@ function check(asked: AskedMove, place: Place, earlier: readonly Move[]): Move |
   const to = names.join("/");
   if (anyName(to, isPackage)) return "intoPackage";
   if (place.entries.some(({ way, kind }) => way === names[0] && kind === "file")) return "targetIsFile";
-  if (earlier.some((move) => move.to === to && move.name === entry.name)) return "taken";
   return isOrIsInside(to, entry.way) ? "intoItself" : { ...entry, to, asked };
 }
 
