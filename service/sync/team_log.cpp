@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "knowledge/cards/entity_names.h"
+#include "knowledge/graph/duplicate_entities.h"
 #include "knowledge/graph/hlc.h"
 #include "service/teams/members.h"
 
@@ -121,6 +122,7 @@ void add_arrivals(const Connection& db, const std::string& team, const std::stri
 
 void create_team_log_tables(const Connection& db) {
   db.batch(kTables);
+  renew_normalized_names(db, "team_entities");
 }
 
 bool claim_device(const Connection& db, const std::string& team, const std::string& device,

@@ -33,6 +33,25 @@ bool is_lower(UChar32 character) {
   return character >= 0 && u_isULowercase(character);
 }
 
+// The one that a keyboard has for an apostrophe or a hyphen. None for other characters.
+char plain_sign(UChar32 character) {
+  switch (character) {
+    case U'‘':
+    case U'’':
+    case U'ʼ':
+    case U'´':
+    case U'′':
+      return '\'';
+    case U'‐':
+    case U'‑':
+    case U'‒':
+    case U'–':
+      return '-';
+    default:
+      return 0;
+  }
+}
+
 std::vector<std::string_view> split_at_white_space(std::string_view text) {
   std::vector<std::string_view> found;
   for_each_run(
@@ -109,11 +128,18 @@ std::string recase_name_word(std::string_view word, bool is_first, WholeName nam
 }  // namespace
 
 std::string normalized_name(std::string_view name) {
-  return to_lower(trim(name));
+  const std::string lower = to_lower(trim(name));
+  std::string plain;
+  for (std::string_view rest = lower; !rest.empty();) {
+    const char* here = rest.data();
+    const char sign = plain_sign(take_character(rest));
+    sign ? plain.append(1, sign) : plain.append(here, rest.data());
+  }
+  return plain;
 }
 
 std::string name_fingerprint(std::string_view name) {
-  return hex(sha256(normalized_name(name)));
+  return hex(sha256(to_lower(trim(name))));
 }
 
 std::string join_name_tokens(std::string_view text) {

@@ -6,10 +6,13 @@
 
 namespace quorva {
 
-// Trimmed and in lower case. Two entities with the same one are one entity.
+// Trimmed, in lower case, and with plain apostrophes and hyphens, which programs curl and bend as they like.
+// Two entities with the same one are one entity. What is stored of it follows a change here by
+// graph/duplicate_entities.h.
 std::string normalized_name(std::string_view name);
 
-// By this two computers find that they know one name, and neither is told a name that it doesn't know.
+// By this two computers find that they know one name, and neither is told a name that it doesn't know. Teams
+// keep it, so it never changes: only letter case and the spaces around the name don't count.
 std::string name_fingerprint(std::string_view name);
 
 // The words with single spaces between them.

@@ -1,8 +1,11 @@
 #include "knowledge/graph/duplicate_entities.h"
 
+#include <fmt/format.h>
+
 #include <span>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "knowledge/cards/entity_names.h"
@@ -26,8 +29,21 @@ EntityDedupResult merge_duplicate_entities(const Connection& db) {
     }
     settle_names(db);
     db.run("DELETE FROM relationships WHERE source_entity_id = target_entity_id");
+    for (const char* table : {"entities", "entity_former_names"}) renew_normalized_names(db, table);
   });
   return result;
+}
+
+void renew_normalized_names(const Connection& db, std::string_view table) {
+  std::vector<std::pair<int64_t, std::string>> outdated;
+  // In plain ASCII nothing has changed.
+  db.each(fmt::format("SELECT rowid, normalized_name FROM {} WHERE normalized_name GLOB '*[^ -~]*'", table),
+          [&](const Row& row) {
+            std::string name = normalized_name(row.text(1));
+            if (name != row.text(1)) outdated.emplace_back(row.integer(0), std::move(name));
+          });
+  for (const auto& [row, name] : outdated)
+    db.run(fmt::format("UPDATE OR IGNORE {} SET normalized_name = ? WHERE rowid = ?", table), name, row);
 }
 
 const json::Record EntityDedupResult::record{

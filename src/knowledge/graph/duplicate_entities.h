@@ -1,8 +1,9 @@
-// De-duplication: live entities whose names differ only in letter case and the spaces around them become one.
+// De-duplication: live entities that have one normalized_name() become one.
 #pragma once
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "db/engine/database.h"
 #include "json/record.h"
@@ -19,5 +20,8 @@ struct EntityDedupResult {
 // Of each group the one that a person edited survives, or else the oldest. One transaction; throws
 // DatabaseError.
 EntityDedupResult merge_duplicate_entities(const Connection& db);
+
+// Brings a table's column `normalized_name` up to what that function makes of names today.
+void renew_normalized_names(const Connection& db, std::string_view table);
 
 }  // namespace quorva

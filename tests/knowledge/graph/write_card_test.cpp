@@ -11,6 +11,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 class WriteCard : public testing::Test {
  protected:
@@ -96,6 +97,22 @@ TEST_F(WriteCard, EntitiesOfOneNameAreMergedIntoTheEditedOne) {
   EXPECT_THAT(texts("SELECT name FROM relationships JOIN entities e ON e.id = target_entity_id"),
               ElementsAre("Éva "));
   EXPECT_EQ(merge_duplicate_entities(database_).groups_found, 0u);
+}
+
+TEST_F(WriteCard, NamesThatDifferOnlyInTheirApostrophesOrHyphensAreOne) {
+  write("/a", R"(["O’Reilly Jean‑Luc", "person"])");
+  write("/b", R"(["O'Reilly Jean-Luc", "person"])");
+  EXPECT_THAT(mentions(), ElementsAre("/a O’Reilly Jean‑Luc", "/b O’Reilly Jean‑Luc"));
+
+  // As an older version has stored them.
+  db().run("UPDATE entities SET normalized_name = lower(name)");
+  db().run("INSERT INTO entity_former_names VALUES ('d’arcy', (SELECT id FROM entities))");
+  write("/b", R"(["O'Reilly Jean-Luc", "person"])");
+  EXPECT_THAT(live(), SizeIs(2));
+  EXPECT_EQ(merge_duplicate_entities(database_).duplicates_merged, 1u);
+  write("/c", R"(["O'REILLY JEAN-LUC", "person"])");
+  write("/d", R"(["D'Arcy", "person"])");
+  EXPECT_THAT(live(), ElementsAre("O’Reilly Jean‑Luc"));
 }
 
 }  // namespace
