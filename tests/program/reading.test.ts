@@ -192,13 +192,16 @@ test("tags are learnt from one folder, and added to those that the files of anot
   expect(await quorva.call("get_tag_corpus", { sourceFolder })).toBeNull();
   expect(await quorva.call("build_tag_corpus", { sourceFolder })).toMatchObject({ totalTaggedFiles: 2 });
 
+  const refusal = { file_name: "Invoice July.pdf", chosen_tags: [], reason: "It is a song." };
+  await models.play([{ text: JSON.stringify({ files: [refusal] }) }]);
+  const question = { sourceFolder, targetFolder, useLlm: true };
+  expect(await quorva.call("suggest_tags_for_folder", question)).toMatchObject([
+    { fileName: "Invoice tagged.pdf", suggestions: [{ name: "Bills", source: "heuristic" }] },
+  ]);
+
   const decision = { file_name: "Invoice July.pdf", chosen_tags: ["bills", "Invented"], reason: "A bill." };
   await models.play([{ text: JSON.stringify({ files: [decision] }) }]);
-  const suggestions = await quorva.call("suggest_tags_for_folder", {
-    sourceFolder,
-    targetFolder,
-    useLlm: true,
-  });
+  const suggestions = await quorva.call("suggest_tags_for_folder", question);
   expect(suggestions).toMatchObject([
     { fileName: "Invoice July.pdf", reason: "A bill.", suggestions: [{ name: "Bills", source: "llm" }] },
     { currentTags: ["Mine", "Paid"], suggestions: [{ name: "Bills", source: "heuristic" }] },

@@ -49,7 +49,7 @@ Do not wrap the JSON in markdown fences.)prompt";
 
 struct LlmFileDecision {
   std::string file_name;
-  std::vector<std::string> chosen_tags;
+  std::optional<std::vector<std::string>> chosen_tags;
   std::optional<std::string> reason;
   static const json::Record record;
 };
@@ -90,17 +90,19 @@ std::string tag_llm_prompt(const TagCorpus& corpus, const std::vector<TagSuggest
          "\nFor each candidate file, choose 0..3 tags from its candidates list (or [] if none fit).\n";
 }
 
+// An empty choice refuses all of the file's suggestions. One of tags that don't exist is none.
 void follow(const LlmFileDecision& decision, TagSuggestion& file) {
+  if (!decision.chosen_tags) return;
   file.reason = decision.reason;
   std::vector<SuggestedTag> chosen;
-  for (const std::string& name : decision.chosen_tags) {
+  for (const std::string& name : *decision.chosen_tags) {
     const auto candidate = std::ranges::find_if(
         file.suggestions, [&](const SuggestedTag& tag) { return equal_but_ascii_case(tag.name, name); });
     if (candidate == file.suggestions.end() || has_tag(chosen, candidate->name)) continue;
     chosen.push_back({candidate->name, candidate->color, std::max(candidate->confidence, kLeastConfidence),
                       SuggestionSource::kLlm});
   }
-  if (!chosen.empty()) file.suggestions = std::move(chosen);
+  if (!chosen.empty() || decision.chosen_tags->empty()) file.suggestions = std::move(chosen);
 }
 
 }  // namespace
@@ -126,6 +128,7 @@ void refine_tag_suggestions(std::vector<TagSuggestion>& files, const TagCorpus& 
                                           &LlmFileDecision::file_name);
       if (last != decisions.rend()) follow(*last, file);
     }
+    std::erase_if(files, [](const TagSuggestion& file) { return file.suggestions.empty(); });
   } catch (const LLMError& error) {
     log_warn("{}: LLM request failed: {}", kFailed, loggable_text(error));
   } catch (const json::ReadError& error) {

@@ -8,7 +8,7 @@
 
 namespace quorva {
 
-// When the model fails or chooses nothing, the suggestions stay as they are.
+// A file for which it chooses none is taken out. Where it gives no answer, the suggestions stay as they are.
 void refine_tag_suggestions(std::vector<TagSuggestion>& files, const TagCorpus& corpus, const AskModel& ask,
                             const Run& run);
 
