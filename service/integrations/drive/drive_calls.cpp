@@ -89,14 +89,21 @@ Reply folders_page(Drive& drive, const std::string& nonce, const Request& reques
 
 Object reply_of(const std::string& job_id, const Preview& preview) {
   std::set<std::string> folders;
-  Array ids;
+  Array ids, staying;
   for (const PlanRow& row : preview.rows) {
     if (!row.target_folder.empty()) folders.insert(row.target_folder);
     ids.emplace_back(row.file_id);
   }
+  for (const std::string& present : preview.present_folders) folders.erase(present);
+  for (const auto& [name, reason] : preview.staying) {
+    staying.emplace_back(
+        Object{{"file", name}, {"reason", reason.text}, {"reasonPhrase", json::phrase_value(reason)}});
+  }
   Object reply{{"job_id", job_id},
                {"sortingPlan", json::to_json_value(preview.rows)},
                {"newFolders", Array(folders.begin(), folders.end())},
+               {"presentFolders", json::to_json_value(preview.present_folders)},
+               {"staying", std::move(staying)},
                {"subfolders_skipped", json::to_json_value(preview.subfolders_skipped)},
                {"drive", Object{{"file_ids", std::move(ids)}}}};
   if (preview.warnings.empty()) return reply;
@@ -154,6 +161,7 @@ class DriveCalls {
         {"moved", applied.moved},
         {"skipped", applied.skipped},
         {"failed", applied.failed},
+        {"failed_files", json::to_json_value(applied.failed_files)},
         {"stopped", applied.was_stopped},
         {"undo_recovery_version", kUndoRecoveryVersion},
         {"drive_folder_web_view_link", "https://drive.google.com/drive/folders/" + turn.job.folder_id}});

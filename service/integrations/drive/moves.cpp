@@ -149,10 +149,16 @@ Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<con
     if (!is_done && file->fate != Fate::kMoving) mover.set_fate(*file, Fate::kFailed);
   }
 
-  const uint64_t failed = count_files(db, job, Fate::kFailed) + count_files(db, job, Fate::kMoving);
-  if (failed == 0 && !was_stopped) set_status(db, job, JobStatus::kApplied);
-  return {count_files(db, job, Fate::kMoved), count_files(db, job, Fate::kSkipped), failed + strangers,
-          was_stopped};
+  std::vector<std::string> failed;
+  for (JobFile& file : files_of(db, job)) {
+    if (file.fate == Fate::kFailed || file.fate == Fate::kMoving) failed.push_back(std::move(file.old_name));
+  }
+  if (failed.empty() && !was_stopped) set_status(db, job, JobStatus::kApplied);
+  return {.moved = count_files(db, job, Fate::kMoved),
+          .skipped = count_files(db, job, Fate::kSkipped),
+          .failed = failed.size() + strangers,
+          .failed_files = std::move(failed),
+          .was_stopped = was_stopped};
 }
 
 Undone undo_job(Database& db, Drive& drive, const DriveJob& job, const Run& run) {

@@ -6,6 +6,8 @@
 #pragma once
 
 #include <span>
+#include <string>
+#include <vector>
 
 #include "service/integrations/drive/jobs.h"
 #include "service/integrations/drive/plan_row.h"
@@ -16,7 +18,8 @@ struct Applied {  // By all runs of the job.
   uint64_t moved = 0;
   uint64_t skipped = 0;
   uint64_t failed = 0;
-  bool was_stopped = false;  // Before all rows had their turn. The job stays partial.
+  std::vector<std::string> failed_files;  // Their names.
+  bool was_stopped = false;               // Before all rows had their turn. The job stays partial.
 };
 Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<const PlanRow> rows,
                   const Run& run);

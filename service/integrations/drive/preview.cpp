@@ -41,6 +41,8 @@ struct ListedFile {
 struct Listing {
   std::vector<ListedFile> files;
   std::vector<std::string> top_folders;
+  std::map<std::string, std::string> folder_ids;  // By their paths below the sorted folder.
+  std::set<std::string> opened;                   // The ids of those whose subfolders are among them.
   bool is_cut = false;
 };
 
@@ -81,13 +83,15 @@ Listing list_files(Drive& drive, const DriveFile& top, bool with_subfolders) {
   for (size_t folders = 0; !waiting.empty() && !listing.is_cut; ++folders) {
     const auto [id, dir] = std::move(waiting.front());
     waiting.pop_front();
+    listing.opened.insert(id);
     std::vector<DriveFile> children = drive.children(id, kMostFiles + kMostFolders);
     listing.is_cut = children.size() > kMostFiles + kMostFolders || folders == kMostFolders;
     for (DriveFile& child : children) {
       if (child.is_folder()) {
         if (dir.empty()) listing.top_folders.push_back(child.name);
-        if (with_subfolders)
-          waiting.emplace_back(child.id, (dir.empty() ? "" : dir + "/") + without_separators(child.name));
+        const std::string path = (dir.empty() ? "" : dir + "/") + without_separators(child.name);
+        listing.folder_ids.emplace(path, child.id);
+        if (with_subfolders) waiting.emplace_back(child.id, path);
       } else if (listing.files.size() == kMostFiles) {
         listing.is_cut = true;
       } else if (child.lies_in(id)) {
@@ -97,6 +101,24 @@ Listing list_files(Drive& drive, const DriveFile& top, bool with_subfolders) {
   }
   give_aliases(listing.files);
   return listing;
+}
+
+// Those that are there, as far as the plan's targets lead into folders that were not opened yet.
+std::vector<std::string> present_folders(Drive& drive, Listing& listing, const std::vector<PlanRow>& rows) {
+  for (const PlanRow& row : rows) {
+    for (size_t end = row.target_folder.find('/'); end != std::string::npos;
+         end = row.target_folder.find('/', end + 1)) {
+      const std::string above = row.target_folder.substr(0, end);
+      const auto id = listing.folder_ids.find(above);
+      if (id == listing.folder_ids.end()) break;
+      if (!listing.opened.insert(id->second).second) continue;
+      for (const DriveFile& folder : drive.subfolders(id->second))
+        listing.folder_ids.emplace(above + "/" + without_separators(folder.name), folder.id);
+    }
+  }
+  std::vector<std::string> paths;
+  for (const auto& [path, _] : listing.folder_ids) paths.push_back(path);
+  return paths;
 }
 
 // The model saw the alias. One that it leaves as it is, or only numbers, is no new name.
@@ -188,7 +210,10 @@ class BatchPlanner {
   }
 
   void take(const SettledPlan& plan, Unplanned& unplanned) {
-    for (const LeftInPlaceItem& left : plan.left_in_place) unplanned.erase(*left.source_path);
+    for (const LeftInPlaceItem& left : plan.left_in_place) {
+      if (const auto taken = unplanned.extract(*left.source_path))
+        preview.staying.push_back({taken.mapped()->file.name, left.reason.value_or(Sentence())});
+    }
     for (const SortingPlan& row : plan.rows) {
       const auto taken = unplanned.extract(*row.source_path);
       if (!taken) continue;
@@ -215,7 +240,7 @@ std::vector<Sentence> warnings_of(const Listing& listing, const BatchPlanner& pl
   if (planner.given_up > 0)
     warnings.emplace_back(refusals::kNoPlaceForSome, Sentence::Facts{{"count", planner.given_up}});
   if (planner.has_lacked_model) warnings.emplace_back(refusals::kSortedWithoutModel);
-  if (planner.preview.rows.empty()) warnings.emplace_back(refusals::kNothingToMove);
+  if (listing.files.empty()) warnings.emplace_back(refusals::kNothingToMove);
   return warnings;
 }
 
@@ -223,7 +248,7 @@ std::vector<Sentence> warnings_of(const Listing& listing, const BatchPlanner& pl
 
 Preview preview_folder(Drive& drive, Models& models, const DriveFile& folder, const PreviewWish& wish,
                        const Run& run) {
-  const Listing listing = list_files(drive, folder, wish.include_subdirectories);
+  Listing listing = list_files(drive, folder, wish.include_subdirectories);
   const std::span files(listing.files);
   const bool has_model = files.empty() || models.is_one_there(run);
   const size_t batches = has_model ? (files.size() + kMostFilesForModel - 1) / kMostFilesForModel : 0;
@@ -237,6 +262,7 @@ Preview preview_folder(Drive& drive, Models& models, const DriveFile& folder, co
     throw Refusal(502, refusals::kNoUsablePlan);
   }
   planner.preview.warnings = warnings_of(listing, planner);
+  planner.preview.present_folders = present_folders(drive, listing, planner.preview.rows);
   if (!wish.include_subdirectories) planner.preview.subfolders_skipped = listing.top_folders;
   return std::move(planner.preview);
 }

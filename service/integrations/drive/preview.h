@@ -18,9 +18,16 @@ struct PreviewWish {
   static const json::Record record;
 };
 
+struct StayingFile {
+  std::string name;
+  Sentence reason;  // Mostly the model's own words.
+};
+
 struct Preview {
   std::vector<PlanRow> rows;
   std::vector<JobFile> files;  // Of the rows.
+  std::vector<StayingFile> staying;
+  std::vector<std::string> present_folders;  // By their paths below the sorted folder.
   std::vector<std::string> subfolders_skipped;
   std::vector<Sentence> warnings;
 };

@@ -129,6 +129,32 @@ test("a model plans 50 files at a time; new names keep their kind, and what it l
   expect(body.warning).toBe("The language model found no place for 1 of the files. It stays where it is.");
 });
 
+test("what the model leaves is told with its reason, and a folder that exists isn't called new", async () => {
+  const models = await startModelServer();
+  const { google, inbox, preview } = await startDrive(["pay.pdf", "scan.pdf"], { models: models.endpoints });
+  google.addFolder("2024", google.addFolder("Work", inbox));
+  const reason = "Its name doesn't tell what it is about.";
+  const leftInPlace = [{ file: "scan.pdf", reason }];
+  const planned = (targetFolder: string) => ({ file: "pay.pdf", targetFolder });
+  const staying = [{ file: "scan.pdf", reason }];
+
+  async function previewOf(reply: object) {
+    await models.play([{ contains: "Payslips", always: true, text: JSON.stringify(reply) }]);
+    return (await preview({ prompt: "Payslips into my Work folder" })).body;
+  }
+  expect(await previewOf({ sortingPlan: [planned("Work/2024")], leftInPlace })).toMatchObject({
+    newFolders: [],
+    staying,
+  });
+  expect(await previewOf({ sortingPlan: [planned("Work/2025")], leftInPlace })).toMatchObject({
+    newFolders: ["Work/2025"],
+    presentFolders: ["Work", "Work/2024"],
+  });
+  const all = [...leftInPlace, { file: "pay.pdf", reason }];
+  const body = await previewOf({ sortingPlan: [], leftInPlace: all });
+  expect([body.sortingPlan, body.staying.length, body.warning]).toEqual([[], 2, undefined]);
+});
+
 test("apply follows the rows, and leaves alone what has changed or is not its own", async () => {
   const names = [
     "a.pdf",
@@ -167,7 +193,9 @@ test("apply follows the rows, and leaves alone what has changed or is not its ow
     404,
   );
   const totals = { moved: 3, skipped: 3, failed: 4, undo_recovery_version: 1 };
-  expect((await job.apply()).body).toMatchObject(totals);
+  const { failed_files, ...counts } = (await job.apply()).body;
+  expect(counts).toMatchObject(totals);
+  expect(failed_files.sort()).toEqual(["blank.pdf", "locked.pdf", "up.pdf"]);
   expect(paths()).toEqual([
     "Work/2024/Lease.pdf",
     "Work/2024/b.pdf",

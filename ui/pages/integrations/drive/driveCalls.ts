@@ -22,6 +22,8 @@ export interface Preview {
   job_id: string;
   sortingPlan: Row[];
   newFolders: string[];
+  presentFolders?: string[]; // Below the sorted folder, by their paths.
+  staying?: { file: string; reason: string; reasonPhrase: SaidPhrase | null }[];
   warning?: string;
   warningPhrases?: SaidPhrase[];
   subfolders_skipped: string[];
@@ -33,6 +35,7 @@ export interface Applied {
   moved: number;
   skipped: number;
   failed: number;
+  failed_files?: string[]; // Their names.
   stopped: boolean; // By the person, before all files had their turn.
   undo_recovery_version: number;
   drive_folder_web_view_link?: string;
