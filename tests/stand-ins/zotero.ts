@@ -69,13 +69,13 @@ export class Zotero extends WebServer {
     if (method === "POST")
       return write ? this.#write(kind, request) : { status: 403, body: "Write access denied" };
     const start = Number(query.get("start") ?? 0);
-    const page = [...this[kind].values()].slice(
-      start,
-      start + Math.min(Number(query.get("limit") ?? 25), 100),
-    );
+    const wanted = query.get("itemKey")?.split(",");
+    if (wanted && wanted.length > 50) return { status: 400, body: "Too many keys" };
+    const all = [...this[kind].values()].filter(({ key }) => !wanted || wanted.includes(key));
+    const page = all.slice(start, start + Math.min(Number(query.get("limit") ?? 25), 100));
     return {
       status: 200,
-      headers: { "Total-Results": String(this[kind].size) },
+      headers: { "Total-Results": String(all.length) },
       body: page.map((data) => ({ key: data.key, data })),
     };
   }

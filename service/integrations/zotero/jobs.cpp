@@ -14,12 +14,16 @@ void create_zotero_tables(const Connection& db) {
       plan TEXT NOT NULL,  -- JSON, with the keys of all objects. The papers' texts are not kept.
       created_at TEXT NOT NULL
     );
-    CREATE TABLE IF NOT EXISTS zotero_unfinished (
-      item_key TEXT PRIMARY KEY,
-      attachment_key TEXT NOT NULL,
+    CREATE TABLE IF NOT EXISTS zotero_papers (
+      account TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+      user TEXT NOT NULL,
       local_path TEXT NOT NULL,
-      job TEXT NOT NULL REFERENCES zotero_jobs (id) ON DELETE CASCADE
+      size INTEGER NOT NULL,
+      item_key TEXT NOT NULL,
+      attachment_key TEXT NOT NULL,
+      PRIMARY KEY (account, user, local_path)
     );
+    DROP TABLE IF EXISTS zotero_unfinished;  -- Of older versions, until a job had ended.
   )");
 }
 
@@ -42,32 +46,31 @@ ZoteroJob find_zotero_job(const Connection& db, const std::string& account, cons
   return std::move(*job);
 }
 
-void note_begun(const Connection& db, const ZoteroJob& job) {
+void keep_keys(const Connection& db, const std::string& account, const ZoteroJob& job) {
   db.transaction([&] {
     for (const PlannedPaper& paper : job.plan.items) {
       db.run(
-          "INSERT OR REPLACE INTO zotero_unfinished (item_key, attachment_key, local_path, job) VALUES (?, "
-          "?, ?, ?)",
-          paper.item_key, paper.attachment_key, paper.local_path, job.id);
+          "INSERT OR REPLACE INTO zotero_papers (account, user, local_path, size, item_key, attachment_key)"
+          " VALUES (?, ?, ?, ?, ?, ?)",
+          account, job.user, paper.local_path, paper.size, paper.item_key, paper.attachment_key);
     }
   });
 }
 
-void note_finished(const Connection& db, const ZoteroJob& job) {
-  db.run("DELETE FROM zotero_unfinished WHERE job = ?", job.id);
-}
-
-void take_over_unfinished(const Connection& db, const Grant& grant, PaperPlan& plan) {
-  for (PlannedPaper& paper : plan.items) {
-    const auto take_keys = [&](const Row& row) {
-      paper.item_key = row.text(0);
-      paper.attachment_key = row.text(1);
-    };
-    db.each(
-        "SELECT item_key, attachment_key FROM zotero_unfinished JOIN zotero_jobs ON id = job"
-        " WHERE account = ? AND user = ? AND local_path = ?",
-        take_keys, grant.account, grant.user, paper.local_path);
+std::map<std::string, KeptKeys> kept_keys(const Connection& db, const Grant& grant,
+                                          const std::vector<PaperFile>& files) {
+  std::map<std::string, KeptKeys> kept;
+  for (const PaperFile& file : files) {
+    const auto keys = db.first(
+        "SELECT item_key, attachment_key FROM zotero_papers"
+        " WHERE account = ? AND user = ? AND local_path = ? AND size = ?",
+        [](const Row& row) {
+          return KeptKeys{row.text(0), row.text(1)};
+        },
+        grant.account, grant.user, file.local_path, file.size);
+    if (keys) kept.emplace(file.local_path, *keys);
   }
+  return kept;
 }
 
 }  // namespace quorva::service::integrations

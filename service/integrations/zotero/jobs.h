@@ -1,7 +1,9 @@
 // The stored plans for Zotero.
 #pragma once
 
+#include <map>
 #include <string>
+#include <vector>
 
 #include "db/engine/database.h"
 #include "service/integrations/grants/grants.h"
@@ -22,10 +24,15 @@ std::string add_zotero_job(const Connection& db, const Grant& grant, const Paper
 ZoteroJob find_zotero_job(const Connection& db, const std::string& account,
                           const std::string& id);  // Throws 404.
 
-// After a failure, some people start over with a new preview. Its papers then take over the keys of the job
-// that was begun and not finished, so that those which did arrive are not made again.
-void note_begun(const Connection& db, const ZoteroJob& job);
-void note_finished(const Connection& db, const ZoteroJob& job);
-void take_over_unfinished(const Connection& db, const Grant& grant, PaperPlan& plan);
+// The keys that a person's papers have in their library, or would have: kept from the moment when a job
+// begins. So what has arrived is known for as long as the library has it, also after an answer was lost.
+struct KeptKeys {
+  std::string item;
+  std::string attachment;
+};
+void keep_keys(const Connection& db, const std::string& account, const ZoteroJob& job);
+// By their paths. A file of another size has only taken that name.
+std::map<std::string, KeptKeys> kept_keys(const Connection& db, const Grant& grant,
+                                          const std::vector<PaperFile>& files);
 
 }  // namespace quorva::service::integrations

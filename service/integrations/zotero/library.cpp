@@ -1,5 +1,7 @@
 #include "service/integrations/zotero/library.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
 
 #include "base/patterns.h"
@@ -10,6 +12,7 @@
 namespace quorva::service::integrations {
 namespace {
 
+constexpr size_t kMostInOneRead = 50;
 constexpr size_t kMostInOneWrite = 50;
 constexpr int kMostRetries = 5;
 constexpr std::chrono::seconds kLongestWait{120};
@@ -119,6 +122,20 @@ std::vector<Collection> Library::collections() {
     start += page.size();
     if (page.empty() || start >= number_in(answer.head, "Total-Results")) return with_paths(by_key);
   }
+}
+
+std::set<std::string> Library::find_items(std::span<const std::string> keys) {
+  std::set<std::string> there;
+  while (!keys.empty()) {
+    const auto some = keys.first(std::min(keys.size(), kMostInOneRead));
+    keys = keys.subspan(some.size());
+    const std::string path = fmt::format("items?itemKey={}&limit={}", fmt::join(some, ","), kMostInOneRead);
+    for (const json::Value& entry : ask({.url = address(path)}).read<std::vector<json::Value>>()) {
+      const json::Value* data = entry.find("data");
+      if (data && !is_set(data->find("deleted"))) there.emplace(text_of(entry, "key"));
+    }
+  }
+  return there;
 }
 
 std::set<std::string> Library::create(std::string_view kind, std::span<const json::Value> objects) {

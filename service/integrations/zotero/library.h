@@ -45,6 +45,9 @@ class Library {
 
   std::vector<Collection> collections();  // By their paths, without those in the trash.
 
+  // Those of the keys under which it has an item or attachment, outside the trash.
+  std::set<std::string> find_items(std::span<const std::string> keys);
+
   // Makes "collections" or "items", each under its own `key`. Answers the keys that are there afterwards, be
   // it from an earlier try: so sending them again doubles nothing.
   std::set<std::string> create(std::string_view kind, std::span<const json::Value> objects);

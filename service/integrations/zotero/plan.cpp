@@ -16,6 +16,12 @@ const json::Record Citation::record{
     json::field("DOI", &Citation::doi),
 };
 
+const json::Record PaperFile::record{
+    "PaperFile",
+    json::field("local_path", &PaperFile::local_path),
+    json::field("size", &PaperFile::size).defaulted(),
+};
+
 const json::Record PlannedPaper::record{
     "PlannedPaper",
     json::field("file", &PlannedPaper::file),
@@ -26,6 +32,7 @@ const json::Record PlannedPaper::record{
     json::field("collectionKey", &PlannedPaper::collection_key),
     json::field("itemKey", &PlannedPaper::item_key),
     json::field("attachmentKey", &PlannedPaper::attachment_key),
+    json::field("size", &PlannedPaper::size).defaulted(),
 };
 
 const json::Record PaperPlan::record{
@@ -34,6 +41,8 @@ const json::Record PaperPlan::record{
     json::field("rootCollectionKey", &PaperPlan::root_key),
     json::field("newCollections", &PaperPlan::new_collections),
     json::field("items", &PaperPlan::items),
+    json::field("leftOut", &PaperPlan::left_out).defaulted(),
+    json::field("alreadyThere", &PaperPlan::already_there).defaulted(),
     json::field("message", &PaperPlan::message).omit_empty(),
     json::phrase_field("messagePhrase", &PaperPlan::message),
 };

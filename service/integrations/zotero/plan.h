@@ -2,6 +2,7 @@
 // it.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
@@ -24,6 +25,13 @@ struct Citation {
   static const json::Record record;
 };
 
+// A PDF on the person's computer.
+struct PaperFile {
+  std::string local_path;
+  int64_t size = 0;
+  static const json::Record record;
+};
+
 // The keys of Zotero's objects are made with the plan, so that applying it again makes nothing twice.
 struct PlannedPaper {
   std::string file;
@@ -34,6 +42,7 @@ struct PlannedPaper {
   std::string collection_key = {};  // Empty for the top of the library.
   std::string item_key = {};
   std::string attachment_key = {};
+  int64_t size = 0;
   static const json::Record record;
 };
 
@@ -42,7 +51,9 @@ struct PaperPlan {
   std::string root_key;
   std::vector<std::string> new_collections = {};
   std::vector<PlannedPaper> items = {};
-  std::optional<Sentence> message = {};  // Tells of papers that no model has read.
+  std::vector<std::string> left_out = {};  // The names of files that are no papers.
+  uint64_t already_there = 0;              // Others, which the library still has from an earlier sort.
+  std::optional<Sentence> message = {};    // Tells of papers that no model has read.
   static const json::Record record;
 };
 

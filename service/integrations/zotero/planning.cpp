@@ -15,7 +15,7 @@ namespace quorva::service::integrations {
 const json::Record Paper::record{
     "Paper",
     json::field("name", &Paper::name),
-    json::field("local_path", &Paper::local_path),
+    json::flat(&Paper::file),
     json::field("text_content", &Paper::text),
 };
 
@@ -44,8 +44,9 @@ Use one of them where it fits. Otherwise name a new one, in a few words.
 The papers, each with the beginning of its text:
 {}
 
-For each paper give its subcollection and its citation. Take title, authors, date and DOI from its text only, and leave empty what does not stand there.
-Respond with JSON: {{"papers":[{{"id":1,"collection":"...","title":"...","creators":[{{"firstName":"...","lastName":"..."}}],"date":"...","DOI":"..."}}]}})";
+For each paper give its subcollection and its citation. Take title, authors, date and DOI from its text only, and leave empty what does not stand there. What nobody would cite, such as a bill or a form, is no paper: it stays out of the library.
+Respond with JSON: {{"papers":[{{"id":1,"collection":"...","title":"...","creators":[{{"firstName":"...","lastName":"..."}}],"date":"...","DOI":"..."}}]}}
+For what is no paper: {{"id":1,"is_paper":false}})";
 
 // It ends before the punctuation of the sentence around it.
 constinit const FixedPattern kDoi(R"(\b10\.[0-9]{4,9}/[^\s"]*[^\s".,;:)\]>'])");
@@ -78,6 +79,12 @@ const Value::Array& list_in(const Value& object, std::string_view key) {
   static const Value::Array none;
   const Value* value = object.find(key);
   return value && value->get<Value::Array>() ? *value->get<Value::Array>() : none;
+}
+
+// Models also write it as a text.
+bool is_no_paper(const Value& answer) {
+  const Value* is_paper = answer.find("is_paper");
+  return is_paper && (*is_paper == Value(false) || to_lower(said(answer, "is_paper")) == "false");
 }
 
 Citation citation_without_model(const Paper& paper) {
@@ -116,8 +123,8 @@ class Subcollections {
   // Without a name it goes into the chosen collection itself.
   void add(const Paper& paper, Citation citation, std::string_view wished) {
     const Known place = find_or_add(std::string(trim(first_characters(wished, kLongestCollectionName))));
-    plan_.items.push_back({paper.name, paper.local_path, place.name, place.is_new, std::move(citation),
-                           place.key, new_object_key(), new_object_key()});
+    plan_.items.push_back({paper.name, paper.file.local_path, place.name, place.is_new, std::move(citation),
+                           place.key, new_object_key(), new_object_key(), paper.file.size});
   }
 
  private:
@@ -191,7 +198,10 @@ PaperPlan plan_papers(Models& models, const PapersWish& wish, const std::vector<
     const auto answers = ask_about(models, papers, wish.prompt, subcollections.names(), run);
     for (size_t place = 0; place < papers.size(); ++place) {
       const Paper& paper = papers[place];
-      if (const auto answer = answers.find(std::to_string(place + 1)); answer != answers.end()) {
+      const auto answer = answers.find(std::to_string(place + 1));
+      if (answer != answers.end() && is_no_paper(answer->second)) {
+        plan.left_out.push_back(paper.name);
+      } else if (answer != answers.end()) {
         subcollections.add(paper, citation_of(answer->second, paper), said(answer->second, "collection"));
       } else {
         subcollections.add(paper, citation_without_model(paper), "");

@@ -14,7 +14,7 @@ namespace quorva::service::integrations {
 
 struct Paper {
   std::string name;
-  std::string local_path;
+  PaperFile file;
   std::optional<std::string> text;
   static const json::Record record;
 };

@@ -24,6 +24,12 @@ struct JobNamed {
 };
 const json::Record JobNamed::record{"JobNamed", json::field("job_id", &JobNamed::job_id)};
 
+struct FilesNamed {
+  std::vector<PaperFile> files;
+  static const json::Record record;
+};
+const json::Record FilesNamed::record{"FilesNamed", json::field("files", &FilesNamed::files)};
+
 class ZoteroCalls {
  public:
   ZoteroCalls(std::shared_ptr<Desk> desk, Models& models) : desk_(std::move(desk)), models_(models) {}
@@ -49,14 +55,39 @@ class ZoteroCalls {
     return json_reply(Object{{"results", std::move(found)}});
   }
 
+  // Which of a folder's papers need no further sort.
+  Reply filed(const Request& request, const Run& run) {
+    const Grant grant = desk_->grant_of_caller(request, kZotero);
+    Library library(*desk_, pauses_, grant, run);
+    const auto kept = keys_in(library, grant, request.read<FilesNamed>().files);
+    json::Value::Array filed;
+    for (const auto& [path, keys] : kept) {
+      if (!keys.attachment.empty()) filed.emplace_back(path);
+    }
+    return json_reply(Object{{"filed", std::move(filed)}});
+  }
+
   Reply preview(const Request& request, const Run& run) {
     const Grant grant = desk_->grant_of_caller(request, kZotero);
-    const auto wish = request.read<PapersWish>();
+    auto wish = request.read<PapersWish>();
     if (wish.files.empty() || wish.files.size() > kMostPapers) {
       throw Refusal::as_error(400, refusals::kPapersInOneSort, {{"most", kMostPapers}});
     }
-    PaperPlan plan = plan_papers(models_, wish, Library(*desk_, pauses_, grant, run).collections(), run);
-    take_over_unfinished(desk_->office.database, grant, plan);
+    Library library(*desk_, pauses_, grant, run);
+    std::vector<PaperFile> files;
+    for (const Paper& paper : wish.files) files.push_back(paper.file);
+    const auto kept = keys_in(library, grant, files);
+    const auto already_there = std::erase_if(wish.files, [&](const Paper& paper) {
+      const auto keys = kept.find(paper.file.local_path);
+      return keys != kept.end() && !keys->second.attachment.empty();
+    });
+    PaperPlan plan = plan_papers(models_, wish, library.collections(), run);
+    plan.already_there = already_there;
+    for (PlannedPaper& paper : plan.items) {
+      // An answer was lost, and the person has started over.
+      if (const auto keys = kept.find(paper.local_path); keys != kept.end())
+        paper.item_key = keys->second.item;
+    }
     return json_reply(Object{{"job_id", add_zotero_job(desk_->office.database, grant, plan)},
                              {"plan", json::to_json_value(plan)}});
   }
@@ -70,9 +101,8 @@ class ZoteroCalls {
     if (grant.user != job.user) throw Refusal::as_error(409, refusals::kOtherLibrary);
     Library library(*desk_, pauses_, grant, Run());  // It goes on when the caller hangs up.
     try {
-      note_begun(desk_->office.database, job);
+      keep_keys(desk_->office.database, account, job);
       const size_t created = file_papers(library, job.plan);
-      if (created == job.plan.items.size()) note_finished(desk_->office.database, job);
       return json_reply(Object{{"created", created}, {"failed", job.plan.items.size() - created}});
     } catch (const NoAnswer& silence) {
       throw Refusal::as_error(502, refusals::kZoteroLost, {{"cause", silence.sentence()}});
@@ -80,6 +110,20 @@ class ZoteroCalls {
   }
 
  private:
+  // Of the files whose items the library has, by their paths. Without the attachment's where that is missing.
+  std::map<std::string, KeptKeys> keys_in(Library& library, const Grant& grant,
+                                          const std::vector<PaperFile>& files) {
+    auto kept = kept_keys(desk_->office.database, grant, files);
+    std::vector<std::string> keys;
+    for (const auto& [_, own] : kept) keys.insert(keys.end(), {own.item, own.attachment});
+    const std::set<std::string> there = library.find_items(keys);
+    std::erase_if(kept, [&](const auto& entry) { return !there.contains(entry.second.item); });
+    for (auto& [_, own] : kept) {
+      if (!there.contains(own.attachment)) own.attachment.clear();
+    }
+    return kept;
+  }
+
   const std::shared_ptr<Desk> desk_;
   Models& models_;
   Pauses pauses_;
@@ -92,6 +136,7 @@ void add_zotero_calls(Server& server, const std::shared_ptr<Desk>& desk, Models&
   const auto calls = std::make_shared<ZoteroCalls>(desk, models);
   server.post_waiting("/api/integrations/zotero/connect-with-key", handler(calls, &ZoteroCalls::connect));
   server.get_waiting("/api/integrations/zotero/collections", handler(calls, &ZoteroCalls::collections));
+  server.post_waiting("/api/integrations/zotero/sort/filed", handler(calls, &ZoteroCalls::filed));
   server.post_waiting("/api/integrations/zotero/sort/preview", handler(calls, &ZoteroCalls::preview),
                       desk->office.line_for_models());
   server.post_waiting("/api/integrations/zotero/sort/apply", handler(calls, &ZoteroCalls::apply));

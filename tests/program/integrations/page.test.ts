@@ -214,7 +214,7 @@ test("Zotero connects with a key alone, and fifty papers arrive once though an a
   await pressOnCard(page, "Zotero", "Sort to Zotero");
   quorva.chooseFolder(`${home}/Papers`);
   await press(page, "Choose folder…");
-  await see(page, "Capped at 50");
+  await see(page, "One sort takes 50");
   await page.getByRole("combobox").click(); // The top of the library stands there.
   await page.getByRole("combobox").pressSequentially("thes");
   await expect.poll(() => page.getByRole("option").count()).toBe(2);

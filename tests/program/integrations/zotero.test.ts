@@ -38,6 +38,7 @@ async function startLibrarian() {
         const papers = shown
           .filter(({ text }) => text)
           .map(({ id, file, text }) => ({
+            ...(text.startsWith("Invoice") && { is_paper: false }),
             ...{
               id,
               collection: text.split(" ")[0],
@@ -113,8 +114,10 @@ test("a model gives citations and subcollections, but a DOI counts only if the t
     paper("b.pdf", "Results 10.1000/abcd"),
     paper("c.pdf", "Theory"),
     paper("scan.pdf"),
+    paper("electricity.pdf", "Invoice for November 10.1000/abc"),
   ]);
   expect(job.plan).toMatchObject({
+    leftOut: ["electricity.pdf"],
     newCollections: ["Results", "Theory"],
     message: expect.stringContaining("1 of the papers"),
   });
@@ -161,10 +164,27 @@ test("who starts over after a lost answer gets no paper twice", async () => {
     failed: 0,
   });
   expect(zotero.papers().map(({ files }) => files)).toEqual([["/home/ann/a.pdf"], ["/home/ann/b.pdf"]]);
+});
 
-  // Once that is finished, filing it again is what the person wants.
-  await apply(await preview(zotero.addCollection("Thesis"), [paper("a.pdf")]));
-  expect(zotero.papers().at(-1)).toMatchObject({ title: "a", collections: ["Thesis"] });
+test("a second sort leaves out what the library still has, and files anew what was deleted there", async () => {
+  const { ask, zotero, preview, apply } = await startZotero();
+  const files = Array.from({ length: 60 }, (_, n) => ({ ...paper(`${n}.pdf`), size: 7 }));
+  const filed = async () => (await ask("POST", "zotero/sort/filed", { files })).body.filed.length;
+  expect(await filed()).toBe(0);
+  await apply(await preview("", files.slice(0, 50)));
+  expect(await filed()).toBe(50);
+
+  const keyOf = (name: string) => zotero.papers().find(({ title }) => title === name)!.key;
+  zotero.items.get(keyOf("1"))!["deleted"] = 1;
+  zotero.items.delete(keyOf("2"));
+  files[3]!.size = 8; // Another paper of that name.
+  const job = await preview(zotero.addCollection("Thesis"), files.slice(0, 50));
+  expect(job.plan).toMatchObject({
+    alreadyThere: 47,
+    items: [{ file: "1.pdf" }, { file: "2.pdf" }, { file: "3.pdf" }],
+  });
+  expect((await apply(job)).body).toEqual({ created: 3, failed: 0 });
+  expect(zotero.papers().filter(({ collections }) => collections[0] === "Thesis")).toHaveLength(3);
 });
 
 test("a paper counts only with its attachment, and Zotero's pauses are kept", async () => {

@@ -31,6 +31,8 @@ export interface Job {
     rootCollectionName: string;
     newCollections: string[];
     items: PlannedPaper[];
+    leftOut?: string[]; // The names of files that are no papers.
+    alreadyThere?: number; // Others, which the library still has.
     message?: string;
     messagePhrase?: SaidPhrase;
   };
@@ -53,6 +55,10 @@ export const zoteroCalls = {
     const top = topOfLibrary();
     return top.name.toLowerCase().includes(text.toLowerCase()) ? [top, ...results] : results;
   },
+
+  // The paths of those that the library still has from an earlier sort.
+  filed: async (files: { local_path: string; size: number }[]) =>
+    (await ask<{ filed: string[] }>("POST", "zotero/sort/filed", { files })).filed,
 
   preview: ({ key, path }: Collection, prompt: string, files: Paper[], signal: AbortSignal) =>
     ask<Job>(

@@ -16,6 +16,7 @@ export class ZoteroSort {
   phase = $state<"pick" | "extracting" | "previewing" | "review" | "applying" | "done">("pick");
   folder = $state("");
   pdfs = $state.raw<FileMetadata[]>([]);
+  alreadyThere = $state(0); // In the folder, and in the library from an earlier sort.
   isListing = $state(false);
   collection = $state.raw<Collection | undefined>(topOfLibrary());
   prompt = $state(t("zotero.defaultPrompt"));
@@ -99,7 +100,7 @@ export class ZoteroSort {
 
   async #list(path: string) {
     const isNewest = this.#newestListing();
-    [this.folder, this.pdfs, this.error, this.isListing] = [path, [], "", true];
+    [this.folder, this.pdfs, this.alreadyThere, this.error, this.isListing] = [path, [], 0, "", true];
     try {
       const { files } = await call("get_files_for_sorting", {
         path,
@@ -107,14 +108,27 @@ export class ZoteroSort {
         includeHidden: false,
         sortBy: "name",
       });
+      const pdfs = files.filter(({ name }) => /\.pdf$/i.test(name));
+      const filed = await this.#filedAmong(pdfs);
       if (!isNewest()) return;
-      this.pdfs = files.filter(({ name }) => /\.pdf$/i.test(name)).slice(0, kMostPapers);
-      if (this.pdfs.length === 0) this.error = t("zotero.error.noPdfs");
+      this.pdfs = pdfs.filter(({ path }) => !filed.has(path)).slice(0, kMostPapers);
+      this.alreadyThere = filed.size;
+      if (pdfs.length === 0) this.error = t("zotero.error.noPdfs");
     } catch (failure) {
       if (isNewest()) this.error = sayFailure(failure) || t("zotero.error.listFiles");
     } finally {
       if (isNewest()) this.isListing = false;
     }
+  }
+
+  // Without an answer the preview still leaves them out.
+  async #filedAmong(pdfs: readonly FileMetadata[]): Promise<Set<string>> {
+    const files = pdfs.map(({ path, size }) => ({ local_path: path, size }));
+    const filed = await zoteroCalls.filed(files).catch((failure): string[] => {
+      console.warn("[zotero] it is not known which papers are filed:", failure);
+      return [];
+    });
+    return new Set(filed);
   }
 
   // A paper that cannot be read goes without its text.
