@@ -7,6 +7,7 @@
 #include "clio/index/categories.h"
 #include "clio/index/matters.h"
 #include "clio/integration.h"
+#include "clio/matching/file_content.h"
 #include "clio/matching/match_matters.h"
 #include "clio/upload/archive.h"
 #include "clio/upload/audit.h"
@@ -47,6 +48,8 @@ void add_matter_commands(CommandTable& table) {
   table.quick("clio_get_matter", {"db", "matterId"},
               [](Database& db, std::string matter_id) { return get_clio_matter(db, matter_id); });
   table.quick("clio_list_categories", {"db"}, [](Database& db) { return list_clio_document_categories(db); });
+  table.disk_task("clio_known_contents", {"db", "filePaths"},
+                  [](Database& db, std::vector<std::string> files) { return known_contents(db, files); });
   table.task("clio_match_matters", {"db", "llm", "files", ""},
              [](Database& db, LLMService& models, std::vector<FileForMatching> files, Run run) {
                return clio_match_matters(db, files, [&](const LLMRequest& request) {

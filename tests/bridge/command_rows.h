@@ -60,6 +60,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"clio_get_job", "task", "jobId: string"},
     {"clio_get_matter", "quick", "matterId: string"},
     {"clio_get_status", "quick", ""},
+    {"clio_known_contents", "task", "filePaths: string[]"},
     {"clio_list_categories", "quick", ""},
     {"clio_match_matters", "task", "files: FileForMatching[]"},
     {"clio_pause_queue", "quick", "jobId: string"},

@@ -31,7 +31,7 @@ export function untrueClaims(quorva: Quorva, clio: Clio, folder: string) {
   const archive = `${folder}/Quorva Uploaded`;
   const archived = (existsSync(archive) ? look(archive) : []).filter((entry) => "holds" in entry);
   const called = progressOf(quorva)
-    .filter(({ status, file_path }) => status !== "failed" && existsSync(file_path!))
+    .filter(({ status, file_path }) => /done|skipped/.test(status!) && existsSync(file_path!))
     .map(({ file_path }) => ({ path: file_path!, holds: readFileSync(file_path!, "utf8") }));
   return [...archived, ...called]
     .map(({ path, holds }) => `${basename(path)}: ${holds}`)

@@ -169,7 +169,7 @@ test("when Clio has ended the grant, each file says what to do, and the card ask
   await page.getByRole("article", { name: "Clio" }).getByText("Reconnect required").waitFor();
 });
 
-test("what fails at the next start, before a page listens, is named; a lost answer is not called a failure", async () => {
+test("what fails at the next start, before a page listens, is named; a lost answer costs nothing", async () => {
   const firm = await startFirm();
   await firm.connect();
   const files = { "deed.txt": "deed", "lease.txt": "lease", "note.txt": "note", "will.txt": "will" };
@@ -201,11 +201,11 @@ test("what fails at the next start, before a page listens, is named; a lost answ
   // The window has one address at each start; here the port has changed.
   await page.addInitScript((stored) => Object.assign(localStorage, stored), stored);
   await page.goto(firm.quorva.url);
-  await page.getByText("1 uploaded, 0 already in Clio, 1 failed, 1 not confirmed.").waitFor();
+  await page.getByText("2 uploaded, 0 already in Clio, 1 failed.").waitFor();
   await press(page, "Show files");
   const row = (name: string) => page.getByRole("listitem", { name }).innerText();
-  expect(await row("deed.txt")).toMatch(/^deed.txt\s+00058-Baker — Baker Ltd\s+Uploaded$/);
-  expect(await row("lease.txt")).toMatch(/Uploading it again is safe[^]*Not confirmed$/);
+  expect(await row("deed.txt")).toMatch(/^deed.txt\s+00058-Baker — Baker Ltd\s+Trust\s+Uploaded$/);
+  expect(await row("lease.txt")).toMatch(/^lease.txt[^]*Trust\s+Uploaded$/);
   expect(await row("will.txt")).toMatch(/no such file[^]*Failed$/);
-  expect(inClio(firm.clio)).toEqual([`${kBaker} deed.txt: deed`, `${kBaker} lease.txt: lease`]);
+  expect(inClio(firm.clio).sort()).toEqual([`${kBaker} deed.txt: deed`, `${kBaker} lease.txt: lease`]);
 });

@@ -5,7 +5,17 @@ import { randomBytes } from "node:crypto";
 import * as fs from "node:fs";
 import { expect, test } from "vitest";
 import { clioError, kLawyer, kLost, type Clio, type ClioReply, type ClioRequest } from "../stand-ins/clio";
-import { enqueue, filesIn, inClio, kBaker, kSmith, outcomesOf, startFirm, type Firm } from "./clio";
+import {
+  enqueue,
+  filesIn,
+  inClio,
+  kBaker,
+  kSmith,
+  outcomesOf,
+  progressOf,
+  startFirm,
+  type Firm,
+} from "./clio";
 import { look, write } from "./folder";
 import { startModelServer } from "./modelServer";
 
@@ -161,7 +171,6 @@ test("a file that fails is named with the reason, stays where it is, and is not 
     ["create", then(() => fs.truncateSync(file, 3)), changed],
     ["store", then(() => fs.appendFileSync(file, "one more page")), changed],
     ["create", () => clioError(403, "ForbiddenError"), "clio API error 403"],
-    ["create", () => busy, "clio API error 429", 6],
     ["create", () => clioError(401, "UnauthorizedError"), "clio asked for re-authentication", 2],
     ["create", withVersion({ put_url: "http://storage.test/" }), "local: the upload address is not https"],
     ["create", withVersion({ put_headers: [{ name: "a", value: "b\r\nc: d" }] }), "local: a header"],
@@ -186,15 +195,43 @@ test("a file that fails is named with the reason, stays where it is, and is not 
   expect(await quorva.call("clio_previously_uploaded", { filePaths: [file] })).toEqual([null]);
   expect([inClio(clio), filesIn(folder)]).toEqual([[], ["a.pdf"]]);
 
-  // Once less is no failure.
+  // Once less is no failure, and a Clio that is busy for long is none of the file's.
   for (const [step, reply, times] of [
     ["create", busy, 5],
+    ["create", busy, 7],
     ["finalize", clioError(400, "UploadTimeoutError"), 3],
   ] as const) {
-    fs.writeFileSync(file, step);
+    fs.writeFileSync(file, `${step} ${times}`);
     meddleAt(clio, step, () => reply, times);
     expect(await firm.upload({ "a.pdf": kSmith })).toEqual({ "a.pdf": "done" });
   }
+});
+
+test("a queue outlives a pause without network, and a file that never gets through doesn't hold it up", async () => {
+  const files = Object.fromEntries(Array.from({ length: 12 }, (_, n) => [`${n}.pdf`, `page ${n}`]));
+  const firm = await connectedFirm({ ...files, "odd.pdf": "odd" });
+  const { clio, folder, quorva } = firm;
+  let [requests, isOdd] = [0, false];
+  clio.meddle = ({ step, body }, answer) => {
+    ++requests;
+    if (step === "create") isOdd = String(body).includes("odd");
+    if (isOdd && step === "create") return { status: 502 };
+    if (requests >= 8 && requests < 12) return kLost;
+    return answer();
+  };
+  const wanted = Object.fromEntries([...Object.keys(files), "odd.pdf"].map((file) => [file, kSmith]));
+  const outcomes = await firm.upload({ "odd.pdf": kSmith, ...wanted });
+  expect(outcomes).toEqual({
+    ...Object.fromEntries(Object.keys(files).map((file) => [file, "done"])),
+    "odd.pdf": expect.stringContaining("failed: upload failed: clio API error 502"),
+  });
+  expect(progressOf(quorva).filter(({ status }) => status === "pending").length).toBeGreaterThan(2);
+  expect(inClio(clio).sort()).toEqual(
+    Object.entries(files)
+      .map(([name, text]) => `57 ${name}: ${text}`)
+      .sort(),
+  );
+  expect(filesIn(folder)).toContain("odd.pdf");
 });
 
 test("what happens to a file while it waits or is sent decides whether it goes, and whether it moves", async () => {
@@ -302,9 +339,6 @@ test("after a finalizing without an answer, the next try first asks what became 
     fs.renameSync(`${folder}/a`, `${folder}/${file}`);
 
     meddleAt(clio, "document", () => clioError(500, "Down"));
-    expect((await firm.upload({ [file]: matter }))[file]).toMatch(
-      /^failed: upload not confirmed: clio API error 500/,
-    );
     expect(await firm.upload({ [file]: matter })).toEqual({ [file]: outcome });
     expect(inClio(clio).filter((document) => document.endsWith(`text ${n}`))).toEqual([`${kept}: text ${n}`]);
     expect(clio.count("create") - before).toBe(created);

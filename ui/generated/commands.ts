@@ -50,6 +50,7 @@ export interface Commands {
   clio_get_job: { args: { jobId: string }; result: ClioJobReport | null };
   clio_get_matter: { args: { matterId: string }; result: ClioMatterBrief | null };
   clio_get_status: { args: None; result: ClioConnectionStatus };
+  clio_known_contents: { args: { filePaths: string[] }; result: KnownContent[] };
   clio_list_categories: { args: None; result: ClioCategory[] };
   clio_match_matters: { args: { files: FileForMatching[] }; result: ClioMatchResults };
   clio_pause_queue: { args: { jobId: string }; result: null };
@@ -671,7 +672,7 @@ export type ClioItemReport = {
   file_path: string;
   matter_id: string;
   document_name: string | null;
-  status: "done" | "failed" | "skipped" | null;
+  status: "done" | "failed" | "skipped" | "pending" | null;
   error: string | null;
   errorPhrase?: SaidPhrase;
 };
@@ -738,7 +739,7 @@ export type ClioQueueProgress = {
   failed: number;
   skipped: number;
   file_path: string | null;
-  status: "done" | "failed" | "skipped" | null;
+  status: "done" | "failed" | "skipped" | "pending" | null;
   error: string | null;
   errorPhrase?: SaidPhrase;
 };
@@ -1521,6 +1522,12 @@ export type KgSyncStatus = {
   pendingEvents: number;
   lastSyncAt: string | null;
   vectorClock: { [key: string]: string };
+};
+
+export type KnownContent = {
+  entities: EntityRef[];
+  readiness: "ready" | "pending" | "unreadable" | "metadata";
+  readinessReason: "extracted_content" | "not_read" | "read_failed" | "analysis_disabled" | "unavailable" | "cloud_only" | "empty_or_too_large" | "unsupported_type";
 };
 
 export type LastMonth = {

@@ -62,6 +62,19 @@ ClioError ClioError::local(Sentence message) {
   return {Kind::kLocal, meaning(std::move(message), std::move(text))};
 }
 
+bool ClioError::is_passing() const {
+  if (kind == Kind::kApi) return status >= 500 || status == 401 || status == 408 || status == 429;
+  return kind == Kind::kNetwork || kind == Kind::kTimedOut;
+}
+
+ClioError ClioError::during(std::string_view step) const {
+  ClioError told(kind, meaning(sentence(), fmt::format("{}: {}", step, what())));
+  told.status = status;
+  told.reply = reply;
+  told.may_have_arrived = may_have_arrived;
+  return told;
+}
+
 bool ClioError::is_refusal(std::string_view type) const {
   return reply.find(type) != std::string::npos;
 }

@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 
 #include "base/error.h"
@@ -23,6 +24,11 @@ class ClioError : public Error {
   static ClioError network(const HttpError& error, const Phrase& silent = kClioSilent);
   static ClioError unreadable(std::string_view why);  // An answer came, but not the one that was expected.
   static ClioError local(Sentence message);
+
+  // Nothing is wrong with what was sent: there is no way to Clio now, or none that the sign-in can be renewed
+  // on.
+  bool is_passing() const;
+  ClioError during(std::string_view step) const;  // The same, whose text for logs names the step.
 
   // Clio names the kind of a refusal in its reply: "UploadTimeoutError".
   bool is_refusal(std::string_view type) const;
@@ -46,7 +52,11 @@ auto in_step(std::string_view name, Step step) {
   try {
     return step();
   } catch (const Failure& error) {
-    throw Error(meaning(error.sentence(), std::string(name) + ": " + error.what()));
+    if constexpr (std::is_same_v<Failure, ClioError>) {
+      throw error.during(name);
+    } else {
+      throw Error(meaning(error.sentence(), std::string(name) + ": " + error.what()));
+    }
   }
 }
 

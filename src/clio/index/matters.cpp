@@ -3,6 +3,12 @@
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <map>
+#include <utility>
+
 #include "base/clock.h"
 #include "base/text.h"
 #include "clio/api/failures.h"
@@ -37,7 +43,12 @@ const json::Record ClioMatterBrief::record{
 
 namespace {
 
-constexpr size_t kMostQueryWords = 32;
+constexpr size_t kMostQueryWords = 64;
+
+constexpr auto kEndsOfCompanies = std::to_array<std::string_view>(
+    {"ag",   "co",    "company",  "corp",     "corporation",  "estate",  "foundation",
+     "gmbh", "group", "holdings", "inc",      "incorporated", "limited", "llc",
+     "llp",  "lp",    "ltd",      "partners", "plc",          "pllc",    "trust"});
 
 constexpr const char* kSelectBriefs =
     "SELECT m.id, m.display_number, m.description, m.client_name, m.party_names FROM clio_matters m";
@@ -87,6 +98,25 @@ std::string quoted(const std::vector<std::string_view>& words, std::string_view 
   return fmt::format("\"{}\"", fmt::join(words, fmt::format("\"{}\"", between)));
 }
 
+std::vector<ClioMatterBrief> each_client_first(std::vector<ClioMatterBrief> matters) {
+  std::map<std::string, int> seen;
+  std::vector<std::pair<int, ClioMatterBrief>> by_turn;
+  for (ClioMatterBrief& matter : matters) {
+    const int turn = seen[matter.client_name]++;
+    by_turn.emplace_back(turn, std::move(matter));
+  }
+  std::ranges::stable_sort(by_turn, {}, &std::pair<int, ClioMatterBrief>::first);
+  std::ranges::transform(by_turn, matters.begin(), [](auto& entry) { return std::move(entry.second); });
+  return matters;
+}
+
+std::vector<ClioMatterBrief> first_of_each(std::vector<ClioMatterBrief> matters, size_t most) {
+  std::unordered_set<std::string> seen;
+  std::erase_if(matters, [&](const ClioMatterBrief& matter) { return !seen.insert(matter.id).second; });
+  matters.resize(std::min(matters.size(), most));
+  return matters;
+}
+
 }  // namespace
 
 void upsert_clio_matters(const Connection& db, const std::vector<Matter>& matters) {
@@ -128,6 +158,7 @@ std::vector<ClioMatterBrief> search_clio_matters(const Connection& db, std::stri
 }
 
 std::vector<ClioMatterBrief> clio_matters_fts_query(const Connection& db, std::string_view text,
+                                                    const std::vector<ShortName>& short_names,
                                                     int64_t limit) {
   std::vector<std::string_view> chosen;
   std::unordered_set<std::string> seen;
@@ -137,7 +168,36 @@ std::vector<ClioMatterBrief> clio_matters_fts_query(const Connection& db, std::s
     if (chosen.size() == kMostQueryWords) break;
   }
   if (chosen.empty()) return {};
-  return search(db, quoted(chosen, " OR "), limit);
+  const std::string any = quoted(chosen, " OR ");
+  std::vector<ClioMatterBrief> fitting;
+  for (const auto& [letter, name] : short_names) {
+    std::ranges::move(
+        search(db,
+               fmt::format(R"({{client_name party_names}} : ("{}" AND "{}" *) AND ({}))", name, letter, any),
+               limit),
+        std::back_inserter(fitting));
+  }
+  fitting = each_client_first(std::move(fitting));
+  std::ranges::move(search(db, any, limit), std::back_inserter(fitting));
+  return first_of_each(std::move(fitting), static_cast<size_t>(limit));
+}
+
+std::string_view family_name(std::string_view client) {
+  const std::vector<std::string_view> names = words(client.substr(0, client.find(',')));
+  const bool is_company = names.empty() || std::ranges::count(kEndsOfCompanies, to_lower(names.back())) > 0;
+  return is_company ? std::string_view() : names.back();
+}
+
+std::vector<std::string> clients_called(const Connection& db, std::string_view name) {
+  std::vector<std::string> clients = or_throw(kRecordsFailed, {{"step", "read clients"}}, [&] {
+    return db.all(
+        "SELECT DISTINCT client_name FROM clio_matters WHERE rowid IN"
+        " (SELECT rowid FROM clio_matters_fts WHERE clio_matters_fts MATCH ?)",
+        [](const Row& row) { return row.text(0); }, fmt::format(R"(client_name : "{}")", name));
+  });
+  std::erase_if(clients,
+                [&](const std::string& client) { return to_lower(family_name(client)) != to_lower(name); });
+  return clients;
 }
 
 std::vector<ClioMatterBrief> recent_clio_matters(const Connection& db, int64_t limit) {

@@ -48,9 +48,20 @@ void clear_clio_index(const Connection& db);  // The matters, and the time of th
 // Best first; a negative limit is none.
 // While a person types: all words must be there, and the last may be unfinished.
 std::vector<ClioMatterBrief> search_clio_matters(const Connection& db, std::string_view typed, int64_t limit);
-// For what is known about a file: any word will do.
+// For what is known about a file: any word will do. But first come the clients whom a short name fits, one
+// matter of each before the second of any.
+struct ShortName {
+  std::string letter;  // "s", of a first name.
+  std::string name;    // "hartley"
+  bool operator==(const ShortName&) const = default;
+};
 std::vector<ClioMatterBrief> clio_matters_fts_query(const Connection& db, std::string_view text,
-                                                    int64_t limit);
+                                                    const std::vector<ShortName>& short_names, int64_t limit);
+
+// "Hartley" of "Simon Hartley" and of "Hartley, Simon". Empty for a company's.
+std::string_view family_name(std::string_view client);
+// All clients of that family name, each once.
+std::vector<std::string> clients_called(const Connection& db, std::string_view family_name);
 
 std::vector<ClioMatterBrief> recent_clio_matters(const Connection& db, int64_t limit);
 std::optional<ClioMatterBrief> get_clio_matter(const Connection& db, std::string_view id);  // Never fails.

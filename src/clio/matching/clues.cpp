@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/patterns.h"
 #include "base/text.h"
 #include "clio/matching/names.h"
 #include "files/paths/file_names.h"
@@ -74,6 +75,22 @@ constexpr auto kGenericFolders = std::to_array<std::string_view>({"users",      
                                                                   "closed",       "current",
                                                                   "open",         "archived"});
 
+// "S. Hartley" and "J. R. Smith"; "Hartley, S." But an "a" is an article, and "Hartley v Hartley" a case.
+constinit const FixedPattern kLetterBefore(
+    R"((?<![\p{L}\p{N}'’])(?![av][^\p{L}])(\p{L})[.\s_-]+(?:\p{L}[.\s_-]+)*(\p{L}{2,}))");
+constinit const FixedPattern kLetterBehind(
+    R"((?<!\p{L})(\p{L}{2,})[,\s_]+(?![av](?!\p{L}))(\p{L})(?![\p{L}\p{N}'’]))");
+
+// Short words lead to any matter.
+std::string telling_words(std::string_view text) {
+  constexpr size_t kShort = 3;  // Bytes: those of other scripts are longer.
+  std::string telling;
+  for (const std::string_view word : words(text)) {
+    if (word.size() > kShort) telling.append(" ").append(word);
+  }
+  return telling;
+}
+
 std::optional<std::string> subject_in_line(std::string_view line) {
   for (const std::string_view prefix : kSubjectPrefixes) {
     if (!equal_but_ascii_case(line.substr(0, prefix.size()), prefix)) continue;
@@ -128,8 +145,27 @@ std::string matter_search_text(const FileForMatching& file) {
   std::string text =
       fmt::format("{} {} {} {}", name_stem(file.name), fmt::join(folder_context_names(file), " "),
                   file.subject.value_or(""), file.doc_type.value_or(""));
+  text += telling_words(file.summary.value_or(""));
   for (const EntityRef& entity : file.entities) text += " " + entity.value;
   return text;
+}
+
+std::vector<ShortName> short_names(const FileForMatching& file) {
+  std::vector<std::string> texts = folder_context_names(file);
+  texts.emplace_back(name_stem(file.name));
+  texts.push_back(file.subject.value_or(""));
+  texts.push_back(file.summary.value_or(""));
+  for (const EntityRef& entity : file.entities) texts.push_back(entity.value);
+  std::vector<ShortName> names;
+  const auto add = [&](std::string_view letter, std::string_view name) {
+    ShortName found{to_lower(letter), to_lower(name)};
+    if (std::ranges::count(names, found) == 0) names.push_back(std::move(found));
+  };
+  for (const std::string& text : texts) {
+    for (const PatternMatch& found : kLetterBefore->find_all(text)) add(found.groups[1], found.groups[2]);
+    for (const PatternMatch& found : kLetterBehind->find_all(text)) add(found.groups[2], found.groups[1]);
+  }
+  return names;
 }
 
 }  // namespace quorva::clio

@@ -1,5 +1,5 @@
-// What is known about a file when its matter is sought: its name, its folders, its subject line, and who is
-// named in it.
+// What is known about a file when its matter is sought: its name, its folders, its subject line, what it is
+// about, and who is named in it.
 #pragma once
 
 #include <optional>
@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "clio/index/matters.h"
 #include "json/record.h"
 
 namespace quorva::clio {
@@ -26,6 +27,7 @@ struct FileForMatching {
   std::optional<std::string> subject = {};
   std::optional<std::string> root =
       {};  // The folder that the person picked. Only what lies below it is told.
+  std::optional<std::string> summary = {};  // One sentence. Not from the page, see file_content.h.
   static const json::Record record;
 };
 
@@ -37,5 +39,8 @@ std::vector<std::string> folder_context_names(const FileForMatching& file);
 
 // All clues in one text, the strongest first: the index is asked for its first words only.
 std::string matter_search_text(const FileForMatching& file);
+
+// Those who are named with the first letter of their first name only.
+std::vector<ShortName> short_names(const FileForMatching& file);
 
 }  // namespace quorva::clio

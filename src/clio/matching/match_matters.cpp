@@ -3,11 +3,14 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <functional>
+#include <set>
 #include <span>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "clio/api/failures.h"
-#include "knowledge/reading/permission.h"
+#include "clio/matching/file_content.h"
 
 namespace quorva::clio {
 
@@ -45,14 +48,6 @@ auto or_nothing(Read read) -> decltype(read()) {
   }
 }
 
-std::optional<std::string> subject_from_excerpt(const Connection& db, const std::string& path) {
-  if (!is_content_analysis_enabled(db)) return std::nullopt;
-  const auto excerpt = db.first(
-      "SELECT excerpt FROM file_search WHERE path = ?",
-      [](const Row& row) { return row.maybe_text(0).value_or(""); }, path);
-  return subject_in(excerpt.value_or(""));
-}
-
 // Each file's best hit comes before any file's second.
 Matters interleave_matter_hits(const std::vector<Matters>& hits_of_files) {
   Matters taken;
@@ -64,6 +59,27 @@ Matters interleave_matter_hits(const std::vector<Matters>& hits_of_files) {
     }
   }
   return taken;
+}
+
+// Of clients whom the files may mean and the candidates name, those of the same family name that are not
+// among the candidates. Without a word about them, the one who happened to find a place would seem to be
+// meant.
+std::vector<UnlistedClients> unlisted_clients(const Connection& db, const Question& question) {
+  std::set<std::string> said;
+  for (const FileForMatching& file : question.files) {
+    for (std::string& word : distinct_lowercase_words(matter_search_text(file))) said.insert(std::move(word));
+  }
+  std::set<std::string> listed;
+  for (const ClioMatterBrief& matter : question.candidates) listed.insert(matter.client_name);
+  std::vector<UnlistedClients> unlisted;
+  for (const std::string& client : listed) {
+    const std::string name(family_name(client));
+    if (!said.erase(to_lower(name))) continue;
+    const auto is_listed = [&](const std::string& other) { return listed.contains(other); };
+    const auto others = std::ranges::count_if(clients_called(db, name), std::not_fn(is_listed));
+    if (others > 0) unlisted.push_back({name, static_cast<size_t>(others)});
+  }
+  return unlisted;
 }
 
 // For a file that shares no word with any matter, a weak match is a guess.
@@ -88,10 +104,12 @@ class Matching {
     ++all_.stats.batches;
     Question question{.files = {files.begin(), files.end()},
                       .candidates = {},
+                      .unlisted = {},
                       .categories = or_nothing([&] { return list_clio_document_categories(db_); })};
     std::vector<Matters> hits;
     for (FileForMatching& file : question.files) hits.push_back(search_for(file));
     question.candidates = choose_candidates(hits);
+    question.unlisted = or_nothing([&] { return unlisted_clients(db_, question); });
 
     std::vector<ClioFileMatch> results = answer(question);
     for (size_t i = 0; i < results.size(); ++i) {
@@ -108,9 +126,9 @@ class Matching {
 
  private:
   Matters search_for(FileForMatching& file) {
-    if (!file.subject) file.subject = or_nothing([&] { return subject_from_excerpt(db_, file.path); });
-    Matters hits =
-        or_nothing([&] { return clio_matters_fts_query(db_, matter_search_text(file), kMostHits); });
+    or_nothing([&] { return add_content_clues(db_, file), true; });
+    Matters hits = or_nothing(
+        [&] { return clio_matters_fts_query(db_, matter_search_text(file), short_names(file), kMostHits); });
     if (!hits.empty()) ++all_.stats.files_with_candidates;
     if (!folder_context_names(file).empty()) ++all_.stats.files_with_folder_context;
     return hits;

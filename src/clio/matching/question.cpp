@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "base/text.h"
 #include "clio/matching/prompt_texts.h"
 
 namespace quorva::clio {
@@ -19,6 +20,7 @@ Object shown(const FileForMatching& file) {
           {"name", file.name},
           {"folder", json::to_json_value(folder_context_names(file))},
           {"subject", json::to_json_value(file.subject)},
+          {"summary", json::to_json_value(file.summary)},
           {"doc_type", json::to_json_value(file.doc_type)},
           {"entities", json::to_json_value(file.entities)}};
 }
@@ -61,6 +63,9 @@ std::string clio_matter_matching_prompt(const Question& question) {
 std::string matter_match_user_prompt(const Question& question) {
   std::string prompt = fmt::format("Files:\n{}\n\nCandidate matters:\n{}", shown_list(question.files),
                                    shown_list(question.candidates));
+  for (const auto& [name, count] : question.unlisted)
+    prompt += fmt::format("\n\nNot listed, for lack of room: {} more {} called {}.", count,
+                          plural(count, "client", "clients"), name);
   if (!question.categories.empty()) prompt += "\n\nDocument categories:\n" + shown_list(question.categories);
   return prompt;
 }

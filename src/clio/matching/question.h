@@ -2,6 +2,7 @@
 // file's path nor the picked folder is in it.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "clio/index/categories.h"
@@ -11,9 +12,16 @@
 
 namespace quorva::clio {
 
+// They found no place among the candidates.
+struct UnlistedClients {
+  std::string family_name;
+  size_t count = 0;
+};
+
 struct Question {
   std::vector<FileForMatching> files;
   std::vector<ClioMatterBrief> candidates;
+  std::vector<UnlistedClients> unlisted;
   std::vector<ClioCategory> categories;
 };
 

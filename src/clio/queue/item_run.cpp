@@ -13,8 +13,8 @@ namespace {
 
 class ItemRun {
  public:
-  ItemRun(Uploader& uploader, const ClioUploadQueueItem& item, const Run& run)
-      : uploader_(uploader), db_(uploader.db), item_(item), run_(run) {}
+  ItemRun(Uploader& uploader, const ClioUploadQueueItem& item, bool may_wait, const Run& run)
+      : uploader_(uploader), db_(uploader.db), item_(item), may_wait_(may_wait), run_(run) {}
 
   ItemOutcome run() {
     if (item_.clio_doc_id) return finish(*item_.clio_doc_id, std::nullopt);
@@ -64,6 +64,7 @@ class ItemRun {
     try {
       return upload_once(db_, clio, upload, file, hash);
     } catch (const ClioError& error) {
+      if (may_wait_ && error.is_passing()) throw;
       throw log_failed_upload(upload, clio.auth(), "", error);
     }
   }
@@ -90,17 +91,20 @@ class ItemRun {
   Uploader& uploader_;
   Database& db_;
   const ClioUploadQueueItem& item_;
+  const bool may_wait_;
   const Run& run_;
 };
 
 }  // namespace
 
-ItemOutcome run_item(Uploader& uploader, const ClioUploadQueueItem& item, const Run& run) {
+ItemOutcome run_item(Uploader& uploader, const ClioUploadQueueItem& item, bool may_wait, const Run& run) {
   try {
-    return ItemRun(uploader, item, run).run();
+    return ItemRun(uploader, item, may_wait, run).run();
   } catch (const AlreadyUploaded& already) {
     log_info("clio queue: skipping a file (already uploaded)");
     return {ItemStatus::kSkipped, already.sentence()};
+  } catch (const ClioError& error) {
+    return {may_wait && error.is_passing() ? ItemStatus::kPending : ItemStatus::kFailed, error.sentence()};
   } catch (const Error& error) {
     return {ItemStatus::kFailed, error.sentence()};
   } catch (const Stopped&) {

@@ -7,7 +7,8 @@
 
 namespace quorva::clio {
 
-// Every failure is an outcome. Throws Stopped, and the next start goes on from where that was.
-ItemOutcome run_item(Uploader& uploader, const ClioUploadQueueItem& item, const Run& run);
+// Every failure is an outcome. One that may wait doesn't fail when only the way to Clio does. Throws Stopped,
+// and the next start goes on from where that was.
+ItemOutcome run_item(Uploader& uploader, const ClioUploadQueueItem& item, bool may_wait, const Run& run);
 
 }  // namespace quorva::clio

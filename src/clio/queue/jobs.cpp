@@ -75,7 +75,7 @@ constexpr const char* kNextItem = R"sql(
 SELECT q.id, q.job_id, q.file_path, q.matter_id, q.confidence, q.category_id, q.document_name, q.file_stamp,
        q.clio_doc_id, j.source_root, j.archive_enabled, j.account
   FROM clio_upload_queue q JOIN clio_upload_jobs j ON j.job_id = q.job_id
-  WHERE q.status = 'pending' AND j.state = 'running' ORDER BY q.created_at, q.rowid LIMIT 1
+  WHERE q.status = 'pending' AND j.state = 'running' ORDER BY q.attempts, q.created_at, q.rowid LIMIT 1
 )sql";
 
 constexpr const char* kEndItem = R"sql(
@@ -209,7 +209,8 @@ void note_item_document(const Connection& db, std::string_view item_id, int64_t 
 
 void end_item(const Connection& db, const ClioUploadQueueItem& item, const ItemOutcome& outcome) {
   const json::Value status = json::to_json_value(outcome.status);
-  const auto& error = outcome.error;
+  // Why one waits is over once it goes on.
+  const auto error = outcome.status == ItemStatus::kPending ? std::nullopt : outcome.error;
   const auto text = error ? std::optional(error->text) : std::nullopt;
   const auto phrase = error ? std::optional(json::stored_phrase(*error)) : std::nullopt;
   db.transaction([&] {

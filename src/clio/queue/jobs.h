@@ -2,7 +2,8 @@
 // each of its files. All of these throw Error.
 //
 //   job:   running <-> paused, running -> done
-//   item:  pending -> in_flight -> done, failed or skipped;   in_flight -> pending at the next start
+//   item:  pending -> in_flight -> done, failed or skipped
+//          in_flight -> pending while there is no way to Clio, and at the next start
 #pragma once
 
 #include <cstdint>
@@ -18,7 +19,7 @@
 namespace quorva::clio {
 
 enum class JobState { kRunning, kPaused, kDone };
-enum class ItemStatus { kDone, kFailed, kSkipped };  // At its end.
+enum class ItemStatus { kDone, kFailed, kSkipped, kPending };  // After its turn. A pending one gets another.
 
 struct EnqueueDecision {
   std::string file_path;
@@ -100,10 +101,10 @@ std::string file_stamp_of(const FileFacts& facts);
 
 std::string enqueue_clio_uploads(Database& db, const NewJob& job);  // All or nothing. Answers its id.
 
-// The oldest pending item of a running job, which is in flight then.
+// The oldest pending item of a running job, which is in flight then. Those that had no turn yet come first.
 std::optional<ClioUploadQueueItem> claim_next_clio_upload(const Connection& db);
 void note_item_document(const Connection& db, std::string_view item_id, int64_t clio_doc_id);
-// With the last item a running job is done, too.
+// Stores what its turn has brought. With the last item a running job is done, too.
 void end_item(const Connection& db, const ClioUploadQueueItem& item, const ItemOutcome& outcome);
 // At the start. A job that has nothing left is done then, also a paused one.
 int64_t requeue_in_flight_uploads(const Connection& db);
@@ -129,6 +130,7 @@ template <>
 inline constexpr auto json::names_of<clio::ItemStatus> =
     json::names<clio::ItemStatus>({{clio::ItemStatus::kDone, "done"},
                                    {clio::ItemStatus::kFailed, "failed"},
-                                   {clio::ItemStatus::kSkipped, "skipped"}});
+                                   {clio::ItemStatus::kSkipped, "skipped"},
+                                   {clio::ItemStatus::kPending, "pending"}});
 
 }  // namespace quorva

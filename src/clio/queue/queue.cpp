@@ -1,9 +1,10 @@
 #include "clio/queue/queue.h"
 
-#include <chrono>
+#include <algorithm>
 #include <utility>
 
 #include "base/log.h"
+#include "clio/api/client.h"
 #include "clio/queue/item_run.h"
 
 namespace quorva::clio {
@@ -23,6 +24,16 @@ namespace {
 
 constexpr std::chrono::seconds kLongestRest{5};  // Then it looks again: the database may have failed.
 constexpr std::chrono::seconds kRetryPause{1};
+constexpr std::chrono::seconds kLongestPause{60};
+
+bool clio_answers(Keeper& keeper, const Run& run) {
+  try {
+    Client(keeper, run).get<json::Value>("/api/v4/users/who_am_i.json?fields=id");
+    return true;
+  } catch (const Error&) {  // The item has told why.
+    return false;
+  }
+}
 
 }  // namespace
 
@@ -40,7 +51,9 @@ void Queue::work(const Run& run) {
   try {
     while (!run.stopped()) {
       if (const auto item = claim()) {
-        end(*item, run_item(uploader_, *item, run), run);
+        const ItemOutcome outcome = take_turn(*item, run);
+        end(*item, outcome, run);
+        rest_after(*item, outcome, run);
       } else {
         rest();
       }
@@ -74,6 +87,29 @@ std::optional<ClioUploadQueueItem> Queue::claim() {
   } catch (const Error& error) {
     log_warn("clio queue: claim_next failed: {}", error.what());
     return std::nullopt;
+  }
+}
+
+// One that never gets through must not come back for ever: once others do, and Clio answers, it has failed.
+ItemOutcome Queue::take_turn(const ClioUploadQueueItem& item, const Run& run) {
+  const ItemOutcome outcome = run_item(uploader_, item, true, run);
+  const auto before = waiting_.find(item.id);
+  const bool was_overtaken = before != waiting_.end() && before->second < done_;
+  if (outcome.status != ItemStatus::kPending || !was_overtaken || !clio_answers(uploader_.keeper, run))
+    return outcome;
+  return run_item(uploader_, item, false, run);
+}
+
+void Queue::rest_after(const ClioUploadQueueItem& item, const ItemOutcome& outcome, const Run& run) {
+  if (outcome.status == ItemStatus::kPending) {
+    waiting_[item.id] = done_;
+    pause_ = std::clamp(2 * pause_, kRetryPause, kLongestPause);
+    log_info("clio queue: no way to Clio, the next try comes in {} s", pause_.count());
+    run.wait_for(pause_);
+  } else {
+    waiting_.erase(item.id);
+    pause_ = {};
+    done_ += outcome.status == ItemStatus::kDone;
   }
 }
 

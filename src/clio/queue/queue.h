@@ -2,7 +2,10 @@
 // start. The pages hear of the end of each. Any thread may call; the commands throw Error.
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
+#include <cstdint>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -19,7 +22,8 @@ struct ClioQueueProgress {
   std::string job_id;
   JobState state = JobState::kRunning;
   ItemCounts counts;
-  // Of the item that has just ended. None when a job that is resumed had nothing left.
+  // Of the item that has just had its turn. A pending one waits, with all others, until there is a way to
+  // Clio: `error` tells why there is none. None of this when a job that is resumed had nothing left.
   std::optional<std::string> file_path = {};
   std::optional<ItemStatus> status = {};
   std::optional<Sentence> error = {};
@@ -40,6 +44,8 @@ class Queue {
 
  private:
   std::optional<ClioUploadQueueItem> claim();
+  ItemOutcome take_turn(const ClioUploadQueueItem& item, const Run& run);
+  void rest_after(const ClioUploadQueueItem& item, const ItemOutcome& outcome, const Run& run);
   void end(const ClioUploadQueueItem& item, const ItemOutcome& outcome, const Run& run);
   void wake();
   void rest();
@@ -47,6 +53,11 @@ class Queue {
   Uploader& uploader_;
   Database& db_;
   Events& events_;
+
+  // Only for the thread that works.
+  int64_t done_ = 0;                        // Items that got through.
+  std::map<std::string, int64_t> waiting_;  // By their ids, those that didn't: how many had by then.
+  std::chrono::seconds pause_{0};
 
   std::mutex mutex_;
   std::condition_variable woken_;

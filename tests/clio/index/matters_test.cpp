@@ -54,12 +54,12 @@ TEST_F(MattersTest, WhateverAPersonTypesIsWordsThatMustAllBeThere) {
   EXPECT_THAT(search_clio_matters(db, "Smith", 0), IsEmpty());
 }
 
-TEST_F(MattersTest, AnyOfAFilesFirst32DifferentWordsFindsAMatter) {
-  const auto find = [&](const std::string& text) { return ids_of(clio_matters_fts_query(db, text, 30)); };
+TEST_F(MattersTest, AnyOfAFilesFirst64DifferentWordsFindsAMatter) {
+  const auto find = [&](const std::string& text) { return ids_of(clio_matters_fts_query(db, text, {}, 30)); };
   EXPECT_THAT(find("Re: JONES, lease AND"), UnorderedElementsAre("1", "2"));
   EXPECT_THAT(find("v ü"), IsEmpty());
   std::string many;
-  for (int i = 0; i < 31; ++i) many += "word" + std::to_string(i) + " WORD" + std::to_string(i) + " ";
+  for (int i = 0; i < 63; ++i) many += "word" + std::to_string(i) + " WORD" + std::to_string(i) + " ";
   EXPECT_THAT(find(many + "Jones Lease"), ElementsAre("1"));
 }
 

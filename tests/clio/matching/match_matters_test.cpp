@@ -3,8 +3,11 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 
+#include "db/index/file_index.h"
 #include "db/index/search_index.h"
 #include "db/settings.h"
+#include "knowledge/reading/reading_memory.h"
+#include "os/file_facts.h"
 #include "tests/sandbox.h"
 
 namespace quorva::clio {
@@ -119,6 +122,68 @@ TEST_F(MatchMattersTest, AClientWithManyMattersCrowdsNobodyOut) {
             R"({"files_with_candidates":3,"files_with_folder_context":0,"fallback_batches":2,"batches":3,)"
             R"("candidates_offered":150})");
   EXPECT_EQ(asked.at(0).task_metadata->candidate_matter_ids->at(2), "3");
+}
+
+TEST_F(MatchMattersTest, AmongManyOfOneFamilyThoseWhoseFirstNamesFitAreOfferedAndTheOthersTold) {
+  const char* const kFirstNames[] = {"Adam", "Beth",  "Carl",  "Dora",  "Emil", "Fay",  "Gus",
+                                     "Hope", "Ivan",  "Jane",  "Kurt",  "Lena", "Mark", "Nora",
+                                     "Otto", "Susan", "Simon", "Peter", "Rosa", "Tom"};
+  std::vector<Matter> matters;
+  for (const char* name : kFirstNames) {
+    for (const char* second : {"", " Anne", " Lee", " May"}) {
+      const bool is_simon = name == std::string("Simon");
+      const bool is_same_client = is_simon || name == std::string("Susan");
+      matters.push_back(
+          {.id = std::ssize(matters) + 100,
+           .description = is_simon ? "Bicycle accident" : "Payslips and medical report",
+           .client = ClientRef{{}, fmt::format("{}{} Hartley", name, is_same_client ? "" : second)}});
+    }
+  }
+  upsert_clio_matters(db, matters);
+  const auto clients_offered = [&](const std::string& name) {
+    std::vector<FileForMatching> files(10, file("Smith.pdf"));
+    for (size_t i = 0; i < files.size(); ++i)
+      files[i] = file(i == 4 ? name : fmt::format("{} Hartley.pdf", kFirstNames[i]));
+    match(files);
+    return asked.back().user_prompt;
+  };
+  for (const char* name :
+       {"S Hartley medical report.pdf", "payslips_S._Hartley.pdf", "Hartley, S - payslips.pdf"}) {
+    const std::string question = clients_offered(name);
+    EXPECT_THAT(question, testing::AllOf(HasSubstr("Susan Hartley"), HasSubstr("Simon Hartley"))) << name;
+    EXPECT_THAT(question,
+                testing::ContainsRegex("Not listed, for lack of room: [0-9]+ more clients? called Hartley"));
+  }
+  EXPECT_EQ(short_names(file("Hartley v Hartley, a lease of Hartley's.pdf")), std::vector<ShortName>());
+
+  asked.clear();
+  match({file("Smith.pdf")});
+  EXPECT_THAT(asked.at(0).user_prompt, Not(HasSubstr("Not listed")));
+}
+
+TEST_F(MatchMattersTest, WhatAModelHasWrittenOfAFileLeadsToItsMatter) {
+  sandbox.write("office action 2.txt", "The refusal is withdrawn.");
+  upsert_clio_matters(db, {{.id = 9, .description = "Trademark MORNING CRUMB"}});
+  FileForMatching scan = file("office action 2.txt");
+  scan.path = (sandbox / "office action 2.txt").native();
+  const auto facts = file_facts(scan.path).value();
+  const FileState state(scan.path, facts.modified, facts.size);
+  upsert_indexed_file(*db, scan.path, "", state.mtime, state.size, kExtractionVersion);
+  Connection(*db).run(
+      "UPDATE file_index SET summary = 'Letter for Morning Crumb, card 4111 1111 1111 1111.'");
+
+  write_setting(db, "content_analysis_enabled", "false");
+  match({scan});
+  write_setting(db, "content_analysis_enabled", "true");
+  match({scan});
+  EXPECT_THAT(asked.at(0).user_prompt, Not(HasSubstr("Morning Crumb")));
+  EXPECT_THAT(asked.at(1).user_prompt,
+              testing::AllOf(HasSubstr("Letter for Morning Crumb"), Not(HasSubstr("4111"))));
+  EXPECT_THAT(*asked[1].task_metadata->candidate_matter_ids, testing::ElementsAre("9"));
+
+  sandbox.write("office action 2.txt", "Another letter that took this name.");
+  match({scan});
+  EXPECT_THAT(asked.at(2).user_prompt, Not(HasSubstr("Morning Crumb")));
 }
 
 TEST_F(MatchMattersTest, TheModelSeesNoPathAndNoContentWithoutLeave) {

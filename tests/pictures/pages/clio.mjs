@@ -48,7 +48,13 @@ export function answers(core) {
       select_directory: () => "/home/ann/Scans",
       "plugin:dialog|open": () => [files[0].path],
       get_files_for_sorting: () => ({ files }),
-      get_file_entities_cmd: () => [],
+      clio_refresh_matter_index: () => matters.length,
+      clio_known_contents: ({ filePaths }) =>
+        filePaths.map((_, n) => ({
+          entities: [],
+          readiness: n === 2 ? "metadata" : "ready",
+          readinessReason: n === 2 ? "unsupported_type" : "extracted_content",
+        })),
     });
   };
   core.uploadToClio = (state) => {

@@ -22,18 +22,64 @@ async function previewOf(count: number, commands: Parameters<typeof startCore>[0
   };
 }
 
-const entitiesIn = (analyzed: number) => ({
-  get_file_entities_cmd: ({ filePath }: { filePath: string }) =>
-    Number(filePath.slice(4)) < analyzed ? [{ kind: "person", name: "Ann" }] : [],
+// What the core knows when the first files are analyzed. The others can't be, where a reason is given.
+const analyzed = (count: number, reason?: string) => ({
+  clio_known_contents: ({ filePaths }: { filePaths: string[] }) =>
+    filePaths.map((path) =>
+      Number(path.slice(4)) < count
+        ? { entities: [{ kind: "person", value: "Ann" }], readiness: "ready" }
+        : { entities: [], readiness: reason ? "metadata" : "pending", readinessReason: reason ?? "not_read" },
+    ),
 });
 
 test.each([
   [4, 0, "review"],
   [10, 5, "review"],
   [10, 4, "precheck"],
-])("%i files of which %i are analyzed lead to the %s", async (count, analyzed, phase) => {
-  const { drawer } = await previewOf(count, entitiesIn(analyzed));
+])("without analysis, %i files of which %i are analyzed lead to the %s", async (count, known, phase) => {
+  const { drawer } = await previewOf(count, {
+    ...analyzed(known, "analysis_disabled"),
+    get_setting: () => "false",
+  });
   expect([drawer.phase, drawer.listing.files.length]).toEqual([phase, count]);
+  expect(drawer.rows.some(({ isUnreadable }) => isUnreadable)).toBe(false);
+});
+
+test("new scans among files of earlier days are read before they are matched; for many the page asks", async () => {
+  let known = 90;
+  const clio_match_matters = vi.fn((_: { files: { entities: unknown[] }[] }) => ({ results: [], stats: {} }));
+  const { drawer } = await previewOf(93, {
+    clio_known_contents: (args: { filePaths: string[] }) => analyzed(known).clio_known_contents(args),
+    ingest_directory: () => ({ totalFiles: (known = 93) }),
+    clio_match_matters,
+  });
+  expect(drawer.phase).toBe("review");
+  expect(clio_match_matters.mock.lastCall![0].files.every(({ entities }) => entities.length)).toBe(true);
+
+  const { drawer: other, timesCalled } = await previewOf(93, analyzed(60));
+  expect([other.phase, timesCalled("ingest_directory")]).toEqual(["precheck", 0]);
+});
+
+test("e-mails, which can't be read, are not asked about, and their rows say so", async () => {
+  const { drawer, timesCalled } = await previewOf(30, analyzed(28, "unsupported_type"));
+  expect([drawer.phase, timesCalled("ingest_directory")]).toEqual(["review", 0]);
+  expect(drawer.rows.filter(({ isUnreadable }) => isUnreadable).map(({ path }) => path)).toEqual([
+    "/in/28",
+    "/in/29",
+  ]);
+});
+
+test.each([
+  [60, 1],
+  [1, 0],
+])("matters that were read %i minutes ago are read anew %i times", async (minutes, times) => {
+  let last_full_refresh_at = new Date(Date.now() - minutes * 60_000).toISOString();
+  const { timesCalled } = await previewOf(1, {
+    ...analyzed(1),
+    clio_get_status: () => ({ connected: true, last_full_refresh_at }),
+    clio_refresh_matter_index: () => ((last_full_refresh_at = new Date().toISOString()), 1),
+  });
+  expect(timesCalled("clio_refresh_matter_index")).toBe(times);
 });
 
 test("an analysis that finds nothing ends after one pass; a failing model keeps the matches so far", async () => {
@@ -43,7 +89,7 @@ test("an analysis that finds nothing ends after one pass; a failing model keeps 
     .mockResolvedValueOnce({ results: [match], stats: {} })
     .mockRejectedValue("timed out");
   const { drawer, timesCalled } = await previewOf(120, {
-    ...entitiesIn(0),
+    ...analyzed(0),
     ingest_directory: () => ({}),
     clio_match_matters,
   });

@@ -10,13 +10,24 @@ import { questionBeforeIndexing } from "../../spaces/largeFolder";
 import { list, t } from "../../text/language.svelte";
 import { sayFailure } from "../../text/say";
 import type { TextKey } from "../../text/tables";
-import { countAnalyzed, kDepth, listFiles, pathBelow, readStamps, withEntities, type Listing } from "./files";
-import type { Matter } from "./matters";
+import {
+  countAnalyzed,
+  countUnread,
+  isUnreadable,
+  kDepth,
+  listFiles,
+  pathBelow,
+  readStamps,
+  withContents,
+  type Listing,
+} from "./files";
+import { renewMatters, type Matter } from "./matters";
 import { decisionOf, isLikely, isNear, isReady, rowOfMatch, type Row } from "./rows";
 import { jobCalled, type DrawerWish, type Job } from "./uploads.svelte";
 
 const kAnalysis = "content_analysis_enabled";
 const kFewFiles = 5;
+const kMostReadUnasked = 20;
 const kMostPasses = 6;
 const kBatch = 50;
 const kMostNamed = 5;
@@ -47,6 +58,7 @@ export class Drawer {
     this.folder = folder;
     this.matter = matter;
     void this.#showJob(job);
+    void renewMatters();
   }
 
   get archives() {
@@ -84,18 +96,21 @@ export class Drawer {
       if (this.matter)
         return this.#review(files.map(({ path }) => ({ path, action: "upload", matter: this.matter })));
 
-      const analyzed = await this.#readEntities();
+      await Promise.all([this.#readContents(), renewMatters()]); // The drawer may be open for long.
       this.isAnalysisOn = await isOn(kAnalysis);
-      if (files.length < kFewFiles || analyzed >= files.length / 2) return this.#match();
+      const unread = countUnread(this.listing.files);
+      const areMostKnown = countAnalyzed(this.listing.files) >= files.length / 2;
+      if (this.isAnalysisOn ? unread === 0 : files.length < kFewFiles || areMostKnown) return this.#match();
       this.warning = (this.isAnalysisOn && (await questionBeforeIndexing(this.folder))) || "";
       this.phase = "precheck";
+      if (this.isAnalysisOn && !this.warning && unread <= kMostReadUnasked) await this.analyze();
     });
   }
 
   async matchByNames() {
     if (this.phase !== "precheck") return;
     await this.#step("matching", "precheck", "clio.sort.matchingFailed", async () => {
-      await this.#readEntities();
+      await this.#readContents();
       await this.#match();
     });
   }
@@ -117,16 +132,18 @@ export class Drawer {
     await this.#step("analyzing", "precheck", "clio.sort.analysisFailed", async () => {
       this.isAnalysisOn = await isOn(kAnalysis);
       if (!this.isAnalysisOn) return void (this.phase = "precheck");
+      await this.#readContents(); // Until the analysis was on, nobody knew which can be read.
       const file_count = this.listing.files.length;
-      let analyzed = countAnalyzed(this.listing.files);
-      analytics.track("clio_analyze_started", { file_count, unanalyzed_count: file_count - analyzed });
+      let unread = countUnread(this.listing.files);
+      analytics.track("clio_analyze_started", { file_count, unanalyzed_count: unread });
       const deviceId = await call("get_or_create_device_id");
       for (let pass = 0; pass < kMostPasses && !this.#isClosed; ++pass) {
         this.#pass = runTask("ingest_directory", { directory: this.folder, deviceId, maxDepth: kDepth });
         await this.#pass.result;
-        const before = analyzed;
-        analyzed = await this.#readEntities();
-        if (analyzed <= before || analyzed === file_count) break;
+        const before = unread;
+        await this.#readContents();
+        unread = countUnread(this.listing.files);
+        if (unread === 0 || unread >= before) break;
       }
       this.#hasAnalyzed = true;
       await this.#match();
@@ -198,10 +215,8 @@ export class Drawer {
     throw t("clio.sort.changedSincePreview", { names: list(names) });
   }
 
-  // Answers how many files have some.
-  async #readEntities(): Promise<number> {
-    this.listing = { ...this.listing, files: await withEntities(this.listing.files) };
-    return countAnalyzed(this.listing.files);
+  async #readContents() {
+    this.listing = { ...this.listing, files: await withContents(this.listing.files) };
   }
 
   // When the model fails, the files that it has not reached get no matter: nothing guesses one.
@@ -224,9 +239,11 @@ export class Drawer {
     }
     this.#trackPreview(files, [...matches.values()], stats);
     this.#review(
-      files.map(({ path }) =>
-        matches.has(path) ? rowOfMatch(matches.get(path)!) : { path, action: "skip" },
-      ),
+      files.map((file) => {
+        const match = matches.get(file.path);
+        const row: Row = match ? rowOfMatch(match) : { path: file.path, action: "skip" };
+        return { ...row, isUnreadable: isUnreadable(file) };
+      }),
     );
   }
 

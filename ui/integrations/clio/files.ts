@@ -1,16 +1,17 @@
 // The files of a folder that may go to Clio, and what the index knows of them.
 import { call } from "../../bridge/bridge";
-import type { FileForMatching, FileMetadata } from "../../generated/commands";
+import type { FileForMatching, FileMetadata, KnownContent } from "../../generated/commands";
 import { joinPath, onOneLine } from "../../lib/paths";
 
 export const kArchive = "Quorva Uploaded";
 export const kDepth = 8;
 export const kMostFiles = 5_000;
 const kAskedAtOnce = 200;
-const kMostEntities = 40;
+
+export type ListedFile = FileForMatching & Partial<KnownContent>;
 
 export interface Listing {
-  files: FileForMatching[];
+  files: ListedFile[];
   stamps: Map<string, string>; // By path. A file that has changed has another.
   alreadyUploaded: number;
   total: number; // More than there are files when these are only the first.
@@ -48,13 +49,15 @@ export async function listFiles(root: string): Promise<Listing> {
   };
 }
 
-export async function withEntities(files: readonly FileForMatching[]): Promise<FileForMatching[]> {
-  const known: FileForMatching[] = [];
+export async function withContents(files: readonly ListedFile[]): Promise<ListedFile[]> {
+  const known: ListedFile[] = [];
   for (let start = 0; start < files.length; start += kAskedAtOnce) {
     const group = files.slice(start, start + kAskedAtOnce);
-    known.push(
-      ...(await Promise.all(group.map(async (file) => ({ ...file, entities: await entitiesOf(file) })))),
-    );
+    const filePaths = group.map(({ path }) => path);
+    const contents = await call("clio_known_contents", { filePaths }).catch((failure) => {
+      console.warn("[clio] files are matched by their names alone:", failure);
+    });
+    known.push(...group.map((file, place) => ({ ...file, ...contents?.[place] })));
   }
   return known;
 }
@@ -62,15 +65,13 @@ export async function withEntities(files: readonly FileForMatching[]): Promise<F
 // As in "Smith/Scan.pdf": two clients' folders may each hold a file of that name.
 export const pathBelow = (root: string, path: string) => onOneLine(path.slice(joinPath(root, "").length));
 
-export const countAnalyzed = (files: readonly FileForMatching[]) =>
+export const countAnalyzed = (files: readonly ListedFile[]) =>
   files.filter(({ entities }) => entities?.length).length;
 
-async function entitiesOf({ path }: FileForMatching) {
-  const entities = await call("get_file_entities_cmd", { filePath: path }).catch((failure) => {
-    console.warn("[clio] a file is matched by its name alone:", failure);
-  });
-  return (entities ?? [])
-    .filter(({ kind, name }) => kind && name)
-    .slice(0, kMostEntities)
-    .map(({ kind, name }) => ({ kind, value: name }));
-}
+// They can be read, and have not been.
+export const countUnread = (files: readonly ListedFile[]) =>
+  files.filter(({ readiness }) => readiness === "pending").length;
+
+// E-mails, for example. With content analysis off nobody knows, and nothing was read.
+export const isUnreadable = ({ readiness, readinessReason }: ListedFile) =>
+  readiness === "unreadable" || (readiness === "metadata" && readinessReason !== "analysis_disabled");

@@ -26,8 +26,34 @@ export function numberOf({ id }: Matter): number {
   return number;
 }
 
+const kFreshFor = 5 * 60_000; // ms
+const kNewFor = 60_000;
+let renewing: Promise<boolean> | undefined;
+
+// Brings this computer's copy of the matters up to date, unless that was done a moment ago: new ones are made in Clio
+// all day long, and papers of a missing one would go to another of that client. Answers whether it is newer now.
+export function renewMatters(freshFor = kFreshFor): Promise<boolean> {
+  return (renewing ??= renew(freshFor).finally(() => (renewing = undefined)));
+}
+
+async function renew(freshFor: number): Promise<boolean> {
+  try {
+    const { connected, last_full_refresh_at } = await call("clio_get_status");
+    if (!connected || Date.now() - Date.parse(last_full_refresh_at ?? "") < freshFor) return false;
+    await call("clio_refresh_matter_index");
+    return true;
+  } catch (failure) {
+    console.warn("[clio] the matters stay as they were known:", failure);
+    return false;
+  }
+}
+
+// Whoever looks for one in vain may have made it just now.
 export async function searchMatters(query: string): Promise<Matter[]> {
-  return query.length < 2 ? [] : call("clio_search_matters", { query, limit: 12 });
+  if (query.length < 2) return [];
+  const search = () => call("clio_search_matters", { query, limit: 12 });
+  const found = await search();
+  return found.length === 0 && (await renewMatters(kNewFor)) ? search() : found;
 }
 
 // What became of an upload, in words: the core knows matters by their ids.

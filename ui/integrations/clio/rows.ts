@@ -14,6 +14,7 @@ export interface Row {
   suggestedName?: string | null;
   categoryId?: string | null;
   categoryName?: string | null;
+  isUnreadable?: boolean; // So it goes by its name and folder alone.
 }
 
 export function rowOfMatch(match: ClioFileMatch): Row {

@@ -7,6 +7,7 @@ import { toast } from "../../components/toast.svelte";
 import type { ClioQueueProgress } from "../../generated/commands";
 import { enterWork, type Work } from "../../state/atWork.svelte";
 import { number, t } from "../../text/language.svelte";
+import { say } from "../../text/say";
 import type { TextKey } from "../../text/tables";
 import { matterCalled, type Matter } from "./matters";
 import type { Row } from "./rows";
@@ -32,6 +33,7 @@ export class Job {
   folder = $state("");
   rows = $state.raw<readonly Row[]>([]);
   readonly outcomes = new SvelteMap<string, Outcome>(); // By path.
+  restsBecause = $state(""); // There is no way to Clio. The core goes on by itself.
   readonly began = Date.now();
   #leaveList: (() => void) | undefined;
 
@@ -189,7 +191,9 @@ export async function watchClioUploads() {
     "clio-queue-progress",
     ({ payload: { job_id, file_path, status, error, errorPhrase, ...counts } }) => {
       const job = jobCalled(job_id);
-      if (file_path) job.outcomes.set(file_path, { status, error, errorPhrase });
+      const isWaiting = status === "pending";
+      job.restsBecause = isWaiting ? say(error ?? "", errorPhrase) : "";
+      if (file_path && !isWaiting) job.outcomes.set(file_path, { status, error, errorPhrase });
       job.hear(counts);
     },
   );

@@ -12,6 +12,7 @@ export default {
   "region.continue": "Continue",
   "matter.clear": "Clear",
   "matter.searching": "Searching…",
+  "matter.noneFound": "No matter found",
   "matter.noNumber": "(no number)",
   "upload.title": "Upload to Clio",
   "upload.lede":
@@ -79,6 +80,7 @@ export default {
     "Nothing was uploaded yet. These files have changed since the preview, so pick their matters again: {names}",
   "sort.uploadsAs": "Uploads to Clio as",
   "sort.pickAMatter": "Pick a matter",
+  "sort.notReadable": "Quorva can’t read what is in this file. Only its name and folder were compared.",
   "sort.pickMatterForFile": "Pick a matter for this file…",
   "sort.override": "Override",
   "sort.pickDifferentMatter": "Pick a different matter…",
@@ -102,6 +104,7 @@ export default {
   "sort.pausedProgress": "Paused at {done} / {total}",
   "sort.pausedHint": "A file that was on its way still arrives. The others wait where they are.",
   "sort.goesOn": "You can close this. The upload goes on, also after a restart.",
+  "sort.rests": "The upload rests, and goes on by itself as soon as it can.",
   "sort.anotherFolder": "Sort another folder",
   "sort.showFiles": "Show files",
   "sort.fileStays": "(Quorva has not moved the file.)",

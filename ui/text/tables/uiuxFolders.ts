@@ -63,7 +63,7 @@ export default {
   "folders.copy.spaces.runAutomationsRuleSkipped": "One rule did not run: {error}",
 
   "folders.copy.spaces.autoTag.blurb":
-    "Learn from how you've already tagged files in this folder, then suggest tags for the untagged ones.",
+    "Learn from how you've already tagged files in this folder, then suggest tags for the untagged ones. Quorva compares the names of files, not what they say.",
   "folders.copy.spaces.autoTag.sourceHintSpace":
     "Quorva will scan this folder for tagged files and learn how you use each tag.",
   "folders.copy.spaces.autoTag.sourceHintOther":
@@ -71,7 +71,7 @@ export default {
   "folders.copy.spaces.autoTag.useSpaceFolder": "Use this folder",
   "folders.copy.spaces.autoTag.useSpaceFolderHint": "Reset to this folder",
   "folders.copy.spaces.autoTag.noUntaggedMatched":
-    "None of the learned tags fits an untagged file in this folder.",
+    "By their names, none of the learned tags fits an untagged file in this folder.",
 
   "workspace.relatedFailed": "Could not load related files: {error}",
   "workspace.historyFailed": "Could not load file history: {error}",
