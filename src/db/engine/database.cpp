@@ -66,7 +66,8 @@ std::vector<std::unique_lock<Database::Handle>> lock_all(const Handles& handles)
 }
 
 Sentence phrase_for(int code, const std::string& message) {
-  switch (code & 0xff) {  // The primary result code.
+  if (code == SQLITE_IOERR_SHMSIZE) return kDiskFull;  // The file that belongs to the log (-shm) can't grow.
+  switch (code & 0xff) {                               // The primary result code.
     case SQLITE_BUSY:
     case SQLITE_LOCKED:
       return kDatabaseHeld;
