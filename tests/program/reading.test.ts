@@ -255,3 +255,15 @@ test("a stopped pass begins no more files, and the next one reads the rest", asy
   expect(stopped).toMatchObject({ processed: 0, stoppedEarly: true });
   expect(await read()).toMatchObject({ processed: 300, remaining: 0, stoppedEarly: false });
 });
+
+test("a stop does not wait for the model, and the next pass asks it anew", async () => {
+  const { quorva, folder, read, models, asked } = await start(letters(3));
+  await models.play([{ wait: "for the next script", always: true }]);
+  const taskId = "reading";
+  const stopped = quorva.call("ingest_directory", { directory: folder, deviceId: "d", taskId });
+  await vi.waitUntil(() => asked().length === 3, kLong);
+  await quorva.call("cancel_sort_task", { taskId });
+  expect(await stopped).toMatchObject({ processed: 0, remaining: 3, stoppedEarly: true, errors: [] });
+  await models.play([]);
+  expect(await read()).toMatchObject({ totalFiles: 3, remaining: 0, errors: [] });
+});

@@ -73,19 +73,25 @@ class FolderRun {
   }
 
   ReadingSteps cards() {
-    return {[this](size_t file) {
-              const std::string& path = selection_.paths[file];
-              const bool asks = needs_card_[file] && start(path) && has_model_;
-              // Another run may have been faster.
-              return asks && !has_card(database_, path) ? ReadingSteps::kRead : ReadingSteps::kPassOver;
-            },
-            [this](size_t file, const auto& outcome) {
-              if (!outcome && needs_card_[file] && result_.stopped_early) return void(++result_.remaining);
-              if (outcome)
-                std::visit([&](const auto& ending) { count(selection_.paths[file], ending); }, *outcome);
-              ++result_.processed;
-              end_step(selection_.paths[file]);
-            }};
+    return {.starts =
+                [this](size_t file) {
+                  const std::string& path = selection_.paths[file];
+                  const bool asks = needs_card_[file] && start(path) && has_model_;
+                  // Another run may have been faster.
+                  return asks && !has_card(database_, path) ? ReadingSteps::kRead : ReadingSteps::kPassOver;
+                },
+            .ends =
+                [this](size_t file, const auto& outcome) {
+                  if (outcome && is_cut_off(*outcome)) result_.stopped_early = true;
+                  if ((!outcome || is_cut_off(*outcome)) && needs_card_[file] && result_.stopped_early) {
+                    return void(++result_.remaining);
+                  }
+                  if (outcome)
+                    std::visit([&](const auto& ending) { count(selection_.paths[file], ending); }, *outcome);
+                  ++result_.processed;
+                  end_step(selection_.paths[file]);
+                },
+            .are_cut_off = true};  // A model may think for minutes.
   }
 
   // Both steps of a file count.
@@ -105,6 +111,13 @@ class FolderRun {
   const ReadingTally& tally() const { return tally_; }
 
  private:
+  // By the person, and not at its own time limit. One question to a model is about several files.
+  bool is_cut_off(const IngestFileOutcome& outcome) const {
+    const auto* error = std::get_if<IngestError>(&outcome);
+    return run_.stopped() && (std::holds_alternative<TimedOut>(outcome) ||
+                              (error && error->kind == IngestError::kBatchLeaderInterrupted));
+  }
+
   ReadingSteps::Choice start_words(const std::string& path) {
     return start(path) ? ReadingSteps::kWordsOnly : ReadingSteps::kPassOver;
   }
