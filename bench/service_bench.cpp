@@ -4,11 +4,13 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <stdexcept>
 #include <string>
 #include <thread>
+#include <vector>
 
 #include "bench/ratio.h"
 #include "net/endpoints.h"
@@ -16,6 +18,7 @@
 #include "os/file_descriptor.h"
 #include "service/calls.h"
 #include "service/packs/catalogue.h"
+#include "service/teams/teams.h"
 #include "tests/sandbox.h"
 #include "tests/stand-ins/model_server.h"
 
@@ -39,6 +42,13 @@ int listen_somewhere() {
     throw std::runtime_error("no port");
   }
   return socket;
+}
+
+int port_of(int socket) {
+  sockaddr_in address{};
+  socklen_t size = sizeof address;
+  getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
+  return ntohs(address.sin_port);
 }
 
 // A client that does nothing but wait.
@@ -122,7 +132,9 @@ struct Marketplace : RunningService {
       rule.actions = json::Value::Array{json::Value::Object{
           {"type", "MOVE"}, {"params", json::Value::Object{{"to", std::string(rule_size, 'a')}}}}};
       put_account_rule(db, account, rule);
-      publish_pack(db, account, {"Paperwork " + id, "Invoices go where they belong.", "Finance", {}, {id}});
+      publish_pack(*office.database, account,
+                   {"Paperwork " + id, "Invoices go where they belong.", "Finance", {}, {id}})
+          .finish();
     }
   }
 };
@@ -172,6 +184,87 @@ void rounds_of_the_agent(benchmark::State& state) {
   tell_ratio(state, ours, "asking the model itself", theirs, 1.3);
 }
 BENCHMARK(rounds_of_the_agent)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// One account sends pushes of 1 MB, sixteen at once, and somebody else asks for their profile meanwhile.
+struct CrowdedService {
+  CrowdedService() {
+    add_calls(server, office, models);
+    thread = std::jthread(
+        [&](std::stop_token end) { server.run([&](SteadyTime) { return !end.stop_requested(); }); });
+  }
+
+  std::string sign_up(const std::string& email) {
+    return office.sign_ins.start(office.accounts.create(email, "correct horse", "", "")).access_token;
+  }
+
+  void push_until(const std::atomic<bool>& is_over, const std::string& token, const std::string& device) {
+    for (int first = 0; !is_over; first += 1'000) {
+      json::Value::Array events;
+      for (int i = first; i < first + 1'000; ++i) {
+        const std::string stamp = std::to_string(i) + ":0:" + device;
+        events.push_back(json::Value::Object{
+            {"id", stamp},
+            {"hlc", stamp},
+            {"operation", "update"},
+            {"targetType", "entity"},
+            {"targetId", stamp},
+            {"payload", json::Value::Object{{"name", std::string(800, 'a')}, {"kind", "person"}}}});
+      }
+      HttpRequest request = json_post(
+          server.address() + "/api/v2/sync/push/",
+          json::to_json_string(json::Value::Object{{"deviceId", device}, {"events", std::move(events)}}));
+      request.headers = {bearer(token), "X-Team-ID: " + team};
+      HttpResponse response = send(request, Run());
+      if (const std::string text = response.text(); !response.ok() && !is_over)
+        throw std::runtime_error(text);
+    }
+  }
+
+  const Sandbox folder;
+  const int socket = listen_somewhere();
+  const Sharing sharing{"http://127.0.0.1:" + std::to_string(port_of(socket))};
+  Office office{folder.path(), sharing};
+  Models models;
+  Server server{socket, folder.path(), sharing};
+  std::string team;
+  std::jthread thread;
+};
+
+void calls_beside_a_greedy_account(benchmark::State& state) {
+  CrowdedService service;
+  const std::string anna = service.sign_up("anna@example.org"), eve = service.sign_up("eve@example.org");
+  service.team =
+      create_team(service.office.database, service.office.accounts.find_email("eve@example.org")->id, "Eve's",
+                  "eve@example.org")
+          .id;
+  Client client(service.server.address());
+  const auto median_call = [&] {
+    std::vector<Clock::duration> times(101);
+    for (Clock::duration& time : times) {
+      std::this_thread::sleep_for(
+          std::chrono::milliseconds(7));  // Or it would come in the same breath as the last.
+      time = client.ask("/api/v2/users/me", anna, 1);
+    }
+    std::ranges::nth_element(times, times.begin() + 50);
+    return times[50];
+  };
+
+  Clock::duration crowded{}, quiet{};
+  for (auto _ : state) {
+    quiet += median_call();
+    std::atomic<bool> is_over = false;
+    std::vector<std::jthread> pushes;
+    for (int i = 0; i < 16; ++i) {
+      pushes.emplace_back(
+          [&, device = "d" + std::to_string(i)] { service.push_until(is_over, eve, device); });
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    crowded += median_call();
+    is_over = true;
+  }
+  tell_ratio(state, crowded, "in a quiet service", quiet, 20);
+}
+BENCHMARK(calls_beside_a_greedy_account)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace quorva::service

@@ -1,5 +1,6 @@
 // Accounts and sign-in by email and password.
 #include "service/accounts/calls.h"
+#include "service/accounts/room.h"
 
 namespace quorva::service {
 namespace {
@@ -141,13 +142,14 @@ void add_account_calls(Server& server, Office& office) {
     return Reply{.body = R"({"status":"signed_out"})"};
   });
 
-  server.remove("/api/v2/auth/account/", [&](const Request& request) {
+  server.remove_in_steps("/api/v2/auth/account/", [&](const Request& request) -> Steps<> {
     const std::string id = office.caller(request).id;
     if (request.read<DeletionRequest>().confirm != "DELETE") {
       throw Refusal(400, "An account is deleted only when that is confirmed.");
     }
+    co_await clear_room(*office.database, id);
     office.accounts.remove(id);
-    return Reply{.body = R"({"status":"deleted"})"};
+    co_return Reply{.body = R"({"status":"deleted"})"};
   });
 
   server.get("/api/v2/users/me",

@@ -149,8 +149,4 @@ Office::Caller Office::account_or_device(const Request& request) const {
   return {.account = caller(request).id, .device = std::nullopt};
 }
 
-Server::LineOf Office::line_for_models() const {
-  return [this](const Request& request) { return account_or_device(request).account.value_or(""); };
-}
-
 }  // namespace quorva::service

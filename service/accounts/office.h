@@ -53,9 +53,6 @@ struct Office {
   };
   Caller account_or_device(const Request& request) const;
 
-  // Lets in who may use a language model, and puts them in a line of their own.
-  Server::LineOf line_for_models() const;
-
  private:
   RateLimit rate_limit_{30};
 };

@@ -106,6 +106,11 @@ std::string renew_refresh_token(const Connection& db, const std::string& refresh
 std::string hand_out_refresh_token(const Connection& db, const std::string& owner) {
   std::string next;
   db.transaction([&] {
+    // Older ones are not under way any more.
+    db.run(R"(
+      DELETE FROM refresh_tokens WHERE owner = ?1 AND rowid <= (
+        SELECT rowid FROM refresh_tokens WHERE owner = ?1 ORDER BY rowid DESC LIMIT 1 OFFSET 20))",
+           owner);
     db.run("UPDATE refresh_tokens SET is_replaced = 1 WHERE owner = ?", owner);
     next = add_token(db, owner);
   });

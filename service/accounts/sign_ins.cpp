@@ -3,7 +3,6 @@
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "base/signatures.h"
-#include "json/web_token.h"
 #include "net/refusals.h"
 #include "service/accounts/refresh_tokens.h"
 #include "service/http/refusal.h"
@@ -141,12 +140,21 @@ std::string SignIns::access_token_for(const Account& account, const std::string&
                                [&](std::string_view text) { return hmac_sha256(key_, text); });
 }
 
+std::optional<json::WebToken> SignIns::read_own(const std::string& access_token) const {
+  auto token = json::read_web_token(access_token);
+  if (token && !equal_secrets(token->signature, hmac_sha256(key_, token->signed_text))) token.reset();
+  return token;
+}
+
+std::string SignIns::holder_of(const std::string& access_token) const {
+  const auto token = read_own(access_token);
+  return token ? token->claim("sub") : "";
+}
+
 Account SignIns::account_of(const std::string& access_token) const {
   if (access_token.empty()) throw Refusal(401, refusals::kSignInFirst);
-  const auto token = json::read_web_token(access_token);
-  if (!token || !equal_secrets(token->signature, hmac_sha256(key_, token->signed_text))) {
-    throw Refusal(401, refusals::kUnknownSignIn);
-  }
+  const auto token = read_own(access_token);
+  if (!token) throw Refusal(401, refusals::kUnknownSignIn);
 
   const std::string id = token->claim("sub");
   const auto account = accounts_.find(id);

@@ -11,6 +11,7 @@
 
 #include "db/engine/database.h"
 #include "json/record.h"
+#include "json/web_token.h"
 #include "service/accounts/accounts.h"
 
 namespace quorva::service {
@@ -49,9 +50,12 @@ class SignIns {
 
   // The account that an access token stands for. Throws Refusal.
   Account account_of(const std::string& access_token) const;
+  // The id of the account that it was given to, also when it has ended. Empty when we have not signed it.
+  std::string holder_of(const std::string& access_token) const;
 
  private:
   std::string access_token_for(const Account& account, const std::string& sign_in) const;
+  std::optional<json::WebToken> read_own(const std::string& access_token) const;
 
   std::shared_ptr<Database> database_;
   const Accounts& accounts_;

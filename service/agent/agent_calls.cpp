@@ -99,15 +99,13 @@ Reply answer(Models& models, AgentQuestion question, bool is_shared, const Run& 
 }  // namespace
 
 void add_agent_calls(Server& server, Office& office, Models& models) {
-  server.post_waiting(
-      "/api/v2/chat-home/agent",
-      [&](const Request& request, const Run& run) {
-        AgentQuestion question = request.read<AgentQuestion>();
-        // With its address, others could have this computer ask any server in its network.
-        if (question.model && office.is_shared()) throw Refusal(400, "A shared service chooses its model.");
-        return answer(models, std::move(question), office.is_shared(), run);
-      },
-      [&](const Request& request) { return office.caller(request).id; });
+  server.post_for_model("/api/v2/chat-home/agent", [&](const Request& request, const Run& run) {
+    office.caller(request);
+    AgentQuestion question = request.read<AgentQuestion>();
+    // With its address, others could have this computer ask any server in its network.
+    if (question.model && office.is_shared()) throw Refusal(400, "A shared service chooses its model.");
+    return answer(models, std::move(question), office.is_shared(), run);
+  });
 }
 
 }  // namespace quorva::service

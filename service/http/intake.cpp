@@ -16,7 +16,6 @@
 namespace quorva::service {
 namespace {
 
-constexpr goffset kLargestBody = 16 << 20;
 constexpr std::chrono::seconds kLongestSilence{30};  // Also the time for the TLS handshake and all headers.
 constexpr int kMillisToTakeAnswer = 60'000;
 constexpr unsigned kMillisToReadRefusal = 1'000;
@@ -103,8 +102,9 @@ class Intake::Arrival : public std::enable_shared_from_this<Arrival> {
     });
   }
 
-  void watch(SoupServerMessage* message) {
+  void watch(SoupServerMessage* message, const LargestBody& largest_body) {
     message_ = message;
+    largest_body_ = &largest_body;
     g_object_set_data_full(G_OBJECT(message), kSocketKey, g_object_ref(socket), g_object_unref);
     g_object_set_data_full(G_OBJECT(message), kArrivalKey, new std::shared_ptr(shared_from_this()),
                            [](gpointer held) { delete static_cast<std::shared_ptr<Arrival>*>(held); });
@@ -128,15 +128,18 @@ class Intake::Arrival : public std::enable_shared_from_this<Arrival> {
   static void end(SoupServerMessage* message) { g_object_set_data(G_OBJECT(message), kArrivalKey, nullptr); }
 
   void take_headers() {
+    const char* method = soup_server_message_get_method(message_);
+    const char* path = g_uri_get_path(soup_server_message_get_uri(message_));
+    largest_ = static_cast<goffset>((*largest_body_)(method, path));
     SoupMessageHeaders* headers = soup_server_message_get_request_headers(message_);
-    if (soup_message_headers_get_content_length(headers) > kLargestBody) return refuse();
+    if (soup_message_headers_get_content_length(headers) > largest_) return refuse();
     wait_for_more();
   }
 
   // A chunked body doesn't tell its size before.
   void take_chunk(GBytes* chunk) {
     size_ += static_cast<goffset>(g_bytes_get_size(chunk));
-    if (size_ > kLargestBody) return refuse();
+    if (size_ > largest_) return refuse();
     wait_for_more();
   }
 
@@ -153,12 +156,15 @@ class Intake::Arrival : public std::enable_shared_from_this<Arrival> {
   const std::shared_ptr<Networks> networks_;
   const Networks::iterator network_;
   SoupServerMessage* message_ = nullptr;
+  const LargestBody* largest_body_ = nullptr;
+  goffset largest_ = 0;
   goffset size_ = 0;
   std::shared_ptr<void> silence_;
 };
 
-Intake::Intake(SoupServer* server, int listening_socket, const std::optional<Sharing>& sharing)
-    : server_(server), certificate_(read_certificate(sharing)) {
+Intake::Intake(SoupServer* server, int listening_socket, const std::optional<Sharing>& sharing,
+               LargestBody largest_body)
+    : server_(server), largest_body_(std::move(largest_body)), certificate_(read_certificate(sharing)) {
   g_autoptr(GError) error = nullptr;
   g_autoptr(GSocket) socket = g_socket_new_from_fd(listening_socket, &error);
   if (socket) g_socket_listener_add_socket(G_SOCKET_LISTENER(listener_), socket, nullptr, &error);
@@ -172,7 +178,7 @@ Intake::Intake(SoupServer* server, int listening_socket, const std::optional<Sha
     return true;
   };
   const auto started = +[](SoupServer*, SoupServerMessage* message, Intake* self) {
-    if (self->handed_over_) std::exchange(self->handed_over_, nullptr)->watch(message);
+    if (self->handed_over_) std::exchange(self->handed_over_, nullptr)->watch(message, self->largest_body_);
   };
   g_signal_connect(listener_, "incoming", G_CALLBACK(incoming), this);
   g_signal_connect(server_, "request-started", G_CALLBACK(started), this);

@@ -6,7 +6,9 @@
 
 #include <libsoup/soup.h>
 
+#include <cstddef>
 #include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -16,10 +18,16 @@
 
 namespace quorva::service {
 
+inline constexpr size_t kLargestBody = 16 << 20;  // Of any call.
+
 class Intake {
  public:
-  // Hands the connections of this socket to the server. Throws Error.
-  Intake(SoupServer* server, int listening_socket, const std::optional<Sharing>& sharing);
+  using LargestBody = std::function<size_t(const char* method, const char* path)>;
+
+  // Hands the connections of this socket to the server. A larger body is refused before it is read. Throws
+  // Error.
+  Intake(SoupServer* server, int listening_socket, const std::optional<Sharing>& sharing,
+         LargestBody largest_body);
   ~Intake();
   Intake(const Intake&) = delete;
 
@@ -39,6 +47,7 @@ class Intake {
   void hand_over(GIOStream* stream, std::shared_ptr<Arrival> arrival);
 
   SoupServer* const server_;
+  const LargestBody largest_body_;
   GTlsCertificate* const certificate_;  // None behind a reverse proxy, and for Quorva's own service.
   GSocketService* const listener_ = g_socket_service_new();
   uint16_t port_ = 0;

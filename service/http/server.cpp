@@ -3,24 +3,29 @@
 #include <fmt/format.h>
 #include <glib-unix.h>
 #include <libsoup/soup.h>
+#include <sqlite3.h>
 
 #include <algorithm>
 #include <atomic>
 #include <csignal>
 #include <set>
 
+#include "base/held_connections.h"
 #include "base/log.h"
 #include "base/panic.h"
 #include "base/query.h"
 #include "base/text.h"
 #include "base/workers.h"
+#include "db/engine/database.h"
 #include "json/sentence.h"
 #include "net/refusals.h"
+#include "os/system_error.h"
 #include "service/http/gate.h"
 #include "service/http/intake.h"
 #include "service/http/lines.h"
 #include "service/http/page.h"
 #include "service/http/pending_reply.h"
+#include "service/http/steps.h"
 #include "service/http/websocket_upgrade.h"
 
 namespace quorva::service {
@@ -28,7 +33,13 @@ namespace {
 
 constexpr size_t kSlowCallsAtOnce = 2;
 constexpr size_t kWaitingCallsAtOnce = 32;
-constexpr size_t kCallsOfOneLine = 2;  // When the service is shared.
+constexpr int kLooksBetweenTurns = 5;
+constexpr std::chrono::milliseconds kLongestStep{100};
+// When the service is shared:
+constexpr size_t kSlowCallsOfOneLine = 1;
+constexpr size_t kWaitingCallsOfOneLine = 8;
+constexpr size_t kModelCallsOfOneLine = 2;
+constexpr size_t kLargestAnswer = 16 << 20;
 constexpr unsigned kSecondsBetweenLooks = 2;
 constexpr const char* kLanguageCookie = "quorva_language";
 
@@ -87,6 +98,15 @@ Reply reply_of_failure(const Request& request) {
     return reply_of(refusal, request);
   } catch (const Stopped&) {
     return {};  // Nobody reads it.
+  } catch (const DatabaseError& error) {
+    if (error.code == SQLITE_CONSTRAINT_TRIGGER) {  // See accounts/room.h: no other trigger fails.
+      return reply_of(Refusal(413, refusals::kNoRoom), request);
+    }
+    if (const Sentence why = error.for_people(); why.code == kDiskFull.code) {
+      return reply_of(Refusal(507, why), request);
+    }
+    write_panic_log();
+    return reply_of(Refusal(500, refusals::kServiceFault), request);
   } catch (const std::exception&) {
     write_panic_log();
     return reply_of(Refusal(500, refusals::kServiceFault), request);
@@ -161,25 +181,31 @@ Fields Request::form() const {
 }
 
 struct Server::Door {
-  enum class Kind { kAtOnce, kSlow, kWaiting, kStream, kLater };
+  // Where the call is answered: on the thread of the server, or beside it.
+  enum class Kind { kAtOnce, kLater, kSlow, kWaiting, kForModel, kStream };
   struct Route {
     std::string method;
     std::string path;
     Kind kind;
-    StreamHandler handler;
-    LineOf line_of = {};
-    LaterHandler later = {};  // In place of `handler`.
+    size_t largest_body = kUsualBody;
+    // One of these:
+    SteppedHandler in_steps = {};
+    LaterHandler later = {};
+    StreamHandler beside = {};
   };
 
   Door(int listening_socket, std::filesystem::path folder, const std::optional<Sharing>& sharing)
-      : intake(soup, listening_socket, sharing),
-        gate(intake.port(), std::move(folder), sharing),
-        lines("lined-calls", kWaitingCallsAtOnce, sharing ? kCallsOfOneLine : kWaitingCallsAtOnce) {}
+      : is_shared(sharing.has_value()),
+        intake(soup, listening_socket, sharing,
+               [this](const char* method, const char* path) { return largest_body(method, path); }),
+        gate(intake.port(), std::move(folder), sharing) {}
 
+  const bool is_shared;
   SoupServer* soup = soup_server_new(nullptr, nullptr);
   GMainLoop* loop = g_main_loop_new(nullptr, false);
   Intake intake;
   const Gate gate;
+  std::function<std::string(const Request&)> account_of;
   std::vector<Route> routes;
   std::map<std::string, WebsocketHandler> websockets;  // By their paths.
   SteadyTime last_call = steady_now();
@@ -187,29 +213,76 @@ struct Server::Door {
   std::atomic<int> works_to_finish = 0;
 
   const Run all_calls;
-  std::set<std::shared_ptr<PendingReply>> pending_replies;  // That are being made beside this thread.
-  Workers slow_calls{"slow-calls", kSlowCallsAtOnce};
-  Workers waiting_calls{"waiting-calls", kWaitingCallsAtOnce};
-  Lines lines;
+  std::set<std::shared_ptr<PendingReply>> pending_replies;
+  const std::shared_ptr<Door*> self = std::make_shared<Door*>(this);
+  Lines calls{1, 1, [self = std::weak_ptr(self)](std::function<void()> work) {
+                look_around(kLooksBetweenTurns, [self, work = std::move(work)] {
+                  if (self.lock()) work();
+                });
+              }};
+  Lines slow_calls = lines_of(slow_workers, kSlowCallsAtOnce, kSlowCallsOfOneLine);
+  Lines waiting_calls = lines_of(waiting_workers, kWaitingCallsAtOnce, kWaitingCallsOfOneLine);
+  Lines model_calls = lines_of(model_workers, kWaitingCallsAtOnce, kModelCallsOfOneLine);
+  // The last, since their end waits for work that uses the others.
+  Workers slow_workers{"slow-calls", kSlowCallsAtOnce};
+  Workers waiting_workers{"waiting-calls", kWaitingCallsAtOnce};
+  Workers model_workers{"model-calls", kWaitingCallsAtOnce};
 
   ~Door() {
     g_object_unref(soup);
     g_main_loop_unref(loop);
   }
 
-  void add(const char* method, std::string path, Kind kind, Handler handler) {
-    routes.push_back({method, std::move(path), kind,
-                      [handler = std::move(handler)](const Request& request, const EventStream&) {
-                        return handler(request);
-                      }});
+  // Takes in what comes meanwhile: a call passes the loop several times until it stands in its line.
+  static void look_around(int times, std::function<void()> then) {
+    on_server_thread([times, then = std::move(then)]() mutable {
+      times > 1 ? look_around(times - 1, std::move(then)) : then();
+    });
   }
 
-  void add_waiting(const char* method, std::string path, WaitingHandler handler, LineOf line_of = {}) {
-    routes.push_back({method, std::move(path), Kind::kWaiting,
-                      [handler = std::move(handler)](const Request& request, const EventStream& events) {
-                        return handler(request, events.run);
-                      },
-                      std::move(line_of)});
+  Lines lines_of(Workers& workers, size_t at_once, size_t of_one_line) const {
+    return {at_once, is_shared ? of_one_line : at_once,
+            [&workers](std::function<void()> work) { workers.add(std::move(work)); }};
+  }
+
+  struct Found {
+    const Route* route = nullptr;
+    std::vector<std::string> parts;
+    bool is_known_path = false;  // Perhaps only for other methods.
+  };
+  Found find(std::string_view method, std::string_view path) const {
+    Found found;
+    for (const Route& route : routes) {
+      auto parts = match(route.path, path);
+      if (!parts) continue;
+      found.is_known_path = true;
+      if (route.method == method) return {&route, std::move(*parts), true};
+    }
+    return found;
+  }
+
+  // What stands in the path where the route has "<...>".
+  static std::optional<std::vector<std::string>> match(std::string_view route, std::string_view path) {
+    std::vector<std::string> parts;
+    if (route == path) return parts;
+    const std::vector<std::string_view> wanted = parts_of(route);
+    const std::vector<std::string_view> given = parts_of(path);
+    if (wanted.size() != given.size()) return std::nullopt;
+    for (size_t i = 0; i < wanted.size(); ++i) {
+      if (wanted[i].starts_with('<') && !given[i].empty()) {
+        parts.emplace_back(given[i]);
+      } else if (wanted[i] != given[i]) {
+        return std::nullopt;
+      }
+    }
+    return parts;
+  }
+
+  // Who has a service of their own may import much at once.
+  size_t largest_body(const char* method, const char* path) const {
+    if (!is_shared) return kLargestBody;
+    const Route* route = find(method, path).route;
+    return route ? route->largest_body : kUsualBody;
   }
 
   // Nothing when it was refused.
@@ -235,83 +308,108 @@ struct Server::Door {
     if (const auto websocket = websockets.find(path); websocket != websockets.end()) {
       return upgrade_to_websocket(message, std::bind_front(websocket->second, std::move(*request)));
     }
-    answer(message, method, std::move(*request));
-  }
-
-  void answer(SoupServerMessage* message, const std::string& method, Request request) {
-    bool is_known_path = false;
-    for (const Route& route : routes) {
-      if (!matches(route.path, request)) continue;
-      is_known_path = true;
-      if (route.method != method) continue;
-      if (route.kind == Kind::kAtOnce) return write(message, run(route.handler, request, {}));
-      if (route.kind == Kind::kLater) return answer_later(message, route.later, request);
-      return answer_beside(message, route, std::move(request));
+    Found found = find(method, path);
+    if (found.route) {
+      request->parts = std::move(found.parts);
+      return answer_in_turn(message, *found.route, std::move(*request));
     }
-    write(message, reply_of(is_known_path ? Refusal(405, "This address takes other requests.")
-                                          : Refusal(404, refusals::kNothingHere),
-                            request));
-  }
-
-  static bool matches(std::string_view route, Request& request) {
-    request.parts.clear();
-    if (route == request.path) return true;
-    const std::vector<std::string_view> wanted = parts_of(route);
-    const std::vector<std::string_view> given = parts_of(request.path);
-    if (wanted.size() != given.size()) return false;
-    for (size_t i = 0; i < wanted.size(); ++i) {
-      if (wanted[i].starts_with('<') && !given[i].empty()) {
-        request.parts.emplace_back(given[i]);
-      } else if (wanted[i] != given[i]) {
-        return false;
-      }
-    }
-    return true;
-  }
-
-  static Reply run(const StreamHandler& handler, const Request& request, const EventStream& events) {
-    try {
-      return handler(request, events);
-    } catch (...) {
-      return reply_of_failure(request);
-    }
+    write(message, reply_of(found.is_known_path ? Refusal(405, "This address takes other requests.")
+                                                : Refusal(404, refusals::kNothingHere),
+                            *request));
   }
 
   // The message waits, whether its caller does or not; whoever has hung up is noticed when it is written.
-  void answer_beside(SoupServerMessage* message, const Route& route, Request request) {
+  void answer_in_turn(SoupServerMessage* message, const Route& route, Request request) {
     std::string line;
     try {
-      if (route.line_of) line = route.line_of(request);
+      line = line_of(request);
     } catch (...) {
       return write(message, reply_of_failure(request));
     }
     soup_server_message_pause(message);
-    const auto answer =
+    const auto& reply =
         *pending_replies.insert(std::make_shared<PendingReply>(message, all_calls.child())).first;
-    if (route.kind != Kind::kSlow) answer->watch_caller();
-    if (route.kind == Kind::kStream) answer->give_signs_of_life();
-    auto work = [this, &route, request = std::move(request), events = answer->stream(), key = answer.get()] {
-      on_server_thread([this, key, reply = run(route.handler, request, events)] { end(key, reply); });
-    };
-    if (route.line_of) return lines.add(line, std::move(work));
-    (route.kind == Kind::kSlow ? slow_calls : waiting_calls).add(std::move(work));
+    switch (route.kind) {
+      case Kind::kAtOnce:
+        return calls.add(line, steps_for(route, std::move(request), reply));
+      case Kind::kLater:
+        return calls.add(line, [this, &route, request = std::move(request), reply = std::weak_ptr(reply)] {
+          answer_later(route, request, reply);
+          return true;
+        });
+      case Kind::kSlow:
+        return slow_calls.add(line, work_beside(route, std::move(request), *reply));
+      case Kind::kStream:
+        reply->give_signs_of_life();
+        [[fallthrough]];
+      case Kind::kForModel:
+        reply->watch_caller();
+        return model_calls.add(line, work_beside(route, std::move(request), *reply));
+      case Kind::kWaiting:
+        reply->watch_caller();
+        return waiting_calls.add(line, work_beside(route, std::move(request), *reply));
+    }
   }
 
-  void answer_later(SoupServerMessage* message, const LaterHandler& handler, const Request& request) {
-    soup_server_message_pause(message);
-    const std::weak_ptr pending =
-        *pending_replies.insert(std::make_shared<PendingReply>(message, Run())).first;
-    const Answer answer = [this, pending](const Reply& reply) {
-      if (const auto unanswered = pending.lock()) end(unanswered.get(), reply);
+  // Behind a proxy a whole office may have one address, so who is signed in never counts by that.
+  std::string line_of(const Request& request) const {
+    if (!is_shared) return "";
+    const std::string account = account_of ? account_of(request) : "";
+    return account.empty() ? "network " + request.caller : "account " + account;
+  }
+
+  Lines::Work steps_for(const Route& route, Request request, const std::shared_ptr<PendingReply>& reply) {
+    struct Call {
+      const Request request;  // The coroutine refers to it.
+      std::optional<Steps<>> steps;
+    };
+    return [this, &route, reply = reply.get(),
+            call = std::make_shared<Call>(Call{std::move(request), std::nullopt})] {
+      const SteadyTime begin = steady_now();
+      if (!call->steps) call->steps.emplace(route.in_steps(call->request));
+      const bool is_done = call->steps->do_next();
+      if (const auto time = steady_now() - begin; time > kLongestStep) {
+        log_warn("{} {} has kept the others waiting for {} ms", route.method, route.path,
+                 std::chrono::duration_cast<std::chrono::milliseconds>(time).count());
+      }
+      if (!is_done) expect_no_connection();
+      if (is_done) end(reply, run([&] { return call->steps->result(); }, call->request));
+      return is_done;
+    };
+  }
+
+  void answer_later(const Route& route, const Request& request, const std::weak_ptr<PendingReply>& reply) {
+    const Answer answer = [this, reply](const Reply& given) {
+      if (const auto unanswered = reply.lock()) end(unanswered.get(), given);
     };
     try {
-      handler(request, answer);
+      route.later(request, answer);
     } catch (...) {
       answer(reply_of_failure(request));
     }
   }
 
+  Lines::Work work_beside(const Route& route, Request request, PendingReply& reply) {
+    return [this, &route, request = std::move(request), events = reply.stream(), key = &reply] {
+      Reply given = run([&] { return route.beside(request, events); }, request);
+      on_server_thread([this, key, given = std::move(given)] { end(key, given); });
+      return true;
+    };
+  }
+
+  template <class Handle>
+  static Reply run(Handle handle, const Request& request) {
+    try {
+      return handle();
+    } catch (...) {
+      return reply_of_failure(request);
+    }
+  }
+
   void end(PendingReply* answer, const Reply& reply) {
+    if (is_shared && reply.body.size() > kLargestAnswer) {
+      return end(answer, reply_of(Refusal(413, "The answer to this request would be too large."), {}));
+    }
     if (!answer->has_begun()) {
       write(answer->message(), reply);
     } else if (!reply.refusal.empty()) {
@@ -368,33 +466,61 @@ std::string Server::address() const {
   return door_->gate.address();
 }
 
+void Server::tell_accounts_by(std::function<std::string(const Request&)> account_of) {
+  door_->account_of = std::move(account_of);
+}
+
 void Server::add(const char* method, std::string route, Handler handler) {
-  door_->add(method, std::move(route), Door::Kind::kAtOnce, std::move(handler));
+  door_->routes.push_back({.method = method,
+                           .path = std::move(route),
+                           .kind = Door::Kind::kAtOnce,
+                           .in_steps = [handler = std::move(handler)](const Request& request) -> Steps<> {
+                             co_return handler(request);
+                           }});
+}
+
+void Server::add_in_steps(const char* method, std::string route, SteppedHandler handler,
+                          size_t largest_body) {
+  door_->routes.push_back({.method = method,
+                           .path = std::move(route),
+                           .kind = Door::Kind::kAtOnce,
+                           .largest_body = largest_body,
+                           .in_steps = std::move(handler)});
 }
 
 void Server::post_slow(std::string route, Handler handler) {
-  door_->add("POST", std::move(route), Door::Kind::kSlow, std::move(handler));
-}
-
-void Server::post_waiting(std::string route, WaitingHandler handler, LineOf line_of) {
-  door_->add_waiting("POST", std::move(route), std::move(handler), std::move(line_of));
-}
-
-void Server::get_waiting(std::string route, WaitingHandler handler) {
-  door_->add_waiting("GET", std::move(route), std::move(handler));
-}
-
-void Server::remove_waiting(std::string route, WaitingHandler handler) {
-  door_->add_waiting("DELETE", std::move(route), std::move(handler));
-}
-
-void Server::post_stream(std::string route, StreamHandler handler, LineOf line_of) {
   door_->routes.push_back(
-      {"POST", std::move(route), Door::Kind::kStream, std::move(handler), std::move(line_of)});
+      {.method = "POST",
+       .path = std::move(route),
+       .kind = Door::Kind::kSlow,
+       .beside = [handler = std::move(handler)](const Request& request, const EventStream&) {
+         return handler(request);
+       }});
+}
+
+void Server::add_waiting(const char* method, std::string route, WaitingHandler handler, size_t largest_body,
+                         bool asks_model) {
+  door_->routes.push_back(
+      {.method = method,
+       .path = std::move(route),
+       .kind = asks_model ? Door::Kind::kForModel : Door::Kind::kWaiting,
+       .largest_body = largest_body,
+       .beside = [handler = std::move(handler)](const Request& request, const EventStream& events) {
+         return handler(request, events.run);
+       }});
+}
+
+void Server::post_stream(std::string route, StreamHandler handler, size_t largest_body) {
+  door_->routes.push_back({.method = "POST",
+                           .path = std::move(route),
+                           .kind = Door::Kind::kStream,
+                           .largest_body = largest_body,
+                           .beside = std::move(handler)});
 }
 
 void Server::post_later(std::string route, LaterHandler handler) {
-  door_->routes.push_back({"POST", std::move(route), Door::Kind::kLater, {}, {}, std::move(handler)});
+  door_->routes.push_back(
+      {.method = "POST", .path = std::move(route), .kind = Door::Kind::kLater, .later = std::move(handler)});
 }
 
 void Server::websocket(const std::string& path, WebsocketHandler handler) {
@@ -403,8 +529,15 @@ void Server::websocket(const std::string& path, WebsocketHandler handler) {
 
 std::vector<Server::Call> Server::calls() const {
   std::vector<Call> calls;
-  for (const Door::Route& route : door_->routes) calls.push_back({route.method, route.path});
+  for (const Door::Route& route : door_->routes)
+    calls.push_back({route.method, route.path, route.largest_body});
   return calls;
+}
+
+void Server::watch_turns(const std::function<void(const std::string& line, bool is_its_turn)>& watch) {
+  for (Lines* lines : {&door_->calls, &door_->slow_calls, &door_->waiting_calls, &door_->model_calls}) {
+    lines->watch(watch);
+  }
 }
 
 std::shared_ptr<void> Server::stay_up() {

@@ -4,7 +4,12 @@
 //     return json_reply(policy_of(request.parts[0]));
 //   });
 //
-// Who gets in at all is told in gate.h, and how large and slow a request may be in intake.h.
+// Who gets in at all is told in gate.h, and how slow a request may be in intake.h.
+//
+// In a shared service nobody waits for somebody else who asks for much:
+//   - calls wait in lines, one for each account, or without a sign-in for each network (lines.h);
+//   - a body has at most 1 MiB, unless the call says more where it is added, and an answer 16 MiB;
+//   - what takes longer than a tenth of a second is answered in steps (steps.h).
 #pragma once
 
 #include <filesystem>
@@ -81,6 +86,11 @@ struct EventStream {
   std::function<void(std::string_view event)> send;  // What stands after "data: ".
 };
 
+template <class Result = Reply>
+class Steps;
+
+inline constexpr size_t kUsualBody = 1 << 20;
+
 class Server {
  public:
   using Handler = std::function<Reply(const Request&)>;
@@ -92,27 +102,48 @@ class Server {
 
   std::string address() const;  // Every link begins with it: "http://127.0.0.1:41234"
 
+  // Whose line a call waits in: the account that its caller is signed in to, or an empty text. Whatever
+  // proves no account must count as none, or anybody could fill the line of somebody else.
+  void tell_accounts_by(std::function<std::string(const Request&)> account_of);
+
   // A slash at the end of a path makes no difference. Handlers run one after another.
   void get(std::string route, Handler handler) { add("GET", std::move(route), std::move(handler)); }
   void post(std::string route, Handler handler) { add("POST", std::move(route), std::move(handler)); }
   void patch(std::string route, Handler handler) { add("PATCH", std::move(route), std::move(handler)); }
   void remove(std::string route, Handler handler) { add("DELETE", std::move(route), std::move(handler)); }
+  // Others have their turn between two steps.
+  using SteppedHandler = std::function<Steps<>(const Request&)>;
+  void get_in_steps(std::string route, SteppedHandler handler) {
+    add_in_steps("GET", std::move(route), std::move(handler), kUsualBody);
+  }
+  void post_in_steps(std::string route, SteppedHandler handler, size_t largest_body = kUsualBody) {
+    add_in_steps("POST", std::move(route), std::move(handler), largest_body);
+  }
+  void remove_in_steps(std::string route, SteppedHandler handler) {
+    add_in_steps("DELETE", std::move(route), std::move(handler), kUsualBody);
+  }
 
-  // These run beside the others. For what takes long, as checking a password does:
+  // These run beside the others. For what only computes, as checking a password does:
   void post_slow(std::string route, Handler handler);
-  // For what waits, perhaps for minutes, as who asks a language model. The run is stopped when the caller has
-  // hung up.
+  // For what waits, perhaps for minutes, for another service. The run is stopped when the caller has hung up.
   using WaitingHandler = std::function<Reply(const Request&, const Run& run)>;
-  // With `line_of` it waits in the line of that name, see lines.h, and on threads that only such calls use.
-  // That is asked first, on the thread of the server, and may throw Refusal.
-  using LineOf = std::function<std::string(const Request&)>;
-  void post_waiting(std::string route, WaitingHandler handler, LineOf line_of = {});
-  void get_waiting(std::string route, WaitingHandler handler);
-  void remove_waiting(std::string route, WaitingHandler handler);
-  // The same with an answer in pieces. What the handler returns counts only when there was none; what it
-  // throws after the first one reaches the caller as an event with `error`.
+  void post_waiting(std::string route, WaitingHandler handler, size_t largest_body = kUsualBody) {
+    add_waiting("POST", std::move(route), std::move(handler), largest_body, false);
+  }
+  void get_waiting(std::string route, WaitingHandler handler) {
+    add_waiting("GET", std::move(route), std::move(handler), kUsualBody, false);
+  }
+  void remove_waiting(std::string route, WaitingHandler handler) {
+    add_waiting("DELETE", std::move(route), std::move(handler), kUsualBody, false);
+  }
+  // The same for what asks a language model. Each account does so twice at a time.
+  void post_for_model(std::string route, WaitingHandler handler, size_t largest_body = kUsualBody) {
+    add_waiting("POST", std::move(route), std::move(handler), largest_body, true);
+  }
+  // With an answer in pieces. What the handler returns counts only when there was none; what it throws after
+  // the first one reaches the caller as an event with `error`.
   using StreamHandler = std::function<Reply(const Request&, const EventStream& events)>;
-  void post_stream(std::string route, StreamHandler handler, LineOf line_of = {});
+  void post_stream(std::string route, StreamHandler handler, size_t largest_body = kUsualBody);
   // For what waits for somebody else, and needs no thread for that. The handler throws, or sees to it that
   // `answer` is called once, now or later, on the thread of the server.
   using Answer = std::function<void(const Reply&)>;
@@ -126,8 +157,11 @@ class Server {
   struct Call {
     std::string method;
     std::string route;
+    size_t largest_body;
   };
   std::vector<Call> calls() const;  // All that was added, but for websockets.
+  void watch_turns(
+      const std::function<void(const std::string& line, bool is_its_turn)>& watch);  // See lines.h.
 
   // Answers until SIGTERM or SIGINT, or until `is_needed` says no. That is asked every two seconds and told
   // when the last call came.
@@ -138,6 +172,9 @@ class Server {
 
  private:
   void add(const char* method, std::string route, Handler handler);
+  void add_in_steps(const char* method, std::string route, SteppedHandler handler, size_t largest_body);
+  void add_waiting(const char* method, std::string route, WaitingHandler handler, size_t largest_body,
+                   bool asks_model);
 
   struct Door;
   std::unique_ptr<Door> door_;

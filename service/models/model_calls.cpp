@@ -96,27 +96,31 @@ Reply stream_chat(Models& models, const Request& request, const EventStream& eve
 }  // namespace
 
 void add_model_calls(Server& server, Office& office, Models& models) {
-  const Server::LineOf line = office.line_for_models();
   server.get("/api/v2/config/models", [](const Request&) { return json_reply(compiled_model_catalog()); });
   // So that the pages can say it before somebody writes a wish that nobody will read.
   server.post_waiting("/api/v2/llm/check/", [&](const Request& request, const Run& run) {
     if (office.is_shared()) office.caller(request);
     return Reply{.body = models.is_one_there(run) ? R"({"has_model":true})" : R"({"has_model":false})"};
   });
-  server.post_waiting(
-      "/api/v2/llm/complete/",
-      [&](const Request& request, const Run& run) { return complete(models, request, run); }, line);
-  server.post_stream(
-      "/api/v2/llm/stream/",
-      [&](const Request& request, const EventStream& events) { return stream(models, request, events); },
-      line);
-  server.post_waiting(
-      "/api/v2/chat/", [&](const Request& request, const Run& run) { return chat(models, request, run); },
-      line);
-  server.post_stream(
-      "/api/v2/chat/stream/",
-      [&](const Request& request, const EventStream& events) { return stream_chat(models, request, events); },
-      line);
+
+  using Ask = Reply (*)(Models&, const Request&, const Run&);
+  const auto answer = [&](Ask ask) {
+    return [&, ask](const Request& request, const Run& run) {
+      office.account_or_device(request);
+      return ask(models, request, run);
+    };
+  };
+  using AskForStream = Reply (*)(Models&, const Request&, const EventStream&);
+  const auto answer_in_pieces = [&](AskForStream ask) {
+    return [&, ask](const Request& request, const EventStream& events) {
+      office.account_or_device(request);
+      return ask(models, request, events);
+    };
+  };
+  server.post_for_model("/api/v2/llm/complete/", answer(complete), kLargestQuestion);
+  server.post_stream("/api/v2/llm/stream/", answer_in_pieces(stream), kLargestQuestion);
+  server.post_for_model("/api/v2/chat/", answer(chat));
+  server.post_stream("/api/v2/chat/stream/", answer_in_pieces(stream_chat));
 }
 
 }  // namespace quorva::service

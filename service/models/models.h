@@ -16,6 +16,8 @@ namespace quorva::service {
 
 inline constexpr size_t kMostFilesForModel = 50;  // In one question. A longer sort takes several.
 
+inline constexpr size_t kLargestQuestion = 4 << 20;  // In bytes: it may name all 8,000 files of a sort.
+
 struct FoundModel {
   LocalModel model;
   std::shared_ptr<LLMProvider> provider;

@@ -226,14 +226,17 @@ Reply give_tip(Models& models, const Request& request, const Run& run) {
 }  // namespace
 
 void add_plan_calls(Server& server, Office& office, Models& models) {
-  server.post_stream(
-      "/api/sorting-plan-stream/",
-      [&](const Request& request, const EventStream& events) { return stream_plan(models, request, events); },
-      office.line_for_models());
-  server.post_waiting(
+  server.post_stream("/api/sorting-plan-stream/", [&](const Request& request, const EventStream& events) {
+    office.account_or_device(request);
+    return stream_plan(models, request, events);
+  });
+  server.post_for_model(
       "/api/sorting-retrospective/",
-      [&](const Request& request, const Run& run) { return give_tip(models, request, run); },
-      office.line_for_models());
+      [&](const Request& request, const Run& run) {
+        office.account_or_device(request);
+        return give_tip(models, request, run);
+      },
+      kLargestQuestion);
 }
 
 }  // namespace quorva::service

@@ -14,6 +14,7 @@ void create_account_rules_table(const Connection& db) {
   if (!db.exists("SELECT 1 FROM pragma_table_info('account_rules') WHERE name = 'changed_at'")) {
     db.batch("ALTER TABLE account_rules ADD COLUMN changed_at TEXT NOT NULL DEFAULT ''");
   }
+  db.batch("CREATE INDEX IF NOT EXISTS deleted_account_rules ON account_rules (account) WHERE rule IS NULL");
 }
 
 std::optional<SyncRulePayload> account_rule(const Connection& db, const std::string& account,
@@ -34,28 +35,27 @@ std::optional<std::string> account_rule_change_time(const Connection& db, const 
       [](const Row& row) { return row.text(0); }, account, id);
 }
 
+int64_t account_rule_size(const Connection& db, const std::string& account, const std::string& id) {
+  return db
+      .first(
+          "SELECT coalesce(octet_length(rule), 0) FROM account_rules WHERE account = ? AND id = ?",
+          [](const Row& row) { return row.integer(0); }, account, id)
+      .value_or(0);
+}
+
 int64_t account_rules_size(const Connection& db, const std::string& account) {
   return db
       .first(
-          "SELECT total(octet_length(rule)) FROM account_rules WHERE account = ?",
-          [](const Row& row) { return static_cast<int64_t>(row.real(0)); }, account)
+          "SELECT coalesce(sum(octet_length(rule)), 0) FROM account_rules WHERE account = ?",
+          [](const Row& row) { return row.integer(0); }, account)
       .value();
 }
 
-sync::SyncResponse account_rule_changes(const Connection& db, const std::string& account,
-                                        std::optional<WallTime> since) {
-  sync::SyncResponse changes;
-  db.each(
-      "SELECT id, rule FROM account_rules WHERE account = ? AND changed_at >= ? ORDER BY changed_at",
-      [&](const Row& row) {
-        if (const auto rule = row.maybe_text(1)) {
-          changes.rules.push_back(json::from_json<SyncRulePayload>(*rule));
-        } else {
-          changes.deleted_ids.push_back(row.text(0));
-        }
-      },
-      account, since ? time_text(*since) : "");
-  return changes;
+std::vector<std::string> changed_account_rules(const Connection& db, const std::string& account,
+                                               std::optional<WallTime> since) {
+  return db.all(
+      "SELECT id FROM account_rules WHERE account = ? AND changed_at >= ? ORDER BY changed_at",
+      [](const Row& row) { return row.text(0); }, account, since ? time_text(*since) : "");
 }
 
 void put_account_rule(const Connection& db, const std::string& account, const SyncRulePayload& rule) {
@@ -74,8 +74,15 @@ void edit_account_rule(const Connection& db, const std::string& account, SyncRul
 }
 
 void delete_account_rule(const Connection& db, const std::string& account, const std::string& id) {
-  db.run("INSERT OR REPLACE INTO account_rules (account, id, rule, changed_at) VALUES (?, ?, NULL, ?)",
-         account, id, stored_now());
+  const std::string now = stored_now();
+  if (db.run("UPDATE account_rules SET rule = NULL, changed_at = ? WHERE account = ? AND id = ?", now,
+             account, id) > 0) {
+    return;
+  }
+  db.run(R"(
+    INSERT INTO account_rules (account, id, rule, changed_at) SELECT ?1, ?2, NULL, ?3
+    WHERE (SELECT count(*) FROM (SELECT 1 FROM account_rules WHERE account = ?1 AND rule IS NULL LIMIT 1000)) < 1000)",
+         account, id, now);
 }
 
 }  // namespace quorva::service

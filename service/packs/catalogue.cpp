@@ -9,6 +9,7 @@
 #include "base/bytes.h"
 #include "base/text.h"
 #include "net/pack_refusals.h"
+#include "net/refusals.h"
 #include "service/http/refusal.h"
 
 namespace quorva::service {
@@ -159,16 +160,27 @@ Copies copies_of(const Connection& db, const std::string& account, const Pack& p
       .value_or(Copies());
 }
 
-std::vector<SharedRule> own_rules(const Connection& db, const std::string& account) {
-  std::vector<SharedRule> rules;
-  for (const SyncRulePayload& rule : account_rule_changes(db, account, std::nullopt).rules) {
+void store_import(const Connection& db, const std::string& account, const Pack& pack, int64_t version,
+                  const Copies& copies) {
+  db.run("INSERT OR REPLACE INTO pack_imports (pack, account, version, copies) VALUES (?, ?, ?, ?)", pack.id,
+         account, version, json::to_json_string(copies));
+}
+
+// The ids of the account's rules, by what they do.
+Steps<std::multimap<std::string, std::string>> own_rules(Database& database, const std::string& account) {
+  std::multimap<std::string, std::string> rules;
+  const std::vector<std::string> ids = changed_account_rules(database, account, std::nullopt);
+  const auto add = [&](const Connection& db, const std::string& id) {
+    const auto rule = account_rule(db, account, id);
+    if (!rule) return;
     try {
-      rules.push_back(share_rule(rule));
+      rules.emplace(logic_text(share_rule(*rule)), id);
     } catch (const Refusal&) {
       // What a pack can't hold equals no rule in one.
     }
-  }
-  return rules;
+  };
+  for (auto next = ids.begin(); take_some(database, next, ids.end(), add);) co_await others_go_first;
+  co_return rules;
 }
 
 }  // namespace
@@ -214,15 +226,19 @@ void set_vote(const Connection& db, const std::string& account, const Pack& pack
          pack.id, account);
 }
 
-Pack publish_pack(const Connection& db, const std::string& account, Listing listing) {
+Steps<Pack> publish_pack(Database& database, const std::string& account, Listing listing) {
   listing = checked(listing);
   std::vector<SharedRule> rules;
-  for (const std::string& id : listing.rule_ids) {
+  const auto add = [&](const Connection& db, const std::string& id) {
     const auto own = account_rule(db, account, id);
     if (!own) throw Refusal::as_error(404, refusals::kRuleNotInAccount);
     rules.push_back(share_rule(*own));
-  }
-  return db.transaction([&] {
+  };
+  for (auto next = listing.rule_ids.begin(); take_some(database, next, listing.rule_ids.end(), add);)
+    co_await others_go_first;
+
+  const Connection db(database);
+  co_return db.transaction([&] {
     db.run(R"(
       INSERT INTO packs (account, title, description, vertical, tags, rule_count, created_at, updated_at)
       VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?7)
@@ -240,34 +256,46 @@ Pack publish_pack(const Connection& db, const std::string& account, Listing list
   });
 }
 
-Imported import_pack(const Connection& db, const std::string& account, const Pack& pack) {
-  return db.transaction([&] {
-    Imported imported;
-    Copies before = copies_of(db, account, pack);
-    Copies copies;
-    const std::vector<SharedRule> own = own_rules(db, account);
-    for (const SharedRule& rule : rules_of(db, pack)) {
-      const auto known = before.extract(rule.id);
-      const auto twin = std::ranges::find_if(own, [&](const SharedRule& other) {
-        return (!known || other.id != known.mapped()) && do_the_same(rule, other);
-      });
-      if (twin != own.end() && (!known || !account_rule(db, account, known.mapped()))) {
-        imported.unchanged.push_back(twin->id);
-        continue;
-      }
-      const std::string& id = copies[rule.id] = known ? known.mapped() : random_uuid();
-      const bool is_there = account_rule(db, account, id).has_value();
-      (!is_there           ? imported.added
-       : pack.has_update() ? imported.refreshed
-                           : imported.unchanged)
-          .push_back(id);
-      if (!is_there || pack.has_update()) edit_account_rule(db, account, copy_of(rule, id));
+Steps<Imported> import_pack(Database& database, const std::string& account, const Pack& pack) {
+  Imported imported;
+  const std::multimap<std::string, std::string> own = co_await own_rules(database, account);
+  const std::vector<SharedRule> rules = rules_of(database, pack);
+  Copies before = copies_of(database, account, pack);
+  Copies copies = before;
+  const auto take = [&](const Connection& db, const SharedRule& rule) {
+    const auto known = before.extract(rule.id);
+    const auto [first, last] = own.equal_range(logic_text(rule));
+    const auto twin = std::find_if(
+        first, last, [&](const auto& other) { return !known || other.second != known.mapped(); });
+    if (twin != last && (!known || !account_rule(db, account, known.mapped()))) {
+      imported.unchanged.push_back(twin->second);
+      copies.erase(rule.id);
+      return;
     }
-    for (const auto& [no_longer_in_pack, id] : before) delete_account_rule(db, account, id);
-    db.run("INSERT OR REPLACE INTO pack_imports (pack, account, version, copies) VALUES (?, ?, ?, ?)",
-           pack.id, account, pack.version, json::to_json_string(copies));
-    return imported;
+    const std::string& id = copies[rule.id] = known ? known.mapped() : random_uuid();
+    const bool is_there = account_rule(db, account, id).has_value();
+    (!is_there ? imported.added : pack.has_update() ? imported.refreshed : imported.unchanged).push_back(id);
+    if (!is_there || pack.has_update()) edit_account_rule(db, account, copy_of(rule, id));
+  };
+  for (auto next = rules.begin(); next != rules.end(); co_await others_go_first) {
+    const Connection db(database);
+    db.transaction([&] {
+      take_some(db, next, rules.end(), take);
+      if (account_rules_size(db, account) > kMostRuleBytes)
+        throw Refusal::as_error(413, refusals::kRulesTooLarge);
+      store_import(db, account, pack, 0, copies);  // An older version, until all of it is there.
+    });
+  }
+
+  const Connection db(database);
+  db.transaction([&] {
+    for (const auto& [no_longer_in_pack, id] : before) {
+      delete_account_rule(db, account, id);
+      copies.erase(no_longer_in_pack);
+    }
+    store_import(db, account, pack, pack.version, copies);
   });
+  co_return imported;
 }
 
 }  // namespace quorva::service

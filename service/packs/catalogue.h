@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "service/http/steps.h"
 #include "service/packs/shared_rule.h"
 
 namespace quorva::service {
@@ -51,7 +52,7 @@ struct Listing {
   static const json::Record record;
 };
 // A title that the account has used makes the next version of that pack.
-Pack publish_pack(const Connection& db, const std::string& account, Listing listing);
+Steps<Pack> publish_pack(Database& database, const std::string& account, Listing listing);
 
 // The ids of the caller's copies.
 struct Imported {
@@ -60,6 +61,6 @@ struct Imported {
   std::vector<std::string> unchanged;
 };
 // A rule that does the same as one of the caller's adds no copy: both would run.
-Imported import_pack(const Connection& db, const std::string& account, const Pack& pack);
+Steps<Imported> import_pack(Database& database, const std::string& account, const Pack& pack);
 
 }  // namespace quorva::service

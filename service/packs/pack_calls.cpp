@@ -60,19 +60,23 @@ json::Value vote(const Connection& db, const std::string& account, const Request
   return summary_of(find_pack(db, account, request.parts[0]), account);
 }
 
-json::Value copy_pack(const Connection& db, const std::string& account, const Request& request) {
-  const Imported imported = import_pack(db, account, find_pack(db, account, request.parts[0]));
-  return Object{{"imported_rules", imported.added.size()},
-                {"rule_ids", json::to_json_value(imported.added)},
-                {"refreshed_rules", imported.refreshed.size()},
-                {"refreshed_rule_ids", json::to_json_value(imported.refreshed)},
-                {"duplicates_skipped", imported.unchanged.size()},
-                {"duplicate_rule_ids", json::to_json_value(imported.unchanged)},
-                {"no_op", imported.added.empty() && imported.refreshed.empty()}};
+Steps<> copy_pack(Office& office, const Request& request) {
+  const std::string account = office.caller(request).id;
+  const Pack pack = find_pack(office.database, account, request.parts[0]);
+  const Imported imported = co_await import_pack(*office.database, account, pack);
+  co_return json_reply(Object{{"imported_rules", imported.added.size()},
+                              {"rule_ids", json::to_json_value(imported.added)},
+                              {"refreshed_rules", imported.refreshed.size()},
+                              {"refreshed_rule_ids", json::to_json_value(imported.refreshed)},
+                              {"duplicates_skipped", imported.unchanged.size()},
+                              {"duplicate_rule_ids", json::to_json_value(imported.unchanged)},
+                              {"no_op", imported.added.empty() && imported.refreshed.empty()}});
 }
 
-json::Value publish(const Connection& db, const std::string& account, const Request& request) {
-  return summary_of(publish_pack(db, account, request.read<Listing>()), account);
+Steps<> publish(Office& office, const Request& request) {
+  const std::string account = office.caller(request).id;
+  const Pack pack = co_await publish_pack(*office.database, account, request.read<Listing>());
+  co_return json_reply(summary_of(pack, account));
 }
 
 json::Value list_notices(const Connection& db, const std::string& account, const Request&) {
@@ -114,8 +118,10 @@ void add_pack_calls(Server& server, Office& office) {
   server.get("/api/rulepacks/<id>/", for_accounts(office, show_pack));
   server.post("/api/rulepacks/<id>/vote/", for_accounts(office, vote<true>));
   server.remove("/api/rulepacks/<id>/unvote/", for_accounts(office, vote<false>));
-  server.post("/api/rulepacks/<id>/import_pack/", for_accounts(office, copy_pack));
-  server.post("/api/discovery/publish/", for_accounts(office, publish));
+  server.post_in_steps("/api/rulepacks/<id>/import_pack/",
+                       [&](const Request& request) { return copy_pack(office, request); });
+  server.post_in_steps("/api/discovery/publish/",
+                       [&](const Request& request) { return publish(office, request); });
   server.get("/api/discovery/notifications/", for_accounts(office, list_notices));
   server.get("/api/discovery/creators/<id>/", for_accounts(office, show_creator));
 }

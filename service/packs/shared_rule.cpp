@@ -76,19 +76,14 @@ std::string words_of_group(const rules::ConditionGroup& group) {
   return joined_words(group.conditions, op == rules::GroupOperator::kAny ? " or " : " and ");
 }
 
-// Without what only names it.
+}  // namespace
+
 std::string logic_text(SharedRule rule) {
   rule.id = rule.name = "";
   rule.description.reset();
   rule.priority = 0;
   for (rules::Action& action : rule.actions) action.id.reset();
   return json::to_json_string(rule);
-}
-
-}  // namespace
-
-bool do_the_same(const SharedRule& one, const SharedRule& other) {
-  return logic_text(one) == logic_text(other);
 }
 
 SharedRule share_rule(const SyncRulePayload& rule) {

@@ -25,8 +25,7 @@ struct SharedRule {
 };
 
 SharedRule share_rule(const SyncRulePayload& rule);  // Throws Refusal when a pack cannot hold all of it.
-// Whatever they are called.
-bool do_the_same(const SharedRule& one, const SharedRule& other);
+std::string logic_text(SharedRule rule);  // Equal for two that do the same, whatever they are called.
 SyncRulePayload copy_of(const SharedRule& rule, std::string id);  // Turned on, and run only by hand.
 
 // For people who think about importing a stranger's rule. They leave nothing out.

@@ -1,8 +1,11 @@
 // Rule sync. For each rule the copy with the later `updated_at` stays (last writer wins), and a deletion
 // beats every edit. A request may come twice, or late, and does no harm then.
 #include <algorithm>
+#include <iterator>
+#include <set>
 
 #include "net/refusals.h"
+#include "service/http/steps.h"
 #include "service/packs/account_rules.h"
 #include "service/sync/calls.h"
 
@@ -11,13 +14,8 @@ namespace {
 
 using sync::rule_time;
 
-// Of one account's rules together. While they are read and written, everybody else waits for the database.
-constexpr int64_t kMostBytes = 4 * 1024 * 1024;
-
-void check_size(int64_t bytes) {
-  if (bytes <= kMostBytes) return;
-  throw Refusal(413, refusals::kRulesTooLarge);
-}
+// In bytes: the rules, and what else a device tells.
+constexpr size_t kLargestSync = 2 * kMostRuleBytes;
 
 struct Sent {
   std::vector<SyncRulePayload> rules;
@@ -61,64 +59,84 @@ bool take_rule(const Connection& db, const std::string& account, SyncRulePayload
   return true;
 }
 
-// Its sender must hear of it, however long ago it changed.
-void add_own_copy(const Connection& db, const std::string& account, const std::string& id,
-                  sync::SyncResponse& reply) {
-  if (const auto own = account_rule(db, account, id)) {
-    if (std::ranges::count(reply.rules, id, &SyncRulePayload::id) == 0) reply.rules.push_back(*own);
-  } else if (std::ranges::count(reply.deleted_ids, id) == 0) {
-    reply.deleted_ids.push_back(id);
-  }
-}
-
-// A device has had these confirmed. They are missing when this database comes from an earlier copy. What was
+// A device has had this rule confirmed. It is missing when this database comes from an earlier copy. What was
 // deleted and has changed since has come back with a rule pack.
-std::vector<std::string> missing_ids(const Connection& db, const std::string& account,
-                                     const sync::RuleSyncRequest& request) {
-  std::vector<std::string> missing;
-  for (const auto& [id, updated_at] : request.confirmed) {
-    if (is_account_rule_deleted(db, account, id)) continue;
-    const auto own = account_rule(db, account, id);
-    if (!own || rule_time(own->updated_at) < rule_time(updated_at)) missing.push_back(id);
-  }
-  for (const auto& [id, taken_at] : request.confirmed_deletions) {
-    const auto changed_at = account_rule_change_time(db, account, id);
-    if (!changed_at || (*changed_at < taken_at && !is_account_rule_deleted(db, account, id)))
-      missing.push_back(id);
-  }
-  return missing;
+bool is_missing(const Connection& db, const std::string& account, const std::string& id,
+                const std::string& updated_at) {
+  if (is_account_rule_deleted(db, account, id)) return false;
+  const auto own = account_rule(db, account, id);
+  return !own || rule_time(own->updated_at) < rule_time(updated_at);
 }
 
-sync::SyncResponse sync_rules(const Connection& db, const std::string& account, const Sent& sent,
-                              const sync::RuleSyncRequest& request) {
-  return db.transaction([&] {
-    std::vector<std::string> beaten;
-    for (const SyncRulePayload& rule : sent.rules) {
-      if (!take_rule(db, account, rule)) beaten.push_back(rule.id);
-    }
-    for (const std::string& id : sent.deleted_ids) delete_account_rule(db, account, id);
-    if (!sent.rules.empty()) check_size(account_rules_size(db, account));
+bool is_missing_deletion(const Connection& db, const std::string& account, const std::string& id,
+                         const std::string& taken_at) {
+  const auto changed_at = account_rule_change_time(db, account, id);
+  return !changed_at || (*changed_at < taken_at && !is_account_rule_deleted(db, account, id));
+}
 
-    auto reply = account_rule_changes(db, account, parse_time(request.last_sync_at.value_or("")));
-    for (const std::string& id : beaten) add_own_copy(db, account, id, reply);
-    reply.sync_timestamp = stored_now();
-    reply.missing_ids = missing_ids(db, account, request);
-    return reply;
-  });
+// A device that hears of no answer sends the same again, so each step may stand for itself.
+Steps<> sync_rules(Office& office, const Request& request) {
+  const std::string account = office.caller(request).id;
+  const auto asked = request.read<sync::RuleSyncRequest>();
+  co_await others_go_first;
+  const Sent sent = read_entries(asked.rules);
+  co_await others_go_first;
+
+  const std::shared_ptr<Database>& database = office.database;
+  const auto remove = [&](const Connection& db, const std::string& id) {
+    delete_account_rule(db, account, id);
+  };
+  for (auto next = sent.deleted_ids.begin(); take_some(database, next, sent.deleted_ids.end(), remove);)
+    co_await others_go_first;
+
+  std::vector<std::string> beaten;
+  int64_t size = account_rules_size(database, account);
+  const auto take = [&](const Connection& db, const SyncRulePayload& rule) {
+    size -= account_rule_size(db, account, rule.id);
+    if (!take_rule(db, account, rule)) beaten.push_back(rule.id);
+    size += account_rule_size(db, account, rule.id);
+    if (size > kMostRuleBytes) throw Refusal(413, refusals::kRulesTooLarge);
+  };
+  for (auto next = sent.rules.begin(); take_some(database, next, sent.rules.end(), take);)
+    co_await others_go_first;
+
+  sync::SyncResponse reply{.rules = {}, .deleted_ids = {}, .sync_timestamp = stored_now(), .missing_ids = {}};
+  std::vector<std::string> changed =
+      changed_account_rules(database, account, parse_time(asked.last_sync_at.value_or("")));
+  // Its sender must hear of a rule that was beaten, however long ago it changed.
+  std::set<std::string> told(changed.begin(), changed.end());
+  std::ranges::copy_if(beaten, std::back_inserter(changed),
+                       [&](const std::string& id) { return told.insert(id).second; });
+  const auto tell = [&](const Connection& db, const std::string& id) {
+    if (auto rule = account_rule(db, account, id)) {
+      reply.rules.push_back(std::move(*rule));
+    } else {
+      reply.deleted_ids.push_back(id);
+    }
+  };
+  for (auto next = changed.begin(); take_some(database, next, changed.end(), tell);) co_await others_go_first;
+
+  const auto check = [&](auto is_lost) {
+    return [&reply, &account, is_lost](const Connection& db, const auto& confirmed) {
+      if (is_lost(db, account, confirmed.first, confirmed.second))
+        reply.missing_ids.push_back(confirmed.first);
+    };
+  };
+  for (auto next = asked.confirmed.begin();
+       take_some(database, next, asked.confirmed.end(), check(is_missing));)
+    co_await others_go_first;
+  for (auto next = asked.confirmed_deletions.begin();
+       take_some(database, next, asked.confirmed_deletions.end(), check(is_missing_deletion));)
+    co_await others_go_first;
+  co_return json_reply(reply);
 }
 
 }  // namespace
 
 void add_rule_sync_calls(Server& server, Office& office) {
   create_account_rules_table(office.database);
-  server.post("/api/rules/sync/", [&](const Request& request) {
-    const std::string account = office.caller(request).id;
-    check_size(static_cast<int64_t>(request.body.size()));
-    const auto asked = request.read<sync::RuleSyncRequest>();
-    const Sent sent = read_entries(asked.rules);
-    const sync::SyncResponse reply = sync_rules(office.database, account, sent, asked);
-    return json_reply(reply);
-  });
+  server.post_in_steps(
+      "/api/rules/sync/", [&](const Request& request) { return sync_rules(office, request); }, kLargestSync);
 }
 
 }  // namespace quorva::service

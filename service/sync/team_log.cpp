@@ -1,7 +1,11 @@
 #include "service/sync/team_log.h"
 
-#include <algorithm>
+#include <iterator>
+#include <optional>
+#include <set>
+#include <utility>
 
+#include "base/text.h"
 #include "knowledge/cards/entity_names.h"
 #include "knowledge/graph/duplicate_entities.h"
 #include "knowledge/graph/hlc.h"
@@ -48,6 +52,8 @@ constexpr const char* kTables = R"(
   );
 )";
 
+constexpr size_t kSearchedCharacters = 1'000;  // Of a name. All of a very long one would take seconds.
+
 void follow_entity(const Connection& db, const std::string& team, const SyncEvent& event,
                    const HlcStamp& stamp) {
   if (event.target_type != "entity" || !(event.is_deletion() || (event.is_edit() && event.payload))) return;
@@ -59,7 +65,8 @@ void follow_entity(const Connection& db, const std::string& team, const SyncEven
         properties = ?10
     WHERE (?4, ?5, ?3) > (wall_ms, counter, node))",
          team, event.target_id, stamp.node, stamp.wall_ms, stamp.counter, event.is_deletion(), name,
-         normalized_name(name), event.payload_text("kind"), event.payload_properties());
+         normalized_name(first_characters(name, kSearchedCharacters)), event.payload_text("kind"),
+         event.payload_properties());
 }
 
 // Two that turned out to be one are as the newer correction says.
@@ -89,33 +96,41 @@ void append(const Connection& db, const std::string& team, const SyncEvent& even
   follow_entity(db, team, event, stamp);
 }
 
-// The last stamp of each device. It goes from one to the next in the index, and so passes over their events.
-VectorClock clock_of(const Connection& db, const std::string& team) {
-  const auto last_stamp_below = [&](const std::optional<std::string>& node) {
-    const auto read = [](const Row& row) {
-      return HlcStamp{uint64_t(row.integer(0)), uint32_t(row.integer(1)), row.text(2)};
-    };
-    // Every text is smaller than a blob.
-    return db.first(R"(
-      SELECT wall_ms, counter, node FROM team_events WHERE team = ? AND node < coalesce(?, x'')
-      ORDER BY node DESC, wall_ms DESC, counter DESC LIMIT 1)",
-                    read, team, node);
+// The last stamp of the device that comes before this one. It goes from one to the next in the index, and so
+// passes over their events.
+std::optional<HlcStamp> last_stamp_below(const Connection& db, const std::string& team,
+                                         const std::optional<std::string>& node) {
+  const auto read = [](const Row& row) {
+    return HlcStamp{uint64_t(row.integer(0)), uint32_t(row.integer(1)), row.text(2)};
   };
-  VectorClock clock;
-  for (auto last = last_stamp_below(std::nullopt); last; last = last_stamp_below(last->node)) {
-    clock[last->node] = last->text();
-  }
-  return clock;
+  // Every text is smaller than a blob.
+  return db.first(R"(
+    SELECT wall_ms, counter, node FROM team_events WHERE team = ? AND node < coalesce(?, x'')
+    ORDER BY node DESC, wall_ms DESC, counter DESC LIMIT 1)",
+                  read, team, node);
 }
 
 // Where the next events of this device stand in the log: one more than a pull can take.
 void add_arrivals(const Connection& db, const std::string& team, const std::string& node,
-                  const std::optional<HlcStamp>& seen, std::vector<int64_t>& arrivals) {
+                  const std::optional<HlcStamp>& seen, std::set<int64_t>& arrivals) {
   db.each(R"(
     SELECT arrival FROM team_events WHERE team = ? AND node = ? AND (wall_ms, counter) > (?, ?)
     ORDER BY wall_ms, counter LIMIT ?)",
-          [&](const Row& row) { arrivals.push_back(row.integer(0)); }, team, node, seen ? seen->wall_ms : 0,
+          [&](const Row& row) { arrivals.insert(row.integer(0)); }, team, node, seen ? seen->wall_ms : 0,
           seen ? int64_t(seen->counter) : -1, sync::kMostEvents + 1);
+  while (arrivals.size() > sync::kMostEvents + 1) arrivals.erase(std::prev(arrivals.end()));
+}
+
+sync::EventBatch events_at(const Connection& db, const std::set<int64_t>& arrivals) {
+  sync::EventBatch batch;
+  for (const int64_t arrival : arrivals) {
+    if (batch.is_full()) break;
+    db.each(R"(
+      SELECT id, wall_ms || ':' || counter || ':' || node, operation, target_type, target_id, payload
+      FROM team_events WHERE arrival = ?)",
+            [&](const Row& row) { batch.add(row); }, arrival);
+  }
+  return batch;
 }
 
 }  // namespace
@@ -139,52 +154,73 @@ bool claim_device(const Connection& db, const std::string& team, const std::stri
   });
 }
 
-sync::SyncPushResponse push_events(const Connection& db, const std::string& team,
-                                   const sync::SyncPushRequest& push) {
-  return db.transaction([&] {
-    uint32_t accepted = 0;
-    for (const SyncEvent& event : push.events) {
-      const auto stamp = parse_if_hlc(event.hlc);
-      if (!stamp || stamp->node != push.device_id || skew_refusal(*stamp)) break;
-      append(db, team, event, *stamp);
-      ++accepted;
+bool take_event(const Connection& db, const std::string& team, const std::string& device,
+                const SyncEvent& event) {
+  const auto stamp = parse_if_hlc(event.hlc);
+  if (!stamp || stamp->node != device || skew_refusal(*stamp)) return false;
+  append(db, team, event, *stamp);
+  return true;
+}
+
+Steps<sync::SyncPullResponse> pull_events(Database& database, const std::string& team,
+                                          const std::string& device, const VectorClock& seen) {
+  VectorClock latest;
+  std::set<int64_t> arrivals;
+  std::optional<HlcStamp> last;
+  const auto pass_some = [&](const Connection& db) {
+    for (const Step step; !step.is_over();) {
+      last = last_stamp_below(db, team, last ? std::optional(last->node) : std::nullopt);
+      if (!last) return false;
+      latest[last->node] = last->text();
+      if (last->node == device) continue;
+      const auto entry = seen.find(last->node);
+      add_arrivals(db, team, last->node, entry == seen.end() ? std::nullopt : parse_if_hlc(entry->second),
+                   arrivals);
     }
-    return sync::SyncPushResponse{accepted, uint32_t(push.events.size() - accepted),
-                                  hlc_now("service").text()};
-  });
-}
-
-sync::SyncPullResponse pull_events(const Connection& db, const std::string& team, const std::string& device,
-                                   const VectorClock& seen) {
-  const VectorClock latest = clock_of(db, team);
-  std::vector<int64_t> arrivals;
-  for (const auto& [node, stamp] : latest) {
-    const auto entry = seen.find(node);
-    if (node == device) continue;
-    add_arrivals(db, team, node, entry == seen.end() ? std::nullopt : parse_if_hlc(entry->second), arrivals);
-  }
-  std::ranges::sort(arrivals);
-
-  sync::EventBatch batch;
-  auto next = arrivals.begin();
-  for (; next != arrivals.end() && !batch.is_full(); ++next) {
-    db.each(R"(
-      SELECT id, wall_ms || ':' || counter || ':' || node, operation, target_type, target_id, payload
-      FROM team_events WHERE arrival = ?)",
-            [&](const Row& row) { batch.add(row); }, *next);
-  }
-  return {std::move(batch.events), next != arrivals.end(), latest};
-}
-
-std::vector<sync::RemoteEntity> search_team_entities(const Connection& db, const std::string& team,
-                                                     const std::string& part, uint32_t limit) {
-  const auto read = [](const Row& row) {
-    return sync::RemoteEntity{row.text(0), row.text(1), row.text(2), json::parse(row.text(3)), std::nullopt};
+    return true;
   };
-  return db.all(R"(
-    SELECT id, name, kind, properties FROM team_entities
-    WHERE team = ? AND NOT is_deleted AND instr(normalized_name, ?) ORDER BY normalized_name, id LIMIT ?)",
-                read, team, normalized_name(part), limit);
+  while (pass_some(database)) co_await others_go_first;
+
+  sync::EventBatch batch = events_at(database, arrivals);
+  const bool has_more = batch.events.size() < arrivals.size();
+  co_return sync::SyncPullResponse{std::move(batch.events), has_more, std::move(latest)};
+}
+
+Steps<std::vector<sync::RemoteEntity>> search_team_entities(Database& database, const std::string& team,
+                                                            const std::string& given_part, size_t limit) {
+  const std::string part = normalized_name(given_part);
+  std::set<std::pair<std::string, std::string>> found;  // Normalized names, and their ids.
+  std::string next_id;
+  const auto pass_some = [&](const Connection& db) {
+    const Step step;
+    Statement rows(db, R"(
+      SELECT id, iif(instr(normalized_name, ?2), normalized_name, NULL) FROM team_entities
+      WHERE team = ?1 AND id >= ?3 AND NOT is_deleted ORDER BY id)",
+                   {team, part, next_id});
+    while (rows.next()) {
+      const std::string id = rows.row().text(0);
+      if (auto name = rows.row().maybe_text(1)) found.emplace(std::move(*name), id);
+      if (found.size() > limit) found.erase(std::prev(found.end()));
+      next_id = id + '\0';  // The next text after this one.
+      if (step.is_over()) return true;
+    }
+    return false;
+  };
+  while (pass_some(database)) co_await others_go_first;
+
+  std::vector<sync::RemoteEntity> entities;
+  size_t bytes = 0;
+  for (const auto& [name, id] : found) {
+    if (bytes > sync::kMostPayloadBytes) break;
+    Connection(database).each(
+        "SELECT name, kind, properties FROM team_entities WHERE team = ? AND id = ?",
+        [&](const Row& row) {
+          bytes += row.text(0).size() + row.text(2).size();
+          entities.push_back({id, row.text(0), row.text(1), json::parse(row.text(2)), std::nullopt});
+        },
+        team, id);
+  }
+  co_return entities;
 }
 
 }  // namespace quorva::service

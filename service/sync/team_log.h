@@ -2,11 +2,12 @@
 // the team: it outlives the members who wrote it. All of these throw DatabaseError.
 #pragma once
 
-#include <cstdint>
+#include <cstddef>
 #include <string>
 #include <vector>
 
 #include "db/engine/database.h"
+#include "service/http/steps.h"
 #include "sync/protocol/graph_records.h"
 
 namespace quorva::service {
@@ -19,18 +20,19 @@ void create_team_log_tables(const Connection& db);
 bool claim_device(const Connection& db, const std::string& team, const std::string& device,
                   const std::string& account);
 
-// Takes events up to the first whose stamp is unreadable, another device's, or over 24 hours ahead. One that
-// comes again is accepted and stored once.
-sync::SyncPushResponse push_events(const Connection& db, const std::string& team,
-                                   const sync::SyncPushRequest& push);
+// Stores an event of this device; one that comes again is stored once. False when its stamp is unreadable,
+// another device's, or over 24 hours ahead.
+bool take_event(const Connection& db, const std::string& team, const std::string& device,
+                const sync::SyncEvent& event);
 
 // The other devices' events above this vector clock, in the order in which they came. It takes as long for a
 // long log as for a short one.
-sync::SyncPullResponse pull_events(const Connection& db, const std::string& team, const std::string& device,
-                                   const VectorClock& seen);
+Steps<sync::SyncPullResponse> pull_events(Database& database, const std::string& team,
+                                          const std::string& device, const VectorClock& seen);
 
-// Those that are not deleted and have this in their name, in any letter case.
-std::vector<sync::RemoteEntity> search_team_entities(const Connection& db, const std::string& team,
-                                                     const std::string& part, uint32_t limit);
+// Those that are not deleted and have this in their name, in any letter case. Large ones may be fewer than
+// `limit`.
+Steps<std::vector<sync::RemoteEntity>> search_team_entities(Database& database, const std::string& team,
+                                                            const std::string& part, size_t limit);
 
 }  // namespace quorva::service

@@ -58,7 +58,9 @@ std::string invite(const Connection& db, const std::string& team, const std::str
   }
   const std::string token = new_secret_code();
   const int64_t now = unix_seconds();
-  db.run("DELETE FROM invitations WHERE ends_at < ?", now - kKnownAfterEndSeconds);
+  db.run(
+      "DELETE FROM invitations WHERE rowid IN (SELECT rowid FROM invitations WHERE ends_at < ? LIMIT 1000)",
+      now - kKnownAfterEndSeconds);
   db.run(
       "INSERT OR REPLACE INTO invitations (hash, team, inviter, email, role, ends_at) VALUES (?, ?, ?, ?, ?, "
       "?)",
@@ -84,8 +86,9 @@ Invitation find_invitation(const Connection& db, const std::string& token) {
 }
 
 std::vector<Invitation> open_invitations(const Connection& db, const std::string& team) {
-  return db.all(kSelect + "WHERE i.team = ? AND NOT i.is_accepted AND i.ends_at > ? ORDER BY i.rowid",
-                read_invitation, team, unix_seconds());
+  return db.all(
+      kSelect + "WHERE i.team = ? AND NOT i.is_accepted AND i.ends_at > ? ORDER BY i.rowid LIMIT 1000",
+      read_invitation, team, unix_seconds());
 }
 
 Account accept_invitation(Office& office, const Request& request, const std::string& token,

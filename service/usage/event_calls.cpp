@@ -1,8 +1,11 @@
 // Usage events. They are only counted: what each of them tells is forgotten at once.
+#include <fmt/format.h>
+
 #include <map>
 
 #include "base/bytes.h"
 #include "base/clock.h"
+#include "service/http/steps.h"
 #include "service/usage/calls.h"
 
 namespace quorva::service {
@@ -23,7 +26,6 @@ constexpr const char* kTables = R"(
 )";
 
 constexpr int64_t kKeptSeconds = 90 * 24 * 60 * 60;
-constexpr size_t kMostAtOnce = 10'000;  // Everybody waits while they are written. Quorva sends far fewer.
 
 struct EventBatch {
   std::vector<json::Value> events;
@@ -46,55 +48,85 @@ const json::Record EventCounts::record{
     json::field("by_type", &EventCounts::by_type),
 };
 
-// One that is no event is passed over: refused, it would come back with the others for ever.
-int64_t keep_events(const Connection& db, const Office::Caller& caller,
-                    const std::vector<json::Value>& events) {
-  const int64_t now = unix_seconds();
-  return db.transaction([&] {
-    db.run("DELETE FROM events WHERE received_at < ?", now - kKeptSeconds);
-    int64_t kept = 0;
-    for (const json::Value& event : events) {
-      const json::Value* type = event.find("event_type");
-      if (!type || !type->get<std::string>()) continue;
-      kept += db.run(
-          "INSERT OR IGNORE INTO events (hash, account, device, event_type, received_at) VALUES (?, ?, ?, ?, "
-          "?)",
-          hex(sha256(json::to_json_string(event))), caller.account, caller.device, *type->get<std::string>(),
-          now);
-    }
-    return kept;
-  });
+// By which column the events of a caller are found, and with what in it.
+struct Sender {
+  explicit Sender(const Office::Caller& caller)
+      : column(caller.account ? "account" : "device"),
+        id(caller.account ? *caller.account : *caller.device) {}
+  const char* column;
+  std::string id;
+};
+
+template <class Value>
+Steps<int64_t> delete_events(Database& database, const std::string& condition, const Value& value) {
+  const std::string some = fmt::format(
+      "DELETE FROM events WHERE rowid IN (SELECT rowid FROM events WHERE {} LIMIT 1000)", condition);
+  int64_t deleted = 0;
+  while (const int64_t now = Connection(database).run(some, value)) {
+    deleted += now;
+    co_await others_go_first;
+  }
+  co_return deleted;
 }
 
-EventCounts count_events(const Connection& db, const Office::Caller& caller) {
+// One that is no event is passed over: refused, it would come back with the others for ever.
+Steps<int64_t> keep_events(Database& database, const Office::Caller& caller,
+                           const std::vector<json::Value>& events) {
+  const int64_t now = unix_seconds();
+  co_await delete_events(database, "received_at < ?", now - kKeptSeconds);
+  int64_t kept = 0;
+  const auto keep = [&](const Connection& db, const json::Value& event) {
+    const json::Value* type = event.find("event_type");
+    if (!type || !type->get<std::string>()) return;
+    kept += db.run(
+        "INSERT OR IGNORE INTO events (hash, account, device, event_type, received_at) VALUES (?, ?, ?, ?, "
+        "?)",
+        hex(sha256(json::to_json_string(event))), caller.account, caller.device, *type->get<std::string>(),
+        now);
+  };
+  for (auto next = events.begin(); take_some(database, next, events.end(), keep);) co_await others_go_first;
+  co_return kept;
+}
+
+Steps<EventCounts> count_events(Database& database, const Sender& sender) {
+  const std::string rest = fmt::format(
+      "SELECT rowid, event_type FROM events WHERE {} = ? AND rowid > ? ORDER BY rowid", sender.column);
   EventCounts counts;
-  db.each(
-      "SELECT event_type, count(*) FROM events WHERE account = ? OR device = ? GROUP BY event_type",
-      [&](const Row& row) { counts.total += counts.by_type[row.text(0)] = row.integer(1); }, caller.account,
-      caller.device);
-  return counts;
+  int64_t last = 0;
+  const auto count_some = [&](const Connection& db) {
+    const Step step;
+    Statement rows(db, rest, {sender.id, last});
+    while (rows.next()) {
+      last = rows.row().integer(0);
+      ++counts.by_type[rows.row().text(1)];
+      ++counts.total;
+      if (step.is_over()) return true;
+    }
+    return false;
+  };
+  while (count_some(database)) co_await others_go_first;
+  co_return counts;
 }
 
 }  // namespace
 
 void add_event_calls(Server& server, Office& office) {
   Connection(office.database).batch(kTables);
-  server.post("/api/events/", [&](const Request& request) {
+  server.post_in_steps("/api/events/", [&](const Request& request) -> Steps<> {
     const Office::Caller caller = office.account_or_device(request);
     const auto sent = request.read<EventBatch>();
-    if (sent.events.size() > kMostAtOnce) throw Refusal(413, "These are too many events for one call.");
-    const int64_t kept = keep_events(office.database, caller, sent.events);
-    return json_reply(json::Value(json::Value::Object{{"accepted", kept}}));
+    const int64_t kept = co_await keep_events(*office.database, caller, sent.events);
+    co_return json_reply(json::Value(json::Value::Object{{"accepted", kept}}));
   });
-  server.get("/api/events/", [&](const Request& request) {
-    return json_reply(count_events(office.database, office.account_or_device(request)));
+  server.get_in_steps("/api/events/", [&](const Request& request) -> Steps<> {
+    const Sender sender(office.account_or_device(request));
+    co_return json_reply(co_await count_events(*office.database, sender));
   });
-  server.remove("/api/events/", [&](const Request& request) {
-    const Office::Caller caller = office.account_or_device(request);
+  server.remove_in_steps("/api/events/", [&](const Request& request) -> Steps<> {
+    const Sender sender(office.account_or_device(request));
     const int64_t gone =
-        Connection(office.database)
-            .run("DELETE FROM events WHERE account = ? OR device = ?", caller.account, caller.device);
-    return json_reply(json::Value(json::Value::Object{{"deleted", gone}}));
+        co_await delete_events(*office.database, fmt::format("{} = ?", sender.column), sender.id);
+    co_return json_reply(json::Value(json::Value::Object{{"deleted", gone}}));
   });
 }
 

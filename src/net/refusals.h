@@ -90,6 +90,10 @@ inline constexpr Phrase kFeedbackStoredShared{
     "Your feedback is stored at your service, where whoever runs it can read it."};
 
 // All calls:
+inline constexpr Phrase kNoRoom{
+    "service.no_room",
+    "Your account and its teams keep 200 MB at this service, and it takes no more. "
+    "Delete some of your rules, then try again."};
 inline constexpr Phrase kServiceFault{"service.fault",
                                       "Quorva's service could not do this. Please try again."};
 

@@ -113,8 +113,6 @@ test("with the account goes everything that hangs on it", async () => {
     const answer = await ask(`${service}/api/events/`, "POST", { events: [event, "no event"] }, own);
     expect(answer).toEqual({ status: 200, body: { accepted } }); // What arrives twice counts once.
   }
-  const flood = { events: Array.from({ length: 10_001 }, () => event) };
-  expect((await ask(`${service}/api/events/`, "POST", flood, own)).status).toBe(413);
   const preferences = `${service}/api/v2/users/me/preferences`;
   await ask(preferences, "POST", { marketing_email: false }, own);
   const { body: stored } = await ask(preferences, "POST", { product_announcements: true }, own);

@@ -195,15 +195,15 @@ test("it answers at its own address, to Quorva's pages, and tells no paths", asy
   }
 });
 
-test.each([false, true])("a body above 16 MiB is refused and not read (TLS: %s)", async (tls) => {
+test.each([false, true])("a body above 1 MiB is refused and not read (TLS: %s)", async (tls) => {
   const service = await startSharedService({ tls });
   const { host, port } = new URL(service.address);
   const openFiles = () => readdirSync(`/proc/${service.pid()}/fd`).length;
   const before = openFiles();
   const chunk = `100000\r\n${"x".repeat(1 << 20)}\r\n`;
   for (const rest of [
-    "Content-Length: 16777217\r\n\r\n",
-    `Transfer-Encoding: chunked\r\n\r\n${chunk.repeat(17)}`,
+    "Content-Length: 1048577\r\n\r\n",
+    `Transfer-Encoding: chunked\r\n\r\n${chunk.repeat(2)}`,
   ]) {
     const where = { host: "127.0.0.1", port: Number(port) };
     const caller = tls ? connectTls({ ...where, rejectUnauthorized: false }) : connect(where);
@@ -220,7 +220,7 @@ test.each([false, true])("a body above 16 MiB is refused and not read (TLS: %s)"
     await once(caller, "connect");
     caller.end(said).resume();
   }
-  expect((await service.ask("POST", "/api/v2/auth/login/", { body: "x".repeat(16_000_000) })).status).toBe(
+  expect((await service.ask("POST", "/api/v2/auth/login/", { body: "x".repeat(1_000_000) })).status).toBe(
     400,
   );
   await eventually(() => expect(openFiles()).toBeLessThanOrEqual(before));

@@ -3092,6 +3092,7 @@ export const phrases = {
   "service.no_model_for_chat": "No language model answers on this computer. Start Ollama or LM Studio for the full assistant.",
   "service.no_model_in_panel": "Quorva Cloud has no language model, so I cannot answer. Please choose another one under [[navigate:/settings#ai|Settings → AI processing]].",
   "service.no_release": "There is no such release.",
+  "service.no_room": "Your account and its teams keep 200 MB at this service, and it takes no more. Delete some of your rules, then try again.",
   "service.no_safe_address": "Others could read along at the service’s address, so nothing was sent there.",
   "service.not_in_team": "This person is not in the team.",
   "service.nothing_here": "There is nothing at this address.",

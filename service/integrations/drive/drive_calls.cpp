@@ -20,6 +20,7 @@ using Object = json::Value::Object;
 using Array = json::Value::Array;
 
 constexpr const char* kPicker = "/api/integrations/google-drive/picker";
+constexpr size_t kLargestPlan = 4 << 20;  // In bytes: 2,000 files with long names.
 constexpr int kUndoRecoveryVersion =
     1;  // Tells pages that an undo looks where each file is, and can be repeated.
 
@@ -252,9 +253,9 @@ void add_drive_calls(Server& server, const std::shared_ptr<Desk>& desk, Models& 
   server.post_waiting("/api/integrations/google-drive/picker-nonce",
                       handler(calls, &DriveCalls::start_picker));
   server.get_waiting(kPicker, handler(calls, &DriveCalls::picker_page));
-  server.post_waiting("/api/integrations/google-drive/sort/preview", handler(calls, &DriveCalls::preview),
-                      desk->office.line_for_models());
-  server.post_waiting("/api/integrations/google-drive/sort/apply", handler(calls, &DriveCalls::apply));
+  server.post_for_model("/api/integrations/google-drive/sort/preview", handler(calls, &DriveCalls::preview));
+  server.post_waiting("/api/integrations/google-drive/sort/apply", handler(calls, &DriveCalls::apply),
+                      kLargestPlan);
   server.post("/api/integrations/google-drive/sort/stop", handler(calls, &DriveCalls::stop));
   server.post_waiting("/api/integrations/google-drive/sort/undo", handler(calls, &DriveCalls::undo));
   server.get("/api/integrations/google-drive/sort/jobs", handler(calls, &DriveCalls::jobs));

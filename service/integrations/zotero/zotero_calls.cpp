@@ -136,9 +136,10 @@ void add_zotero_calls(Server& server, const std::shared_ptr<Desk>& desk, Models&
   const auto calls = std::make_shared<ZoteroCalls>(desk, models);
   server.post_waiting("/api/integrations/zotero/connect-with-key", handler(calls, &ZoteroCalls::connect));
   server.get_waiting("/api/integrations/zotero/collections", handler(calls, &ZoteroCalls::collections));
-  server.post_waiting("/api/integrations/zotero/sort/filed", handler(calls, &ZoteroCalls::filed));
-  server.post_waiting("/api/integrations/zotero/sort/preview", handler(calls, &ZoteroCalls::preview),
-                      desk->office.line_for_models());
+  server.post_waiting("/api/integrations/zotero/sort/filed", handler(calls, &ZoteroCalls::filed),
+                      kLargestQuestion);
+  server.post_for_model("/api/integrations/zotero/sort/preview", handler(calls, &ZoteroCalls::preview),
+                        kLargestQuestion);
   server.post_waiting("/api/integrations/zotero/sort/apply", handler(calls, &ZoteroCalls::apply));
 }
 

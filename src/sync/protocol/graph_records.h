@@ -13,7 +13,7 @@
 
 namespace quorva::sync {
 
-// A push or a pull ends with the event that reaches one of these. The service takes no body above 16 MiB.
+// A push or a pull ends with the event that reaches one of these. The service takes no body above 8 MiB.
 inline constexpr size_t kMostEvents = 1000;
 inline constexpr size_t kMostPayloadBytes = 4 << 20;
 

@@ -147,7 +147,7 @@ TEST_F(PacksTest, AnImportAddsNoRuleThatDoesTheSameAsOneOfThePersons) {
     const json::Value imported = import_rule_pack(*device, bob.token, id);
     EXPECT_EQ(imported.count_at("/imported_rules"), 1u);
     EXPECT_EQ(*imported.text_at("/duplicate_rule_ids/0"), "mine");
-    EXPECT_EQ(account_rule_changes(office.database, bob.id, std::nullopt).rules.size(), 2);
+    EXPECT_EQ(changed_account_rules(office.database, bob.id, std::nullopt).size(), 2u);
 
     // The next version changes the copy, and leaves the person's own rule alone.
     give_rule(ann, "a", "Paid");
@@ -155,16 +155,20 @@ TEST_F(PacksTest, AnImportAddsNoRuleThatDoesTheSameAsOneOfThePersons) {
     publish_rule_pack(ann.token, listing({"a", "b"}));
     import_rule_pack(*device, bob.token, id);
     EXPECT_EQ(account_rule(office.database, bob.id, "mine")->name, "My bills");
-    EXPECT_EQ(account_rule_changes(office.database, bob.id, std::nullopt).rules.size(), 3);
+    EXPECT_EQ(changed_account_rules(office.database, bob.id, std::nullopt).size(), 3u);
   });
 }
 
 TEST_F(PacksTest, AnAccountSharesAHundredPacksAndCanStillChangeThem) {
   give_rule(ann, "a", "Invoices");
   const auto publish = [&](int number) {
-    return publish_pack(
-        office.database, ann.id,
-        {"Paperwork " + std::to_string(number), "Invoices go where they belong.", "Finance", {}, {"a"}});
+    return publish_pack(*office.database, ann.id,
+                        {"Paperwork " + std::to_string(number),
+                         "Invoices go where they belong.",
+                         "Finance",
+                         {},
+                         {"a"}})
+        .finish();
   };
   for (int number = 1; number <= 100; ++number) publish(number);
   EXPECT_THROW(publish(101), Refusal);
@@ -176,8 +180,9 @@ TEST_F(PacksTest, AnAccountSharesAHundredPacksAndCanStillChangeThem) {
 TEST_F(PacksTest, OlderPacksKeepTheirRules) {
   give_rule(ann, "a", "Invoices");
   const Connection db(office.database);
-  const Pack pack =
-      publish_pack(db, ann.id, {"Paperwork", "Invoices go where they belong.", "Finance", {}, {"a"}});
+  const Pack pack = publish_pack(*office.database, ann.id,
+                                 {"Paperwork", "Invoices go where they belong.", "Finance", {}, {"a"}})
+                        .finish();
   db.batch(R"(ALTER TABLE packs DROP COLUMN rule_count; ALTER TABLE packs ADD COLUMN rules TEXT;
               UPDATE packs SET rules = (SELECT rules FROM pack_rules); DELETE FROM pack_rules;)");
   create_catalogue_tables(db);
