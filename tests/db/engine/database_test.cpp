@@ -226,7 +226,8 @@ TEST_F(DatabaseTest, PeopleHearWhatHasFailedByTheEnginesCode) {
       {SQLITE_BUSY_SNAPSHOT, kDatabaseHeld}, {SQLITE_LOCKED, kDatabaseHeld},
       {SQLITE_NOTADB, kDatabaseDamaged},     {SQLITE_CORRUPT_INDEX, kDatabaseDamaged},
       {SQLITE_IOERR_READ, kDiskFailure},     {SQLITE_FULL, kDiskFull},
-      {SQLITE_READONLY, kDatabaseClosed},    {SQLITE_CONSTRAINT, kDatabaseFailed},
+      {SQLITE_IOERR_SHMSIZE, kDiskFull},     {SQLITE_READONLY, kDatabaseClosed},
+      {SQLITE_CONSTRAINT, kDatabaseFailed},
   };
   for (const auto& [code, phrase] : cases) {
     const DatabaseError error(code, "reworded");

@@ -349,3 +349,19 @@ test("a preview that comes after an edit is not shown", async () => {
   await trial.previewDraft();
   expect(trial.previews).toHaveLength(1);
 });
+
+test("what is wrong with a model's draft is read first", async () => {
+  startCore({
+    get_setting: () => null,
+    generate_rule_from_prompt: () => ({
+      success: true,
+      rules: [storedRule()],
+      warnings: ["No such folder."],
+    }),
+  });
+  navigate("/automations/create?prompt=By%20kind");
+  render(EditorPage);
+  await press("Generate Rule");
+  expect(document.activeElement?.contains(await screen.findByText(/No such folder/))).toBe(true);
+  expect(document.activeElement).not.toBe(document.body);
+});
