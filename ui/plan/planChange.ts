@@ -52,9 +52,16 @@ export function askForChange(plan: ShownPlan, wish: string): Task<PlanChange> {
 }
 
 // The new rows as the review shows them. A name that the person asks for is never taken for one that was made up.
-export function changedRows(change: PlanChange, { files, folder, prompt }: ShownPlan): ReviewedPlan {
+// What was placed by its name alone says so in its new folder, too.
+export function changedRows(change: PlanChange, plan: ShownPlan): ReviewedPlan {
+  const { files, folder, prompt } = plan;
   const wish = { folder, prompt, contentRequired: false, allowFilenameOnly: true, renameFiles: true };
-  return reviewPlan(change, files, wish, false);
+  const reviewed = reviewPlan(change, files, wish, false);
+  const byName = new Set(plan.rows.filter(({ nameOnly }) => nameOnly).map(rowKey));
+  const rows = reviewed.rows.map((row) =>
+    !row.leftInPlace && byName.has(rowKey(row)) ? { ...row, nameOnly: true } : row,
+  );
+  return { ...reviewed, rows };
 }
 
 // The rows with others in the place of some.

@@ -94,3 +94,11 @@ test("the plan stays, and the page says why, when nothing or no answer came of i
   });
   expect(moves()).toEqual(before);
 });
+
+test("a file that was placed by its name alone says so in its new folder, too", async () => {
+  const { review, ask } = start();
+  const rows = review.plan.rows.map((row, place) => (place ? row : { ...row, nameOnly: true }));
+  review.open({ ...review.plan, rows });
+  await ask("all to Work", { sortingPlan: ["a.txt", "b.txt"].map((file) => rowOf(file, "Work")) });
+  expect(review.rows.filter(({ nameOnly }) => nameOnly).map(({ file }) => file)).toEqual(["a.txt"]);
+});
