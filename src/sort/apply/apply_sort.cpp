@@ -153,6 +153,7 @@ class SortRun {
     }
     const bool is_stopped = !move_files(ledger);
     finish(ledger.close(result_.moved_files));  // One that stepped aside has moved twice.
+    result_.moved_files += merged_files_;
     return is_stopped ? stopped_while_moving() : finished();
   }
 
@@ -180,8 +181,8 @@ class SortRun {
 
   void plan_moves() {
     if (continues_) {
-      const size_t changed = remap_plan_for_continuation(request_.plan, db_, session_);
-      if (changed > 0) {
+      moved_before_ = remap_plan_for_continuation(request_.plan, db_, session_);
+      if (const size_t changed = moved_before_.size()) {
         log_info("Remapped {} onto post-consolidation paths", counted(changed, "plan entry", "plan entries"));
       }
     }
@@ -317,7 +318,8 @@ class SortRun {
   void take_result(const LedgerMove& move, const LedgerMoveResult& result) {
     if (result.state == LedgerMoveResult::State::kMoved) {
       ++result_.moved_files;
-      if (result.place.parent_path() == move.from.parent_path()) ++result_.renamed_files;
+      const bool is_in_its_folder = result.place.parent_path() == move.from.parent_path();
+      if (is_in_its_folder && !moved_before_.contains(move.from)) ++result_.renamed_files;
       filled_folders_.insert(result.place.parent_path());
       return;
     }
@@ -329,7 +331,7 @@ class SortRun {
     }
     const bool is_gone = result.error == std::errc::no_such_file_or_directory && !file_facts(move.from);
     if (result.state == LedgerMoveResult::State::kAlreadyThere || is_gone) {
-      ++result_.skipped_files;
+      ++(moved_before_.contains(move.from) && !is_gone ? merged_files_ : result_.skipped_files);
       return;
     }
     // Who may not move the first file may most likely move none, and hears what to do about it.
@@ -445,7 +447,9 @@ class SortRun {
   std::unordered_set<std::string> filled_folders_;
   size_t stripped_targets_ = 0;
   Failures failures_;
-  SortApplyResult result_;  // So far. A stop keeps how many files had moved.
+  std::unordered_set<std::string> moved_before_;  // Places that earlier steps of this entry gave files.
+  uint32_t merged_files_ = 0;                     // Of these, what lies where the plan wants it.
+  SortApplyResult result_;                        // So far. A stop keeps how many files had moved.
 };
 
 }  // namespace

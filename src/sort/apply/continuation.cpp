@@ -25,23 +25,23 @@ std::map<std::string, std::string> places_now(const std::vector<FileOperation>& 
 
 }  // namespace
 
-size_t remap_plan_for_continuation(std::vector<SortingPlan>& plan, Database& db,
-                                   const std::string& session_id) {
+std::unordered_set<std::string> remap_plan_for_continuation(std::vector<SortingPlan>& plan, Database& db,
+                                                            const std::string& session_id) {
   std::map<std::string, std::string> now;
   try {
     now = places_now(list_session_operations(db, session_id));
   } catch (const Error& error) {
     log_warn("Could not load prior operations for session {}: {}", session_id, error.what());
-    return 0;
+    return {};
   }
-  size_t changed = 0;
+  std::unordered_set<std::string> places;
   for (SortingPlan& row : plan) {
     const auto moved = row.source_path ? now.find(*row.source_path) : now.end();
     if (moved == now.end()) continue;
     row.source_path = moved->second;
-    ++changed;
+    places.insert(moved->second);
   }
-  return changed;
+  return places;
 }
 
 }  // namespace quorva

@@ -2,8 +2,8 @@
 // where the files lay when it was made.
 #pragma once
 
-#include <cstddef>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "db/engine/database.h"
@@ -11,9 +11,9 @@
 
 namespace quorva {
 
-// Tells the rows where the run's earlier moves have left their files. Answers how many rows changed. Rows
-// that name no path are looked up on the disk, as in every plan (sort/plan/folder_paths.h).
-size_t remap_plan_for_continuation(std::vector<SortingPlan>& plan, Database& db,
-                                   const std::string& session_id);
+// Tells the rows where the run's earlier moves have left their files, and answers these places. Rows that
+// name no path are looked up on the disk, as in every plan (sort/plan/folder_paths.h).
+std::unordered_set<std::string> remap_plan_for_continuation(std::vector<SortingPlan>& plan, Database& db,
+                                                            const std::string& session_id);
 
 }  // namespace quorva

@@ -381,6 +381,18 @@ TEST_F(ApplySortTest, AStopAtAnyMomentPutsEverythingBack) {
   }
 }
 
+TEST_F(ApplySortTest, WhatAnEarlierStepHasBroughtThereCountsAsMoved) {
+  for (const char* file : {"a", "old/b", "old/c"}) put(file, file);
+  const auto session = sort({{"old/b", "new/b"}, {"old/c", "new/c"}});
+  std::vector<SortingPlan> plan{row("a", "new"), row("b", "new"), row("c", "else")};
+  plan[1].source_path = folder / "old/b";
+  plan[2].source_path = folder / "old/c";
+  const SortApplyResult result = apply(plan, {}, session);
+  EXPECT_THAT(tree(), ElementsAre("else/c: old/c", "new/a: a", "new/b: old/b", "old/"));
+  EXPECT_EQ(result.moved_files, 3);
+  EXPECT_EQ(result.renamed_files + result.skipped_files, 0);
+}
+
 TEST_F(ApplySortTest, AFailureAtAnyMomentIsToldAndLosesNothing) {
   for (const int error : {ENOSPC, EACCES, EBUSY}) {
     for (int step = 1;; ++step) {

@@ -39,7 +39,8 @@ TEST_F(ContinuationTest, RowsFollowTheirFilesThroughTheRun) {
   };
   for (const auto& row : rows) {
     std::vector<SortingPlan> plan{{row.file, "New", {}, {}, {}, row.source_path}};
-    EXPECT_EQ(remap_plan_for_continuation(plan, *db, "run"), row.becomes != row.source_path) << row.file;
+    EXPECT_EQ(remap_plan_for_continuation(plan, *db, "run").size(), row.becomes != row.source_path)
+        << row.file;
     EXPECT_EQ(plan[0].source_path, row.becomes) << row.file;
   }
 }
