@@ -200,14 +200,18 @@ export class Review {
       .map(({ relPath }) => joinPath(this.plan.folder, relPath)),
   );
 
-  // The person's own folders that the chosen rows leave without a file.
+  // The person's own folders that the chosen rows leave without a file. Those that are merged go with that.
   readonly emptiedFolders: readonly string[] = $derived.by(() => {
     const targets = new Map<string, string>();
     for (const { sourcePath, targetFolder, leftInPlace } of this.rows)
       if (sourcePath && !leftInPlace && !this.skipped.has(sourcePath)) targets.set(sourcePath, targetFolder);
     const { folder: root, files } = this.plan;
     const copies = new Set(this.leaving);
-    return measureSort({ root, files: files.map(({ path }) => path), targets, copies }).emptiedFolders;
+    const { emptiedFolders } = measureSort({ root, files: files.map(({ path }) => path), targets, copies });
+    const merged = new Set(
+      this.merges?.clusters.flatMap(({ folders, canonicalIndex }) => folders.toSpliced(canonicalIndex, 1)),
+    );
+    return emptiedFolders.filter((folder) => !merged.has(joinPath(root, folder)));
   });
 
   readonly #reading = $derived(readPrompt(this.plan.prompt));
