@@ -81,6 +81,11 @@ json::Value submit(const Connection& db, const std::string& account, const Wish&
                             "INSERT OR IGNORE INTO integration_requests (id, name, display_name, account) "
                             "VALUES (?, ?, ?, ?)",
                             random_uuid(), name, shown, account) > 0;
+    // Everybody's list passes all of them.
+    if (is_new && db.exists("SELECT 1 FROM integration_requests WHERE account = ? LIMIT 1 OFFSET ?", account,
+                            kMostShown)) {
+      throw Refusal(429, fmt::format("One account asks for at most {} integrations.", kMostShown));
+    }
     const auto id = db.first(
         "SELECT id FROM integration_requests WHERE name = ?", [](const Row& row) { return row.text(0); },
         name);
