@@ -3,25 +3,13 @@
 #include "analytics/track.h"
 #include "base/log.h"
 #include "base/panic.h"
-#include "db/index/file_index.h"
 #include "db/settings.h"
-#include "documents/facts/image_facts.h"
-#include "documents/facts/index_metadata.h"
 #include "json/record.h"
-#include "os/file_facts.h"
 
 namespace quorva {
 namespace {
 
-constexpr int64_t kMostFilled = 20'000;                // At one start. The next one goes on.
 constexpr const char* kCutOffSorts = "cut_off_sorts";  // The setting that ui/shell/CutOffSorts.svelte reads.
-
-std::optional<ImageSize> read_image_size(const std::string& path) {
-  if (is_cloud_placeholder(path)) return std::nullopt;
-  const ImageFacts image = read_image_facts(path);
-  if (!image.width || !image.height) return std::nullopt;
-  return ImageSize{*image.width, *image.height};
-}
 
 }  // namespace
 
@@ -38,18 +26,6 @@ void look_after_search_index(search::IndexKeeper& index, const Run& run) {
       run, "search_index_health",
       Facts{
           {"status", health}, {"content_rows", report.content_rows}, {"indexed_rows", report.indexed_rows}});
-}
-
-void fill_missing_facts(Database& database) {
-  const int64_t birth_times = backfill_birth_times(database, kMostFilled);
-  if (birth_times > 0) log_info("[startup] filled {} missing file birth times", birth_times);
-
-  const int64_t sizes = backfill_image_dimensions(database, kMostFilled, read_image_size);
-  if (sizes > 0) log_info("[startup] filled dimensions for {} images", sizes);
-
-  const auto whole_file = [](const std::string& path) { return read_index_metadata(path); };
-  const int64_t files = backfill_file_metadata(database, kMostFilled, {whole_file, content_created_date});
-  if (files > 0) log_info("[startup] filled metadata for {} files", files);
 }
 
 void note_cut_off_sorts(Database& database, const std::vector<CutOffSort>& sorts) {

@@ -9,7 +9,6 @@
 namespace quorva {
 
 void look_after_search_index(search::IndexKeeper& index, const Run& run);
-void fill_missing_facts(Database& database);  // Of files that were indexed before such facts were kept.
 
 // For the main window, which tells about them until the person has closed that notice.
 void note_cut_off_sorts(Database& database, const std::vector<CutOffSort>& sorts);

@@ -37,6 +37,7 @@
 #include "knowledge/cards/ask_for_cards.h"
 #include "knowledge/commands.h"
 #include "knowledge/graph/duplicate_entities.h"
+#include "knowledge/reading/missing_facts.h"
 #include "knowledge/reading/missing_words.h"
 #include "llm/catalog.h"
 #include "llm/language.h"
@@ -494,7 +495,7 @@ void SetUp::answer_calls() {
   app_.in_background("launch-tasks", [&app = app_](const Run& run) {
     app.search_index_.open_after([&] { look_after_search_index(*app.index_keeper_, run); });
     update::remove_leftovers(app.program_);
-    fill_missing_facts(*app.database_);
+    read_missing_facts(*app.database_, "", run);
     do {
       read_missing_words(*app.database_, "", SIZE_MAX, run);
     } while (app.index_keeper_->wait_for_repair(run));

@@ -127,13 +127,20 @@ TEST_F(SmartSearch, WordsThatTheModelNamesWinOverATypedOneThatStandsElsewhereByC
               ElementsAre(R"(without ["minPages"])"));
 }
 
-TEST_F(SmartSearch, ARequestThatIsAllFiltersHasNoSearchWords) {
+TEST_F(SmartSearch, PhotosAreFoundByTheirFactsAndNotesAboutThemAreNot) {
   IndexMetadata facts;
   facts.gps_lat = facts.gps_lon = 47;
-  set_file_metadata(db, file("IMG_1.jpg"), facts);
-  file("notes.txt", "photos of a place");
-  EXPECT_EQ(ask("photos with a place", {R"({"hasLocation":true,"mediaType":"image"})"}).at(0),
-            "IMG_1.jpg: has location");
+  facts.mime = "image/jpeg";
+  const std::string photo = file("IMG_1.jpg");
+  set_file_metadata(db, photo, facts);
+  set_indexed_mtime(*db, photo, 1'000'000'000);
+  Connection(db).transaction([&] {
+    for (int n = 0; n < 300; ++n) file(fmt::format("notes {}.txt", n), "photos of a place");
+  });
+  for (const char* words : {"", R"("text":["photo","place"],)"}) {
+    const std::string reply = fmt::format(R"({{{}"hasLocation":true,"mediaType":"image"}})", words);
+    EXPECT_EQ(ask("photos with a place", {reply}).at(0), "IMG_1.jpg: has location") << reply;
+  }
 }
 
 TEST_F(SmartSearch, AFileThatIsCalledAsTypedComesBeforeOneThatIsOnlyCalledAsTheModelSays) {

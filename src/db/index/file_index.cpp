@@ -3,20 +3,20 @@
 #include <sqlite3.h>
 
 #include <algorithm>
-#include <span>
 
 #include "base/clock.h"
 #include "base/log.h"
 #include "base/paths.h"
+#include "base/task.h"
 #include "base/text.h"
 #include "os/file_facts.h"
 
 namespace quorva {
 namespace {
 
-// Metadata that was read in full has this version; 0 means
-// that only the path and the system could tell something.
+// Metadata that was read in full has this version. Else only the path and the system could tell something.
 constexpr int kMetadataVersion = 2;
+constexpr int kPathOnly = 0;
 
 // Statements that may fail each for itself, with one wait for the disk.
 template <class Body>
@@ -72,10 +72,12 @@ IndexedFileFacts read_facts(const Row& row) {
           .mime = text(15),
           .has_text_layer = has_text_layer ? std::optional(*has_text_layer != 0) : std::nullopt,
           .sensitive_flags = integer(17),
-          .download_host = text(18)};
+          .download_host = text(18),
+          .was_read = integer(19) != kNeverRead};
 }
 
-void store_metadata(const Connection& db, std::string_view path, const IndexMetadata& metadata) {
+void store_metadata(const Connection& db, std::string_view path, const IndexMetadata& metadata,
+                    int version = kMetadataVersion) {
   std::optional<int64_t> created;
   std::optional<std::string_view> created_source;
   if (metadata.content_created) {
@@ -98,50 +100,12 @@ void store_metadata(const Connection& db, std::string_view path, const IndexMeta
           doc_title = COALESCE(?12, doc_title),
           mime = COALESCE(?13, mime),
           content_created_epoch = COALESCE(?14, content_created_epoch),
-          content_created_source = COALESCE(?15, content_created_source)
+          content_created_source = COALESCE(?15, content_created_source),
+          meta_version = ?16
         WHERE file_path = ?1)sql",
       path, metadata.img_width, metadata.img_height, metadata.exif_taken_epoch, metadata.gps_lat,
       metadata.gps_lon, metadata.camera_make, metadata.camera_model, metadata.page_count, metadata.word_count,
-      metadata.doc_author, metadata.doc_title, metadata.mime, created, created_source);
-}
-
-// Each looks at every row there is.
-template <class... Values>
-std::vector<std::string> paths_to_fill(Database& database, std::string_view sql, const Values&... values) {
-  try {
-    return Connection(database.beside())
-        .all_readable(
-            sql, [](const Row& row) { return row.text(0); }, values...);
-  } catch (const DatabaseError&) {
-    return {};
-  }
-}
-
-// Reads a fact of each file and stores it where there is one. The lock is free while files are read, and the
-// disk is waited for once for many of them. Answers how many facts were stored.
-template <class Read, class Store>
-int64_t fill(Database& database, std::span<const std::string> paths, Read read, Store store) {
-  constexpr size_t kTogether = 500;
-  int64_t filled = 0;
-  while (!paths.empty()) {
-    const auto group = paths.first(std::min(kTogether, paths.size()));
-    paths = paths.subspan(group.size());
-    std::vector<std::invoke_result_t<Read, const std::string&>> facts;
-    for (const std::string& path : group) facts.push_back(read(path));
-    try {
-      Connection db(database);
-      filled += db.transaction([&] {
-        int64_t stored = 0;
-        for (size_t i = 0; i < group.size(); ++i) {
-          if (facts[i]) stored += store(db, group[i], *facts[i]).value_or(0);
-        }
-        return stored;
-      });
-    } catch (const DatabaseError&) {
-      // They are tried again at the next start.
-    }
-  }
-  return filled;
+      metadata.doc_author, metadata.doc_title, metadata.mime, created, created_source, version);
 }
 
 }  // namespace
@@ -164,6 +128,17 @@ void upsert_indexed_file(const Connection& db, std::string_view path, std::strin
           ON CONFLICT (path) DO UPDATE SET name = excluded.name WHERE name != excluded.name)sql",
         path, search_name(path));
   });
+}
+
+void note_unread_file(const Connection& db, std::string_view path, uint64_t mtime_epoch, uint64_t file_size) {
+  db.try_run(
+      R"sql(
+        INSERT INTO file_index
+          (file_path, space_id, last_indexed_at, mtime_epoch, file_size, extraction_version)
+        VALUES (?1, '', ?2, ?3, ?4, ?5)
+        ON CONFLICT (file_path) DO UPDATE SET mtime_epoch = ?3, file_size = ?4, meta_version = NULL
+        WHERE extraction_version = ?5 AND (mtime_epoch != ?3 OR file_size != ?4))sql",
+      path, stored_now(), mtime_epoch, file_size, kNeverRead);
 }
 
 void remove_indexed_file(const Connection& db, std::string_view path) {
@@ -211,11 +186,12 @@ void set_file_metadata(const Connection& db, std::string_view path, const IndexM
 
 std::optional<IndexedVersion> indexed_file_version(const Connection& db, std::string_view path) {
   return db.first(
-      "SELECT mtime_epoch, extraction_version FROM file_index WHERE file_path = ?",
+      "SELECT mtime_epoch, extraction_version FROM file_index WHERE file_path = ? AND extraction_version != "
+      "?",
       [](const Row& row) {
         return IndexedVersion{unsigned_integer(row, 0), row.integer(1)};
       },
-      path);
+      path, kNeverRead);
 }
 
 std::optional<std::string> indexed_file_content_hash(const Connection& db, std::string_view path) {
@@ -259,7 +235,8 @@ std::optional<IndexedFileFacts> file_metadata_row(const Connection& db, std::str
         R"sql(
           SELECT file_size, mtime_epoch, btime_epoch, img_width, img_height, content_created_epoch,
             content_created_source, exif_taken_epoch, gps_lat, gps_lon, camera_make, camera_model,
-            page_count, word_count, doc_author, mime, has_text_layer, sensitive_flags, download_host
+            page_count, word_count, doc_author, mime, has_text_layer, sensitive_flags, download_host,
+            extraction_version
           FROM file_index WHERE file_path = ?)sql",
         read_facts, path);
   } catch (const DatabaseError&) {
@@ -267,68 +244,52 @@ std::optional<IndexedFileFacts> file_metadata_row(const Connection& db, std::str
   }
 }
 
-int64_t backfill_birth_times(Database& database, int64_t limit) {
-  const std::vector<std::string> paths = paths_to_fill(
-      database, "SELECT file_path FROM file_index WHERE btime_epoch IS NULL ORDER BY random() LIMIT ?",
-      limit);
-  const int64_t filled =
-      fill(database, paths, birth_epoch, [](const Connection& db, std::string_view path, int64_t birth) {
-        return db.try_run("UPDATE file_index SET btime_epoch = ?2 WHERE file_path = ?1", path, birth);
-      });
-  if (!paths.empty()) {
-    log_info("[file_index] btime backfill: {} of {} pending rows filled", filled, paths.size());
+int64_t fill_missing_facts(Database& database, const std::string& folder, int64_t most,
+                           const FactReaders& readers, const Run& run) {
+  constexpr size_t kTogether = 500;  // Rows that wait for the disk once.
+  struct Facts {
+    std::string path;
+    std::optional<int64_t> birth;
+    int version = kMetadataVersion;
+    IndexMetadata metadata;
+  };
+  std::vector<std::string> paths;
+  try {
+    paths = Connection(database.beside())
+                .all_readable(
+                    "SELECT file_path FROM file_index WHERE file_path > ? AND file_path < ?"
+                    " AND COALESCE(meta_version, 0) < ? ORDER BY random() LIMIT ?",
+                    [](const Row& row) { return row.text(0); }, folder + "/", folder + "0", kMetadataVersion,
+                    most);
+  } catch (const DatabaseError&) {
+    return 0;  // Another time.
   }
-  return filled;
-}
-
-int64_t backfill_image_dimensions(Database& database, int64_t limit, const ReadImageSize& read_size) {
-  constexpr std::string_view sql = R"sql(
-    SELECT file_path FROM file_index
-    WHERE img_width IS NULL AND (meta_version IS NULL OR meta_version < ?2)  -- Else it was read in full.
-      AND (LOWER(file_path) LIKE '%.png' OR LOWER(file_path) LIKE '%.jpg' OR LOWER(file_path) LIKE '%.jpeg')
-    ORDER BY random() LIMIT ?1)sql";
-  const std::vector<std::string> paths = paths_to_fill(database, sql, limit, kMetadataVersion);
-  const int64_t filled =
-      fill(database, paths, read_size, [](const Connection& db, std::string_view path, ImageSize size) {
-        return db.try_run("UPDATE file_index SET img_width = ?2, img_height = ?3 WHERE file_path = ?1", path,
-                          size.width, size.height);
-      });
-  if (!paths.empty()) {
-    log_info("[file_index] dimension backfill: {} of {} candidate images filled", filled, paths.size());
-  }
-  return filled;
-}
-
-int64_t backfill_file_metadata(Database& database, int64_t limit, const MetadataReaders& readers) {
-  const std::vector<std::string> paths =
-      paths_to_fill(database,
-                    "SELECT file_path FROM file_index WHERE meta_version IS NULL OR meta_version < ?2 "
-                    "ORDER BY random() LIMIT ?1",
-                    limit, kMetadataVersion);
-  int64_t in_full = 0;
-  int64_t path_only = 0;
-  for (const std::string& path : paths) {
-    std::error_code unreachable;
-    if (!std::filesystem::exists(path, unreachable)) continue;
-    const bool local = !is_cloud_placeholder(path);
-    const IndexMetadata metadata = local ? readers.whole_file(path) : readers.without_opening(path);
+  int64_t filled = 0;
+  for (size_t begin = 0; begin < paths.size() && !run.stopped(); begin += kTogether) {
+    std::vector<Facts> facts;
+    for (size_t place = begin; place < std::min(begin + kTogether, paths.size()); ++place) {
+      const std::string& path = paths[place];
+      if (run.stopped() || !file_facts_behind_links(path)) continue;
+      const bool is_here = !is_cloud_placeholder(path);
+      facts.push_back({path, birth_epoch(path), is_here ? kMetadataVersion : kPathOnly,
+                       is_here ? readers.whole_file(path) : readers.without_opening(path)});
+    }
     try {
-      Connection db(database);
+      const Connection db(database);
       db.transaction([&] {
-        store_metadata(db, path, metadata);
-        db.run("UPDATE file_index SET meta_version = ?2 WHERE file_path = ?1", path,
-               local ? kMetadataVersion : 0);
+        for (const Facts& file : facts) {
+          store_metadata(db, file.path, file.metadata, file.version);
+          db.run("UPDATE file_index SET btime_epoch = COALESCE(?2, btime_epoch) WHERE file_path = ?1",
+                 file.path, file.birth);
+        }
       });
-      ++(local ? in_full : path_only);
+      filled += std::ssize(facts);
     } catch (const DatabaseError&) {
-      // Stays a candidate.
+      // They stay candidates.
     }
   }
-  if (!paths.empty()) {
-    log_info("[file_index] metadata backfill: {} of {} read in full, {} path-only (bytes not local)", in_full,
-             paths.size(), path_only);
-  }
-  return in_full + path_only;
+  if (filled > 0) log_info("[file_index] filled in what {} files tell about themselves", filled);
+  return filled;
 }
 
 }  // namespace quorva

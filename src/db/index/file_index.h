@@ -16,9 +16,14 @@
 
 namespace quorva {
 
+class Run;
+
 // An empty space keeps the one that the row has. All that other functions write stays.
 void upsert_indexed_file(const Connection& db, std::string_view path, std::string_view space_id,
                          uint64_t mtime_epoch, uint64_t file_size, int64_t extraction_version);
+// A file that is known without having been read, such as a photo: its row holds what it tells about itself.
+inline constexpr int64_t kNeverRead = -1;  // As extraction_version.
+void note_unread_file(const Connection& db, std::string_view path, uint64_t mtime_epoch, uint64_t file_size);
 void remove_indexed_file(const Connection& db, std::string_view path);
 void rename_indexed_path(const Connection& db, std::string_view old_path, std::string_view new_path);
 void set_indexed_mtime(const Connection& db, std::string_view path, uint64_t mtime_epoch);
@@ -52,7 +57,7 @@ struct IndexMetadata {
 // What is absent stays as it was.
 void set_file_metadata(const Connection& db, std::string_view path, const IndexMetadata& metadata);
 
-// These two throw when the question fails: a file that isn't indexed is another matter.
+// Of its last reading. These two throw when the question fails: a file that isn't indexed is another matter.
 struct IndexedVersion {
   uint64_t mtime_epoch = 0;
   int64_t extraction_version = 0;
@@ -89,26 +94,19 @@ struct IndexedFileFacts {
   std::optional<bool> has_text_layer;
   std::optional<int64_t> sensitive_flags;
   std::optional<std::string> download_host;
+  bool was_read = false;  // Else only these facts are known.
 };
 std::optional<IndexedFileFacts> file_metadata_row(const Connection& db, std::string_view path);
 
-// The back-fills complete up to `limit` rows that lack something, and answer how many they filled. A file
-// that can't be read is tried again another time; rows are drawn by lot, so that such files never block the
-// others. The lock is held only to ask and to store, never while a file is read.
-int64_t backfill_birth_times(Database& database, int64_t limit);
-
-struct ImageSize {
-  uint32_t width = 0;
-  uint32_t height = 0;
-};
-using ReadImageSize = std::function<std::optional<ImageSize>(const std::string& path)>;
-int64_t backfill_image_dimensions(Database& database, int64_t limit, const ReadImageSize& read_size);
-
-struct MetadataReaders {
+struct FactReaders {
   std::function<IndexMetadata(const std::string& path)> whole_file;
   // For files whose bytes lie in a cloud.
   std::function<IndexMetadata(const std::string& path)> without_opening;
 };
-int64_t backfill_file_metadata(Database& database, int64_t limit, const MetadataReaders& readers);
+// Completes up to `most` rows below the folder whose files were never asked what they tell about themselves.
+// Those that are gone are tried again another time; rows are drawn by lot, so that they never block the
+// others. The lock is held only to ask and to store, never while a file is read. Answers how many it filled.
+int64_t fill_missing_facts(Database& database, const std::string& folder, int64_t most,
+                           const FactReaders& readers, const Run& run);
 
 }  // namespace quorva

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/paths.h"
+#include "db/index/file_index.h"
 #include "json/words.h"
 
 namespace quorva {
@@ -99,7 +100,8 @@ SpaceKgStats space_stats(const Connection& db, std::string_view folder) {
   const KeysBelow keys(folder);
   return *db.first(
       R"sql(
-        SELECT MAX((SELECT COUNT(*) FROM file_index WHERE file_path >= ?1 AND file_path < ?2),
+        SELECT MAX((SELECT COUNT(*) FROM file_index
+                    WHERE file_path >= ?1 AND file_path < ?2 AND extraction_version != ?3),
                    (SELECT COUNT(DISTINCT source_file_path) FROM entity_mentions
                     WHERE source_file_path >= ?1 AND source_file_path < ?2)),
                (SELECT COUNT(DISTINCT e.id) FROM entity_mentions m JOIN entities e ON e.id = m.entity_id
@@ -107,7 +109,7 @@ SpaceKgStats space_stats(const Connection& db, std::string_view folder) {
       [](const Row& row) {
         return SpaceKgStats{row.integer(0), row.integer(1)};
       },
-      keys.from, keys.before);
+      keys.from, keys.before, kNeverRead);
 }
 
 std::vector<EntityRecord> space_entities(const Connection& db, std::string_view folder) {

@@ -1,5 +1,7 @@
 #include "knowledge/reading/begun_readings.h"
 
+#include "db/index/file_index.h"
+
 namespace quorva {
 namespace {
 
@@ -60,8 +62,9 @@ bool is_reading_wanted(const Connection& db, const std::string& folder) {
   };
   try {
     return has_mark(kWanted) || has_mark(kBegun) ||
-           db.exists("SELECT 1 FROM file_index WHERE file_path >= ? AND file_path < ?", folder + "/",
-                     folder + "0");
+           db.exists(
+               "SELECT 1 FROM file_index WHERE file_path >= ? AND file_path < ? AND extraction_version != ?",
+               folder + "/", folder + "0", kNeverRead);
   } catch (const DatabaseError&) {
     return false;
   }

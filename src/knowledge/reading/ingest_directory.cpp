@@ -13,6 +13,7 @@
 #include "knowledge/reading/begun_readings.h"
 #include "knowledge/reading/failures.h"
 #include "knowledge/reading/ingest_walk.h"
+#include "knowledge/reading/missing_facts.h"
 #include "knowledge/reading/missing_words.h"
 #include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/permission.h"
@@ -204,6 +205,7 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
   ingestion.read_files(selection.left, at_once, order, folder.words_of_left(), run);
   ingestion.read_files(paths, at_once, order, folder.cards(), run);
   read_missing_words(database, directory, kMostReadAgain, run);
+  read_missing_facts(database, directory, run);
   ingestion.track_reading(order.label, folder.tally(), run);
   folder.tell("");
   const IngestDirectoryResult& result = folder.result();

@@ -4,6 +4,7 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "db/engine/quick_commits.h"
+#include "db/index/file_index.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
 
@@ -16,20 +17,24 @@ constexpr size_t kStoredTogether = 1000;
 void KnownNames::add(const std::string& path) {
   const std::string_view name = search_name(path);
   if (name.starts_with('.') || is_system_junk_file(name) || to_valid_utf8(path) != path) return;
-  paths_.push_back(path);
-  if (paths_.size() == kStoredTogether) store();
+  const auto facts = file_facts_behind_links(path);
+  if (!facts) return;
+  files_.emplace_back(path, facts->modified, facts->size);
+  if (files_.size() == kStoredTogether) store();
 }
 
 void KnownNames::store() {
-  if (paths_.empty()) return;
+  if (files_.empty()) return;
   const Connection db(database_);
   const QuickCommits quick(db);
   db.transaction([&] {
-    for (const std::string& path : paths_) {
-      db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
+    for (const FileState& file : files_) {
+      db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", file.path,
+                 search_name(file.path));
+      note_unread_file(db, file.path, file.mtime, file.size);
     }
   });
-  paths_.clear();
+  files_.clear();
 }
 
 std::vector<std::string> learn_names_below(Database& database, const std::string& folder, const Run& run) {
@@ -44,8 +49,8 @@ std::vector<std::string> learn_names_below(Database& database, const std::string
     names.store();
     return Connection(database).all(
         "SELECT path FROM file_search WHERE path > ? AND path < ?"
-        " AND NOT EXISTS (SELECT 1 FROM file_index WHERE file_path = path)",
-        [](const Row& row) { return row.text(0); }, folder + "/", folder + "0");
+        " AND NOT EXISTS (SELECT 1 FROM file_index WHERE file_path = path AND extraction_version != ?)",
+        [](const Row& row) { return row.text(0); }, folder + "/", folder + "0", kNeverRead);
   } catch (const DatabaseError& error) {
     log_warn("[search-index] some names are not known yet: {}", error.what());
     return {};

@@ -1,4 +1,5 @@
-// The names by which files are found, also those that can't be read or weren't yet.
+// The names by which files are found, also those that can't be read or weren't yet. Each file gets its row in
+// the index, where its facts come later (missing_facts.h).
 #pragma once
 
 #include <string>
@@ -6,6 +7,7 @@
 
 #include "base/task.h"
 #include "db/engine/database.h"
+#include "knowledge/reading/reading_memory.h"
 
 namespace quorva {
 
@@ -19,7 +21,7 @@ class KnownNames {
 
  private:
   Database& database_;
-  std::vector<std::string> paths_;
+  std::vector<FileState> files_;
 };
 
 // All below the folder. Answers those of which nothing but the name is known: they are new, or their reading

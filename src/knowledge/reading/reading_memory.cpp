@@ -40,16 +40,17 @@ struct IndexRow {
   std::string indexed_at;
 };
 
+// Of its last reading.
 std::optional<IndexRow> index_row(const Connection& db, std::string_view path) {
   try {
     return db.first(
         "SELECT mtime_epoch, file_size, extraction_version, content_hash, last_indexed_at FROM file_index"
-        " WHERE file_path = ?",
+        " WHERE file_path = ? AND extraction_version != ?",
         [](const Row& row) {
           return IndexRow{row.integer(0), static_cast<uint64_t>(row.integer(1)), row.integer(2),
                           row.maybe_text(3), row.text(4)};
         },
-        path);
+        path, kNeverRead);
   } catch (const DatabaseError&) {
     return std::nullopt;
   }

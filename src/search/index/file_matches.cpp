@@ -301,6 +301,13 @@ std::vector<Match> together(Stretch& files, Expressions& words, Form form, Known
   return TogetherSearch(files, words, form, known).run();
 }
 
+bool is_known(const Connection& db, Expressions& words, size_t word) {
+  return db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1",
+                   words.word(word, Form::kAny, WordsOf::kNames)) ||
+         db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1",
+                   words.word(word, Form::kAny, WordsOf::kTexts));
+}
+
 // A file counts for which of the words it has, the rare ones most; how often and where only decides among
 // equals.
 std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
@@ -328,9 +335,12 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
         count += matches.size();
         for (const Match& match : matches) with_word[match.file] += match.score;
       };
-      add(names_with, words.word(word, Form::kInside, WordsOf::kNames),
+      // "07/05/2023" is a day of July only where no other date is.
+      const bool is_sure = !words.at(word).dates.empty() && is_known(files.db, words, word);
+      const Form form = is_sure ? Form::kAny : Form::kInside;
+      add(names_with, words.word(word, form, WordsOf::kNames),
           "SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? LIMIT 1 OFFSET ?");
-      add(texts_with, words.word(word, Form::kInside, WordsOf::kTexts),
+      add(texts_with, words.word(word, form, WordsOf::kTexts),
           "SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? AND rowid / 256 < ? LIMIT 1 OFFSET ?");
       const double rarity = words.at(word).weight * std::log1p(all / static_cast<double>(count));
       for (const auto& [file, closeness] : with_word) {
@@ -390,11 +400,7 @@ class FileSearch {
   std::vector<SearchWord> telling(const std::vector<SearchWord>& words) {
     return telling_words(words, [&](const SearchWord& word) {
       Expressions asked(database_, {word});
-      const Connection db(database_);
-      return db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1",
-                       asked.word(0, Form::kAny, WordsOf::kNames)) ||
-             db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1",
-                       asked.word(0, Form::kAny, WordsOf::kTexts));
+      return is_known(Connection(database_), asked, 0);
     });
   }
 

@@ -161,7 +161,7 @@ bool meets_hard_constraints(Database& database, const FileQuery& query, const st
   if (!query.ext.empty() && !has_listed_extension(query, path)) return false;
   if (query.space && !is_indexed_in_space(database, path, *query.space)) return false;
   const IndexedFileFacts file = facts_of(database, path);
-  if (query.media_type && file.mime && !to_lower(*file.mime).starts_with(to_lower(*query.media_type)))
+  if (query.media_type && !to_lower(file.mime.value_or("")).starts_with(to_lower(*query.media_type)))
     return false;
   if (query.width && file.img_width && *query.width != *file.img_width) return false;
   return !(query.height && file.img_height && *query.height != *file.img_height);

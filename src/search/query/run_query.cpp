@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "base/clock.h"
 #include "db/index/file_query.h"
 #include "os/file_facts.h"
 #include "search/index/file_matches.h"
@@ -15,6 +16,7 @@ constexpr size_t kCandidatesPerHit = 6;
 constexpr size_t kLeastCandidates = 60;
 constexpr size_t kScannedPerCandidate = 4;
 constexpr double kAgainstFilter = 0.45;
+constexpr double kScanned = 1.0 / 61;  // As much as the first that words have found.
 
 std::vector<std::string> terms_of(const FileQuery& query) {
   std::vector<std::string> terms = query.text;
@@ -27,27 +29,56 @@ Range time_range(const std::optional<DateRange>& bounds) {
 }
 
 FileQueryFilter scan_filter(const FileQuery& query) {
-  FileQueryFilter filter;
-  filter.space = query.space;
-  filter.extensions = query.ext;
-  filter.created = time_range(date_bounds(query.authored_after, query.authored_before));
-  filter.modified = time_range(date_bounds(query.modified_after, query.modified_before));
-  if (query.min_size_bytes) filter.size.from = row_limit(*query.min_size_bytes);
-  if (query.max_size_bytes) filter.size.to = row_limit(*query.max_size_bytes);
-  return filter;
+  const auto number = [](const auto& value) {
+    return value ? std::optional(row_limit(*value)) : std::nullopt;
+  };
+  const auto days = date_bounds(query.content_date_after, query.content_date_before);
+  const auto day_of = [&](int64_t DateRange::*end) {
+    constexpr int64_t kLastDay = 253'402'300'799;  // Of the year 9999.
+    const auto time = std::chrono::seconds(days ? std::clamp<int64_t>((*days).*end, 0, kLastDay) : 0);
+    return days ? std::optional(time_text(WallTime(time)).substr(0, 10)) : std::nullopt;
+  };
+  return {.space = query.space,
+          .extensions = query.ext,
+          .media_type = query.media_type,
+          .width = number(query.width),
+          .height = number(query.height),
+          .authored = time_range(date_bounds(query.authored_after, query.authored_before)),
+          .modified = time_range(date_bounds(query.modified_after, query.modified_before)),
+          .created = time_range(date_bounds(query.created_after, query.created_before)),
+          .size = {number(query.min_size_bytes), number(query.max_size_bytes)},
+          .pages = {query.min_pages, query.max_pages},
+          .words = {query.min_words, query.max_words},
+          .widths = {number(query.min_width), std::nullopt},
+          .heights = {number(query.min_height), std::nullopt},
+          .camera = query.camera,
+          .author = query.author,
+          .host = query.download_host,
+          .has_location = query.has_location == true,
+          .has_sensitive = query.has_sensitive == true,
+          .is_scanned = query.is_scanned == true,
+          .first_day = day_of(&DateRange::start),
+          .last_day = day_of(&DateRange::end)};
 }
 
-// The newest files that pass the filters. It goes on when so many of them are gone that too few are left.
+// Those that meet most of the filters. It goes on when so many of them are gone that too few are left.
 std::vector<FileQueryHit> scan_files(Database& database, const FileQuery& query, size_t most) {
   std::vector<FileQueryHit> hits;
   for (size_t rows = kScannedPerCandidate * most;; rows *= 4) {
     const auto scanned = file_query_candidates(database, scan_filter(query), rows);
     hits.clear();
     for (const std::string& path : scanned) {
-      if (file_facts_behind_links(path)) hits.push_back({path, 1.0, {}});
+      if (file_facts_behind_links(path)) hits.push_back({path, kScanned, {}});
     }
     if (scanned.size() < rows || hits.size() >= most) return hits;
   }
+}
+
+bool has_preferences(FileQuery query) {
+  query.ext.clear();
+  query.space = query.media_type = std::nullopt;
+  query.width = query.height = std::nullopt;
+  return file_query_has_filters(query);
 }
 
 bool is_among(std::span<const GraphFileHit> files, const FileQueryHit& hit) {
@@ -67,8 +98,14 @@ FileQueryResult run_file_query(Database& database, const FileQuery& query, std::
     for (const GraphFileHit& hit : search_graph_and_files(database, request, most, terms))
       found.hits.push_back({hit.file_path, hit.score, {}});
     typed = match_files(database, request, most);
-  } else {
-    found.hits = scan_files(database, query, most);
+  }
+  // "Photo" stands in notes rather than in the photos of last summer.
+  if (!has_words || (query.media_type && has_preferences(query))) {
+    const std::vector<FileQueryHit> by_words = found.hits;
+    for (FileQueryHit& hit : scan_files(database, query, most)) {
+      if (std::ranges::find(by_words, hit.path, &FileQueryHit::path) == by_words.end())
+        found.hits.push_back(std::move(hit));
+    }
   }
 
   // A filter may be the model's own idea. So where it leaves something over, it hides no file that has all

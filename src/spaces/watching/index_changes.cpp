@@ -46,7 +46,8 @@ bool is_in_its_place(Database& db, const std::string& path) {
 bool is_indexed_as(const Connection& db, const std::string& path, const FileFacts& facts) {
   const FileState file(path, facts.modified, facts.size);
   const auto row = file_metadata_row(db, path);
-  return row && row->mtime_epoch == file.mtime && static_cast<uint64_t>(row->file_size) == file.size;
+  return row && row->was_read && row->mtime_epoch == file.mtime &&
+         static_cast<uint64_t>(row->file_size) == file.size;
 }
 
 bool is_name_known(const Connection& db, const std::string& path) {

@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "base/task.h"
 #include "db/index/file_mentions.h"
 #include "db/index/file_query.h"
 #include "db/settings.h"
@@ -148,7 +149,9 @@ TEST_F(FileIndex, AnswersAStructuredQuery) {
       {{.space = "/t/work"}, {new_pdf, old_pdf}},
       {{.extensions = {"..Pdf", "docx"}}, {new_pdf, docx, old_pdf}},
       {{.space = "Work", .extensions = {"docx"}}, {}},
-      {{.created = {.from = 5, .to = 5}}, {old_pdf}},
+      {{.authored = {.from = 5, .to = 5}}, {old_pdf}},
+      {{.authored = {.from = 5, .to = 5}, .size = {.to = 200}},
+       {old_pdf, docx}},  // Most filters, then the newest.
       {{.modified = {.from = 20}}, {txt, new_pdf, docx}},
       {{.modified = {.to = 20}}, {docx, old_pdf}},
       {{.size = {.from = 200, .to = 300}}, {new_pdf, docx}},
@@ -190,54 +193,14 @@ class Backfill : public FileIndex {
   }
 };
 
-TEST_F(Backfill, CompletesBirthTimes) {
-  const std::string file = sandbox_.write("a.txt", "a");
-  add(file);
-  add("/gone");
-  const std::optional<int64_t> birth = birth_epoch(file);
-  EXPECT_EQ(backfill_birth_times(*db, 10), birth ? 1 : 0);
-  EXPECT_EQ(file_metadata_row(db, file)->btime_epoch, birth);
-  EXPECT_EQ(backfill_birth_times(*db, 10), 0);
-}
-
-TEST_F(Backfill, FilesThatAreGoneDoNotBlockTheOthers) {
-  for (int i = 0; i < 20; ++i) add("/gone/" + std::to_string(i) + ".png");
-  add("/t/here.png");
-  const ReadImageSize read = [](const std::string& path) -> std::optional<ImageSize> {
-    return path == "/t/here.png" ? std::optional(ImageSize{3, 2}) : std::nullopt;
-  };
-  int64_t filled = 0;
-  for (int start = 0; start < 100 && filled == 0; ++start) filled = backfill_image_dimensions(*db, 5, read);
-  EXPECT_EQ(filled, 1);
-}
-
-TEST_F(Backfill, CompletesImageSizes) {
-  for (const char* path : {"/t/a.png", "/t/b.JPG", "/t/broken.jpeg", "/t/c.txt"}) add(path);
-  std::vector<std::string> asked;
-  const ReadImageSize read = [&](const std::string& path) -> std::optional<ImageSize> {
-    use_database();
-    asked.push_back(path);
-    if (path == "/t/broken.jpeg") return std::nullopt;
-    return ImageSize{3, 2};
-  };
-  EXPECT_EQ(backfill_image_dimensions(*db, 10, read), 2);
-  EXPECT_THAT(asked, UnorderedElementsAre("/t/a.png", "/t/b.JPG", "/t/broken.jpeg"));
-  EXPECT_EQ(file_metadata_row(db, "/t/b.JPG")->img_height, 2);
-  EXPECT_EQ(backfill_image_dimensions(*db, 10, read), 0);
-  EXPECT_EQ(asked.size(), 4u);  // The broken one again.
-  Connection(db).run("UPDATE file_index SET meta_version = 2");
-  EXPECT_EQ(backfill_image_dimensions(*db, 10, read), 0);
-  EXPECT_EQ(asked.size(), 4u) << "it was read in full meanwhile";
-}
-
-TEST_F(Backfill, NeverOpensAFileWhoseBytesLieInACloud) {
+TEST_F(Backfill, FilesTellOnceWhatTheyKnowOfThemselves) {
   const std::string local = sandbox_.write("local.pdf", "text");
   const std::string cloud = sandbox_.write("cloud.pdf", "");
   std::filesystem::resize_file(cloud, 5000);
   for (const std::string& path : {local, cloud, std::string("/gone")}) add(path);
 
   std::vector<std::string> read_in_full, told_by_name;
-  const MetadataReaders readers = {
+  const FactReaders readers = {
       .whole_file =
           [&](const std::string& path) {
             use_database();
@@ -250,13 +213,39 @@ TEST_F(Backfill, NeverOpensAFileWhoseBytesLieInACloud) {
             return IndexMetadata{.content_created = ContentCreated{7, "filename"}};
           },
   };
-  EXPECT_EQ(backfill_file_metadata(*db, 10, readers), 2);
-  EXPECT_EQ(backfill_file_metadata(*db, 10, readers),
-            1);  // The one in the cloud may have come down meanwhile.
+  EXPECT_EQ(fill_missing_facts(*db, "", 10, readers, quorva::Run()), 2);
+  // The one in the cloud may have come down meanwhile.
+  EXPECT_EQ(fill_missing_facts(*db, "", 10, readers, quorva::Run()), 1);
   EXPECT_THAT(read_in_full, ElementsAre(local));
   EXPECT_THAT(told_by_name, ElementsAre(cloud, cloud));
   EXPECT_EQ(file_metadata_row(db, local)->doc_author, "Ada");
+  EXPECT_EQ(file_metadata_row(db, local)->btime_epoch, birth_epoch(local));
   EXPECT_EQ(file_metadata_row(db, cloud)->content_created_source, "filename");
+}
+
+TEST_F(Backfill, FilesThatAreGoneDoNotBlockTheOthers) {
+  for (int i = 0; i < 20; ++i) add("/gone/" + std::to_string(i) + ".png");
+  add(sandbox_.write("here.png", ""));
+  const auto read = [](const std::string&) { return IndexMetadata(); };
+  int64_t filled = 0;
+  for (int start = 0; start < 100 && filled == 0; ++start)
+    filled = fill_missing_facts(*db, "", 5, {read, read}, quorva::Run());
+  EXPECT_EQ(filled, 1);
+}
+
+TEST_F(Backfill, AFileThatWasNeverReadIsAskedAgainWhenItChanges) {
+  const std::string photo = sandbox_.write("photo.jpg", "");
+  const auto read = [](const std::string&) { return IndexMetadata(); };
+  for (const uint64_t time : {1, 1, 2}) {
+    const bool is_new =
+        !file_metadata_row(db, photo) || file_metadata_row(db, photo)->mtime_epoch != int64_t(time);
+    note_unread_file(db, photo, time, 3);
+    EXPECT_EQ(fill_missing_facts(*db, sandbox_.path().native(), 5, {read, read}, quorva::Run()), is_new ? 1 : 0);
+    EXPECT_FALSE(file_metadata_row(db, photo)->was_read);
+  }
+  upsert_indexed_file(db, photo, "", 2, 3, 4);
+  note_unread_file(db, photo, 3, 3);
+  EXPECT_TRUE(file_metadata_row(db, photo)->was_read);
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "db/settings.h"
 #include "knowledge/reading/ingest_directory.h"
 #include "os/system_error.h"
+#include "tests/documents/facts/photo.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -72,12 +73,32 @@ TEST_F(MovedFiles, AllWordsAreKnownBeforeAModelIsAsked) {
   int64_t words = 0;
   while_asked_ = [&] {
     words = Connection(database_)
-                .first("SELECT COUNT(*) FROM file_index", [](const Row& row) { return row.integer(0); })
+                .first("SELECT COUNT(content_hash) FROM file_index",
+                       [](const Row& row) { return row.integer(0); })
                 .value();
   };
   EXPECT_EQ(read(box_ / "Docs").processed, 500u);
   EXPECT_EQ(words, 520);
   EXPECT_THAT(known(), testing::SizeIs(500));
+}
+
+TEST_F(MovedFiles, APhotoTellsWhereItWasTakenAndIsNoReading) {
+  letter("Docs/letter.txt", "Ann Lee");
+  const std::string photo = box_.write("Docs/IMG_1.jpg", holiday_exif().jpeg());
+  for (const uint64_t read_files : {1, 0}) {
+    EXPECT_EQ(read(box_ / "Docs").total_files, read_files);
+    const IndexedFileFacts facts = file_metadata_row(database_, photo).value();
+    EXPECT_EQ(facts.camera, "Canon");
+    EXPECT_EQ(facts.mime, "image/jpeg");
+    EXPECT_NEAR(facts.gps_lat.value(), 48.86, 0.01);
+    EXPECT_FALSE(facts.was_read);
+  }
+  const IngestDirectoryRequest again{
+      .directory = box_ / "Docs", .device_id = "d", .refresh_empty_before = "9999"};
+  EXPECT_EQ(ingest_directory(ingestion_, again, quorva::Run()).total_files, 0u);
+  fs::rename(box_ / "Docs/IMG_1.jpg", box_ / "Docs/Paris.jpg");
+  read(box_ / "Docs");
+  EXPECT_THAT(names(), ElementsAre("Paris.jpg", "letter.txt"));
 }
 
 TEST_F(MovedFiles, OfTwoRunsOverAFolderOnlyOneAsksAboutAFile) {
