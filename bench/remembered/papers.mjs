@@ -202,7 +202,9 @@ const kRules = {
     const { kind, date, written } = bill;
     const bills = papers.filter((paper) => paper.bill && paper.bill !== bill);
     if (roll(2)) {
-      const isThen = (other) => other.kind === kind && +other.date === +date;
+      const alike = (name) => plain(name).slice(0, 5); // "Telefon" also finds "Teléfono".
+      const monthOf = (day) => day.toISOString().slice(0, 7);
+      const isThen = (other) => alike(other.kind) === alike(kind) && monthOf(other.date) === monthOf(date);
       if (bills.some((other) => isThen(other.bill))) return;
       return { typed: `${kind} ${pick(monthsIn(language, date))}`, parts: [] };
     }

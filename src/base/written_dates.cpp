@@ -95,12 +95,11 @@ std::vector<Part> parts_of(std::string_view text) {
       next.unit = match.groups[2];
     } else {
       const std::string word = without_accents(to_lower(next.text));
-      const auto name = std::ranges::find(month_names(), word, &MonthName::name);
-      if (name == month_names().end()) {
+      next.month = month_called(word);
+      if (next.month == 0) {
         next.is_near &= std::ranges::find(kSmallWords, word) != std::end(kSmallWords);
         continue;
       }
-      next.month = name->month;
     }
     parts.push_back(next);
     next = {.is_near = true, .has_sign = !next.unit.empty()};
@@ -208,6 +207,11 @@ std::vector<std::string> other_names_of_month(std::string_view name) {
   }
   names.erase(std::string(name));
   return {names.begin(), names.end()};
+}
+
+int month_called(std::string_view name) {
+  const auto found = std::ranges::find(month_names(), name, &MonthName::name);
+  return found == month_names().end() ? 0 : found->month;
 }
 
 std::vector<std::string> names_of_month(int month) {

@@ -36,5 +36,6 @@ bool is_iso_date(std::string_view text);  // "2025-1-5", too, but nothing else.
 std::vector<std::string> other_names_of_month(std::string_view name);
 // In all languages.
 std::vector<std::string> names_of_month(int month);
+int month_called(std::string_view name);  // 0 when none is.
 
 }  // namespace quorva

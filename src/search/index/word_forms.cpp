@@ -120,9 +120,10 @@ std::vector<std::string> forms_of(const WrittenDate& date) {
 }
 
 std::string unsure_form_of(const WrittenDate& date) {
+  const std::string year = date.year ? fmt::format("\"{}\"", date.year) : "\"20\"*";
   std::vector<std::string> forms;
   for (const std::string& month : digits_of(date.month))
-    forms.push_back(fmt::format(R"(NEAR("{}" "{}", 1))", month, date.year));
+    forms.push_back(fmt::format("NEAR(\"{}\" {}, {})", month, year, date.year ? 1 : 0));
   return date.day ? "" : fmt::to_string(fmt::join(forms, " OR "));
 }
 

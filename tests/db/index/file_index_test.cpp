@@ -240,7 +240,8 @@ TEST_F(Backfill, AFileThatWasNeverReadIsAskedAgainWhenItChanges) {
     const bool is_new =
         !file_metadata_row(db, photo) || file_metadata_row(db, photo)->mtime_epoch != int64_t(time);
     note_unread_file(db, photo, time, 3);
-    EXPECT_EQ(fill_missing_facts(*db, sandbox_.path().native(), 5, {read, read}, quorva::Run()), is_new ? 1 : 0);
+    EXPECT_EQ(fill_missing_facts(*db, sandbox_.path().native(), 5, {read, read}, quorva::Run()),
+              is_new ? 1 : 0);
     EXPECT_FALSE(file_metadata_row(db, photo)->was_read);
   }
   upsert_indexed_file(db, photo, "", 2, 3, 4);

@@ -161,6 +161,8 @@ TEST_F(WordSearch, DatesAreFoundHoweverTheyAreWritten) {
     for (const char* typed : {"telefon juli 2023", "Telefon 2023-07", "telefon 7/2023", "phone july 2023"})
       EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), "Telefon 1.txt") << written << ", " << typed;
   }
+  file("Telefon 1.txt", "Rechnung vom 15.07.2023");
+  EXPECT_EQ(names(typeahead_files(*db, "phone bill july", 8)).at(0), "Telefon 1.txt");
   file("Tax return 2022.txt", "Filed on 11 April");
   EXPECT_EQ(names(typeahead_files(*db, "tax return april 2022", 8)).at(0), "Tax return 2022.txt");
 }
