@@ -57,6 +57,11 @@ export default {
   openrouterApiKey: "OpenRouter API Key",
   currentKey: "Current: {key}",
   removeKey: "Remove this key",
+  removeKeyTitle: "Remove the {provider} key?",
+  removeKeyText:
+    "{provider} shows a key only once. Without a copy of your own, you can't enter this one again.",
+  removeKeyInUse:
+    "Quorva is using it. Without it, the assistant, sorting in your own words and reading documents stop working until you set up another model.",
   openrouterHelp: "Get a key at {address}. One key gives you access to models from many providers.",
 
   benchmark: "Run Benchmark",

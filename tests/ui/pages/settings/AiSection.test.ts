@@ -1,4 +1,4 @@
-import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
+import { fireEvent, render, screen, waitFor, within } from "@testing-library/svelte";
 import { expect, test } from "vitest";
 import AiSection from "../../../../ui/pages/settings/ai/AiSection.svelte";
 import type { Commands } from "../../../../ui/generated/commands";
@@ -104,7 +104,7 @@ test("a key is needed, typed or saved; what is saved is not sent again", async (
   expect(tested()).toEqual([{ provider: "anthropic", apiKey: null }]);
 });
 
-test("a saved key can be removed, a pasted one loses its blanks, and a provider has a usual model", async () => {
+test("a saved key is removed when that is confirmed, a pasted one loses its blanks, and a provider has a usual model", async () => {
   let settings = { ...kSaved, strategy: "byok", byokProvider: "anthropic", anthropicModel: "my-own" };
   const { calls } = startCore({
     ...core,
@@ -119,6 +119,16 @@ test("a saved key can be removed, a pasted one loses its blanks, and a provider 
   render(AiSection);
   await press("Configure: Your API key");
   await press("Remove this key");
+  const question = within(await screen.findByRole("alertdialog", { name: "Remove the Anthropic key?" }));
+  question.getByText(/shows a key only once.*Quorva is using it/);
+  await fireEvent.click(question.getByRole("button", { name: "Cancel" }));
+  screen.getByText(/^Current:/);
+  expect(sent("save_llm_settings")).toEqual([]);
+
+  await press("Remove this key");
+  await fireEvent.click(
+    within(screen.getByRole("alertdialog")).getByRole("button", { name: "Remove this key" }),
+  );
   await waitFor(() => expect(screen.queryByText(/^Current:/)).toBeNull());
   expect(sent("save_llm_settings")).toEqual([{ request: { strategy: "byok", anthropicApiKey: "" } }]);
   await press("Check connection");

@@ -63,7 +63,11 @@ export class ProviderSetup {
     return this.saved[`${this.draft.provider}KeyPreview`];
   }
 
-  // At once, whatever becomes of the draft.
+  get isSavedKeyInUse(): boolean {
+    return this.saved.strategy === "byok" && this.draft.provider === providerOf(this.saved);
+  }
+
+  // At once, whatever becomes of the draft. Providers show a key only once, so the person is asked before.
   async removeSavedKey() {
     this.removeError = "";
     const { strategy } = this.saved;
