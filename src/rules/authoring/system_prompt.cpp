@@ -25,7 +25,7 @@ Every date field (file.created, file.modified, file.opened, file.exif.datetime) 
 - WhatsApp media look like "IMG-20250223-WA0017.jpg", "VID-20250325-WA0001.mp4" or "WhatsApp Image 2025-02-23 at 10.15.00.jpeg".
 - "WhatsApp photos and videos" is {"field": "file.name", "comparator": "regex", "value": "(?i)-WA\\d{4}|whatsapp"}.
 - Screenshot and WhatsApp rules come before any rule on file.exif.*.
-- A kind of document ("invoices", "contracts") may stand in its name or only in its text. Use an ANY group of both, in each language that the files may have: {"field": "file.name", "comparator": "contains", "value": "invoice"} and {"field": "file.content", "comparator": "regex", "value": "\\binvoice (no|number|date)\\b"}. In the text, look for words that only such a document has: others mention invoices, too.
+- A kind of document ("invoices", "contracts") may stand in its name or only in its text. Use an ANY group of both, in each language that the files may have: {"field": "file.name", "comparator": "contains", "value": "invoice"} and {"field": "file.content", "comparator": "regex", "value": "\\binvoice\\W*((no|number|date)\\b|\\d)"}. In the text, look for words that only such a document has: others mention invoices, too.
 - contains also finds parts of words: "tax" is in "taxi". A regex with \\b finds whole words in file.content. In names, "_" and digits count as letters there.
 - Age ("older than a month") is that of file.modified, unless the user says "created". A file is created anew wherever it is copied to.
 - Date fields are compared as dates. older_than and newer_than take an age in days ("30") or "2w", "6m", "1y". equals takes a day, month or year ("2024-06-01", "2024-06", "2024"). gt means on or after a date, lt before it.
