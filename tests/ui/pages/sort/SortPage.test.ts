@@ -229,13 +229,26 @@ test("a check for which a model needs long can be left out", async () => {
   await button("Apply Changes");
 });
 
-test("the review tells which folders will be empty, and the way to merges", async () => {
-  startCore(core);
+test("the review tells which folders will be empty, and merges them without another plan", async () => {
+  const folders = [`${folder}/new`, `${folder}/old`];
+  const cluster = {
+    folders,
+    fileCounts: [2, 1],
+    sampleNames: [],
+    suggestedCanonical: "new",
+    canonicalIndex: 0,
+  };
+  const { calls } = startCore({ ...core, preview_folder_consolidations: () => ({ clusters: [cluster] }) });
   render(SortPage);
   await press("Preview changes");
   await screen.findByText(/^1 of your folders will be left empty: old\./);
   await press("Merging similar folders");
   await screen.findByText("Folder merging is off");
+  await press("Merge similar folders");
+  await screen.findByText("Merge into:");
+  expect(calls.filter(({ command }) => command === "preview_sort")).toHaveLength(1);
+  await click(screen.getAllByRole("tab")[0]!);
+  expect(screen.queryByText(/will be left empty/)).toBeNull();
 });
 
 test("new names are told as such, before and after", async () => {
