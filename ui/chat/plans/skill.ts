@@ -18,7 +18,7 @@ import { t } from "../words/words";
 import { runDuplicates } from "./cleanup/duplicatesFlow";
 import { runSetAside } from "./cleanup/setAsideFlow";
 import { applyCard } from "./live/apply";
-import { setDateFormat, showAlternatives, toggleOption } from "./live/cards";
+import { setDateFormat, toggleOption } from "./live/cards";
 import { cancelCard, changeCard, choiceOf, forgetChoice, livePlan } from "./live/registry";
 import { saysBusy } from "./live/steps";
 import { runMoves } from "./moves/movesFlow";
@@ -43,7 +43,7 @@ export interface RenameRequest {
 }
 
 export const ChatSortSkill = {
-  plan: inFolder(plan),
+  plan: inFolder(sort),
   change: changeSort,
   takeBackChange,
   rename: inFolder(rename),
@@ -63,13 +63,6 @@ function inFolder<Request extends { folder: Folder }>(
   };
 }
 
-function plan(turn: TurnContext, request: SortRequest) {
-  const { folder, instruction } = request;
-  return instructionKind(instruction) === "sort"
-    ? sort(turn, request)
-    : rename(turn, { folder, instruction });
-}
-
 async function sort(turn: TurnContext, { folder, instruction, options, allowedFolders }: SortRequest) {
   const usual = defaultOptions(instruction, await untilStopped(turn, isOn("rename_by_default")));
   await runSort(turn, {
@@ -87,21 +80,8 @@ async function rename(turn: TurnContext, { folder, instruction, names, dateSourc
   }
   const job = { folder, instruction, dateSource, subfolders: readOptions(instruction).subfolders ?? false };
   if (dateSource || instructionKind(instruction) !== "renameOther") return renameByDate(turn, job);
-
-  const texts = (id: "renameDates" | "sortRename") => ({
-    id,
-    title: t(`chatHome.sort.alt.${id}.title`),
-    detail: t(`chatHome.sort.alt.${id}.detail`),
-  });
-  say(turn, t("chatHome.sort.text.renameOnlyDates"));
-  showAlternatives(turn, folder, [
-    { ...texts("renameDates"), icon: "pencil", recommended: true, run: (turn) => renameByDate(turn, job) },
-    {
-      ...texts("sortRename"),
-      icon: "folder",
-      run: (turn) => sort(turn, { folder, instruction, options: { rename: true } }),
-    },
-  ]);
+  // A model finds names by what is in the files, which stay in their folders when the wish says no more.
+  return sort(turn, { folder, instruction, options: { rename: true } });
 }
 
 async function handle(turn: TurnContext, action: CardAction): Promise<void> {

@@ -78,13 +78,15 @@ export function judgeSort(safety: SortSafety, folder: Folder, topFolders: readon
   );
 }
 
+// `areNamed`: each file was asked for by its name, not by a rule for many.
 export function judgeRename(
   rows: readonly { relDir: string; from: string }[],
   candidates: number,
   isCatalogNear: boolean,
+  areNamed = false,
 ): Verdict {
   const others = rows
-    .filter(({ relDir, from }) => relDir && !kinds.isPhoto(from) && !kinds.isVideo(from))
+    .filter(({ relDir, from }) => !areNamed && relDir && !kinds.isPhoto(from) && !kinds.isVideo(from))
     .map(({ relDir, from }) => `${relDir}/${from}`);
   const meters = [meter("chatHome.sort.renameSafety.meter.renamed", rows.length, candidates)];
   if (others.length)

@@ -271,8 +271,6 @@ export default {
   "sort.alt.rename.title": "Don’t move anything. Add the date to each file name.",
   "sort.alt.renameAnyway.one": "Rename the file anyway",
   "sort.alt.renameAnyway.other": "Rename all {count} files anyway",
-  "sort.alt.renameDates.detail": "Nothing moves.",
-  "sort.alt.renameDates.title": "Add the date to each file name",
   "sort.alt.renameLoose.detail": "Files inside its folders keep their names.",
   "sort.alt.renameLoose.title.one": "Only rename the {count} file at the top of {folder}",
   "sort.alt.renameLoose.title.other": "Only rename the {count} files at the top of {folder}",
@@ -282,8 +280,6 @@ export default {
   "sort.alt.renameMediaOnly.detail.one": "{count} file gets a new name. All others keep theirs.",
   "sort.alt.renameMediaOnly.detail.other": "{count} files get a new name. All others keep theirs.",
   "sort.alt.renameMediaOnly.title": "Only rename the photos and videos",
-  "sort.alt.sortRename.detail": "You’ll see every new name and folder first.",
-  "sort.alt.sortRename.title": "Sort the files and give them clearer names",
   "sort.alt.subfolders.detail": "You’ll see the plan before anything moves.",
   "sort.alt.subfolders.title.one": "Also sort the {count} file inside its folders",
   "sort.alt.subfolders.title.other": "Also sort the {count} files inside its folders",
@@ -810,8 +806,6 @@ export default {
     "I didn’t find anything to move. The one file already looks like it’s in the right place.",
   "sort.text.nothingToMove.other":
     "I didn’t find anything to move. All {count} files already look like they’re in the right place.",
-  "sort.text.renameOnlyDates":
-    "For now I can rename files in place only by adding a date to their names. I can do that, or make a plan that sorts them and gives them clearer names:",
   "sort.text.renamed.one": "{count} file gets a new name.",
   "sort.text.renamed.other": "{count} files get new names.",
   "sort.text.renamedPhotos.one": "{count} photo gets a new name.",

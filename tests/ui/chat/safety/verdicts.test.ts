@@ -91,6 +91,10 @@ test.each([
   expect(verdicts.judgeRename(rows, rows.length, isCatalogNear).reasons).toEqual(reasons);
 });
 
+test("documents in subfolders that were asked for by name are no surprise", () => {
+  expect(verdicts.judgeRename([named("tax", "a.pdf")], 1, false, true).reasons).toEqual([]);
+});
+
 test.each<
   [string, ItemKind, { to?: string; root?: string; below?: string; isCatalogNear?: boolean }, string[]]
 >([

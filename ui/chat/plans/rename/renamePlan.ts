@@ -41,7 +41,7 @@ export function renamePlan(renaming: Renaming, skipped: ReadonlySet<string> = ne
     })),
     skipped,
     knownFolders: [],
-    verdict: judgeRename(kept, build.candidates.length, scan.hasCatalog),
+    verdict: judgeRename(kept, build.candidates.length, scan.hasCatalog, !dating),
     content: () => contentOf(renaming, kept),
     withSkipped: (keys) => renamePlan(renaming, keys),
     ...(dating && {
