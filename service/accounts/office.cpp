@@ -1,11 +1,12 @@
 #include "service/accounts/office.h"
 
 #include <fmt/format.h>
-#include <sqlite3.h>
 
 #include "base/bytes.h"
 #include "base/log.h"
 #include "db/engine/damage.h"
+#include "db/engine/damaged_file.h"
+#include "db/engine/rescue.h"
 #include "json/web_token.h"
 #include "net/refusals.h"
 
@@ -16,84 +17,21 @@ namespace {
 // Damage deep in the file would come up later, at some call or at every start.
 std::shared_ptr<Database> open_whole(const fs::path& file) {
   auto database = Database::open_bare(file);
-  const auto finding =
-      Connection(database).first("PRAGMA quick_check(1)", [](const Row& row) { return row.text(0); });
-  if (finding != "ok") throw DatabaseError(SQLITE_CORRUPT, finding.value_or("nothing was found"));
+  look_through(database);
+  keep_copy_of_schema(database);
   return database;
 }
 
-void remove_database(const fs::path& file) {
-  for (const char* part : {"", "-wal", "-shm"}) fs::remove(file.string() + part);
-}
-
-// Table by table, so that damage elsewhere costs nobody their account. Indexes are made by whoever needs
-// them.
-void copy_readable_tables(const fs::path& damaged, const Connection& into) {
-  struct Table {
-    std::string name;
-    std::string definition;
-  };
-  into.run("ATTACH ? AS damaged", damaged);
-  const auto tables = into.all(
-      "SELECT name, sql FROM damaged.sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite%'"
-      " ORDER BY rowid",
-      [](const Row& row) {
-        return Table{row.text(0), row.text(1)};
-      });
-  for (const auto& [name, definition] : tables) {
-    try {
-      into.transaction([&] {
-        into.batch(definition);
-        into.run(
-            fmt::format(R"(INSERT OR IGNORE INTO main."{0}" SELECT * FROM damaged."{0}" NOT INDEXED)", name));
-      });
-    } catch (const DatabaseError& error) {
-      const bool lacks_account = (error.code & 0xff) == SQLITE_CONSTRAINT;  // Whose table was damaged.
-      if (!says_damaged(error) && !lacks_account) throw;
-      log_warn("The table {} begins anew: {}", name, error.what());
-    }
-  }
-  into.run("DETACH damaged");
-}
-
-void replace_damaged(const fs::path& file, const fs::path& successor) {
-  set_database_aside(file);
-  fs::rename(successor, file);
-}
-
-// Without accounts nobody would get into Quorva again. So a damaged file is kept aside, and a new one goes on
-// with what can still be read.
+// Without accounts nobody would get into Quorva again, so it goes on with all that can be read.
 std::shared_ptr<Database> open_own_database(const fs::path& file) {
-  const fs::path successor = file.string() + ".successor";      // It has that name once it is whole.
-  if (fs::exists(successor)) replace_damaged(file, successor);  // A start was killed before it had done so.
+  const auto open = [&](const auto&) { return open_whole(file); };
   try {
-    return open_whole(file);
+    return open_or_rescue(file, open);
   } catch (const DatabaseError& error) {
     if (!says_damaged(error)) throw;
+    log_error("What is no database is kept as {}: {}", set_database_aside(file).string(), error.what());
   }
-  read_through(file);  // When that fails, this start ends, and Quorva tries again.
-  try {
-    return open_whole(file);
-  } catch (const DatabaseError& error) {
-    if (!says_damaged(error)) throw;
-    log_error("The accounts cannot be read in full and are kept aside: {}", error.what());
-  }
-  const fs::path copy = file.string() + ".copy";  // SQLite empties the log of what it reads so.
-  const fs::path rescued = file.string() + ".rescued";
-  for (const auto& left : {copy, rescued}) remove_database(left);  // By a start that was cut off.
-  for (const char* part : {"", "-wal"}) {
-    if (!fs::exists(file.string() + part)) continue;
-    fs::copy_file(file.string() + part, copy.string() + part, fs::copy_options::overwrite_existing);
-  }
-  try {
-    copy_readable_tables(copy, Database::open_bare(rescued));
-  } catch (const DatabaseError& error) {
-    if (!says_damaged(error)) throw;  // It is no database at all.
-  }
-  remove_database(copy);
-  fs::rename(rescued, successor);
-  replace_damaged(file, successor);
-  return Database::open_bare(file);
+  return open_whole(file);
 }
 
 // Whoever runs it has a backup, and must hear of this. With a new file, anybody could take anybody's address.

@@ -5,6 +5,7 @@
 #include <sqlite3.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cstdio>
 #include <string>
 #include <vector>
@@ -18,8 +19,14 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
+std::atomic<size_t> times_met = 0;
+
 fs::path log_of(const fs::path& database) {
   return database.string() + "-wal";
+}
+
+fs::path note_of(const fs::path& database) {
+  return database.string() + ".damaged";
 }
 
 // False when it isn't there.
@@ -34,6 +41,31 @@ bool rename_if_there(const fs::path& from, const fs::path& to) {
 bool says_damaged(const DatabaseError& error) {
   const int kind = error.code & 0xff;  // The primary result code.
   return kind == SQLITE_NOTADB || kind == SQLITE_CORRUPT;
+}
+
+void note_damage(const char* database) noexcept {
+  ++times_met;
+  if (!database || !*database) return;
+  // Not by os/file_store: it may wait for the disk, and whoever fails holds the database.
+  FileDescriptor(open((std::string(database) + ".damaged").c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600));
+}
+
+size_t times_damage_was_met() {
+  return times_met;
+}
+
+bool is_damage_noted(const fs::path& database) {
+  return fs::exists(note_of(database));
+}
+
+void forget_damage(const fs::path& database) {
+  remove_file(note_of(database));
+}
+
+void look_through(const Connection& db, std::string_view table) {
+  const auto finding = db.first(fmt::format("PRAGMA quick_check ({})", table.empty() ? "1" : table),
+                                [](const Row& row) { return row.text(0); });
+  if (finding != "ok") throw DatabaseError(SQLITE_CORRUPT, finding.value_or("nothing was found"));
 }
 
 void read_through(const fs::path& database) {

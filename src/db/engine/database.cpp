@@ -152,8 +152,9 @@ std::shared_ptr<Database> Database::beside() {
   return open_bare(handle_->path, handle_->key);
 }
 
-void replace_database_file(const std::filesystem::path& path, const std::string& new_key,
-                           const std::function<void(const std::filesystem::path& file)>& replace) {
+void replace_database_file(
+    const std::filesystem::path& path,
+    const std::function<DatabaseKey(const std::filesystem::path& file, const DatabaseKey& key)>& replace) {
   const std::filesystem::path file = real_path(path);
   OpenDatabases& all = open_databases();
   for (;;) {
@@ -182,8 +183,8 @@ void replace_database_file(const std::filesystem::path& path, const std::string&
     } reopen{users};
 
     for (const auto& user : users) user->disconnect();
-    replace(file);
-    for (const auto& user : users) user->key = new_key;
+    const DatabaseKey key = replace(file, users.empty() ? std::nullopt : users.front()->key);
+    for (const auto& user : users) user->key = key;
     return;
   }
 }

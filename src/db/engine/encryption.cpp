@@ -1,38 +1,18 @@
 #include "db/engine/encryption.h"
 
-#include <fcntl.h>
 #include <sqlite3.h>
-#include <unistd.h>
 
 #include <cstring>
-#include <memory>
 
 #include "base/log.h"
 #include "db/engine/failures.h"
 #include "db/engine/handle.h"
-#include "os/file_descriptor.h"
 #include "os/system_error.h"
 
 namespace quorva {
 namespace {
 
 namespace fs = std::filesystem;
-
-using Engine = std::unique_ptr<sqlite3, decltype(&sqlite3_close)>;
-
-Engine open_engine(const fs::path& path, int flags) {
-  sqlite3* opened = nullptr;
-  int code = sqlite3_open_v2(path.c_str(), &opened, flags, nullptr);
-  Engine engine(opened, sqlite3_close);
-  if (code != SQLITE_OK) throw_engine_error(opened, code);
-  return engine;
-}
-
-std::error_code flush_to_disk(const fs::path& path) {
-  const FileDescriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
-  const bool flushed = file && ::fsync(file.get()) == 0;
-  return {flushed ? 0 : errno, std::generic_category()};
-}
 
 // From here until `plain` is closed no other program can open the file, and all that was written lies in the
 // file itself. A write-ahead log that was still there at the rename would be played into the encrypted file.
@@ -98,7 +78,7 @@ bool database_file_is_encrypted(const fs::path& path) {
 }
 
 void migrate_to_encrypted(const fs::path& path, const std::string& key) {
-  replace_database_file(path, key, [&](const fs::path& file) {
+  replace_database_file(path, [&](const fs::path& file, const DatabaseKey&) {
     const fs::path copy = fs::path(file).replace_extension("db.encrypted");
     std::error_code ignored;
     fs::remove(copy, ignored);  // What a try that was cut off has left would make every later one fail.
@@ -108,6 +88,7 @@ void migrate_to_encrypted(const fs::path& path, const std::string& key) {
       fs::remove(copy, ignored);
       throw;
     }
+    return key;
   });
 }
 

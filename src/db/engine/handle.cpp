@@ -2,8 +2,10 @@
 
 #include <fcntl.h>
 #include <sqlite3.h>
+#include <unistd.h>
 
 #include "base/held_connections.h"
+#include "db/engine/damage.h"
 #include "db/engine/word_index.h"
 #include "os/file_descriptor.h"
 
@@ -34,6 +36,9 @@ void Database::Handle::unlock() {
 }
 
 void Database::Handle::connect() {
+  // After a damaged page SQLCipher refuses all other pages, too, until the file is opened again.
+  const int last = engine && key ? sqlite3_errcode(engine) & 0xff : SQLITE_OK;
+  if (used_once() && (last == SQLITE_CORRUPT || last == SQLITE_NOMEM)) disconnect();
   if (engine) return;
   create_private_file(path);
   int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI | SQLITE_OPEN_NOMUTEX;
@@ -85,7 +90,24 @@ void create_private_file(const std::filesystem::path& path) {
 }
 
 void throw_engine_error(sqlite3* engine, int code) {
-  throw DatabaseError(code, engine ? sqlite3_errmsg(engine) : sqlite3_errstr(code));
+  const DatabaseError error(code, engine ? sqlite3_errmsg(engine) : sqlite3_errstr(code));
+  if (engine && (code & 0xff) == SQLITE_CORRUPT) note_damage(sqlite3_db_filename(engine, "main"));
+  throw error;
+}
+
+Engine open_engine(const std::filesystem::path& path, int flags, const DatabaseKey& key) {
+  sqlite3* opened = nullptr;
+  const int code = sqlite3_open_v2(path.c_str(), &opened, flags, nullptr);
+  Engine engine(opened, sqlite3_close);
+  if (code != SQLITE_OK) throw_engine_error(opened, code);
+  if (key) run_batch(opened, "PRAGMA key = " + sql_literal(*key));
+  return engine;
+}
+
+std::error_code flush_to_disk(const std::filesystem::path& path) {
+  const FileDescriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+  const bool flushed = file && ::fsync(file.get()) == 0;
+  return {flushed ? 0 : errno, std::generic_category()};
 }
 
 void run_batch(sqlite3* engine, const std::string& sql) {

@@ -3,9 +3,12 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <system_error>
 #include <unordered_map>
 
 #include "db/engine/database.h"
@@ -53,10 +56,12 @@ struct Database::Handle {
   std::unordered_map<std::string, KeptStatement, TextHash, std::equal_to<>> statements_;
 };
 
-// Calls `replace` with the file's real path while no Database of this process has it open. Afterwards all of
-// them are open again, with the new key when `replace` returned, with the old one when it threw.
-void replace_database_file(const std::filesystem::path& path, const std::string& new_key,
-                           const std::function<void(const std::filesystem::path& file)>& replace);
+// Calls `replace` with the file's real path and its key while no Database of this process has it open. It
+// answers the new key. Afterwards all of them are open again, with the old key when it threw.
+using DatabaseKey = std::optional<std::string>;
+void replace_database_file(
+    const std::filesystem::path& path,
+    const std::function<DatabaseKey(const std::filesystem::path& file, const DatabaseKey& key)>& replace);
 
 // SQLite gives its side files the rights of the main one, so that one is made first, for the user alone. A
 // file that exists is not even opened: closing it would drop the locks that this process has on it.
@@ -64,8 +69,13 @@ void create_private_file(const std::filesystem::path& path);
 
 [[noreturn]] void throw_engine_error(sqlite3* engine, int code);
 
-// Runs statements on a connection that no Database stands for.
+// A connection that no Database stands for.
+using Engine = std::unique_ptr<sqlite3, int (*)(sqlite3*)>;
+Engine open_engine(const std::filesystem::path& path, int flags, const DatabaseKey& key = std::nullopt);
+
 void run_batch(sqlite3* engine, const std::string& sql);
+
+[[nodiscard]] std::error_code flush_to_disk(const std::filesystem::path& path);  // A file or a folder.
 
 std::string sql_literal(std::string_view text);
 

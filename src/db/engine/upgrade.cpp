@@ -10,6 +10,8 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "db/engine/damaged_file.h"
+#include "db/engine/rescue.h"
 #include "db/engine/schema.h"
 
 namespace quorva {
@@ -149,8 +151,7 @@ void continue_ledger_times(const Connection& db) {
 void create_ledger_and_search(const Connection& db) {
   db.batch(schema::kBaseTables);
   db.batch(schema::kDropFormerSearch);
-  db.batch(schema::kSearchTables);
-  try_each(db, schema::kSearchColumns);
+  create_search_tables(db);
   try_each(db, schema::kLedgerColumns);
   try_each(db, schema::kChatColumns);
   try_each(db, schema::kSyncColumns);
@@ -202,16 +203,44 @@ void upgrade(const Connection& db, const OpenRepairs& repairs) {
   continue_ledger_times(db);
   db.try_run("DROP INDEX IF EXISTS idx_file_index_size");    // idx_file_index_content tells more.
   db.try_run("DROP INDEX IF EXISTS idx_entities_src_path");  // The same as another. It does no harm, either.
+  keep_copy_of_schema(db);
   // Nothing is written to a file that is up to date: it must open on a full disk, too.
   db.run(
       "INSERT INTO metadata (key, value) VALUES ('schema_version', '2.0')"
       " ON CONFLICT (key) DO UPDATE SET value = excluded.value WHERE value <> excluded.value");
 }
 
+void note_missing_excerpts(const Connection& db) {
+  db.run("DELETE FROM metadata WHERE key = ?", kHasSummaries);
+  db.run("INSERT OR IGNORE INTO metadata (key, value) VALUES (?, '1')", kLacksExcerpts);
+}
+
+void create_search_tables(const Connection& db) {
+  if (!db.exists("SELECT 1 FROM sqlite_schema WHERE name = 'file_texts_fts'")) note_missing_excerpts(db);
+  db.batch(schema::kSearchTables);
+  try_each(db, schema::kSearchColumns);
+}
+
+// Under their numbers, by which the full-text indexes know their words still. Many are known by name only,
+// and no other table has them.
+void restore_lost_names(const Connection& db) {
+  db.transaction([&] {
+    for (const LostRow& file : take_lost_rows(db, "file_search")) {
+      if (!file.key) continue;
+      db.run("DELETE FROM file_names_fts WHERE rowid = ?", file.rowid);
+      db.run(
+          "INSERT OR IGNORE INTO file_search (id, path, name, lacks_words) VALUES (?1, ?2, ?3,"
+          " EXISTS (SELECT 1 FROM file_index WHERE file_path = ?2 AND content_hash IS NOT NULL))",
+          file.rowid, file.key, search_name(*file.key));
+    }
+  });
+}
+
 void backfill_file_search_rows(Database& database) {
   constexpr int kRowsAtOnce = 1000;
   std::string last;
   try {
+    restore_lost_names(database);
     for (bool more = true; more;
          std::this_thread::sleep_for(std::chrono::milliseconds(1))) {  // Others' turn.
       Connection db(database);

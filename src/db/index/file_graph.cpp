@@ -107,4 +107,19 @@ void forget_file_in_graph(const Connection& db, std::string_view path, std::stri
   }
 }
 
+void reread_files_without_entities(const Connection& db) {
+  db.transaction([&] {
+    db.run(R"sql(
+      UPDATE file_index SET extraction_version = 0
+        WHERE extraction_version > 0 AND content_hash IS NOT NULL
+          AND (NOT EXISTS (SELECT 1 FROM entity_mentions WHERE source_file_path = file_path)
+            OR file_path IN (SELECT source_file_path FROM entity_mentions
+                             WHERE entity_id NOT IN (SELECT id FROM entities))))sql");
+    db.run("DELETE FROM entity_mentions WHERE entity_id NOT IN (SELECT id FROM entities)");
+    db.run(
+        "DELETE FROM relationships WHERE source_entity_id NOT IN (SELECT id FROM entities)"
+        " OR target_entity_id NOT IN (SELECT id FROM entities)");
+  });
+}
+
 }  // namespace quorva

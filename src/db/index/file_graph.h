@@ -37,4 +37,8 @@ void forget_file_in_index(const Connection& db, std::string_view path, std::stri
 // goes with it, unless the person has edited it or excluded it from AI.
 void forget_file_in_graph(const Connection& db, std::string_view path, std::string_view now);
 
+// After damage to the database: files whose people and topics are lost are read again with the next folder
+// run.
+void reread_files_without_entities(const Connection& db);
+
 }  // namespace quorva

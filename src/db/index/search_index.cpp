@@ -9,7 +9,7 @@
 #include "base/paths.h"
 #include "base/task.h"
 #include "db/engine/quick_commits.h"
-#include "db/engine/schema.h"
+#include "db/engine/rescue.h"
 #include "db/engine/upgrade.h"
 
 namespace quorva {
@@ -25,16 +25,7 @@ constexpr int64_t kMostPieces = 256;   // For each file_search.id: see the schem
 constexpr int64_t kSummaryPiece = kMostPieces - 1;
 constexpr int kRowsAtOnce = 300;
 constexpr int kExcerptsAtOnce = 50;
-
-// In `metadata` while excerpts may lack their words in the index. Only then all rows are looked at.
-constexpr std::string_view kLacksExcerpts = "search_index_lacks_excerpts";
-
-constexpr std::string_view kHasSummaries = "search_index_has_summaries";
-
-void note_missing_excerpts(const Connection& db) {
-  db.run("DELETE FROM metadata WHERE key = ?", kHasSummaries);
-  db.run("INSERT OR IGNORE INTO metadata (key, value) VALUES (?, '1')", kLacksExcerpts);
-}
+constexpr int kMostRepairs = 2;  // Rows that are lost may leave words without a file behind.
 
 // Between two holds of the database's lock. Who takes it again at once gets it, and those who wait never do.
 void let_others_in() {
@@ -49,11 +40,38 @@ int64_t count(const Connection& db, std::string_view sql) {
   }
 }
 
+// What the search and People & topics read, and how each is made anew when it is damaged.
+enum class Renewal {
+  kFromItself,  // From its rows that can be read, and its indexes with it. What is lost comes back from the
+                // files, with the next folder run.
+  kFromTable,   // A full-text index, whose words another table has.
+};
+constexpr struct {
+  const char* name;
+  Renewal renewal;
+} kSearched[] = {
+    {"file_search", Renewal::kFromItself},
+    {"file_index", Renewal::kFromItself},
+    {"entities", Renewal::kFromItself},
+    {"entity_mentions", Renewal::kFromItself},
+    {"relationships", Renewal::kFromItself},
+    {"entity_teams", Renewal::kFromItself},
+    {"entity_former_names", Renewal::kFromItself},
+    {"entities_fts", Renewal::kFromTable},
+    {"file_names_fts", Renewal::kFromTable},
+    {"file_texts_fts", Renewal::kFromTable},
+};
+
+// Its table of rows is the one that a full-text index can lose without anybody noticing.
+bool has_rows(const Connection& db, std::string_view words) {
+  return count(db, fmt::format("SELECT count(*) FROM {}_docsize", words)) >= 0;
+}
+
 struct Condition {
-  bool passes_check = false;
-  SearchIndexCounts counts;
-  bool is_complete() const { return counts.rows >= 0 && counts.rows == counts.indexed; }
-  bool is_sound() const { return passes_check && is_complete(); }
+  bool has_damaged_rows = false;
+  std::vector<std::string> damaged_words;  // Full-text indexes.
+  bool is_complete = false;                // Each file has a row, and each row is indexed.
+  bool is_sound() const { return !has_damaged_rows && damaged_words.empty() && is_complete; }
 };
 
 bool is_sound(const Connection& db, const char* table) {
@@ -65,10 +83,34 @@ bool is_sound(const Connection& db, const char* table) {
   }
 }
 
-Condition examine(const Connection& db) {
-  return {is_sound(db, "entities_fts") && is_sound(db, "file_search") && is_sound(db, "file_names_fts") &&
-              is_sound(db, "file_texts_fts"),
-          search_index_counts(db)};
+bool is_complete(const Connection& db) {
+  const SearchIndexCounts counts = search_index_counts(db);
+  return counts.rows >= 0 && counts.rows == counts.indexed &&
+         count(db,
+               "SELECT EXISTS (SELECT 1 FROM file_index"
+               " WHERE NOT EXISTS (SELECT 1 FROM file_search WHERE path = file_path))") == 0;
+}
+
+// On a connection of its own, because the look takes seconds when many files are known.
+Condition examine(Database& database) {
+  const std::shared_ptr<Database> beside = database.beside();
+  Condition found;
+  for (const auto& [name, renewal] : kSearched) {
+    const Connection db(beside);
+    const bool is_words = renewal == Renewal::kFromTable;
+    if (is_sound(db, name) && (!is_words || has_rows(db, name))) continue;
+    log_warn("[search-index] {} is damaged", name);
+    if (is_words) {
+      found.damaged_words.emplace_back(name);
+    } else {
+      found.has_damaged_rows = true;
+    }
+  }
+  const Connection db(beside);
+  found.is_complete = is_complete(db);
+  if (const SearchIndexCounts counts = search_index_counts(db); counts.indexed > counts.rows)
+    found.damaged_words.insert(found.damaged_words.end(), {"file_names_fts", "file_texts_fts"});
+  return found;
 }
 
 std::string text_or_empty(const Row& row, int column) {
@@ -124,62 +166,13 @@ void drop_what_is_aside(const Connection& db) {
     db.try_run("DROP TABLE " + table);
 }
 
-// The rows before the first damaged page, and those behind the last.
-void salvage_rows(Database& database, const std::string& table) {
-  for (const bool upwards : {true, false}) {
-    std::optional<int64_t> last;
-    const std::string sql =
-        upwards
-            ? fmt::format("SELECT id, path, excerpt FROM {} WHERE id > ? ORDER BY id LIMIT ?", table)
-            : fmt::format("SELECT id, path, excerpt FROM {} WHERE id < ? ORDER BY id DESC LIMIT ?", table);
-    for (bool more = true; more; let_others_in()) {
-      const Connection db(database);
-      const auto from = last.value_or(upwards ? INT64_MIN : INT64_MAX);
-      std::vector<FileExcerpt> files;
-      try {
-        db.each(
-            sql,
-            [&](const Row& row) {
-              last = row.integer(0);
-              if (const std::string path = text_or_empty(row, 1); !path.empty())
-                files.push_back({path, text_or_empty(row, 2)});
-            },
-            from, kRowsAtOnce);
-        more = last != from && last.has_value();
-      } catch (const DatabaseError& error) {
-        log_warn("[search-index] unreadable file_search rows: {}", error.what());
-        more = false;
-      }
-      db.transaction([&] {
-        for (const FileExcerpt& file : files) {
-          db.run("INSERT OR IGNORE INTO file_search (path, name, excerpt) VALUES (?, ?, ?)", file.path,
-                 search_name(file.path), file.excerpt);
-        }
-      });
-    }
-  }
-}
-
-// Of files that are known by name only, which no other table has. The index over the paths mostly outlives
-// its table's pages.
-void salvage_names(Database& database, const std::string& table) {
-  const std::string sql = fmt::format("SELECT path FROM {} WHERE path > ? ORDER BY path LIMIT ?", table);
-  std::string last;
-  try {
-    for (bool more = true; more; let_others_in()) {
-      const Connection db(database);
-      const auto paths = db.all_readable(
-          sql, [](const Row& row) { return row.text(0); }, last, kRowsAtOnce);
-      db.transaction([&] {
-        for (const std::string& path : paths)
-          db.run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
-      });
-      more = !paths.empty();
-      if (more) last = paths.back();
-    }
-  } catch (const DatabaseError& error) {
-    log_warn("[search-index] unreadable file_search names: {}", error.what());
-  }
+void make_words_anew(const Connection& db, const std::vector<std::string>& names) {
+  db.transaction([&] {
+    set_aside(db, names);
+    create_search_tables(db);
+    if (std::ranges::find(names, "entities_fts") != names.end())
+      db.run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
+  });
 }
 
 void put_piece(const Connection& db, int64_t row, std::string_view text) {
@@ -242,34 +235,21 @@ SearchIndexCounts search_index_counts(const Connection& db) {
 }
 
 SearchIndexHealth check_search_index(Database& database) {
-  // On a connection of its own, because the look takes seconds when many files are known.
-  Condition index;
-  try {
-    index = examine(database.beside());
-  } catch (const DatabaseError&) {
-    index = examine(database);
-  }
-  if (index.is_sound()) return SearchIndexHealth::kHealthy;
-
-  try {
-    if (index.passes_check) {
-      log_warn("[search-index] {} of {} files are indexed — adding the others", index.counts.indexed,
-               index.counts.rows);
-      index_missing_names(database);
-    } else {
-      log_warn("[search-index] the index is damaged — building it anew");
-      rebuild_search_index(database);
+  for (int repairs = 0;; ++repairs) {
+    const Condition found = examine(database);
+    if (found.is_sound()) return repairs == 0 ? SearchIndexHealth::kHealthy : SearchIndexHealth::kRepaired;
+    if (repairs == kMostRepairs) return SearchIndexHealth::kUnrepairable;
+    if (found.has_damaged_rows) {
+      rescue_running(database, found.damaged_words);
+    } else if (!found.damaged_words.empty()) {
+      make_words_anew(database, found.damaged_words);
     }
-  } catch (const DatabaseError& error) {
-    log_error("[search-index] the repair failed: {}", error.what());
-    return SearchIndexHealth::kUnrepairable;
+    backfill_file_search_rows(database);
+    index_missing_names(database);
+    index_missing_excerpts(database, Run());
+    index_missing_summaries(database, Run());
+    drop_what_is_aside(database);
   }
-  if (!examine(database).is_sound()) {
-    log_error("[search-index] the repair did not bring back a sound index");
-    return SearchIndexHealth::kUnrepairable;
-  }
-  log_info("[search-index] repaired");
-  return SearchIndexHealth::kRepaired;
 }
 
 void index_missing_names(Database& database) {
@@ -362,13 +342,11 @@ void index_missing_summaries(Database& database, const Run& run) {
 }
 
 void drop_former_search_index(Database& database) {
-  for (const std::string& table : tables_like(database, fmt::format("{}*_file_search", kAside)))
-    salvage_names(database, table);  // No other table has the files that are known by name only.
   const Connection db(database);
   if (tables_like(db, "file_fts").empty()) return drop_what_is_aside(db);  // Of a start that was cut off.
   db.transaction([&] {
     set_aside(db, {"file_fts"});
-    db.batch(schema::kSearchTables);  // The triggers went with it.
+    create_search_tables(db);  // The triggers went with it.
     // It took texts of 21 bytes and more. Shorter ones count as read, and have to be read after all.
     db.run(
         "UPDATE file_index SET extraction_version = 0 WHERE content_hash IS NULL AND file_size BETWEEN 1 AND "
@@ -378,34 +356,6 @@ void drop_former_search_index(Database& database) {
         " (SELECT 1 FROM file_index WHERE file_path = path AND content_hash IS NOT NULL)");
   });
   drop_what_is_aside(db);
-}
-
-int64_t rebuild_search_index(Database& database) {
-  {
-    const Connection db(database);
-    db.transaction([&] {
-      std::vector<std::string> damaged{"file_names_fts", "file_name_words", "file_texts_fts",
-                                       "file_text_words"};
-      for (const char* name : {"file_search", "entities_fts"}) {
-        if (!is_sound(db, name)) damaged.emplace_back(name);
-      }
-      set_aside(db, damaged);
-      db.batch(schema::kSearchTables);
-      for (const char* statement : schema::kSearchColumns) db.try_run(statement);  // Mostly, they are there.
-      note_missing_excerpts(db);
-      if (damaged.back() == "entities_fts")
-        db.run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
-    });
-  }
-  const auto former = tables_like(database, fmt::format("{}*_file_search", kAside));
-  for (const std::string& table : former) salvage_rows(database, table);
-  backfill_file_search_rows(database);  // Knows which of them had words.
-  for (const std::string& table : former) salvage_names(database, table);
-  index_missing_names(database);
-  index_missing_excerpts(database, Run());
-  index_missing_summaries(database, Run());
-  drop_what_is_aside(database);
-  return search_index_counts(database).rows;
 }
 
 }  // namespace quorva

@@ -45,8 +45,9 @@ inline constexpr auto json::names_of<SearchIndexHealth> =
                                     {SearchIndexHealth::kRepaired, "repaired"},
                                     {SearchIndexHealth::kUnrepairable, "unrepairable"}});
 
-// Looks whether the index is sound, and repairs it in place or, when that is not enough, builds it anew. The
-// look takes seconds when many files are known, and holds nobody up; a repair does.
+// Looks through all that the search and People & topics read, and makes anew what is damaged. The look takes
+// seconds when many files are known, and holds nobody up; a repair does. Nobody may
+// hold the database. Throws Error when the repair fails: then all is as it was.
 SearchIndexHealth check_search_index(Database& database);
 
 // At the start the index is looked after while the person already works. A search by name waits for that,
@@ -79,9 +80,5 @@ void index_missing_summaries(Database& database, const Run& run);
 // The index of earlier versions, which knew names and excerpts only, and what a repair that was cut off has
 // left.
 void drop_former_search_index(Database& database);
-
-// Puts the indexes aside, damaged or not, and builds new ones of the names and excerpts that can still be
-// read. Answers the number of files. When it throws, the old tables stand as before.
-int64_t rebuild_search_index(Database& database);
 
 }  // namespace quorva

@@ -265,4 +265,13 @@ ReconciledSessions reconcile_interrupted_sessions(const Connection& db,
   });
 }
 
+void restore_lost_sessions(const Connection& db) {
+  db.run(R"sql(
+    INSERT INTO sort_sessions (id, folder_path, file_count, status, created_at, undone_at, duration_ms, session_type)
+      SELECT session_id, rtrim(rtrim(min(source_path), replace(min(source_path), '/', '')), '/'), count(*),
+        iif(min(undone), 'undone', 'completed'), min(created_at), iif(min(undone), max(created_at), NULL), 0,
+        CASE min(operation_type) WHEN 'undo_move' THEN 'undo' WHEN 'revert_move' THEN 'revert' ELSE 'sort' END
+      FROM file_operations WHERE session_id NOT IN (SELECT id FROM sort_sessions) GROUP BY session_id)sql");
+}
+
 }  // namespace quorva

@@ -85,4 +85,8 @@ struct ReconciledSessions {
 ReconciledSessions reconcile_interrupted_sessions(const Connection& db,
                                                   const std::vector<std::string>& unclear = {});
 
+// After damage to the database: a run whose own row was lost gets one again, by what is known of its files.
+// So it can still be undone.
+void restore_lost_sessions(const Connection& db);
+
 }  // namespace quorva

@@ -39,6 +39,14 @@ enum class Form {
   kInside,  // That, or be a part of a word in a name.
 };
 
+// It only breaks ties, so a search goes on without it.
+int64_t time_if_known(const Connection& db, const std::string& path) {
+  const auto known = db.all_readable(
+      "SELECT mtime_epoch FROM file_index WHERE file_path = ?", [](const Row& row) { return row.integer(0); },
+      path);
+  return known.empty() ? 0 : known.front();
+}
+
 struct Match {
   int64_t file = 0;  // Its id in file_search.
   double score = 0;
@@ -510,11 +518,11 @@ class FileSearch {
       const Connection db(database_);
       for (const Match& match : matches) {
         db.each(
-            "SELECT path, (SELECT mtime_epoch FROM file_index WHERE file_path = path) FROM file_search WHERE "
-            "id = ?",
+            "SELECT path FROM file_search WHERE id = ?",
             [&](const Row& row) {
-              candidates.push_back({match.file, row.text(0), row.maybe_integer(1).value_or(0), match.score,
-                                    to_lower(search_name(row.text(0))).find(typed) != typed.npos});
+              const std::string path = row.text(0);
+              candidates.push_back({match.file, path, time_if_known(db, path), match.score,
+                                    to_lower(search_name(path)).find(typed) != typed.npos});
             },
             match.file);
       }

@@ -1,8 +1,10 @@
 #include "search/index/index_keeper.h"
 
 #include <chrono>
+#include <utility>
 
 #include "base/log.h"
+#include "db/engine/damage.h"
 #include "db/engine/upgrade.h"
 #include "search/index/failures.h"
 
@@ -20,15 +22,6 @@ namespace {
 
 constexpr std::chrono::seconds kRepairPause{2};  // Between two looks whether there was a repair.
 
-bool passes_probe(const Connection& db) {
-  try {
-    probe_search_index(db);
-    return true;
-  } catch (const Error&) {
-    return false;
-  }
-}
-
 }  // namespace
 
 void probe_search_index(const Connection& db) {
@@ -43,50 +36,58 @@ void probe_search_index(const Connection& db) {
   }
 }
 
-SearchIndexReport IndexKeeper::look_after() {
+void IndexKeeper::look_after() {
   try {
     backfill_file_search_rows(database_);
     index_missing_names(database_);
     drop_former_search_index(database_);
   } catch (const DatabaseError& error) {
     log_warn("[search-index] not all files are indexed yet: {}", error.what());
-    has_failed_search_ = true;
   }
-  return mend();
+}
+
+// Throws Error when the repair fails, and is needed still.
+void IndexKeeper::check() {
+  const bool has_reason = needs_check_.exchange(false);
+  if (!has_reason && damage_met_ == times_damage_was_met()) return;
+  try {
+    const SearchIndexHealth found = check_search_index(database_);
+    if (found == SearchIndexHealth::kUnrepairable) throw Error(kBeyondRepair);
+    if (found == SearchIndexHealth::kRepaired) was_repaired_ = is_repair_untold_ = true;
+    probe_search_index(database_);
+  } catch (...) {
+    needs_check_ = true;
+    throw;
+  }
+  damage_met_ = times_damage_was_met();  // With what the check has met itself.
 }
 
 SearchIndexReport IndexKeeper::health() {
   gate_.wait();
-  return mend();
-}
-
-SearchIndexReport IndexKeeper::mend() {
-  const bool is_suspect = has_failed_search_.exchange(false);
-  const SearchIndexReport glance = report(SearchIndexHealth::kHealthy);
-  const bool counts_agree = glance.content_rows >= 0 && glance.content_rows == glance.indexed_rows;
-  if (!is_suspect && counts_agree && passes_probe(database_)) return glance;
-
-  SearchIndexHealth status = check_search_index(database_);
-  if (!passes_probe(database_)) status = SearchIndexHealth::kUnrepairable;
-  if (status == SearchIndexHealth::kRepaired) was_repaired_ = true;
-  if (status == SearchIndexHealth::kUnrepairable) has_failed_search_ = true;  // A glance must not acquit it.
-  return report(status);
+  const std::lock_guard turn(checking_);
+  try {
+    check();
+  } catch (const Error& error) {
+    log_error("[search-index] the repair failed: {}", error.what());
+    return report(SearchIndexHealth::kUnrepairable);
+  }
+  return report(std::exchange(is_repair_untold_, false) ? SearchIndexHealth::kRepaired
+                                                        : SearchIndexHealth::kHealthy);
 }
 
 SearchIndexReport IndexKeeper::repair() {
   gate_.wait();
-  int64_t restored = 0;
+  const std::lock_guard turn(checking_);
+  needs_check_ = true;
   try {
-    restored = rebuild_search_index(database_);
-  } catch (const DatabaseError& error) {
+    check();
+  } catch (const Error& error) {
+    if (error.is(kBeyondRepair)) throw;
     throw Error(kRepairFailed, {{"cause", error.sentence()}});
   }
-  if (check_search_index(database_) == SearchIndexHealth::kUnrepairable) throw Error(kBeyondRepair);
-  probe_search_index(database_);
-  has_failed_search_ = false;
-  was_repaired_ = true;
+  is_repair_untold_ = false;
   SearchIndexReport repaired = report(SearchIndexHealth::kRepaired);
-  repaired.restored_paths = restored;
+  repaired.restored_paths = repaired.content_rows;
   return repaired;
 }
 

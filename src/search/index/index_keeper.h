@@ -1,10 +1,11 @@
-// Whether the search indexes are sound, and their repair. The full integrity check takes seconds for a large
-// index and the search page asks at every visit, so it runs only when something gives reason for it: counts
-// that differ, a failed probe, or a search that has failed since the last check.
+// Whether all is sound that the search and People & topics read, and its repair. The look takes seconds when
+// many files are known and the search page asks at every visit, so it is taken once, and again when there is
+// reason for it: damage that anybody has met since, or a search that has failed.
 #pragma once
 
 #include <atomic>
 #include <cstdint>
+#include <mutex>
 #include <optional>
 
 #include "base/task.h"
@@ -36,29 +37,32 @@ class IndexKeeper {
     try {
       return search(database_);
     } catch (const Error&) {
-      has_failed_search_ = true;
+      needs_check_ = true;
       throw;
     }
   }
 
   // What the start does on the index, before anybody may search: files that it lacks are added.
-  SearchIndexReport look_after();
+  void look_after();
 
-  SearchIndexReport health();  // Mends what it can. Never fails.
-  SearchIndexReport repair();  // Builds the index of files anew. Throws Error.
+  SearchIndexReport health();  // Mends what it can. Never fails. A repair is told once to whoever asks here.
+  SearchIndexReport repair();  // Throws Error when something is damaged still.
 
-  // Returns when the index was built anew since the last call, or false when `run` is stopped. It lacks words
-  // then that only the files themselves still have.
+  // Returns when something was made anew since the last call, or false when `run` is stopped. The index lacks
+  // words then that only the files themselves still have.
   bool wait_for_repair(const Run& run);
 
  private:
-  SearchIndexReport mend();
+  void check();
   SearchIndexReport report(SearchIndexHealth status) const;
 
   Database& database_;
   const SearchIndexGate& gate_;
-  std::atomic<bool> has_failed_search_ = false;
+  std::atomic<bool> needs_check_ = true;
   std::atomic<bool> was_repaired_ = false;
+  std::mutex checking_;  // For what follows.
+  size_t damage_met_ = 0;
+  bool is_repair_untold_ = false;
 };
 
 }  // namespace quorva::search

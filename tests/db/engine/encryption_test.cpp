@@ -207,14 +207,14 @@ TEST(Encryption, FindsNoConnectionOfThisProgramOpen) {
   int still_open = 0;
   for (int round = 0; round < 100; ++round) {
     std::this_thread::sleep_for(round * 50us);
-    auto look = [&](const fs::path&) {
+    auto look = [&](const fs::path&, const DatabaseKey&) -> DatabaseKey {
       for (const auto& entry : fs::directory_iterator("/proc/self/fd")) {
         std::error_code closed_meanwhile;
         if (fs::read_symlink(entry, closed_meanwhile) == file) ++still_open;
       }
       throw std::runtime_error("only looked");
     };
-    EXPECT_THROW(replace_database_file(file, "", look), std::runtime_error);
+    EXPECT_THROW(replace_database_file(file, look), std::runtime_error);
   }
   is_done = true;
   EXPECT_EQ(still_open, 0);

@@ -79,7 +79,8 @@ TEST_F(SearchIndex, KindAndSummaryAreFoundTogetherWithTheText) {
   EXPECT_FALSE(is_found());
   index_missing_summaries(*db, quorva::Run());  // It was read by an earlier version.
   EXPECT_TRUE(is_found());
-  rebuild_search_index(*db);
+  damage("DROP TABLE file_texts_fts_data");
+  check_search_index(*db);
   EXPECT_TRUE(is_found());
   upsert_file_excerpt(db, "/t/scan.pdf", "");
   EXPECT_FALSE(finds("dentist"));
@@ -105,19 +106,19 @@ TEST_F(SearchIndex, IsBuiltAnewFromTheFileIndex) {
   add("/t/a.txt", "hello");
   add("/t/sub/", "");
   upsert_file_excerpt(db, "/t/not indexed.txt", "world");
-  for (const char* harm : {"SELECT 1", "DROP TABLE file_names_fts", "DROP TABLE file_texts_fts_docsize",
-                           "DROP TABLE file_names_fts_data", "DROP TABLE file_texts_fts_config",
-                           "DELETE FROM file_search WHERE path = '/t/sub/'"}) {
+  for (const char* harm :
+       {"DROP TABLE file_names_fts", "DROP TABLE file_texts_fts_docsize", "DROP TABLE file_names_fts_data",
+        "DROP TABLE file_texts_fts_config", "DELETE FROM file_search WHERE path = '/t/sub/'"}) {
     SCOPED_TRACE(harm);
     damage(harm);
-    EXPECT_EQ(rebuild_search_index(*db), 3);
+    EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kRepaired);
     EXPECT_THAT(rows(), UnorderedElementsAre("a.txt: hello", "sub: ", "not indexed.txt: world"));
     EXPECT_TRUE(finds("world"));
     upsert_file_excerpt(db, "/t/a.txt", "hello");  // The triggers are there again.
     EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
   }
   damage("DROP TABLE file_search");
-  EXPECT_EQ(rebuild_search_index(*db), 2);
+  EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kRepaired);
   EXPECT_THAT(rows(), UnorderedElementsAre("a.txt: ", "sub: "));
 }
 
@@ -165,8 +166,7 @@ TEST_F(SearchIndex, KeepsTheWordsThatCanStillBeRead) {
   }
   db = Database::open(sandbox_ / "quorva.db", {});
   EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kRepaired);
-  EXPECT_TRUE(finds("friend0") && finds("friend999"));
-  EXPECT_FALSE(finds("friend500"));
+  EXPECT_TRUE(finds("friend0") && finds("friend500") && finds("friend999"));
   EXPECT_EQ(rows().size(), 2'000u);
   EXPECT_TRUE(Connection(db).exists(
       "SELECT 1 FROM file_search WHERE path = '/t/500.txt' AND lacks_words = 1"));  // To be read again.
@@ -180,12 +180,13 @@ TEST(SearchIndexGate, OpensAlsoWhenTheIndexCouldNotBeLookedAfter) {
 
 TEST_F(SearchIndex, StaysAsItWasWhenItCannotBeBuiltAnew) {
   add("/t/a.txt", "hello");
+  damage("DROP TABLE entities_fts_data");
   damage(
       "PRAGMA max_page_count = 1");  // Of a full disk. The engine takes the number of pages that there are.
-  EXPECT_THROW(rebuild_search_index(*db), DatabaseError);
+  EXPECT_THROW(check_search_index(*db), DatabaseError);
   EXPECT_TRUE(finds("hello"));
   damage("PRAGMA max_page_count = 100000");
-  EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
+  EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kRepaired);
 }
 
 }  // namespace

@@ -1,0 +1,273 @@
+// Overwrites pages of a database that has rows in all its tables, and looks at what is left. The tests try a
+// few pages; RUNS=500 tries more, SEED=7 RUNS=1 repeats one.
+#include "db/engine/rescue.h"
+
+#include <fmt/format.h>
+#include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/resource.h>
+
+#include <cstdlib>
+#include <map>
+#include <random>
+#include <set>
+
+#include "base/text.h"
+#include "db/engine/damage.h"
+#include "db/engine/damaged_file.h"
+#include "db/engine/encryption.h"
+#include "db/engine/machine_key.h"
+#include "tests/sandbox.h"
+
+namespace quorva {
+namespace {
+
+using testing::IsEmpty;
+
+constexpr size_t kPageSize = 4096;
+
+int number_of(const char* name, int otherwise) {
+  const char* given = getenv(name);
+  return given ? atoi(given) : otherwise;
+}
+
+// What stands in the row of one table, by its first text.
+using Rows = std::map<std::string, std::string>;
+using Tables = std::map<std::string, Rows>;
+
+// A word that stands all over a row, so that each page tells which rows it has.
+std::string mark_of(std::string_view table, int row) {
+  return fmt::format("{}#{}.", table, row);
+}
+
+// Notes of files that nobody knows go when the program has lost track of having cleaned up.
+std::vector<std::string> tables_with_marks(const Connection& db) {
+  return db.all(
+      "SELECT name FROM sqlite_schema WHERE type = 'table' AND rootpage > 0 AND name NOT GLOB '*_fts_*'"
+      " AND name NOT IN ('handoff_stage', 'metadata', 'schema_copy', 'lost_rows', 'ingest_attempts')"
+      " ORDER BY name",
+      [](const Row& row) { return row.text(0); });
+}
+
+const std::set<std::string> kLongColumns{"content", "value", "raw_json", "conditions", "excerpt", "payload"};
+
+// As realistic as it gets without knowing what the columns mean: most rows are short, some need several
+// pages.
+void fill(const Connection& db, std::string_view table, int rows, std::mt19937& random) {
+  struct Column {
+    std::string name;
+    std::string type;
+    bool is_needed;
+  };
+  const auto columns = db.all(
+      "SELECT name, type, \"notnull\" + pk FROM pragma_table_info(?)",
+      [](const Row& row) {
+        return Column{row.text(0), row.text(1), row.integer(2) > 0};
+      },
+      table);
+  for (int n = 0; n < rows; ++n) {
+    std::string values;
+    bool has_mark = false;
+    const std::string mark = mark_of(table, n);
+    for (const Column& column : columns) {
+      std::string value = "NULL";
+      if (column.type == "TEXT") {
+        const bool is_long = kLongColumns.contains(column.name) && random() % 20 == 0;
+        std::string text = column.name + " " + mark;
+        for (size_t length = is_long ? 9'000 : random() % 60; text.size() < length;) text += mark;
+        if (column.name == "state") text = "done";
+        if (column.name == "status" && table == "clio_upload_queue") text = "done";
+        if (column.name == "tombstone") text = "0";
+        value = "'" + text + "'";
+      } else if (column.name == "id") {
+        value = std::to_string(n + 1);
+      } else if (column.name != "tombstone" && column.name != "lacks_words") {
+        value = std::to_string(random() % 100'000);
+      } else {
+        value = "0";
+      }
+      if (!column.is_needed && has_mark && random() % 5 == 0) value = "NULL";
+      has_mark |= value.find(mark) != value.npos;
+      values += (values.empty() ? "" : ", ") + value;
+    }
+    db.batch(fmt::format("INSERT INTO {} VALUES ({})", table, values));
+  }
+}
+
+Tables read_all(const Connection& db) {
+  Tables all;
+  for (const std::string& table : tables_with_marks(db)) {
+    const auto columns = db.all(
+        "SELECT 'quote(\"' || name || '\")' FROM pragma_table_info(?)",
+        [](const Row& row) { return row.text(0); }, table);
+    Rows& rows = all[table];
+    db.each(fmt::format("SELECT {} FROM {}", fmt::join(columns, " || ',' || "), table), [&](const Row& row) {
+      const std::string text = row.text(0);
+      const size_t begin = text.rfind(' ', text.find('#')) + 1;  // A start makes some rows out of others.
+      rows[text.substr(begin, text.find('.', begin) + 1 - begin)] = text;
+    });
+  }
+  return all;
+}
+
+std::shared_ptr<Database> open_as_the_program_does(const std::filesystem::path& file) {
+  return open_or_rescue(file, [&](const std::optional<std::string>& key) {
+    if (is_damage_noted(file)) {
+      look_through(Database::open_bare(file, key));
+      forget_damage(file);
+    }
+    return Database::open(file, key);
+  });
+}
+
+class Rescue : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    const Sandbox sandbox;
+    std::mt19937 random(1);
+    {
+      const auto database = Database::open(sandbox / "quorva.db", std::nullopt);
+      const Connection db(database);
+      db.batch("PRAGMA foreign_keys = OFF");
+      db.transaction([&] {
+        for (const std::string& table : tables_with_marks(db)) {
+          const int sizes[] = {0, 3, 60, 900};
+          fill(db, table, sizes[random() % 4], random);
+        }
+        for (const char* table : {"rules", "file_operations", "sort_sessions", "settings", "entities"}) {
+          db.run(fmt::format("DELETE FROM {}", table));
+          fill(db, table, table == std::string_view("settings") ? 30 : 1'200, random);
+        }
+        db.run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
+      });
+      db.run("DELETE FROM chat_messages WHERE rowid % 3 = 0");  // Leaves free pages.
+      db.run("DELETE FROM sync_events");
+    }
+    const auto database = Database::open(sandbox / "quorva.db", std::nullopt);  // What a start changes.
+    before_ = new Tables(read_all(database));
+    Connection(database).batch("PRAGMA wal_checkpoint (TRUNCATE)");
+    bytes_ = new std::string(sandbox.read("quorva.db"));
+  }
+
+  size_t pages() const { return bytes_->size() / kPageSize; }
+  std::string_view page(size_t number) const {
+    return std::string_view(*bytes_).substr((number - 1) * kPageSize, kPageSize);
+  }
+
+  // Overwrites the page with zeros, one letter or chance, and says what was lost but didn't stand there.
+  void damage_and_look(size_t number, int kind) {
+    const Sandbox sandbox;
+    std::string damaged = *bytes_;
+    std::mt19937 random(static_cast<unsigned>(number));
+    for (size_t i = (number - 1) * kPageSize; i < number * kPageSize; ++i)
+      damaged[i] = static_cast<char>(kind == 0 ? 0 : kind == 1 ? 'x' : random());
+    const auto file = sandbox.write("quorva.db", damaged);
+    note_damage(file.c_str());  // Somebody has met it.
+    const auto database = open_as_the_program_does(file);
+    const Tables after = read_all(database);
+    std::set<std::string> lacking;
+    for (const auto& [table, rows] : *before_) {
+      const auto left = after.find(table);
+      for (const auto& [mark, row] : rows) {
+        const bool is_there = left != after.end() && left->second.contains(mark);
+        if (!is_there) lacking.insert(table);
+        if (page(number).find(mark) != std::string_view::npos) continue;
+        EXPECT_TRUE(is_there) << mark << " did not stand on page " << number;
+        EXPECT_TRUE(!is_there || left->second.at(mark) == row) << mark << " was changed by page " << number;
+      }
+      if (left == after.end()) continue;
+      for (const auto& [mark, row] : left->second) EXPECT_TRUE(rows.contains(mark)) << mark << " is new";
+    }
+    std::set<std::string> told;
+    for (const auto& [table, rows] : *before_) {
+      if (!take_lost_rows(database, table).empty()) told.insert(table);
+    }
+    lacking.insert("entity_mentions");  // A start brings some of them back.
+    told.insert("entity_mentions");
+    EXPECT_EQ(told, lacking) << "page " << number;
+    EXPECT_NO_THROW(look_through(database));
+  }
+
+  static inline const Tables* before_ = nullptr;
+  static inline const std::string* bytes_ = nullptr;
+};
+
+TEST_F(Rescue, OnePageCostsAtMostWhatStoodOnIt) {
+  const int first = number_of("SEED", 1);
+  for (int seed = first; seed < first + number_of("RUNS", 25); ++seed) {
+    std::mt19937 random(static_cast<unsigned>(seed));
+    const size_t number = 2 + random() % (pages() - 1);
+    SCOPED_TRACE(fmt::format("SEED={}", seed));
+    damage_and_look(number, static_cast<int>(random() % 3));
+  }
+}
+
+TEST_F(Rescue, TheFirstPageOfEachTableAndIndexCostsNothingElse) {
+  const Sandbox sandbox;
+  const auto file = sandbox.write("quorva.db", *bytes_);
+  const auto entries =
+      Connection(Database::open_bare(file))
+          .all("SELECT name, rootpage FROM sqlite_schema WHERE rootpage > 1 ORDER BY random()",
+               [](const Row& row) { return std::pair(row.text(0), row.integer(1)); });
+  int left = number_of("RUNS", 25);
+  for (const auto& [name, root] : entries) {
+    if (left-- == 0) break;
+    SCOPED_TRACE(name);
+    damage_and_look(static_cast<size_t>(root), 1);
+  }
+}
+
+TEST_F(Rescue, WhatIsEncryptedStaysSo) {
+  const Sandbox whole;
+  const auto file = whole.write("quorva.db", *bytes_);
+  migrate_to_encrypted(file, derive_machine_key());
+  open_as_the_program_does(file);
+  const std::string bytes = whole.read("quorva.db");
+  const int first = number_of("SEED", 1);
+  for (int seed = first; seed < first + number_of("RUNS", 8); ++seed) {
+    SCOPED_TRACE(fmt::format("SEED={}", seed));
+    std::mt19937 random(static_cast<unsigned>(seed));
+    const Sandbox sandbox;
+    std::string damaged = bytes;
+    damaged.replace((1 + random() % (bytes.size() / kPageSize - 1)) * kPageSize, kPageSize, kPageSize, 'x');
+    sandbox.write("quorva.db", damaged);
+    note_damage((sandbox / "quorva.db").c_str());
+    const Tables after = read_all(open_as_the_program_does(sandbox / "quorva.db"));
+    std::set<std::string> lacking;
+    size_t lost = 0;
+    for (const auto& [table, rows] : *before_) {
+      const size_t left = after.contains(table) ? after.at(table).size() : 0;
+      if (left < rows.size()) lacking.insert(table);
+      lost += rows.size() - std::min(rows.size(), left);
+    }
+    EXPECT_LE(lacking.size(), 1u);
+    EXPECT_LE(lost, 150u);  // As many as a page can hold.
+    for (const auto& entry : std::filesystem::directory_iterator(sandbox.path()))
+      EXPECT_EQ(sandbox.read(entry.path().filename().native()).find("rules#1."), std::string::npos)
+          << entry.path();
+  }
+}
+
+TEST_F(Rescue, WithoutRoomOnTheDiskAllStaysAndTheNextStartTriesAgain) {
+  const Sandbox sandbox;
+  std::string damaged = *bytes_;
+  damaged.replace(5 * kPageSize, kPageSize, kPageSize, 'x');
+  const auto file = sandbox.write("quorva.db", damaged);
+  note_damage(file.c_str());
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit before{};
+  getrlimit(RLIMIT_FSIZE, &before);
+  for (const size_t room : {damaged.size() / 20, damaged.size() / 2, damaged.size() * 9 / 10}) {
+    const rlimit little{room, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &little);
+    EXPECT_THROW(open_as_the_program_does(file), Error);
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(sandbox.read("quorva.db"), damaged);
+    for (const char* left : {".rescued", ".successor", ".unreadable-1"})
+      EXPECT_FALSE(std::filesystem::exists(file.string() + left)) << left;
+  }
+  EXPECT_EQ(read_all(open_as_the_program_does(file)).at("rules").size(), before_->at("rules").size());
+}
+
+}  // namespace
+}  // namespace quorva
