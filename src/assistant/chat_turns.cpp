@@ -57,6 +57,7 @@ std::string chosen_model(const LLMService& models) {
     case LLMStrategy::kByok:
       return models.model_for(TaskType::kPromptRecommend) + ", with the person's own API key";
     case LLMStrategy::kCloud:
+    case LLMStrategy::kUnreadable:
       break;
   }
   return is_service_elsewhere() ? "Quorva Cloud"

@@ -104,9 +104,12 @@ LLMProvider& LLMService::provider_for_strategy(LLMStrategy strategy) {
       return lm_studio;
     case LLMStrategy::kByok:
       return byok;
-    default:
-      return cloud;
+    case LLMStrategy::kUnreadable:
+      throw LLMError(LLMError::kProviderUnavailable, "the choice can't be read", kModelChoiceUnreadable);
+    case LLMStrategy::kCloud:
+      break;
   }
+  return cloud;
 }
 
 }  // namespace quorva

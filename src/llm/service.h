@@ -22,7 +22,8 @@
 
 namespace quorva {
 
-enum class LLMStrategy { kCloud, kLocalOllama, kLmStudio, kByok };
+// While the choice can't be read, no model is asked: it may have been one on this computer.
+enum class LLMStrategy { kCloud, kLocalOllama, kLmStudio, kByok, kUnreadable };
 template <>
 inline constexpr auto json::names_of<LLMStrategy> =
     json::names<LLMStrategy>({{LLMStrategy::kCloud, "cloud"},
@@ -30,7 +31,8 @@ inline constexpr auto json::names_of<LLMStrategy> =
                               {LLMStrategy::kLocalOllama, "local"},
                               {LLMStrategy::kLmStudio, "lmstudio"},
                               {LLMStrategy::kLmStudio, "org_hosted"},
-                              {LLMStrategy::kByok, "byok"}});
+                              {LLMStrategy::kByok, "byok"},
+                              {LLMStrategy::kUnreadable, "unreadable"}});
 
 LLMStrategy parse_llm_strategy(std::string_view setting);  // What is none of these is the cloud.
 

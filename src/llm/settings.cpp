@@ -31,7 +31,8 @@ const json::Record LlmSettingsView::record{
     json::field("lmstudioModel", &LlmSettingsView::lmstudio_model),
 };
 
-constexpr auto kStrategies = json::words("cloud", "ollama", "lmstudio", "byok");
+// A key may be removed before a model is chosen again.
+constexpr auto kStrategies = json::words("cloud", "ollama", "lmstudio", "byok", "unreadable");
 const json::Record SaveLlmSettingsRequest::record{
     "SaveLlmSettingsRequest",
     json::word_field<kStrategies>("strategy", &SaveLlmSettingsRequest::strategy),
@@ -103,6 +104,17 @@ ByokConfig read_byok_config(const Connection& db) {
           .anthropic_nano_model = anthropic.nano,
           .openrouter_model = openrouter.model,
           .openrouter_nano_model = openrouter.nano};
+}
+
+// Never made is one thing. A choice that can't be read may have kept everything on this computer.
+LLMStrategy read_strategy(const Connection& db) {
+  try {
+    for (const char* place : {"byok_provider", "lmstudio_host"}) read_setting(db, place);
+    return parse_llm_strategy(read_setting(db, "llm_strategy").value_or(""));
+  } catch (const DatabaseError& error) {
+    log_warn("No model is asked until one is chosen again: {}", error.what());
+    return LLMStrategy::kUnreadable;
+  }
 }
 
 // Earlier versions stored keys as they are.
@@ -187,7 +199,7 @@ void use_stored_settings(LLMService& service, const Connection& db) {
   lm_studio.model = read_or(db, "lmstudio_model", "");
   service.lm_studio.set_org_hosted_config(std::move(lm_studio));
   service.byok.set_byok_config(read_byok_config(db));
-  service.set_llm_strategy(parse_llm_strategy(read_or(db, "llm_strategy", "")));
+  service.set_llm_strategy(read_strategy(db));
 }
 
 }  // namespace quorva

@@ -87,6 +87,22 @@ TEST_F(LLMSettingsTest, AKeyThatCannotBeReadAnyMoreIsSentNowhere) {
   EXPECT_TRUE(server.requests().empty());
 }
 
+TEST_F(LLMSettingsTest, AChoiceThatCannotBeReadIsNotTakenForNone) {
+  for (const char* key : {"llm_strategy", "byok_provider", "lmstudio_host"}) {
+    write_setting(database, "llm_strategy", "lmstudio");
+    write_setting(database, key, "");
+    Connection(database).run("UPDATE settings SET value = x'00' WHERE key = ?", key);
+    try {
+      ask_after_start();
+      ADD_FAILURE() << key;
+    } catch (const LLMError& error) {
+      EXPECT_TRUE(error.is(kModelChoiceUnreadable)) << key;
+    }
+    Connection(database).run("DELETE FROM settings");
+  }
+  EXPECT_TRUE(server.requests().empty());
+}
+
 TEST_F(LLMSettingsTest, WithoutAChoiceTheServiceAnswers) {
   LLMService service(tokens);
   use_stored_settings(service, database);

@@ -85,6 +85,7 @@ export async function checkAi() {
 }
 
 async function healthOf(saved: LlmSettingsView): Promise<Health> {
+  if (saved.strategy === "unreadable") return "unreachable"; // None is asked until one is chosen again.
   if (saved.strategy === "byok") {
     const keys = { anthropic: saved.anthropicKeyPreview, openrouter: saved.openrouterKeyPreview };
     return (keys[saved.byokProvider as keyof typeof keys] ?? saved.openaiKeyPreview)
@@ -118,6 +119,7 @@ export function engineOf({
   strategy,
   byokProvider,
 }: Pick<LlmSettingsView, "strategy" | "byokProvider">): Engine {
+  if (strategy === "unreadable") return "cloud";
   if (strategy !== "byok") return strategy;
   return byokProvider === "anthropic" || byokProvider === "openrouter"
     ? `byok_${byokProvider}`

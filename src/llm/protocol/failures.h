@@ -14,6 +14,9 @@ inline constexpr Phrase kSignInForModel{"llm.sign_in", "Please sign in, so that 
 inline constexpr Phrase kNoModelCredit{"llm.no_credit", "Your credit is used up: {words}"};
 inline constexpr Phrase kNoSuchModel{
     "llm.no_such_model", "{provider} has no model named {model}. Choose another one in Settings."};
+inline constexpr Phrase kModelChoiceUnreadable{"llm.choice_unreadable",
+                                               "Quorva can’t read any more which AI model you have chosen, "
+                                               "so none is asked. Choose it again in Settings."};
 inline constexpr Phrase kTooMuchForModel{"llm.too_much", "That is more than the model can take at once."};
 
 // The model's server answers, but not with what was asked for. `words` are its own, `status` is that of HTTP.

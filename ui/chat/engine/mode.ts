@@ -12,7 +12,9 @@ import { t } from "../words/words";
 
 // "off": there is no agent, so nobody is told that it is missing.
 // "stays_here": the chosen model runs on this computer, and the service elsewhere.
-export type Mode = "agent" | "off" | "own_key" | "stays_here" | "signed_out" | "unreachable";
+// "unknown_choice": it may be one that runs here, too.
+export type Mode =
+  "agent" | "off" | "own_key" | "stays_here" | "unknown_choice" | "signed_out" | "unreachable";
 
 export interface Choice {
   mode: Mode;
@@ -21,10 +23,11 @@ export interface Choice {
 
 const kPause = 60_000; // Milliseconds for which a service that is down is left alone.
 const kNotes = {
-  unreachable: "simpleMode",
-  own_key: "simpleModeOwnKey",
-  stays_here: "simpleModeStaysHere",
-  signed_out: "simpleModeSignedOut",
+  unreachable: "chatHome.engine.agent.simpleMode",
+  own_key: "chatHome.engine.agent.simpleModeOwnKey",
+  stays_here: "chatHome.engine.agent.simpleModeStaysHere",
+  unknown_choice: "core.llm.choice_unreadable",
+  signed_out: "chatHome.engine.agent.simpleModeSignedOut",
 } as const;
 
 export class Modes {
@@ -41,6 +44,7 @@ export class Modes {
     if (!this.#loadAgent) return { mode: "off" };
     const settings = await call("get_llm_settings").catch(() => undefined);
     if (!settings) return { mode: "unreachable" };
+    if (settings.strategy === "unreadable") return { mode: "unknown_choice" };
     if (settings.strategy === "byok") return { mode: "own_key" };
     const model = chosenModel(settings);
     if (model && !isServiceHere) return { mode: "stays_here" };
@@ -99,10 +103,7 @@ export class Modes {
   // Each note stands once in a conversation.
   #explain(turn: TurnContext, mode: Mode) {
     if (mode === "agent" || mode === "off") return;
-    for (const note of [
-      t(`chatHome.engine.agent.${kNotes[mode]}`),
-      mode === "unreachable" ? this.#serviceSaid : "",
-    ]) {
+    for (const note of [t(kNotes[mode]), mode === "unreachable" ? this.#serviceSaid : ""]) {
       if (note && !hasSaid(turn.conversation, note)) sayNote(turn, note);
     }
   }

@@ -26,7 +26,7 @@ export interface Draft {
 }
 
 export function modeOf({ strategy }: Pick<LlmSettingsView, "strategy">): AiMode {
-  return strategy === "ollama" || strategy === "lmstudio" ? "local" : strategy;
+  return strategy === "cloud" || strategy === "byok" ? strategy : "local";
 }
 
 export function providerOf({ byokProvider }: Pick<LlmSettingsView, "byokProvider">): KeyProvider {
