@@ -1,8 +1,13 @@
 #include "app/launch_tasks.h"
 
+#include <algorithm>
+#include <map>
+
 #include "analytics/track.h"
 #include "base/log.h"
 #include "base/panic.h"
+#include "db/engine/rescue.h"
+#include "db/index/file_graph.h"
 #include "db/settings.h"
 #include "json/record.h"
 
@@ -11,10 +16,50 @@ namespace {
 
 constexpr const char* kCutOffSorts = "cut_off_sorts";  // The setting that ui/shell/CutOffSorts.svelte reads.
 
+constexpr const char* kLostRows = "lost_rows";  // And this one ui/shell/LostRows.svelte.
+
+// What people call the tables that nothing brings back. The others are made anew, mostly from the files.
+const std::map<std::string_view, std::string> kToldLosses = {
+    {"rules", "rules"},
+    {"settings", "settings"},
+    {"ai_step_config", "settings"},
+    {"sort_sessions", "activity"},
+    {"file_operations", "activity"},
+    {"rule_execution_logs", "activity"},
+    {"ai_step_runs", "activity"},
+    {"egress_log", "activity"},
+    {"chat_conversations", "chats"},
+    {"chat_messages", "chats"},
+    {"entities", "people"},
+    {"relationships", "people"},
+    {"entity_mentions", "people"},
+    {"entity_teams", "people"},
+    {"entity_former_names", "people"},
+    {"clio_upload_audit", "uploads"},
+    {"clio_unconfirmed_uploads", "uploads"},
+    {"clio_upload_jobs", "uploads"},
+    {"clio_upload_queue", "uploads"},
+};
+
+// A choice that is lost was made. So no model is asked, and nothing is told to anybody, until the person has
+// chosen again.
+void guard_again(const Connection& db, const std::vector<LostRow>& lost) {
+  constexpr std::pair<std::string_view, std::string_view> kMostCareful[] = {
+      {"llm_strategy", "unreadable"},        {"byok_provider", "unreadable"},
+      {"lmstudio_host", "unreadable"},       {"privacy_telemetry_opt_in", "false"},
+      {"privacy_analytics_opt_in", "false"}, {"privacy_marketing_opt_in", "false"},
+  };
+  for (const auto& [key, value] : kMostCareful) {
+    const auto may_be_it = [&](const LostRow& row) { return !row.key || row.key == key; };
+    if (std::ranges::none_of(lost, may_be_it)) continue;
+    write_setting(db, value == "unreadable" ? "llm_strategy" : key, value);
+  }
+}
+
 }  // namespace
 
-void look_after_search_index(search::IndexKeeper& index, const Run& run) {
-  const search::SearchIndexReport report = index.look_after();
+void check_search_index(search::IndexKeeper& index, const Run& run) {
+  const search::SearchIndexReport report = index.health();
   const json::Value health = json::to_json_value(report.status);
   const std::string& status = *health.get<std::string>();
   if (report.status != SearchIndexHealth::kHealthy) {
@@ -38,6 +83,23 @@ void note_cut_off_sorts(Database& database, const std::vector<CutOffSort>& sorts
         json::Value::Object{{"sessionId", sort.session_id}, {"folder", sort.folder}, {"count", sort.files}});
   }
   write_setting(database, kCutOffSorts, json::to_json_string(all));
+}
+
+void note_lost_rows(const Connection& db) {
+  db.transaction([&] {
+    const auto untold = json::parse_if_json(read_setting(db, kLostRows).value_or(""));
+    const auto* earlier = untold ? untold->get<json::Value::Array>() : nullptr;
+    json::Value::Array all = earlier ? *earlier : json::Value::Array();
+    for (const auto& [table, kind] : kToldLosses) {
+      const std::vector<LostRow> lost = take_lost_rows(db, table);
+      if (lost.empty()) continue;
+      if (table == "settings") guard_again(db, lost);
+      if (table == "sort_sessions") restore_lost_sessions(db);
+      if (table == "entities" || table == "entity_mentions") reread_files_without_entities(db);
+      if (std::ranges::find(all, json::Value(kind)) == all.end()) all.emplace_back(kind);
+    }
+    if (all.size() > (earlier ? earlier->size() : 0)) write_setting(db, kLostRows, json::to_json_string(all));
+  });
 }
 
 void report_last_panic(const Run& run) {

@@ -8,10 +8,14 @@
 
 namespace quorva {
 
-void look_after_search_index(search::IndexKeeper& index, const Run& run);
+void check_search_index(search::IndexKeeper& index, const Run& run);
 
 // For the main window, which tells about them until the person has closed that notice.
 void note_cut_off_sorts(Database& database, const std::vector<CutOffSort>& sorts);
+
+// What the rescue of a damaged database has lost, for the main window, too. Settings that guard something and
+// may be among it get the value that keeps most to itself.
+void note_lost_rows(const Connection& db);
 
 void report_last_panic(const Run& run);  // Of the run before.
 

@@ -21,8 +21,7 @@
 #include "base/panic.h"
 #include "clio/integration.h"
 #include "db/engine/damage.h"
-#include "db/engine/encryption.h"
-#include "db/engine/machine_key.h"
+#include "db/engine/rescue.h"
 #include "db/ledger/sort_sessions.h"
 #include "db/settings.h"
 #include "documents/ocr/installation.h"
@@ -70,13 +69,14 @@ class SetUp {
   static const Step kSteps[];
 
   std::optional<std::string> setting(const char* key) const;
+  bool may_tell_usage() const;
 
   void start_log();
   void find_text_recognition();
   void make_data_folder();
   void open_database();
   void open_database_file();
-  bool offer_new_database();
+  void offer_new_database();
   void choose_language();
   void start_pdf_quarantine();
   void start_text_recognition();
@@ -173,6 +173,15 @@ std::optional<std::string> SetUp::setting(const char* key) const {
   return read_setting_if_readable(app_.database_, key);
 }
 
+// Who can't be asked may have refused.
+bool SetUp::may_tell_usage() const {
+  try {
+    return is_telemetry_wanted(read_setting(app_.database_, "privacy_telemetry_opt_in"));
+  } catch (const DatabaseError&) {
+    return false;
+  }
+}
+
 void SetUp::start_log() {
   try {
     make_private_dir(log_folder());
@@ -198,7 +207,6 @@ void SetUp::make_data_folder() {
 
 void SetUp::open_database() {
   Sentence reason;
-  bool is_damaged = false;
   for (int attempt = 1; attempt <= kOpenAttempts; ++attempt) {
     if (attempt > 1 && !app_.life_.wait_for(kOpenPause)) return;
     try {
@@ -208,35 +216,33 @@ void SetUp::open_database() {
     } catch (const Error& error) {
       log_warn("database open attempt {} of {} failed: {}", attempt, kOpenAttempts, error.what());
       const auto* failure = dynamic_cast<const DatabaseError*>(&error);
+      if (failure && says_damaged(*failure)) return offer_new_database();
       reason = failure ? failure->for_people() : error.sentence();
-      is_damaged = failure && says_damaged(*failure);
       if (attempt == 1) show_main_window();  // Its page waits, and the person sees that the program starts.
     }
   }
-  if (is_damaged && offer_new_database()) return;
   log_error("failed to open database at {} after {} attempts", database_file().string(), kOpenAttempts);
   throw Error(kDatabaseNotOpened, {{"file", database_file().string()}, {"cause", reason}});
 }
 
 void SetUp::open_database_file() {
   const std::filesystem::path file = database_file();
-  const bool is_encrypted = database_file_is_encrypted(file);
-  app_.database_ = Database::open(file, is_encrypted ? std::optional(derive_machine_key()) : std::nullopt,
-                                  {merge_duplicate_entities, is_ocr_candidate});
+  app_.database_ = open_or_rescue(file, [&](const std::optional<std::string>& key) {
+    if (is_damage_noted(file)) {
+      show_main_window();  // This takes a while.
+      look_through(Database::open_bare(file, key));
+      forget_damage(file);
+    }
+    auto database = Database::open(file, key, {merge_duplicate_entities, is_ocr_candidate});
+    for (const char* table : {"settings", "rules"})
+      look_through(database, table);  // Small, and always needed.
+    note_lost_rows(database);
+    return database;
+  });
 }
 
-// False when it may be the disk that fails: then the file may still be good.
-bool SetUp::offer_new_database() {
-  try {
-    read_through(database_file());
-    open_database_file();
-    return true;
-  } catch (const DatabaseError& error) {
-    if (!says_damaged(error)) return false;
-  } catch (const Error& error) {
-    log_warn("The database cannot be read from the disk: {}", error.what());
-    return false;
-  }
+// It is no database, or has another key.
+void SetUp::offer_new_database() {
   std::promise<bool> answer;
   app_.desktop_.ask(kNoDatabase, kStartAnew, [&](bool agrees) { answer.set_value(agrees); });
   if (!answer.get_future().get()) {
@@ -245,7 +251,6 @@ bool SetUp::offer_new_database() {
   }
   log_warn("The old database is now {}", set_database_aside(database_file()).string());
   open_database_file();
-  return true;
 }
 
 void SetUp::choose_language() {
@@ -368,7 +373,7 @@ void SetUp::start_analytics() {
   analytics.set_token(app_.tokens_->access_token());
   analytics.set_processing_mode(processing_mode_label(setting("llm_strategy").value_or("cloud"),
                                                       setting("byok_provider").value_or("openai")));
-  analytics.set_opt_in(is_telemetry_wanted(setting("privacy_telemetry_opt_in")));
+  analytics.set_opt_in(may_tell_usage());
   app_.before_end([&analytics] { keep_waiting_events(analytics); });
 }
 
@@ -493,7 +498,8 @@ void SetUp::answer_calls() {
     quit_when_removed({app.program_, data_folder()}, run, [&] { app.desktop_.quit(0); });
   });
   app_.in_background("launch-tasks", [&app = app_](const Run& run) {
-    app.search_index_.open_after([&] { look_after_search_index(*app.index_keeper_, run); });
+    app.search_index_.open_after([&] { app.index_keeper_->look_after(); });
+    check_search_index(*app.index_keeper_, run);
     update::remove_leftovers(app.program_);
     read_missing_facts(*app.database_, "", run);
     do {

@@ -14,6 +14,7 @@
 #include "base/panic.h"
 #include "db/index/file_index.h"
 #include "db/ledger/sort_sessions.h"
+#include "db/settings.h"
 #include "net/endpoints.h"
 #include "os/folders.h"
 #include "search/index/file_matches.h"
@@ -26,8 +27,11 @@
 namespace quorva {
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
 
 class AppTest : public testing::Test {
  protected:
@@ -111,18 +115,36 @@ TEST_F(AppTest, ADatabaseThatCannotBeReadIsReplacedOnlyWhenThePersonAgrees) {
   EXPECT_EQ(home_.read("data/com.quorva.direct/quorva.db.unreadable-1-wal"), "its newest rows");
 }
 
-TEST_F(AppTest, ADatabaseWithDamageInsideIsNoDeadEnd) {
+TEST_F(AppTest, ADatabaseWithDamageInsideIsRescuedWithoutAQuestion) {
   const std::string file = "data/com.quorva.direct/quorva.db";
   home_.write(file, "");
-  Database::open(home_ / file, std::nullopt);
-  std::string content = home_.read(file);
-  std::fill(content.begin() + 4096, content.end(), 'x');  // All behind the first page.
-  home_.write(file, content);
-  desktop_.agrees = true;
-  App app(desktop_, {});
-  app.start();
-  EXPECT_EQ(call(app, "get_setting", R"({"key":"a"})"), "null");
-  EXPECT_EQ(home_.read(file + ".unreadable-1"), content);
+  const auto page_of = [&](const char* table) {
+    return Connection(Database::open(home_ / file, std::nullopt))
+        .first(
+            "SELECT rootpage FROM sqlite_schema WHERE name = ?",
+            [](const Row& row) { return row.integer(0); }, table)
+        .value();
+  };
+  write_setting(Database::open(home_ / file, std::nullopt), "llm_strategy", "lmstudio");
+  const struct {
+    const char *table, *strategy, *told;
+  } cases[] = {
+      {"sqlite_autoindex_settings_1", R"("strategy":"lmstudio")", "null"},  // All rows are there.
+      {"settings", R"("strategy":"unreadable")", R"("[\"settings\"]")"},
+  };
+  for (const auto& [table, strategy, told] : cases) {
+    const int64_t page = page_of(table);
+    std::string content = home_.read(file);
+    content.replace((page - 1) * 4096, 4096, 4096, 'x');
+    home_.write(file, content);
+    TestDesktop desktop;
+    App app(desktop, {});
+    app.start();
+    EXPECT_THAT(call(app, "get_llm_settings", "{}"), HasSubstr(strategy));
+    EXPECT_EQ(call(app, "get_setting", R"({"key":"lost_rows"})"), told);
+    EXPECT_EQ(call(app, "save_setting", R"({"key":"a","value":"b"})"), "null");
+    EXPECT_THAT(desktop.notes(), Not(Contains(StartsWith("ask"))));
+  }
 }
 
 TEST_F(AppTest, ADatabaseThatTheDiskDoesNotGiveIsToldAndNeverReplaced) {

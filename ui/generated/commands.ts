@@ -478,7 +478,7 @@ export type AiStepStatus = {
 export type AiStepSummary = {
   ran: boolean;
   skippedReason: "disabled" | "no_prompt" | "no_leftovers" | "daily_cap_tokens" | "daily_cap_files" | "failed" | null;
-  engine: "cloud" | "ollama" | "lmstudio" | "byok" | null;
+  engine: "cloud" | "ollama" | "lmstudio" | "byok" | "unreadable" | null;
   filesSent: number;
   tokens: number;
   ms: number;
@@ -1553,7 +1553,7 @@ export type SentLeftInPlaceItem = {
 };
 
 export type LlmSettingsView = {
-  strategy: "cloud" | "ollama" | "lmstudio" | "byok";
+  strategy: "cloud" | "ollama" | "lmstudio" | "byok" | "unreadable";
   byokProvider: string;
   openaiKeyPreview: string;
   anthropicKeyPreview: string;
@@ -2003,7 +2003,7 @@ export type RunningUndo = {
 };
 
 export type SaveLlmSettingsRequest = {
-  strategy: "cloud" | "ollama" | "lmstudio" | "byok";
+  strategy: "cloud" | "ollama" | "lmstudio" | "byok" | "unreadable";
   byokProvider?: string | null;
   openaiApiKey?: string | null;
   anthropicApiKey?: string | null;
@@ -2820,6 +2820,7 @@ export const phrases = {
   "item.target_unusable": "\"{folder}\" is not a usable folder name.",
   "llm.busy": "The model was asked too often. Please try again in a minute.",
   "llm.choice_not_saved": "Your choice could not be saved: {cause}",
+  "llm.choice_unreadable": "Quorva can’t read any more which AI model you have chosen, so none is asked. Choose it again in Settings.",
   "llm.conversation_too_long": "This conversation is too long. The model can take less at once.",
   "llm.cut_short": "Response truncated: {words}",
   "llm.failed": "The language model failed to answer ({status}).",

@@ -53,4 +53,9 @@ export default {
   "unopened.copy": "Copy",
   "unopened.copied": "Copied",
   "unopened.close": "Close",
+  // What is told once after a damaged database was saved; {kinds} are names of pages.
+  lostRows:
+    "Quorva’s database was damaged. What could be read of it was saved, and none of your files was touched. Some entries may be missing here: {kinds}.",
+  lostSettings:
+    "Look through your settings. No AI model is asked until you have chosen one, unless your choice could be saved.",
 };
