@@ -50,15 +50,11 @@ constexpr struct {
   const char* name;
   Renewal renewal;
 } kSearched[] = {
-    {"file_search", Renewal::kFromItself},
-    {"file_index", Renewal::kFromItself},
-    {"entities", Renewal::kFromItself},
-    {"entity_mentions", Renewal::kFromItself},
-    {"relationships", Renewal::kFromItself},
-    {"entity_teams", Renewal::kFromItself},
-    {"entity_former_names", Renewal::kFromItself},
-    {"entities_fts", Renewal::kFromTable},
-    {"file_names_fts", Renewal::kFromTable},
+    {"file_search", Renewal::kFromItself},   {"file_index", Renewal::kFromItself},
+    {"entities", Renewal::kFromItself},      {"entity_mentions", Renewal::kFromItself},
+    {"relationships", Renewal::kFromItself}, {"entity_words", Renewal::kFromItself},
+    {"team_entities", Renewal::kFromItself}, {"entity_former_names", Renewal::kFromItself},
+    {"entities_fts", Renewal::kFromTable},   {"file_names_fts", Renewal::kFromTable},
     {"file_texts_fts", Renewal::kFromTable},
 };
 
