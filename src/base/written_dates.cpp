@@ -28,7 +28,6 @@ constexpr std::string_view kSmallWords[] = {"de", "del", "of"};
 struct MonthName {
   std::string name;
   int month = 0;
-  std::string_view language;
 };
 
 const std::vector<MonthName>& month_names() {
@@ -48,7 +47,7 @@ const std::vector<MonthName>& month_names() {
           // Names of files have "sep" for "september".
           for (const size_t length : {name.size(), size_t{3}}) {
             const bool is_name = static_cast<unsigned char>(name.front()) > '9';  // "7月" is a number.
-            if (is_name) names.push_back({std::string(first_characters(name, length)), month + 1, language});
+            if (is_name) names.push_back({std::string(first_characters(name, length)), month + 1});
           }
         }
       }
@@ -95,11 +94,12 @@ std::vector<Part> parts_of(std::string_view text) {
       next.unit = match.groups[2];
     } else {
       const std::string word = without_accents(to_lower(next.text));
-      next.month = month_called(word);
-      if (next.month == 0) {
+      const auto name = std::ranges::find(month_names(), word, &MonthName::name);
+      if (name == month_names().end()) {
         next.is_near &= std::ranges::find(kSmallWords, word) != std::end(kSmallWords);
         continue;
       }
+      next.month = name->month;
     }
     parts.push_back(next);
     next = {.is_near = true, .has_sign = !next.unit.empty()};
@@ -122,6 +122,7 @@ std::vector<WrittenDate> readings_of(std::span<const Part> parts) {
   if (parts.size() == 1) {
     const int number = parts[0].digits == 8 ? parts[0].number : 0;
     if (is_likely(number / 10'000)) add({number / 10'000, number / 100 % 100, number % 100});
+    if (parts[0].month || !parts[0].unit.empty()) add({0, parts[0].as('m'), 0});
     return readings;
   }
 
@@ -195,23 +196,6 @@ bool is_iso_date(std::string_view text) {
   const auto date = read_date(text);
   return date && date->day && text.size() <= 10 && text.find('-') == 4 &&
          text.find_first_not_of("0123456789-") == text.npos;
-}
-
-std::vector<std::string> other_names_of_month(std::string_view name) {
-  std::set<std::string> names;
-  for (const MonthName& typed : month_names()) {
-    for (const MonthName& other : month_names()) {
-      if (typed.name == name && other.month == typed.month && other.language == typed.language)
-        names.insert(other.name);
-    }
-  }
-  names.erase(std::string(name));
-  return {names.begin(), names.end()};
-}
-
-int month_called(std::string_view name) {
-  const auto found = std::ranges::find(month_names(), name, &MonthName::name);
-  return found == month_names().end() ? 0 : found->month;
 }
 
 std::vector<std::string> names_of_month(int month) {

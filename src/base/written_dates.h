@@ -24,18 +24,14 @@ struct FoundDate {
   std::string_view text;
   std::vector<WrittenDate> readings;  // Two when day and month could be either: "3.7."
 };
-// The dates in a text, in their order: days, also without a year, and months with theirs.
+// The dates in a text, in their order: days and months, also without a year.
 std::vector<FoundDate> find_dates(std::string_view text);
 
 // "2025-01-05" for what read_date() reads; a month gives its first day, a year alone nothing.
 std::optional<std::string> to_iso_date(std::string_view text);
 bool is_iso_date(std::string_view text);  // "2025-1-5", too, but nothing else.
 
-// How else the month is called in the languages in which this is its name: "jan" for "january". All in lower
-// case without accents.
-std::vector<std::string> other_names_of_month(std::string_view name);
-// In all languages.
+// In all languages, "jan" beside "january"; in lower case without accents.
 std::vector<std::string> names_of_month(int month);
-int month_called(std::string_view name);  // 0 when none is.
 
 }  // namespace quorva

@@ -31,7 +31,8 @@ TEST(WrittenDates, AreFoundInWhatPeopleType) {
       {"3/7/23", "2023-3-7 2023-7-3 (3/7/23) "},
       {"7월 3일", "0-7-3 (7월 3일) "},
       {"from 2023-07 to 2023-09", "2023-7-0 (2023-07) 2023-9-0 (2023-09) "},
-      {"invoice 4471 of 2023, 1.450,00 in march", ""},
+      {"invoice 4471 of 2023, 1.450,00 in march", "0-3-0 (march) "},
+      {"7월 전화요금", "0-7-0 (7월) "},
       {"31.2.2023 W-2", "2023-2-0 (2.2023) "},
   };
   for (const auto& [text, expected] : cases) EXPECT_EQ(found_in(text), expected) << text;

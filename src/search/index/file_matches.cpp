@@ -128,10 +128,9 @@ class Expressions {
     }
     for (const WrittenDate& date : word.dates) {
       if (form >= Form::kAny) std::ranges::move(forms_of(date), std::back_inserter(ways));
-      if (form == Form::kInside && !date.day) ways.push_back(unsure_form_of(date));
+      if (const std::string unsure = unsure_form_of(date); form == Form::kInside && !unsure.empty())
+        ways.push_back(unsure);
     }
-    const int month = word.dates.empty() && form == Form::kInside ? month_called(word.plain) : 0;
-    if (month) ways.push_back(unsure_form_of({.month = month}));
     if (form >= Form::kAny && word.has_gaps) {
       for (const std::string& other : forms_of(database_, where, word.plain))
         ways.push_back(phrase(other, false));

@@ -73,7 +73,7 @@ std::vector<std::string> forms_of(const Connection& db, WordsOf where, const std
   const size_t stem = shortest(stems).size();
   const std::string beginning(
       first_characters(word, std::max(kLeastLetters, stem - std::min<size_t>(stem, 1))));  // "city", "cities"
-  std::vector<std::string> forms = other_names_of_month(word);
+  std::vector<std::string> forms;
   db.each(
       fmt::format("SELECT term FROM {} WHERE term >= ? AND term < ? LIMIT ?",
                   where == WordsOf::kNames ? "file_name_words" : "file_text_words"),
@@ -98,6 +98,14 @@ std::vector<std::string> forms_of(const WrittenDate& date) {
               : Forms{"{d} {m} {y}",     "{m} {d} {y}",       "{y} {m} {d}",      "{d} {m} {yy:02}",
                       "{m} {d} {yy:02}", "{y} 年 {m} 月 {d}", "{y} 년 {m} 월 {d}"};
   std::vector<std::string> forms;
+  if (!year && !day) {  // Any year's.
+    for (const std::string& name : names_of_month(month)) forms.push_back(fmt::format("\"{}\"", name));
+    for (const std::string& written : digits_of(month)) {
+      for (const char* form : {R"(NEAR("{}" "20"*, 0))", R"("{} 月"*)", R"("{} 월"*)"})
+        forms.push_back(fmt::format(fmt::runtime(form), written));
+    }
+    return forms;
+  }
   for (const std::string& written_day : digits_of(day)) {
     for (const std::string& written_month : digits_of(month)) {
       for (const char* form : numbers) {
@@ -120,11 +128,10 @@ std::vector<std::string> forms_of(const WrittenDate& date) {
 }
 
 std::string unsure_form_of(const WrittenDate& date) {
-  const std::string year = date.year ? fmt::format("\"{}\"", date.year) : "\"20\"*";
   std::vector<std::string> forms;
   for (const std::string& month : digits_of(date.month))
-    forms.push_back(fmt::format("NEAR(\"{}\" {}, {})", month, year, date.year ? 1 : 0));
-  return date.day ? "" : fmt::to_string(fmt::join(forms, " OR "));
+    forms.push_back(fmt::format(R"(NEAR("{}" "{}", 1))", month, date.year));
+  return date.year && !date.day ? fmt::to_string(fmt::join(forms, " OR ")) : "";
 }
 
 std::string stem_of(const std::string& word) {

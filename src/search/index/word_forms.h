@@ -19,8 +19,7 @@ std::vector<std::string> forms_of(const Connection& db, WordsOf where, const std
 
 // FTS5 expressions, any of which finds the date: as "15.07.2023", "2023-7-15", "July 15, 2023" and so on.
 std::vector<std::string> forms_of(const WrittenDate& date);
-// Finds a month beside its year, in whatever order, so also in "07/15/2023" and "07.12.2023". Without a year
-// it is any year's. Empty for a day.
+// Finds "07/15/2023" for July 2023, but also "07.12.2023". Empty for other dates.
 std::string unsure_form_of(const WrittenDate& date);
 
 // The shortest of its stems, for a word that is a part of another: "rechnung" for "rechnungen".

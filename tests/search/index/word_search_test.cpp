@@ -162,7 +162,9 @@ TEST_F(WordSearch, DatesAreFoundHoweverTheyAreWritten) {
       EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), "Telefon 1.txt") << written << ", " << typed;
   }
   file("Telefon 1.txt", "Rechnung vom 15.07.2023");
-  EXPECT_EQ(names(typeahead_files(*db, "phone bill july", 8)).at(0), "Telefon 1.txt");
+  file("Telefon 2.txt", "Rechnung vom 12.12.2023");
+  for (const char* typed : {"telefon juli", "7월 telefon", "phone bill july"})
+    EXPECT_THAT(names(typeahead_files(*db, typed, 8)), ElementsAre("Telefon 1.txt")) << typed;
   file("Tax return 2022.txt", "Filed on 11 April");
   EXPECT_EQ(names(typeahead_files(*db, "tax return april 2022", 8)).at(0), "Tax return 2022.txt");
 }
