@@ -9,6 +9,7 @@
 #include "db/engine/rescue.h"
 #include "json/web_token.h"
 #include "net/refusals.h"
+#include "os/file_store.h"
 
 namespace quorva::service {
 namespace fs = std::filesystem;
@@ -22,14 +23,19 @@ std::shared_ptr<Database> open_whole(const fs::path& file) {
   return database;
 }
 
-// Without accounts nobody would get into Quorva again, so it goes on with all that can be read.
+// Without accounts nobody would get into Quorva again, so it goes on with all that can be read. Quorva's next
+// start tells when there is a file "lost_accounts".
 std::shared_ptr<Database> open_own_database(const fs::path& file) {
   const auto open = [&](const auto&) { return open_whole(file); };
+  const fs::path note = file.parent_path() / "lost_accounts";
   try {
-    return open_or_rescue(file, open);
+    auto database = open_or_rescue(file, open);
+    if (!take_lost_rows(database, "accounts").empty()) write_file(note, "");
+    return database;
   } catch (const DatabaseError& error) {
     if (!says_damaged(error)) throw;
     log_error("What is no database is kept as {}: {}", set_database_aside(file).string(), error.what());
+    write_file(note, "");
   }
   return open_whole(file);
 }

@@ -10,6 +10,7 @@
 #include "db/index/file_graph.h"
 #include "db/settings.h"
 #include "json/record.h"
+#include "os/folders.h"
 
 namespace quorva {
 namespace {
@@ -88,6 +89,7 @@ void note_cut_off_sorts(Database& database, const std::vector<CutOffSort>& sorts
 }
 
 void note_lost_rows(const Connection& db) {
+  const std::filesystem::path lost_accounts = data_folder() / "service" / "lost_accounts";  // By the service.
   db.transaction([&] {
     const auto untold = json::parse_if_json(read_setting(db, kLostRows).value_or(""));
     const auto* earlier = untold ? untold->get<json::Value::Array>() : nullptr;
@@ -100,8 +102,11 @@ void note_lost_rows(const Connection& db) {
       if (table == "entities" || table == "entity_mentions") reread_files_without_entities(db);
       if (std::ranges::find(all, json::Value(kind)) == all.end()) all.emplace_back(kind);
     }
+    if (std::filesystem::exists(lost_accounts)) all.emplace_back("account");
     if (all.size() > (earlier ? earlier->size() : 0)) write_setting(db, kLostRows, json::to_json_string(all));
   });
+  std::error_code ignored;  // Then it is told once more.
+  std::filesystem::remove(lost_accounts, ignored);
 }
 
 void report_last_panic(const Run& run) {

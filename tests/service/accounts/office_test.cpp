@@ -101,6 +101,34 @@ TEST(OfficeTest, DamageElsewhereCostsNobodyTheirAccount) {
   EXPECT_FALSE(std::filesystem::exists(folder / "service.db.unreadable-2"));
 }
 
+TEST(OfficeTest, NoPageCostsAnAccountThatDidNotStandOnIt) {
+  const Sandbox whole;
+  {
+    Office office(whole.path());
+    office.accounts.create("anna@example.org", "correct horse", "", "");
+    const Connection db(office.database);
+    db.run(R"sql(
+      WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 2000)
+      INSERT INTO accounts SELECT id || i, 'anna' || i || '@example.org', password, '', '', created_at
+      FROM accounts, n)sql");
+  }
+  { const Office later(whole.path()); }  // Its tables are all known now.
+  const std::string bytes = whole.read("service.db");
+  for (size_t page = 1; page < bytes.size() / 4096; page += 1 + page / 12) {
+    const Sandbox folder;
+    std::string damaged = bytes;
+    const std::string lost = damaged.substr(page * 4096, 4096);
+    damaged.replace(page * 4096, 4096, 4096, 'x');
+    folder.write("service.db", damaged);
+    const Office office(folder.path());
+    for (int n = 1; n <= 2'000; n += 7) {
+      const std::string email = "anna" + std::to_string(n) + "@example.org";
+      if (lost.find(email) == std::string::npos)
+        ASSERT_TRUE(office.accounts.find_email(email)) << email << " after page " << page + 1;
+    }
+  }
+}
+
 TEST(OfficeTest, AStartThatWasKilledWhileItReplacedADamagedFileIsFinished) {
   for (const bool is_aside : {false, true}) {
     const Sandbox folder;
