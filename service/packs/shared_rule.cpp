@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "net/pack_refusals.h"
 #include "rules/language/canonical.h"
+#include "rules/language/checks.h"
 #include "rules/language/vocabulary.h"
 #include "service/http/refusal.h"
 
@@ -42,6 +43,7 @@ rules::Rule logic_of(const SyncRulePayload& stored) {
     refuse(stored, refusals::kRuleUnreadable);
   }
   rules::canonicalize_rule(rule);
+  if (!rules::rule_problems(rule.conditions, {}).empty()) refuse(stored, refusals::kRuleUnreadable);
   return rule;
 }
 

@@ -166,7 +166,6 @@ export const kOwnWords: Partial<Record<PhraseCode, TextKey>> = {
   "rules.has_no_conditions": "ruleProblem.hasNoConditions",
   "rules.hidden_destination": "ruleRun.hiddenDestination",
   "rules.invalid_action": "ruleRun.fileNotRead",
-  "rules.may_do_more": "ruleRun.mayDoMore",
   "rules.move": "autoCreate.actionType.move",
   "rules.needs_destination": "autoCreate.validation.moveDestination",
   "rules.needs_pattern": "autoCreate.validation.renamePattern",

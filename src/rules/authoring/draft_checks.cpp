@@ -10,6 +10,7 @@
 #include "rules/authoring/rename_checks.h"
 #include "rules/language/canonical.h"
 #include "rules/language/checks.h"
+#include "rules/language/condition_values.h"
 #include "rules/language/field_words.h"
 #include "rules/language/vocabulary.h"
 
@@ -80,10 +81,8 @@ std::vector<Demand> demands_of(const ConditionGroup& group) {
   std::vector<Demand> demands;
   if (group.op != "ALL") return demands;
   for (const Condition& condition : group.conditions) {
-    const auto* text = condition.value.get<std::string>();
-    const bool is_whole = condition.comparator == "equals";
-    if (!text || condition.negate == true || !(is_whole || condition.comparator == "starts_with")) continue;
-    demands.push_back({condition.field, to_lower(trim(*text)), is_whole});
+    if (const auto text = only_value(condition))
+      demands.push_back({condition.field, to_lower(trim(*text)), condition.comparator != "starts_with"});
   }
   return demands;
 }

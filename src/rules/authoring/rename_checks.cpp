@@ -7,9 +7,9 @@
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "rules/authoring/draft_problems.h"
+#include "rules/language/condition_values.h"
 #include "rules/language/placeholders.h"
 #include "rules/language/sample_names.h"
-#include "rules/language/values.h"
 #include "rules/language/vocabulary.h"
 
 namespace quorva::rules {
@@ -66,13 +66,9 @@ std::vector<Sentence> example_problems(const GeneratedRule& rule, const Action& 
 }
 
 bool names_one_file(const Condition& condition) {
-  if (condition.negate == true || (condition.field != "file.name" && condition.field != "file.stem"))
-    return false;
-  if (condition.comparator == "in") return condition_list_values(condition.value).size() == 1;
-  const auto* name = condition.value.get<std::string>();
-  // With a wildcard, `equals` is a pattern for many names.
-  return condition.comparator == "equals" && name && !trim(*name).empty() &&
-         name->find_first_of("*?") == name->npos;
+  const bool is_name = condition.field == "file.name" || condition.field == "file.stem";
+  const auto name = is_name && condition.comparator != "starts_with" ? only_value(condition) : std::nullopt;
+  return name && name->find_first_of("*?") == name->npos;  // With a wildcard, it is a pattern for many names.
 }
 
 std::optional<Sentence> collision_problem(const ConditionGroup& group, const Action& rename, size_t n) {

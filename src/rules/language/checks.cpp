@@ -8,6 +8,7 @@
 #include "base/error.h"
 #include "base/text.h"
 #include "rules/language/comparisons.h"
+#include "rules/language/condition_values.h"
 #include "rules/language/field_words.h"
 #include "rules/language/find_replace.h"
 #include "rules/language/placeholders.h"
@@ -110,25 +111,6 @@ void check_action(const Action& action, ActionProblems problems) {
   problems.add("type", kUnknownAction, {{"type", ascii_upper(action.action_type)}});
 }
 
-bool looks_for_part(Comparator comparator) {
-  return is_one_of(without_not(comparator), {Comparator::kContains, Comparator::kStartsWith,
-                                             Comparator::kEndsWith, Comparator::kRegex});
-}
-
-// The text of a condition that looks for a part. It may be a blank; dates and extensions have none.
-std::string part_to_find(const Condition& condition) {
-  const std::string text = json_scalar_to_string(condition.value).value_or("");
-  const auto field = parse_field(condition.field);
-  return field && (field->is_date() || field->fact == Fact::kExtension) ? std::string(trim(text)) : text;
-}
-
-bool lacks_value(Comparator comparator, const Condition& condition) {
-  if (comparator == Comparator::kExists || comparator == Comparator::kNotExists) return false;
-  if (comparator == Comparator::kBetween && between_texts(condition.value)) return false;
-  if (looks_for_part(comparator) && !part_to_find(condition).empty()) return false;
-  return condition_list_values(condition.value).empty();
-}
-
 // `place` tells which condition it is.
 std::optional<Sentence> condition_problem(const Condition& condition, const Sentence& place) {
   const auto field = parse_field(condition.field);
@@ -136,13 +118,13 @@ std::optional<Sentence> condition_problem(const Condition& condition, const Sent
   const auto comparator = parse_comparator(condition.comparator);
   if (!comparator)
     return Sentence(kUnknownComparator, {{"condition", place}, {"comparator", condition.comparator}});
-  const quorva::Fact name{"field", field_in_words(condition.field)};
-  if (lacks_value(*comparator, condition)) return Sentence(kLacksValue, {{"condition", place}, name});
   try {
     PatternBudget unused;
     make_comparison(*field, *comparator, condition, LocalTime(), unused);
     return std::nullopt;
   } catch (const Error& error) {
+    const quorva::Fact name{"field", field_in_words(condition.field)};
+    if (error.is(kNoValue)) return Sentence(kLacksValue, {{"condition", place}, name});
     return Sentence(kConditionFails, {{"condition", place}, name, {"cause", error.sentence()}});
   }
 }
@@ -196,7 +178,42 @@ bool drops_the_name(const Action& action) {
   });
 }
 
-bool group_takes_all(const ConditionGroup& group, bool (*takes_all)(const Condition&)) {
+// A file that is called like no other. What a condition says of it, it says of every file.
+FileMetadata odd_file(const std::string& text, uint64_t size) {
+  FileMetadata file;
+  file.name = text + "." + text;
+  file.extension = "." + text;
+  file.path = "/" + text + "/" + file.name;
+  file.mime_type = text + "/" + text;
+  file.size = size;
+  return file;
+}
+
+// One in which each letter stands, but no two of them side by side.
+FileMetadata file_with_all_letters(uint64_t size) {
+  std::string letters = "\uE000";
+  for (char letter = 'a'; letter <= 'z'; ++letter) letters.append(1, letter).append("\uE000");
+  FileMetadata file = odd_file(letters, size);
+  file.content_preview = letters + " " + letters;
+  return file;
+}
+
+bool holds_for_all(const Condition& condition, const std::vector<FileMetadata>& files) {
+  const auto field = parse_field(condition.field);
+  const auto comparator = parse_comparator(condition.comparator);
+  if (!field || !comparator || without_not(*comparator) != *comparator || condition.negate.value_or(false))
+    return false;
+  try {
+    PatternBudget budget;
+    const Comparison compare = make_comparison(*field, *comparator, condition, LocalTime(), budget);
+    return std::ranges::all_of(files, [&](const FileMetadata& file) { return compare(file) == true; });
+  } catch (const Error&) {  // It takes none, which rule_problems tells.
+    return false;
+  }
+}
+
+template <class Test>
+bool group_takes_all(const ConditionGroup& group, Test takes_all) {
   const auto child_takes_all = [&](const ConditionGroup& child) { return group_takes_all(child, takes_all); };
   switch (parse_group_operator(group.op)) {
     case GroupOperator::kAll:
@@ -211,25 +228,7 @@ bool group_takes_all(const ConditionGroup& group, bool (*takes_all)(const Condit
   return false;
 }
 
-std::string_view text_value(const Condition& condition) {
-  const auto* text = condition.value.get<std::string>();
-  return text ? trim(*text) : std::string_view();
-}
-
-bool asks_for(const Condition& condition, std::initializer_list<Fact> facts) {
-  const auto field = parse_field(condition.field);
-  return field && is_one_of(field->fact, facts);
-}
-
-bool condition_matches_nearly_every_file(const Condition& condition) {
-  if (condition_matches_every_file(condition)) return true;
-  const std::string text = part_to_find(condition);
-  if (trim(text).empty() && !asks_for(condition, {Fact::kContent})) return false;  // Few names have a blank.
-  return !condition.negate.value_or(false) &&
-         parse_comparator(condition.comparator) == Comparator::kContains &&
-         asks_for(condition, {Fact::kName, Fact::kStem, Fact::kPath, Fact::kContent}) && !text.empty() &&
-         first_characters(text, 1) == text;
-}
+constexpr uint64_t kLargest = 1'000'000'000'000'000;
 
 }  // namespace
 
@@ -265,29 +264,16 @@ bool group_matches_every_file(const ConditionGroup& group) {
 }
 
 bool group_matches_nearly_every_file(const ConditionGroup& group) {
-  return group_takes_all(group, condition_matches_nearly_every_file);
+  static const std::vector<FileMetadata> kFiles = {file_with_all_letters(1), file_with_all_letters(kLargest)};
+  return group_takes_all(group, [](const Condition& condition) {
+    return condition_matches_every_file(condition) || holds_for_all(condition, kFiles);
+  });
 }
 
 bool condition_matches_every_file(const Condition& condition) {
-  const auto comparator = parse_comparator(condition.comparator);
-  if (!comparator || condition.negate.value_or(false)) return false;
-  const std::string_view text = text_value(condition);
-  switch (*comparator) {
-    case Comparator::kRegex:
-      return is_one_of(text, {".*", ".+", "^.*$", "^.+$", "(.*)", "(.+)"});
-    case Comparator::kWildcard:
-    case Comparator::kEquals:
-      return is_one_of(text, {"*", "**", "*.*"});
-    case Comparator::kExists:
-      return asks_for(condition,
-                      {Fact::kName, Fact::kStem, Fact::kPath, Fact::kSize, Fact::kType, Fact::kExtension});
-    case Comparator::kContains:
-    case Comparator::kStartsWith:
-    case Comparator::kEndsWith:
-      return part_to_find(condition).empty();
-    default:
-      return false;
-  }
+  static const std::vector<FileMetadata> kFiles = {odd_file("\uE000", 0),
+                                                   odd_file("\uE000 \uE001 \uE002 \uE003", kLargest)};
+  return holds_for_all(condition, kFiles);
 }
 
 bool uses_entity_variables(const std::vector<Action>& actions) {

@@ -6,6 +6,8 @@
 #include <set>
 
 #include "base/text.h"
+#include "rules/language/condition_values.h"
+#include "rules/language/field_values.h"
 #include "rules/language/field_words.h"
 #include "rules/language/problems.h"
 #include "rules/language/values.h"
@@ -13,8 +15,17 @@
 namespace quorva::rules {
 namespace {
 
+using Texts = std::vector<std::string>;
 using TextTest = std::function<bool(std::string_view)>;
 using DateTest = std::function<bool(LocalTime)>;
+
+template <class Test>
+Test any_of(std::vector<Test> tests) {
+  if (tests.size() == 1) return std::move(tests.front());
+  return [tests = std::move(tests)](const auto& value) {
+    return std::ranges::any_of(tests, [&](const Test& test) { return test(value) == true; });
+  };
+}
 
 template <class Value>
 Value readable(std::optional<Value> value, std::string_view written, const Phrase& otherwise) {
@@ -63,63 +74,50 @@ TextTest number_test(Bound bound, Holds holds) {
   };
 }
 
-// ".PDF", "*.PDF" and "PDF" are the same extension.
-std::string_view normalize_extension_text(std::string_view text, Comparator comparator) {
-  if (comparator == Comparator::kRegex) return text;
-  text = trim(text);
-  const bool is_whole = comparator == Comparator::kWildcard || comparator == Comparator::kEquals;
-  if (is_whole && (text == "*" || text == "*.*")) return "*";
-  if (text.starts_with('*')) text.remove_prefix(1);
-  if (text.size() > 1 && text.starts_with('.')) text.remove_prefix(1);
-  return text;
-}
-
-// People write "5" for May, and files have "05".
-std::string date_part_text(const Field& field, std::string_view written) {
-  const bool has_two_digits = field.part == DatePart::kDay || field.part == DatePart::kMonth;
-  const std::string_view text = trim(written);
-  return (has_two_digits && text.size() == 1 ? "0" : "") + std::string(has_two_digits ? text : written);
-}
-
-TextTest size_list_test(const Field& field, const json::Value& list) {
-  std::set<double> sizes;
-  for (const std::string& item : condition_list_values(list)) sizes.insert(read_number(field, item));
-  return number_test(std::move(sizes), [](double own, const auto& all) { return all.contains(own); });
-}
-
-TextTest list_test(const Field& field, const json::Value& list, bool case_sensitive) {
-  std::set<std::string> items;
-  for (const std::string& item : condition_list_values(list)) {
-    const bool is_extension = field.fact == Fact::kExtension;
-    items.insert(comparison_text(
-        is_extension ? normalize_extension_text(item, Comparator::kIn) : date_part_text(field, item),
-        case_sensitive));
-  }
-  return [=](std::string_view text) { return items.contains(comparison_text(text, case_sensitive)); };
-}
-
-TextTest text_test(const Field& field, Comparator comparator, const Condition& condition,
-                   PatternBudget& budget) {
-  const std::string written = json_scalar_to_string(condition.value).value_or("");
-  const std::string_view value =
-      field.fact == Fact::kExtension ? normalize_extension_text(written, comparator) : written;
-  const bool exact = condition.case_sensitive.value_or(false);
+TextTest between_test(const Field& field, const json::Value& written) {
   const bool is_size = field.fact == Fact::kSize;
-  using Text = const std::string&;
+  const auto texts = between_texts(field, written);
+  const auto read = is_size ? parse_size_value : parse_decimal;
+  const auto one = texts ? read(texts->first) : std::nullopt,
+             other = texts ? read(texts->second) : std::nullopt;
+  if (!one || !other)
+    throw Error(is_size ? kNoSizes : kNoNumbers, {{"value", json::to_json_string(written)}});
+  return number_test(std::minmax({*one, *other}), [](double own, const std::pair<double, double>& bounds) {
+    return own >= bounds.first && own <= bounds.second;
+  });
+}
 
+// Lists may be long, so texts are looked up. A "*" stands for any text, as in a wildcard.
+TextTest equality_test(const Field& field, const Texts& values, bool exact, PatternBudget& budget) {
+  std::vector<TextTest> tests;
+  std::set<std::string> texts;
+  std::set<double> numbers;
+  for (const std::string& value : values) {
+    if (value.find_first_of("*?") != value.npos) {
+      tests.push_back(wildcard_test(value, exact, budget));
+    } else if (field.is_number()) {
+      numbers.insert(read_number(field, value));
+    } else {
+      texts.insert(comparison_text(value, exact));
+    }
+  }
+  if (!texts.empty())
+    tests.push_back([=](std::string_view text) { return texts.contains(comparison_text(text, exact)); });
+  if (!numbers.empty())
+    tests.push_back(number_test(numbers, [](double own, const auto& all) { return all.contains(own); }));
+  return any_of(std::move(tests));
+}
+
+TextTest text_test(const Field& field, Comparator comparator, const std::string& value, bool exact,
+                   PatternBudget& budget) {
+  using Text = const std::string&;
   switch (comparator) {
-    case Comparator::kEquals:
-      if (value.find_first_of("*?") != std::string_view::npos) return wildcard_test(value, exact, budget);
-      if (is_size) return number_test(read_number(field, value), std::equal_to());
-      return folded_test(date_part_text(field, value), exact, std::equal_to());
     case Comparator::kContains:
       return folded_test(value, exact, [](Text text, Text part) { return text.find(part) != text.npos; });
     case Comparator::kStartsWith:
       return folded_test(value, exact, [](Text text, Text part) { return text.starts_with(part); });
     case Comparator::kEndsWith:
       return folded_test(value, exact, [](Text text, Text part) { return text.ends_with(part); });
-    case Comparator::kIn:
-      return is_size ? size_list_test(field, condition.value) : list_test(field, condition.value, exact);
     case Comparator::kWildcard:
       return wildcard_test(value, exact, budget);
     case Comparator::kRegex:
@@ -132,10 +130,6 @@ TextTest text_test(const Field& field, Comparator comparator, const Condition& c
       return number_test(read_number(field, value), std::less());
     case Comparator::kLessOrEqual:
       return number_test(read_number(field, value), std::less_equal());
-    case Comparator::kBetween:
-      return number_test(readable(between_bounds(condition.value, is_size),
-                                  json::to_json_string(condition.value), is_size ? kNoSizes : kNoNumbers),
-                         [](double own, auto bounds) { return own >= bounds.first && own <= bounds.second; });
     default:
       return nullptr;
   }
@@ -151,27 +145,30 @@ DateTest day_test(TextTest test) {
   return [test = std::move(test)](LocalTime time) { return test(date_text(time)); };
 }
 
-DateTest days_test(std::vector<std::string> items) {
-  for (const std::string& item : items) {  // Days are compared as texts, so "2024-6" would meet none.
-    const auto period = parse_period(item);
-    readable(period && date_text_matches(date_text(period->begin), item) ? period : std::nullopt, item,
-             kNoDate);
-  }
-  return day_test([items = std::move(items)](std::string_view day) {
-    return std::ranges::any_of(items, [&](const std::string& item) { return date_text_matches(day, item); });
-  });
+// Days are compared as texts, so "2024-6" would meet none.
+DateTest same_day_test(const std::string& value) {
+  const auto period = parse_period(value);
+  readable(period && date_text_matches(date_text(period->begin), value) ? period : std::nullopt, value,
+           kNoDate);
+  return day_test([=](std::string_view day) { return date_text_matches(day, value); });
 }
 
-DateTest date_test(Comparator comparator, const Condition& condition, LocalTime now, PatternBudget& budget) {
-  const std::string value(trim(json_scalar_to_string(condition.value).value_or("")));
+DateTest between_dates_test(const Field& field, const json::Value& written) {
+  const auto texts = readable(between_texts(field, written), json::to_json_string(written), kNoDates);
+  const Period one = readable(parse_period(texts.first), texts.first, kNoDate);
+  const Period other = readable(parse_period(texts.second), texts.second, kNoDate);
+  return [begin = std::min(one.begin, other.begin), last = std::max(last_moment(one), last_moment(other))](
+             LocalTime time) { return time >= begin && time <= last; };
+}
+
+DateTest date_test(Comparator comparator, const std::string& value, LocalTime now, PatternBudget& budget) {
   const auto period = [&] { return readable(parse_period(value), value, kNoDate); };
   const auto age = [&] { return readable(parse_age(value), value, kNoAge); };
 
   switch (comparator) {
     case Comparator::kEquals:
-      return days_test({value});
     case Comparator::kIn:
-      return days_test(condition_list_values(condition.value));
+      return same_day_test(value);
     case Comparator::kGreater:  // "After June" is meant as "from June on".
     case Comparator::kGreaterOrEqual:
       return [begin = period().begin](LocalTime time) { return time >= begin; };
@@ -179,31 +176,57 @@ DateTest date_test(Comparator comparator, const Condition& condition, LocalTime 
       return [begin = period().begin](LocalTime time) { return time < begin; };
     case Comparator::kLessOrEqual:
       return [end = period().end](LocalTime time) { return time < end; };
-    case Comparator::kBetween: {
-      const auto texts =
-          readable(between_texts(condition.value), json::to_json_string(condition.value), kNoDates);
-      const Period one = readable(parse_period(texts.first), texts.first, kNoDate);
-      const Period other = readable(parse_period(texts.second), texts.second, kNoDate);
-      return [begin = std::min(one.begin, other.begin),
-              last = std::max(last_moment(one), last_moment(other))](LocalTime time) {
-        return time >= begin && time <= last;
-      };
-    }
     case Comparator::kOlderThan:
       return [now, age = age()](LocalTime time) { return now - time > age; };
     case Comparator::kNewerThan:
       return [now, age = age()](LocalTime time) { return now - time < age; };
     case Comparator::kContains:
-      return day_test([=](std::string_view day) { return day.find(value) != day.npos; });
     case Comparator::kStartsWith:
-      return day_test([=](std::string_view day) { return day.starts_with(value); });
     case Comparator::kEndsWith:
-      return day_test([=](std::string_view day) { return day.ends_with(value); });
     case Comparator::kRegex:
-      return day_test(regex_test(value, value, false, budget));
+      return day_test(text_test({}, comparator, value, false, budget));
     default:
       return nullptr;
   }
+}
+
+// --- Files ---
+
+// Of tags, one that passes is enough.
+template <class Test>
+Comparison comparison_of(const Field& field, Test test) {
+  if (field.fact == Fact::kTags) {
+    return [=](const FileMetadata& file) {
+      return std::ranges::any_of(file.finder_tags, [&](const std::string& tag) { return test(tag) == true; });
+    };
+  }
+  return [=](const FileMetadata& file) {
+    const auto value = rule_field_value(field, file);
+    return value ? std::optional<bool>(test(*value)) : std::nullopt;
+  };
+}
+
+Comparison extension_comparison(TextTest test) {
+  return comparison_of({Fact::kExtension}, [test = std::move(test)](std::string_view dotted) {
+    return test(trim(dotted.substr(std::min<size_t>(1, dotted.size()))));
+  });
+}
+
+Comparison date_comparison(const Field& field, DateTest test) {
+  return comparison_of(field, [test = std::move(test)](std::string_view value) {
+    const auto time = parse_rule_date(value);
+    return time ? std::optional(test(*time)) : std::nullopt;
+  });
+}
+
+// "tar.gz" is no extension, but the end of a name. Takes such values out of the others.
+json::Value::Array take_ends_of_names(Texts& extensions) {
+  const auto ends = std::ranges::stable_partition(
+      extensions, [](const std::string& extension) { return extension.find('.') == extension.npos; });
+  json::Value::Array patterns;
+  for (const std::string& end : ends) patterns.emplace_back("?*." + end);
+  extensions.erase(ends.begin(), ends.end());
+  return patterns;
 }
 
 }  // namespace
@@ -216,23 +239,46 @@ Comparator without_not(Comparator comparator) {
   return comparator;
 }
 
-Comparison make_comparison(const Field& field, Comparator comparator, const Condition& condition,
-                           LocalTime now, PatternBudget& budget) {
+Comparison make_comparison(Field field, Comparator comparator, const Condition& condition, LocalTime now,
+                           PatternBudget& budget) {
   comparator = without_not(comparator);
-  if (comparator == Comparator::kExists) return nullptr;
+  if (comparator == Comparator::kExists)
+    return [=](const FileMetadata& file) { return !rule_field_value(field, file).value_or("").empty(); };
+  if (field.part == DatePart::kDate) field.part = DatePart::kWhole;
+  const bool is_between = comparator == Comparator::kBetween;
+  Texts values = is_between ? Texts() : condition_values(field, comparator, condition.value);
+  const auto fitting = [&](auto test) {
+    if (test) return test;
+    throw Error(kComparatorMisfits, {{"comparator", comparator_in_words(condition.comparator)},
+                                     {"field", field_in_words(field.name())}});
+  };
+
   if (field.is_date()) {
-    if (DateTest test = date_test(comparator, condition, now, budget)) {
-      return [test = std::move(test)](std::string_view value) {
-        const auto time = parse_rule_date(value);
-        return time ? std::optional(test(*time)) : std::nullopt;
-      };
-    }
-  } else if (TextTest test = text_test(field, comparator, condition, budget)) {
-    if (field.fact != Fact::kExtension) return test;
-    return [=](std::string_view value) { return test(normalize_extension_text(value, comparator)); };
+    if (is_between) return date_comparison(field, between_dates_test(field, condition.value));
+    std::vector<DateTest> tests;
+    for (const std::string& value : values)
+      tests.push_back(fitting(date_test(comparator, value, now, budget)));
+    return date_comparison(field, any_of(std::move(tests)));
   }
-  throw Error(kComparatorMisfits, {{"comparator", comparator_in_words(condition.comparator)},
-                                   {"field", field_in_words(field.name())}});
+  if (is_between) return comparison_of(field, between_test(field, condition.value));
+  const bool exact = condition.case_sensitive.value_or(false);
+  const auto test_for = [&] {
+    if (comparator == Comparator::kEquals || comparator == Comparator::kIn)
+      return equality_test(field, values, exact, budget);
+    std::vector<TextTest> tests;
+    for (const std::string& value : values)
+      tests.push_back(fitting(text_test(field, comparator, value, exact, budget)));
+    return any_of(std::move(tests));
+  };
+  if (field.fact != Fact::kExtension || comparator == Comparator::kRegex)
+    return comparison_of(field, test_for());
+  std::vector<Comparison> ways;
+  if (auto ends = take_ends_of_names(values); !ends.empty()) {
+    const Condition on_names{.value = std::move(ends), .case_sensitive = condition.case_sensitive};
+    ways.push_back(make_comparison({Fact::kName}, Comparator::kWildcard, on_names, now, budget));
+  }
+  if (!values.empty()) ways.push_back(extension_comparison(test_for()));
+  return any_of(std::move(ways));
 }
 
 }  // namespace quorva::rules

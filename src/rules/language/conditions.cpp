@@ -40,17 +40,16 @@ ReadyConditions::Group ReadyConditions::make_ready(const ConditionGroup& group, 
   Group ready{parse_group_operator(group.op), {}, {}};
   for (const Condition& condition : group.conditions) {
     const auto written = parse_comparator(condition.comparator);
-    Test test{.field = parse_field(condition.field),
-              .comparator = written ? std::optional(without_not(*written)) : std::nullopt,
-              .is_opposite = written && without_not(*written) != *written,
+    const auto field = parse_field(condition.field);
+    Test test{.is_opposite = written && without_not(*written) != *written,
               .negate = condition.negate.value_or(false)};
-    if (!test.field) log_warn("Unknown field '{}' in condition", condition.field);
-    if (!test.comparator) log_warn("Unknown comparator: {}", condition.comparator);
-    if (test.field) {
-      test.needs.add(test.field->fact);
-      needs_.add(test.field->fact);
+    if (!field) log_warn("Unknown field '{}' in condition", condition.field);
+    if (!written) log_warn("Unknown comparator: {}", condition.comparator);
+    if (field) {
+      test.needs.add(field->fact);
+      needs_.add(field->fact);
     }
-    if (test.field && written) test.compare = make_comparison(*test.field, *written, condition, now, budget);
+    if (field && written) test.compare = make_comparison(*field, *written, condition, now, budget);
     ready.tests.push_back(tests_.size());
     tests_.push_back(std::move(test));
   }
@@ -59,14 +58,7 @@ ReadyConditions::Group ReadyConditions::make_ready(const ConditionGroup& group, 
 }
 
 bool ReadyConditions::Test::condition_matches(const FileMetadata& file) const {
-  const auto value = field ? rule_field_value(*field, file) : std::nullopt;
-  if (comparator == Comparator::kExists) return value.has_value() != is_opposite;
-  if (!compare) return false;
-  if (field->fact == Fact::kTags) {
-    const auto passes = [&](const std::string& tag) { return compare(tag).value_or(false); };
-    return std::ranges::any_of(file.finder_tags, passes) != is_opposite;
-  }
-  const auto passes = value ? compare(*value) : std::nullopt;
+  const auto passes = compare ? compare(file) : std::nullopt;
   return passes && *passes != is_opposite;
 }
 

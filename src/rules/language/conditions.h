@@ -38,11 +38,9 @@ class ReadyConditions {
 
  private:
   struct Test {
-    std::optional<Field> field;
-    std::optional<Comparator> comparator;  // Without its "not".
     bool is_opposite = false;
     bool negate = false;
-    Comparison compare = {};
+    Comparison compare = {};  // None for what a newer version wrote: that is false.
     FactsInFile needs = {};
 
     bool condition_matches(const FileMetadata& file) const;  // Before `negate`.

@@ -15,6 +15,7 @@ namespace {
 
 using namespace std::chrono;
 
+constexpr int64_t kFirstYear = 1000;  // "24" may be a year, or a day.
 constexpr int64_t kLastYear = 9999;
 constexpr int64_t kLastSecond = 253'402'200'000;  // Near the end of that year, in every time zone.
 
@@ -38,7 +39,7 @@ LocalTime to_local(int64_t unix_time) {
 
 // Of a year, a year and a month, or all three.
 std::optional<year_month_day> first_day(const std::vector<int>& numbers) {
-  if (numbers.empty() || numbers.size() > 3) return std::nullopt;
+  if (numbers.empty() || numbers.size() > 3 || numbers[0] < kFirstYear) return std::nullopt;
   const unsigned m = numbers.size() > 1 ? numbers[1] : 1;
   const unsigned d = numbers.size() > 2 ? numbers[2] : 1;
   const year_month_day date{year(numbers[0]), month(m), day(d)};

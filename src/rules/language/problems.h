@@ -28,6 +28,7 @@ inline constexpr Phrase kUnknownComparator{
     "rules.unknown_comparator",
     "{condition} uses '{comparator}', which is not a comparator automations understand."};
 inline constexpr Phrase kLacksValue{"rules.lacks_value", "{condition} ({field}) has no value."};
+inline constexpr Phrase kNoValue{"rules.no_value", "The condition on {field} has no value."};
 inline constexpr Phrase kConditionFails{"rules.condition_fails",
                                         "{condition} ({field}) cannot work: {cause}"};
 
@@ -89,6 +90,14 @@ inline constexpr Phrase kNoDate{"rules.no_date",
                                 "'{value}' is not a date such as 2024-06-09, 2024-06 or 2024."};
 inline constexpr Phrase kNoAge{"rules.no_age",
                                "'{value}' is not an age such as 30 days, 2 weeks or 6 months."};
+inline constexpr Phrase kNoYear{"rules.no_year", "'{value}' is not a year such as 2024."};
+inline constexpr Phrase kNoMonth{"rules.no_month", "'{value}' is not a month from 1 to 12."};
+inline constexpr Phrase kNoDay{"rules.no_day", "'{value}' is not a day from 1 to 31."};
+inline constexpr Phrase kNoType{"rules.no_type", "'{value}' is not a type such as image or image/jpeg."};
+inline constexpr Phrase kNoOrientation{"rules.no_orientation",
+                                       "'{value}' is not one of vertical, horizontal and square."};
+inline constexpr Phrase kNoFileName{"rules.no_file_name",
+                                    "'{value}' is not in any name, since names have no /."};
 inline constexpr Phrase kNoSizes{"rules.no_sizes", "'{value}' is not a pair of sizes."};
 inline constexpr Phrase kNoNumbers{"rules.no_numbers", "'{value}' is not a pair of numbers."};
 inline constexpr Phrase kNoDates{"rules.no_dates", "'{value}' is not a pair of dates."};
@@ -186,6 +195,13 @@ inline constexpr Phrase kRuleProblems[] = {kMoveKind,
                                            kNoNumber,
                                            kNoDate,
                                            kNoAge,
+                                           kNoValue,
+                                           kNoYear,
+                                           kNoMonth,
+                                           kNoDay,
+                                           kNoType,
+                                           kNoOrientation,
+                                           kNoFileName,
                                            kNoSizes,
                                            kNoNumbers,
                                            kNoDates,

@@ -13,7 +13,9 @@ namespace {
 // A comma always parts two tags, as it does where they are stored.
 void add_tags(const json::Value* text, std::vector<std::string>& tags) {
   if (!text || !text->get<std::string>()) return;
-  for (std::string& tag : condition_list_values(*text)) tags.push_back(std::move(tag));
+  for (const std::string_view tag : split(*text->get<std::string>(), ',')) {
+    if (!trim(tag).empty()) tags.emplace_back(trim(tag));
+  }
 }
 
 }  // namespace

@@ -41,19 +41,6 @@ std::optional<std::string> json_scalar_to_string(const json::Value& value) {
   return std::nullopt;
 }
 
-std::vector<std::string> condition_list_values(const json::Value& value) {
-  std::vector<std::string> items;
-  const auto add = [&](std::string_view item) {
-    if (!trim(item).empty()) items.emplace_back(trim(item));
-  };
-  if (const auto* array = value.get<json::Value::Array>()) {
-    for (const json::Value& item : *array) add(json_scalar_to_string(item).value_or(""));
-  } else if (const auto text = json_scalar_to_string(value)) {
-    std::ranges::for_each(split(*text, ','), add);
-  }
-  return items;
-}
-
 std::string composed(std::string_view text) {
   if (std::ranges::none_of(text, [](unsigned char c) { return c >= 0x80; })) return std::string(text);
   const std::string valid = to_valid_utf8(text);
@@ -92,26 +79,6 @@ std::optional<double> parse_size_value(std::string_view text) {
   const auto size = parse_quantity(with_decimal_point(std::string(trim(text))));
   if (!size || !kPowers.contains(size->unit)) return std::nullopt;
   return size->number * std::pow(1024.0, kPowers.at(size->unit));
-}
-
-std::optional<std::pair<std::string, std::string>> between_texts(const json::Value& value) {
-  const auto* pair = value.get<json::Value::Array>();
-  if (pair && pair->size() < 2) return std::nullopt;
-  const auto text_of = [](const json::Value* bound) {
-    return std::string(trim(bound ? json_scalar_to_string(*bound).value_or("") : ""));
-  };
-  const std::pair texts(text_of(pair ? &(*pair)[0] : value.find("min")),
-                        text_of(pair ? &(*pair)[1] : value.find("max")));
-  return texts.first.empty() || texts.second.empty() ? std::nullopt : std::optional(texts);
-}
-
-std::optional<std::pair<double, double>> between_bounds(const json::Value& value, bool is_size) {
-  const auto texts = between_texts(value);
-  if (!texts) return std::nullopt;
-  const auto read = is_size ? parse_size_value : parse_decimal;
-  const auto one = read(texts->first), other = read(texts->second);
-  if (!one || !other) return std::nullopt;
-  return std::pair(std::min(*one, *other), std::max(*one, *other));
 }
 
 }  // namespace quorva::rules

@@ -1,19 +1,15 @@
-// What the value of a condition says: a text, a list, a number or a size.
+// How texts, numbers and sizes are written in rules.
 #pragma once
 
 #include <optional>
 #include <string>
 #include <string_view>
-#include <utility>
-#include <vector>
 
 #include "json/value.h"
 
 namespace quorva::rules {
 
 std::optional<std::string> json_scalar_to_string(const json::Value& value);
-// The items of an array, or of a text with commas; trimmed, without empty ones.
-std::vector<std::string> condition_list_values(const json::Value& value);
 
 std::string composed(std::string_view text);  // An accent and its letter as one character (NFC).
 
@@ -33,10 +29,5 @@ struct Quantity {
   std::string unit;  // In lower case; may be empty.
 };
 std::optional<Quantity> parse_quantity(std::string_view text);  // "6 months"; never below zero.
-
-// The bounds of [a, b] or {"min": a, "max": b}, as they are written. Nothing when one is missing.
-std::optional<std::pair<std::string, std::string>> between_texts(const json::Value& value);
-std::optional<std::pair<double, double>> between_bounds(const json::Value& value,
-                                                        bool is_size);  // The lower one first.
 
 }  // namespace quorva::rules

@@ -154,6 +154,12 @@ bool Field::is_date() const {
          (fact == Fact::kCreated || fact == Fact::kModified || fact == Fact::kOpened || fact == Fact::kTaken);
 }
 
+bool Field::is_number() const {
+  constexpr Fact kNumbers[] = {Fact::kSize,        Fact::kImageWidth, Fact::kImageHeight, Fact::kVideoWidth,
+                               Fact::kVideoHeight, Fact::kLatitude,   Fact::kLongitude};
+  return std::ranges::count(kNumbers, fact) > 0;
+}
+
 std::string Field::name() const {
   const std::string whole = spelling_of(kFacts, fact);
   return part == DatePart::kWhole ? whole : whole + "." + spelling_of(kDateParts, part);

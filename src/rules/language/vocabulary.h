@@ -50,6 +50,7 @@ struct Field {
   DatePart part = DatePart::kWhole;
 
   bool is_date() const;      // One of the four dates as a whole. Their parts are texts.
+  bool is_number() const;    // Also a size.
   std::string name() const;  // "file.created.year"
 };
 std::optional<Field> parse_field(std::string_view written);

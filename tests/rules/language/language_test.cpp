@@ -96,6 +96,44 @@ TEST(Conditions, CompareTextsAndSizes) {
   expect_cases(file_named("two\nlines.txt"), {{"name", "equals", R"("*.txt")", true}});
 }
 
+TEST(Conditions, MeanWhatPeopleAndModelsWrite) {
+  FileMetadata archive = file_named("Invoice 7.tar.gz");
+  archive.mime_type = "application/gzip";
+  archive.image_width = 1920;
+  expect_cases(archive, {
+                            {"name", "contains", R"(["receipt", "invoice"])", true},
+                            {"name", "contains", R"(["receipt", "bill"])", false},
+                            {"name", "not_contains", R"(["receipt", "invoice"])", false},
+                            {"name", "starts_with", R"(["", "x"])", false},
+                            {"name", "regex", R"(["^x", "\\d"])", true},
+                            {"stem", "in", R"(["a, b", "Invoice 7.tar"])", true},
+                            {"ext", "is_not", R"([".jpg", ".GZ"])", false},
+                            {"ext", "is", R"(".jpg, .gz")", true},
+                            {"ext", "is", R"("tar.gz")", true},
+                            {"ext", "in", R"(["pdf", ".tar.gz"])", true},
+                            {"ext", "is", R"("zip.gz")", false},
+                            {"ext", "exists", "null", true},
+                            {"mime", "is", R"("application")", true},
+                            {"mime", "is", R"("gz")", true},
+                            {"mime", "is", R"("video, image")", false},
+                            {"width", "equals", R"("1920.0")", true},
+                            {"width", "between", R"("1000, 2000")", true},
+                            {"size", "gt", R"(["1 MB", "1 KB", 5])", true},
+                            {"size", "in", R"("1,024, 5 MB")", true},
+                            {"modified", "equals", R"("2023, 2024/06")", true},
+                            {"modified.date", "equals", R"("2024-06")", true},
+                            {"modified.date", "gt", R"("2024-06-10")", false},
+                            {"modified.year", "equals", R"("2023, 2024")", true},
+                            {"modified.month", "equals", R"("June")", true},
+                            {"modified.month", "equals", R"(["Januar", "mars"])", false},
+                            {"modified", "gt", R"("June 9, 2024")", true},
+                            {"modified", "equals", R"("May 2023, Juni 2024")", true},
+                            {"modified", "lt", R"("9. Juni 2024")", false},
+                        });
+  expect_cases(file_named("notes"),
+               {{"ext", "not_exists", "null", true}, {"ext", "is_not", R"("pdf")", true}});
+}
+
 TEST(Conditions, AreAllFalseForAMissingValue) {
   expect_cases(file_named("a.jpg"), {
                                         {"camera_make", "not_equals", R"("x")", false},
@@ -156,6 +194,15 @@ TEST(Conditions, ThatCannotBeReadAreRefusedWhenSavedAndWhenRun) {
       {{"modified", "wildcard", "2023*"}, "'wildcard' is not supported on file.modified"},
       {{"size", "older_than", 30}, "'older_than' is not supported on file.size"},
       {{"name", "regex", "(a"}, "The pattern '(a' is not valid"},
+      {{"modified", "gt", "06/01/24"}, "'06/01/24' is not a date"},
+      {{"modified", "contains", "June"}, "'June' is not a date"},
+      {{"modified.month", "equals", "13"}, "'13' is not a month from 1 to 12"},
+      {{"modified.year", "gt", "24"}, "'24' is not a year"},
+      {{"modified.day", "in", "1, 32"}, "'32' is not a day"},
+      {{"mime", "equals", "picture"}, "'picture' is not a type"},
+      {{"orientation", "equals", "up"}, "'up' is not one of vertical"},
+      {{"name", "equals", "sub/a.pdf"}, "names have no /"},
+      {{"width", "contains", "wide"}, "'wide' is not a number"},
   };
   for (const auto& each : kCases) {
     const ConditionGroup group{"NONE", {each.first}};
@@ -169,6 +216,19 @@ TEST(Conditions, ThatCannotBeReadAreRefusedWhenSavedAndWhenRun) {
                Error);
 }
 
+TEST(Conditions, WithoutAValueTakeNoFile) {
+  for (const char* value : {"[]", "{}", "null", R"("")", R"(["", null])", R"([{"value": "a"}])"}) {
+    for (const char* comparator : {"contains", "not_contains", "equals", "in", "regex"}) {
+      const ConditionGroup group{"ALL", {{"name", comparator, json::parse(value)}}};
+      const auto problems = rule_problems(group, {});
+      ASSERT_EQ(problems.size(), 1u) << comparator << " " << value;
+      EXPECT_EQ(problems[0].sentence.text, "Condition 1 (name) has no value.");
+      EXPECT_THAT([&] { matches(group, file_named("a")); },
+                  ThrowsMessage<Error>("The condition on file.name has no value. Nothing was changed."));
+    }
+  }
+}
+
 TEST(Conditions, ThatTakeEveryFileAreToldFromThoseThatOnlyLookLikeIt) {
   const std::pair<Condition, std::string> kCases[] = {
       {{"ext", "is", "*"}, "every"},
@@ -176,6 +236,12 @@ TEST(Conditions, ThatTakeEveryFileAreToldFromThoseThatOnlyLookLikeIt) {
       {{"name", "contains", " "}, "some"},
       {{"content", "contains", " "}, "nearly every"},
       {{"name", "contains", "e"}, "nearly every"},
+      {{"name", "contains", json::Value::Array{"invoice", "a"}}, "nearly every"},
+      {{"name", "contains", "invoice"}, "some"},
+      {{"name", "regex", "(?s).+"}, "every"},
+      {{"size", "gte", 0}, "every"},
+      {{"size", "gt", "1 KB"}, "some"},
+      {{"modified", "older_than", 1}, "some"},
   };
   for (const auto& [condition, takes] : kCases) {
     const ConditionGroup group{"ALL", {condition}};

@@ -10,8 +10,6 @@ export default {
   gone: "This rule no longer exists.",
   hiddenDestination:
     "{folder} is a hidden folder for programs. Rules put no files there. Choose another folder.",
-  mayDoMore:
-    "One of these rules lets the others go on with the files that it has matched, so the real run may do a little more than this preview shows.",
   noFile: "It is not an ordinary file.",
   notRead: "Quorva can’t read its database: {cause}",
   notStored: "Quorva can’t write to its database: {cause}",
