@@ -34,10 +34,13 @@ class Program : Events {
   }
 
   std::string arguments(const std::vector<Rule>& rules, const Texts& files, const std::string& root) {
-    json::Value::Array ids;
-    for (const Rule& rule : rules) ids.emplace_back(*create_rule(*db_, rule).rule.id);
+    Texts ids;
+    for (const Rule& rule : rules) ids.push_back(*create_rule(*db_, rule).rule.id);
+    return arguments_for(ids, files, root);
+  }
+  static std::string arguments_for(const Texts& ids, const Texts& files, const std::string& root) {
     return json::to_json_string(json::Value(json::Value::Object{{"ruleId", ids[0]},
-                                                                {"ruleIds", ids},
+                                                                {"ruleIds", json::to_json_value(ids)},
                                                                 {"filePaths", json::to_json_value(files)},
                                                                 {"rootPath", root}}));
   }
@@ -162,6 +165,38 @@ void preview(benchmark::State& state) {
   tell_ratio(state, ours, "find", theirs, 3);
 }
 BENCHMARK(preview)->Unit(benchmark::kMillisecond)->Iterations(7);
+
+// A rule finds what it has made among all that was done to each file.
+void preview_after_four_rules(benchmark::State& state) {
+  const Sandbox home;
+  Program program(home);
+  const Texts ids = {"a", "b", "c", "d"};
+  std::vector<Rule> rules;
+  for (const std::string& id : ids) rules.emplace_back(rule_of({}, {rename_to(id + " {stem}")})).id = id;
+  program.arguments(rules, {}, "");
+  for (int i = 0; i < 10'000; ++i) home.write(fmt::format("in/note {}.txt", i), "x");
+  const auto arguments = [&](const std::string& id) {
+    Texts files;
+    for (const auto& file : std::filesystem::directory_iterator(home / "in")) files.push_back(file.path());
+    return Program::arguments_for({id}, files, home / "in");
+  };
+  const auto time_of_preview = [&] {
+    const std::string first_rule = arguments("a");
+    Clock::duration best = Clock::duration::max();
+    for (int i = 0; i < 7; ++i)
+      best = std::min(best, time_of([&] {
+                        program.call("execute_rule_dry_run", first_rule, R"("filesMatched":10000,)");
+                      }));
+    return best;
+  };
+  for (auto _ : state) {
+    const Clock::duration first = time_of_preview();
+    for (const std::string& id : ids)
+      program.call("execute_rule_confirmed", arguments(id), R"("filesProcessed":10000,)");
+    tell_ratio(state, time_of_preview(), "the first", first, 1.5);
+  }
+}
+BENCHMARK(preview_after_four_rules)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 // Of words, so that there is something to compress.
 Texts fill_with_letters(const Sandbox& home) {

@@ -285,6 +285,7 @@ CREATE INDEX IF NOT EXISTS idx_file_ops_source_path_nocase ON file_operations (s
 CREATE INDEX IF NOT EXISTS idx_file_ops_target_path_nocase ON file_operations (target_path COLLATE NOCASE);
 CREATE INDEX IF NOT EXISTS idx_file_operations_duplicate_move ON file_operations (operation_type)
   WHERE operation_type = 'duplicate_move';
+CREATE INDEX IF NOT EXISTS idx_file_operations_identity ON file_operations (identity);
 CREATE INDEX IF NOT EXISTS idx_file_operations_folder_move ON file_operations (identity)
   WHERE operation_type = 'folder_move';
 )sql";
@@ -479,6 +480,8 @@ const std::vector<const char*> kLedgerColumns = {
     "ALTER TABLE file_operations ADD COLUMN file_size INTEGER",
     "ALTER TABLE file_operations ADD COLUMN file_hash TEXT",
     "ALTER TABLE file_operations ADD COLUMN identity TEXT",
+    "ALTER TABLE file_operations ADD COLUMN before_rule TEXT",  // Where the file was before that rule's first
+                                                                // run.
     "ALTER TABLE sort_sessions ADD COLUMN session_type TEXT NOT NULL DEFAULT 'sort'",
     "ALTER TABLE sort_sessions ADD COLUMN parent_session_id TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN created_folders TEXT",
@@ -487,6 +490,7 @@ const std::vector<const char*> kLedgerColumns = {
     "ALTER TABLE sort_sessions ADD COLUMN removed_folders TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN renamed_folders TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN is_unclear INTEGER NOT NULL DEFAULT 0",
+    "ALTER TABLE sort_sessions ADD COLUMN rule_stamp TEXT",
 };
 
 const std::vector<const char*> kSyncColumns = {

@@ -55,6 +55,24 @@ std::optional<HistoryStep> last_step(const Connection& db, const std::string& pa
   return last;
 }
 
+std::vector<StandingMove> standing_moves_where(const Connection& db, std::string_view condition,
+                                               const std::string& identities, const std::string& paths) {
+  const std::string sql = fmt::format(
+      R"sql(
+        SELECT o.source_path, o.target_path, o.file_size, o.file_hash, o.identity, o.before_rule, s.prompt,
+          s.rule_stamp
+        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
+        WHERE ({}) AND o.undone = 0 AND s.session_type NOT IN ('undo', 'revert')
+        ORDER BY +o.created_at)sql",
+      condition);
+  const auto read = [](const Row& row) {
+    return StandingMove{
+        row.text(0),       row.text(1),       row.maybe_integer(2),           row.maybe_text(3),
+        row.maybe_text(4), row.maybe_text(5), row.maybe_text(6).value_or(""), row.maybe_text(7)};
+  };
+  return db.all(sql, read, identities, paths);
+}
+
 }  // namespace
 
 const json::Record HistoryStep::Session::record{
@@ -87,6 +105,29 @@ std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_
   }
   std::ranges::reverse(steps);
   return steps;
+}
+
+std::vector<StandingMove> standing_moves(const Connection& db, const std::vector<std::string>& identities,
+                                         const std::vector<std::string>& paths) {
+  // One OR over all of it would take three times as long.
+  std::vector<StandingMove> moves =
+      standing_moves_where(db, "o.identity IN (SELECT value FROM json_each(?1)) AND ?2 = ''",
+                           json::to_json_string(identities), "");
+  if (paths.empty()) return moves;
+  std::ranges::move(standing_moves_where(db, R"sql(o.target_path IN (SELECT value FROM json_each(?1))
+        OR (?2 = '' AND o.identity IN (SELECT identity FROM file_operations
+                                       WHERE target_path IN (SELECT value FROM json_each(?1)))))sql",
+                                         json::to_json_string(paths), ""),
+                    std::back_inserter(moves));
+  return moves;
+}
+
+std::vector<StandingMove> standing_moves_without_identity(const Connection& db) {
+  return standing_moves_where(db, "o.identity IS NULL AND ?1 = ?2", "", "");
+}
+
+bool has_run_with_prompt(const Connection& db, std::string_view end) {
+  return db.exists("SELECT 1 FROM sort_sessions WHERE substr(prompt, -length(?1)) = ?1", end);
 }
 
 }  // namespace quorva

@@ -31,4 +31,22 @@ struct HistoryStep {
 std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_view path,
                                               std::string_view until = "9999-12-31T23:59:59Z");
 
+// A move that nobody has taken back.
+struct StandingMove {
+  std::string from = {};
+  std::string to = {};
+  std::optional<int64_t> file_size = {};
+  std::optional<std::string> file_hash = {};
+  std::optional<std::string> identity = {};
+  std::optional<std::string> before_rule = {};
+  std::string prompt = {};  // Of its run. May be empty.
+  std::optional<std::string> rule_stamp = {};
+};
+// In their order, all of the files with these identities, and of those that have ever been moved to these
+// paths.
+std::vector<StandingMove> standing_moves(const Connection& db, const std::vector<std::string>& identities,
+                                         const std::vector<std::string>& paths);
+std::vector<StandingMove> standing_moves_without_identity(const Connection& db);
+bool has_run_with_prompt(const Connection& db, std::string_view end);  // Of which some prompt has this end.
+
 }  // namespace quorva

@@ -105,6 +105,13 @@ std::string numbered_name(std::string_view name, int number) {
   return marked_name(name, std::to_string(number));
 }
 
+bool is_numbered_name(std::string_view name, std::string_view of) {
+  const size_t begin = name.rfind(" (");
+  if (begin == name.npos) return false;
+  const auto number = parse_number<int>(name.substr(begin + 2, name.find(')', begin) - begin - 2));
+  return number && *number > 0 && numbered_name(of, *number) == name;
+}
+
 std::string marked_name(std::string_view name, std::string_view mark) {
   std::string end = fmt::format(" ({})", mark);
   std::string_view stem = name;

@@ -1,44 +1,86 @@
 #include "history/ledger/placed_by.h"
 
 #include <algorithm>
-#include <unordered_set>
 #include <utility>
 
+#include "base/thread.h"
 #include "files/read/fingerprint.h"
+#include "history/ledger/identity.h"
+#include "os/file_facts.h"
 
 namespace quorva {
 
-std::vector<HistoryStep> PlacedBy::moves_to(const std::string& path) {
-  std::vector<HistoryStep> moves = file_history_by_path(db_, path);
-  std::ranges::reverse(moves);
-  const bool has_gone_back = std::ranges::any_of(moves, [](const HistoryStep& move) {
-    return move.operation.undone || move.session.session_type == "undo" ||
-           move.session.session_type == "revert";
-  });
-  if (!has_gone_back) return moves;
-  if (!lines_) lines_ = FileLines::read(db_);
-  std::unordered_set<std::string_view> standing;
-  if (const auto item = lines_->item_at(path)) {
-    for (const int each : lines_->led_to(lines_->last_step(*item))) {
-      if (!lines_->at(each).undone) standing.insert(lines_->at(each).id);
+void PlacedBy::look_up(const std::vector<std::string>& files) {
+  constexpr size_t kAtOnce = 2000;  // Between two questions, others get the database.
+  constexpr size_t kInOneThread = 250;
+  for (size_t begin = 0; begin < files.size(); begin += kAtOnce) {
+    const std::span paths = std::span(files).subspan(begin, std::min(files.size() - begin, kAtOnce));
+    std::unordered_map<std::string, Moves> of_each;  // By its identity, or by its last place.
+    std::vector<std::string> identities(paths.size()), unknown;
+    const auto identify = [&](size_t share) {
+      for (size_t i = share * kInOneThread; i < std::min(paths.size(), (share + 1) * kInOneThread); ++i)
+        identities[i] = identity_of(paths[i]).value_or("");
+    };
+    const size_t shares = (paths.size() + kInOneThread - 1) / kInOneThread;
+    shares > 1 ? share_work("identities", shares, identify) : identify(0);
+    for (StandingMove& move : standing_moves(db_, identities, {}))
+      of_each[*move.identity].push_back(std::move(move));
+    for (size_t i = 0; i < paths.size(); ++i) {
+      Moves& moves = moves_[paths[i]] = std::move(of_each[identities[i]]);
+      std::ranges::reverse(moves);
+      if (moves.empty()) unknown.push_back(paths[i]);
+    }
+    if (unknown.empty()) continue;
+
+    // Such a file may have been saved anew, unless the one that was moved there has left since.
+    of_each.clear();
+    std::unordered_map<std::string, std::string> last_at;
+    for (StandingMove& move : standing_moves(db_, {}, unknown)) {
+      const std::string& file = last_at[move.to] = move.identity.value_or(move.to);
+      of_each[file].push_back(std::move(move));
+    }
+    for (const std::string& file : unknown) {
+      Moves& moves = moves_[file];
+      Moves& of_last = of_each[last_at[file]];
+      if (!of_last.empty() && of_last.back().to == file) moves = std::move(of_last);
+      if (moves.empty() && !identity_of(file)) moves = find_lost(file);
+      std::ranges::reverse(moves);
     }
   }
-  std::erase_if(moves, [&](const HistoryStep& move) { return !standing.contains(move.operation.id); });
-  return moves;
 }
 
-bool PlacedBy::was_placed_by(const std::string& path, uint64_t size,
-                             const std::function<bool(std::string_view prompt)>& is_own_entry) {
-  std::vector<std::string> hashes;  // That it had on the way.
-  for (const HistoryStep& move : moves_to(path)) {
-    if (move.file_size && std::cmp_not_equal(*move.file_size, size)) return false;
-    if (move.file_hash) hashes.push_back(*move.file_hash);
-    if (!is_own_entry(move.session.prompt.value_or(""))) continue;
-    // Only now is it opened. One that can't be, because it lies in the cloud, is judged by its size.
-    const auto now = file_content_fingerprint(path);
-    return !now || std::ranges::count(hashes, now->hash) == std::ssize(hashes);
+std::vector<StandingMove>& PlacedBy::moves_of(const std::string& file) {
+  if (!moves_.contains(file)) look_up({file});
+  return moves_.at(file);
+}
+
+PlacedBy::Moves PlacedBy::find_lost(const std::string& file) {
+  if (!without_identity_) without_identity_ = standing_moves_without_identity(db_);
+  const auto facts = file_facts(file);
+  for (const StandingMove& move : *without_identity_) {
+    if (facts && move.file_size && !file_facts(move.to) && is_unchanged_since({&move, 1}, file, facts->size))
+      return {move};
   }
-  return false;
+  return {};
+}
+
+bool PlacedBy::was_placed_by(const std::string& file, uint64_t size,
+                             const std::function<bool(std::string_view prompt)>& is_own_entry) {
+  const Moves& moves = moves_of(file);
+  const auto own = std::ranges::find_if(moves, is_own_entry, &StandingMove::prompt);
+  return own != moves.end() && is_unchanged_since({moves.begin(), std::next(own)}, file, size);
+}
+
+bool is_unchanged_since(std::span<const StandingMove> moves, const std::string& file, uint64_t size) {
+  const auto has_other_size = [&](const StandingMove& move) {
+    return move.file_size && std::cmp_not_equal(*move.file_size, size);
+  };
+  if (std::ranges::any_of(moves, has_other_size)) return false;
+  // Only now is it opened. One that can't be, because it lies in the cloud, is judged by its size.
+  const auto now = file_content_fingerprint(file);
+  return !now || std::ranges::all_of(moves, [&](const StandingMove& move) {
+    return move.file_hash.value_or(now->hash) == now->hash;
+  });
 }
 
 }  // namespace quorva

@@ -49,23 +49,10 @@ PreparedAction prepare_rename(const ReadyAction& rename, TemplateValues values, 
 PreparedAction prepare(const ReadyAction& action, const TemplateValues& values, const std::string& path,
                        const std::string& name, PatternBudget& budget) {
   if (action.kind && action.problem) throw Error(*action.problem);
-  if (action.kind == ActionKind::kRename && values.keeps_name) return {std::string(name_of(path))};
   if (action.kind == ActionKind::kRename) return prepare_rename(action, values, name, budget);
   if (action.kind != ActionKind::kMove) return {};
   const FilledTemplate destination = fill_template(action.pieces, ActionKind::kMove, values);
   return {destination.text(), destination_folder(destination, path, values.places)};
-}
-
-bool uses_the_name(const Action& action) {
-  return std::ranges::any_of(action_variables(action), [](const TemplateVariable& variable) {
-    return variable.is(Fact::kName) || variable.is(Fact::kStem);
-  });
-}
-
-// "./Archive" doesn't: in a folder of that name it means the folder itself. A value may be several folders.
-bool nests_beside_the_file(std::string_view destination) {
-  if (!is_explicitly_relative(destination) || destination == ".") return false;
-  return destination.starts_with("..") || destination.find_first_of("/\\{", 2) != std::string_view::npos;
 }
 
 }  // namespace
@@ -118,24 +105,6 @@ FactsInFile facts_needed(const std::vector<Action>& actions) {
     }
   }
   return needed;
-}
-
-// Also a fixed name can change again: where it is taken, each run would find the file another number.
-bool may_reprocess_own_output(const Rule& rule) {
-  return std::ranges::any_of(rule.actions, [](const Action& action) {
-    if (action_kind(action) != ActionKind::kMove) return action_kind(action) == ActionKind::kRename;
-    return nests_beside_the_file(template_text(action)) || uses_the_name(action);
-  });
-}
-
-bool moves_below_applied_folder(const Rule& rule) {
-  return std::ranges::any_of(rule.actions, [](const Action& action) {
-    const std::string_view destination = template_text(action);
-    if (action_kind(action) != ActionKind::kMove || destination.empty()) return false;
-    if (destination.find_first_of("/\\~") == 0 || is_explicitly_relative(destination)) return false;
-    const std::vector<TemplateVariable> first = parse_template(destination).front().variables;
-    return first.empty() || first.front().kind != TemplateVariable::Kind::kFolder;
-  });
 }
 
 }  // namespace quorva::rules

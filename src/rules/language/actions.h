@@ -56,9 +56,4 @@ ActionPlan plan_rule_actions(const std::vector<ReadyAction>& actions, const Temp
 
 FactsInFile facts_needed(const std::vector<Action>& actions);
 
-// Whether a second run over what the rule has made could change it again.
-bool may_reprocess_own_output(const Rule& rule);
-// Whether some destination counts from the folder that the run applies to.
-bool moves_below_applied_folder(const Rule& rule);
-
 }  // namespace quorva::rules

@@ -33,13 +33,14 @@ std::string below(std::string_view base, std::string_view text) {
   return names_base_folder ? std::string(base) : path_in(base, text);
 }
 
-}  // namespace
-
+// It counts from the folder of the file.
 bool is_explicitly_relative(std::string_view destination) {
   destination = trim(destination);
   const std::string_view first = destination.substr(0, destination.find_first_of("/\\"));
   return first == "." || first == "..";
 }
+
+}  // namespace
 
 std::string destination_folder(const FilledTemplate& destination, std::string_view file,
                                const Places& places) {

@@ -19,6 +19,4 @@ namespace quorva::rules {
 std::string destination_folder(const FilledTemplate& destination, std::string_view file,
                                const Places& places);
 
-bool is_explicitly_relative(std::string_view destination);  // It counts from the folder of the file.
-
 }  // namespace quorva::rules

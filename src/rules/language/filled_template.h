@@ -29,7 +29,6 @@ struct TemplateValues {
   const EntityValues& entities;
   const Places& places;
   std::optional<std::string> replaced_stem = {};  // What the rule has made of the name so far.
-  bool keeps_name = false;                        // No RENAME changes it.
 };
 
 struct FilledTemplate {

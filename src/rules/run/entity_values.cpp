@@ -67,11 +67,11 @@ void add_values(Database& database, const json::Value::Array& paths, FileEntityV
 
 }  // namespace
 
-FileEntityValues entity_values_for_files(Database& db, const std::vector<FileMetadata>& files) {
+FileEntityValues entity_values_for_files(Database& db, const std::vector<std::string>& files) {
   FileEntityValues values;
   json::Value::Array paths;
-  for (const FileMetadata& file : files) {
-    paths.emplace_back(file.path);
+  for (const std::string& file : files) {
+    paths.emplace_back(file);
     if (paths.size() == kFilesAtOnce || &file == &files.back())
       add_values(db, std::exchange(paths, {}), values);
   }

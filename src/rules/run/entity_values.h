@@ -13,6 +13,6 @@ namespace quorva::rules {
 // By path; a file that mentions nothing has no entry. Throws DatabaseError: taken for "nothing known", a
 // failure would send every file to the folder of the fallback.
 using FileEntityValues = std::unordered_map<std::string, EntityValues>;
-FileEntityValues entity_values_for_files(Database& db, const std::vector<FileMetadata>& files);
+FileEntityValues entity_values_for_files(Database& db, const std::vector<std::string>& files);
 
 }  // namespace quorva::rules

@@ -68,7 +68,7 @@ void execute_plan(Database& db, const RulePlan& plan, const LedgerRun::Entry& en
   for (const PlannedFile& file : plan.files) {
     if (!file.is_acted_on()) continue;
     files.emplace_back(plan.actions, file);
-    if (plan.target_of(file) != file.path) moving.emplace_back(file.path);
+    if (file.target != file.path || !file.impossible.empty()) moving.emplace_back(file.path);
   }
 
   if (moving.empty()) {

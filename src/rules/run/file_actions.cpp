@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 
+#include "json/sentence.h"
 #include "os/file_facts.h"
 #include "os/file_tags.h"
 #include "rules/language/folders.h"
@@ -22,20 +23,21 @@ bool moves_the_file(const ReadyAction& action) {
 FileActions::FileActions(const std::vector<ReadyAction>& actions, const PlannedFile& file)
     : actions_(actions), file_(file), place_(file.path), logs_(actions.size()) {}
 
-std::vector<FileActions::Step> FileActions::open_steps() const {
-  std::vector<Step> steps;
-  for (size_t i = 0; i < actions_.size(); ++i) {
-    if (logs_[i] || !moves_the_file(actions_[i])) continue;
-    const std::string from = steps.empty() ? place_ : steps.back().to;
-    steps.push_back({i, from, path_after_action(actions_[i], file_.actions.prepared[i], from)});
-  }
-  return steps;
+std::vector<PlannedStep> FileActions::open_steps(const std::optional<std::string>& real_place) const {
+  return steps_of(
+      actions_, file_, place_, [&](size_t action) { return logs_[action].has_value(); }, real_place);
 }
 
 std::optional<LedgerMove> FileActions::wanted_move() {
-  const std::vector<Step> steps = open_steps();
-  if (steps.empty() || steps.back().to == place_) return std::nullopt;
-  return LedgerMove{.from = place_, .to = steps.back().to, .may_move = [this] { return set_leading_tags(); }};
+  const std::vector<PlannedStep> steps = open_steps();
+  const bool is_as_planned = file_.impossible.empty() && !has(ActionStatus::kFailed);
+  const std::string to = is_as_planned ? file_.target : steps.empty() ? place_ : steps.back().to;
+  if (to == place_) return std::nullopt;
+  return LedgerMove{.from = place_,
+                    .to = to,
+                    .may_move = [this] { return set_leading_tags(); },
+                    .before_rule = file_.before_rule,
+                    .is_free = is_as_planned};
 }
 
 void FileActions::take_result(const LedgerMoveResult& result) {
@@ -51,22 +53,17 @@ void FileActions::finish_in_place() {
   take_result({State::kAlreadyThere, {}});
 }
 
-// The last step that changes something names the real place, which has a number when the name was taken.
 void FileActions::log_steps(const std::string& real_place) {
-  std::vector<Step> steps = open_steps();
   const bool has_moved = real_place != place_;
-  for (auto step = steps.rbegin(); has_moved && step != steps.rend(); ++step) {
-    const bool changes = step->from != step->to;
-    step->to = real_place;
-    if (changes) break;
-    step->from = real_place;
-  }
-  for (const Step& step : steps) {
+  for (const PlannedStep& step : open_steps(has_moved ? std::optional(real_place) : std::nullopt)) {
     const bool is_move = actions_[step.action].kind == ActionKind::kMove;
-    json::Value::Object details{{"from", is_move ? std::string_view(step.from) : name_of(step.from)},
-                                {"to", is_move ? std::string_view(step.to) : name_of(step.to)}};
+    json::Value::Object details = step_details(actions_[step.action], step);
     const bool is_skipped = !has_moved || step.from == step.to;
     if (is_skipped) details["reason"] = is_move ? "already at destination" : "name unchanged";
+    if (!has_moved && file_.name_is_taken) {
+      details["reason"] = file_.name_is_taken->text;
+      details["reasonPhrase"] = json::phrase_value(*file_.name_is_taken);
+    }
     log(step.action, has_moved ? step.from : place_,
         is_skipped ? ActionStatus::kSkipped : ActionStatus::kSuccess, std::move(details));
   }
@@ -75,10 +72,10 @@ void FileActions::log_steps(const std::string& real_place) {
 
 // It counts for the last MOVE, which chose the folder; without one for the last RENAME.
 void FileActions::log_failed_move(const LedgerMoveResult& result) {
-  std::vector<Step> steps = open_steps();
+  std::vector<PlannedStep> steps = open_steps();
   const std::string target = steps.back().to;
-  std::erase_if(steps, [](const Step& step) { return step.from == step.to; });
-  const auto move = std::find_if(steps.rbegin(), steps.rend(), [&](const Step& step) {
+  std::erase_if(steps, [](const PlannedStep& step) { return step.from == step.to; });
+  const auto move = std::find_if(steps.rbegin(), steps.rend(), [&](const PlannedStep& step) {
     return actions_[step.action].kind == ActionKind::kMove;
   });
   if (move == steps.rend()) {
@@ -129,18 +126,19 @@ void FileActions::log_failure(size_t action, const Sentence& error) {
   if (!actions_[action].action.continue_on_error) is_done_ = true;
 }
 
+bool FileActions::has(ActionStatus status) const {
+  return std::ranges::any_of(logs_, [&](const auto& entry) { return entry && entry->status == status; });
+}
+
 void FileActions::add_to(RuleRunResult& result) {
-  const auto some = [&](ActionStatus status) {
-    return std::ranges::any_of(logs_, [&](const auto& entry) { return entry && entry->status == status; });
-  };
   if (is_gone_) {
     ++result.files.missing;
     result.missing_paths.push_back(file_.path);
   }
-  result.files.processed += some(ActionStatus::kSuccess);
-  result.files.failed += some(ActionStatus::kFailed);
+  result.files.processed += has(ActionStatus::kSuccess);
+  result.files.failed += has(ActionStatus::kFailed);
   result.files.skipped +=
-      some(ActionStatus::kSkipped) && !some(ActionStatus::kSuccess) && !some(ActionStatus::kFailed);
+      has(ActionStatus::kSkipped) && !has(ActionStatus::kSuccess) && !has(ActionStatus::kFailed);
   for (auto& entry : logs_) {
     if (entry) result.action_logs.push_back(std::move(*entry));
   }

@@ -36,16 +36,13 @@ class FileActions {
   void add_to(RuleRunResult& result);  // What has been done so far: entries, counts and the move.
 
  private:
-  struct Step {
-    size_t action;
-    std::string from;
-    std::string to;
-  };
-  std::vector<Step> open_steps() const;  // Of the MOVEs and RENAMEs that have not failed.
+  // Of the MOVEs and RENAMEs that have not failed.
+  std::vector<PlannedStep> open_steps(const std::optional<std::string>& real_place = {}) const;
   void log_steps(const std::string& real_place);
   void log_failed_move(const LedgerMoveResult& result);
 
-  bool set_leading_tags();  // False when one fails and ends the file's actions.
+  bool has(ActionStatus status) const;  // In the log so far.
+  bool set_leading_tags();              // False when one fails and ends the file's actions.
   bool set_tags_before(size_t end);
   void set_tags(size_t action);
 

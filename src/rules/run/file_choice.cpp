@@ -11,6 +11,7 @@
 #include "os/regular_file.h"
 #include "rules/language/actions.h"
 #include "rules/language/conditions.h"
+#include "rules/language/folders.h"
 #include "rules/language/scope.h"
 #include "rules/run/file_text.h"
 #include "rules/run/run_phrases.h"
@@ -43,16 +44,21 @@ size_t files_per_thread(const FactsInFile& needs) {
   return needs.inside ? 8 : 256;
 }
 
-void add_facts(FileMetadata& file, const FactsInFile& needs) {
+void add_facts(FileMetadata& file, const PlannedDisk::File& place, const FactsInFile& needs) {
   if (needs.inside) {
     try {
-      file = read_file_info(file.path);
-      file.content_preview.reset();
+      FileMetadata facts = read_file_info(place.on_disk);
+      facts.name = std::move(file.name);
+      facts.extension = std::move(file.extension);
+      facts.path = std::move(file.path);
+      facts.content_preview.reset();
+      file = std::move(facts);
     } catch (const Error&) {  // It has just gone. Whatever is done to it will say so.
     }
   } else if (needs.tags) {
-    file.finder_tags = read_file_tags(file.path);
+    file.finder_tags = read_file_tags(place.on_disk);
   }
+  for (const TagSpec& change : place.tags) file.finder_tags = change.applied_to(file.finder_tags);
 }
 
 // The facts that a file has and does not tell us. Its tags, too, are only for those who may read it. That a
@@ -65,6 +71,8 @@ FactsInFile unread_facts(const std::filesystem::path& file) {
 
 struct Look {
   std::string_view path;
+  PlannedDisk::File place;
+  std::string judged_path;            // By the rule.
   std::optional<FileKind> kind = {};  // Nothing when it is missing.
   FileMetadata file = {};
   FactsInFile unread = {};
@@ -73,20 +81,19 @@ struct Look {
 void look_at(Look& look, const FactsInFile& needs) {
   // The system would end a path at a NUL, and count a relative one from wherever the program was started.
   if (!look.path.starts_with('/') || look.path.find('\0') != std::string_view::npos) return;
-  const std::filesystem::path path(look.path);
-  const auto details = own_file_details(path);
+  const auto details = own_file_details(look.place.on_disk);
   if (!details) return;
   look.kind = details->kind;
   if (look.kind != FileKind::kFile) return;
-  look.file = file_info_from_outside(path, *details);
-  if (needs.any()) look.unread = unread_facts(path);
-  add_facts(look.file, needs);
+  look.file = file_info_from_outside(look.judged_path, *details);
+  if (needs.any()) look.unread = unread_facts(look.place.on_disk);
+  add_facts(look.file, look.place, needs);
 }
 
 void add_text(Look& look, const Run& run) {
   if (look.unread.content) return;
   try {
-    look.file.content_preview = load_rule_file_content(look.file, run);
+    look.file.content_preview = load_rule_file_content(look.place.on_disk, look.file.size, run);
   } catch (const Error&) {  // A preview counts it among the files without text.
     look.unread.content = true;
   }
@@ -106,16 +113,28 @@ void leave_unread_file(const std::string& path, FileChoice& choice) {
   choice.untaken.push_back({path, kFileClosed, false});
 }
 
+std::string judged_path(std::string_view path, const OwnOutputs& own) {
+  const auto output = own.empty() ? own.end() : own.find(std::string(path));
+  return output == own.end() ? std::string(path)
+                             : path_in(output->second.folder.before, output->second.name.before);
+}
+
 class Chooser {
  public:
-  Chooser(const Rule& rule, PatternBudget& budget, const Run& run, const ConditionListener& listener)
-      : conditions_(rule.conditions, local_now(), budget), run_(run), listener_(listener) {}
+  Chooser(const Rule& rule, PatternBudget& budget, const Run& run, const ConditionListener& listener,
+          const OwnOutputs& own, const PlannedDisk& disk)
+      : conditions_(rule.conditions, local_now(), budget),
+        run_(run),
+        listener_(listener),
+        own_(own),
+        disk_(disk) {}
 
   const FactsInFile& needs() const { return conditions_.needs(); }
 
   void judge(std::span<const std::string_view> paths, FileChoice& choice) {
     looks_.clear();
-    for (const std::string_view path : paths) looks_.push_back({path});
+    for (const std::string_view path : paths)
+      looks_.push_back({path, disk_.file_at(std::string(path)), judged_path(path, own_)});
     for_all(looks_, files_per_thread(needs()), run_, [&](Look& look) { look_at(look, needs()); });
 
     std::vector<Look*> files;
@@ -137,9 +156,9 @@ class Chooser {
       const auto matches = conditions_.group_matches(file, look->unread, listener_for(file));
       if (matches == true) {
         file.content_preview.reset();
-        choice.matched.push_back(std::move(file));
+        choice.matched.push_back({std::move(file), std::string(look->path), look->place.on_disk});
       } else if (!matches && look->unread.all()) {
-        leave_unread_file(file.path, choice);
+        leave_unread_file(std::string(look->path), choice);
       }
     }
   }
@@ -169,16 +188,20 @@ class Chooser {
   const ReadyConditions conditions_;
   const Run& run_;
   const ConditionListener& listener_;
+  const OwnOutputs& own_;
+  const PlannedDisk& disk_;
   std::vector<Look> looks_;  // Of the present batch.
 };
 
 std::vector<std::string_view> paths_in_scope(const Rule& rule, const std::vector<std::string>& paths,
-                                             PatternBudget& budget, FileChoice& choice) {
+                                             PatternBudget& budget, const OwnOutputs& own,
+                                             FileChoice& choice) {
   const auto scope = compile_scope_glob(rule);
   std::unordered_set<std::string_view> seen(paths.size());
   std::vector<std::string_view> in_scope;
   for (const std::string& path : paths) {
-    if (seen.insert(path).second && !outside_rule_scope(scope, path, budget)) in_scope.push_back(path);
+    if (seen.insert(path).second && !outside_rule_scope(scope, judged_path(path, own), budget))
+      in_scope.push_back(path);
   }
   choice.given = std::ssize(seen);
   choice.out_of_scope = choice.given - std::ssize(in_scope);
@@ -188,10 +211,11 @@ std::vector<std::string_view> paths_in_scope(const Rule& rule, const std::vector
 }  // namespace
 
 FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths, PatternBudget& budget,
-                        const Run& run, const ConditionListener& listener) {
+                        const Run& run, const ConditionListener& listener, const OwnOutputs& own,
+                        const PlannedDisk& disk) {
   FileChoice choice;
-  Chooser chooser(rule, budget, run, listener);
-  const std::vector<std::string_view> in_scope = paths_in_scope(rule, paths, budget, choice);
+  Chooser chooser(rule, budget, run, listener, own, disk);
+  const std::vector<std::string_view> in_scope = paths_in_scope(rule, paths, budget, own, choice);
   const size_t batch = chooser.needs().content ? kBatchWithTexts : kBatch;
   for (size_t begin = 0; begin < in_scope.size(); begin += batch) {
     report_progress(run, RunPhase::kChecking, begin, in_scope.size());
@@ -201,12 +225,12 @@ FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths,
   const FactsInFile for_actions = facts_needed(rule.actions);
   if (!chooser.needs().inside && (for_actions.inside || for_actions.tags)) {
     for_all(choice.matched, files_per_thread(for_actions), run,
-            [&](FileMetadata& file) { add_facts(file, for_actions); });
+            [&](ChosenFile& file) { add_facts(file, disk.file_at(file.given), for_actions); });
   }
   // Else a photo that can't be read would go to "Undated".
-  std::erase_if(choice.matched, [&](const FileMetadata& file) {
-    const bool is_unread = for_actions.any() && for_actions.overlaps(unread_facts(file.path));
-    if (is_unread) leave_unread_file(file.path, choice);
+  std::erase_if(choice.matched, [&](const ChosenFile& file) {
+    const bool is_unread = for_actions.any() && for_actions.overlaps(unread_facts(file.on_disk));
+    if (is_unread) leave_unread_file(file.given, choice);
     return is_unread;
   });
   return choice;

@@ -14,12 +14,19 @@
 #include "documents/facts/file_metadata.h"
 #include "rules/language/pattern_budget.h"
 #include "rules/language/rule.h"
+#include "rules/run/own_output.h"
 
 namespace quorva::rules {
 
+// With the name and the folder by which the rule judges it.
+struct ChosenFile : FileMetadata {
+  std::string given;
+  std::string on_disk;  // Where it lies today.
+};
+
 struct FileChoice {
   // In the given order, with all that the actions need, but without their texts.
-  std::vector<FileMetadata> matched;
+  std::vector<ChosenFile> matched;
 
   struct Untaken {
     std::string path;
@@ -38,8 +45,10 @@ struct FileChoice {
 // Hears for each file and condition whether it held. Conditions are numbered depth first.
 using ConditionListener = std::function<void(size_t condition, const FileMetadata& file, bool held)>;
 
-// Throws SlowPattern and Stopped.
+// `own` and `disk` tell what the rule and earlier ones have made of the files. Throws SlowPattern and
+// Stopped.
 FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths, PatternBudget& budget,
-                        const Run& run, const ConditionListener& listener = {});
+                        const Run& run, const ConditionListener& listener = {}, const OwnOutputs& own = {},
+                        const PlannedDisk& disk = {});
 
 }  // namespace quorva::rules

@@ -45,55 +45,66 @@ Sentence describe_tags(const TagSpec& change, std::string_view name) {
   return {phrase, {{"count", change.tags.size()}, {"tags", std::move(tags)}, {"name", name}}};
 }
 
-ActionDescription describe_action(const ReadyAction& action, const PreparedAction& prepared,
-                                  std::string_view name) {
+ActionDescription describe_step(const ReadyAction& action, const PlannedFile& file, const PlannedStep& step) {
   ActionDescription row = row_for(action);
-  if (!action.kind) return skipped(row, skipped_because(*action.problem));
-  if (action.kind == ActionKind::kTag) {
-    row.description = describe_tags(action.tags, name);
-    return row;
-  }
-  (*row.details.get<json::Value::Object>())[action.kind == ActionKind::kMove ? "destination" : "pattern"] =
-      prepared.text;
-  if (action.kind == ActionKind::kMove) {
-    if (const auto obstacle = file_in_the_way(prepared.folder))
-      return skipped(row, skipped_because(*obstacle));
-    row.description = {kWouldMove, {{"name", name}, {"folder", prepared.folder}}};
-    row.target_path = prepared.folder;
-    return row;
-  }
+  const PreparedAction& prepared = file.actions.prepared[step.action];
+  const bool is_move = action.kind == ActionKind::kMove;
+  json::Value::Object& details = *row.details.get<json::Value::Object>();
+  details[is_move ? "destination" : "pattern"] = prepared.text;
+  details.merge(step_details(action, step));
+  const std::string_view folder = folder_of(step.to), name = name_of(step.from), new_name = name_of(step.to);
+  if (is_move) row.target_path = folder;
+  if (file.name_is_taken) return skipped(row, skipped_because(*file.name_is_taken));
   if (prepared.finds_nothing) return skipped(row, kSkippedNothingFound);
-  if (prepared.text == name) return skipped(row, kSkippedSameName);
-  row.description = {kWouldRename, {{"name", name}, {"new_name", prepared.text}}};
+  if (step.from == step.to) return skipped(row, is_move ? kSkippedSameFolder : kSkippedSameName);
+  // The name is told with the folder where it gets a number there.
+  row.description =
+      is_move ? Sentence(kWouldMove, {{"name", name}, {"folder", name == new_name ? folder : step.to}})
+              : Sentence(kWouldRename, {{"name", name}, {"new_name", new_name}});
   return row;
 }
 
-bool keeps_its_name(const RulePlan& plan, const PlannedFile& file) {
-  return name_of(plan.target_of(file)) == name_of(file.path);
+// Why nothing comes of an action, if that is so.
+std::optional<Sentence> reason_to_skip(const ReadyAction& action, const PlannedFile& file, size_t place) {
+  if (file.is_own_output) return kSkippedOwnOutput;
+  if (file.actions.failure) return skipped_because(file.actions.failure->reason);
+  if (!action.kind) return skipped_because(*action.problem);
+  const auto obstacle = file.impossible.find(place);
+  return obstacle == file.impossible.end() ? std::nullopt : std::optional(skipped_because(obstacle->second));
 }
+
+}  // namespace
 
 FileActionPreview describe_file(const RulePlan& plan, const PlannedFile& file) {
   FileActionPreview preview{file.path, {}};
-  std::string path = file.path;  // Where the actions so far leave it.
+  std::vector<PlannedStep> steps;
+  if (file.is_acted_on()) {
+    const auto is_impossible = [&](size_t action) { return file.impossible.contains(action); };
+    steps = steps_of(plan.actions, file, file.path, is_impossible,
+                     file.target == file.path ? std::nullopt : std::optional(file.target));
+  }
+  auto step = steps.begin();
   for (size_t i = 0; i < plan.actions.size(); ++i) {
     const ReadyAction& action = plan.actions[i];
-    if (file.is_own_output) {
-      preview.actions.push_back(skipped(row_for(action), kSkippedOwnOutput));
-    } else if (file.actions.failure) {
-      preview.actions.push_back(skipped(row_for(action), skipped_because(file.actions.failure->reason)));
+    if (auto reason = reason_to_skip(action, file, i)) {
+      preview.actions.push_back(skipped(row_for(action), std::move(*reason)));
+      if (file.is_own_output && action.kind == ActionKind::kMove)
+        preview.actions.back().target_path = folder_of(file.path);
+    } else if (action.kind == ActionKind::kTag) {
+      preview.actions.push_back(row_for(action));
+      const bool has_moved = step != steps.begin();
+      preview.actions.back().description =
+          describe_tags(action.tags, name_of(has_moved ? std::prev(step)->to : file.path));
     } else {
-      const PreparedAction& prepared = file.actions.prepared[i];
-      const bool renames = action.kind == ActionKind::kRename && !prepared.finds_nothing;
-      preview.actions.push_back(renames && keeps_its_name(plan, file)
-                                    ? skipped(row_for(action), kSkippedSameName)
-                                    : describe_action(action, prepared, name_of(path)));
-      path = path_after_action(action, prepared, path);
+      preview.actions.push_back(describe_step(action, file, *step++));
     }
   }
   return preview;
 }
 
 // --- Notes ---
+
+namespace {
 
 void note_rule(const Rule& rule, Notes& notes) {
   if (!rule.enabled) notes.emplace_back(kPreviewOfTurnedOff);
@@ -144,11 +155,11 @@ void note_renames(const RulePlan& plan, Notes& notes) {
   int misses = 0;
   int unchanged = 0;  // With the misses.
   for (const PlannedFile& file : plan.files) {
-    for (size_t i = 0; i < file.actions.prepared.size(); ++i) {
+    for (size_t i = 0; file.is_acted_on() && i < file.actions.prepared.size(); ++i) {
       if (plan.actions[i].kind != ActionKind::kRename) continue;
       ++renames;
       misses += file.actions.prepared[i].finds_nothing;
-      unchanged += keeps_its_name(plan, file);
+      unchanged += !file.name_is_taken && name_of(file.target) == name_of(file.path);
     }
   }
   if (renames > 0 && misses == renames) {

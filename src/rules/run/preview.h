@@ -11,6 +11,8 @@
 
 namespace quorva::rules {
 
+FileActionPreview describe_file(const RulePlan& plan, const PlannedFile& file);  // A row for each action.
+
 RuleDryRunResult preview_automation(Database& db, const Rule& rule, const RuleInput& input,
                                     std::vector<Sentence> first_notes, const Run& run);
 

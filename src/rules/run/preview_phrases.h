@@ -25,6 +25,8 @@ inline constexpr Phrase kSkippedNothingFound{"rules.skipped_nothing_found",
                                              "Skipped: the text to find is not in this name"};
 inline constexpr Phrase kSkippedSameName{"rules.skipped_same_name",
                                          "Skipped: the new name is the same as the current one"};
+inline constexpr Phrase kSkippedSameFolder{"rules.skipped_same_folder",
+                                           "Skipped: the file is already in this folder"};
 
 // --- Notes ---
 
@@ -62,9 +64,6 @@ inline constexpr Phrase kNoNameChanges{
 inline constexpr Phrase kSomeNamesLackText{
     "rules.some_names_lack_text",
     "{files} of {total} files do not contain the text this rename looks for and keep their names."};
-inline constexpr Phrase kMayDoMore{"rules.may_do_more",
-                                   "One of these automations keeps going after it matches, so the real run "
-                                   "may do a little more than this preview shows."};
 
 // --- How often each condition held ---
 
@@ -72,10 +71,10 @@ inline constexpr Phrase kConditionGroup{"rules.condition_group", "Group {n}"};
 inline constexpr Phrase kNoTags{"rules.no_tags", "(no tags)"};
 
 inline constexpr Phrase kPreviewPhrases[] = {
-    kWouldMove,       kWouldRename,        kWouldAddTags,   kWouldRemoveTags,  kWouldReplaceTags,
-    kWouldDropTags,   kMoreTags,           kSkipped,        kSkippedOwnOutput, kSkippedNothingFound,
-    kSkippedSameName, kPreviewOfTurnedOff, kTakesEveryFile, kFileNotRead,      kWithoutText,
-    kOutOfPattern,    kWithoutEntities,    kInvalidAction,  kUnfilledAction,   kNoNameHasText,
-    kNoNameChanges,   kSomeNamesLackText,  kMayDoMore,      kConditionGroup,   kNoTags};
+    kWouldMove,       kWouldRename,        kWouldAddTags,      kWouldRemoveTags,  kWouldReplaceTags,
+    kWouldDropTags,   kMoreTags,           kSkipped,           kSkippedOwnOutput, kSkippedNothingFound,
+    kSkippedSameName, kPreviewOfTurnedOff, kTakesEveryFile,    kFileNotRead,      kWithoutText,
+    kOutOfPattern,    kWithoutEntities,    kInvalidAction,     kUnfilledAction,   kNoNameHasText,
+    kNoNameChanges,   kSomeNamesLackText,  kSkippedSameFolder, kConditionGroup,   kNoTags};
 
 }  // namespace quorva::rules

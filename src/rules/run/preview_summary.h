@@ -1,5 +1,4 @@
-// What several rules together would do to some files, in a few numbers. Each rule is previewed with the files
-// where they lie now, not where an earlier rule would put them.
+// What several rules together would do to some files, in a few numbers.
 #pragma once
 
 #include <string>

@@ -2,6 +2,7 @@
 // differ. Making it changes nothing.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -10,6 +11,7 @@
 #include "db/engine/database.h"
 #include "rules/language/actions.h"
 #include "rules/run/file_choice.h"
+#include "rules/run/planned_disk.h"
 
 namespace quorva::rules {
 
@@ -29,24 +31,44 @@ struct RuleInput {
 
 struct PlannedFile {
   std::string path;
+  std::string before_rule;     // Its path, had the rule never run.
   bool is_own_output = false;  // Then it is left alone, and has no actions.
   ActionPlan actions = {};
 
+  std::string wanted = {};  // Its place after all of them, if that name is free.
+  std::string target = {};  // The place that it gets, with its number. Its path when it stays.
+  std::optional<Sentence> name_is_taken = {};  // So it stays: it has the wanted name already, with a number.
+  std::map<size_t, Sentence> impossible = {};  // By their actions: moves that a file stands in the way of.
+
   bool is_acted_on() const { return !is_own_output && !actions.failure; }
 };
+
+// What a MOVE or RENAME does to a file on its way.
+struct PlannedStep {
+  size_t action;
+  std::string from;
+  std::string to;
+};
+// Without the actions that `is_left_out` names. The last step that changes something leads to `place`, if
+// that is given: the file may have got a number.
+std::vector<PlannedStep> steps_of(const std::vector<ReadyAction>& actions, const PlannedFile& file,
+                                  const std::string& from, const std::function<bool(size_t)>& is_left_out,
+                                  const std::optional<std::string>& place = {});
+// "from" and "to": paths of a MOVE, names of a RENAME.
+json::Value::Object step_details(const ReadyAction& action, const PlannedStep& step);
 
 struct RulePlan {
   std::vector<ReadyAction> actions;
   FileChoice choice;  // Its matched files have become:
   std::vector<PlannedFile> files;
   int32_t without_entities = 0;  // Of these, when the actions ask for entities.
-
-  std::string target_of(const PlannedFile& file) const;  // If that name is free.
+  PlannedDisk disk = {};         // As the rule will leave it.
 };
 
-// Throws Error for a slow pattern or when the database can't be read, and Stopped.
+// `disk` tells what earlier rules will leave. Throws Error for a slow pattern or when the database can't be
+// read, and Stopped.
 RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const Run& run,
-                   const ConditionListener& listener = {});
+                   const ConditionListener& listener = {}, const PlannedDisk& disk = {});
 
 // The sentence that refuses a plan in which renamed files would share one name.
 std::optional<Sentence> find_rename_collision(const RulePlan& plan);

@@ -68,10 +68,9 @@ std::optional<BroadMatchConfirmation> check_broad_match(const RulePlan& plan, in
   BroadMatchConfirmation broad{.files_evaluated = evaluated};
   std::set<std::string> folders;
   for (const PlannedFile& file : plan.files) {
-    const std::string target = plan.target_of(file);
-    if (!file.is_acted_on() || (target == file.path && !has(ActionKind::kTag))) continue;
+    if (!file.is_acted_on() || (file.target == file.path && !has(ActionKind::kTag))) continue;
     ++broad.files_to_change;
-    if (has(ActionKind::kMove)) folders.emplace(folder_of(target));
+    if (has(ActionKind::kMove)) folders.emplace(folder_of(file.target));
   }
   if (broad.files_to_change < kFewestBroadFiles || evaluated >= 2 * broad.files_to_change)
     return std::nullopt;
@@ -139,6 +138,7 @@ RuleRunResult run_automation(Database& db, const std::string& rule_id, const Rul
     const LedgerRun::Entry entry{.id = continues ? continued->second : new_session_id(input.is_unattended),
                                  .folder = history_folder(input),
                                  .prompt = history_prompt(rule),
+                                 .rule_stamp = stamp_of({{rule}, {}}),
                                  .continues = continues,
                                  .lasting_folders = input.lasting_folders};
     execute_plan(db, plan, entry, run, result);

@@ -94,6 +94,31 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
   return ran;
 }
 
+PlannedDisk plan_rules_in_order(Database& db, const std::vector<Rule>& rules, RuleInput input, const Run& run,
+                                std::vector<Sentence>& errors,
+                                const std::function<void(const Rule& rule, const RulePlan& plan)>& take) {
+  PlannedDisk disk;
+  for (const Rule& rule : rules) {
+    if (input.paths.empty()) break;
+    try {
+      RulePlan plan = plan_rule(db, rule, input, run, {}, disk);
+      if (const auto collision = find_rename_collision(plan)) throw Error(*collision);
+      take(rule, plan);
+      std::unordered_map<std::string_view, std::string_view> places;
+      for (const PlannedFile& file : plan.files) places.emplace(file.path, file.target);
+      std::erase_if(input.paths,
+                    [&](const std::string& path) { return rule.stop_on_match && places.contains(path); });
+      for (std::string& path : input.paths) {
+        if (const auto place = places.find(path); place != places.end()) path = place->second;
+      }
+      disk = std::move(plan.disk);
+    } catch (const Error& error) {
+      errors.push_back(error.sentence());
+    }
+  }
+  return disk;
+}
+
 LeftoverPaths leftover_paths(const std::vector<std::string>& paths, const RulesRunResult& ran) {
   std::vector<PathClaim> claims = claims_for(paths);
   for (const RuleRunResult& result : ran.results) drop_claimed_paths(claims, result, false);

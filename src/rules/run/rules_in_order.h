@@ -2,6 +2,7 @@
 // it, unless that one matched it and stops on a match.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -16,6 +17,13 @@ namespace quorva::rules {
 // can't be loaded or run leaves its reason in `error_message`. A stop ends it between two files.
 RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& rule_ids, RuleInput input,
                                   const Run& run);
+
+// Plans the same without changing anything, each rule on what the earlier ones leave. `take` gets the plans
+// that a run would carry out; of the others `errors` tells. Answers the disk as all of them leave it. Throws
+// Stopped.
+PlannedDisk plan_rules_in_order(Database& db, const std::vector<Rule>& rules, RuleInput input, const Run& run,
+                                std::vector<Sentence>& errors,
+                                const std::function<void(const Rule& rule, const RulePlan& plan)>& take);
 
 // Where each of the given files lies after these rules; nothing for one that was missing.
 using LeftoverPaths = std::unordered_map<std::string, std::optional<std::string>>;

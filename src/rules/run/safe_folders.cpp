@@ -54,10 +54,10 @@ void refuse_protected_files(const std::vector<std::string>& files, const Phrase&
   }
 }
 
-std::optional<Sentence> file_in_the_way(std::string_view folder) {
+std::optional<Sentence> file_in_the_way(std::string_view folder, const PlannedDisk& disk) {
   for (; folder.size() > 1; folder = folder_of(folder)) {
-    const auto found = file_facts_behind_links(folder);
-    if (found && found->kind == FileKind::kFolder) break;
+    const auto found = disk.kind_at(std::string(folder));
+    if (found == FileKind::kFolder) break;
     if (found) return Sentence(kFileInTheWay, {{"name", name_of(folder)}});
   }
   return std::nullopt;

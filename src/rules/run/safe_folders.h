@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/phrase.h"
+#include "rules/run/planned_disk.h"
 
 namespace quorva::rules {
 
@@ -28,7 +29,7 @@ inline constexpr Phrase kDestinationInRoot{"rules.destination_in_root",
 void refuse_protected_files(const std::vector<std::string>& files, const Phrase& refusal);
 
 // A file that lies where this folder, or one around it, would be.
-std::optional<Sentence> file_in_the_way(std::string_view folder);
+std::optional<Sentence> file_in_the_way(std::string_view folder, const PlannedDisk& disk = {});
 
 // The destinations of one run. It asks the disk once about each.
 class SafeDestinations {

@@ -1,4 +1,5 @@
 #include "files/move/running_operations.h"
+#include "os/file_tags.h"
 #include "tests/ai_step/with_space.h"
 
 namespace quorva::ai_step {
@@ -37,12 +38,13 @@ TEST_F(Apply, TakesOnlyTheChosenRowsAndTheirLastOverride) {
 
 TEST_F(Apply, AFileThatARuleTakesElsewhereIsNotMistakenForItsNamesake) {
   rules::Rule archive = rules::rule_of({{"tags", "contains", "old"}}, {move_to(sandbox / "Archive")});
-  add_rule("txt", {rules::tag_with("old")}, false);  // Only a real run gives the tag that the next one wants.
+  add_rule("txt", {rules::tag_with("new")}, false);
   archive.priority = 200;
   space.rule_ids.push_back(*rules::create_rule(*db, archive).rule.id);
   spaces.replace(space);
   model_says("{'*': 'Letters'}");
   const std::string id = preview({"a.txt"}).run_id;
+  replace_file_tags(root + "/a.txt", {"old"});  // Now the rule wants it.
   write("Mine/a.txt");
 
   EXPECT_EQ(step.apply({id}, run).files_missing, 1u);

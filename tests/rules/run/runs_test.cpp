@@ -174,6 +174,65 @@ TEST_F(Runs, TakeAnEditedFileAgainByTheNameThatItHadBeforeThem) {
   EXPECT_THAT(tree(), ElementsAre("Old/mine.txt: dddd"));
 }
 
+// "Take the (1) away" has nothing to do where the other file is still there.
+TEST_F(Runs, LeaveAFileThatHasTheWantedNameWithANumber) {
+  put("report.pdf", "a");
+  put("report (1).pdf", "b");
+  const std::string id = save_for_all({replace_in_name(R"( \(\d\))", "")});
+  const std::string reason = "There is already a file called report.pdf.";
+  const auto preview = dry_run_rule_by_id(*db, id, all_files(), Run());
+  EXPECT_EQ(preview.actions_preview.at(0).actions.at(0).description.text, "Skipped: " + reason);
+  EXPECT_EQ(*run(id).action_logs.at(0).details.text_at("/reason"), reason);
+  EXPECT_THAT(tree(), ElementsAre("report (1).pdf: b", "report.pdf: a"));
+  fs::remove(folder / "report.pdf");
+  run(id);
+  EXPECT_THAT(tree(), ElementsAre("report.pdf: b"));
+}
+
+TEST_F(Runs, OfAnEditedRuleBeginAtWhatWasBeforeIt) {
+  put("IMG_1.jpg", "a");
+  put("sub/IMG_2.jpg", "b");
+  Rule rule = rule_of({{"name", "starts_with", "IMG"}}, {move_to("./Done/new"), rename_to("Photo {stem}")});
+  rule.id = "photos";
+  run(save(rule));
+  ASSERT_THAT(tree(), ElementsAre("Done/new/Photo IMG_1.jpg: a", "sub/Done/new/Photo IMG_2.jpg: b"));
+
+  rule.name = "Another name";  // That is no edit.
+  rule.priority = 7;
+  update_rule(*db, rule);
+  EXPECT_EQ(run("photos").files.already_processed, 2);
+
+  rule.actions = {move_to("./Done/2024"), rename_to("{stem} (photo)")};
+  update_rule(*db, rule);
+  RuleInput unattended = all_files();
+  unattended.is_unattended = true;
+  EXPECT_EQ(run("photos", unattended).files.already_processed, 2);
+  fs::create_directories(folder / "mine");
+  fs::rename(folder / "sub/Done", folder / "mine/Done");  // With what lies in it.
+  run("photos");
+  EXPECT_THAT(tree(), ElementsAre("Done/2024/IMG_1 (photo).jpg: a", "Done/new/",
+                                  "mine/Done/2024/IMG_2 (photo).jpg: b", "mine/Done/new/", "sub/"));
+}
+
+// A file with two names (hard links) has no identity, as all files on memory sticks.
+TEST_F(Runs, KnowAFileThatWasMovedByHandButNotAnEqualOne) {
+  for (const bool has_identity : {true, false}) {
+    fs::remove_all(folder);
+    put("bill.pdf", "bill");
+    if (!has_identity) fs::create_hard_link(folder / "bill.pdf", sandbox_ / "link");
+    const std::string id = save_for_all({rename_to("2023 {stem}")});
+    run(id);
+    put("bill.pdf", "bill");  // Downloaded again.
+    if (!has_identity) fs::create_hard_link(folder / "bill.pdf", sandbox_ / "other link");
+    fs::create_directory(folder / "x");
+    run(id);
+    EXPECT_THAT(tree(), ElementsAre("2023 bill (1).pdf: bill", "2023 bill.pdf: bill", "x/"));
+    fs::rename(folder / "2023 bill.pdf", folder / "x/2023 bill.pdf");
+    run(id);
+    EXPECT_THAT(tree(), ElementsAre("2023 bill (1).pdf: bill", "x/2023 bill.pdf: bill"));
+  }
+}
+
 // Each goes on from the name that the one before has made, and a preview says so.
 TEST_F(Runs, RenameInSteps) {
   put("a copy.txt", "a");
@@ -773,7 +832,7 @@ TEST_F(Runs, HandFilesOnByPriorityUnlessARuleStopsOnItsMatch) {
 
   const RulesDryRunSummary summary = dry_run_rules(*db, ids, input, Run());
   EXPECT_EQ(summary.files_moved, 1);
-  EXPECT_THAT(summary.warnings, Contains(testing::Field(&Sentence::code, kMayDoMore.code)));
+  EXPECT_EQ(summary.files_changed_in_place, 0);
 
   const RulesRunResult ran = run_rules_in_order(*db, ids, input, Run());
   EXPECT_THAT(tree(), ElementsAre("Texts/old a.txt: a", "b.pdf: b", "c.doc: c"));
@@ -784,6 +843,23 @@ TEST_F(Runs, HandFilesOnByPriorityUnlessARuleStopsOnItsMatch) {
                                                              {folder / "b.pdf", folder / "b.pdf"},
                                                              {folder / "c.doc", folder / "c.doc"},
                                                              {folder / "gone", std::nullopt}}));
+}
+
+TEST_F(Runs, AreForetoldOnWhatEarlierRulesLeave) {
+  put("a.pdf", "a");
+  put("b.pdf", "b");
+  Rule mark = rule_of({{"name", "is", "a.pdf"}}, {rename_to("bill"), tag_with("paid")});
+  mark.priority = 1;
+  mark.stop_on_match = false;
+  Rule bills = rule_of({{"name", "is", "bill.pdf"}, {"tags", "is", "paid"}}, {move_to("Bills")});
+  bills.priority = 2;
+  const Texts ids = {save(mark), save(bills), save_for_all({move_to("Rest")})};
+  std::map<std::string, int> folders;
+  for (const DryRunDestination& each : dry_run_rules(*db, ids, all_files(), Run()).destinations)
+    folders[each.path] = each.file_count;
+  EXPECT_EQ(folders, (std::map<std::string, int>{{folder / "Bills", 1}, {folder / "Rest", 1}}));
+  run_rules_in_order(*db, ids, all_files(), Run());
+  EXPECT_THAT(tree(), ElementsAre("Bills/bill.pdf: a", "Rest/b.pdf: b"));
 }
 
 TEST_F(Runs, KeepApartByRuleAndFolder) {
