@@ -1,0 +1,271 @@
+// Rules and folders that chance puts together. What a preview says, what a run does and what is reckoned here must
+// agree; a second run changes nothing, an edited rule begins anew, and an undo brings all home.
+//
+// A failure tells its seed and its rules:
+//   SEED=7 RUNS=1 npm run test:rules
+import { mkdirSync, readdirSync, renameSync, utimesSync, writeFileSync } from "node:fs";
+import { basename, dirname, extname, join, relative } from "node:path/posix";
+import { expect, test } from "vitest";
+import type { FileActionPreview } from "../../../ui/generated/commands";
+import { makeHome, startQuorva, type Quorva } from "../quorva";
+import { Dice } from "../walk/dice";
+import { kLastingKinds, kMoves, kRenames, makeFiles, makeGroup } from "./written";
+import type { Action, Condition, File } from "./written";
+
+const { SEED = 1, RUNS = 25 } = process.env;
+const seeds = Array.from({ length: Number(RUNS) }, (_, place) => Number(SEED) + place);
+
+interface Rule {
+  id: string;
+  conditions: Condition;
+  actions: Action[];
+  stopOnMatch: boolean;
+}
+// `path` is where it lies, `before` where it lay before the rule. It is held by what may be gone after other rules.
+type Placed = File & { before: string; isHeld?: boolean };
+
+const pathsIn = (folder: string) =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .sort();
+const foldersAbove = (path: string): string[] => (path === "." ? [] : [...foldersAbove(dirname(path)), path]);
+const numbered = (path: string, number: number) =>
+  join(dirname(path), `${basename(path, extname(path))} (${number})${extname(path)}`);
+
+function wantedPlace(file: Placed, actions: Action[]): string {
+  let judged = file.before;
+  let wanted = file.path;
+  for (const action of actions) {
+    const seen = { ...file, path: judged };
+    if (action.folder) {
+      judged = join(action.folder(seen), basename(judged));
+      wanted = join(action.folder(seen), basename(wanted));
+    }
+    const name = action.name?.(basename(judged), seen) ?? basename(judged);
+    if (name !== basename(judged)) {
+      judged = join(dirname(judged), name);
+      wanted = join(dirname(wanted), name);
+    }
+  }
+  return wanted;
+}
+
+// Moves the files of which it gets `open` ones as the rule should. Answers those that it has matched, or nothing when
+// it is refused.
+function reckon(files: Placed[], open: Placed[], { conditions, actions }: Rule, folders: Set<string>) {
+  const matched = open.filter((file) => conditions.holds({ ...file, path: file.before }));
+  const now = new Map(files.map((file) => [file, file.path]));
+  const made = new Set(folders);
+  const isFile = (path: string) => [...now.values()].includes(path);
+  const renamed: string[] = [];
+  for (const file of matched) {
+    const wanted = wantedPlace(file, actions);
+    const above = foldersAbove(dirname(wanted));
+    if (wanted === file.path) continue;
+    const isTaken = (path: string) => isFile(path) || made.has(path);
+    const withNumbers = Array.from({ length: files.length + 2 }, (_, number) => numbered(wanted, number + 1));
+    // A file lies where the folder would be, or it has that name already, with a number.
+    const isHeld = above.some(isFile) || (isTaken(wanted) && withNumbers.includes(file.path));
+    file.isHeld ||= isHeld;
+    if (isHeld) continue;
+    const place = [wanted, ...withNumbers].find((path) => !isTaken(path))!;
+    now.set(file, place);
+    above.forEach((path) => made.add(path));
+    if (basename(wanted) !== basename(file.path)) renamed.push(wanted);
+  }
+  if (new Set(renamed).size < renamed.length) return undefined; // They would lose their names.
+  made.forEach((path) => folders.add(path));
+  for (const [file, path] of now) file.path = path;
+  return matched;
+}
+
+const stepsOf = (entries: { details: unknown }[]) =>
+  entries.map(({ details }) => {
+    const { from, to } = Object(details) as { from?: string; to?: string };
+    return [from, to];
+  });
+
+// As the rows say, one after another.
+function placesIn(preview: FileActionPreview[]): string[] {
+  return preview.map(({ filePath, actions }) =>
+    actions.reduce((path, { actionType, details, skipped }) => {
+      const { to } = Object(details) as { to: string };
+      return skipped ? path : actionType === "MOVE" ? to : join(dirname(path), to);
+    }, filePath),
+  );
+}
+
+class Trial {
+  readonly folder: string;
+  readonly files: Placed[];
+  readonly rules: string[] = []; // As they were saved.
+  readonly #sessions: string[] = []; // The newest one first.
+  readonly #home: string[];
+
+  constructor(
+    readonly quorva: Quorva,
+    home: string,
+    readonly dice: Dice,
+  ) {
+    this.folder = `${home}/Downloads/${dice.seed}`;
+    this.files = makeFiles(dice).map((file) => ({ ...file, before: file.path }));
+    for (const { path, size, time } of this.files) {
+      const file = join(this.folder, path);
+      mkdirSync(dirname(file), { recursive: true });
+      writeFileSync(file, Buffer.alloc(size, `${path}.`));
+      utimesSync(file, time, time);
+    }
+    this.#home = pathsIn(this.folder);
+  }
+
+  newRule(place: number, conditions: Condition): Rule {
+    const { dice } = this;
+    const roll = dice.roll();
+    const actions = [
+      ...(roll < 0.7 ? [dice.pick(kMoves)] : []),
+      ...(roll > 0.4 ? [dice.pick(kRenames)] : []),
+    ];
+    return { id: `${dice.seed} ${place}`, conditions, actions, stopOnMatch: dice.roll() < 0.5 };
+  }
+
+  save(command: "create_rule" | "update_rule", { id, conditions, actions, stopOnMatch }: Rule, priority = 1) {
+    const logic = { conditions: conditions.written, actions: actions.map(({ written }) => written) };
+    this.rules.push(JSON.stringify({ stopOnMatch, ...logic }));
+    return this.quorva.call(command, {
+      rule: { id, name: id, enabled: true, stopOnMatch, priority, ...logic },
+    });
+  }
+
+  get given() {
+    return { filePaths: pathsIn(this.folder), rootPath: this.folder };
+  }
+  expectPlaces(when: string) {
+    expect(pathsIn(this.folder), when).toEqual(this.files.map(({ path }) => join(this.folder, path)).sort());
+  }
+  foldersNow() {
+    const entries = readdirSync(this.folder, { recursive: true, withFileTypes: true });
+    const folders = entries.filter((entry) => entry.isDirectory());
+    return new Set(folders.map((entry) => join(entry.parentPath, entry.name).slice(this.folder.length + 1)));
+  }
+
+  // Of one rule, whose preview shows the place of each file.
+  async run(rule: Rule, when: string) {
+    const args = { ruleId: rule.id, ...this.given };
+    const preview = await this.quorva.call("execute_rule_dry_run", args);
+    this.files.sort((one, other) => (one.path < other.path ? -1 : 1));
+    const matched = reckon(this.files, this.files, rule, this.foldersNow());
+    const ran = await this.quorva.call("execute_rule_confirmed", args).catch((error) => {
+      expect(error, when).toContain("They cannot all have that name");
+    });
+    expect(!ran, `${when}: refused`).toBe(!matched);
+    this.expectPlaces(when);
+    if (!ran || !matched) return;
+    if (ran.sessionId) this.#sessions.unshift(ran.sessionId);
+    const places = matched.map(({ path }) => join(this.folder, path));
+    expect(placesIn(preview.actionsPreview), `${when}: preview`).toEqual(places);
+    const shown = preview.actionsPreview.flatMap(({ actions }) => actions.filter(({ skipped }) => !skipped));
+    const done = ran.actionLogs.filter(({ status }) => status === "success");
+    expect(stepsOf(shown), `${when}: log`).toEqual(stepsOf(done));
+  }
+
+  // Of several, whose preview counts the files that each folder gets. Answers whether each has done all that it ever
+  // will: what keeps one from its work may be gone after the others.
+  async runAll(rules: Rule[], when: string) {
+    const args = { ruleIds: rules.map(({ id }) => id), ...this.given };
+    const preview = await this.quorva.call("execute_rules_dry_run", args);
+    const from = new Map(this.files.map((file) => [file, file.path]));
+    const folders = this.foldersNow();
+    const left: { file?: Placed; path: string }[] = [];
+    let open = this.files;
+    for (const rule of rules) {
+      for (const file of open) file.before = file.path;
+      const matched = reckon(this.files, open, rule, folders);
+      for (const file of matched ?? []) if (file.path === file.before) left.push({ file, path: file.path });
+      if (!matched) left.push({ path: rule.id });
+      if (matched && rule.stopOnMatch) open = open.filter((file) => !matched.includes(file));
+    }
+    const ran = await this.quorva.call("execute_rules", args);
+    this.#sessions.unshift(...ran.results.flatMap(({ sessionId }) => sessionId || []).reverse());
+    this.expectPlaces(when);
+    const counts: Record<string, number> = {};
+    for (const { path } of this.files.filter((file) => dirname(file.path) !== dirname(from.get(file)!)))
+      counts[dirname(path)] = (counts[dirname(path)] ?? 0) + 1;
+    const told = preview.destinations.map(({ path, fileCount }) => [
+      relative(this.folder, path) || ".",
+      fileCount,
+    ]);
+    expect(Object.fromEntries(told), `${when}: preview`).toEqual(counts);
+    return left.every(({ file, path }) => file?.path === path && !file.isHeld);
+  }
+
+  async expectNothingToDo(rules: Rule[], when: string) {
+    const before = pathsIn(this.folder);
+    const args = { ruleIds: rules.map(({ id }) => id), ...this.given };
+    const preview = await this.quorva.call("execute_rules_dry_run", args);
+    expect([preview.filesMoved, preview.filesChangedInPlace], `${when}: preview`).toEqual([0, 0]);
+    const { results } = await this.quorva.call("execute_rules", args);
+    expect(
+      results.flatMap(({ sessionId }) => sessionId || []),
+      when,
+    ).toEqual([]);
+    expect(pathsIn(this.folder), when).toEqual(before);
+  }
+
+  moveByHand(file: Placed) {
+    const [from, to] = [file.path, join("by hand", basename(file.path))];
+    mkdirSync(join(this.folder, "by hand"), { recursive: true });
+    renameSync(join(this.folder, from), join(this.folder, to));
+    Object.assign(file, { path: to, before: join("by hand", basename(file.before)) });
+  }
+
+  async undoAll() {
+    for (const sessionId of this.#sessions) await this.quorva.call("execute_undo", { sessionId });
+    expect(pathsIn(this.folder), "undo").toEqual(this.#home);
+  }
+}
+
+async function tryOneRule(trial: Trial) {
+  const { dice, files } = trial;
+  const rule = trial.newRule(0, makeGroup(dice));
+  await trial.save("create_rule", rule);
+  await trial.run(rule, "first run");
+  await trial.expectNothingToDo([rule], "second run");
+
+  const renamed = files.filter(({ path, before }) => path !== before);
+  if (renamed.length > 0 && rule.actions.every(({ name }) => name)) {
+    trial.moveByHand(dice.pick(renamed));
+    await trial.expectNothingToDo([rule], "run after a move by hand");
+  }
+  rule.actions = rule.actions.map((action) => dice.pick(action.folder ? kMoves : kRenames));
+  await trial.save("update_rule", rule);
+  await trial.run(rule, "run after an edit");
+}
+
+async function trySeveral(trial: Trial) {
+  const rules = [0, 1, 2].map((place) => trial.newRule(place, makeGroup(trial.dice, kLastingKinds)));
+  for (const [priority, rule] of rules.entries()) await trial.save("create_rule", rule, priority);
+  if (await trial.runAll(rules, "first run")) await trial.expectNothingToDo(rules, "second run");
+}
+
+// What was there, and what should have been.
+function tell(error: unknown): string {
+  const { message, actual, expected } = Object(error) as Record<string, unknown>;
+  return [message ?? error, actual, expected].map((part) => JSON.stringify(part)).join("\n");
+}
+
+test("rules do what they say, and what a person means", async () => {
+  const home = makeHome();
+  const quorva = await startQuorva(home);
+  const failures: string[] = [];
+  for (const seed of seeds) {
+    const trial = new Trial(quorva, home, new Dice(seed));
+    try {
+      await (trial.dice.roll() < 0.7 ? tryOneRule : trySeveral)(trial);
+      await trial.undoAll();
+    } catch (error) {
+      failures.push([`SEED=${seed}`, ...trial.rules, tell(error)].join("\n"));
+    }
+  }
+  expect(failures.slice(0, 3).join("\n\n"), `${failures.length} of ${seeds.length} seeds`).toBe("");
+}, 0);
