@@ -154,13 +154,21 @@ class Rescue : public testing::Test {
     return std::string_view(*bytes_).substr((number - 1) * kPageSize, kPageSize);
   }
 
-  // Overwrites the page with zeros, one letter or chance, and says what was lost but didn't stand there.
-  void damage_and_look(size_t number, int kind) {
+  bool stood_on(const std::vector<size_t>& numbers, std::string_view mark) const {
+    return std::ranges::any_of(
+        numbers, [&](size_t number) { return page(number).find(mark) != std::string_view::npos; });
+  }
+
+  // Overwrites pages with zeros, one letter or chance, and says what was lost but didn't stand there.
+  void damage_and_look(const std::vector<size_t>& numbers, int kind) {
     const Sandbox sandbox;
     std::string damaged = *bytes_;
-    std::mt19937 random(static_cast<unsigned>(number));
-    for (size_t i = (number - 1) * kPageSize; i < number * kPageSize; ++i)
-      damaged[i] = static_cast<char>(kind == 0 ? 0 : kind == 1 ? 'x' : random());
+    std::mt19937 random(static_cast<unsigned>(numbers.front()));
+    for (const size_t number : numbers) {
+      for (size_t i = (number - 1) * kPageSize; i < number * kPageSize; ++i)
+        damaged[i] = static_cast<char>(kind == 0 ? 0 : kind == 1 ? 'x' : random());
+    }
+    const std::string where = fmt::format("pages {}", fmt::join(numbers, ", "));
     const auto file = sandbox.write("quorva.db", damaged);
     note_damage(file.c_str());  // Somebody has met it.
     const auto database = open_as_the_program_does(file);
@@ -171,9 +179,9 @@ class Rescue : public testing::Test {
       for (const auto& [mark, row] : rows) {
         const bool is_there = left != after.end() && left->second.contains(mark);
         if (!is_there) lacking.insert(table);
-        if (page(number).find(mark) != std::string_view::npos) continue;
-        EXPECT_TRUE(is_there) << mark << " did not stand on page " << number;
-        EXPECT_TRUE(!is_there || left->second.at(mark) == row) << mark << " was changed by page " << number;
+        if (stood_on(numbers, mark)) continue;
+        EXPECT_TRUE(is_there) << mark << " did not stand on " << where;
+        EXPECT_TRUE(!is_there || left->second.at(mark) == row) << mark << " was changed by " << where;
       }
       if (left == after.end()) continue;
       for (const auto& [mark, row] : left->second) EXPECT_TRUE(rows.contains(mark)) << mark << " is new";
@@ -184,7 +192,7 @@ class Rescue : public testing::Test {
     }
     lacking.insert("entity_mentions");  // A start brings some of them back.
     told.insert("entity_mentions");
-    EXPECT_EQ(told, lacking) << "page " << number;
+    EXPECT_EQ(told, lacking) << where;
     EXPECT_NO_THROW(look_through(database));
   }
 
@@ -196,9 +204,10 @@ TEST_F(Rescue, OnePageCostsAtMostWhatStoodOnIt) {
   const int first = number_of("SEED", 1);
   for (int seed = first; seed < first + number_of("RUNS", 25); ++seed) {
     std::mt19937 random(static_cast<unsigned>(seed));
-    const size_t number = 2 + random() % (pages() - 1);
+    std::vector<size_t> numbers(number_of("PAGES", 1));
+    for (size_t& number : numbers) number = 2 + random() % (pages() - 1);
     SCOPED_TRACE(fmt::format("SEED={}", seed));
-    damage_and_look(number, static_cast<int>(random() % 3));
+    damage_and_look(numbers, static_cast<int>(random() % 3));
   }
 }
 
@@ -213,7 +222,7 @@ TEST_F(Rescue, TheFirstPageOfEachTableAndIndexCostsNothingElse) {
   for (const auto& [name, root] : entries) {
     if (left-- == 0) break;
     SCOPED_TRACE(name);
-    damage_and_look(static_cast<size_t>(root), 1);
+    damage_and_look({static_cast<size_t>(root)}, 1);
   }
 }
 
@@ -246,6 +255,25 @@ TEST_F(Rescue, WhatIsEncryptedStaysSo) {
       EXPECT_EQ(sandbox.read(entry.path().filename().native()).find("rules#1."), std::string::npos)
           << entry.path();
   }
+}
+
+TEST_F(Rescue, OneDamagedPageDoesNotCloseTheRestOfAnEncryptedFile) {
+  const Sandbox sandbox;
+  const auto file = sandbox.write("quorva.db", *bytes_);
+  const std::string key = derive_machine_key();
+  migrate_to_encrypted(file, key);
+  const auto root = Connection(Database::open_bare(file, key))
+                        .first("SELECT rootpage FROM sqlite_schema WHERE name = 'rules'",
+                               [](const Row& row) { return row.integer(0); });
+  std::string damaged = sandbox.read("quorva.db");
+  damaged.replace((root.value() - 1) * kPageSize, kPageSize, kPageSize, 'x');
+  sandbox.write("quorva.db", damaged);
+  const auto database = Database::open_bare(file, key);
+  for (int time = 0; time < 2; ++time) {
+    EXPECT_THROW(Connection(database).exists("SELECT name FROM rules WHERE name = 'a'"), DatabaseError);
+    EXPECT_TRUE(Connection(database).exists("SELECT 1 FROM settings"));
+  }
+  EXPECT_TRUE(is_damage_noted(file));
 }
 
 TEST_F(Rescue, WithoutRoomOnTheDiskAllStaysAndTheNextStartTriesAgain) {
