@@ -1,8 +1,7 @@
 // Lifts the round chat button above other things that float in its corner: <div {@attach chatLift}>
-// Toasts float there too, and are lifted above the rest in the same way.
 import { scrollerOf } from "./scrollerOf";
 
-const kButton = { size: 36, right: 8, bottom: 36 };
+const kButton = { size: 36, right: 8, bottom: 46 };
 const kGap = 8;
 
 const floating = new Set<HTMLElement>();
@@ -10,8 +9,6 @@ const observed = new Map<Element, number>(); // How many floating elements need 
 const sizes = typeof ResizeObserver === "undefined" ? undefined : new ResizeObserver(updateSoon);
 let frame = 0;
 let lift = 0;
-let toasts: HTMLElement | undefined;
-let toastsLifted = 0;
 
 export function chatLift(element: HTMLElement) {
   const around = [element, element.parentElement, scrollerOf(element)].filter((at) => at !== null);
@@ -28,11 +25,6 @@ export function chatLift(element: HTMLElement) {
   };
 }
 
-export function toastLift(column: HTMLElement) {
-  toasts = column;
-  return chatLift(column);
-}
-
 // How far the button must rise so that none of the boxes comes near it; never so far that it leaves the window.
 export function liftAbove(boxes: DOMRectReadOnly[], width: number, height: number): number {
   const left = width - kButton.right - kButton.size - kGap;
@@ -40,7 +32,7 @@ export function liftAbove(boxes: DOMRectReadOnly[], width: number, height: numbe
   const top = height - kButton.bottom - kButton.size - kGap;
   const bottom = height - kButton.bottom + kGap;
   let needed = 0;
-  // From the lowest up: above one box the button may meet the next, such as a toast above a bar.
+  // From the lowest up: above one box the button may meet the next, such as a card above a bar.
   for (const box of boxes.toSorted((one, other) => other.bottom - one.bottom)) {
     if (box.width === 0 || box.height === 0 || box.left >= right || box.right <= left) continue;
     if (box.top < bottom - needed && box.bottom > top - needed)
@@ -55,7 +47,6 @@ function updateSoon() {
 
 function update() {
   frame = 0;
-  liftToasts();
   const boxes = [...floating].map((element) => element.getBoundingClientRect());
   const needed = liftAbove(boxes, innerWidth, innerHeight);
   if (needed === lift) return;
@@ -63,19 +54,6 @@ function update() {
   const { style } = document.documentElement;
   if (lift) style.setProperty("--chat-fab-lift", `${lift}px`);
   else style.removeProperty("--chat-fab-lift");
-}
-
-function liftToasts() {
-  if (!toasts?.isConnected) return;
-  const { left, right, height, bottom: lifted } = toasts.getBoundingClientRect();
-  const bottom = lifted + toastsLifted;
-  const needed = [...floating]
-    .filter((element) => element !== toasts)
-    .map((element) => element.getBoundingClientRect())
-    .filter((box) => box.left < right && box.right > left && box.top < bottom && box.bottom > bottom - height)
-    .map((box) => bottom - box.top + kGap);
-  toastsLifted = Math.round(Math.max(0, ...needed));
-  document.documentElement.style.setProperty("--toast-lift", `${toastsLifted}px`);
 }
 
 function watchDocument(on: boolean) {

@@ -16,6 +16,7 @@ export interface Box {
 
 const kDelay = 400;
 const kGap = 6;
+const kLetterTails = 4; // Hang out of a low line.
 
 export function tooltip(hint: () => Hint): Attachment<HTMLElement> {
   return (target) => {
@@ -57,7 +58,9 @@ export function tooltip(hint: () => Hint): Attachment<HTMLElement> {
 
 function showHint(target: HTMLElement, hint: Hint): HTMLElement | undefined {
   const { text, position = "top" } = typeof hint === "string" ? { text: hint } : hint;
-  const isReadAnyway = target.textContent.trim() === text && target.scrollWidth <= target.clientWidth;
+  const isWhole =
+    target.scrollWidth <= target.clientWidth && target.scrollHeight <= target.clientHeight + kLetterTails;
+  const isReadAnyway = target.textContent.trim() === text && isWhole;
   if (!text || isReadAnyway) return undefined;
 
   const dialog = target.closest<HTMLElement>("dialog[open]");
