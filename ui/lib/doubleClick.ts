@@ -1,10 +1,16 @@
 // The second half of a double click may hit what has just come into the place of what was pressed: another button, the
-// tick of a plan, a link below a dialog that is gone. It presses nothing there, and marks no words.
+// tick of a plan, a dialog, a link below a dialog that is gone. It presses nothing there, and marks no words.
 let pressed: Element | null = null;
 
 // A button's icon may change with each press.
 const controlOf = (target: EventTarget | null) => (target as Element).closest?.("button, a, label") ?? target;
-const hasGone = (press: MouseEvent) => press.detail > 1 && pressed?.isConnected === false;
+const dialogOf = (element: Element) => element.closest?.("[role=dialog], [role=alertdialog]");
+
+// Not for what only lies beside the pressed control: a label presses its box, too.
+function isAnother({ detail, target }: MouseEvent): boolean {
+  if (detail < 2 || !pressed) return false;
+  return !pressed.isConnected || dialogOf(pressed) !== dialogOf(target as Element);
+}
 
 // What is disabled lets a press through to what lies behind it.
 function isOnButton({ target, clientX: x, clientY: y }: MouseEvent): boolean {
@@ -24,10 +30,11 @@ export function guardDoubleClicks() {
 
   // A button's own words cannot be marked, so the web view would mark the nearest others.
   hear("mousedown", (press) => {
-    if (hasGone(press) || (press.detail > 1 && isOnButton(press))) press.preventDefault();
+    if (press.detail < 2) pressed = controlOf(press.target) as Element;
+    else if (!pressed?.contains(press.target as Node) || isOnButton(press)) press.preventDefault();
   });
   hear("click", (click) => {
-    if (!hasGone(click)) return void (pressed = controlOf(click.target) as Element);
+    if (!isAnother(click)) return;
     click.preventDefault();
     click.stopPropagation();
   });

@@ -30,10 +30,29 @@ test("the second half of a double click presses only what the first half pressed
   expect(press(element("below"), 2)).toBe(true);
   expect(presses.slice(3)).toEqual(["below", "below"]);
 
-  const isPlain = (x: number) =>
-    document.body.dispatchEvent(
-      new MouseEvent("mousedown", { bubbles: true, cancelable: true, detail: 2, clientX: x }),
-    );
+  element("counts").addEventListener(
+    "click",
+    () =>
+      element("below").insertAdjacentHTML(
+        "afterend",
+        "<div role=alertdialog><p>Sure?</p><a id=yes>Yes</a></div>",
+      ),
+    { once: true },
+  );
+  press(element("counts"), 1);
+  element("yes").addEventListener("click", () => presses.push("yes"));
+  expect(press(element("yes").previousElementSibling!, 2)).toBe(false);
+  expect(press(element("yes"), 3)).toBe(false);
+  expect(presses).not.toContain("yes");
+  press(element("yes"), 1);
+  expect(presses.at(-1)).toBe("yes");
+
+  const isPlain = (x: number) => {
+    const half = (detail: number) =>
+      new MouseEvent("mousedown", { bubbles: true, cancelable: true, detail, clientX: x });
+    document.body.dispatchEvent(half(1));
+    return document.body.dispatchEvent(half(2));
+  };
   element("counts").getBoundingClientRect = () => new DOMRect(10, 0, 80, 20); // Disabled, it lets presses through.
   expect([isPlain(5), isPlain(50)]).toEqual([true, false]);
 });
