@@ -194,9 +194,9 @@ export default {
   "restoreAllNeedsSearch.one": "{count} has been moved since, so Quorva will look for it.",
   "restoreAllNeedsSearch.other": "{count} have been moved since, so Quorva will look for them.",
   "restoreAllSpotTaken.one":
-    "{count} has something else in its place now. It is left alone, not overwritten.",
+    "{count} file has something else in its place now. It is left alone, and nothing is overwritten.",
   "restoreAllSpotTaken.other":
-    "{count} have something else in their place now. Those are left alone, not overwritten.",
+    "{count} files have something else in their place now. They are left alone, and nothing is overwritten.",
   "duplicatesSweepDeleted.one":
     "{count} copy was already deleted from _Duplicates. It stays deleted, and the copy you kept is not touched.",
   "duplicatesSweepDeleted.other":

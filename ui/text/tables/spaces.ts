@@ -33,7 +33,7 @@ export default {
   pausedNotice: "This folder is paused: new files are neither indexed nor filed.",
   notWatchedTitle: "This folder is not watched, or only in part",
   notWatchedBecause: "Not watched. {reason}",
-  catchUp: 'Files that arrive in the meantime stay where they are. Press "Run Rules" later to file them.',
+  catchUp: 'Files that arrive in the meantime stay where they are. Press "{button}" later to file them.',
 
   manage: "Manage",
   openFolder: "Open Folder",

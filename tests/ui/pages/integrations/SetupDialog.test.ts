@@ -34,6 +34,7 @@ test("a press connects this device, which can be disconnected again", async () =
   startCore({ relay_enroll: () => ({ opted_in: true, enrolled: true, device_name: null }) });
   const { device, assistants } = new Assistants();
   render(SetupDialog, { assistant: assistants[0]!, device, onclose: () => {} });
+  expect(screen.queryByText(/^This device is connected/)).toBeNull();
   await fireEvent.click(screen.getByRole("button", { name: "Connect this device" }));
   await screen.findByText("This device is connected");
   screen.getByRole("button", { name: "Disconnect" });

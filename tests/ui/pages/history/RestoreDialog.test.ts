@@ -1,0 +1,41 @@
+import { render, screen } from "@testing-library/svelte";
+import { expect, test } from "vitest";
+import RestoreDialog from "../../../../ui/pages/history/RestoreDialog.svelte";
+import { startCore } from "../../core";
+
+const nothing = {
+  files: 0,
+  filesReady: 0,
+  filesNeedingSearch: 0,
+  filesWhoseSpotIsTaken: 0,
+  filesAlreadyDeleted: 0,
+  sessions: 2,
+  duplicatesSessions: 0,
+};
+
+test.each([
+  [
+    "something else is in their place",
+    { files: 3, filesWhoseSpotIsTaken: 3 },
+    /^3 files have something else/,
+    false,
+  ],
+  ["all is where it was", {}, /already where it started/, false],
+  [
+    "one of them can come back",
+    { files: 3, filesReady: 1, filesWhoseSpotIsTaken: 2 },
+    /^This puts 1 file back/,
+    true,
+  ],
+  ["copies were deleted", { files: 2, filesAlreadyDeleted: 2 }, /^Nothing needs to move back/, true],
+])(
+  "when %s, the button to put files back is there only if it does something",
+  async (_, found, text, mayRun) => {
+    startCore({ preview_restore_everything: () => ({ ...nothing, ...found }), track_event: () => {} });
+    render(RestoreDialog, { fail: () => {}, onrestored: () => {}, onclose: () => {} });
+    await screen.findByText(text);
+    expect(screen.queryByRole("button", { name: "Put everything back" }) !== null).toBe(mayRun);
+    expect(screen.getAllByRole("button", { name: mayRun ? "Cancel" : "Close" }).length).toBeGreaterThan(0);
+    expect(screen.queryByText(/ 0 files/)).toBeNull();
+  },
+);
