@@ -56,11 +56,12 @@ constexpr const char* kTools = R"json([
      "set_aside_duplicates": {"type": "boolean"},
      "include_subfolders": {"type": "boolean"}}}},
   {"name": "plan_rename",
-   "description": "Propose renaming a folder's files by a pattern or by date. They stay where they are.",
+   "description": "Propose new names for a folder's files, by all that is known of them. They stay where they are.",
    "parameters": {"type": "object", "required": ["folder", "instruction"], "properties": {
      "folder": {"type": "string"},
-     "instruction": {"type": "string"},
-     "date_source": {"type": "string", "enum": ["taken", "created"], "description": "Only for names by date"}}}},
+     "instruction": {"type": "string", "description": "All that the person wants of the names, with their examples"},
+     "only_add_date": {"type": "string", "enum": ["taken", "created"], "description": "Puts this date in front of each name and changes nothing else. Leave it out when a name shall tell anything more (a place, a client, a number) or lose its old words"},
+     "include_subfolders": {"type": "boolean"}}}},
   {"name": "plan_new_names",
    "description": "Propose exact new names for up to 100 files.",
    "parameters": {"type": "object", "required": ["folder", "renames"], "properties": {

@@ -40,6 +40,13 @@ export interface RenameRequest {
   instruction: string;
   names?: GivenName[] | undefined;
   dateSource?: DateSource | undefined;
+  subfolders?: boolean; // What is left out is read from the instruction.
+}
+
+export interface NewNamesRequest {
+  folder: Folder;
+  instruction: string;
+  subfolders: boolean;
 }
 
 export const ChatSortSkill = {
@@ -47,6 +54,7 @@ export const ChatSortSkill = {
   change: changeSort,
   takeBackChange,
   rename: inFolder(rename),
+  newNames: inFolder(newNames),
   moves: inFolder(runMoves),
   duplicates: inFolder(runDuplicates),
   setAside: inFolder(runSetAside),
@@ -73,15 +81,22 @@ async function sort(turn: TurnContext, { folder, instruction, options, allowedFo
   });
 }
 
-async function rename(turn: TurnContext, { folder, instruction, names, dateSource }: RenameRequest) {
+async function rename(turn: TurnContext, request: RenameRequest) {
+  const { folder, instruction, names, dateSource } = request;
   if (names) {
     const subfolders = names.some(({ from }) => plainPath(from).includes("/"));
     return renameAsGiven(turn, { folder, instruction, subfolders }, names);
   }
-  const job = { folder, instruction, dateSource, subfolders: readOptions(instruction).subfolders ?? false };
+  const subfolders = request.subfolders ?? readOptions(instruction).subfolders ?? false;
+  const job = { folder, instruction, dateSource, subfolders };
   if (dateSource || instructionKind(instruction) !== "renameOther") return renameByDate(turn, job);
-  // A model finds names by what is in the files, which stay in their folders when the wish says no more.
-  return sort(turn, { folder, instruction, options: { rename: true } });
+  return newNames(turn, job);
+}
+
+// A model finds the names, by all that is known of the files.
+function newNames(turn: TurnContext, { folder, instruction, subfolders }: NewNamesRequest) {
+  const wish = [instruction.trim(), t("chatHome.sort.rename.onlyNames")].join("\n");
+  return sort(turn, { folder, instruction: wish, options: { rename: true, subfolders } });
 }
 
 async function handle(turn: TurnContext, action: CardAction): Promise<void> {

@@ -584,6 +584,7 @@ export default {
   "sort.rename.given.why.taken": "“{to}” is another file’s name.",
   "sort.rename.given.why.unchanged": "“{from}” already has that name.",
   "sort.rename.noneChanged": "No name could be changed.",
+  "sort.rename.onlyNames": "Only change the names. The files stay in their folders.",
   "sort.rename.prompt": "Add the date to file names",
   "sort.rename.skippedSome.one": "{count} file was skipped.",
   "sort.rename.skippedSome.other": "{count} files were skipped.",

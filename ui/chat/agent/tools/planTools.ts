@@ -40,9 +40,13 @@ export const planSort = planTool((given) => (turn, folder, earlier) => {
 });
 
 export const planRename = planTool((given) => {
-  const dateSource = (["taken", "created"] as const).find((source) => source === given["date_source"]);
+  const instruction = textOf(given["instruction"]);
+  const dateSource = (["taken", "created"] as const).find((source) => source === given["only_add_date"]);
+  const subfolders = given["include_subfolders"] === true;
   return (turn, folder) =>
-    ChatSortSkill.rename(turn, { folder, instruction: textOf(given["instruction"]), dateSource });
+    dateSource
+      ? ChatSortSkill.rename(turn, { folder, instruction, dateSource, subfolders })
+      : ChatSortSkill.newNames(turn, { folder, instruction, subfolders });
 });
 
 export const planNewNames = planTool((given, userText) => {

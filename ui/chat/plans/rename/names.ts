@@ -129,9 +129,18 @@ export function writeDate(date: Day, format: DateFormat): string {
   return (format === "YYYY-MM-DD" ? digitsOf(date) : digitsOf(date).reverse()).join("-");
 }
 
-export function dateTaken({ exifDatetimeOriginal = "" }: File): Day | undefined {
-  const [, year = 0, month = 0, day = 0] =
-    /^\s*(\d{4})[:\-./](\d{1,2})[:\-./](\d{1,2})/.exec(exifDatetimeOriginal)?.map(Number) ?? [];
+// Cameras, phones and messengers write the day into the name, and some of them into nothing else:
+// "IMG-20250303-WA0001.jpg".
+export function dateTaken({ name, exifDatetimeOriginal = "" }: File): Day | undefined {
+  const recorded = /^\s*(\d{4})[:\-./](\d{1,2})[:\-./](\d{1,2})/.exec(exifDatetimeOriginal);
+  const inName = isWanted(name, "both")
+    ? /(?<!\d)(\d{4})([-_.]?)(\d\d)\2(\d\d)(?=\D|\d{6}\D)/.exec(name)
+    : null;
+  return dayOf(recorded?.slice(1)) ?? dayOf(inName?.toSpliced(2, 1).slice(1));
+}
+
+function dayOf(digits: string[] = []): Day | undefined {
+  const [year = 0, month = 0, day = 0] = digits.map(Number);
   const isDate = year >= 1900 && year <= 2100 && month >= 1 && month <= 12 && day >= 1 && day <= 31;
   return isDate ? [year, month, day] : undefined;
 }

@@ -23,6 +23,19 @@ test('times come as decimal texts, and "0" is no day of 1970', () => {
   expect(noDate).toBe(1);
 });
 
+test.each([
+  ["IMG-20250303-WA0001.jpg", "2025-03-03 IMG-20250303-WA0001.jpg"],
+  ["VID_20250303101112.mp4", "2025-03-03 VID_20250303101112.mp4"],
+  ["Screenshot 2025-03-03 at 9.png", "2025-03-03 Screenshot 2025-03-03 at 9.png"],
+  ["IMG_20251399.jpg", "2024-03-05 IMG_20251399.jpg"],
+  ["IMG_120250303.jpg", "2024-03-05 IMG_120250303.jpg"],
+  ["20250303_1.jpg", undefined], // It begins with its date.
+])("without a recorded day, the one in the name of %j counts before that of the file", (name, to) => {
+  const file = { name, path: `/in/${name}`, createdAt: noonOf(2024), modifiedAt: "0" };
+  const { rows } = buildDateNames("/in", [file], { source: "taken", format: "YYYY-MM-DD" });
+  expect(rows[0]?.to).toBe(to);
+});
+
 test("long names that are cut to the same are numbered, and still fit into 255 bytes", () => {
   const long = "ä".repeat(124);
   const { rows } = rename([`${long}1.txt`, noonOf(2024)], [`${long}2.txt`, noonOf(2024)]);
