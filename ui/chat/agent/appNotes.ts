@@ -69,12 +69,15 @@ function planSummary(card: PlanCard): string {
     return cleanupSummary(card, kind === "duplicates");
   const subject = `the plan for ${card.folder.name}`;
   if (card.status === "applied") {
-    return `the person applied ${subject}: ${some(card.applied?.filesMoved ?? 0, "file")} moved${failedOnes(card)}`;
+    const { filesMoved = 0, renamed } = card.applied ?? {};
+    return `the person applied ${subject}: ${some(filesMoved, "file")} moved${inPlace(renamed)}${failedOnes(card)}`;
   }
   if (card.status !== "ready") return `${subject} ${fateOf(card)}`;
-  const { moving, newFolders } = card.counts;
-  return `${subject} is waiting for the person: ${some(moving, "file")} to move, ${some(newFolders, "new folder")}${leftOut(card)}`;
+  const { moving, newFolders, onlyRenamed } = card.counts;
+  return `${subject} is waiting for the person: ${some(moving, "file")} to move, ${some(newFolders, "new folder")}${inPlace(onlyRenamed)}${leftOut(card)}`;
 }
+
+const inPlace = (count = 0) => (count ? `, ${some(count, "new name")} in place` : "");
 
 function leftOut({ notCovered }: PlanCard): string {
   if (!notCovered) return "";

@@ -46,7 +46,7 @@ export interface Applied {
   filesMoved?: number;
   foldersCreated?: number;
   filesRenamed?: number;
-  renamed?: number;
+  renamed?: number; // Without moving.
   failed: number;
 }
 
@@ -114,7 +114,13 @@ export type DateFormat = "YYYY-MM-DD" | "DD-MM-YYYY" | "MMMM D, YYYY";
 export interface PlanContent {
   title: string;
   folder: Folder;
-  counts: { moving: number; newFolders: number; renamed: number; leftInPlace: number };
+  counts: {
+    moving: number;
+    newFolders: number;
+    renamed: number; // Also of those that move,
+    onlyRenamed?: number; // and without them.
+    leftInPlace: number;
+  };
   renamedNoun: "photos" | "files";
   tree: TreeNode[];
   options: PlanOption[];

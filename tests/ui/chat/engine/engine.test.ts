@@ -189,11 +189,26 @@ test("when nothing moves, the planner's reason is told", async () => {
 
 test("files that only get new names go nowhere", async () => {
   const sortingPlan = planInto("").sortingPlan.map((row, n) => ({ ...row, rename: `Letter ${n}.txt` }));
-  const { chat, said, last } = start({ preview_sort: () => ({ newFolders: [], sortingPlan }) });
+  const result = { sessionId: "s1", movedFiles: 2, renamedFiles: 2, failedFiles: 0, skippedFiles: 0 };
+  const { chat, said, last } = start({
+    preview_sort: () => ({ newFolders: [], sortingPlan }),
+    apply_sort: () => result,
+  });
   await chat.send(`sort ${folder} by topic and rename the files`);
   expect(last("plan")?.plan.tree.map(({ name }) => name)).toEqual(["(top level)"]);
   expect(said()).toMatch(/files? gets? new names?\./);
   expect(said()).not.toContain("go into");
+
+  const sender = { isSending: false } as never;
+  const card = () =>
+    render(PlanCard, { card: last("plan").plan, blockId: "b", sender }).container.textContent;
+  expect(card()).toContain("Only names change, nothing moves.");
+  expect(card()).toMatch(/Files moving\s*0.*Files renamed\s*2/s);
+  expect(card()).toContain("Review all 2 changes");
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  expect(card()).toMatch(/Files moved\s*0.*Files renamed\s*2/s);
+  expect(card()).toContain("Renamed 2 files");
+  expect(card()).not.toContain("in their new folders");
 });
 
 test("the progress of another task is not shown", async () => {

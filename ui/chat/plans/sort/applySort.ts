@@ -125,7 +125,14 @@ function tellApplied(
     status: "applied",
     text: joined(sentences),
     stayed,
-    applied: { sessionId, filesMoved: count, foldersCreated: result.foldersCreated, filesRenamed, failed },
+    applied: {
+      sessionId,
+      filesMoved: count - renamed,
+      renamed,
+      foldersCreated: result.foldersCreated,
+      filesRenamed,
+      failed,
+    },
   };
 }
 

@@ -125,12 +125,18 @@ function editsFor({ sort, edits }: SortPlan, skipped: ReadonlySet<string>): Plan
   return { ...edits, excluded, included };
 }
 
-function introOf({ kept, rows, folder }: SortPlan): string {
-  if (kept.length === 0)
-    return ifAny("chatHome.sort.text.left", rows.length) || t("chatHome.sort.text.nothingPlanned");
-  const moving = kept.filter(
+// A file that keeps its folder only gets a new name.
+function movingOf({ kept, folder }: SortPlan): ReviewRow[] {
+  return kept.filter(
     ({ sourcePath, targetFolder }) => !sourcePath || relativeFolder(sourcePath, folder.path) !== targetFolder,
   );
+}
+
+function introOf(plan: SortPlan): string {
+  const { kept, rows } = plan;
+  if (kept.length === 0)
+    return ifAny("chatHome.sort.text.left", rows.length) || t("chatHome.sort.text.nothingPlanned");
+  const moving = movingOf(plan);
   const tops = topFolders(moving);
   const renamed = kept.filter(isRenamed);
   const facts = { count: moving.length, total: tops.length, folder: tops[0]!, folders: examples(tops) };
@@ -149,7 +155,9 @@ function introOf({ kept, rows, folder }: SortPlan): string {
   return joined(sentences);
 }
 
-function contentOf({ sort, rows, kept, folder }: SortPlan): Omit<PlanContent, "safety"> {
+function contentOf(plan: SortPlan): Omit<PlanContent, "safety"> {
+  const { sort, rows, kept, folder } = plan;
+  const moving = movingOf(plan).length;
   const { instruction, options, allowedFolders, existingFolders } = sort;
   const [existing, used] = [new Set(existingFolders), new Set(foldersOf(kept))];
   const renamed = kept.filter(isRenamed);
@@ -161,9 +169,10 @@ function contentOf({ sort, rows, kept, folder }: SortPlan): Omit<PlanContent, "s
     title: t("chatHome.sort.plan.title", { folder: folder.name }),
     folder,
     counts: {
-      moving: kept.length,
+      moving,
       newFolders: [...used].filter((path) => !existing.has(path)).length,
       renamed: renamed.length,
+      onlyRenamed: kept.length - moving,
       leftInPlace: rows.length - kept.length,
     },
     renamedNoun: renamed.length > 0 && renamed.every(({ file }) => isPhoto(file)) ? "photos" : "files",

@@ -3,6 +3,11 @@ import { isGathering, planKindOf, type Back, type PlanCard } from "../../../chat
 import { ifAny, t } from "../../../chat/words/words";
 import { list, number } from "../../../text/language.svelte";
 
+// Copies that a sort sets aside do move.
+export function onlyRenames({ counts, request }: PlanCard): boolean {
+  return counts.moving === 0 && Boolean(counts.onlyRenamed) && !request.options.duplicates;
+}
+
 // Once files may have moved, it never says that nothing has; nor that all is back while something is not.
 export function subtitleOf(card: PlanCard): string {
   const { status, cleanup } = card;
@@ -19,6 +24,8 @@ export function subtitleOf(card: PlanCard): string {
   ) {
     return t(`chatHome.ui.plan.subtitle.setAside.${status}`, { folder: cleanup.into });
   }
+  if (onlyRenames(card) && (status === "ready" || status === "applying" || status === "applied"))
+    return t("chatHome.sort.rename.subtitle", { folder: card.folder.name });
   const hasItemWording =
     status === "applying" || status === "applied" || status === "undoing" || status === "failed";
   return t(
