@@ -13,7 +13,7 @@ import {
   type SortOptions,
 } from "../model/blocks";
 import { say, untilStopped, type TurnContext } from "../model/turn";
-import { defaultOptions, instructionKind, readOptions } from "../requests/options";
+import { asksOnlyForDates, defaultOptions, readOptions } from "../requests/options";
 import { t } from "../words/words";
 import { runDuplicates } from "./cleanup/duplicatesFlow";
 import { runSetAside } from "./cleanup/setAsideFlow";
@@ -33,6 +33,7 @@ export interface SortRequest {
   instruction: string;
   options?: Partial<SortOptions> | undefined; // What is left out is read from the instruction.
   allowedFolders?: string[] | undefined;
+  staysInPlace?: boolean;
 }
 
 export interface RenameRequest {
@@ -71,13 +72,15 @@ function inFolder<Request extends { folder: Folder }>(
   };
 }
 
-async function sort(turn: TurnContext, { folder, instruction, options, allowedFolders }: SortRequest) {
+async function sort(turn: TurnContext, request: SortRequest) {
+  const { folder, instruction, options, allowedFolders, staysInPlace } = request;
   const usual = defaultOptions(instruction, await untilStopped(turn, isOn("rename_by_default")));
   await runSort(turn, {
     folder,
     instruction: instruction.trim(),
     options: { ...usual, ...options },
     allowedFolders,
+    staysInPlace,
   });
 }
 
@@ -89,14 +92,14 @@ async function rename(turn: TurnContext, request: RenameRequest) {
   }
   const subfolders = request.subfolders ?? readOptions(instruction).subfolders ?? false;
   const job = { folder, instruction, dateSource, subfolders };
-  if (dateSource || instructionKind(instruction) !== "renameOther") return renameByDate(turn, job);
+  if (dateSource || asksOnlyForDates(instruction)) return renameByDate(turn, job);
   return newNames(turn, job);
 }
 
 // A model finds the names, by all that is known of the files.
 function newNames(turn: TurnContext, { folder, instruction, subfolders }: NewNamesRequest) {
   const wish = [instruction.trim(), t("chatHome.sort.rename.onlyNames")].join("\n");
-  return sort(turn, { folder, instruction: wish, options: { rename: true, subfolders } });
+  return sort(turn, { folder, instruction: wish, options: { rename: true, subfolders }, staysInPlace: true });
 }
 
 async function handle(turn: TurnContext, action: CardAction): Promise<void> {

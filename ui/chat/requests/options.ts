@@ -72,20 +72,22 @@ export function sortsWholeFolder(text: string): boolean {
   return kWholeFolder.test(wanted) || (patternsOf(locale.current)?.sort.test(text) ?? false);
 }
 
-const kNoMoving =
-  /\b(?:don['’]?t|do not|never|without|no)\s+(?:move|moving|sort|sorting|organi[sz]e|organi[sz]ing)\w*(?:\s+(?:anything|them|it|any files|files|my files))?/g;
 const kRenaming = [
   /\bre-?nam(?:e|es|ed|ing)\b/,
   /\b(?:add|adding|put|putting|prefix|prepend|stamp|include|start|give)\w*\b[^.?!]{0,40}\bdates?\b[^.?!]{0,40}\b(?:file ?names?|names?)\b/,
 ];
-const kSorting =
-  /\b(?:sort|sorting|organi[sz]e|organi[sz]ing|move|moving|group|grouping|tidy|clean\s*up|declutter|file (?:them|these|it|everything) (?:in|into|under))\b|\b(?:in|into) (?:a |one |their own |separate |different |new )?(?:sub)?folders?\b/;
-const kDates = /\b(?:dates?|dated|day|taken|yyyy|yyyy-mm-dd|dd-mm-yyyy|timestamps?)\b/;
+// In all languages of the pages: what is typed need not be in that of the page.
+const kDate =
+  /\b(?:dates?|dated|day|taken|timestamps?|yyyy|fechas?|jour)\b|datum|(?<!\p{L})(?:tag|día)(?!\p{L})|날짜|일자|촬영일|日期|拍[摄攝]/iu;
+const kAnd =
+  /(?<!\p{L})(?:and|plus|und|sowie|y|et)(?!\p{L})|[&+]|(?<=\p{L})[와과] |그리고|및|和|与|與|及|跟/iu;
+const kPhotosAndVideos =
+  /(?:photos?|pictures?|images?|fotos?|bilder|im[aá]genes|사진|照片|图片|圖片) ?(?:and|und|y|et|&|[와과]|및|和|与|與) ?(?:my |meine |mis |mes |les |los )?(?:videos?|v[ií]deos?|clips|filme|films|동영상|비디오|영상|视频|影片|視訊)/giu;
 
-export function instructionKind(instruction: string): "sort" | "renameDates" | "renameOther" {
-  const wanted = lower(instruction).replace(kNoMoving, "");
-  if (!kRenaming.some((pattern) => pattern.test(wanted)) || kSorting.test(wanted)) return "sort";
-  return kDates.test(wanted) ? "renameDates" : "renameOther";
+// New names shall have a date, and nothing else is named. In doubt it's more, which a model then reads.
+export function asksOnlyForDates(instruction: string): boolean {
+  const wanted = normalise(instruction).replace(kPhotosAndVideos, " ");
+  return kDate.test(wanted) && !kAnd.test(wanted);
 }
 
 export type Media = "photo" | "video" | "both";

@@ -256,6 +256,23 @@ test("a wish that only a model could follow is not answered by type unasked", as
   expect(prompts[1]).toBe(kDefaultPrompt);
 });
 
+test("names that only a model could find are not replaced by dates unasked", async () => {
+  const dated = files.map((file) => ({ ...file, createdAt: 1_700_000_000 }));
+  const { chat, last } = start({
+    get_files_for_sorting: () => ({ files: dated, walk_errors }),
+    preview_sort: () => refuse("No language model answers", "llm.no_model"),
+  });
+  await chat.send("rename my files by date and client");
+  await chat.send(`${folder}/`);
+  const { id, alternatives } = last("alternatives");
+  expect([last("rename"), alternatives.options.map(({ title }) => title)]).toEqual([
+    undefined,
+    ["Add the date to file names"],
+  ]);
+  await chat.act({ type: "alternative.choose", blockId: id, optionId: "rename" });
+  expect(last("rename").rename.status).toBe("ready");
+});
+
 test("a plan waits on when the change that was wished for could not be planned", async () => {
   let hasModel = true;
   const { chat, last, said } = start({

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { route, type ChatIntent } from "../../../../ui/chat/requests/router";
-import { dateSourceOf, mediaOf } from "../../../../ui/chat/requests/options";
+import { asksOnlyForDates, dateSourceOf, mediaOf } from "../../../../ui/chat/requests/options";
 import { locales, type Locale } from "../../../../ui/text/form/locales";
 import { setLocale } from "../../../../ui/text/language.svelte";
 import { englishTexts } from "../../../../ui/text/tables";
@@ -38,6 +38,7 @@ test.each(locales.map(({ code }) => code))(
     await setLocale(language);
     const renaming = texts["chatHome.ui.home.try.renamePhotos"]!;
     expect([mediaOf(renaming, "Downloads"), dateSourceOf(renaming)]).toEqual(["photo", "taken"]);
+    expect(asksOnlyForDates(renaming)).toBe(true);
   },
 );
 

@@ -124,13 +124,26 @@ test.each([
 });
 
 test.each([
-  ["rename the Pictures with the date taken, don't move them", "renameDates", undefined, "taken"],
-  ["add the creation date to the names of my videos", "renameDates", "video", "created"],
-  ["rename photos and clips after their subject", "renameOther", "both", undefined],
-  ["rename screenshots by date into folders", "sort", "photo", undefined],
-])("in Pictures, %j is %s", (wish, ...read) => {
-  const { instructionKind, mediaOf, dateSourceOf } = options;
-  expect([instructionKind(wish), mediaOf(wish, "Pictures"), dateSourceOf(wish)]).toEqual(read);
+  ["rename the Pictures with the date taken, don't move them", true, undefined, "taken"],
+  ["add the creation date to the names of my videos", true, "video", "created"],
+  ["rename photos and clips by date", true, "both", undefined],
+  ["rename photos and clips after their subject", false, "both", undefined],
+  ["rename photos by day and place", false, "photo", undefined],
+])("in Pictures, %j asks only for dates: %s", (wish, ...read) => {
+  const { asksOnlyForDates, mediaOf, dateSourceOf } = options;
+  expect([asksOnlyForDates(wish), mediaOf(wish, "Pictures"), dateSourceOf(wish)]).toEqual(read);
+});
+
+test.each([
+  ["Benenne die Fotos nach Aufnahmedatum um", "Benenn die Fotos nach Aufnahmedatum und Ort um"],
+  ["Renombra las fotos y vídeos con la fecha", "Renombra las fotos por fecha y lugar"],
+  ["Schreib das Datum in die Namen", "Benenne alles nach Kunde und Monat um"],
+  ["Renomme les photos avec la date", "Renomme les photos par lieu et date"],
+  ["사진 이름에 날짜를 넣어줘", "사진 이름을 날짜와 장소로 바꿔줘"],
+  ["把照片和视频的文件名加上日期", "用日期和地点重命名照片"],
+  ["在檔名中加上日期", "用客戶名稱重新命名檔案"],
+])("%j asks only for dates, and %j for more", (...wishes) => {
+  expect(wishes.map(options.asksOnlyForDates)).toEqual([true, false]);
 });
 
 // Tried on the whole text, the stop patterns would not end in a lifetime.

@@ -34,6 +34,7 @@ export interface SortJob {
   options: SortOptions;
   allowedFolders?: string[] | undefined;
   namesOnly?: boolean | undefined; // The person wants no file read for it.
+  staysInPlace?: boolean | undefined; // It shall only give new names.
 }
 
 export interface SortPlanResult extends SortJob, ReviewedPlan {

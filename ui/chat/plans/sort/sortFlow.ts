@@ -34,7 +34,7 @@ export async function runSort(turn: TurnContext, job: SortJob): Promise<void> {
     if (sort instanceof NeedsModel) {
       steps.leave();
       say(turn, sort.message);
-      return offerByType(turn, job);
+      return job.staysInPlace ? offerDates(turn, job) : offerByType(turn, job);
     }
     if (sort instanceof NeedsReading) {
       steps.leave();
@@ -231,6 +231,17 @@ function offerByType(turn: TurnContext, job: SortJob) {
   };
   const run = (turn: TurnContext) => runSort(turn, { ...job, instruction: "" });
   showAlternatives(turn, job.folder, [{ id: "byType", icon: "folder", ...texts, run }]);
+}
+
+// The only new names that need no model.
+function offerDates(turn: TurnContext, { folder, options }: SortJob) {
+  const texts = {
+    title: t("chatHome.sort.rename.prompt"),
+    detail: t("chatHome.sort.rename.subtitle", { folder: folder.name }),
+  };
+  const job = { folder, instruction: "", subfolders: options.subfolders };
+  const run = (turn: TurnContext) => renameByDate(turn, job);
+  showAlternatives(turn, folder, [{ id: "rename", icon: "pencil", ...texts, run }]);
 }
 
 async function answerEmpty(turn: TurnContext, job: SortJob) {
