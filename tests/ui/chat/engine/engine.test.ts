@@ -323,13 +323,15 @@ test("a plan that waits is changed as it stands, with ticks that were set meanwh
   expect(last("text").text).toBe("There is no payslip.");
   expect(last("plan")).toMatchObject({ id: changed, plan: { status: "ready" } });
 
+  answer = changeTo({ sortingPlan: [row(a!, "Letters")] });
+  await chat.send("put a.txt into Letters");
   answer = changeTo({ undo: true });
-  await chat.send("put a.txt with the notes after all");
-  expect(asked.at(-1)!.lastChange).toBe("put a.txt into Taxes");
-  expect(moves()).toEqual(["Notes 1"]);
-  await chat.send("undo that"); // Nobody needs a model for this.
+  await chat.send("put a.txt with the taxes after all");
+  expect(asked.at(-1)!.lastChange).toBe("put a.txt into Letters");
   expect(moves()).toEqual(["Taxes 1"]);
-  expect(asked).toHaveLength(3);
+  await chat.send("undo that"); // The change before it. Nobody needs a model for this.
+  expect(moves()).toEqual(["Notes 1"]);
+  expect(asked).toHaveLength(4);
   expect(count("preview_sort")).toBe(1);
 });
 

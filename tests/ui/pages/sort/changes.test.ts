@@ -58,8 +58,23 @@ test("a change takes the plan as it is shown, alters what the answer names, and 
   await ask("undo that", { undo: true });
   expect(asked[1]!.lastChange).toBe("a to Work");
   expect(moves()).toEqual(byHand);
-  review.changes.takeBack(); // The taking back.
-  expect(moves()).toEqual({ "a.txt": "Work", "b.txt": "Mine" });
+});
+
+test("changes are taken back one after the other, whichever way it is said", async () => {
+  const { review, asked, moves, ask } = start();
+  const all = [moves()];
+  for (const folder of ["One", "Two", "Three"]) {
+    await ask(`all to ${folder}`, { sortingPlan: ["a.txt", "c.txt"].map((file) => rowOf(file, folder)) });
+    all.push(moves());
+  }
+  await ask("no, back", { undo: true });
+  expect(moves()).toEqual(all[2]);
+  await ask("and the one before", { undo: true });
+  expect(asked.at(-1)!.lastChange).toBe("all to Two");
+  expect(moves()).toEqual(all[1]);
+  review.changes.takeBack();
+  expect(moves()).toEqual(all[0]);
+  expect(review.changes.last).toBeUndefined();
 });
 
 test("what the person changes while a model is asked counts more than its answer, and is never taken back", async () => {

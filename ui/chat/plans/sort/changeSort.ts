@@ -54,7 +54,7 @@ export async function changeSort(turn: TurnContext, blockId: string, wish: strin
     const isUntouched = (row: ReviewRow) => shown.skipped.has(rowKey(row)) === unticked.has(rowKey(row));
 
     const undone = change.undo ? edits.lastChange : undefined;
-    if (undone) now = withChange(turn, now, undone);
+    if (undone) now = withoutChange(turn, now, undone);
     const { rows, leftOut } = changedRows(change, toChange);
     const changed = rows.filter(isUntouched);
     const told = (!undone || changed.length > 0) && tellChange(change, changed, toChange);
@@ -85,8 +85,7 @@ export function takeBackChange(turn: TurnContext, blockId: string): boolean {
   const live = livePlan(blockId);
   const now = sortAt(blockId);
   if (!live || !now?.edits.lastChange) return false;
-  const { sort, edits } = withChange(turn, now, now.edits.lastChange);
-  const plan = planFor(turn, sort, { ...edits, lastChange: undefined }); // The next undo is about files that have moved.
+  const plan = withoutChange(turn, now, now.edits.lastChange);
   showCard(turn, plan, sentences([t("sort.change.undone"), plan.intro()]), live.isOverridden);
   return true;
 }
@@ -94,6 +93,12 @@ export function takeBackChange(turn: TurnContext, blockId: string): boolean {
 function sortAt(blockId: string): SortPlan | undefined {
   const plan = livePlan(blockId)?.plan;
   return plan?.kind === "sort" ? (plan as SortPlan) : undefined;
+}
+
+// What is taken back next is the change before it, and after the first one what has moved.
+function withoutChange(turn: TurnContext, now: SortPlan, last: RowChange): SortPlan {
+  const { sort, edits } = withChange(turn, now, last);
+  return planFor(turn, sort, { ...edits, lastChange: last.earlier });
 }
 
 function withChange(turn: TurnContext, { sort, edits }: SortPlan, change: RowChange): SortPlan {
@@ -106,6 +111,7 @@ function withChange(turn: TurnContext, { sort, edits }: SortPlan, change: RowCha
     rows: sort.rows.filter((row) => own(rowKey(row))),
     leftOut: sort.leftOut,
     edits,
+    earlier: edits.lastChange,
   };
   const changed = {
     ...sort,

@@ -30,6 +30,7 @@ export interface RowChange {
   rows: readonly ReviewRow[];
   leftOut: ReadonlySet<string>;
   edits: PlanEdits;
+  earlier?: RowChange | undefined; // The one before it, when this one can be taken back.
 }
 
 export interface SortPlan extends Plan {

@@ -22,13 +22,18 @@ export class Changes {
   wish = $state("");
   isAsking = $state(false);
   outcome = $state.raw<Outcome>();
-  last = $state.raw<{ wish: string; before: RowStates; after: RowStates }>(); // It can be taken back.
+  #made = $state.raw<readonly { wish: string; before: RowStates; after: RowStates }[]>([]);
 
   readonly #review: Review;
   #task: Task<PlanChange> | undefined;
 
   constructor(review: Review) {
     this.#review = review;
+  }
+
+  // It can be taken back, and then the one before it.
+  get last() {
+    return this.#made.at(-1);
   }
 
   ask = async () => {
@@ -65,7 +70,8 @@ export class Changes {
   clear() {
     this.stop();
     this.wish = "";
-    this.outcome = this.last = undefined;
+    this.outcome = undefined;
+    this.#made = [];
   }
 
   get #shownPlan(): ShownPlan {
@@ -98,8 +104,7 @@ export class Changes {
       ...[...restored.keys()].map((key) => [key, now.get(key)!] as const),
     ]);
     const before = this.#review.replace(states, untouched);
-    if (before.size || restored.size)
-      this.last = { wish, before: new Map([...before, ...restored]), after: this.#review.states };
+    if (before.size) this.#made = [...this.#made, { wish, before, after: this.#review.states }];
     const changed = rows.filter((row) => before.has(rowKey(row)));
     const told = (!restored.size || changed.length > 0) && tellChange(change, changed, plan);
     this.outcome = { text: sentences([restored.size > 0 && t("sort.change.undone"), told]) };
@@ -110,7 +115,7 @@ export class Changes {
 
   #restore(): RowStates {
     const { last } = this;
-    this.last = undefined;
+    this.#made = this.#made.slice(0, -1);
     return last ? this.#review.replace(last.before, last.after) : kNone;
   }
 
