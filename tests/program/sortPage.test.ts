@@ -55,6 +55,26 @@ test("a file that is replaced while its plan is looked at stays, which is not ca
   expect(look(folder).map(({ path }) => path)).toEqual(["A", "A/ann.txt", "bob.txt"]);
 });
 
+test("files leave their subfolders for the top", async () => {
+  const started = await startSorting(newProfile, ["Mains/curry.txt", "Starters/soup.txt"]);
+  const { folder, models, page } = started;
+  const toTop: ModelReply = {
+    ...byLetter,
+    compute: ({ text }) => {
+      const files = [...text.matchAll(/"fileId":("[^"]*")/g)].map(([, id]) => JSON.parse(id!));
+      return JSON.stringify({ sortingPlan: files.map((file) => ({ file, targetFolder: "." })) });
+    },
+  };
+  await models.play([isFine, isClear, toTop]);
+  await openFolder(started);
+  await press(page, "Include subfolders");
+  await press(page, "Preview changes");
+  await page.getByText("2 of 2 files will be moved").waitFor();
+  await press(page, "Apply Changes");
+  await page.getByText("2 files moved to their new locations").waitFor();
+  expect(look(folder).map(({ path }) => path)).toEqual(["Mains", "Starters", "curry.txt", "soup.txt"]);
+});
+
 test("with the keyboard alone a folder is chosen, planned, changed, sorted and put back", async () => {
   const started = await startSorting(newProfile, ["ann.txt", "bob.txt", "berta.txt", "old/carl.txt"]);
   const { folder, models, quorva, page } = started;

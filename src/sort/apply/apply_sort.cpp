@@ -161,7 +161,9 @@ class SortRun {
   void check_required_roots() {
     const SortRequirements required = sort_requirements(request_.prompt.value_or(""));
     const bool is_right = std::ranges::all_of(request_.plan, [&](const SortingPlan& row) {
-      return stays_in_folder(row, request_.folder) || meets_required_roots(required, row.target_folder);
+      const bool is_top = row.target_folder.empty() && required.roots.empty();
+      return is_top || stays_in_folder(row, request_.folder) ||
+             meets_required_roots(required, row.target_folder);
     });
     if (is_right) return;
     throw apply_error(ApplyInternalError{kOtherRootsThanAsked});

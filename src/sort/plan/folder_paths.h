@@ -20,6 +20,9 @@ bool has_unreadable_part(std::string_view path);
 
 std::string_view without_outer_slashes(std::string_view folder);
 
+// The sorted folder itself, in the answers of models. Without any folder a file stays where it is.
+inline constexpr std::string_view kTopFolder = ".";
+
 // Whether it is the same folder, or one below it, whatever the slashes and the letter case. The sorted folder
 // itself, which has no name, is neither.
 bool same_name_ignoring_slashes(std::string_view one, std::string_view other);

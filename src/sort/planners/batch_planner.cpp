@@ -254,7 +254,7 @@ void BatchPlanner::take_rows(PlanReply& plan, const Batch& batch) {
   const std::map<std::string, std::string> own_folders = relative_dir_by_path(batch.files);
   const auto stays = [&](const SortingPlan& row) {
     const auto own = own_folders.find(*row.source_path);
-    return row.target_folder.empty() ||
+    return row.target_folder.empty() || row.target_folder == kTopFolder ||
            (own != own_folders.end() && same_name_ignoring_slashes(own->second, row.target_folder));
   };
   std::vector<std::string> new_folders;  // They count only from the next batch on.
@@ -270,6 +270,7 @@ void BatchPlanner::take_rows(PlanReply& plan, const Batch& batch) {
   }
   folders_.insert(new_folders.begin(), new_folders.end());
   folders_.erase("");  // Of files that only get a new name.
+  folders_.erase(std::string(kTopFolder));
   if (collapsed > 0)
     log_info("Batch {}: collapsed {} target(s) into existing folders", batch.number, collapsed);
   if (plan.repeated + plan.unknown > 0) {

@@ -46,6 +46,7 @@ std::optional<Sentence> WhyItStays::operator()(const SortingPlan& row, const Inp
   if (claims_to_see(row)) return kUnseen;
   if (auto reason = why_unread(file)) return reason;
   if (row.target_folder.empty()) return std::nullopt;
+  if (row.target_folder == kTopFolder && required_.roots.empty()) return std::nullopt;
   // A wish such as "Clients/{Client}" is copied by small models as it stands.
   if (path_has_blank(row.target_folder) || !meets_required_roots(required_, row.target_folder))
     return kOtherRoots;

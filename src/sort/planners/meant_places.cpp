@@ -105,9 +105,10 @@ std::string MeantPlaces::listed(std::string folder) const {
 
 std::optional<std::string> MeantPlaces::folder_of(std::string_view written, const InputFile& file) const {
   if (can_be_no_folder(written)) return std::nullopt;
-  std::vector<std::string> names;
-  for (const fs::path& name : sanitize_target_folder(root_, without_home(plainly(written))))
-    names.push_back(name);
+  const fs::path place = sanitize_target_folder(root_, without_home(plainly(written)));
+  if (place.empty() && !trim(written).empty() && !trim(written).starts_with('~'))
+    return std::string(kTopFolder);
+  std::vector<std::string> names(place.begin(), place.end());
 
   // A file without extension may well go into a folder of its own name.
   const std::string_view own_name = file.path().substr(file.path().rfind('/') + 1);
@@ -137,7 +138,7 @@ void MeantPlaces::tidy(std::vector<SortingPlan>& rows, std::vector<LeftInPlaceIt
       left_in_place.push_back({row.file, kNoFolderNamed, row.source_path});
     if (!folder) return true;
     row.target_folder = std::move(*folder);
-    known_.add(row.target_folder);
+    if (row.target_folder != kTopFolder) known_.add(row.target_folder);
     return false;
   });
 }

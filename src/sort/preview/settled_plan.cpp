@@ -92,8 +92,9 @@ class Settling {
   }
 
   bool stays_in_its_folder(const SortingPlan& row) const {
-    return row.target_folder.empty() ||
-           same_name_ignoring_slashes(row.target_folder, file_of(row).relative_dir());
+    const std::string_view own = file_of(row).relative_dir();
+    return row.target_folder.empty() || same_name_ignoring_slashes(row.target_folder, own) ||
+           (row.target_folder == kTopFolder && own.empty());
   }
 
   EnforcedFolders keep_to_folders() {
@@ -129,6 +130,7 @@ class Settling {
   void finish_rows() {
     for (SortingPlan& row : rows_) {
       if (row.target_folder.empty()) row.target_folder = file_of(row).relative_dir();
+      if (row.target_folder == kTopFolder) row.target_folder.clear();
       if (!row.file_stamp) row.file_stamp = file_of(row).stamp();
     }
   }

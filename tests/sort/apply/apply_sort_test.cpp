@@ -173,6 +173,14 @@ TEST_F(ApplySortTest, FilesGetTheNamesThatWereForetold) {
   }
 }
 
+TEST_F(ApplySortTest, AFileMayLeaveItsFolderForTheTop) {
+  put("Mains/a", "a");
+  SortingPlan plan = row("a", "");
+  plan.source_path = folder / "Mains/a";
+  EXPECT_EQ(apply({plan}).moved_files, 1);
+  EXPECT_THAT(tree(), ElementsAre("Mains/", "a: a"));
+}
+
 TEST_F(ApplySortTest, EachRowMeansTheFileThatLayThereBefore) {
   for (const char* file : {"a", "b"}) put(file, file);
   apply({row("a", "x"), row("b", "folder", "a"), row("a", "y")});

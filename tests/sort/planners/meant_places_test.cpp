@@ -39,7 +39,7 @@ TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
       {"BOTH", "BOTH"},
       {"both", "both"},
       {".pdf", "pdf"},
-      {"./", ""},
+      {"./", "."},
       {"Docs/a.txt", "Docs"},
       {"A.TXT", ""},
       {"/home/t/in/Docs", "Docs"},

@@ -98,6 +98,15 @@ TEST(SettledPlanTest, WhatThePlanLeavesStaysAndMayGetANewName) {
   EXPECT_THAT(places(settle_plan(plan, sort).rows), ElementsAre("i.txt > Work"));
 }
 
+TEST(SettledPlanTest, AFileMayLeaveItsFolderForTheTop) {
+  const SortToPlan sort = sort_of({"Mains/a.txt", "Mains/b.txt", "Mains/c.txt", "d.txt"});
+  const PreviewRunState plan{.rows = {row("Mains/a.txt", "."), row("Mains/b.txt", "/in/"),
+                                      row("Mains/c.txt", ""), row("d.txt", "./")}};
+  const SettledPlan settled = settle_plan(plan, sort);
+  EXPECT_THAT(places(settled.rows), ElementsAre("Mains/a.txt > ", "Mains/b.txt > "));
+  EXPECT_THAT(settled.left_in_place, SizeIs(2));
+}
+
 TEST(SettledPlanTest, ARowWithoutGroundStaysAndSaysWhy) {
   const std::string by_contents = "Sort by the actual contents";
   const std::string with_roots = "Top-level folders:\n- Clients\n- Suppliers";
