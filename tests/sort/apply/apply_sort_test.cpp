@@ -133,7 +133,8 @@ TEST_F(ApplySortTest, AFileMayGetANewNameWhereItLies) {
   EXPECT_THAT(tree(),
               ElementsAre("New.txt: a.txt", "Old/New.txt: Old/b.txt", "folder/New.txt: folder/c.txt"));
   plan[0].source_path = folder / "Old/a.txt";
-  EXPECT_THAT(refusal({.plan = plan, .folder = folder}), HasSubstr("A destination does not match"));
+  EXPECT_THAT(refusal({.plan = plan, .folder = folder, .prompt = prompt}),
+              HasSubstr("A destination does not match"));
 }
 
 // Few names and many files, so that most are taken: by files that stay, that go, and that come.

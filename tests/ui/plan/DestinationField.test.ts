@@ -25,3 +25,15 @@ test.each([
   }
   expect(oncommit.mock.calls).toEqual([[folder]]);
 });
+
+test("a field that is taken away while somebody types sends nothing anywhere", async () => {
+  const oncommit = vi.fn();
+  const field = { text: "Music", label: "Folder", knownFolders: [], oncommit, oncancel() {} };
+  const { unmount } = render(DestinationField, field);
+  const input = screen.getByRole("combobox");
+  await fireEvent.input(input, { target: { value: "Café" } });
+  const left = fireEvent.blur(input); // As browsers do it, while the field goes.
+  unmount();
+  await left;
+  expect(oncommit).not.toHaveBeenCalled();
+});
