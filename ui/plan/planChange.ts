@@ -99,7 +99,7 @@ export function tellChange(change: PlanChange, changed: readonly ReviewRow[], pl
         reason: say(refused.reason ?? "", refused.reasonPhrase),
       }),
   ];
-  if (!said.some(Boolean))
-    said.push(onOneLine((change.message ?? "").replace(/\s+/g, " ")) || t("sort.change.nothing"));
-  return sentences([...said, change.untold && t("sort.change.untold", { count: change.untold })]);
+  const message = onOneLine((change.message ?? "").replace(/\s+/g, " "));
+  if (!said.some(Boolean) && !message) said.push(t("sort.change.nothing"));
+  return sentences([...said, message, change.untold && t("sort.change.untold", { count: change.untold })]);
 }

@@ -44,17 +44,17 @@ The folders that may be used, and how many files go there. Use others only if th
 
 constexpr std::string_view kRules = R"(
 Answer only with what changes. Whatever you don't name stays exactly as it is planned, so change nothing that the person doesn't speak of.
-- "sortingPlan" has a row for each file that changes. "targetFolder" is its whole folder, from the sorted folder on. "rename" stands there only when the person asks for another name.
+- "sortingPlan" has a row for each file that changes. "targetFolder" is its whole folder, from the sorted folder on; "." is the sorted folder itself. "rename" stands there only when the person asks for another name.
 - "leftInPlace" has the files that shall now stay where they lie.
 - "folderChanges" is for a whole folder that gets another name, or becomes one with another: all its files go along, also those that aren't listed here, and need no rows.
 - If the person wants everything sorted in another way, such as "by year instead", answer only {"newPlan":true}.
-- If nothing changes, "message" tells the person why, in one sentence and in the language of their words.)";
+- "message" is only for what you can't do, such as deleting a file, or moving one that isn't here: it tells the person so, in one sentence and in the language of their words.)";
 constexpr std::string_view kUndoRule = R"(
 - If the change before this one shall be taken back, answer {"undo":true}, without its files.)";
 constexpr std::string_view kReply = R"(
 
 Respond with JSON in this format, and leave out what is empty:
-{"sortingPlan":[{"file":"fileId","targetFolder":"folder1","reason":"why"}],"leftInPlace":[{"file":"fileId","reason":"why it stays"}],"folderChanges":[{"from":"folder1","to":"folder2"}],"message":"why nothing changes"})";
+{"sortingPlan":[{"file":"fileId","targetFolder":"folder1","reason":"why"}],"leftInPlace":[{"file":"fileId","reason":"why it stays"}],"folderChanges":[{"from":"folder1","to":"folder2"}],"message":"what can't be done, and why"})";
 
 std::string short_wish(std::string_view wish) {
   return std::string(trim(first_characters(trim(wish), kLongestWish)));

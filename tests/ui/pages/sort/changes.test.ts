@@ -91,13 +91,17 @@ test("what the person changes while a model is asked counts more than its answer
 });
 
 test("the plan stays, and the page says why, when nothing or no answer came of it", async () => {
-  const { moves, ask } = start();
+  const { review, moves, ask } = start();
   const before = moves();
   const refused = [
     { file: "a.txt", reason: "", reasonPhrase: { code: "sort.no_folder_fits", facts: {} } as const },
   ];
   expect(await ask("x", { message: "No file is\na payslip." })).toEqual({ text: "No file is a payslip." });
   expect((await ask("x", {})).text).toBe("Nothing in the plan has changed.");
+  const leftInPlace = [{ file: "d.txt", sourcePath: pathOf("d.txt") }];
+  const { text } = await ask("leave d, delete a", { leftInPlace, message: "I can’t delete a.txt." });
+  expect(text).toBe("1 file now stays where it is. I can’t delete a.txt.");
+  review.changes.takeBack();
   expect((await ask("x", { refused, untold: 7 })).text).toMatch(
     /^1 file stays as planned: .+\. 7 more files/,
   );
