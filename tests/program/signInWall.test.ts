@@ -45,6 +45,26 @@ test("who signs up in the browser is signed in, also after a restart, until they
   await signOut(wall);
 });
 
+test("the card fits into a small window, in every language", async () => {
+  const quorva = await startQuorva(makeHome());
+  const tooTall: string[] = [];
+  for (const language of ["en", "de", "es", "fr", "ko", "zh-CN", "zh-TW"]) {
+    await quorva.call("save_setting", { key: "ui_locale", value: language });
+    const profile = await newProfile({ viewport: { width: 800, height: 600 }, reducedMotion: "reduce" });
+    const window = await profile.newPage();
+    await window.goto(quorva.url);
+    for (const tab of [0, 1]) {
+      await window.getByRole("radio").nth(tab).check({ force: true });
+      const isWhole = await window
+        .getByRole("dialog")
+        .evaluate((card) => card.getBoundingClientRect().bottom <= innerHeight);
+      if (!isWhole) tooTall.push(`${language} ${tab}`);
+    }
+    expect(await window.locator("html").getAttribute("lang")).toBe(language);
+  }
+  expect(tooTall).toEqual([]);
+});
+
 test("signing up says what it waits for, and without a browser shows the address, but never in a log", async () => {
   const home = makeHome();
   mkdirSync(`${home}/bin`);
