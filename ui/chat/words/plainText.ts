@@ -1,11 +1,34 @@
-// Models write Markdown, and the chat shows text.
+// Models write Markdown, and the chats show text.
+
+const kTableLine = /^[|:\s-]+$/; // "|---|:--|", below a table's head.
+const kCellEnd = /\|(?![^[\]]{0,500}\]\])/; // Not the one in "[[navigate:/sort|Sort]]".
+
+const isTableLine = (line = "") => line.includes("|") && line.includes("-") && kTableLine.test(line);
+
+function rowOf(line: string): string {
+  const cells = line.split(kCellEnd).map((cell) => cell.trim());
+  return cells.filter(Boolean).join(" · ");
+}
+
+// Without the marks that make whole lines headings, lists and tables. Those within a line stay: links, bold text.
+export function plainLines(markdown: string): string {
+  const lines = markdown.split("\n");
+  const texts: string[] = [];
+  let isInTable = false;
+  for (const [i, line] of lines.entries()) {
+    isInTable = isTableLine(line) || (isInTable && line.includes("|"));
+    if (isTableLine(line)) continue;
+    const isHead = line.includes("|") && isTableLine(lines[i + 1]);
+    if (isInTable || isHead || /^\|.*\|$/.test(line.trim())) texts.push(rowOf(line));
+    else texts.push(line.replace(/^ {0,3}#{1,6}[ \t]+/, "").replace(/^([ \t]*)[*+][ \t]+/, "$1- "));
+  }
+  return texts.join("\n");
+}
 
 // The lengths are bounded so that no answer, however odd, makes a pattern slow.
 const kMarks: [pattern: RegExp, plain: string][] = [
   [/\[\[(?:navigate|external):[^\]|\n]{0,500}\|([^\]\n]{0,500})\]\]/g, "$1"],
   [/\[([^\]\n]{1,500})\]\((https?:\/\/[^)\s]{1,2000})\)/g, "$1 ($2)"],
-  [/^ {0,3}#{1,6}[ \t]+/gm, ""],
-  [/^([ \t]*)[*+][ \t]+/gm, "$1- "],
   [/`([^`\n]{1,500})`/g, "$1"],
   // Only around whole words: "my_tax_return.pdf" and "_Duplicates" are names.
   [/(?<![\w*])(\*\*|__|\*|_)(?=[^\s*_])([^\n]{0,500}?[^\s*_])\1(?![\w*])/g, "$2"],
@@ -13,7 +36,7 @@ const kMarks: [pattern: RegExp, plain: string][] = [
 ];
 
 export function plainText(markdown: string): string {
-  const text = kMarks.reduce((text, [pattern, plain]) => text.replace(pattern, plain), markdown);
+  const text = kMarks.reduce((text, [pattern, plain]) => text.replace(pattern, plain), plainLines(markdown));
   let previous = "";
   const isNew = (line: string) => {
     const isRepeated = line !== "" && line === previous && !line.startsWith("- ");

@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { plainLines, plainText } from "../../../../ui/chat/words/plainText";
+
+test.each([
+  ["## Steps\n* one\n  + two\n1. three", "Steps\n- one\n  - two\n1. three"],
+  ["| a | b |\n|---|:-:|\n| c | |\n| d | e |\n\nAfter a | b", "a · b\nc\nd · e\n\nAfter a | b"],
+  ["a | b\n--- | ---\nc | d\nAfter", "a · b\nc · d\nAfter"],
+  ["| [[navigate:/sort|Sort]] | **b** |", "[[navigate:/sort|Sort]] · **b**"],
+  ["Open [[navigate:/sort|Sort]] #1, a - b, 2 * 3", "Open [[navigate:/sort|Sort]] #1, a - b, 2 * 3"],
+])("%j has no marks of lines", (markdown, text) => {
+  expect(plainLines(markdown)).toBe(text);
+});
+
+test("the home chat shows no marks at all", () => {
+  expect(plainText("# Go\n| [[navigate:/sort|Sort]] | **b** |\n|-|-|\n* `x`")).toBe("Go\nSort · b\n- x");
+});
+
+test("a long answer made of marks takes no time", () => {
+  for (const mark of ["|", "-|", "| -", "#", "* ", "[[|", "|[["]) plainText(mark.repeat(50_000));
+});
