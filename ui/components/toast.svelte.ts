@@ -1,4 +1,4 @@
-// Notices at the edge of the window.
+// Notices in the status bar.
 //
 //   toast.success(t("…"));
 //   toast.withAction(t("…"), { label: t("…"), run: undo }, "info", 30_000, "files-moved");

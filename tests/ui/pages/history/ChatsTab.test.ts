@@ -9,13 +9,17 @@ import { startCore } from "../../core";
 test("chats of the home page stand beside the assistant's, and are read, continued and deleted there", async () => {
   startCore({
     "plugin:path|resolve_directory": () => "/home/ann",
-    get_chat_history: () => [{ id: "p", title: "What is a rule?", updatedAt: "2026-01-01", messageCount: 2 }],
+    get_chat_history: () => [
+      { id: "p", title: "What is a rule?", updatedAt: "2026-01-01", messageCount: 2, pagePath: "/history" },
+    ],
   });
   navigate("/history");
   await homeChat.send("what can you do?");
   homeChat.newChat();
-  render(ChatsTab);
+  const nameOfPage = (path: string) => (path === "/history" ? "Activity" : "");
+  render(ChatsTab, { context: new Map([["pageName", nameOfPage]]) });
   await screen.findByText("What is a rule?");
+  screen.getByText(/ · 2 messages · Activity$/);
   const [chat] = homeChat.conversations;
   const open = async () => click(await screen.findByRole("button", { name: new RegExp(chat!.title, "i") }));
   await open();
