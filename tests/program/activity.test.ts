@@ -76,8 +76,8 @@ test("files that were deleted are looked for once, and offered again when they t
   await dialog.getByRole("button", { name: "Close" }).last().click();
 
   await open("There’s nothing to undo");
-  expect(await putBack.isDisabled()).toBe(true);
-  await dialog.getByRole("button", { name: "Cancel" }).click();
+  expect(await putBack.count()).toBe(0);
+  await dialog.getByRole("button", { name: "Close" }).last().click();
 
   mkdirSync(`${folder}/Letters`);
   for (const name of ["ann.txt", "bob.txt"]) writeFileSync(`${folder}/Letters/${name}`, name);
