@@ -1,5 +1,12 @@
 // The buttons that undo: those of the undo list, and that of an applied card.
-import { cardOf, planKindOf, statusOfList, type ChatBlock, type UndoList } from "../model/blocks";
+import {
+  cardOf,
+  onlyRenames,
+  planKindOf,
+  statusOfList,
+  type ChatBlock,
+  type UndoList,
+} from "../model/blocks";
 import { blocksOf } from "../model/conversation";
 import { say, type TurnContext } from "../model/turn";
 import { changeCard } from "../plans/live/registry";
@@ -85,7 +92,11 @@ export async function undoCard(turn: TurnContext, block: ChatBlock) {
   tellUndo(
     turn,
     run,
-    block.kind !== "plan" ? "names" : planKindOf(block.plan) === "moves" ? "items" : "files",
+    block.kind !== "plan" || onlyRenames(block.plan)
+      ? "names"
+      : planKindOf(block.plan) === "moves"
+        ? "items"
+        : "files",
     at,
   );
 }

@@ -15,7 +15,7 @@ import { folderIcon, folderLabels } from "../model/folders";
 import { say, type TurnContext } from "../model/turn";
 import { saysBusy } from "../plans/live/steps";
 import { ChatSortSkill } from "../plans/skill";
-import { dateSourceOf } from "../requests/options";
+import { asksOnlyForDates, dateSourceOf, mediaOf, readOptions } from "../requests/options";
 import { route, type ChatIntent } from "../requests/router";
 import { ifAny, t } from "../words/words";
 import type { KnownFolders } from "./knownFolders.svelte";
@@ -95,6 +95,9 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
     .filter(Boolean)
     .join("\n");
   if (card && waiting?.kind === "rename") {
+    const { subfolders } = waiting.rename.request;
+    if (!intent.intoFolders && !changesDates(text, folder))
+      return ChatSortSkill.newNames(turn, { folder, instruction, subfolders });
     if (!intent.intoFolders)
       return ChatSortSkill.rename(turn, {
         folder,
@@ -114,6 +117,12 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
     options: { ...old?.options, ...intent.options },
     allowedFolders: old?.allowedFolders,
   });
+}
+
+// Which date, of which files: all that can be changed about names that begin with one.
+function changesDates(text: string, folder: Folder): boolean {
+  const isAboutFiles = mediaOf(text, folder.name) ?? readOptions(text).subfolders;
+  return asksOnlyForDates(text) || dateSourceOf(text) !== undefined || isAboutFiles !== undefined;
 }
 
 // "/home/ann/Work/", typed as the answer to the folder question.

@@ -264,6 +264,11 @@ export function isGathering({ request }: Pick<PlanContent, "request">): boolean 
   return request.setAside !== undefined && !request.setAside.unwanted;
 }
 
+// Copies that a sort sets aside do move.
+export function onlyRenames({ counts, request }: Pick<PlanContent, "counts" | "request">): boolean {
+  return counts.moving === 0 && Boolean(counts.onlyRenamed) && !request.options.duplicates;
+}
+
 export function planKindOf({ request }: PlanContent): Exclude<PlanKind, "rename"> {
   if (request.moves) return "moves";
   return request.duplicates ? "duplicates" : request.setAside ? "setAside" : "sort";

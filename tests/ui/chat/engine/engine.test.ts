@@ -273,6 +273,17 @@ test("names that only a model could find are not replaced by dates unasked", asy
   expect(last("rename").rename.status).toBe("ready");
 });
 
+test("whoever wants more than the dates that wait gets names from a model", async () => {
+  const dated = files.map((file) => ({ ...file, createdAt: 1_700_000_000 }));
+  const { chat, count, last } = start({ get_files_for_sorting: () => ({ files: dated, walk_errors }) });
+  await chat.send("rename my files with their date");
+  await chat.send(`${folder}/`);
+  await chat.send("use the creation date");
+  expect([last("rename").rename.status, count("preview_sort")]).toEqual(["ready", 0]);
+  await chat.send("rename them by client, too");
+  expect(count("preview_sort")).toBe(1);
+});
+
 test("a plan waits on when the change that was wished for could not be planned", async () => {
   let hasModel = true;
   const { chat, last, said } = start({

@@ -1,12 +1,7 @@
 // What a plan's card says about itself, by its kind and its status.
-import { isGathering, planKindOf, type Back, type PlanCard } from "../../../chat/model/blocks";
+import { isGathering, onlyRenames, planKindOf, type Back, type PlanCard } from "../../../chat/model/blocks";
 import { ifAny, t } from "../../../chat/words/words";
 import { list, number } from "../../../text/language.svelte";
-
-// Copies that a sort sets aside do move.
-export function onlyRenames({ counts, request }: PlanCard): boolean {
-  return counts.moving === 0 && Boolean(counts.onlyRenamed) && !request.options.duplicates;
-}
 
 // Once files may have moved, it never says that nothing has; nor that all is back while something is not.
 export function subtitleOf(card: PlanCard): string {
