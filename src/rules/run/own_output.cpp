@@ -34,7 +34,7 @@ std::optional<std::string> without_change(std::string_view now, std::string_view
 OwnOutput::Part part_before(const std::vector<StandingMove>& moves, std::string_view now,
                             std::string_view (*part_of)(std::string_view)) {
   const StandingMove& own = moves.back();
-  const std::string_view before = part_of(own.before_rule ? *own.before_rule : own.from);
+  const std::string_view at_first = part_of(own.before_rule ? *own.before_rule : own.from);
   OwnOutput::Part part{std::string(part_of(now))};
   bool is_settled = false;
   for (auto move = moves.begin(); &*move != &own; ++move) {
@@ -46,9 +46,16 @@ OwnOutput::Part part_before(const std::vector<StandingMove>& moves, std::string_
     const auto leads_there = [&](const StandingMove& earlier) { return part_of(earlier.to) == begin; };
     if (begin != part_of(move->from) && std::none_of(std::next(move), moves.end(), leads_there)) return part;
   }
-  if (const auto earlier = without_change(part.before, before, part_of(moves.front().to)))
-    part = {*earlier, before != part_of(own.to), is_settled};
-  return part;
+  // A person may have renamed or moved the file after each of the moves, not only after the last one.
+  std::string before(at_first);
+  for (auto move = moves.rbegin(); move != moves.rend(); ++move) {
+    const auto next = std::next(move);
+    const std::string_view found_at = part_of(next == moves.rend() ? now : next->from);
+    const auto earlier = without_change(found_at, before, part_of(move->to));
+    if (!earlier) return part;
+    before = *earlier;
+  }
+  return {before, at_first != part_of(own.to), is_settled};
 }
 
 }  // namespace

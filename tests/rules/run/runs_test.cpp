@@ -214,6 +214,36 @@ TEST_F(Runs, OfAnEditedRuleBeginAtWhatWasBeforeIt) {
                                   "mine/Done/2024/IMG_2 (photo).jpg: b", "mine/Done/new/", "sub/"));
 }
 
+TEST_F(Runs, OfAnEditedRuleKeepWhatAPersonHasChosenBetweenTwoRules) {
+  struct Case {
+    Action first;
+    std::string found_at, put_to;  // By hand.
+    Action other, edited;
+    std::string last;
+  };
+  const Case kCases[] = {
+      {rename_to("{stem} x"), "scan x.txt", "Mary.txt", move_to("T"), rename_to("{stem} y"), "T/Mary y.txt"},
+      {move_to("S"), "S/scan.txt", "S/Mary.txt", move_to("T"), rename_to("{stem} y"), "T/Mary y.txt"},
+      {move_to("S"), "S/scan.txt", "Mine/scan.txt", rename_to("b"), move_to("./Z"), "Mine/Z/b.txt"},
+      {move_to("./S"), "S", "Mine/S", rename_to("b"), move_to("./Z"), "Mine/Z/b.txt"},  // With its folder.
+  };
+  for (const Case& each : kCases) {
+    SCOPED_TRACE(each.put_to + " -> " + each.last);
+    fs::remove_all(folder);
+    put("scan.txt", "a");
+    Rule rule = rule_of({}, {each.first});
+    rule.id = save(rule);
+    run(*rule.id);
+    fs::create_directories((folder / each.put_to).parent_path());
+    fs::rename(folder / each.found_at, folder / each.put_to);
+    run(save_for_all({each.other}));
+    rule.actions = {each.edited};
+    update_rule(*db, rule);
+    run(*rule.id);
+    EXPECT_THAT(tree(), Contains(each.last + ": a"));
+  }
+}
+
 // A file with two names (hard links) has no identity, as all files on memory sticks.
 TEST_F(Runs, KnowAFileThatWasMovedByHandButNotAnEqualOne) {
   for (const bool has_identity : {true, false}) {
