@@ -169,6 +169,17 @@ TEST_F(SmartSearch, WhatWasTypedIsFoundWhateverTheModelMakesOfIt) {
       "BankStatement_Feb2024.txt: ");
 }
 
+TEST_F(SmartSearch, ATypedYearThatStandsInTheTextIsDateEnough) {
+  for (const char* year : {"2025", "2026", "2027"})
+    file(fmt::format("{}.docx", year[3]), fmt::format("price list {}", year));
+  std::vector<std::string> others;
+  for (int n = 0; n < 30; ++n) others.push_back(file(fmt::format("paper {}.txt", n), "prices"));
+  entity("5 May 2026", "date", others);
+  const auto found = ask("2026 price list", {R"({"text":["price list","prices"],
+      "contentDateAfter":"2026-01-01","contentDateBefore":"2026-12-31"})"});
+  EXPECT_EQ(found.front(), "6.docx: document date in range");
+}
+
 TEST_F(SmartSearch, FieldsThatAModelFillsInWithoutNeedLeaveNothingOut) {
   file("Invoice dentist.txt", "root canal");
   file("notes.txt", "nothing of it");

@@ -5,7 +5,7 @@
 //   stopButton.onclick = () => sort.stop();
 //   const outcome = await sort.result;
 import { call } from "../bridge/bridge";
-import { onOneLine } from "../lib/paths";
+import { isInside, onOneLine } from "../lib/paths";
 import { isAnswerLost } from "../bridge/failure";
 import type {
   BackupPreflight,
@@ -35,7 +35,12 @@ export interface PlanToApply {
 }
 
 export type ApplyOutcome =
-  | { kind: "applied"; result: SortApplyResult; duplicates: DuplicateMoveResult | undefined }
+  | {
+      kind: "applied";
+      result: SortApplyResult;
+      duplicates: DuplicateMoveResult | undefined;
+      alsoMerged: number;
+    }
   // Every file lies where it was, if `isPutBack`.
   | { kind: "stopped"; isPutBack: boolean }
   | { kind: "failed"; isPutBack: boolean; step: "duplicates" | "merges" | "files"; failure: unknown };
@@ -122,7 +127,7 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
       const result = await runTask("apply_sort", args, { "sort-progress": files }).result;
       // When it was stopped it has put back what the steps before it did, too.
       if (result.cancelled) return { kind: "stopped", isPutBack: !result.restoreIncomplete };
-      return { kind: "applied", result: withStayed(result, merged), duplicates };
+      return { kind: "applied", result: withStayed(result, merged), duplicates, alsoMerged: alsoMerged() };
     } catch (failure) {
       const isLost =
         isAnswerLost(failure) || (failure as Partial<ConsolidationError> | null)?.recoveryIncomplete === true;
@@ -151,6 +156,15 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
       session = (failure as ConsolidationError).sessionId ?? session;
       throw failure;
     }
+  }
+
+  // Files that went along with a merged folder, though no row speaks of them.
+  function alsoMerged(): number {
+    const gone = wanted.merges?.clusters.flatMap((cluster) =>
+      cluster.folders.toSpliced(cluster.canonicalIndex, 1),
+    );
+    const told = plan.filter(({ sourcePath }) => gone?.some((folder) => isInside(sourcePath ?? "", folder)));
+    return Math.max(0, (merged?.filesMoved ?? 0) - told.length);
   }
 
   const putBack = async () => !session || rollBack(session, rollbackOf(taskId));

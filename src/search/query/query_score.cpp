@@ -39,8 +39,12 @@ IndexedFileFacts facts_of(Database& database, const std::string& path) {
 // The order of the steps is the order of the reasons.
 class Weighing {
  public:
-  Weighing(Database& database, const FileQuery& query, FileQueryHit& hit)
-      : database_(database), query_(query), hit_(hit), file_(facts_of(database, hit.path)) {}
+  Weighing(Database& database, const FileQuery& query, FileQueryHit& hit, bool has_typed_year)
+      : database_(database),
+        query_(query),
+        hit_(hit),
+        file_(facts_of(database, hit.path)),
+        has_typed_year_(has_typed_year) {}
 
   void run() {
     time(date_bounds(query_.modified_after, query_.modified_before), file_.mtime_epoch, kModifiedThen);
@@ -87,6 +91,7 @@ class Weighing {
   void document_dates() {
     const auto wanted = date_bounds(query_.content_date_after, query_.content_date_before);
     if (!wanted) return;
+    if (has_typed_year_) return weigh(true, kBearsDate);
     const std::vector<std::string> dates = date_values_of_file(database_, hit_.path);
     if (dates.empty()) return;
     const auto is_wanted = [&](const std::string& date) {
@@ -145,6 +150,7 @@ class Weighing {
   const FileQuery& query_;
   FileQueryHit& hit_;
   const IndexedFileFacts file_;
+  const bool has_typed_year_;
 };
 
 }  // namespace
@@ -167,8 +173,8 @@ bool meets_hard_constraints(Database& database, const FileQuery& query, const st
   return !(query.height && file.img_height && *query.height != *file.img_height);
 }
 
-void weigh_preferences(Database& database, const FileQuery& query, FileQueryHit& hit) {
-  Weighing(database, query, hit).run();
+void weigh_preferences(Database& database, const FileQuery& query, FileQueryHit& hit, bool has_typed_year) {
+  Weighing(database, query, hit, has_typed_year).run();
 }
 
 }  // namespace quorva::search

@@ -26,7 +26,9 @@ std::optional<DateRange> date_bounds(const std::optional<std::string>& after,
 
 bool meets_hard_constraints(Database& database, const FileQuery& query, const std::string& path);
 
-// Multiplies the hit's score by a factor for each preference that its file meets or misses.
-void weigh_preferences(Database& database, const FileQuery& query, FileQueryHit& hit);
+// Multiplies the hit's score by a factor for each preference that its file meets or misses. `has_typed_year`:
+// the file has the year that the person typed, and needs no other date.
+void weigh_preferences(Database& database, const FileQuery& query, FileQueryHit& hit,
+                       bool has_typed_year = false);
 
 }  // namespace quorva::search

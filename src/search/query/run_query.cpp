@@ -81,6 +81,19 @@ bool has_preferences(FileQuery query) {
   return file_query_has_filters(query);
 }
 
+bool names_year(std::string_view request) {
+  const auto is_year = [](std::string_view number) {
+    return number.size() == 4 && (number.starts_with("19") || number.starts_with("20"));
+  };
+  constexpr std::string_view kDigits = "0123456789";
+  for (size_t begin = 0; (begin = request.find_first_of(kDigits, begin)) != request.npos;) {
+    const size_t end = std::min(request.find_first_not_of(kDigits, begin), request.size());
+    if (is_year(request.substr(begin, end - begin))) return true;
+    begin = end;
+  }
+  return false;
+}
+
 bool is_among(std::span<const GraphFileHit> files, const FileQueryHit& hit) {
   return std::ranges::find(files, hit.path, &GraphFileHit::file_path) != files.end();
 }
@@ -121,7 +134,10 @@ FileQueryResult run_file_query(Database& database, const FileQuery& query, std::
     found.hits.erase(std::remove_if(others.begin(), others.end(), is_hidden), found.hits.end());
   }
 
-  for (FileQueryHit& hit : found.hits) weigh_preferences(database, query, hit);
+  // Of "price list 2026" the model makes a date, but what has all of these words need not bear one.
+  const bool has_year = typed.has_all_words && names_year(request);
+  for (FileQueryHit& hit : found.hits)
+    weigh_preferences(database, query, hit, has_year && is_among(typed.hits, hit));
   std::ranges::stable_sort(found.hits, std::greater(), &FileQueryHit::score);
   // Whatever else the model thinks of, a file that is called as the person said comes first.
   std::ranges::stable_partition(found.hits, [&](const FileQueryHit& hit) {

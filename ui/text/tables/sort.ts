@@ -385,6 +385,8 @@ export default {
   "success.title": "Files sorted successfully",
   "success.filesMoved.one": "{count} file moved to its new location",
   "success.filesMoved.other": "{count} files moved to their new locations",
+  "success.alsoMerged.one": "{count} more file moved because its folder was merged with a similar one.",
+  "success.alsoMerged.other": "{count} more files moved because their folders were merged with similar ones.",
   "success.filesRenamed.one": "{count} file got a new name",
   "success.filesRenamed.other": "{count} files got new names",
   "success.filesStayed.one": "{count} file couldn’t be moved. {cause}",

@@ -1,6 +1,7 @@
 import { fireEvent, render, screen, waitFor, within } from "@testing-library/svelte";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
+import { Review } from "../../../../ui/pages/sort/state/review.svelte";
 import SortPage from "../../../../ui/pages/sort/SortPage.svelte";
 import { kDefaultPrompt } from "../../../../ui/pages/sort/logic/quickPrompts";
 import { ai, chooseAiMode, takeChosenAiMode } from "../../../../ui/state/ai.svelte";
@@ -251,9 +252,32 @@ test("the review tells which folders will be empty, and merges them without anot
   expect(screen.queryByText(/will be left empty/)).toBeNull();
 });
 
+test("a folder into which the plan puts files isn't merged away", async () => {
+  const folders = [`${folder}/Letters`, `${folder}/letter`];
+  const cluster = { folders, fileCounts: [2, 1], sampleNames: [], suggestedCanonical: "", canonicalIndex: 1 };
+  const sortingPlan = files.map(({ name, path }) => ({
+    file: name!,
+    sourcePath: path,
+    targetFolder: "Letters",
+  }));
+  startCore({
+    ...core,
+    preview_sort: () => ({ newFolders: [], sortingPlan }),
+    preview_folder_consolidations: () => ({ clusters: [cluster] }),
+  });
+  const review = new Review();
+  await review.findMerges(folder);
+  expect(review.merges!.clusters).toHaveLength(1);
+  review.open({ ...review.plan, folder, rows: sortingPlan, leftOut: new Set() });
+  await review.findMerges(folder);
+  expect(review.merges!.clusters).toEqual([]);
+  review.skip(new Set(sortingPlan.map(({ sourcePath }) => sourcePath)));
+  expect(review.merges!.clusters).toHaveLength(1);
+});
+
 test("new names are told as such, before and after", async () => {
   const sortingPlan = files.map(({ name, path }, place) => ({
-    file: name,
+    file: name!,
     sourcePath: path,
     targetFolder: path.includes("/old/") ? "old" : "",
     rename: `Letter ${place}.txt`,

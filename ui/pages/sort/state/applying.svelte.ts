@@ -42,6 +42,7 @@ export interface UnreadQuestion {
 export interface Result {
   files: SortApplyResult;
   copies: DuplicateMoveResult | undefined;
+  alsoMerged: number;
 }
 
 const kShown = 30_000; // ms
@@ -192,10 +193,10 @@ export class Applying {
     }
   }
 
-  #finish({ result: files, duplicates: copies }: ApplyOutcome & { kind: "applied" }) {
+  #finish({ result: files, duplicates: copies, alsoMerged }: ApplyOutcome & { kind: "applied" }) {
     const { provider, review, hasLeft } = this.#sort;
     const { engine } = provider;
-    this.result = { files, copies };
+    this.result = { files, copies, alsoMerged };
     this.#sort.state = "applied";
     if (hasLeft) this.#tellResult(files); // It was done before it could be stopped.
     const duration_ms = Date.now() - this.#planning.startedAt;

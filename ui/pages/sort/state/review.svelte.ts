@@ -13,7 +13,7 @@ import { analytics } from "../../../analytics/analytics";
 import { copiesIn, selectCopies } from "../../../plan/duplicates";
 import { folderNames, folderProblem, placedFolder, plainFolder } from "../../../plan/folderPaths";
 import { latest } from "../../../lib/latest";
-import { folderOf, joinPath, nameOf } from "../../../lib/paths";
+import { folderOf, isInside, joinPath, nameOf } from "../../../lib/paths";
 import {
   FileSet,
   kReviewFolder,
@@ -78,7 +78,7 @@ export class Review {
   scan = $state.raw<DuplicateScanResult>(); // None while copies are not asked for.
   untickedCopies = $state.raw<ReadonlySet<string>>(new Set());
 
-  merges = $state.raw<FolderConsolidationPlan>();
+  #foundMerges = $state.raw<FolderConsolidationPlan>();
   areMergesLoading = $state(false);
   mergeError = $state("");
 
@@ -107,7 +107,7 @@ export class Review {
     this.#existingFolders = [];
     this.#newestMerges();
     void this.#findingMerges?.stop().catch((failure) => console.warn("[sort] stop:", failure));
-    this.merges = undefined;
+    this.#foundMerges = undefined;
     this.areMergesLoading = false;
     this.mergeError = "";
   }
@@ -199,6 +199,17 @@ export class Review {
       .filter(({ key }) => !this.untickedCopies.has(key))
       .map(({ relPath }) => joinPath(this.plan.folder, relPath)),
   );
+
+  // A folder into which the plan puts files is wanted, so it isn't merged away.
+  readonly merges: FolderConsolidationPlan | undefined = $derived.by(() => {
+    const { folder: root } = this.plan;
+    const filled = this.chosenRows.map(({ targetFolder }) => joinPath(root, targetFolder));
+    const isWanted = (folder: string) => filled.some((path) => path === folder || isInside(path, folder));
+    const clusters = this.#foundMerges?.clusters.filter(
+      ({ folders, canonicalIndex }) => !folders.toSpliced(canonicalIndex, 1).some(isWanted),
+    );
+    return clusters && { clusters };
+  });
 
   // The person's own folders that the chosen rows leave without a file. Those that are merged go with that.
   readonly emptiedFolders: readonly string[] = $derived.by(() => {
@@ -293,7 +304,7 @@ export class Review {
     try {
       this.#findingMerges = runTask("preview_folder_consolidations", { basePath: folder });
       const merges = await this.#findingMerges.result;
-      if (isCurrent()) this.merges = merges;
+      if (isCurrent()) this.#foundMerges = merges;
     } catch (failure) {
       if (isCurrent()) this.mergeError = sayFailure(failure);
     } finally {
@@ -307,15 +318,17 @@ export class Review {
   }
 
   skipMerge(place: number) {
-    this.merges = { clusters: this.merges!.clusters.filter((_, other) => other !== place) };
+    const skipped = this.merges!.clusters[place];
+    this.#foundMerges = { clusters: this.#foundMerges!.clusters.filter((cluster) => cluster !== skipped) };
   }
 
   keepFolder(place: number, canonicalIndex: number) {
-    const clusters = [...this.merges!.clusters];
-    const cluster = clusters[place]!;
+    const cluster = this.merges!.clusters[place]!;
     const suggestedCanonical = nameOf(cluster.folders[canonicalIndex]!);
-    clusters[place] = { ...cluster, canonicalIndex, suggestedCanonical };
-    this.merges = { clusters };
+    const clusters = this.#foundMerges!.clusters.map((other) =>
+      other === cluster ? { ...cluster, canonicalIndex, suggestedCanonical } : other,
+    );
+    this.#foundMerges = { clusters };
   }
 
   get chosenRows(): SentSortingPlan[] {
