@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/patterns.h"
 #include "base/text.h"
 #include "base/written_dates.h"
 #include "documents/facts/mime_types.h"
@@ -17,6 +18,10 @@ namespace quorva::rules {
 namespace {
 
 using Texts = std::vector<std::string>;
+
+// No extension has any of these. People also write "pdf; docx" and "pdf or docx", where the "or" may stay: no
+// file ends so.
+const FixedPattern kBetweenExtensions(R"([\s,;/|、，；]+)");
 
 bool is_one_of(auto value, std::initializer_list<decltype(value)> choices) {
   return std::ranges::count(choices, value) > 0;
@@ -54,8 +59,11 @@ Texts split_at_commas(const Field& field, const std::string& text) {
   const auto size = field.is_number() ? parse_size_value(text) : std::nullopt;
   if (size && *size == std::floor(*size)) return {text};
   if (field.is_date() && date_in_files(text) != text) return {text};
+  const bool has_extensions = field.fact == Fact::kExtension;
+  const std::string list =
+      has_extensions ? kBetweenExtensions->replace_all(text, [](const auto&) { return ","; }) : text;
   Texts parts;
-  for (const std::string_view part : split(text, ',')) {
+  for (const std::string_view part : split(list, ',')) {
     const bool goes_on = field.is_number() && text.find(", ") != text.npos && !part.starts_with(' ');
     if (goes_on && !parts.empty()) {
       parts.back().append(",").append(part);
