@@ -31,7 +31,12 @@ export async function resolveTeam(): Promise<void> {
   });
   if (!auth.token || auth.email !== email || changes !== changesBefore) return;
   known = { email, teams };
-  setTeam(pickTeam(teams, auth.teamId ?? claimsOf(auth.token)["team_id"]));
+  const chosen = auth.teamId ?? claimsOf(auth.token)["team_id"];
+  const team = pickTeam(teams, chosen);
+  setTeam(team);
+  // Else whoever is invited again would be in that team unasked.
+  if (!team && chosen)
+    chooseTeam("").catch((failure) => console.warn("[team] the choice is not kept:", failure));
   await refreshTeamPolicy();
 }
 

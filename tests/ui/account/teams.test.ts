@@ -92,6 +92,19 @@ test("the core hears of a team at once, also when the choice can't be kept", asy
   );
 });
 
+test("whoever was removed from their team is in none, and that is kept as their choice", async () => {
+  signIn({ team_id: "left" });
+  const posted: unknown[] = [];
+  vi.stubGlobal("fetch", (address: string, { body }: RequestInit = {}) => {
+    if (address.endsWith("/teams/")) return Promise.resolve(Response.json(teams()));
+    posted.push(JSON.parse(String(body)));
+    return new Promise(() => {});
+  });
+  await resolveTeam();
+  expect(auth.teamId).toBeNull();
+  expect(posted).toEqual([{ team_id: "" }]);
+});
+
 test("a list that was asked for before a team was made does not take it away", async () => {
   let answer!: (response: Response) => void;
   const slow = new Promise<Response>((resolve) => (answer = resolve));
