@@ -19,9 +19,9 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-// No extension has any of these. People also write "pdf; docx" and "pdf or docx", where the "or" may stay: no
-// file ends so.
-const FixedPattern kBetweenExtensions(R"([\s,;/|、，；]+)");
+// No extension and no type has any of these. People also write "pdf; docx" and "pdf or docx", where the "or"
+// may stay: hardly a file ends so.
+const FixedPattern kBetweenKinds(R"([\s,;|、，；]+)");
 
 bool is_one_of(auto value, std::initializer_list<decltype(value)> choices) {
   return std::ranges::count(choices, value) > 0;
@@ -62,9 +62,9 @@ Texts split_at_commas(const Field& field, const std::string& text) {
   const auto size = field.is_number() ? parse_size_value(text) : std::nullopt;
   if (size && *size == std::floor(*size)) return {text};
   if (field.is_date() && date_in_files(text) != text) return {text};
-  const bool has_extensions = field.fact == Fact::kExtension;
-  const std::string list =
-      has_extensions ? kBetweenExtensions->replace_all(text, [](const auto&) { return ","; }) : text;
+  std::string list = field.fact == Fact::kExtension ? replace_each(text, '/', ',') : text;
+  if (is_one_of(field.fact, {Fact::kExtension, Fact::kType}))
+    list = kBetweenKinds->replace_all(list, [](const auto&) { return ","; });
   Texts parts;
   for (const std::string_view part : split(list, ',')) {
     const bool goes_on = field.is_number() && text.find(", ") != text.npos && !part.starts_with(' ');

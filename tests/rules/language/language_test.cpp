@@ -122,6 +122,7 @@ TEST(Conditions, MeanWhatPeopleAndModelsWrite) {
                             {"mime", "is", R"("application")", true},
                             {"mime", "is", R"("gz")", true},
                             {"mime", "is", R"("video, image")", false},
+                            {"mime", "not_in", R"("image/png; application/gzip")", false},
                             {"width", "equals", R"("1920.0")", true},
                             {"width", "between", R"("1000, 2000")", true},
                             {"size", "gt", R"(["1 MB", "1 KB", 5])", true},
