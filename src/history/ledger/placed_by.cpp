@@ -1,6 +1,7 @@
 #include "history/ledger/placed_by.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <utility>
 
 #include "base/thread.h"
@@ -13,10 +14,12 @@ namespace quorva {
 void PlacedBy::look_up(const std::vector<std::string>& files) {
   constexpr size_t kAtOnce = 2000;  // Between two questions, others get the database.
   constexpr size_t kInOneThread = 250;
+  std::vector<std::string> unknown;
+  std::unordered_set<std::string> found;  // Identities.
   for (size_t begin = 0; begin < files.size(); begin += kAtOnce) {
     const std::span paths = std::span(files).subspan(begin, std::min(files.size() - begin, kAtOnce));
-    std::unordered_map<std::string, Moves> of_each;  // By its identity, or by its last place.
-    std::vector<std::string> identities(paths.size()), unknown;
+    std::unordered_map<std::string, Moves> of_each;  // By its identity.
+    std::vector<std::string> identities(paths.size());
     const auto identify = [&](size_t share) {
       for (size_t i = share * kInOneThread; i < std::min(paths.size(), (share + 1) * kInOneThread); ++i)
         identities[i] = identity_of(paths[i]).value_or("");
@@ -28,21 +31,28 @@ void PlacedBy::look_up(const std::vector<std::string>& files) {
     for (size_t i = 0; i < paths.size(); ++i) {
       Moves& moves = moves_[paths[i]] = std::move(of_each[identities[i]]);
       std::ranges::reverse(moves);
-      if (moves.empty()) unknown.push_back(paths[i]);
+      if (moves.empty())
+        unknown.push_back(paths[i]);
+      else
+        found.insert(identities[i]);
     }
-    if (unknown.empty()) continue;
+  }
 
-    // Such a file may have been saved anew, unless the one that was moved there has left since.
-    of_each.clear();
+  // Such a file may have been saved anew, unless the one that was moved there has left since.
+  for (size_t begin = 0; begin < unknown.size(); begin += kAtOnce) {
+    const auto end = unknown.begin() + std::min(unknown.size(), begin + kAtOnce);
+    const std::vector<std::string> paths(unknown.begin() + begin, end);
+    std::unordered_map<std::string, Moves> of_each;  // By its identity, or by its last place.
     std::unordered_map<std::string, std::string> last_at;
-    for (StandingMove& move : standing_moves(db_, {}, unknown)) {
+    for (StandingMove& move : standing_moves(db_, {}, paths)) {
       const std::string& file = last_at[move.to] = move.identity.value_or(move.to);
       of_each[file].push_back(std::move(move));
     }
-    for (const std::string& file : unknown) {
+    for (const std::string& file : paths) {
       Moves& moves = moves_[file];
       Moves& of_last = of_each[last_at[file]];
-      if (!of_last.empty() && of_last.back().to == file) moves = std::move(of_last);
+      const bool has_left = found.contains(last_at[file]) || of_last.empty() || of_last.back().to != file;
+      if (!has_left) moves = std::move(of_last);
       if (moves.empty() && !identity_of(file)) moves = find_lost(file);
       std::ranges::reverse(moves);
     }

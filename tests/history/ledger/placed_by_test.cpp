@@ -38,6 +38,17 @@ TEST_F(PlacedByTest, AFileIsKnownInAFolderThatWasMoved) {
   EXPECT_TRUE(is_own("x/note"));
 }
 
+TEST_F(PlacedByTest, ANewFileIsNotTakenForOneThatAPersonHasMovedAway) {
+  put("note", "note");
+  file_by_rule("note", "x/note");
+  std::filesystem::rename(folder / "x/note", folder / "kept");
+  put("x/note", "another");
+  PlacedBy past(*db);
+  past.look_up({folder / "x/note", folder / "kept"});
+  EXPECT_EQ(past.moves_of(folder / "kept").size(), 1);
+  EXPECT_TRUE(past.moves_of(folder / "x/note").empty());
+}
+
 TEST_F(PlacedByTest, AnEditedFileIsANewOne) {
   put("note", "note");
   file_by_rule("note", "x/note");
