@@ -136,6 +136,8 @@ export function labelOf({ strategy, byokProvider, ollamaModel, lmstudioModel }: 
       return t("layout.aiLocal", { model: ollamaModel.split(":")[0] || "Ollama" });
     case "lmstudio":
       return `LM Studio (${lmstudioModel.split("/").at(-1) || "LM Studio"})`;
+    case "unreadable":
+      return t("layout.aiNone");
     default:
       return kCloud;
   }

@@ -134,9 +134,9 @@ export default {
   "done.title.one": "Rule saved",
   "done.title.other": "{count} rules saved",
   "done.filesIn.one":
-    "This rule now runs by itself on new files in {names}. For files that are already there, run it on the folder.",
+    "This rule now runs by itself on new and changed files in {names}. For files that are already there, run it on the folder.",
   "done.filesIn.other":
-    "These rules now run by themselves on new files in {names}. For files that are already there, run them on the folder.",
+    "These rules now run by themselves on new and changed files in {names}. For files that are already there, run them on the folder.",
   "done.subtitle.one": "Run it on a folder now to see it work. Nothing moves until you choose a folder.",
   "done.subtitle.other":
     "Run them on a folder now to see them work. Nothing moves until you choose a folder.",

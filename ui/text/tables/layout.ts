@@ -13,6 +13,7 @@ export default {
   loading: "Quorva is starting",
   indexingProgress: "Indexing {current}/{total}: {file}",
   aiLabel: "AI: {label}",
+  aiNone: "none chosen",
   aiLocal: "Local ({model})",
   aiOwnKey: "BYOK ({provider})",
   tokensPerSec: "{rate} tok/s",

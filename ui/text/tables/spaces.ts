@@ -141,7 +141,7 @@ export default {
   autoRunManual: "Manually",
   autoRunOnChange: "When files are added",
   autoRunOnChangeHint:
-    "Automatically run on new files in this folder. Files are moved in the background; every run can be undone.",
+    "Automatically run on new and changed files in this folder. Files are moved in the background; every run can be undone.",
 
   "autoRunNotification.one": "{space}: moved {count} file automatically",
   "autoRunNotification.other": "{space}: moved {count} files automatically",

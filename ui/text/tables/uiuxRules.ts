@@ -75,7 +75,7 @@ export default {
     "Quorva watches the folders you add, and runs the rules you assign to them. Add one to get started.",
   "rules.copy.autoCreate.trigger.runInSpacesLabel": "Run this rule automatically in:",
   "rules.copy.autoCreate.trigger.runInSpacesHint":
-    "Quorva will watch each selected folder and run this rule on new files. Saving turns watching on.",
+    "Quorva will watch each selected folder and run this rule on new and changed files. Saving turns watching on.",
   "rules.copy.autoCreate.untitledAutomation": "Untitled Rule",
   "rules.copy.autoCreate.done.failed": "Couldn't run the rule: {error}",
   "rules.copy.autoCreate.done.viewAll": "Go to Rules",
