@@ -32,7 +32,7 @@ std::string new_file_name(const FilledTemplate& pattern, std::string_view curren
   if (text.empty()) throw Error(kNewNameEmpty);
   const std::string extension = "." + std::string(name_extension(current_name));
   if (extension != "." && !says_its_own_ending(pattern, text, extension)) text += extension;
-  const std::string name = build_renamed_file_name(text, current_name);
+  std::string name = build_renamed_file_name(text, current_name);
 
   const std::string written = pattern.written_text();
   if (text.find('/') != text.npos || written.find('\\') != written.npos) {
@@ -43,6 +43,9 @@ std::string new_file_name(const FilledTemplate& pattern, std::string_view curren
     throw Error(square_bracket_problem(kRenamePattern, *found));
   }
   if (pattern.has_unresolved_variable()) throw Error(kNewNameUnfilled, {{"name", name}});
+  // "2024.report.txt" without its year is no hidden file, unless the rule says so.
+  const bool may_be_hidden = current_name.starts_with('.') || written.starts_with('.');
+  if (!may_be_hidden) name.erase(0, name.find_first_not_of(". "));
   return name;
 }
 
