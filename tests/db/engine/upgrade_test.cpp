@@ -40,7 +40,7 @@ TEST_F(Upgrade, ANewFileHasEverythingAndOpeningItAgainChangesNothing) {
                  " (SELECT 'version ' || schema_version AS schema_version FROM pragma_schema_version)");
   };
   const auto first = state(open());
-  EXPECT_THAT(first, ElementsAre("index 54", "table 46", "trigger 3", testing::_));
+  EXPECT_THAT(first, ElementsAre("index 55", "table 46", "trigger 3", testing::_));
   EXPECT_EQ(state(open()), first);
 
   const auto again = open();  // Also on a full disk, so not a byte may be written.
@@ -85,7 +85,7 @@ TEST_F(Upgrade, AnOldFileGainsItsColumnsAndKeepsItsRows) {
       ElementsAre("clio_upload_audit", "idx_clio_upload_audit_path"));
   EXPECT_FALSE(db.exists("SELECT 1 FROM sqlite_master WHERE name = 'idx_entities_src_path'"));
   EXPECT_EQ(db.first("SELECT count(*) FROM pragma_table_info('file_index')", number), 33);
-  EXPECT_EQ(db.first("SELECT count(*) FROM pragma_table_info('file_operations')", number), 12);
+  EXPECT_EQ(db.first("SELECT count(*) FROM pragma_table_info('file_operations')", number), 13);
 }
 
 TEST_F(Upgrade, CorrectionsOfAnOldFileGoToTheTeamThatWasSyncedLastOrToNobody) {
