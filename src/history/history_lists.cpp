@@ -153,6 +153,31 @@ void follow_files(Database& db, std::vector<HistoryEntry>& entries) {
   }
 }
 
+// Damage can cost rows. The entry still tells how many files have moved, and its undos how many went back.
+void count_lost_rows(Database& db, HistoryEntry& entry, int64_t standing) {
+  const int64_t files = entry.session.file_count;
+  const int64_t put_back = count_files_put_back(db, entry.session.id);
+  entry.ops_restored = std::min(std::max(entry.ops_restored, put_back), files - entry.copies_deleted);
+  entry.ops_lost = std::max<int64_t>(files - entry.ops_restored - entry.copies_deleted - standing, 0);
+  if (entry.ops_total > 0) entry.ops_total = files;  // Without any row there is nothing to undo.
+}
+
+std::vector<HistoryEntry> read_entries(Database& db, const HistoryPage& page) {
+  std::vector<HistoryEntry> entries = list_sort_history(db, page);
+  std::vector<std::pair<size_t, int64_t>> damaged;  // With the rows that are left and stand.
+  for (size_t i = 0; i < entries.size(); ++i) {
+    const HistoryEntry& entry = entries[i];
+    const bool is_run = entry.session.session_type != "undo" && entry.session.session_type != "revert";
+    if (is_run && entry.ops_total < entry.session.file_count) {
+      damaged.emplace_back(i, entry.ops_total - entry.ops_restored);
+    }
+  }
+  count_each_once(db, entries);
+  follow_files(db, entries);
+  for (const auto& [i, standing] : damaged) count_lost_rows(db, entries[i], standing);
+  return entries;
+}
+
 }  // namespace
 
 SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::optional<uint32_t> offset,
@@ -161,12 +186,7 @@ SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::o
                          .offset = offset.value_or(0),
                          .search = std::move(search),
                          .oldest_first = order == "asc"};
-  auto sessions = read_history("Failed to get sort history", [&] {
-    std::vector<HistoryEntry> entries = list_sort_history(db, page);
-    count_each_once(db, entries);
-    follow_files(db, entries);
-    return entries;
-  });
+  auto sessions = read_history("Failed to get sort history", [&] { return read_entries(db, page); });
   return {.sessions = std::move(sessions),
           .total = read_history("Failed to get session count", [&] { return count_finished_sessions(db); }),
           .limit = page.limit,

@@ -85,6 +85,31 @@ TEST_F(HistoryCommandsTest, ACopyThatWasDeletedBeforeTheUndoIsNotRestored) {
   EXPECT_THAT(call("get_sort_history"), HasSubstr(R"("copiesDeleted":1)"));
 }
 
+TEST_F(HistoryCommandsTest, FilesWhoseRowsAreLostDoNotCountAsRestored) {
+  for (const char* file : {"a", "b", "c", "d"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "x/c"}, {"d", "x/d"}});
+  const auto lose = [&](const char* file) {
+    Connection(*db).run("DELETE FROM file_operations WHERE session_id = ? AND file_name = ?", session, file);
+  };
+  const auto told = [&] {
+    const json::Value entry = json::parse(call("get_sort_history", {{"order", "asc"}}));
+    const auto number = [&](const char* name) {
+      return entry.count_at(std::string("/sessions/0/") + name).value_or(0);
+    };
+    return std::vector<uint64_t>{number("opsTotal"), number("opsRestored"), number("opsLost")};
+  };
+  EXPECT_THAT(told(), ElementsAre(4, 0, 0));
+  lose("b");
+  lose("c");
+  EXPECT_THAT(told(), ElementsAre(4, 0, 2));
+  call("execute_undo", {{"sessionId", session}});
+  EXPECT_THAT(told(), ElementsAre(4, 2, 2));
+  lose("a");  // It is back, and the undo still tells so.
+  EXPECT_THAT(told(), ElementsAre(4, 2, 2));
+  lose("d");
+  EXPECT_THAT(told(), ElementsAre(0, 2, 2));
+}
+
 TEST_F(HistoryCommandsTest, TheEndOfAnUndoIsToldBeforeTheNextOne) {
   TaskList tasks;
   std::vector<std::string> told;

@@ -1418,6 +1418,7 @@ export type HistoryEntry = {
   wasCutOff: boolean;
   isGone?: boolean;
   copiesDeleted?: number;
+  opsLost?: number;
 };
 
 export type HistoryStep = {

@@ -82,6 +82,7 @@ const json::Record HistoryEntry::record{
     json::field("wasCutOff", &HistoryEntry::was_cut_off),
     json::field("isGone", &HistoryEntry::is_gone).omit_empty(),
     json::field("copiesDeleted", &HistoryEntry::copies_deleted).omit_empty(),
+    json::field("opsLost", &HistoryEntry::ops_lost).omit_empty(),
 };
 
 const json::Record RestorableSession::record{
@@ -127,6 +128,13 @@ std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryP
 int64_t count_finished_sessions(const Connection& db) {
   static const std::string sql = fmt::format("SELECT COUNT(*) FROM sort_sessions s WHERE {}", kIsInHistory);
   return count(db, sql);
+}
+
+int64_t count_files_put_back(const Connection& db, std::string_view id) {
+  return count(db,
+               "SELECT COALESCE(SUM(file_count), 0) FROM sort_sessions "
+               "WHERE parent_session_id = ? AND session_type = 'undo' AND status <> 'undone'",
+               id);
 }
 
 int64_t count_sorts_of_folder(const Connection& db, std::string_view folder) {

@@ -42,6 +42,7 @@ struct HistoryEntry {
   // Only the room `history` knows these.
   bool is_gone = false;        // All that is left to undo.
   int64_t copies_deleted = 0;  // From _Duplicates, before the undo. They are not among those restored.
+  int64_t ops_lost = 0;  // Of files that are not known to be back. Damage of the database cost their rows.
   static const json::Record record;
 };
 
@@ -53,6 +54,8 @@ struct HistoryPage {
 };
 std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryPage& page);
 int64_t count_finished_sessions(const Connection& db);  // Whatever is searched for.
+
+int64_t count_files_put_back(const Connection& db, std::string_view id);  // By the undos of this run.
 
 // The newest run of which something can still be undone. Undos and reverts are none.
 std::optional<SortSession> list_undoable_sessions(const Connection& db);

@@ -11,9 +11,9 @@ export function isUndo({ sessionType, id }: HistoryEntry): boolean {
 }
 
 export function isUndoable(session: HistoryEntry): boolean {
-  const { status, opsTotal, opsRestored, reappliedAfterUndo, isGone } = session;
+  const { status, opsTotal, opsRestored, opsLost = 0, reappliedAfterUndo, isGone } = session;
   if (isUndo(session) || opsTotal === 0 || isGone) return false;
-  return reappliedAfterUndo || (status !== "undone" && opsRestored < opsTotal);
+  return reappliedAfterUndo || (status !== "undone" && opsRestored + opsLost < opsTotal);
 }
 
 // The name of the rule that ran, if one did.

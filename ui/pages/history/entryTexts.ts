@@ -15,7 +15,7 @@ export interface EntryTexts {
 }
 
 export function describeEntry(entry: HistoryEntry): EntryTexts {
-  const { status, sessionType, fileCount, duplicatesSetAside } = entry;
+  const { status, sessionType, fileCount, duplicatesSetAside, opsLost = 0 } = entry;
   if (isUndo(entry)) {
     const subtitle = sessionType === "revert" ? nameOf(entry.folderPath) : t("history.restoredFiles");
     const facts = countThings(fileCount, entry.foldersMoved);
@@ -31,6 +31,7 @@ export function describeEntry(entry: HistoryEntry): EntryTexts {
         ? countThings(fileCount - copies, entry.foldersMoved)
         : []),
     ...resultsOf(entry),
+    ...(opsLost > 0 ? [t("history.placesLost", { count: opsLost })] : []),
     ...(copies > 0 ? [t("history.duplicatesSetAside", { count: copies })] : []),
   ];
   return {

@@ -116,6 +116,8 @@ export default {
   recommendationDetail:
     "You have newer sorts that moved some of these files further. Undoing in reverse order (newest first) is the cleanest approach. You can still proceed here, but you'll need to choose what to do with each affected file.",
   filesCanBeRestored: "{count} of {total} files can be restored",
+  "placesLost.one": "Quorva no longer knows where {count} file was before",
+  "placesLost.other": "Quorva no longer knows where {count} files were before",
   blockers: "Blockers",
   warnings: "Warnings",
   "missingFiles.one": "{count} file could not be found and will be skipped",

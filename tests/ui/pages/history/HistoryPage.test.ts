@@ -227,6 +227,26 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   });
 });
 
+test("files that Activity no longer knows are told before the undo", async () => {
+  const left = {
+    ...{ operationId: "left", status: "ok", fileName: "left.txt" },
+    ...{ recordedTarget: "/home/ann/Sorted/left.txt", undoDestination: "/home/ann/left.txt" },
+  };
+  startCore({
+    ...core,
+    get_sort_history: () => ({ sessions: [{ ...entry("1", "/home/ann/Downloads"), opsLost: 2 }] }),
+    preflight_undo: () => ({
+      ...{ canProceed: true, isTopOfStack: true, totalOperations: 1 },
+      ...{ operations: [left], blockers: [], warnings: [] },
+    }),
+  });
+  render(HistoryPage);
+  await press("Undo");
+  const dialog = await screen.findByRole("dialog");
+  expect(dialog.textContent).toContain("1 of 3 files can be restored");
+  within(dialog).getByText("Quorva no longer knows where 2 files were before");
+});
+
 test("whoever leaves during an undo stops it, and hears how far it came", async () => {
   let answer = (_: object) => {};
   const { calls } = startCore({

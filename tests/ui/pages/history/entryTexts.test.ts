@@ -69,6 +69,14 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
     },
     { facts: ["9 files", "7 of 9 restored", "2 copies already deleted"] },
   ],
+  [
+    "an undone sort of which damage has cost rows",
+    { status: "undone", opsRestored: 2, opsLost: 7 },
+    {
+      facts: ["9 files", "2 of 9 restored", "Quorva no longer knows where 7 files were before"],
+      undo: "",
+    },
+  ],
   ["one that was applied anew", { status: "undone", reappliedAfterUndo: true }, { undo: "Undo again" }],
   [
     "a sort whose files are gone",
