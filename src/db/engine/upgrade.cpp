@@ -225,7 +225,12 @@ void create_search_tables(const Connection& db) {
 // and no other table has them.
 void restore_lost_names(const Connection& db) {
   db.transaction([&] {
-    for (const LostRow& file : take_lost_rows(db, "file_search")) {
+    const std::vector<LostRow> names = take_lost_rows(db, "file_search");
+    // Files whose words are lost, too, would seem to have been tried in vain.
+    if (!names.empty() || !take_lost_rows(db, "file_index").empty())
+      db.run(
+          "DELETE FROM ingest_attempts WHERE NOT EXISTS (SELECT 1 FROM file_index WHERE file_path = path)");
+    for (const LostRow& file : names) {
       if (!file.key) continue;
       db.run("DELETE FROM file_names_fts WHERE rowid = ?", file.rowid);
       db.run(

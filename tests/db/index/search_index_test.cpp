@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "base/task.h"
+#include "db/engine/upgrade.h"
 #include "db/index/file_index.h"
 #include "tests/sandbox.h"
 
@@ -37,6 +38,18 @@ class SearchIndex : public testing::Test {
   Sandbox sandbox_;
   std::shared_ptr<Database> db = Database::open(sandbox_ / "quorva.db", {});
 };
+
+TEST_F(SearchIndex, FilesWhoseRowsWereLostCountAsUntried) {
+  add("/t/a.txt", "first");
+  damage(
+      "INSERT INTO ingest_attempts (path, mtime, ocr_available, ocr_langs, extraction_version, created_at)"
+      " VALUES ('/t/a.txt', 1, 0, '', 1, ''), ('/t/b.txt', 1, 0, '', 1, '');"
+      "CREATE TABLE lost_rows (name TEXT, key TEXT, id INTEGER);"
+      "INSERT INTO lost_rows VALUES ('file_index', NULL, 2)");
+  backfill_file_search_rows(*db);
+  EXPECT_FALSE(Connection(db).exists("SELECT 1 FROM ingest_attempts WHERE path = '/t/b.txt'"));
+  EXPECT_TRUE(Connection(db).exists("SELECT 1 FROM ingest_attempts WHERE path = '/t/a.txt'"));
+}
 
 TEST_F(SearchIndex, KeepsTheNameWithANewExcerptAndTheExcerptWithANewName) {
   upsert_file_excerpt(db, "/t/a.txt", "first");
