@@ -34,9 +34,10 @@ export async function resolveTeam(): Promise<void> {
   const chosen = auth.teamId ?? claimsOf(auth.token)["team_id"];
   const team = pickTeam(teams, chosen);
   setTeam(team);
-  // Else whoever is invited again would be in that team unasked.
-  if (!team && chosen)
-    chooseTeam("").catch((failure) => console.warn("[team] the choice is not kept:", failure));
+  // What was settled here is their choice from now on. Else the next invitation would settle it anew.
+  if ((team?.id ?? "") !== (chosen ?? "")) {
+    chooseTeam(team?.id ?? "").catch((failure) => console.warn("[team] the choice is not kept:", failure));
+  }
   await refreshTeamPolicy();
 }
 
