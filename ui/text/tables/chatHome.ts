@@ -130,7 +130,7 @@ export default {
   "engine.undo.alreadyUndonePartly":
     "That was already undone, but not every file could go back. Activity shows which.",
   "engine.undo.closing": "It’s all in Activity, if you want to look at it again.",
-  "engine.undo.closingFailed": "Nothing moved. Activity shows each file and offers more ways to put it back.",
+  "engine.undo.closingFailed": "Nothing moved. Activity shows each file.",
   "engine.undo.closingStopped": "What is back stays back. You can finish the rest here or from Activity.",
   "engine.undo.count.duplicatesToo.one": "{count} duplicate set aside",
   "engine.undo.count.duplicatesToo.other": "{count} duplicates set aside",
