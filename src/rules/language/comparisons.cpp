@@ -274,7 +274,8 @@ Comparison make_comparison(Field field, Comparator comparator, const Condition& 
     return comparison_of(field, test_for());
   std::vector<Comparison> ways;
   if (auto ends = take_ends_of_names(values); !ends.empty()) {
-    const Condition on_names{.value = std::move(ends), .case_sensitive = condition.case_sensitive};
+    const Condition on_names{
+        .field = {}, .comparator = {}, .value = std::move(ends), .case_sensitive = condition.case_sensitive};
     ways.push_back(make_comparison({Fact::kName}, Comparator::kWildcard, on_names, now, budget));
   }
   if (!values.empty()) ways.push_back(extension_comparison(test_for()));
