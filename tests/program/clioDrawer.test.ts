@@ -79,7 +79,7 @@ test("a firm connects, corrects a matter and uploads 40 files under the rate lim
   await press(page, "Match on filenames only");
   await page.getByRole("listitem", { name: names[0] }).getByRole("button", { name: "Override" }).click();
   await pickMatter(page, names[0]!, "Smith");
-  await page.getByRole("listitem", { name: names[12] }).scrollIntoViewIfNeeded();
+  await page.getByRole("listitem", { name: /\.txt/ }).last().scrollIntoViewIfNeeded(); // Of those that are drawn.
   await page.getByRole("button", { name: "Upload 40 files" }).dblclick();
   const summary = page.getByText("Done. 40 uploaded, 0 already in Clio, 0 failed.");
   await expect.poll(async () => (await summary.boundingBox())!.y, { timeout: 120_000 }).toBeGreaterThan(0);
