@@ -50,9 +50,11 @@ void PlacedBy::look_up(const std::vector<std::string>& files) {
     }
     for (const std::string& file : paths) {
       Moves& moves = moves_[file];
-      Moves& of_last = of_each[last_at[file]];
-      const bool has_left = found.contains(last_at[file]) || of_last.empty() || of_last.back().to != file;
-      if (!has_left) moves = std::move(of_last);
+      const std::string& last = last_at[file];
+      Moves& of_last = of_each[last];
+      // It may also have several names, by hard links.
+      const bool lies_elsewhere = found.contains(last) && identity_of(file) != last;
+      if (!lies_elsewhere && !of_last.empty() && of_last.back().to == file) moves = std::move(of_last);
       if (moves.empty() && !identity_of(file)) moves = find_lost(file);
       std::ranges::reverse(moves);
     }

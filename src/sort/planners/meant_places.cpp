@@ -62,6 +62,11 @@ std::string plainly(std::string_view written) {
   return text;
 }
 
+std::string_view without_last_slashes(std::string_view path) {
+  while (path.ends_with('/')) path.remove_suffix(1);
+  return path;
+}
+
 // The home folder has no name in a path below the sorted one.
 std::string without_home(std::string folder) {
   return folder == "~" || folder.starts_with("~/") ? folder.substr(1) : folder;
@@ -105,9 +110,11 @@ std::string MeantPlaces::listed(std::string folder) const {
 
 std::optional<std::string> MeantPlaces::folder_of(std::string_view written, const InputFile& file) const {
   if (can_be_no_folder(written)) return std::nullopt;
-  const fs::path place = sanitize_target_folder(root_, without_home(plainly(written)));
-  if (place.empty() && !trim(written).empty() && !trim(written).starts_with('~'))
-    return std::string(kTopFolder);
+  const std::string plain_path = plainly(written);
+  // Its name alone may be that of a kind: "Photos" for the pictures in "Photos/2024", which stay there.
+  const std::string_view whole = without_last_slashes(plain_path);
+  if (whole == kTopFolder || (!whole.empty() && whole == root_.native())) return std::string(kTopFolder);
+  const fs::path place = sanitize_target_folder(root_, without_home(plain_path));
   std::vector<std::string> names(place.begin(), place.end());
 
   // A file without extension may well go into a folder of its own name.

@@ -49,6 +49,15 @@ TEST_F(PlacedByTest, ANewFileIsNotTakenForOneThatAPersonHasMovedAway) {
   EXPECT_TRUE(past.moves_of(folder / "x/note").empty());
 }
 
+TEST_F(PlacedByTest, AFileWithSeveralNamesIsKnownWhereItWasPut) {
+  put("note", "note");
+  file_by_rule("note", "x/note");
+  std::filesystem::create_hard_link(folder / "x/note", folder / "a copy");
+  PlacedBy past(*db);
+  past.look_up({folder / "a copy", folder / "x/note"});
+  EXPECT_EQ(past.moves_of(folder / "x/note").size(), 1);
+}
+
 TEST_F(PlacedByTest, AnEditedFileIsANewOne) {
   put("note", "note");
   file_by_rule("note", "x/note");

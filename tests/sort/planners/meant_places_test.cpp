@@ -40,6 +40,8 @@ TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
       {"both", "both"},
       {".pdf", "pdf"},
       {"./", "."},
+      {"/home/t/in/", "."},
+      {"in", ""},
       {"Docs/a.txt", "Docs"},
       {"A.TXT", ""},
       {"/home/t/in/Docs", "Docs"},
