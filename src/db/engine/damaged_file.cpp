@@ -323,7 +323,8 @@ bool DamagedFile::copy_tree(const Table& table, uint32_t page) {
   });
 }
 
-void DamagedFile::find_lost_rows(const std::string& table, sqlite3* into, std::vector<LostRow>& lost) {
+void DamagedFile::find_lost_rows(const Table& of, sqlite3* into, std::vector<LostRow>& lost) {
+  const std::string& table = of.entry->name;
   const SchemaEntry* index = sound_index_of(table);
   if (!index) return lost.push_back({table, std::nullopt, std::nullopt});
   const size_t columns = page(index->root).columns;
@@ -331,14 +332,21 @@ void DamagedFile::find_lost_rows(const std::string& table, sqlite3* into, std::v
   std::vector<std::string> names;  // The last one is the row's number.
   for (size_t i = 0; i < columns; ++i) names.push_back(fmt::format("c{}", i));
   const std::string all = fmt::format("{}", fmt::join(names, ", "));
+  const std::string layout = fmt::format("({0}, PRIMARY KEY ({0})) WITHOUT ROWID", all);
+  if (!of.has_rowid) {  // Then only their count tells.
+    int64_t missing = 0;
+    each_row(layout, "c0", "c0 DESC", index->root, [&](sqlite3_stmt*) { ++missing; });
+    missing -= number_from(into, fmt::format("SELECT count(*) FROM {}", in_quotes(table)));
+    if (missing > 0) lost.push_back({table, std::nullopt, std::nullopt});
+    return;
+  }
   const Prepared found = prepare(into, fmt::format("SELECT 1 FROM {} WHERE rowid = ?", in_quotes(table)));
-  each_row(fmt::format("({0}, PRIMARY KEY ({0})) WITHOUT ROWID", all), "c0, " + names.back(), "c0 DESC",
-           index->root, [&](sqlite3_stmt* row) {
-             const int64_t rowid = sqlite3_column_int64(row, 1);
-             sqlite3_bind_int64(found.get(), 1, rowid);
-             if (!next(found)) lost.push_back({table, text_of(row, 0), rowid});
-             sqlite3_reset(found.get());
-           });
+  each_row(layout, "c0, " + names.back(), "c0 DESC", index->root, [&](sqlite3_stmt* row) {
+    const int64_t rowid = sqlite3_column_int64(row, 1);
+    sqlite3_bind_int64(found.get(), 1, rowid);
+    if (!next(found)) lost.push_back({table, text_of(row, 0), rowid});
+    sqlite3_reset(found.get());
+  });
 }
 
 std::vector<LostRow> DamagedFile::copy_rows(sqlite3* into) {
@@ -371,7 +379,7 @@ std::vector<LostRow> DamagedFile::copy_rows(sqlite3* into) {
         if (!has_owner_[number] && may_own(table, pages_[number])) copy_tree(table, number);
       }
     }
-    find_lost_rows(name, into, lost);
+    find_lost_rows(table, into, lost);
   }
   return lost;
 }

@@ -78,7 +78,7 @@ class DamagedFile {
   bool each_row(const std::string& layout, const std::string& wanted, const std::string& last_first,
                 uint32_t page, Take take);
   bool copy_tree(const Table& table, uint32_t page);
-  void find_lost_rows(const std::string& table, sqlite3* into, std::vector<LostRow>& lost);
+  void find_lost_rows(const Table& of, sqlite3* into, std::vector<LostRow>& lost);
 
   const Engine opened_;
   sqlite3* const engine_;

@@ -214,13 +214,10 @@ TEST_F(Rescue, OnePageCostsAtMostWhatStoodOnIt) {
 TEST_F(Rescue, TheFirstPageOfEachTableAndIndexCostsNothingElse) {
   const Sandbox sandbox;
   const auto file = sandbox.write("quorva.db", *bytes_);
-  const auto entries =
-      Connection(Database::open_bare(file))
-          .all("SELECT name, rootpage FROM sqlite_schema WHERE rootpage > 1 ORDER BY random()",
-               [](const Row& row) { return std::pair(row.text(0), row.integer(1)); });
-  int left = number_of("RUNS", 25);
+  const auto entries = Connection(Database::open_bare(file))
+                           .all("SELECT name, rootpage FROM sqlite_schema WHERE rootpage > 1",
+                                [](const Row& row) { return std::pair(row.text(0), row.integer(1)); });
   for (const auto& [name, root] : entries) {
-    if (left-- == 0) break;
     SCOPED_TRACE(name);
     damage_and_look({static_cast<size_t>(root)}, 1);
   }
