@@ -2108,6 +2108,8 @@ export type SortApplyResult = {
   movedFiles: number;
   renamedFiles: number;
   skippedFiles: number;
+  skipped?: string[];
+  skippedPhrases?: (SaidPhrase | null)[];
   failedFiles: number;
   notMoved?: string[];
   notMovedPhrases?: (SaidPhrase | null)[];
@@ -3171,9 +3173,13 @@ export const phrases = {
   "sort.complete.one": "{count} file was moved.",
   "sort.complete.other": "{count} files were moved.",
   "sort.file_changed": "\"{file}\": it was changed or replaced after the plan was made",
+  "sort.file_gone": "\"{file}\": it is no longer there",
+  "sort.file_in_place": "\"{file}\": it lies in the right place already",
   "sort.file_in_the_way": "\"{file}\": a file named \"{other}\" is in the way of the folder",
   "sort.file_not_backed_up": "\"{file}\": no backup could be made of it ({cause})",
   "sort.file_not_moved": "\"{file}\": {cause}",
+  "sort.file_of_duplicates": "\"{file}\": no plan moves files into \"_Duplicates\" or out of it",
+  "sort.file_unclear": "\"{file}\": the plan doesn't say clearly what shall become of it",
   "sort.leads_outside": "\"{folder}\" leads out of the sorted folder",
   "sort.model_stopped": "The language model stopped responding. The remaining files are grouped by type and date.",
   "sort.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it to sort it.",

@@ -23,7 +23,7 @@ import { runTask, stopTask } from "../bridge/runTask";
 import { enterTask, rollbackOf } from "../state/atWork.svelte";
 import { runUndo } from "../state/undo.svelte";
 import { sentences, t } from "../text/language.svelte";
-import { say } from "../text/say";
+import { sayAll } from "../text/say";
 
 export interface PlanToApply {
   folder: string;
@@ -54,17 +54,20 @@ type Stayed = Pick<SortApplyResult, "notMoved" | "notMovedPhrases">;
 
 // The files that stayed, each with its reason.
 export function whyNotMoved({ notMoved = [], notMovedPhrases }: Stayed): string[] {
-  return notMoved.map((line, place) => say(line, notMovedPhrases?.[place]));
+  return sayAll(notMoved, notMovedPhrases);
 }
 
 const kMostTold = 5;
 
-// The first of them, and how many more there are.
-export function fewNotMoved(result: Stayed, most = kMostTold): string[] {
-  const lines = whyNotMoved(result);
+function firstOf(lines: string[], most: number, rest: "moreFailed" | "moreSkipped"): string[] {
   const more = lines.length - most;
   const told = lines.slice(0, most).map(onOneLine);
-  return more > 0 ? [...told, t("sort.success.moreFailed", { count: more })] : told;
+  return more > 0 ? [...told, t(`sort.success.${rest}`, { count: more })] : told;
+}
+
+// The first of them, and how many more there are.
+export function fewNotMoved(result: Stayed, most = kMostTold): string[] {
+  return firstOf(whyNotMoved(result), most, "moreFailed");
 }
 
 // "5 files moved to their new locations", "2 files renamed": what was done, each on its own.
@@ -80,6 +83,14 @@ export function tellDone({ movedFiles, renamedFiles }: SortApplyResult): string[
 export function tellNotMoved(result: Stayed & { failedFiles: number }, most = kMostTold): string {
   const cause = sentences(fewNotMoved(result, most).map((text) => t("common.sentence", { text })));
   return t("sort.success.filesStayed", { count: result.failedFiles, cause });
+}
+
+// "2 files were skipped.", which they are, and why. Empty when there is none.
+export function tellSkipped({ skippedFiles: count, skipped = [], skippedPhrases }: SortApplyResult): string {
+  if (!count) return "";
+  const lines = firstOf(sayAll(skipped, skippedPhrases), kMostTold, "moreSkipped");
+  const cause = sentences(lines.map((text) => t("common.sentence", { text })));
+  return t("sort.success.skippedFiles", { count, cause });
 }
 
 // The sort also tells what had stayed when folders were merged, unless it has tried that file again.

@@ -9,6 +9,8 @@ const json::Record SortApplyResult::record{
     json::field("movedFiles", &SortApplyResult::moved_files),
     json::field("renamedFiles", &SortApplyResult::renamed_files),
     json::field("skippedFiles", &SortApplyResult::skipped_files),
+    json::field("skipped", &SortApplyResult::skipped).omit_empty(),
+    json::phrase_field("skippedPhrases", &SortApplyResult::skipped),
     json::field("failedFiles", &SortApplyResult::failed_files),
     json::field("notMoved", &SortApplyResult::not_moved).omit_empty(),
     json::phrase_field("notMovedPhrases", &SortApplyResult::not_moved),

@@ -34,8 +34,9 @@ struct SortApplyResult {
   std::vector<std::string> new_folders;  // Those that hold files.
   uint64_t folders_created = 0;          // All new ones, as Activity counts them.
   uint32_t moved_files = 0;
-  uint32_t renamed_files = 0;  // Those of them that only got a new name, in the folder where they lay.
-  uint32_t skipped_files = 0;  // Gone, without a usable name or without a free place.
+  uint32_t renamed_files = 0;     // Those of them that only got a new name, in the folder where they lay.
+  uint32_t skipped_files = 0;     // There was nothing to do, or no file to do it with.
+  std::vector<Sentence> skipped;  // Each of these, with its reason.
   uint32_t failed_files = 0;
   std::vector<Sentence> not_moved;  // Each of these, with its reason.
   Sentence status_message;

@@ -201,7 +201,7 @@ class SortRun {
       } else if (move.state == PlannedMove::State::kOutside) {
         failures_.add({kLeadsOutside, {{"folder", move.folder.native()}}});
       } else {
-        ++result_.skipped_files;
+        skip(why_skipped(move.state), row.file);
         ++stay[move.state];
       }
     }
@@ -209,8 +209,19 @@ class SortRun {
     log_what_stays(stay);
   }
 
+  static const Phrase& why_skipped(PlannedMove::State state) {
+    if (state == PlannedMove::State::kGone) return kFileGone;
+    return state == PlannedMove::State::kUnknown ? kFileUnclear : kFileOfDuplicates;
+  }
+
+  void skip(const Phrase& reason, const fs::path& file) {
+    ++result_.skipped_files;
+    result_.skipped.push_back({reason, {{"file", shown_name(file)}}});
+  }
+
   void log_what_stays(std::map<PlannedMove::State, size_t>& stay) {
-    if (const size_t unknown = stay[PlannedMove::State::kUnknown]) {
+    const size_t unknown = stay[PlannedMove::State::kUnknown] + stay[PlannedMove::State::kGone];
+    if (unknown > 0) {
       log_warn("apply_sort: {} row(s) of the plan mean no file, or more than one", unknown);
     }
     const size_t copies = stay[PlannedMove::State::kSetAside];
@@ -333,7 +344,9 @@ class SortRun {
     }
     const bool is_gone = result.error == std::errc::no_such_file_or_directory && !file_facts(move.from);
     if (result.state == LedgerMoveResult::State::kAlreadyThere || is_gone) {
-      ++(moved_before_.contains(move.from) && !is_gone ? merged_files_ : result_.skipped_files);
+      if (is_gone) return skip(kFileGone, move.from);
+      if (!moved_before_.contains(move.from)) return skip(kFileInPlace, move.from);
+      ++merged_files_;
       return;
     }
     // Who may not move the first file may most likely move none, and hears what to do about it.
@@ -430,6 +443,7 @@ class SortRun {
     result.new_folders.clear();
     result.folders_created = 0;
     result.skipped_files = 0;
+    result.skipped.clear();
     result.moved_files = static_cast<uint32_t>(still_moved);
     result.restore_incomplete = is_incomplete;
     result.status_message = std::move(message);

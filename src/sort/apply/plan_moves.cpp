@@ -23,7 +23,8 @@ PlanMoves::PlanMoves(const fs::path& folder) : files_(folder), real_folder_(reso
 
 PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
   SourceLookup file = resolve_source_path(row.file, row.source_path, files_);
-  if (!file.found || planned_files_.contains(file.found->native())) return {.state = State::kUnknown};
+  if (!file.found) return {.state = file.ambiguous.empty() ? State::kGone : State::kUnknown};
+  if (planned_files_.contains(file.found->native())) return {.state = State::kUnknown};
   if (path_inside_duplicates(*file.found, files_.root())) return {.state = State::kSetAside};
   const std::string name = planned_name(row.rename, file.found->filename());
   if (name.empty()) return {.state = State::kUnknown};

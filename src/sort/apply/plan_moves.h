@@ -20,7 +20,8 @@ namespace quorva {
 struct PlannedMove {
   enum class State {
     kMoves,
-    kUnknown,         // The row tells no file, or no name for it.
+    kGone,            // There is no such file any more.
+    kUnknown,         // The row could mean several files, or one that another row has, or gives it no name.
     kSetAside,        // A copy in "_Duplicates", where it stays.
     kIntoDuplicates,  // Only copies go there, and not by a plan.
     kOutside,         // Links would lead it out of the sorted folder.
@@ -38,7 +39,7 @@ class PlanMoves {
  public:
   explicit PlanMoves(const std::filesystem::path& folder);
 
-  // Each file moves once: a second row for it counts as unknown.
+  // Each file moves once.
   PlannedMove plan_row_move_pair(const SortingPlan& row);
 
  private:

@@ -111,6 +111,7 @@ TEST_F(ApplySortTest, WhatARowMayNotDo) {
     EXPECT_EQ(result.moved_files, moves ? 1 : 0);
     EXPECT_EQ(result.failed_files, failed);
     EXPECT_EQ(result.skipped_files, moves || failed ? 0 : 1);
+    EXPECT_EQ(result.skipped.size(), result.skipped_files);
     EXPECT_EQ(result.session_id.has_value(), moves);
     EXPECT_EQ(fs::exists(folder / "New"), moves);
   }
@@ -217,7 +218,9 @@ TEST_F(ApplySortTest, AFileThatIsNoLongerTheOneThatWasPlannedStays) {
                           "\"replaced\": it was changed or replaced after the plan was made",
                           "\"touched\": it was changed or replaced after the plan was made"));
   EXPECT_EQ(result.failed_files, 3);
-  EXPECT_EQ(result.skipped_files, 2);
+  EXPECT_THAT(texts(result.skipped), ElementsAre("\"gone\": it is no longer there",
+                                                 "\"as before\": the plan doesn't say clearly what shall "
+                                                 "become of it"));
   EXPECT_EQ(json::to_json_string(json::phrase_value(result.status_message)),
             R"({"code":"sort.with_failures","facts":{"cause":{"code":"sort.file_changed","facts":)"
             R"({"file":"edited"}},"count":3,"folders":1,"moved":2,"skipped":2}})");

@@ -297,8 +297,6 @@ export default {
     "Done. Set aside {count} duplicate file in _Duplicates. You can undo this anytime.",
   "sort.applied.onlyDuplicates.other":
     "Done. Set aside {count} duplicate files in _Duplicates. You can undo this anytime.",
-  "sort.applied.skipped.one": "{count} file was skipped: already in place, or no longer there.",
-  "sort.applied.skipped.other": "{count} files were skipped: already in place, or no longer there.",
   "sort.applied.stopped": "Stopped. Nothing moved.",
   "sort.applied.undoInActivity": "To undo it, open Activity.",
 

@@ -391,10 +391,10 @@ export default {
   "success.filesRenamed.other": "{count} files got new names",
   "success.filesStayed.one": "{count} file couldn’t be moved. {cause}",
   "success.filesStayed.other": "{count} files couldn’t be moved. {cause}",
-  "success.skippedFiles.one":
-    "{count} file was skipped: it was already in the right place or no longer there, or Quorva couldn't tell which copy the plan meant.",
-  "success.skippedFiles.other":
-    "{count} files were skipped: they were already in the right place or no longer there, or Quorva couldn't tell which copy the plan meant.",
+  "success.skippedFiles.one": "{count} file was skipped. {cause}",
+  "success.skippedFiles.other": "{count} files were skipped. {cause}",
+  "success.moreSkipped.one": "{count} more file was skipped.",
+  "success.moreSkipped.other": "{count} more files were skipped.",
   "success.refresh": "Refresh folder",
   "success.uploadedToClio": "{count} files uploaded to Clio.",
   "success.sendToClio": "Send to Clio matters",

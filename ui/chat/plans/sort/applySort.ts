@@ -4,7 +4,13 @@ import { asApplyError } from "../../../bridge/applyError";
 import { isAnswerLost } from "../../../bridge/failure";
 import { call } from "../../../bridge/bridge";
 import type { ApplyError, BackupPreflight, SortApplyResult, SortProgress } from "../../../generated/commands";
-import { applyPlan, findBackupQuestion, tellNotMoved, type ApplyOutcome } from "../../../plan/applyPlan";
+import {
+  applyPlan,
+  findBackupQuestion,
+  tellNotMoved,
+  tellSkipped,
+  type ApplyOutcome,
+} from "../../../plan/applyPlan";
 import { duplicatesError, selectCopies } from "../../../plan/duplicates";
 import { rowToSend, unreadWarning, type ReviewRow } from "../../../plan/planReview";
 import { rowKey } from "../../../plan/planTree";
@@ -116,7 +122,7 @@ function tellApplied(
     ifAny("chatHome.sort.applied.done", count - renamed),
     ifAny(`chatHome.sort.applied.${count > renamed ? "alsoRenamed" : "doneRenamed"}`, renamed),
     ifAny(`chatHome.sort.applied.${count === 0 ? "onlyDuplicates" : "duplicates"}`, copies),
-    ifAny("chatHome.sort.applied.skipped", result.skippedFiles),
+    tellSkipped(result),
     failures, // It ends with names and reasons, without a full stop.
   ];
   const sessionId = result.sessionId ?? duplicates?.sessionId ?? "";
