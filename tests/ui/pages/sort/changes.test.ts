@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { PlanChange, SortingPlan } from "../../../../ui/generated/commands";
 import { Review } from "../../../../ui/pages/sort/state/review.svelte";
+import { Dice } from "../../../program/walk/dice";
 import { refuse, startCore } from "../../core";
 
 const folder = "/home/ann/In";
@@ -88,6 +89,31 @@ test("what the person changes while a model is asked counts more than its answer
   review.sendFile(pathOf("c.txt"), "Mine");
   review.changes.takeBack();
   expect(moves()).toEqual({ "a.txt": "Mine", "c.txt": "Mine", "d.txt": "Bills" });
+});
+
+test("whatever was changed, in words and by hand, both ways back lead to the first plan", async () => {
+  for (let seed = 1; seed <= 60; ++seed) {
+    const { review, moves, ask } = start();
+    const first = moves();
+    const dice = new Dice(seed);
+    const done: string[] = [];
+    for (let step = 0; step < 8; ++step) {
+      const file = dice.pick(Object.keys(first));
+      const to = dice.pick(["Letters", "Bills", "Work", "Mine"]);
+      const what = dice.pick(["words", "words", "file", "folder", "skip", "back", "reset"]);
+      done.push(`${what} ${file} ${to}`);
+      if (what === "words") await ask("x", { sortingPlan: [rowOf(file, to), rowOf("c.txt", to)] });
+      if (what === "file") review.sendFile(pathOf(file), to);
+      if (what === "folder") review.sendFolder(dice.pick(["Letters", "Bills", "Work"]), to);
+      if (what === "skip") review.skip(new Set([pathOf(file)]));
+      if (what === "back") review.changes.takeBack();
+      if (what === "reset") review.resetEdits();
+    }
+    while (review.changes.last) review.changes.takeBack();
+    review.resetEdits();
+    review.restoreAll();
+    expect(moves(), `seed ${seed}: ${done.join(", ")}`).toEqual(first);
+  }
 });
 
 test("the plan stays, and the page says why, when nothing or no answer came of it", async () => {

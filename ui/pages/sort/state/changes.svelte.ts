@@ -5,10 +5,11 @@ import { codeOf } from "../../../bridge/failure";
 import type { Task } from "../../../bridge/runTask";
 import type { PlanChange } from "../../../generated/commands";
 import { askForChange, changedRows, tellChange, type ShownPlan } from "../../../plan/planChange";
+import type { ReviewRow } from "../../../plan/planReview";
 import { rowKey } from "../../../plan/planTree";
 import { modelTrouble } from "../../../plan/recovery";
 import { sentences, t } from "../../../text/language.svelte";
-import type { Review, RowStates } from "./review.svelte";
+import type { Review, RowState, RowStates } from "./review.svelte";
 
 interface Outcome {
   text: string;
@@ -17,6 +18,9 @@ interface Outcome {
 }
 
 const kNone: RowStates = new Map();
+
+const isSame = (one: RowState | undefined, other: RowState | undefined) =>
+  one?.row === other?.row && one?.edit === other?.edit && one?.isSkipped === other?.isSkipped;
 
 export class Changes {
   wish = $state("");
@@ -90,20 +94,17 @@ export class Changes {
 
   #take(change: PlanChange, plan: ShownPlan, wish: string, since: RowStates) {
     if (change.newPlan) return void (this.outcome = { text: t("sort.change.newPlan"), needsNewPlan: wish });
+    const now = this.#review.states;
+    const isUntouched = (row: ReviewRow) => isSame(since.get(rowKey(row)), now.get(rowKey(row)));
     const restored = change.undo ? this.#restore() : kNone;
     const { rows, leftOut } = changedRows(change, plan);
     const states = new Map(
-      rows.map((row) => {
+      rows.filter(isUntouched).map((row) => {
         const key = rowKey(row);
         return [key, { row, edit: undefined, isSkipped: leftOut.has(key) }];
       }),
     );
-    const now = this.#review.states;
-    const untouched = new Map([
-      ...since,
-      ...[...restored.keys()].map((key) => [key, now.get(key)!] as const),
-    ]);
-    const before = this.#review.replace(states, untouched);
+    const before = this.#review.replace(states, this.#review.states);
     if (before.size) this.#made = [...this.#made, { wish, before, after: this.#review.states }];
     const changed = rows.filter((row) => before.has(rowKey(row)));
     const told = (!restored.size || changed.length > 0) && tellChange(change, changed, plan);

@@ -49,7 +49,7 @@ interface ShownRow extends ReviewRow {
 }
 
 // A file's row, with what the person has said of it.
-interface RowState {
+export interface RowState {
   row: ReviewRow;
   edit: string | undefined;
   isSkipped: boolean;
@@ -278,13 +278,16 @@ export class Review {
     const rows = this.plan.rows.map((row) => {
       const key = rowKey(row);
       const [state, old, known] = [states.get(key), now.get(key)!, since.get(key)];
-      const isUntouched = known?.row === row && known.edit === old.edit && known.isSkipped === old.isSkipped;
-      if (!state || !isUntouched) return row;
+      if (!state) return row;
       before.set(key, old);
-      if (state.edit === undefined) edits.delete(key);
-      else edits.set(key, state.edit);
-      if (state.isSkipped) skipped.add(key);
-      else skipped.delete(key);
+      if (known?.edit === old.edit) {
+        if (state.edit === undefined) edits.delete(key);
+        else edits.set(key, state.edit);
+      }
+      if (known?.isSkipped === old.isSkipped) {
+        if (state.isSkipped) skipped.add(key);
+        else skipped.delete(key);
+      }
       return state.row;
     });
     this.plan = { ...this.plan, rows };
