@@ -65,7 +65,7 @@ test("a sort by contents asks, reads what is missing first, and tells the planne
   expect(models.requests().find(({ body }) => body.includes("CONTEXT: Batch"))!.body).toContain("Bob Ray");
 });
 
-test("while the model is silent, Cancel goes back and Sort now leaves the unread where they are", async () => {
+test("while the model is silent, Cancel goes back and Sort now places the unread by their names", async () => {
   const started = await start();
   const { models, page, folder } = started;
   write(
@@ -80,14 +80,23 @@ test("while the model is silent, Cancel goes back and Sort now leaves the unread
     await page.getByText("Reading your files…").waitFor();
     await press(page, button);
   }
-  await page.getByText("0 of 12 files will be moved").waitFor();
-  await page.getByText("12 files stay put because their contents are not known.").waitFor();
-  expect(await page.getByText("already sit where they belong").count()).toBe(0);
-
-  await page.getByRole("treeitem", { name: "a.html" }).click();
-  await press(page, "Apply Changes");
-  await page.getByText("1 of 1 files in this plan were never read.").waitFor();
-  await page.keyboard.press("Escape");
-  await press(page, "Sort by names only");
   await page.getByText("12 of 12 files will be moved").waitFor();
+  await page.getByText("12 files were placed by filename only").waitFor();
+});
+
+test("what could not be read stays, and goes by its name without another question", async () => {
+  const started = await start();
+  const { models, page, folder } = started;
+  write(folder, { "c.pdf": "nothing that could be read", "d.pdf": "nor this" });
+  await models.play(checks);
+  await openFolder(started);
+  await press(page, "Preview changes");
+  await press(page, "Sort with recommended");
+  await page.getByText("2 of 4 files will be moved").waitFor();
+  await page.getByText("2 files stay put because their contents are not known.").waitFor();
+  expect(await page.getByText("already sit where they belong").count()).toBe(0);
+  const asked = models.requests().length;
+  await press(page, "Sort by names only");
+  await page.getByText("4 of 4 files will be moved").waitFor();
+  expect(models.requests().length).toBe(asked);
 });

@@ -61,7 +61,10 @@ export function reviewPlan(
 ): ReviewedPlan {
   const plan = dropNewNames(answer, files, wish, areSignalsKnown);
   const { rows, leftOut } = offerLeftInPlace(plan, files, wish);
-  const marked = wish.contentRequired && areSignalsKnown ? markUnread(rows, files) : { rows, photosKept: 0 };
+  const marked =
+    wish.contentRequired && areSignalsKnown
+      ? markUnread(rows, files, wish.allowFilenameOnly)
+      : { rows, photosKept: 0 };
   return { ...marked, rows: stampRows(marked.rows, files), leftOut };
 }
 
@@ -80,13 +83,12 @@ function stampRows(rows: ReviewRow[], files: readonly ScannedFile[]): ReviewRow[
   });
 }
 
-// Contents decide: what could not be read goes to review, and what was placed by its name alone says so.
-function markUnread(rows: ReviewRow[], files: readonly ScannedFile[]) {
+// Contents decide: what could not be read goes to review, unless names will do. What was placed by its name alone
+// says so.
+function markUnread(rows: ReviewRow[], files: readonly ScannedFile[], isNameEnough: boolean) {
   const { unreadable, notRead, photosKept } = classifyFiles(files, true);
-  return {
-    rows: markNameOnly(routeToReview(rows, unreadable, notRead), filesPlacedByName(files)),
-    photosKept,
-  };
+  const placed = isNameEnough ? rows : routeToReview(rows, unreadable, notRead);
+  return { rows: markNameOnly(placed, filesPlacedByName(files)), photosKept };
 }
 
 // Files by their path; rows without one are known by their name.
@@ -226,6 +228,12 @@ function offerLeftInPlace(
   }
   return { rows: [...rows, ...offered], leftOut };
 }
+
+const kUnread: readonly unknown[] = ["sort.no_content", "sort.cloud_only", "sort.analysis_off"];
+
+// Whether it stays only because nobody has read it, though its name told the planner a folder.
+export const isPlacedUnread = ({ leftInPlace, meantFolder, reasonPhrase }: ReviewRow) =>
+  Boolean(leftInPlace && meantFolder && kUnread.includes(reasonPhrase?.code));
 
 // A file that was to stay, once the person wants it to move.
 export function takenIn({ leftInPlace: _, reason: __, reasonPhrase: ___, ...row }: ReviewRow): ReviewRow {

@@ -13,7 +13,8 @@ import { t } from "../text/language.svelte";
 import { isPending } from "./contents";
 import type { ScannedFile } from "./planReview";
 
-export type PreparationChoice = "proceed" | "cancel";
+// "sortNow": the person doesn't wait for the rest.
+export type PreparationChoice = "proceed" | "sortNow" | "cancel";
 
 // The files with their newest signals; nothing when the index cannot tell.
 type Refresh = () => Promise<readonly ScannedFile[] | undefined>;
@@ -40,7 +41,7 @@ export class Preparation {
   constructor(readonly source: "sort_page" | "chat_home") {}
 
   // Both answer at once. The core finishes the few files that it has begun.
-  sortNow = () => this.#answer("proceed");
+  sortNow = () => this.#answer("sortNow");
   cancel = () => this.#answer("cancel");
 
   // Files that were tried in vain get another chance.
@@ -63,7 +64,7 @@ export class Preparation {
 
   #answer(choice: PreparationChoice) {
     if (!this.#end) return;
-    analytics.trackSort(choice === "proceed" ? "prep_sort_now" : "prep_canceled");
+    analytics.trackSort(choice === "sortNow" ? "prep_sort_now" : "prep_canceled");
     this.#end(choice);
   }
 

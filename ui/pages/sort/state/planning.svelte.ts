@@ -304,7 +304,8 @@ export class Planning {
     if (files.length && !(isAnswered && reviewed.rows.length)) throw new EmptyPlan();
     performance.mark("quorva:plan-checked"); // From here to the painted review is measured in bench/.
     const askedFolders = this.#structure?.folders ?? [];
-    const unread = wish.contentRequired ? files.filter(({ hasContent }) => !hasContent) : [];
+    const mustBeRead = wish.contentRequired && !wish.allowFilenameOnly;
+    const unread = mustBeRead ? files.filter(({ hasContent }) => !hasContent) : [];
     review.open({
       ...reviewed,
       folder: folder.path,
@@ -374,11 +375,13 @@ export class Planning {
     if (!this.#basis.contentRequired && !setup.renameFiles) return withoutContents(kept(folder.files));
 
     const refresh = () => contents.refresh().then((files) => files && kept(files));
-    const isRead =
-      this.#skipsReading ||
-      this.#basis.allowFilenameOnly ||
-      (await preparation.run(refresh, work.signal)) === "proceed";
-    return isRead ? ((await work.ask(refresh())) ?? kept(folder.files)) : undefined;
+    if (!this.#skipsReading && !this.#basis.allowFilenameOnly) {
+      const choice = await preparation.run(refresh, work.signal);
+      if (choice === "cancel") return undefined;
+      // What has been read counts, and for the rest their names will do.
+      if (choice === "sortNow") this.#basis = { ...this.#basis, allowFilenameOnly: true };
+    }
+    return (await work.ask(refresh())) ?? kept(folder.files);
   }
 
   // Answers false when the sort cannot go on.

@@ -16,6 +16,7 @@ import { latest } from "../../../lib/latest";
 import { folderOf, isInside, joinPath, nameOf } from "../../../lib/paths";
 import {
   FileSet,
+  isPlacedUnread,
   kReviewFolder,
   rowToSend,
   takenIn,
@@ -252,6 +253,18 @@ export class Review {
   sendFile = (key: string, folder: string) => {
     this.edits = new Map(this.edits).set(key, plainFolder(folder));
     analytics.trackSort("destination_edited", { scope: "file" });
+  // What stays because nobody has read it goes where its name says. Answers whether the plan knows such places.
+  placeByNames(): boolean {
+    const placed = new Set(this.plan.rows.filter(isPlacedUnread).map(rowKey));
+    if (placed.size === 0) return false;
+    const rows = this.plan.rows.map((row) =>
+      placed.has(rowKey(row)) ? { ...takenIn(row), nameOnly: true } : row,
+    );
+    this.plan = { ...this.plan, rows, unread: [] };
+    this.skipped = new Set([...this.skipped].filter((key) => !placed.has(key)));
+    return true;
+  }
+
   };
 
   resetEdits() {
