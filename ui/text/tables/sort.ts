@@ -287,6 +287,7 @@ export default {
   "preview.subtitleNames": "{renamed} of {total} files will get new names",
   "preview.skipped": "({count} skipped)",
   "preview.restoreAll": "Restore all",
+  "preview.outdated": "You have changed the options. This plan was made before, and doesn't follow them.",
   "preview.emptyFolders.one": "{count} of your folders got no files: {folders}. It isn't created.",
   "preview.emptyFolders.other": "{count} of your folders got no files: {folders}. They aren't created.",
   "preview.emptied.one": "{count} of your folders will be left empty: {folders}.",

@@ -96,7 +96,7 @@ test.each([
   },
 );
 
-test("who only looks at the options is back at their plan; who changes one plans anew", async () => {
+test("the plan stands behind its options, and is out of date as long as one differs", async () => {
   startCore(core);
   render(SortPage);
   await press("Preview changes");
@@ -113,9 +113,22 @@ test("who only looks at the options is back at their plan; who changes one plans
     await fireEvent.click(await screen.findByRole("tab", { name: tab }));
     await flip(option);
     await press("Done");
-    await waitFor(async () => expect(await button("Preview changes")).toHaveProperty("disabled", false));
-    await press("Preview changes");
+    await screen.findByText(/^2 of 3 files will be moved/);
+    await screen.findByText(/^You have changed the options/);
+    await press("Edit sort options");
+    await fireEvent.click(await screen.findByRole("tab", { name: tab }));
+    await flip(option);
+    await press("Done");
+    await waitFor(() => expect(screen.queryByText(/^You have changed the options/)).toBeNull());
   }
+
+  await press("Edit sort options");
+  await fireEvent.click(await screen.findByRole("tab", { name: "Rename & cleanup" }));
+  await flip("Rename files");
+  await press("Done");
+  await press("Make a new plan");
+  await screen.findByText(/^3 of 3 files will be moved/);
+  expect(screen.queryByText(/^You have changed the options/)).toBeNull();
 });
 
 test("a finished plan is not dropped by one click", async () => {

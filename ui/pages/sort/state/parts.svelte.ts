@@ -26,4 +26,10 @@ export class SortParts {
   readonly review = new Review();
   readonly structures = new StructureChoice();
   readonly tip = new Tip();
+
+  // All options that shape a plan, as a text to compare.
+  get options(): string {
+    const { folder, contents, setup } = this;
+    return JSON.stringify([setup.fingerprint, folder.includeSubfolders, contents.isOn]);
+  }
 }

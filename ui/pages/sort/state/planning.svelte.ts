@@ -283,7 +283,7 @@ export class Planning {
     const facts = { file_count: files.length, engine, source: "sort_page" };
     analytics.trackSortStarted({ ...facts, has_prompt, analyze_content: contents.isOn });
     analytics.trackFunnel("sort", "sort_started", { source: "sort_page" });
-    if (setup.mergeSimilarFolders && !setup.hasFixedFolders) void review.findMerges(folder.path);
+    if (setup.mergesFolders) void review.findMerges(folder.path);
 
     if (!(await this.#settleStructure(files))) return;
     const wish = { folder: folder.path, prompt, renameFiles, ...this.#basis };
@@ -315,6 +315,7 @@ export class Planning {
       files: folder.files,
       constraint: request.constraint,
       unread,
+      options: this.#sort.options,
     });
     this.#sort.state = "preview";
 

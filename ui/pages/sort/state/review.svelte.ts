@@ -42,6 +42,7 @@ export interface PlanToReview extends ReviewedPlan {
   files: readonly ScannedFile[]; // All that the scan has found.
   constraint?: FolderConstraint | undefined; // The folders that it was given.
   unread: readonly ScannedFile[]; // Whose contents were to decide, and are not known.
+  options: string; // For which it was made.
 }
 
 // `targetFolder` is where the file will really lie. The core finds that place itself, from `plannedFolder`.
@@ -67,6 +68,7 @@ const kNoPlan: PlanToReview = {
   askedFolders: [],
   files: [],
   unread: [],
+  options: "",
 };
 
 export class Review {
@@ -106,11 +108,7 @@ export class Review {
     this.skipped = new Set();
     this.edits = new Map();
     this.#existingFolders = [];
-    this.#newestMerges();
-    void this.#findingMerges?.stop().catch((failure) => console.warn("[sort] stop:", failure));
-    this.#foundMerges = undefined;
-    this.areMergesLoading = false;
-    this.mergeError = "";
+    this.forgetMerges();
   }
 
   // What is drawn, counted and applied.
@@ -253,6 +251,8 @@ export class Review {
   sendFile = (key: string, folder: string) => {
     this.edits = new Map(this.edits).set(key, plainFolder(folder));
     analytics.trackSort("destination_edited", { scope: "file" });
+  };
+
   // What stays because nobody has read it goes where its name says. Answers whether the plan knows such places.
   placeByNames(): boolean {
     const placed = new Set(this.plan.rows.filter(isPlacedUnread).map(rowKey));
@@ -264,8 +264,6 @@ export class Review {
     this.skipped = new Set([...this.skipped].filter((key) => !placed.has(key)));
     return true;
   }
-
-  };
 
   resetEdits() {
     const isHomeless = ({ leftInPlace, meantFolder }: ReviewRow) => leftInPlace && !meantFolder;
@@ -283,7 +281,8 @@ export class Review {
     return new Map(plan.rows.map((row) => [rowKey(row), stateOf(row, rowKey(row))]));
   }
 
-  // Gives some rows another state, unless the person has changed them since. Answers what they were.
+  // Gives some rows another state. What the person has done by hand since `since` stays, and stands on top of it.
+  // Answers what they were.
   replace(states: RowStates, since: RowStates): RowStates {
     const before = new Map<string, RowState>();
     const [edits, skipped] = [new Map(this.edits), new Set(this.skipped)];
@@ -326,6 +325,14 @@ export class Review {
     } finally {
       if (isCurrent()) this.areMergesLoading = false;
     }
+  }
+
+  forgetMerges() {
+    this.#newestMerges();
+    void this.#findingMerges?.stop().catch((failure) => console.warn("[sort] stop:", failure));
+    this.#foundMerges = undefined;
+    this.areMergesLoading = false;
+    this.mergeError = "";
   }
 
   // All but what stays.

@@ -95,23 +95,20 @@ export class Setup {
     return this.destinationMode !== "off" || this.structure !== undefined;
   }
 
+  get mergesFolders(): boolean {
+    return this.mergeSimilarFolders && !this.hasFixedFolders;
+  }
+
   readonly codedNames = $derived.by(() => {
     if (this.#wantsNewNames || ai.lacksModel || this.isNudgeDismissed) return undefined;
     // Of a scan that nobody has read, a new name would be made up: none is promised.
     return findCodedNames(this.#folder.files.filter((file) => !isTextless(file)).map(({ path }) => path));
   });
 
-  // All options that shape a plan, as a text to compare.
+  // What of it shapes a plan. Merges are found beside it.
   get fingerprint(): string {
-    const { renameFiles, mergeSimilarFolders, setAsideDuplicates, constraint, structure, draft } = this;
-    return JSON.stringify([
-      renameFiles,
-      mergeSimilarFolders,
-      setAsideDuplicates,
-      constraint,
-      structure,
-      draft,
-    ]);
+    const { renameFiles, setAsideDuplicates, constraint, structure } = this;
+    return JSON.stringify([renameFiles, setAsideDuplicates, constraint, structure]);
   }
 
   setRename(isOn: boolean) {

@@ -21,7 +21,7 @@ export class Sort extends SortParts {
   readonly applying = new Applying(this, this.planning);
   readonly savedRule = new SavedRule(this);
 
-  #reviewedOptions: string | undefined; // While the options were opened from the review.
+  #mergedBefore: boolean | undefined; // While the options are open over a plan: whether it merges similar folders.
 
   chooseFolder = async () => {
     this.error = undefined;
@@ -88,15 +88,26 @@ export class Sort extends SortParts {
     this.applying.isChecking = false;
     this.state = "selected";
     this.setup.openTab = openTab;
-    this.#reviewedOptions = openTab && this.setup.fingerprint;
+    this.#mergedBefore = openTab && this.setup.mergesFolders;
   };
 
-  // Who has only looked at them is back at the plan, with all that they changed in it.
+  // Back at the plan, with all that the person has changed in it.
   closeOptions = () => {
-    this.setup.openTab = undefined;
-    if (this.#reviewedOptions === this.setup.fingerprint) this.state = "preview";
-    this.#reviewedOptions = undefined;
+    const { setup, review } = this;
+    setup.openTab = undefined;
+    if (this.#mergedBefore === undefined) return;
+    this.state = "preview";
+    if (this.#mergedBefore !== setup.mergesFolders) {
+      if (setup.mergesFolders) void review.findMerges(review.plan.folder);
+      else review.forgetMerges();
+    }
+    this.#mergedBefore = undefined;
   };
+
+  // Other options would give another plan.
+  get isPlanOutdated(): boolean {
+    return this.state === "preview" && this.review.plan.options !== this.options;
+  }
 
   reset = () => {
     this.changeFolder();
@@ -121,16 +132,20 @@ export class Sort extends SortParts {
   };
 
   async #scan(isNewestOnly = false) {
-    this.#reviewedOptions = undefined;
+    const isOverPlan = this.#mergedBefore !== undefined; // It goes on standing.
     const isCurrent = await this.folder.scan(isNewestOnly);
     if (!isCurrent) return;
     this.contents.message = undefined;
     this.contents.look();
     this.applying.clear();
     this.savedRule.finished = undefined;
-    this.review.scan = undefined;
-    this.state = this.folder.overflow ? "overflow" : "selected";
-    if (this.folder.overflow) this.setup.openTab = undefined;
+    if (!isOverPlan) this.review.scan = undefined;
+    if (this.folder.overflow) {
+      this.state = "overflow";
+      this.setup.openTab = this.#mergedBefore = undefined;
+    } else if (!isOverPlan) {
+      this.state = "selected";
+    }
     if (this.setup.destinationMode === "mirror") void this.setup.mirrorFolders();
   }
 }
