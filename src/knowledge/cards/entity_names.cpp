@@ -14,14 +14,19 @@
 namespace quorva {
 namespace {
 
-constexpr std::string_view kMinorWords[] = {"a",   "an", "the", "of", "in", "for",
-                                            "and", "or", "to",  "at", "by"};
+// In the languages of the pages, and some of their neighbours.
+constexpr std::string_view kMinorWords[] = {
+    "a",  "an",  "the", "of",  "in",  "for", "and", "or", "to",  "at",  "by",  "de",  "del", "dels", "y",
+    "du", "des", "et",  "aux", "von", "vom", "van", "zu", "zum", "zur", "und", "für", "der", "den",  "dem"};
+// Small only behind "de": "Banco de la Nación", but "City of La Jolla".
+constexpr std::string_view kArticles[] = {"la", "las", "los", "les", "el"};
 constexpr std::string_view kWrittenCaseTokens[] = {"PC",  "LP",  "NA",  "PA",  "II",   "IV",  "VI",  "IX",
                                                    "XI",  "LLC", "INC", "LLP", "USA",  "IRS", "LTD", "APC",
                                                    "PLC", "III", "VII", "XII", "PLLC", "VIII"};
 
+// One that nobody has written in both cases.
 struct WholeName {
-  bool is_all_capitals = false;
+  bool is_all_capitals = false;  // Else all in lower case.
   bool has_several_words = false;
 };
 
@@ -79,12 +84,8 @@ bool keeps_written_case(std::string_view word, WholeName name) {
   if (word.empty()) return false;
   const std::string_view core = core_of(word);
   if (is_dotted_initialism(core) || std::ranges::count(kWrittenCaseTokens, core)) return true;
-  if (name.is_all_capitals) {
-    const size_t letters = count_characters(word, is_letter);
-    return !name.has_several_words && letters >= 2 && letters <= 5;
-  }
-  take_character(word);
-  return count_characters(word, is_upper) > 0;
+  const size_t letters = count_characters(word, is_letter);
+  return name.is_all_capitals && !name.has_several_words && letters >= 2 && letters <= 5;
 }
 
 // "O'Brien" and "D'Angelo", but "McDonald's".
@@ -109,19 +110,19 @@ std::string with_capitals(std::string_view word) {
 }
 
 std::string recase_name_piece(std::string_view piece, WholeName name) {
-  if (keeps_written_case(piece, name)) return std::string(piece);
-  const bool has_both = count_characters(piece, is_upper) > 0 && count_characters(piece, is_lower) > 0;
-  return has_both ? with_capital(to_lower(piece)) : with_capitals(to_lower(piece));
+  return keeps_written_case(piece, name) ? std::string(piece) : with_capitals(to_lower(piece));
 }
 
-std::string recase_name_word(std::string_view word, bool is_first, WholeName name) {
+// `before` is the word before it, recased; none before the first.
+std::string recase_name_word(std::string_view word, std::string_view before, WholeName name) {
   if (word.find('/') != std::string_view::npos) {
     std::vector<std::string> pieces;
     for (const std::string_view piece : split(word, '/')) pieces.push_back(recase_name_piece(piece, name));
     return fmt::format("{}", fmt::join(pieces, "/"));
   }
   const std::string lower = to_lower(word);
-  const bool is_minor = !is_first && std::ranges::count(kMinorWords, lower) > 0;
+  const bool is_minor = !before.empty() && (std::ranges::count(kMinorWords, lower) > 0 ||
+                                            (before == "de" && std::ranges::count(kArticles, lower) > 0));
   return is_minor && !keeps_written_case(word, name) ? lower : recase_name_piece(word, name);
 }
 
@@ -147,12 +148,15 @@ std::string join_name_tokens(std::string_view text) {
 }
 
 std::string normalize_name_case(std::string_view name) {
+  const size_t in_lower_case = count_characters(name, is_lower);
+  if (in_lower_case > 0 && count_characters(name, is_upper) > 0) return join_name_tokens(name);
   const std::vector<std::string_view> all = split_at_white_space(name);
-  const WholeName whole{
-      .is_all_capitals = count_characters(name, is_letter) > 0 && count_characters(name, is_lower) == 0,
-      .has_several_words = all.size() > 1};
+  const WholeName whole{.is_all_capitals = count_characters(name, is_letter) > 0 && in_lower_case == 0,
+                        .has_several_words = all.size() > 1};
   std::vector<std::string> recased;
-  for (const std::string_view word : all) recased.push_back(recase_name_word(word, recased.empty(), whole));
+  for (const std::string_view word : all) {
+    recased.push_back(recase_name_word(word, recased.empty() ? "" : recased.back(), whole));
+  }
   return fmt::format("{}", fmt::join(recased, " "));
 }
 

@@ -18,8 +18,8 @@ std::string name_fingerprint(std::string_view name);
 // The words with single spaces between them.
 std::string join_name_tokens(std::string_view text);
 
-// The letter case in which a name is shown: "BANK OF THE WEST LLC" gives "Bank of the West LLC". "IBM",
-// "U.S.A." and "McDonald" stay as they are.
+// The letter case in which a name is shown: "BANK OF THE WEST LLC" gives "Bank of the West LLC". "IBM" and
+// "U.S.A." stay as they are, and so does whatever is written in both cases: "Ajuntament de Sant Feliu".
 std::string normalize_name_case(std::string_view name);
 
 std::string with_capital(std::string_view word);  // The first character in upper case, the rest as it is.

@@ -56,7 +56,7 @@ TEST(Card, EntitiesAreCleanedAndJunkIsDropped) {
       {R"(["Leo Martinez", "person"])", "Leo Martinez "},
       {R"(["Leo Martinez", "organization"])", "Leo Martinez dropped"},
       {R"(["Ann Invented", "person"])", "Ann Invented dropped"},
-      {R"(["31 The Mall, Bristol BS8 4JG", "location"])", "31 the Mall, Bristol BS8 4JG "},
+      {R"(["31 The Mall, Bristol BS8 4JG", "location"])", "31 The Mall, Bristol BS8 4JG "},
       {R"(["31 The Mall, BS8 4JG Bristol", "location"])", "31 The Mall, BS8 4JG Bristol dropped"},
       {R"(["북경로 12번지", "location"])", "북경로 12번지 "},
       {R"(["北京市朝阳区建国路", "location"])", "北京市朝阳区建国路 "},
