@@ -53,17 +53,20 @@ Text file_value(const Field& field, ActionKind kind, const TemplateValues& value
   return field.fact == Fact::kType ? replace_each(*value, '/', '-') : value;
 }
 
-Text entity_value(const std::string& kind, const EntityValues& entities) {
+Text entity_value(const std::string& kind, ActionKind action, const EntityValues& entities) {
   const auto found = entities.find(to_lower(canonical_entity_kind(kind)));
   if (found == entities.end() || trim(found->second).empty()) return std::nullopt;
-  const std::string name =
+  std::string name =
       without_leading_dots(tidy_file_stem(replace_each(replace_each(found->second, '/', '-'), '\\', '-')));
-  return name.empty() ? "unnamed" : std::string(first_bytes(name, kLongestEntityValue));
+  if (name.empty()) return "unnamed";
+  // "Acme, S.A." keeps its full stop within a name. At the end of one the whole name is tidied.
+  if (action == ActionKind::kRename && trim(found->second).ends_with('.')) name += '.';
+  return std::string(first_bytes(name, kLongestEntityValue));
 }
 
 Text value_of(const TemplateVariable& variable, ActionKind kind, const TemplateValues& values) {
   if (variable.kind == Kind::kField) return file_value(variable.field, kind, values);
-  if (variable.kind == Kind::kEntity) return entity_value(variable.name, values.entities);
+  if (variable.kind == Kind::kEntity) return entity_value(variable.name, kind, values.entities);
   if (variable.kind == Kind::kPathApplied) {
     return values.places.applied.value_or(std::string(folder_of(values.file.path)));
   }

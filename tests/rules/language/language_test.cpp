@@ -392,6 +392,9 @@ TEST(Renames, KeepTheExtensionAndTakeNoValueForSyntax) {
       {rename_to("{stem} 2"), "Makefile", "Makefile 2"},
       {rename_to("x {stem} {size}"), "{size} [file.name] a\\b.txt", "x {size} [file.name] a\\b 1024.txt"},
       {rename_to("old {stem}"), std::string(251, 'a') + ".pdf", "old " + std::string(247, 'a') + ".pdf"},
+      {rename_to("{entity.company|stem} {stem}"), "a.pdf", "Acme, S.A. a.pdf"},
+      {rename_to("{entity.company|stem}"), "a.pdf", "Acme, S.A.pdf"},
+      {rename_to("{entity.sender|file.stem}"), "scan 7.pdf", "scan 7.pdf"},
       {rename_to("{ext}"), "a.pdf", kEmpty},
       {rename_to(".."), "a", kEmpty},
       {rename_to("{camera_model}"), "a.jpg", "! RENAME new_name contains path separators: '/../../x.jpg'"},
@@ -413,7 +416,8 @@ TEST(Renames, KeepTheExtensionAndTakeNoValueForSyntax) {
     file.camera_make = ".virus.exe";
     file.camera_model = "/../../x";
     file.mime_type = "image/jpeg";
-    EXPECT_EQ(outcome(action, file), expected.starts_with("! ") ? expected : "/data/In/sub/" + expected)
+    EXPECT_EQ(outcome(action, file, {{"organization", "Acme, S.A."}}),
+              expected.starts_with("! ") ? expected : "/data/In/sub/" + expected)
         << json::to_json_string(action);
   }
 }
