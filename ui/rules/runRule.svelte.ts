@@ -23,6 +23,7 @@ export interface RuleRun {
   source: string; // The page, for usage events.
   alsoTags: boolean; // Then the question says that an undo leaves the tags.
   stop: RunStop;
+  asksAlways?: boolean; // Nothing has told the person yet what will change.
 }
 
 type Question =
@@ -137,7 +138,7 @@ async function checkRuleRun(run: RuleRun): Promise<"run" | "approved" | "decline
         console.error("Rule preview failed, running with the engine guard only:", failure);
       });
     if (preview === null) return "declined";
-    if (!preview || decideRuleRun(preview).kind !== "confirm") return "run";
+    if (!preview || !asksFirst(run, preview)) return "run";
     const facts = {
       source,
       trigger: "manual",
@@ -156,6 +157,11 @@ async function checkRuleRun(run: RuleRun): Promise<"run" | "approved" | "decline
   } finally {
     --checks;
   }
+}
+
+function asksFirst({ asksAlways }: RuleRun, preview: RulesDryRunSummary): boolean {
+  if (asksAlways) return preview.filesMoved + preview.filesChangedInPlace > 0;
+  return decideRuleRun(preview).kind === "confirm";
 }
 
 async function confirmBroadMatch(run: RuleRun, ruleName: string, broadMatch: BroadMatchConfirmation) {

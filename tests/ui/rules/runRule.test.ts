@@ -10,9 +10,12 @@ import { storedRule } from "../pages/rules/rule";
 const summary = (filesMoved: number, filesChangedInPlace = 0) =>
   ({ filesMatched: filesMoved + filesChangedInPlace, filesMoved, filesChangedInPlace }) as RulesDryRunSummary;
 
-test.each<[string, RulesDryRunSummary | null, boolean | undefined, string[]]>([
+test.each<[string, RulesDryRunSummary | null, boolean | undefined, string[], boolean?]>([
   ["ten moves run at once", summary(10, 50), undefined, ["execute_rule"]],
   ["eleven ask", summary(11), true, ["execute_rule_confirmed"]],
+  ["who has seen nothing is asked about one move", summary(1), true, ["execute_rule_confirmed"], true],
+  ["and about one new name", summary(0, 1), false, [], true],
+  ["but not about nothing", summary(0), undefined, ["execute_rule"], true],
   ["a no runs nothing", summary(11), false, []],
   [
     "without a preview the core's own question is asked",
@@ -21,7 +24,7 @@ test.each<[string, RulesDryRunSummary | null, boolean | undefined, string[]]>([
     ["execute_rule", "execute_rule_confirmed"],
   ],
   ["and can be declined", null, false, ["execute_rule"]],
-])("%s", async (_, preview, answer, runs) => {
+])("%s", async (_, preview, answer, runs, asksAlways = false) => {
   const core = startCore({
     execute_rules_dry_run: () => preview ?? Promise.reject("broken"),
     execute_rule: () => (preview ? { status: "success" } : { status: "needs_confirmation", broadMatch: {} }),
@@ -34,6 +37,7 @@ test.each<[string, RulesDryRunSummary | null, boolean | undefined, string[]]>([
     source: "test",
     alsoTags: false,
     stop: new RunStop(),
+    asksAlways,
   });
   if (answer !== undefined) {
     await expect.poll(() => ruleRun.question).not.toBeNull();

@@ -7,7 +7,8 @@ import { folderIcon, isOrIsInside } from "../model/folders";
 import { isUndoable, readSessions, ruleOf, sessionKind, timeOf } from "../model/sessions";
 import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
 import { daysAgo, moment, momentBefore } from "../words/when";
-import { clauses } from "../../text/language.svelte";
+import { hasGivenTags } from "../../rules/givenTags";
+import { clauses, sentences } from "../../text/language.svelte";
 import { sayFailure } from "../../text/say";
 import { ifAny, t } from "../words/words";
 
@@ -35,9 +36,13 @@ export async function showUndoOptions(
   if (!sessions[0]) return { sessions };
 
   const items = await untilStopped(turn, Promise.all(sessions.map(itemOf)));
+  const leaveTags = await untilStopped(turn, Promise.all(sessions.map(hasGivenTags)));
   const undoList: UndoList = {
     items,
-    footnote: t("chatHome.engine.undo.footnote", { moment: momentBefore(timeOf(sessions[0].createdAt)) }),
+    footnote: sentences([
+      t("chatHome.engine.undo.footnote", { moment: momentBefore(timeOf(sessions[0].createdAt)) }),
+      leaveTags.includes(true) && t("automations.tagsStay"),
+    ]),
     status: "ready",
   };
   return { blockId: turn.add({ kind: "undoList", undoList }), sessions };

@@ -8,12 +8,13 @@ import { runTask } from "../../bridge/runTask";
 import { runUndo } from "../../state/undo.svelte";
 import { t } from "../../text/language.svelte";
 import { sayFailure } from "../../text/say";
+import { hasGivenTags } from "../../rules/givenTags";
 import { sayUndoFailure, tellUndone } from "../../undo/undoAndTell";
 import { defaultChoices, toResolutions, type Choices } from "./undoChoices";
 
 export type UndoStep =
   | { kind: "checking"; entry: HistoryEntry }
-  | { kind: "deciding" | "undoing"; entry: HistoryEntry; check: PreflightResult }
+  | { kind: "deciding" | "undoing"; entry: HistoryEntry; check: PreflightResult; leavesTags: boolean }
   | { kind: "done"; result: UndoResult };
 
 interface Page {
@@ -54,7 +55,7 @@ export class Undoing {
     );
     this.taskId = task.id;
     try {
-      const check = await task.result;
+      const [check, leavesTags] = await Promise.all([task.result, hasGivenTags(entry)]);
       this.step = null;
       if (check.cancelled || this.hasLeft) {
         analytics.trackUndoCancelled("preflight", sessionId);
@@ -65,7 +66,7 @@ export class Undoing {
         check.operations.map(({ status }) => status),
       );
       this.choices = defaultChoices(check);
-      this.step = { kind: "deciding", entry, check };
+      this.step = { kind: "deciding", entry, check, leavesTags };
       if (check.operations.some(({ status }) => status === "missing")) this.page.refresh(); // They may be all.
     } catch (failure) {
       this.step = null;
@@ -80,9 +81,9 @@ export class Undoing {
 
   async run() {
     if (this.step?.kind !== "deciding") return;
-    const { entry, check } = this.step;
+    const { entry, check, leavesTags } = this.step;
     this.page.fail("");
-    this.step = { kind: "undoing", entry, check };
+    this.step = { kind: "undoing", entry, check, leavesTags };
     this.isStopping = false;
     this.taskId = `undo-${crypto.randomUUID()}`;
     const resolutions = { [entry.id]: toResolutions(this.choices) };

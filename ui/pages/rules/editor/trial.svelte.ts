@@ -113,7 +113,7 @@ export class Trial {
       const rootPath = await pickFolder();
       if (!rootPath) return;
       const filePaths = await listRunFiles(rootPath);
-      const run = this.#runOf(filePaths, rootPath, "create_page");
+      const run = { ...this.#runOf(filePaths, rootPath, "create_page"), asksAlways: true };
       await this.#outcome(runRulesAndTrack(run, { include_subfolders: runScope.includeSubfolders }));
     });
   }
