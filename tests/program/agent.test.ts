@@ -163,6 +163,105 @@ test("the model learns nothing of what lies outside the opened folders", async (
   ).not.toMatch(/secret|Private/i);
 });
 
+test("it knows what was done last time, and puts back only what is asked for", async () => {
+  const { home, quorva, window, send, run, log } = await startAgent(newProfile, {
+    "Downloads/holiday plan 2027.txt": "Crete",
+    "Downloads/rota january.txt": "Ann, Bo",
+    "Downloads/rota march.txt": "Bo, Cy",
+    "Private/diary.txt": "Dear diary",
+  });
+  const apply = (folder: string, files: Record<string, string>) =>
+    quorva.call("apply_sort", {
+      basePath: `${home}/${folder}`,
+      plan: Object.entries(files).map(([file, targetFolder]) => ({ file, targetFolder })),
+      prompt: `Tidy ${folder} for the office`,
+    });
+  await apply("Downloads", {
+    "holiday plan 2027.txt": "Staff",
+    "rota january.txt": "Staff/Rota",
+    "rota march.txt": "Staff/Rota",
+  });
+  await apply("Private", { "diary.txt": "Secrets" });
+  const [activity] = await run(tool("get_activity"));
+  expect(activity).toMatchObject({
+    sessions: [
+      {
+        wish: "Tidy Downloads for the office",
+        went_into: [
+          { folder: "Staff/Rota", files: 2 },
+          { folder: "Staff", files: 1, such_as: "holiday plan 2027.txt" },
+        ],
+      },
+    ],
+    not_shown: 1,
+  });
+
+  const back = (...items: string[]) => tool("show_undo_options", { items });
+  expect(await run(back("diary"), back("nowhere"))).toMatchObject([
+    { files: [], not_shown: 1 },
+    { files: [] },
+  ]);
+  expect(JSON.stringify(log())).not.toContain("Secrets");
+  await send("Only the holiday plan", [{ calls: [back("holiday plan")] }, { text: "Press the button." }]);
+  await window.getByText("Press the button.").waitFor();
+  await press(window, "Move it back: holiday plan 2027.txt");
+  await window.getByText("Moved back", { exact: true }).waitFor();
+  expect(existsSync(`${home}/Downloads/holiday plan 2027.txt`)).toBe(true);
+  expect(existsSync(`${home}/Downloads/Staff/Rota/rota march.txt`)).toBe(true);
+
+  const [rota] = await run(
+    tool("show_undo_options", { changes: [activity.sessions[0].id], items: ["Rota"] }),
+  );
+  expect(rota.files).toHaveLength(2);
+  await press(window, "Move them back");
+  await expect.poll(() => existsSync(`${home}/Downloads/rota march.txt`)).toBe(true);
+  expect(existsSync(`${home}/Downloads/rota january.txt`)).toBe(true);
+});
+
+test("a plan that came to nothing leaves room for another, also from one folder to the next", async () => {
+  const { home, quorva, window, run, send } = await startAgent(newProfile, {
+    "Documents/In/a.txt": "1",
+    "Documents/Staff/b.txt": "2",
+    "Downloads/c.txt": "3",
+  });
+  quorva.chooseFolder(`${home}/Documents`);
+  const move = (folder: string, item: string, to: string) =>
+    tool("plan_moves", { folder, moves: [{ item, to }] });
+  const [toNext, toHome] = await run(
+    move("~/Documents/In", "a.txt", "~/Documents/Staff"),
+    move("Downloads", "c.txt", "~/Documents/Staff"),
+  );
+  expect(toNext.message).toContain("Call plan_moves for ~/Documents,");
+  expect(toHome.message).toContain("offer_rule");
+
+  await send("Go on", [
+    { calls: [move("Documents", "nothing.txt", "Staff")] },
+    { calls: [move("Documents", "In/a.txt", "Staff")] },
+  ]);
+  await window.getByRole("button", { name: /^(Apply plan|Move \d)/ }).waitFor();
+
+  const wish = "Move c.txt to ~/Documents/Staff";
+  await send("And the other one", [{ calls: [tool("offer_rule", { wish, folder: "Downloads" })] }]);
+  await press(window, "Set up in Rules");
+  await expect.poll(() => window.getByRole("textbox").first().inputValue()).toBe(wish);
+});
+
+test("a file that the search has found and the answer names can be opened from there", async () => {
+  const { home, quorva, window, run, send } = await startAgent(newProfile, {
+    "Downloads/INV-20391.txt": "Invoice for two hundred pairs of gloves, payable within thirty days.",
+    "Downloads/INV-20392.txt": "Invoice for gloves of another kind, which nobody has asked about today.",
+  });
+  await run(tool("get_activity")); // Now the page has begun.
+  await quorva.call("save_setting", { key: "content_analysis_enabled", value: "true" });
+  await quorva.call("ingest_directory", { directory: `${home}/Downloads`, deviceId: "d" });
+  await send("Where did we buy the gloves?", [
+    { calls: [tool("search_files", { query: "gloves" })] },
+    { text: "That is INV-20391.txt, in Downloads." },
+  ]);
+  await window.getByRole("button", { name: "Open: INV-20391.txt" }).waitFor();
+  expect(await window.getByRole("button", { name: /^Open: / }).count()).toBe(1);
+});
+
 test("a search that has nothing to look into says so to the model and to the person", async () => {
   const { home, quorva, window, run } = await startAgent(newProfile, {
     "Downloads/bill.txt": "A bill that is long enough to be read.",

@@ -8,6 +8,7 @@ import { plainText } from "../words/plainText";
 import { t } from "../words/words";
 import { askAgent } from "./service";
 import { hideHome } from "../model/hideHome";
+import { showNamedFiles } from "./tools/lookUp";
 import { ProgressLines } from "./tools/progressLines";
 import type { ToolEnvironment, ToolResult } from "./tools/tool";
 import { isTool, runTool } from "./tools/tools";
@@ -19,7 +20,12 @@ const kStopped = { stopped: true, message: "The person pressed Stop before this 
 
 export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
   const { turn } = request;
-  const environment: ToolEnvironment = { ...request, lines: new ProgressLines(turn), hasPlanned: false };
+  const environment: ToolEnvironment = {
+    ...request,
+    lines: new ProgressLines(turn),
+    hasPlanned: false,
+    found: new Set(),
+  };
   const toolNames: string[] = [];
   let rounds = 0;
 
@@ -34,7 +40,10 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
     if (content || calls.length > 0)
       log.push({ role: "assistant", content, ...(calls.length > 0 && { tool_calls: calls }) });
     say(turn, visible(plainText(content ?? "")));
-    if (calls.length === 0) return { outcome: environment.hasPlanned ? "no_plan" : "answered" };
+    if (calls.length === 0) {
+      showNamedFiles(environment, content ?? "");
+      return { outcome: environment.hasPlanned ? "no_plan" : "answered" };
+    }
 
     for (const call of calls)
       log.push({ role: "tool", tool_call_id: call.id, content: written(await answer(call), turn.home) });

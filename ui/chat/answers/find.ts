@@ -168,7 +168,12 @@ function leadOf({ candidates, hasMore, vanished }: Findings, term: string, home:
   ];
 }
 
-function showFiles(turn: TurnContext, candidates: readonly Candidate[]) {
+// `areAskedBack`: the person wants all of them back, and can have that with one button.
+export function showFiles(
+  turn: TurnContext,
+  candidates: readonly Candidate[],
+  { areAskedBack = false } = {},
+) {
   const files = candidates.map(({ path, move, backTo }): FoundFile => {
     const folder = breadcrumb(folderOf(path), turn.home);
     const when = move && !move.undone && moment("whenLower", timeOf(move.createdAt));
@@ -179,6 +184,7 @@ function showFiles(turn: TurnContext, candidates: readonly Candidate[]) {
       location: when ? t(`chatHome.engine.find.location.${verb}`, { folder, when }) : folder,
       icon: isPhoto(path) ? "image" : "file-text",
       moveBack: backTo ? { to: backTo } : undefined,
+      ...(areAskedBack && { isAskedBack: true }),
     };
   });
   if (files.length > 0) turn.add({ kind: "files", files });

@@ -58,6 +58,12 @@ export async function moveFileBack(
   }
 }
 
+export async function moveFilesBack(turn: TurnContext, block: ChatBlock & { kind: "files" }): Promise<void> {
+  const away = block.files.filter((file) => file.moveBack && !file.movedBack).map(({ path }) => path);
+  if (away.some((path) => saysBusy(turn, path))) return;
+  for (const path of away) if (!turn.signal.aborted) await moveFileBack(turn, block, path);
+}
+
 export async function moveLeftoversBack(turn: TurnContext, block: ChatBlock & { kind: "undoResult" }) {
   const all = block.undoResult.leftovers?.items ?? [];
   const movable = all.filter((item): item is Leftover & { path: string; to: string } =>

@@ -2,7 +2,7 @@
 import { pickFolder } from "../../bridge/pickFolder";
 import { shortPath } from "../../lib/paths";
 import { openRuleBuilder } from "../answers/help";
-import { moveFileBack, moveLeftoversBack, openFile, revealFiles } from "../answers/moveBack";
+import { moveFileBack, moveFilesBack, moveLeftoversBack, openFile, revealFiles } from "../answers/moveBack";
 import { undoCard, undoFromList } from "../answers/undo";
 import { showUndoOptions } from "../answers/undoOptions";
 import { isInstant, movesFiles, type CardAction } from "../model/actions";
@@ -83,6 +83,7 @@ async function carryOut(
   }
   if (action.type === "file.open") return openFile(turn, action.path);
   if (action.type === "file.reveal") return revealFiles(turn, [action.path]);
+  if (action.type === "file.moveAllBack") return block.kind === "files" && moveFilesBack(turn, block);
   if (action.type === "file.moveBack")
     return block.kind === "files" && moveFileBack(turn, block, action.path);
   if (action.type === "plan.undo" || action.type === "rename.undo") return undoCard(turn, block);

@@ -8,6 +8,7 @@ type Plain =
   | "question.extra"
   | "alternative.anyway"
   | "undo.all"
+  | "file.moveAllBack"
   | "error.retry";
 
 export type CardPress =
@@ -34,5 +35,5 @@ export function isInstant(action: CardPress): boolean {
 
 export function movesFiles(action: CardPress): boolean {
   if (action.type === "undoResult.action") return action.id === "moveLeftoversBack";
-  return /^(?:(?:plan|rename)\.(?:apply|undo)|undo\.\w+|file\.moveBack)$/.test(action.type);
+  return /^(?:(?:plan|rename)\.(?:apply|undo)|undo\.\w+|file\.move(?:All)?Back)$/.test(action.type);
 }

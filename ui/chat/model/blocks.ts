@@ -215,6 +215,7 @@ export interface FoundFile {
   icon: IconName;
   moveBack?: { to: string } | undefined;
   movedBack?: boolean;
+  isAskedBack?: boolean; // Then one button moves all such files back.
 }
 
 // No flow proposes one any more, but a stored conversation may hold it.

@@ -96,6 +96,7 @@ function renameSummary(card: RenameCard): Summary {
 }
 
 function endWithoutCard(blocks: ChatBlock[]): string {
+  if (blocks.some(({ kind }) => kind === "alternatives")) return "question";
   const steps = blocks.findLast((block) => block.kind === "steps")?.steps;
   if (steps?.stopReason === "user") return "stopped";
   return steps?.status === "failed" ? "error" : "empty";

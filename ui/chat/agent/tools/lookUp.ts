@@ -2,8 +2,11 @@
 // opened ones, and how much was left out.
 import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
-import { folderOf, nameOf } from "../../../lib/paths";
-import { findQuietly, type Candidate } from "../../answers/find";
+import type { HistoryEntry } from "../../../generated/commands";
+import { cut } from "../../../lib/cut";
+import { folderOf, isInside, joinPath, nameOf } from "../../../lib/paths";
+import { findQuietly, showFiles, type Candidate } from "../../answers/find";
+import { showParts } from "../../answers/partsOfChanges";
 import { showUndoOptions as showUndoCard } from "../../answers/undoOptions";
 import { isOrIsInside } from "../../model/folders";
 import { readSessions, ruleOf, sessionKind, timeOf } from "../../model/sessions";
@@ -11,9 +14,12 @@ import { untilStopped } from "../../model/turn";
 import { moment } from "../../words/when";
 import { breadcrumb, t } from "../../words/words";
 import { cleanFolderText, findFolder, folderToRead, isOpen } from "./scope";
-import { Declined, textOf, type Tool, type ToolEnvironment } from "./tool";
+import { Declined, listOf, textOf, type Tool, type ToolEnvironment } from "./tool";
 
 const kMostHits = 20;
+const kMostNamed = 5;
+const kMostFolders = 12;
+const kLongestWish = 400;
 
 const when = (time: string) => moment("whenLower", timeOf(time));
 
@@ -55,6 +61,7 @@ export const searchFiles: Tool = async (environment, given) => {
   );
   const paths = hits.flatMap(({ filePath }) => filePath || []).slice(0, kMostHits);
   const open = paths.filter((path) => isOpen(environment, folderOf(path)));
+  for (const path of open) environment.found.add(path);
   return {
     results: open.map((path) => ({ name: nameOf(path), folder: folderOf(path) })),
     ...(paths.length === 0 && {
@@ -63,6 +70,20 @@ export const searchFiles: Tool = async (environment, given) => {
     ...notShown(paths.length - open.length),
   };
 };
+
+// The answer's files get the buttons that open them.
+export function showNamedFiles({ turn, found }: ToolEnvironment, answer: string) {
+  const plain = (text: string) => text.normalize("NFC").toLowerCase();
+  const stemOf = (name: string) => name.replace(/(?<=.{5})\.[^.]+$/, "");
+  const named = (part: (name: string) => string) =>
+    [...found].filter((path) => plain(answer).includes(part(plain(nameOf(path)))));
+  const whole = named((name) => name);
+  const files = whole.length > 0 ? whole : named(stemOf); // Some answers leave out ".pdf".
+  showFiles(
+    turn,
+    files.slice(0, kMostNamed).map((path) => ({ path })),
+  );
+}
 
 // An empty index finds nothing, which says nothing about the files.
 async function searchIndex(query: string) {
@@ -125,25 +146,55 @@ export const getActivity: Tool = async (environment, given) => {
   );
   const wanted = all.filter(({ folderPath }) => !folder || isOrIsInside(folderPath, folder.path));
   const open = wanted.filter(({ folderPath }) => isOpen(environment, folderPath));
-  const sessions = open.slice(0, limit).map((session) => ({
+  const sessions = open.slice(0, limit).map(async (session) => ({
     id: session.id,
     when: when(session.createdAt),
     folder: session.folderPath,
     kind: sessionKind(session),
+    wish: cut(session.prompt ?? "", kLongestWish) || undefined,
     files: session.fileCount,
     folders_created: session.foldersCreated,
+    went_into: await foldersOf(environment, session),
     undone: session.status === "undone" || (session.opsTotal > 0 && session.opsRestored >= session.opsTotal),
   }));
-  return { sessions, ...notShown(wanted.length - open.length) };
+  return {
+    sessions: await untilStopped(environment.turn, Promise.all(sessions)),
+    ...notShown(wanted.length - open.length),
+  };
 };
+
+// The fullest ones first, each with how many files went there and the new name of one of them: "the same as last time"
+// means these. Undone files count, too: they had been sorted so.
+async function foldersOf(environment: ToolEnvironment, { id, folderPath }: HistoryEntry) {
+  const details = await call("get_session_details", { sessionId: id }).catch(() => undefined);
+  const byFolder = new Map<string, string[]>();
+  for (const { targetPath } of details?.operations ?? []) {
+    const folder = folderOf(targetPath);
+    if (isOpen(environment, folder))
+      byFolder.set(folder, [...(byFolder.get(folder) ?? []), nameOf(targetPath)]);
+  }
+  return [...byFolder]
+    .toSorted(([, some], [, others]) => others.length - some.length)
+    .slice(0, kMostFolders)
+    .map(([folder, names]) => ({
+      folder: isInside(folder, folderPath) ? folder.slice(joinPath(folderPath, "").length) : folder,
+      files: names.length,
+      such_as: names[0],
+    }));
+}
 
 export const showUndoOptions: Tool = async (environment, given) => {
   const { turn } = environment;
+  const [sessionIds = [], items = []] = ["changes", "items"].map((name) =>
+    listOf(given[name]).map(textOf).filter(Boolean),
+  );
+  if (items.length > 0) return showSomeFiles(environment, items, sessionIds);
   const text = textOf(given["folder"]);
   const folder = text ? findFolder(environment, text) : undefined;
   const { blockId, sessions, error } = await showUndoCard(turn, {
     folder,
     folderName: cleanFolderText(text),
+    ...(sessionIds.length > 0 && { sessionIds }),
     isQuiet: true,
   });
   if (error) return { options: [], error };
@@ -160,3 +211,15 @@ export const showUndoOptions: Tool = async (environment, given) => {
     .map(({ sessionId, title, detail }) => ({ session_id: sessionId, title, detail }));
   return { block_id: blockId, options, ...notShown(sessions.length - options.length) };
 };
+
+async function showSomeFiles(environment: ToolEnvironment, items: string[], sessionIds: string[]) {
+  const files = await showParts(environment.turn, items, sessionIds);
+  if (files.length === 0)
+    return { files, message: "No file of that name can be put back. get_activity tells what was changed." };
+  const open = files.filter(({ path }) => isOpen(environment, folderOf(path)));
+  return {
+    message: "The person sees these files, with a button that puts them back.",
+    files: open.map((file) => describeFound(environment, file)),
+    ...notShown(files.length - open.length),
+  };
+}

@@ -1,14 +1,15 @@
-// The tools that propose a plan. Each reads its own arguments, and then goes the same way: one plan for a message, in
-// a folder that the person has confirmed, shown as a card.
+// The tools that propose a plan. Each reads its own arguments, and then goes the same way: in a folder that the person
+// has confirmed, shown as a card. A card ends the turn, so a message gets one. Where a plan comes to nothing, the model
+// may try another one.
 import { errorText } from "../../../bridge/failure";
-import { cardOf, planKindOf, type Folder, type SortOptions } from "../../model/blocks";
+import { folderOf, isInside, joinPath } from "../../../lib/paths";
+import { cardOf, planKindOf, type AskedMove, type Folder, type SortOptions } from "../../model/blocks";
 import { blocksOf, readyCards, type Conversation } from "../../model/conversation";
-import { overlap } from "../../model/folders";
+import { absolutePath, isOrIsInside } from "../../model/folders";
 import { Stopped, type TurnContext } from "../../model/turn";
-import { cancelCard } from "../../plans/live/registry";
 import { ChatSortSkill } from "../../plans/skill";
 import { cardSummary } from "./cardSummary";
-import { hasDots, kNoDots, namedFolder, pickedFolder } from "./scope";
+import { findFolder, hasDots, kNoDots, namedFolder, pickedFolder } from "./scope";
 import { setAsideFilters } from "./setAsideFilters";
 import {
   Declined,
@@ -49,7 +50,7 @@ export const planRename = planTool((given) => {
       : ChatSortSkill.newNames(turn, { folder, instruction, subfolders });
 });
 
-export const planNewNames = planTool((given, userText) => {
+export const planNewNames = planTool((given, { userText }) => {
   const names = pairsIn(given["renames"], "from").map(([from, to]) => ({ from, to }));
   if (names.length === 0) throw new Declined({ message: "No renames given: pass renames as [{from, to}]." });
   if (names.length > kMostRenames) {
@@ -62,21 +63,41 @@ export const planNewNames = planTool((given, userText) => {
     ChatSortSkill.rename(turn, { folder, instruction: textOf(given["instruction"]) || userText, names });
 });
 
-export const planMoves = planTool((given, userText) => {
+export const planMoves = planTool((given, environment) => {
   const moves = pairsIn(given["moves"], "item")
     .slice(0, kMostMoves)
     .map(([item, to]) => ({ item, to }));
   if (moves.length === 0) throw new Declined({ message: "No moves given: pass moves as [{item, to}]." });
-  return (turn, folder) =>
-    ChatSortSkill.moves(turn, { folder, instruction: textOf(given["instruction"]) || userText, moves });
+  refuseOutside(environment, textOf(given["folder"]), moves);
+  const instruction = textOf(given["instruction"]) || environment.userText;
+  return (turn, folder) => ChatSortSkill.moves(turn, { folder, instruction, moves });
 });
 
-export const findDuplicates = planTool((given, instruction) => {
+// From one folder to another, a plan for the folder that holds both can do it. The home folder is never planned for.
+function refuseOutside(environment: ToolEnvironment, given: string, moves: readonly AskedMove[]) {
+  const { home } = environment.turn;
+  const folder = findFolder(environment, given)?.path;
+  if (!folder) return;
+  const places = moves
+    .flatMap(({ item, to }) => [item, to])
+    .flatMap((text) => absolutePath(/^[~/]/.test(text) ? text : joinPath(folder, text), home) ?? []);
+  if (folder !== home && places.every((place) => isOrIsInside(place, folder))) return;
+  let both = folder;
+  while (both && !places.every((place) => isInside(place, both))) both = folderOf(both);
+  throw new Declined({
+    error: "outside_folder",
+    message: isInside(both, home)
+      ? `A plan moves files only within its folder. Call plan_moves for ${both}, which holds both places, with items and targets as paths from there.`
+      : "A plan moves files only within its folder, and only the home folder holds both places. A rule can do it: call offer_rule.",
+  });
+}
+
+export const findDuplicates = planTool((given, { userText: instruction }) => {
   const subfolders = given["include_subfolders"] !== false;
   return (turn, folder) => ChatSortSkill.duplicates(turn, { folder, instruction, subfolders });
 });
 
-export const planSetAside = planTool((given, instruction) => {
+export const planSetAside = planTool((given, { userText: instruction }) => {
   const wanted = {
     instruction,
     filters: setAsideFilters(given),
@@ -87,17 +108,10 @@ export const planSetAside = planTool((given, instruction) => {
   return (turn, folder) => ChatSortSkill.setAside(turn, { folder, ...wanted });
 });
 
-function planTool(read: (given: Arguments, userText: string) => PlanFlow): Tool {
+function planTool(read: (given: Arguments, environment: ToolEnvironment) => PlanFlow): Tool {
   return async (environment, given) => {
     try {
-      const flow = read(given, environment.userText);
-      if (environment.hasPlanned) {
-        return {
-          status: "skipped",
-          message:
-            "Only one plan per message. Tell the person what happened with the first one and let them decide.",
-        };
-      }
+      const flow = read(given, environment);
       const folder = await confirmedFolder(environment, textOf(given["folder"]));
       return { ...(await plan(environment, folder, flow)), folder: folder.path };
     } catch (failure) {
@@ -125,19 +139,16 @@ async function plan(environment: ToolEnvironment, folder: Folder, flow: PlanFlow
     };
   }
   environment.hasPlanned = true;
-  const replaced = readyCards(turn.conversation).filter((block) =>
-    overlap(cardOf(block)!.folder?.path ?? folder.path, folder.path),
-  );
-  const earlier = earlierOptions(turn.conversation, folder);
-  for (const { id } of replaced) cancelCard(turn, id, { replaced: true });
+  const waiting = readyCards(turn.conversation);
   const addedBefore = turn.addedIds.length;
-  await flow(turn, folder, earlier);
+  await flow(turn, folder, earlierOptions(turn.conversation, folder));
   if (turn.signal.aborted) return { status: "stopped" };
 
   const summary = cardSummary(turn.addedIds.slice(addedBefore).flatMap((id) => turn.get(id) ?? []));
   if (summary.status === "question") environment.endsWith = "question";
   if (summary.status === "ready" || summary.status === "safety_stop") environment.endsWith = "card";
-  return { ...summary, replaced_cards: replaced.length || undefined };
+  const replaced = waiting.filter(({ id }) => cardOf(turn.get(id))?.status === "cancelled").length;
+  return { ...summary, replaced_cards: replaced || undefined };
 }
 
 // What the person has switched on a card stays so in the next plan for its folder.

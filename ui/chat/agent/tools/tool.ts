@@ -6,6 +6,7 @@ import type { ProgressLines } from "./progressLines";
 export interface ToolEnvironment extends AgentRequest {
   lines: ProgressLines;
   hasPlanned: boolean;
+  found: Set<string>; // Files that a search has told the model of, and the person hasn't seen yet.
   endsWith?: "question" | "card"; // A tool sets it when the person has to act.
 }
 

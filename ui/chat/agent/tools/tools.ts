@@ -4,6 +4,7 @@ import { Stopped } from "../../model/turn";
 import { askUser, confirmFolder } from "./askPerson";
 import { listFolder } from "./listFolder";
 import { findMovedFile, getActivity, searchFiles, showUndoOptions } from "./lookUp";
+import { offerRule } from "./offerRule";
 import { findDuplicates, planMoves, planNewNames, planRename, planSetAside, planSort } from "./planTools";
 import {
   Declined,
@@ -28,6 +29,7 @@ const kTools = new Map<string, Tool>([
   ["find_duplicates", findDuplicates],
   ["plan_set_aside", planSetAside],
   ["show_undo_options", showUndoOptions],
+  ["offer_rule", offerRule],
   ["ask_user", askUser],
 ]);
 

@@ -1,0 +1,26 @@
+// The tool offer_rule: the way to what no plan can do, with the words for it filled in.
+import type { Folder } from "../../model/blocks";
+import { t } from "../../words/words";
+import { findFolder } from "./scope";
+import { textOf, type Tool } from "./tool";
+
+export const offerRule: Tool = async (environment, given) => {
+  const plainWords = textOf(given["wish"]);
+  if (!plainWords) return { error: "Give the wish: what the rule shall do, with all names and folders." };
+  const folder: Folder | undefined = findFolder(environment, textOf(given["folder"]));
+  const block_id = environment.turn.add({
+    kind: "rule",
+    rule: {
+      draftId: `rule|${folder?.path ?? ""}`,
+      title: t("chatHome.engine.rule.offer.title"),
+      subtitle: folder?.name ?? "",
+      status: "draft",
+      plainWords,
+      rows: [],
+      safety: { status: "passed", lead: "", text: t("chatHome.engine.rule.offer.safety") },
+      setupInBuilder: true,
+    },
+  });
+  environment.endsWith = "card";
+  return { block_id, status: "offered" };
+};

@@ -1,0 +1,70 @@
+// Some files of what Quorva has changed, each of which can go back alone while the others stay.
+import { call } from "../../bridge/bridge";
+import { runTask } from "../../bridge/runTask";
+import type { FileOperation } from "../../generated/commands";
+import { nameOf } from "../../lib/paths";
+import { awayOf, placeOf } from "../../undo/awayFiles";
+import { relativeFolder } from "../model/folders";
+import { isUndoable, readSessions } from "../model/sessions";
+import { follow, untilStopped, type TurnContext } from "../model/turn";
+import { showFiles, type Candidate } from "./find";
+
+const kMostSessions = 20;
+const kMostFiles = 50;
+
+// `items`: names of files, words of them, or the folders that they went into. Each is looked for in the newest change
+// that knows it; with ids, only in these.
+export async function showParts(
+  turn: TurnContext,
+  items: readonly string[],
+  sessionIds: readonly string[],
+): Promise<Candidate[]> {
+  const sessions = (await untilStopped(turn, readSessions(100)))
+    .filter((session) => isUndoable(session) && (sessionIds.length === 0 || sessionIds.includes(session.id)))
+    .slice(0, kMostSessions);
+  const found = new Map<string, Candidate>();
+  let left = [...items];
+  for (const { id: sessionId, folderPath, prompt } of sessions) {
+    const { operations } = await untilStopped(turn, call("get_session_details", { sessionId }));
+    const standing = operations.filter(({ undone }) => !undone);
+    const meant = left.map((item) => meantBy(item, standing, folderPath));
+    left = left.filter((_, place) => meant[place]!.length === 0);
+    const wanted = new Map(meant.flat().map((operation) => [operation.id, operation]));
+    if (wanted.size === 0) continue;
+
+    const check = await follow(turn, runTask("preflight_undo", { sessionId }));
+    for (const file of awayOf(check)) {
+      const operation = wanted.get(file.operationId);
+      const path = placeOf(file);
+      if (!operation || file.status === "missing" || found.has(path)) continue;
+      const move = { ...operation, folderPath, prompt, currentPath: path, currentPathExists: true };
+      found.set(path, { path, move, backTo: file.undoDestination });
+    }
+  }
+  const files = [...found.values()].slice(0, kMostFiles);
+  showFiles(turn, files, { areAskedBack: true });
+  return files;
+}
+
+// The very name counts before a folder, and a folder before words of a name.
+function meantBy(item: string, operations: readonly FileOperation[], root: string): FileOperation[] {
+  const plain = (text: string) => text.normalize("NFC").toLowerCase();
+  const wanted = plain(item).replace(/^\/+|\/+$/g, "");
+  const words = wanted.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
+  const namesOf = ({ sourcePath, targetPath }: FileOperation) =>
+    [sourcePath, targetPath].map(nameOf).map(plain);
+  const isNamed = (operation: FileOperation) => namesOf(operation).includes(wanted);
+  const isInFolder = ({ targetPath }: FileOperation) => {
+    const folder = plain(relativeFolder(targetPath, root));
+    return folder === wanted || folder.split("/").includes(wanted);
+  };
+  const hasWords = (operation: FileOperation) => {
+    const names = namesOf(operation).join(" ");
+    return words.length > 0 && words.every((word) => names.includes(word));
+  };
+  for (const isMeant of [isNamed, isInFolder, hasWords]) {
+    const meant = operations.filter(isMeant);
+    if (meant.length > 0) return meant;
+  }
+  return [];
+}
