@@ -16,16 +16,12 @@
 #include "spaces/spaces.h"
 #include "tests/rules/written.h"
 #include "tests/sandbox.h"
+#include "tests/seeds.h"
 
 namespace quorva::spaces {
 namespace {
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
-
-int number_from(const char* variable, int usual) {
-  const char* text = getenv(variable);
-  return text ? atoi(text) : usual;
-}
 
 class FoldersThatReturn : public testing::Test, Events {
  protected:

@@ -17,16 +17,12 @@
 #include "history/undo/undo_preflight.h"
 #include "os/file_facts.h"
 #include "tests/history/undo_test_base.h"
+#include "tests/seeds.h"
 
 namespace quorva {
 namespace {
 
 namespace fs = std::filesystem;
-
-int number_from(const char* variable, int usual) {
-  const char* text = getenv(variable);
-  return text ? atoi(text) : usual;
-}
 
 class RandomUndoTest : public UndoTestBase {
  protected:
