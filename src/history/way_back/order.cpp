@@ -1,0 +1,161 @@
+#include "history/way_back/order.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <deque>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "files/paths/file_names.h"
+
+namespace quorva {
+namespace {
+
+// A thing is settled once it has its place in a folder that is settled. That begins at the top.
+class Ordering {
+ public:
+  Ordering(const Tree& now, const Tree& wanted) : now_(now), wanted_(wanted) {
+    for (const auto& [item, place] : now) {
+      there_.emplace(place, item);
+      ++count_in_[place.folder];
+    }
+    for (const Item item : in_order(wanted)) {
+      const Place& place = wanted.at(item);
+      wanted_there_.emplace(place, item);
+      wanted_in_[place.folder].push_back(item);
+    }
+  }
+
+  std::vector<Change> run() {
+    for (const Item item : in_order(now_)) {
+      if (!wanted_.contains(item)) next_.push_back(item);  // An empty folder may go at once.
+    }
+    settle(kTopFolder);
+    do_what_is_possible();
+    while (const auto waiting = first_that_waits()) {
+      step_aside(last_in_the_way_of(*waiting));
+      do_what_is_possible();
+    }
+    return std::move(changes_);
+  }
+
+ private:
+  static std::vector<Item> in_order(const Tree& tree) {
+    std::vector<Item> items;
+    for (const auto& [item, place] : tree) items.push_back(item);
+    std::ranges::sort(items);
+    return items;
+  }
+
+  // Each change may make others possible: those come next.
+  void do_what_is_possible() {
+    while (!next_.empty()) {
+      const Item item = next_.front();
+      next_.pop_front();
+      if (wanted_.contains(item)) {
+        bring_home(item);
+      } else {
+        remove_if_empty(item);
+      }
+    }
+  }
+
+  void bring_home(Item item) {
+    if (settled_.contains(item) || !waits_only_for_its_place(item)) return;
+    const Place& home = wanted_.at(item);
+    const auto there = there_.find(home);
+    if (there == there_.end()) {
+      put(item, home);
+    } else if (there->second != item) {
+      return;
+    }
+    settle(item);
+  }
+
+  void remove_if_empty(Item folder) {
+    if (!now_.contains(folder) || count_in_[folder] > 0) return;
+    changes_.push_back({Change::Kind::kRemoveFolder, folder, now_.at(folder)});
+    leave(folder);
+  }
+
+  void settle(Item item) {
+    settled_.insert(item);
+    for (const Item inner : wanted_in_[item]) {
+      next_.push_back(inner);
+      reached_.push_back(inner);
+    }
+  }
+
+  bool waits_only_for_its_place(Item item) const {
+    const auto home = wanted_.find(item);
+    return home != wanted_.end() && settled_.contains(home->second.folder);
+  }
+
+  std::optional<Item> first_that_waits() {
+    while (!reached_.empty() && settled_.contains(reached_.front())) reached_.pop_front();
+    return reached_.empty() ? std::nullopt : std::optional(reached_.front());
+  }
+
+  // What has its place may wait for a place itself, and so on. The last one can't go home yet, or it is the
+  // first one again: then they lie in a circle.
+  Item last_in_the_way_of(Item waiting) const {
+    Item item = waiting;
+    do {
+      item = there_.at(wanted_.at(item));
+    } while (item != waiting && waits_only_for_its_place(item));
+    return item;
+  }
+
+  void step_aside(Item item) {
+    const Place place = now_.at(item);
+    Place aside = place;
+    for (int number = 1; there_.contains(aside) || wanted_there_.contains(aside); ++number) {
+      aside.name = marked_name(place.name, number == 1 ? "moving" : fmt::format("moving {}", number));
+    }
+    put(item, aside);
+  }
+
+  void put(Item item, const Place& place) {
+    const bool is_there = now_.contains(item);
+    changes_.push_back({is_there ? Change::Kind::kMove : Change::Kind::kMakeFolder, item, place});
+    if (is_there) leave(item);
+    now_[item] = place;
+    there_[place] = item;
+    ++count_in_[place.folder];
+  }
+
+  void leave(Item item) {
+    const Place place = now_.at(item);
+    now_.erase(item);
+    there_.erase(place);
+    --count_in_[place.folder];
+    if (const auto waiting = wanted_there_.find(place); waiting != wanted_there_.end())
+      next_.push_back(waiting->second);
+    if (!wanted_.contains(place.folder)) next_.push_back(place.folder);
+  }
+
+  using Places = std::unordered_map<Place, Item, HashPlace>;
+
+  Tree now_;  // After the changes so far.
+  const Tree& wanted_;
+  Places there_;         // What lies at each place by now,
+  Places wanted_there_;  // and what belongs there.
+  std::unordered_map<Item, int> count_in_;
+  std::unordered_map<Item, std::vector<Item>> wanted_in_;
+  std::unordered_set<Item> settled_;
+  std::deque<Item> reached_;  // What is wanted in the settled folders, outer ones first.
+  std::deque<Item> next_;     // For which something may have become possible.
+  std::vector<Change> changes_;
+};
+
+}  // namespace
+
+std::vector<Change> order(const Tree& now, const Tree& wanted) {
+  return Ordering(now, wanted).run();
+}
+
+}  // namespace quorva

@@ -1,0 +1,32 @@
+// The last thought of an undo before it moves anything: in which order things go from where they lie to where
+// they are wanted. A pure function, so it can be tried on any two trees.
+//
+//   now:     taxes/2023.pdf, taxes/old/      wanted:  2023.pdf, old/, taxes/old/
+//
+// Each change is possible once those before it are made: the folder is there, the place is free, and no
+// folder comes to lie in itself. Everything goes straight to its place. Only where things lie in each other's
+// way does one step aside, as "taxes (moving)", and it is home when the last change is made.
+#pragma once
+
+#include <vector>
+
+#include "history/way_back/tree.h"
+
+namespace quorva {
+
+struct Change {
+  enum class Kind {
+    kMove,
+    kMakeFolder,    // It is in `wanted` alone.
+    kRemoveFolder,  // It is in `now` alone, and empty by then.
+  };
+  Kind kind = Kind::kMove;
+  Item item = 0;
+  Place place;  // Where it comes to lie, or lay until it was removed.
+  bool operator==(const Change&) const = default;
+};
+
+// In neither tree do two things have the same place, nor does one lie in itself.
+std::vector<Change> order(const Tree& now, const Tree& wanted);
+
+}  // namespace quorva

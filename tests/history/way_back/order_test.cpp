@@ -1,0 +1,130 @@
+#include "history/way_back/order.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <random>
+#include <set>
+
+#include "tests/history/way_back/trees.h"
+#include "tests/seeds.h"
+
+namespace quorva {
+namespace {
+
+TEST(Order, FindsAWayForEachThing) {
+  const struct {
+    const char* what;
+    std::vector<Paths> things;
+    std::vector<std::string> changes;
+  } cases[] = {
+      {"nothing to do", {{"a", "a"}, {"x/", "x/"}}, {}},
+      {"out of a folder that goes", {{"x/", ""}, {"x/a", "a"}}, {"x/a -> a", "- x"}},
+      {"into a folder that comes back",
+       {{"a", "x/y/a"}, {"", "x/"}, {"", "x/y/"}},
+       {"+ x", "+ x/y", "a -> x/y/a"}},
+      {"names that have moved on by one",
+       {{"2", "1"}, {"3", "2"}, {"4", "3"}},
+       {"2 -> 1", "3 -> 2", "4 -> 3"}},
+      {"two have changed places", {{"a", "b"}, {"b", "a"}}, {"a -> a (moving)", "b -> a", "a (moving) -> b"}},
+      {"two circles",
+       {{"a", "b"}, {"b", "a"}, {"c", "d"}, {"d", "c"}},
+       {"a -> a (moving)", "b -> a", "a (moving) -> b", "c -> c (moving)", "d -> c", "c (moving) -> d"}},
+      {"somebody has a file of that name",
+       {{"a", "b"}, {"b", "a"}, {"a (moving)", "a (moving)"}},
+       {"a -> a (moving 2)", "b -> a", "a (moving 2) -> b"}},
+      {"what lies in a folder goes along", {{"y/x/", "x/"}, {"y/x/a", "x/a"}, {"y/", "y/"}}, {"y/x -> x"}},
+      {"a folder lies in one that has its place",
+       {{"x/", ""}, {"x/x/", "x/"}, {"x/x/a", "x/a"}},
+       {"x -> x (moving)", "x (moving)/x -> x", "- x (moving)"}},
+      {"a folder lies where a file was",
+       {{"a/", ""}, {"a/b", "b"}, {"c", "a"}},
+       {"a/b -> b", "- a", "c -> a"}},
+      {"the outer folder was the inner one", {{"x/", "y/x/"}, {"x/y/", "y/"}}, {"x/y -> y", "x -> y/x"}},
+      {"a folder waits for another whose place it has",
+       {{"x/", "y/x/"}, {"x/y/", "x/"}, {"", "y/"}},
+       {"+ y", "x -> y/x", "y/x/y -> x"}},
+  };
+  for (const auto& [what, things, expected] : cases) {
+    SCOPED_TRACE(what);
+    Tree tree = tree_of(things, &Paths::now);
+    std::vector<std::string> changes;
+    for (const Change& change : order(tree, tree_of(things, &Paths::wanted)))
+      changes.push_back(play(tree, change));
+    EXPECT_EQ(changes, expected);
+    EXPECT_EQ(tree, tree_of(things, &Paths::wanted));
+  }
+}
+
+// As many as a person's photos: a call within a call for each would be too deep.
+TEST(Order, FollowsChainsOfAnyLength) {
+  constexpr Item kMany = 50'000;
+  for (const bool is_circle : {false, true}) {
+    Tree now, wanted;
+    for (Item item = 1; item <= kMany; ++item) {
+      now[item] = {kTopFolder, std::to_string(item)};
+      wanted[item] = {kTopFolder, std::to_string(is_circle && item == kMany ? 1 : item + 1)};
+    }
+    EXPECT_EQ(order(now, wanted).size(), kMany + is_circle);
+  }
+}
+
+class RandomTrees {
+ public:
+  explicit RandomTrees(int seed) : random_(seed) {
+    const Item count = 2 + any(9);
+    for (Item item = 1; item <= count; ++item) {
+      const bool is_folder = any(2) == 0;
+      const bool comes = is_folder && any(5) == 0, goes = is_folder && !comes && any(5) == 0;
+      if (is_folder) folders_.insert(item);
+      if (!comes) now_.push_back(item);
+      if (!goes) wanted_.push_back(item);
+    }
+  }
+
+  Tree now() { return any_tree(now_); }
+  Tree wanted() { return any_tree(wanted_); }
+
+ private:
+  Item any(Item count) { return std::uniform_int_distribution<Item>(0, count - 1)(random_); }
+
+  Tree any_tree(std::vector<Item> items) {
+    std::ranges::shuffle(items, random_);
+    Tree tree;
+    std::vector<Item> folders = {kTopFolder};
+    std::set<std::pair<Item, std::string>> taken;
+    for (const Item item : items) {
+      Place place;
+      do {
+        place = {folders[any(folders.size())], std::string(1, static_cast<char>('a' + any(items.size())))};
+      } while (!taken.emplace(place.folder, place.name).second);
+      tree[item] = place;
+      if (folders_.contains(item)) folders.push_back(item);
+    }
+    return tree;
+  }
+
+  std::mt19937 random_;
+  std::set<Item> folders_;
+  std::vector<Item> now_, wanted_;
+};
+
+TEST(Order, LeadsFromAnyTreeToAnyOther) {
+  for (const int seed : seeds(5000)) {
+    SCOPED_TRACE("SEED=" + std::to_string(seed) + " RUNS=1");
+    RandomTrees trees(seed);
+    const Tree now = trees.now(), wanted = trees.wanted();
+    Tree tree = now;
+    std::map<Item, int> moves;
+    for (const Change& change : order(now, wanted)) {
+      play(tree, change);
+      moves[change.item] += change.kind == Change::Kind::kMove;
+    }
+    EXPECT_EQ(tree, wanted);
+    for (const auto& [item, count] : moves) EXPECT_LE(count, 2) << item << " steps aside more than once";
+    if (testing::Test::HasFailure()) break;
+  }
+}
+
+}  // namespace
+}  // namespace quorva
