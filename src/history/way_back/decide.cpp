@@ -1,0 +1,195 @@
+#include "history/way_back/decide.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+#include <string>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include "base/error.h"
+
+namespace quorva {
+namespace {
+
+using WhenEmpty = Thing::WhenEmpty;
+using IfTaken = Thing::IfTaken;
+using Reason = Decision::Reason;
+
+class Deciding {
+ public:
+  explicit Deciding(const Things& things) : things_(things) {
+    for (const auto& [item, thing] : things) {
+      if (thing.home) going_to_.emplace(*thing.home, item);
+    }
+  }
+
+  Decision run() {
+    do {
+      has_changed_ = false;
+      find_what_is_wanted();
+      break_circles();
+      if (!has_changed_) give_places();
+    } while (has_changed_);
+    for (const auto& [item, thing] : things_) {
+      if (!thing.is_gone && !decision_.replaced.contains(item)) decision_.now.emplace(item, thing.place);
+    }
+    // Of an empty folder that had to stay nothing may be left.
+    std::erase_if(decision_.stays, [&](const auto& each) {
+      return decision_.now.contains(each.first) && !decision_.wanted.contains(each.first);
+    });
+    return std::move(decision_);
+  }
+
+ private:
+  // --- Where each would go (rule 1) ---
+
+  bool goes_home(Item item) const {
+    const Thing& thing = things_.at(item);
+    return thing.home && *thing.home != thing.place && !decision_.stays.contains(item);
+  }
+
+  Place goal(Item item) const {
+    const Thing& thing = things_.at(item);
+    if (!goes_home(item)) return thing.place;
+    const auto beside = beside_.find(item);
+    if (beside == beside_.end()) return *thing.home;
+    return {thing.home->folder, restored_name(thing.home->name, beside->second)};
+  }
+
+  void stay(Item item, Reason reason) {
+    std::vector<Item> next = {item};
+    while (!next.empty()) {  // One may wait for the place of another, and so on.
+      const Item each = next.back();
+      next.pop_back();
+      if (!decision_.stays.emplace(each, each == item ? reason : Reason::kTaken).second) continue;
+      if (things_.at(each).is_folder) continue;  // It may go when it is empty.
+      const auto [first, end] = going_to_.equal_range(things_.at(each).place);
+      for (auto other = first; other != end; ++other) {
+        if (things_.at(other->second).if_taken == IfTaken::kStays) next.push_back(other->second);
+      }
+    }
+    has_changed_ = true;
+  }
+
+  // --- Which folders there shall be (rules 2 and 3) ---
+
+  // A folder is wanted for itself, or for what will lie in it.
+  void find_what_is_wanted() {
+    contents_.clear();
+    std::unordered_set<Item> wanted;
+    for (const auto& [item, thing] : things_) {
+      if (!is_wanted_for_itself(item, thing)) continue;
+      for (Item each = item; each != kTopFolder && wanted.insert(each).second; each = goal(each).folder)
+        contents_[goal(each).folder].push_back(each);
+    }
+  }
+
+  bool is_wanted_for_itself(Item item, const Thing& thing) const {
+    if (decision_.replaced.contains(item)) return false;
+    if (!thing.is_folder) return true;
+    return thing.when_empty != WhenEmpty::kGoes && (!thing.is_gone || thing.comes_back);
+  }
+
+  // --- Who gets which place (rule 4) ---
+
+  // From the top down, as what a folder will hold depends on what its place will be.
+  void give_places() {
+    decision_.wanted.clear();
+    std::deque<Item> folders = {kTopFolder};
+    for (; !folders.empty(); folders.pop_front()) {
+      const Item folder = folders.front();
+      std::map<std::string, std::vector<Item>> by_name;
+      for (const Item item : contents_[folder]) by_name[goal(item).name].push_back(item);
+      for (const auto& [name, rivals] : by_name) {
+        const Item first = first_of(rivals);
+        for (const Item item : rivals) {
+          if (item != first) give_way(item, first);
+        }
+        decision_.wanted[first] = {folder, name};
+        if (things_.at(first).is_folder) folders.push_back(first);
+      }
+    }
+  }
+
+  Item first_of(const std::vector<Item>& rivals) const {
+    return rivals.size() == 1 ? rivals.front() : *std::ranges::max_element(rivals, {}, [&](Item item) {
+      const Thing& thing = things_.at(item);
+      return std::tuple(!makes_room(item), !thing.is_gone, !goes_home(item), thing.left_home, item);
+    });
+  }
+
+  bool makes_room(Item item) const {
+    if (things_.at(item).when_empty == WhenEmpty::kStays) return false;
+    const auto inner = contents_.find(item);
+    return inner == contents_.end() ||
+           std::ranges::all_of(inner->second, [&](Item each) { return makes_room(each); });
+  }
+
+  void give_way(Item item, Item to) {
+    if (makes_room(item)) return;
+    if (things_.at(item).is_gone) return things_.at(to).is_folder ? stand_in(to, item) : keep_out_of(item);
+    const IfTaken if_taken = things_.at(item).if_taken;
+    if (if_taken == IfTaken::kStays) return stay(item, Reason::kTaken);
+    const bool may_replace = !things_.at(to).is_folder && !goes_home(to);
+    if (if_taken == IfTaken::kReplaces && may_replace) {
+      decision_.replaced.insert(to);
+    } else {
+      ++beside_[item];
+    }
+    has_changed_ = true;
+  }
+
+  void stand_in(Item folder, Item for_folder) {
+    const std::vector<Item> guests = std::exchange(contents_[for_folder], {});
+    std::ranges::copy(guests, std::back_inserter(contents_[folder]));
+  }
+
+  void keep_out_of(Item folder) {
+    for (const Item item : contents_[folder]) {
+      if (things_.at(item).is_gone) {
+        keep_out_of(item);
+      } else {
+        stay(item, Reason::kNoFolder);
+      }
+    }
+  }
+
+  // --- Folders in themselves (rule 5) ---
+
+  void break_circles() {
+    std::unordered_map<Item, Item> met_from;  // On the way up from which folder.
+    for (const auto& [folder, thing] : things_) {
+      if (!thing.is_folder) continue;
+      Item each = folder;
+      while (each != kTopFolder && met_from.emplace(each, folder).second) each = goal(each).folder;
+      if (each != kTopFolder && met_from.at(each) == folder) break_circle(each);
+    }
+  }
+
+  void break_circle(Item folder) {
+    std::vector<Item> circle;
+    for (Item each = folder; circle.empty() || each != folder; each = goal(each).folder)
+      circle.push_back(each);
+    std::erase_if(circle, [&](Item each) { return !goes_home(each); });
+    if (circle.empty()) throw ProgramError("Folders lie in each other");
+    stay(*std::ranges::max_element(circle, {}, [&](Item each) { return things_.at(each).left_home; }),
+         Reason::kWithinItself);
+  }
+
+  const Things& things_;
+  std::unordered_multimap<Place, Item, HashPlace> going_to_;
+  Decision decision_;
+  std::unordered_map<Item, int> beside_;  // Which number they have in their restored names.
+  bool has_changed_ = false;
+  std::unordered_map<Item, std::vector<Item>> contents_;  // What is wanted in each folder.
+};
+
+}  // namespace
+
+Decision decide(const Things& things) {
+  return Deciding(things).run();
+}
+
+}  // namespace quorva

@@ -1,0 +1,122 @@
+#include "history/way_back/decide.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/history/way_back/trees.h"
+
+namespace quorva {
+namespace {
+
+using WhenEmpty = Thing::WhenEmpty;
+using IfTaken = Thing::IfTaken;
+
+struct Known {
+  std::string place;      // Folders end with a slash.
+  std::string home = "";  // By the names that folders have now, or had last. Empty when it lies there.
+  Thing more = {};
+};
+
+Things things_of(const std::vector<Known>& all) {
+  std::vector<std::string> places;
+  for (const Known& each : all) places.push_back(each.place);
+  const Folders folders = folders_of(places);
+  Things things;
+  for (size_t i = 0; i < all.size(); ++i) {
+    Thing thing = all[i].more;
+    thing.is_folder = all[i].place.ends_with('/');
+    thing.place = place_of(all[i].place, folders);
+    if (!all[i].home.empty()) thing.home = place_of(all[i].home, folders);
+    things[static_cast<Item>(i + 1)] = thing;
+  }
+  return things;
+}
+
+// Where each will be: "a", "x/a: taken" for what has to stay, or "" for what won't be there.
+std::vector<std::string> told(const Decision& decision, size_t count) {
+  std::vector<std::string> told(count);
+  for (const auto& [item, place] : decision.wanted) told[item - 1] = path_in(decision.wanted, place);
+  for (const auto& [item, reason] : decision.stays) {
+    told[item - 1] += reason == Decision::Reason::kTaken      ? ": taken"
+                      : reason == Decision::Reason::kNoFolder ? ": no folder"
+                                                              : ": within itself";
+  }
+  return told;
+}
+
+TEST(Decide, TellsWhereEachThingWillBe) {
+  const Thing gone{.is_gone = true}, comes_back{.is_gone = true, .comes_back = true};
+  const Thing made{.when_empty = WhenEmpty::kGoes}, still_of_use{.when_empty = WhenEmpty::kMakesRoom};
+  const Thing beside{.if_taken = IfTaken::kGoesBeside}, replaces{.if_taken = IfTaken::kReplaces};
+  const Thing older{.left_home = 1}, newer{.left_home = 2};
+  const struct {
+    const char* rule;
+    std::vector<Known> things;
+    std::vector<std::string> places;
+  } cases[] = {
+      {"each goes home", {{"x/"}, {"x/a", "a"}, {"x/b"}}, {"x", "a", "x/b"}},
+      {"what lies in a folder goes along", {{"y/"}, {"y/x/", "x/"}, {"y/x/a"}}, {"y", "x", "x/a"}},
+      {"home is in its folder, wherever that goes",
+       {{"y/"}, {"y/x/", "x/"}, {"a", "y/x/a"}},
+       {"y", "x", "x/a"}},
+
+      {"a folder comes back for what goes into it", {{"x/", "", gone}, {"a", "x/a"}}, {"x", "x/a"}},
+      {"or when a run had removed it", {{"x/", "", comes_back}, {"y/", "", gone}}, {"x", ""}},
+      {"with those around it", {{"x/", "", gone}, {"x/y/", "", gone}, {"a", "x/y/a"}}, {"x", "x/y", "x/y/a"}},
+      {"another one stands in for it",
+       {{"x/", "", gone}, {"y/", "x/"}, {"a", "x/a"}, {"x/z/", "", comes_back}},
+       {"", "x", "x/a", "x/z"}},
+
+      {"a folder that was made goes once it is empty", {{"x/", "", made}, {"x/a", "a"}}, {"", "a"}},
+      {"with those in it", {{"x/", "", made}, {"x/y/", "", made}, {"x/y/a", "a"}}, {"", "", "a"}},
+      {"not while something is in it", {{"x/", "", made}, {"x/a", "a"}, {"x/b"}}, {"x", "a", "x/b"}},
+      {"nor while it is of use", {{"x/", "", still_of_use}, {"x/a", "a"}}, {"x", "a"}},
+      {"but it makes room", {{"x/", "", still_of_use}, {"x/a", "x"}}, {"", "x"}},
+
+      {"whatever lies there keeps its place", {{"x/"}, {"x/a", "a"}, {"a"}}, {"x", "x/a: taken", "a"}},
+      {"unless it goes itself", {{"a", "b"}, {"b", "a"}}, {"b", "a"}},
+      {"whoever waits for that place stays, too",
+       {{"1"}, {"2", "1"}, {"3", "2"}, {"4", "3"}},
+       {"1", "2: taken", "3: taken", "4: taken"}},
+      {"then whatever had left it last has it",
+       {{"x/"}, {"x/a", "a", older}, {"x/b", "a", newer}},
+       {"x", "x/a: taken", "a"}},
+      {"a folder can't come back where a file lies",
+       {{"x/", "", gone}, {"x"}, {"a", "x/a"}},
+       {"", "x", "a: no folder"}},
+      {"a person wants it beside the other",
+       {{"x/"}, {"x/a.txt", "a.txt", beside}, {"a.txt"}, {"a (restored).txt"}},
+       {"x", "a (restored 2).txt", "a.txt", "a (restored).txt"}},
+      {"or in its place", {{"x/"}, {"x/a", "a", replaces}, {"a"}}, {"x", "a", ""}},
+      {"but no folder is replaced", {{"x/"}, {"x/a", "a", replaces}, {"a/"}}, {"x", "a (restored)", "a"}},
+      {"nor what has just come home",
+       {{"x/"}, {"x/a", "a", replaces}, {"x/b", "a", newer}},
+       {"x", "a (restored)", "a"}},
+
+      {"no folder comes to lie in itself",
+       {{"x/", "x/y/x/"}, {"x/y/"}, {"x/a", "a"}},
+       {"x: within itself", "x/y", "a"}},
+      {"of two that would lie in each other, one goes home",
+       {{"x/", "y/x/", older}, {"y/", "x/y/", newer}},
+       {"y/x", "y: within itself"}},
+  };
+  for (const auto& [rule, things, places] : cases) {
+    const Decision decision = decide(things_of(things));
+    EXPECT_EQ(told(decision, things.size()), places) << rule;
+  }
+}
+
+// As many as a person's photos, whose names have all moved on by one.
+TEST(Decide, FollowsChainsOfAnyLength) {
+  constexpr Item kMany = 50'000;
+  for (const bool is_first_taken : {false, true}) {
+    Things things;
+    for (Item item = 1; item <= kMany; ++item) {
+      things[item].place = {kTopFolder, std::to_string(item)};
+      if (item > 1 || !is_first_taken) things[item].home = Place{kTopFolder, std::to_string(item - 1)};
+    }
+    EXPECT_EQ(decide(things).stays.size(), is_first_taken ? kMany - 1 : 0);
+  }
+}
+
+}  // namespace
+}  // namespace quorva
