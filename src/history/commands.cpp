@@ -64,7 +64,7 @@ void add_undo_commands(CommandTable& table) {
   table.event(kUndoRunChanged);
   table.phrases({kRunLeftOpen, kNoSuchEntry, kNothingRecorded, kAlreadyUndone, kSortStillRuns, kIsAnUndo,
                  kWaitsForFolder, kAlreadyUndoneOn, kHasNotLainThere, kFolderLiesElsewhere, kModifiedSince,
-                 kMovedOnTo, kNotMostRecent, kStaysInFolder, kTakenByOtherSort});
+                 kMovedOnTo, kNotMostRecent, kStaysBesideOther, kStaysInFolder, kTakenByOtherSort});
   table.phrases({std::begin(kHistoryFailures), std::end(kHistoryFailures)});
   table.phrases({kNotRecorded, kNoEntryToContinue, kEntryInUse, kMoveNotRecorded, kNameNotRecorded,
                  kFolderToOtherDisk, kTargetDriveAway, kTargetGone});
@@ -103,11 +103,13 @@ void add_check_commands(CommandTable& table) {
                  })
       .breaks_with("Preflight task failed: {}");
   table
-      .disk_task(
-          "preview_restore_everything", {"db", "folder", "automationsOnly"},
-          [](Database& db, std::optional<std::string> folder, std::optional<bool> automations_only) {
-            return preview_restore_everything_scan(db, {std::move(folder), automations_only.value_or(false)});
-          })
+      .disk_task("preview_restore_everything", {"db", "spaces", "folder", "automationsOnly", "taskId?"},
+                 [](Database& db, WatchedFolders& spaces, std::optional<std::string> folder,
+                    std::optional<bool> automations_only, Run run) {
+                   UndoContext context = undo_search_roots(run, spaces);
+                   return preview_restore_everything_scan(
+                       db, {std::move(folder), automations_only.value_or(false)}, context);
+                 })
       .breaks_with("Preview task failed: {}");
   table.task("preflight_file_revert", {"db", "currentPath", "targetPath", "requireUnchanged"},
              [](Database& db, std::string current_path, std::string target_path,

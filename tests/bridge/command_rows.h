@@ -207,7 +207,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"preflight_undo", "task", "sessionId: string; taskId?: string | null"},
     {"prepare_files_for_sort", "task", "paths: string[]; deviceId: string; taskId: string"},
     {"preview_folder_consolidations", "task", "basePath: string; taskId?: string | null"},
-    {"preview_restore_everything", "task", "folder?: string | null; automationsOnly?: boolean | null"},
+    {"preview_restore_everything", "task", "folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null"},
     {"preview_rules_then_ai", "task", "spaceId: string; filePaths: string[]"},
     {"preview_sort", "task", "files: Json[]; basePath?: string | null; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; targetFolder?: string | null; leaveUnmatched?: boolean | null; answer?: string | null; startOver?: boolean | null; taskId?: string | null"},
     {"publish_rule_pack", "task", "token: string; data: Json"},

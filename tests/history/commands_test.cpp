@@ -50,6 +50,33 @@ class HistoryCommandsTest : public UndoTestBase, public Events {
   CommandTable table{*this};
 };
 
+TEST_F(HistoryCommandsTest, AllIsPutBackThatWasPromisedAndTheRestIsNamedWithItsPlace) {
+  for (const char* file : {"a", "b", "c", "d", "e", "f"}) put(file, file);
+  sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "x/c"}, {"d", "x/d"}, {"e", "x/e"}, {"f", "x/f"}});
+  move_by_hand("x/b", "y/b");             // It is found, and comes back.
+  move_by_hand("x/c", "../elsewhere/c");  // Out of the sorted folder: it stays.
+  std::filesystem::remove(folder / "x/d");
+  put("e", "new");
+  move_by_hand("x/f", "f");  // It is at home already.
+
+  const json::Value promised = json::parse(call("preview_restore_everything"));
+  const json::Value result = json::parse(call("restore_everything"));
+  EXPECT_EQ(json::to_json_string(*promised.find("filesReady")), "2");
+  EXPECT_EQ(json::to_json_string(*result.find("filesRestored")), "2");
+  const std::string stays = json::to_json_string(*result.find("errors"));
+  EXPECT_THAT(stays, HasSubstr((folder.parent_path() / "elsewhere/c").native()));
+  EXPECT_THAT(stays, HasSubstr((folder / "x/d").native()));
+  EXPECT_THAT(stays, HasSubstr((folder / "x/e").native()));
+  const auto sorted = [](const json::Value& list) {
+    std::vector<std::string> all;
+    for (const json::Value& each : *list.find("errors")->get<json::Value::Array>())
+      all.push_back(json::to_json_string(each));
+    std::ranges::sort(all);
+    return all;
+  };
+  EXPECT_EQ(sorted(promised), sorted(result));
+}
+
 TEST_F(HistoryCommandsTest, PagesHearOfAnUndoFromItsBeginToItsEnd) {
   put("a", "a");
   const std::string session = sort({{"a", "x/a"}});

@@ -205,7 +205,7 @@ export interface Commands {
   preflight_undo: { args: { sessionId: string; taskId?: string | null }; result: PreflightResult };
   prepare_files_for_sort: { args: { paths: string[]; deviceId: string; taskId: string }; result: ContentReadSummary };
   preview_folder_consolidations: { args: { basePath: string; taskId?: string | null }; result: FolderConsolidationPlan };
-  preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null }; result: RestorePreview };
+  preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null }; result: RestorePreview };
   preview_rules_then_ai: { args: { spaceId: string; filePaths: string[] }; result: CombinedPreview };
   preview_sort: { args: { files: Json[]; basePath?: string | null; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; targetFolder?: string | null; leaveUnmatched?: boolean | null; answer?: string | null; startOver?: boolean | null; taskId?: string | null }; result: SortingResult };
   publish_rule_pack: { args: { token: string; data: Json }; result: Json };
@@ -1788,10 +1788,12 @@ export type RestorePreview = {
   files: number;
   folders?: number;
   filesReady: number;
-  filesNeedingSearch: number;
   filesWhoseSpotIsTaken: number;
   filesAlreadyDeleted: number;
+  filesStaying: number;
   filesGone?: number;
+  errors: string[];
+  errorPhrases?: (SaidPhrase | null)[];
   oldestChange: string | null;
   newestChange: string | null;
 };
@@ -3284,6 +3286,7 @@ export const phrases = {
   "undo.place_taken": "Refusing to move {file} onto an existing file at {place}",
   "undo.run_left_open": "History could not finish its record of this run, perhaps because the disk was full. Make room and start Quorva again, then undo it in Activity. Nothing was changed.",
   "undo.sort_still_runs": "This sort is still running. Wait for it to finish, then undo it.",
+  "undo.stays_beside_other": "{file} stays there, because something else is at {place}",
   "undo.stays_in_folder": "{file} can't go back yet. It stays in its folder, and will lie here: {place}",
   "undo.taken_by_other_sort": "Another sort has put something at {place}. “Put everything back” takes both home.",
   "undo.traced_but_gone": "File not found: {file} (traced to {place}, also missing)",

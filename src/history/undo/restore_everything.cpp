@@ -6,6 +6,8 @@
 #include <chrono>
 #include <ranges>
 #include <set>
+#include <unordered_map>
+#include <utility>
 
 #include "base/clock.h"
 #include "base/counted.h"
@@ -14,13 +16,16 @@
 #include "base/text.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
+#include "files/paths/drives.h"
 #include "files/paths/file_names.h"
 #include "history/ledger/failures.h"
+#include "history/ledger/identity.h"
 #include "history/ledger/ledger_run.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "os/file_facts.h"
+#include "os/file_manager.h"
 
 namespace quorva {
 
@@ -50,10 +55,12 @@ const json::Record RestorePreview::record{
     json::field("files", &RestorePreview::files),
     json::field("folders", &RestorePreview::folders).omit_empty(),
     json::field("filesReady", &RestorePreview::files_ready),
-    json::field("filesNeedingSearch", &RestorePreview::files_needing_search),
     json::field("filesWhoseSpotIsTaken", &RestorePreview::files_whose_spot_is_taken),
     json::field("filesAlreadyDeleted", &RestorePreview::files_already_deleted),
+    json::field("filesStaying", &RestorePreview::files_staying),
     json::field("filesGone", &RestorePreview::files_gone).omit_empty(),
+    json::field("errors", &RestorePreview::errors),
+    json::phrase_field("errorPhrases", &RestorePreview::errors),
     json::field("oldestChange", &RestorePreview::oldest_change),
     json::field("newestChange", &RestorePreview::newest_change),
 };
@@ -230,11 +237,18 @@ class Sweep {
   bool was_cancelled_ = false;
 };
 
+Sentence of_taken_place(const fs::path& file, const fs::path& place) {
+  return {kStaysBesideOther, {{"file", file.native()}, {"place", place.native()}}};
+}
+
 void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
   for (const auto& [item, way] : context.ways) {
     using End = WayBack::End;
     if (GoneFiles::was_looked_for_in_vain(way) && gone.contains(item)) continue;  // The person knows it.
     if (way.end == End::kFailed) result.errors.push_back(way.reason);
+    if (way.end == End::kStays && way.taken) {
+      result.errors.push_back(of_taken_place(context.lines->now(item).value_or(way.found.path), way.home));
+    }
     result.files_restored += way.was_put_back();
     result.folders_restored +=
         way.was_put_back() && context.lines->at(context.lines->last_step(item)).is_folder;
@@ -254,29 +268,79 @@ void close_earlier_restores(Database& db) {
   }
 }
 
-// Counts a file that isn't where the oldest of these runs had found it.
-void add_file(RestorePreview& preview, const FileLines& lines, const FileOperation& operation, int step,
-              const RestorableSession& session) {
-  const FileLines::Item item = lines.at(step).item;
-  const std::string home = lines.home(step);
-  const auto now = lines.now(item);
-  if (now == home) return;
-  // What lies there may be on its way home itself.
-  const auto other = lines.item_at(home);
-  const bool is_taken = file_facts(home) && !(other && lines.has_standing_steps(*other));
-  const bool is_folder = lines.at(step).is_folder;
-  if (now && op_path_exists(operation, *now)) {
-    ++(is_taken ? preview.files_whose_spot_is_taken : preview.files_ready);
-    preview.folders += is_folder && !is_taken;
-  } else if (is_deleted_from_duplicates(operation, session.folder_path)) {
-    ++preview.files_already_deleted;
-  } else if (!lines.was_removed(item)) {
-    // A person may have taken it home.
-    const bool is_another = is_taken && !is_recorded(lines.at(lines.last_step(item)), home);
-    ++(is_another ? preview.files_whose_spot_is_taken : preview.files_needing_search);
-    preview.folders += is_folder && !is_another;
+// What the sweep would do with each file that isn't where the oldest of these runs had found it.
+class Forecast {
+ public:
+  Forecast(Database& db, UndoContext& context, RestorePreview& preview)
+      : db_(db), context_(context), lines_(*context.lines), preview_(preview) {}
+
+  void add(const FileOperation& operation, int step, const RestorableSession& session) {
+    const FileLines::Item item = lines_.at(step).item;
+    const std::string home = lines_.home(step);
+    if (lines_.now(item) == home) return;
+    const TraceOutcome found = find(operation, item, session.folder_path);
+    using Kind = TraceOutcome::Kind;
+    if (found.kind == Kind::kAlreadyHome) return;
+    if (found.kind == Kind::kOutside) {
+      const std::string place = found.path;
+      return stays({kOnlyOutside, {{"file", operation.target_path}, {"place", place}}});
+    }
+    if (found.kind == Kind::kNotFound) return add_missing(operation, item, session, found.path);
+    if (is_away(home) && !is_away(found.path)) return stays(drive_away(home));
+    // What lies there may be on its way home itself.
+    const auto other = lines_.item_at(home);
+    if (file_facts(home) && !(other && lines_.has_standing_steps(*other))) {
+      ++preview_.files_whose_spot_is_taken;
+      return preview_.errors.push_back(of_taken_place(found.path, home));
+    }
+    ++preview_.files_ready;
+    preview_.folders += lines_.at(step).is_folder;
   }
-}
+
+ private:
+  // Only what isn't in its place is looked for.
+  TraceOutcome find(const FileOperation& operation, FileLines::Item item, const std::string& folder) {
+    const auto now = lines_.now(item);
+    const std::string* identity = lines_.identity(item);
+    const bool is_there =
+        now && op_path_exists(operation, *now) && (!identity || identity_of(*now) == *identity);
+    if (is_there) return {TraceOutcome::Kind::kAtTarget, *now};
+    look_for_files_of(context_, {operation});
+    return find_moved_file(db_, context_, operation, folder);
+  }
+
+  void add_missing(const FileOperation& operation, FileLines::Item item, const RestorableSession& session,
+                   const fs::path& last_known) {
+    const fs::path place = last_known.empty() ? fs::path(operation.target_path) : last_known;
+    if (is_away(place)) return stays(drive_away(place));
+    if (is_deleted_from_duplicates(operation, session.folder_path)) {
+      ++preview_.files_already_deleted;
+    } else if (!lines_.was_removed(item)) {
+      stays({kFileGone, {{"file", place.native()}}});
+    }
+  }
+
+  void stays(Sentence reason) {
+    ++preview_.files_staying;
+    preview_.errors.push_back(std::move(reason));
+  }
+
+  static Sentence drive_away(const fs::path& place) {
+    return {kDriveAway, {{"folder", place.parent_path().native()}}};
+  }
+
+  bool is_away(const fs::path& place) {
+    const auto [known, is_new] = are_away_.try_emplace(place.parent_path().native());
+    if (is_new) known->second = is_drive_away(db_, known->first);
+    return known->second;
+  }
+
+  Database& db_;
+  UndoContext& context_;
+  const FileLines& lines_;
+  RestorePreview& preview_;
+  std::unordered_map<std::string, bool> are_away_;  // By folder: whether its drive is.
+};
 
 }  // namespace
 
@@ -310,12 +374,14 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   return result;
 }
 
-RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope) {
+RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope,
+                                               UndoContext& context) {
   const std::vector<RestorableSession> sessions = restorable_sessions(db, scope);
-  const FileLines lines =
-      read_history("Failed to read what can be restored", [&] { return FileLines::read(db); });
+  context.lines = read_history("Failed to read what can be restored", [&] { return FileLines::read(db); });
+  const FileLines& lines = *context.lines;
   const GoneFiles gone(db, lines);
   RestorePreview preview;
+  Forecast forecast(db, context, preview);
   std::set<FileLines::Item> seen;
   for (const RestorableSession& session : sessions | std::views::reverse) {
     bool has_duplicates = false, has_gone = false, has_others = false;
@@ -330,7 +396,7 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
       }
       has_others = true;
       has_duplicates = has_duplicates || lines.at(step).is_set_aside;
-      if (seen.insert(item).second) add_file(preview, lines, operation, step, session);
+      if (seen.insert(item).second) forecast.add(operation, step, session);
     }
     if (has_gone && !has_others) continue;
     ++preview.sessions;
@@ -340,8 +406,8 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
     preview.newest_change = session.created_at;
   }
   preview.sort_sessions = preview.sessions - preview.automation_sessions;
-  preview.files = preview.files_ready + preview.files_needing_search + preview.files_whose_spot_is_taken +
-                  preview.files_already_deleted;
+  preview.files = preview.files_ready + preview.files_whose_spot_is_taken + preview.files_already_deleted +
+                  preview.files_staying;
   return preview;
 }
 

@@ -14,6 +14,9 @@
 
 namespace quorva {
 
+inline constexpr Phrase kStaysBesideOther{"undo.stays_beside_other",
+                                          "{file} stays there, because something else is at {place}"};
+
 struct RestoreScope {
   std::optional<std::string> folder;  // With those below it. Without one, all.
   bool automations_only = false;
@@ -37,23 +40,25 @@ struct RestoreResult {
 };
 RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, UndoContext& context);
 
-// What that would find. The four numbers of files that follow `files` add up to it.
+// What that would do. The four numbers of files that follow `files` add up to it.
 struct RestorePreview {
   uint64_t sessions = 0;
   uint64_t automation_sessions = 0;
   uint64_t duplicates_sessions = 0;
   uint64_t sort_sessions = 0;  // All but automations.
   uint64_t files = 0;          // With whole folders.
-  uint64_t folders = 0;        // Of those that are ready or need a search.
+  uint64_t folders = 0;        // Of those that go back.
   uint64_t files_ready = 0;
-  uint64_t files_needing_search = 0;
   uint64_t files_whose_spot_is_taken = 0;
   uint64_t files_already_deleted = 0;
-  uint64_t files_gone = 0;  // None of `files`, see gone_files.h.
+  uint64_t files_staying = 0;    // A person has moved or deleted them, or their drive is away.
+  uint64_t files_gone = 0;       // None of `files`, see gone_files.h.
+  std::vector<Sentence> errors;  // Which files stay, and where.
   std::optional<std::string> oldest_change;
   std::optional<std::string> newest_change;
   static const json::Record record;
 };
-RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope);
+// Searches for what isn't where the program had put it, as the restore does. That can take a minute.
+RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope, UndoContext& context);
 
 }  // namespace quorva

@@ -269,10 +269,12 @@ class RandomUndoTest : public UndoTestBase {
   }
 
   void put_everything_back() {
-    const RestorePreview preview = preview_restore_everything_scan(*db, {});
+    UndoContext check = undo_search_roots({}, {});
+    const RestorePreview preview = preview_restore_everything_scan(*db, {}, check);
     UndoContext context = undo_search_roots({}, {});
     const RestoreResult result = restore_everything_sweep(*db, {}, context);
-    told("put everything back: " + std::to_string(preview.files) + " promised; " + result.status_message);
+    told("put everything back: " + std::to_string(preview.files_ready) + " promised; " +
+         result.status_message);
   }
 
   void play(uint32_t seed) {
@@ -326,7 +328,8 @@ class RandomUndoTest : public UndoTestBase {
     check_laws();
     EXPECT_THAT(undoable(), testing::IsEmpty());
     for (const std::string& file : files()) expect_home(file, "all is undone");
-    EXPECT_EQ(preview_restore_everything_scan(*db, {}).files, 0u);
+    UndoContext check = undo_search_roots({}, {});
+    EXPECT_EQ(preview_restore_everything_scan(*db, {}, check).files, 0u);
   }
 
   std::mt19937 random_;

@@ -25,6 +25,11 @@ class RestoreEverythingTest : public UndoTestBase {
     return restore_everything_sweep(*db, scope, context);
   }
 
+  RestorePreview preview() {
+    UndoContext context = undo_search_roots({}, {});
+    return preview_restore_everything_scan(*db, {}, context);
+  }
+
   // Stops it as soon as it tells of progress when this is so.
   void stop_restore_when(const std::function<bool()>& is_time) {
     bool was_stopped = false;
@@ -57,22 +62,22 @@ TEST_F(RestoreEverythingTest, PromisesNoFileWhosePlaceIsTaken) {
   move_by_hand("x/a", "y/a");
   put("a", "new");
   move_by_hand("x/b", "b");
-  const RestorePreview preview = preview_restore_everything_scan(*db, {});
+  const RestorePreview preview = this->preview();
   EXPECT_EQ(preview.files_whose_spot_is_taken, 1u);
-  EXPECT_EQ(preview.files_needing_search, 1u);
+  EXPECT_EQ(preview.files, 1u) << "b is at home";
 }
 
 TEST_F(RestoreEverythingTest, ADeletedFileIsToldOnceAndComesHomeWhenItTurnsUpAgain) {
   for (const char* file : {"a", "b"}) put(file, file);
   sort({{"a", "x/a"}});
   sort({{"b", "y/b"}});
-  const auto promised = [&] { return preview_restore_everything_scan(*db, {}).files; };
+  const auto promised = [&] { return preview().files; };
   fs::remove(folder / "x/a");
   EXPECT_EQ(promised(), 2u);
   EXPECT_THAT(texts(restore().errors), ElementsAre("File not found: " + (folder / "x/a").native()));
   EXPECT_EQ(promised(), 0u);
-  EXPECT_EQ(preview_restore_everything_scan(*db, {}).files_gone, 1u);
-  EXPECT_EQ(preview_restore_everything_scan(*db, {}).sessions, 0u);
+  EXPECT_EQ(preview().files_gone, 1u);
+  EXPECT_EQ(preview().sessions, 0u);
   EXPECT_EQ(restore().files_failed, 0u);
 
   write_setting(*db, "mount_points_seen", fmt::format(R"(["{}"])", (folder / "x").native()));
@@ -106,11 +111,11 @@ TEST_F(RestoreEverythingTest, PutsBackRunAfterRunAsOneEntry) {
   put("b", "new");
   fs::remove(folder / "_Duplicates/old copy");
 
-  const RestorePreview preview = preview_restore_everything_scan(*db, {});
+  const RestorePreview preview = this->preview();
   EXPECT_EQ(preview.sessions, 3u);
   EXPECT_EQ(preview.files, 5u);
   EXPECT_EQ(preview.files_whose_spot_is_taken, 1u);
-  EXPECT_EQ(preview.files_needing_search, 0u);
+  EXPECT_EQ(preview.files_staying, 0u);
   EXPECT_EQ(preview.files_already_deleted, 1u);
   EXPECT_EQ(preview.files_ready, 3u);
 
@@ -137,7 +142,7 @@ TEST_F(RestoreEverythingTest, TwoFilesInEachOthersPlaceBothComeHome) {
   put("x/a", "new");  // So there is no way back over the places in between.
   EXPECT_EQ(restore().files_restored, 2u);
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "x/a: new"));
-  EXPECT_EQ(preview_restore_everything_scan(*db, {}).files, 0u);
+  EXPECT_EQ(preview().files, 0u);
 }
 
 TEST_F(RestoreEverythingTest, AFileComesHomeWhenTheLastRoundHasMadeRoomForIt) {

@@ -85,8 +85,9 @@ export function answers(core) {
     }),
     preview_restore_everything: () => ({
       files: 3_131,
-      filesReady: 3_000,
-      filesNeedingSearch: 120,
+      filesReady: 3_080,
+      filesStaying: 40,
+      errors: [],
       filesWhoseSpotIsTaken: 4,
       filesAlreadyDeleted: 7,
       sessions: 31,

@@ -185,16 +185,10 @@ export default {
     "This puts {files} files back where they were, undoing one change Quorva made.",
   "restoreAllSummaryThings.one": "This puts {things} back, undoing one change Quorva made.",
   "restoreAllSummaryThings.other": "This puts {things} back, undoing {count} changes Quorva made.",
-  "restoreAllOnlyLost.one":
-    "{count} file isn't where Quorva had put it. This looks for it, and puts it back if it is found.",
-  "restoreAllOnlyLost.other":
-    "{count} files aren't where Quorva had put them. This looks for them, and puts back those that are found.",
   duplicatesSweepOnlyDeleted:
     "Nothing needs to move back. Running this marks the copies deleted from _Duplicates as done in Activity.",
   "duplicatesSweepRuns.other":
     "{count} of these changes set duplicate copies aside in _Duplicates. The copies still there go back to where they were found.",
-  "restoreAllNeedsSearch.one": "{count} has been moved since, so Quorva will look for it.",
-  "restoreAllNeedsSearch.other": "{count} have been moved since, so Quorva will look for them.",
   "restoreAllSpotTaken.one":
     "{count} file has something else in its place now. It is left alone, and nothing is overwritten.",
   "restoreAllSpotTaken.other":

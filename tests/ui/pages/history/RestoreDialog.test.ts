@@ -6,9 +6,11 @@ import { startCore } from "../../core";
 const nothing = {
   files: 0,
   filesReady: 0,
-  filesNeedingSearch: 0,
   filesWhoseSpotIsTaken: 0,
   filesAlreadyDeleted: 0,
+  filesStaying: 0,
+  errors: [],
+  errorPhrases: [],
   sessions: 2,
   duplicatesSessions: 0,
 };
@@ -18,6 +20,17 @@ test.each([
     "something else is in their place",
     { files: 3, filesWhoseSpotIsTaken: 3 },
     /^3 files have something else/,
+    false,
+  ],
+  [
+    "the person has moved them",
+    {
+      files: 1,
+      filesStaying: 1,
+      errors: ["a is at /b"],
+      errorPhrases: [{ code: "undo.only_outside", facts: { file: "/x/a", place: "/b/a" } }],
+    },
+    /moved by you, and stays there/,
     false,
   ],
   ["all is where it was", {}, /already where it started/, false],
