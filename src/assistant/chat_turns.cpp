@@ -12,6 +12,7 @@
 #include "llm/protocol/errors.h"
 #include "llm/protocol/limits.h"
 #include "llm/protocol/streamed_lines.h"
+#include "llm/protocol/thoughts.h"
 #include "llm/providers/cloud_provider.h"
 #include "llm/tools/tool_servers.h"
 #include "net/endpoints.h"
@@ -107,14 +108,34 @@ HttpResponse ask_service(Tokens& tokens, const char* path, const ChatTurn& turn,
   }
 }
 
-// Hands on what a line of the stream says. True when it was the last one.
-bool take_event(std::string_view line, const Run& run) {
+// Hands on an answer while it arrives.
+class Speaker {
+ public:
+  explicit Speaker(const Run& run) : run_(run) {}
+
+  void say(std::string_view piece) { tell(aloud_.take(piece)); }
+  void end(const std::optional<std::string>& id = std::nullopt) {
+    tell(aloud_.finish());
+    report(run_, kChatDone, id);
+  }
+
+ private:
+  void tell(std::string text) {
+    if (!text.empty()) report(run_, kChatToken, std::move(text));
+  }
+
+  const Run& run_;
+  ThoughtFilter aloud_;
+};
+
+// True for the last line of the stream.
+bool take_event(std::string_view line, Speaker& speaker, const Run& run) {
   const auto event = json::parse_if_json(line);
   if (!event) return false;
-  if (const auto* token = event->text_at("/token")) report(run, kChatToken, *token);
+  if (const auto* token = event->text_at("/token")) speaker.say(*token);
   if (const json::Value* done = event->find("done"); done && *done == json::Value(true)) {
     const auto* const id = event->text_at("/message_id");
-    report(run, kChatDone, id ? std::optional(*id) : std::nullopt);
+    speaker.end(id ? std::optional(*id) : std::nullopt);
     return true;
   }
   if (const auto* error = event->text_at("/error")) {
@@ -134,26 +155,28 @@ void stream_from_service(Tokens& tokens, const ChatTurn& turn, const Run& run) {
                         fmt::format("Chat stream failed ({}): {}", response.status_text(), body)));
   }
   StreamedLines lines(response);
+  Speaker speaker(run);
   bool has_spoken = false;
   try {
     while (const auto event = lines.next_event()) {
       has_spoken = true;
-      if (take_event(*event, run)) return;
+      if (take_event(*event, speaker, run)) return;
     }
   } catch (const HttpError& error) {
     throw Error(
         meaning(stream_network_error(error).sentence(), fmt::format("Stream error: {}", error.what())));
   }
   if (!has_spoken) throw lines.no_answer();
-  report(run, kChatDone, std::nullopt);
+  speaker.end();
 }
 
 void stream_from_own_model(LLMService& models, const ChatTurn& turn, const Run& run) {
+  Speaker speaker(run);
   bool has_begun = false;
   const auto hand_on = [&](std::string_view piece) {
     if (piece == kStreamEnd) return;
     has_begun = true;
-    report(run, kChatToken, std::string(piece));
+    speaker.say(piece);
   };
   try {
     const std::string answer = models.stream_llm_generate(chat_question(turn), hand_on, run);
@@ -162,7 +185,7 @@ void stream_from_own_model(LLMService& models, const ChatTurn& turn, const Run& 
     report(run, kChatError, error.what());
     throw;
   }
-  report(run, kChatDone, std::nullopt);
+  speaker.end();
 }
 
 }  // namespace
@@ -185,7 +208,7 @@ std::string chat_send_message(LLMService& models, Tokens& tokens, ChatTurn turn,
   tell_model(turn, models);
   if (is_answered_by_own_model(models)) {
     try {
-      return models.llm_generate(chat_question(turn), run).content;
+      return without_thoughts(models.llm_generate(chat_question(turn), run).content);
     } catch (const LLMError& error) {
       throw Error(meaning(error.sentence(), fmt::format("Chat LLM error: {}", error.what())));
     }
@@ -200,7 +223,7 @@ std::string chat_send_message(LLMService& models, Tokens& tokens, ChatTurn turn,
                         fmt::format("Chat request failed ({})", response.status_text())));
   }
   try {
-    return json::from_json<ChatResponse>(response.text()).content;
+    return without_thoughts(json::from_json<ChatResponse>(response.text()).content);
   } catch (const Error& error) {
     throw Error(meaning(Sentence(kModelUnreadable, {{"words", error.what()}}),
                         fmt::format("Failed to parse chat response: {}", error.what())));

@@ -101,6 +101,18 @@ TEST_F(ChatTest, TheOwnModelIsToldWhereThePersonIs) {
               EndsWith("\n\nConversation so far:\nuser: Hi\nassistant: Yes?\n\nMy SSN is 123-45-6789"));
 }
 
+TEST_F(ChatTest, ThoughtsAreNotShown) {
+  for (const auto strategy : {LLMStrategy::kCloud, LLMStrategy::kLocalOllama}) {
+    models->set_llm_strategy(strategy);
+    server.play(
+        R"([{"text": "<think>Hm.</think>Hello"}, {"text": ["[TH", "INK] Hm", ". [/THINK", "]Hel", "lo [1"]}])");
+    EXPECT_EQ(ask("chat_send_message"), R"("Hello")");
+    EXPECT_EQ(ask("chat_send_message_stream"), "null");
+    events.heard.pop_back();
+    EXPECT_THAT(events.heard, ElementsAre(R"(chat-token "Hel")", R"(chat-token "lo [1")"));
+  }
+}
+
 // With LM Studio no question leaves the computer. It answers in one piece.
 TEST_F(ChatTest, LmStudioAnswersWhenItIsChosen) {
   models->set_llm_strategy(LLMStrategy::kLmStudio);
@@ -164,8 +176,7 @@ TEST_F(ChatTest, AStreamEndsOnceHoweverTheServiceEndsIt) {
   const std::pair<const char*, std::vector<std::string>> rows[] = {
       {R"(data: {\"token\":\"a\",\"done\":true,\"message_id\":7}\ndata: {\"token\":\"b\"}\n)",
        {R"(chat-token "a")", "chat-done null"}},
-      {R"(data: {\"token\":\"\"}\ndata: [DONE]\ndata:{\"token\":\"b\"}\n)",
-       {R"(chat-token "")", "chat-done null"}},
+      {R"(data: {\"token\":\"\"}\ndata: [DONE]\ndata:{\"token\":\"b\"}\n)", {"chat-done null"}},
       {R"(data: {\"done\":true,\"error\":\"x\",\"message_id\":\"m1\"}\n)", {R"(chat-done "m1")"}},
   };
   for (const auto& [body, heard] : rows) {

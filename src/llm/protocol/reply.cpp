@@ -5,21 +5,13 @@
 
 #include "base/text.h"
 #include "llm/protocol/mended_json.h"
+#include "llm/protocol/thoughts.h"
 
 namespace quorva {
 namespace {
 
 // Texts in which brackets stand everywhere shall not take for ever.
 constexpr size_t kMostReadings = 16;  // Of the whole reply.
-
-std::string_view without_thoughts(std::string_view reply) {
-  constexpr std::string_view kBegin = "<think>";
-  constexpr std::string_view kEnd = "</think>";
-  // Some servers swallow the begin.
-  if (const size_t end = reply.rfind(kEnd); end != std::string_view::npos)
-    reply.remove_prefix(end + kEnd.size());
-  return reply.substr(0, reply.find(kBegin));
-}
 
 // "{Client}" and "[sic]" begin no JSON.
 bool may_begin_json(std::string_view text) {
@@ -56,8 +48,9 @@ void collect_elements(const json::Value& value, std::string_view key, json::Valu
 
 }  // namespace
 
-std::vector<json::Value> values_in_reply(std::string_view reply, CutShort cut) {
-  reply = without_thoughts(reply);
+std::vector<json::Value> values_in_reply(std::string_view whole_reply, CutShort cut) {
+  const std::string answer = without_thoughts(whole_reply);
+  const std::string_view reply = answer;
   std::vector<json::Value> values;
   size_t work = kMostReadings * reply.size();
   for (size_t at = reply.find_first_of("{["); at < reply.size(); at = reply.find_first_of("{[", at)) {

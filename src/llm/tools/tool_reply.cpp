@@ -6,6 +6,7 @@
 
 #include "base/bytes.h"
 #include "base/text.h"
+#include "llm/protocol/thoughts.h"
 
 namespace quorva {
 namespace {
@@ -14,18 +15,6 @@ using json::Value;
 
 constexpr std::pair<std::string_view, std::string_view> kCallMarks[] = {
     {"<tool_call>", "</tool_call>"}, {"[TOOL_REQUEST]", "[END_TOOL_REQUEST]"}};
-
-// Thoughts that were cut short have no end.
-std::string without_thoughts(std::string_view text) {
-  constexpr std::string_view kBegin = "<think>", kEnd = "</think>";
-  std::string said;
-  for (size_t begin; (begin = text.find(kBegin)) != std::string_view::npos;) {
-    said += text.substr(0, begin);
-    const size_t end = text.find(kEnd, begin);
-    text.remove_prefix(end == std::string_view::npos ? text.size() : end + kEnd.size());
-  }
-  return std::string(trim(said += text));
-}
 
 const Value* schema_of(std::string_view name, const Tools& tools) {
   const auto tool =
@@ -108,7 +97,7 @@ std::optional<ToolCall> call_written_as_text(std::string_view text, const Tools&
 
 ToolMessage read_tool_reply(const Value& message, const Tools& tools) {
   const std::string* content = message.text_at("/content");
-  std::string said = content ? without_thoughts(*content) : "";
+  std::string said = content ? std::string(trim(without_thoughts(*content))) : "";
   std::vector<ToolCall> calls = calls_in(message, tools);
   if (auto call = calls.empty() ? call_written_as_text(said, tools) : std::nullopt) {
     calls.push_back(std::move(*call));

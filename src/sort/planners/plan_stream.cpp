@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "llm/protocol/provider.h"
+#include "llm/protocol/thoughts.h"
 
 namespace quorva {
 namespace {
@@ -15,8 +16,6 @@ namespace {
 constexpr size_t npos = std::string_view::npos;
 constexpr std::string_view kFile = R"("file")";
 constexpr size_t kLongestKey = std::string_view(R"("target_folder")").size();
-constexpr std::string_view kThoughtsBegin = "<think>";
-constexpr std::string_view kThoughtsEnd = "</think>";
 constexpr size_t kMostBehindDraft = 4000;  // Characters that a model may still think.
 
 size_t most_rows(size_t files) {
@@ -62,9 +61,11 @@ void PlanStream::take(std::string_view piece) {
 
 // A draft in them is no answer. Some servers swallow where they begin.
 void PlanStream::skip_thoughts(size_t new_text) {
-  const size_t end = text_.find(kThoughtsEnd, new_text - std::min(new_text, kThoughtsEnd.size()));
-  if (end == npos || end < answer_begin_) return;
-  answer_begin_ = seen_ = end + kThoughtsEnd.size();
+  const size_t from = std::max(answer_begin_, new_text - std::min(new_text, kLongestThoughtMark));
+  auto mark = next_thought_mark(text_, from);
+  while (mark && !mark->closes) mark = next_thought_mark(text_, mark->end);
+  if (!mark) return;
+  answer_begin_ = seen_ = mark->end;
   scanner_ = {};
   in_rows_ = false;
   feed_.cut(rows_before_);
@@ -85,7 +86,8 @@ void PlanStream::guard() {
 // A plan that stands behind words may stand amid thoughts, whose end tells.
 bool PlanStream::may_be_draft() const {
   const std::string_view said = trim(answer());
-  if (said.starts_with(kThoughtsBegin)) return true;
+  if (const auto mark = next_thought_mark(said.substr(0, kLongestThoughtMark)); mark && mark->begin == 0)
+    return true;
   const bool begins_with_words = !said.empty() && std::string_view("{[`").find(said[0]) == npos;
   return begins_with_words && scanner_.is_closed() &&
          answer().size() < scanner_.read_so_far() + kMostBehindDraft;

@@ -39,6 +39,8 @@ export async function ask(conversation: PanelConversation, question: string) {
     );
     lastStream = streamed.catch(() => {});
     answer.serverId = await streamed;
+    if (isWanted() && !answer.content.trim())
+      messages.push({ role: "assistant", content: t("chatHome.engine.help.empty"), isNotice: true });
     if (claimsToHaveMoved(answer.content))
       messages.push({ role: "assistant", content: t("chat.movesNothing"), isNotice: true });
     if (isWanted()) void save(conversation, currentPage);

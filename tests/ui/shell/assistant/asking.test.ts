@@ -33,7 +33,7 @@ test("a new question ends the answer that nobody reads any more", async () => {
 });
 
 test("what Quorva says about an answer is never told to the model as its own words", async () => {
-  const replies = ["refuses", "I have sorted your files.", "Fine."];
+  const replies = ["refuses", "I have sorted your files.", "", "Fine."];
   const { calls, send } = startCore({
     chat_send_message_stream() {
       const reply = replies.shift()!;
@@ -44,10 +44,11 @@ test("what Quorva says about an answer is never told to the model as its own wor
     },
     save_chat_session: () => null,
   });
-  for (const question of ["One?", "Two?", "Three?"]) await ask(assistant.conversation, question);
+  for (const question of ["One?", "Two?", "Hm?", "Three?"]) await ask(assistant.conversation, question);
   const said = assistant.conversation.messages.flatMap(({ content }) => content || []);
   expect(said[1]).toContain("something went wrong");
   expect(said[4]).toContain("moved no files");
+  expect(said[6]).toContain("didn’t get an answer");
   const told = calls.findLast(({ command }) => command === "chat_send_message_stream")!.args as {
     messages: { content: string }[];
   };
@@ -55,6 +56,7 @@ test("what Quorva says about an answer is never told to the model as its own wor
     "One?",
     "Two?",
     "I have sorted your files.",
+    "Hm?",
     "Three?",
   ]);
 });
