@@ -53,6 +53,7 @@ constexpr const char* kTools = R"json([
    "parameters": {"type": "object", "required": ["folder", "instruction"], "properties": {
      "folder": {"type": "string"},
      "instruction": {"type": "string", "description": "All that the person wants of this sort"},
+     "change": {"type": "string", "description": "When a sort plan for this folder waits and they want only some of it different: what shall change, and nothing else"},
      "rename": {"type": "boolean", "description": "Also give files better names, by their contents too"},
      "set_aside_duplicates": {"type": "boolean"},
      "include_subfolders": {"type": "boolean"}}}},

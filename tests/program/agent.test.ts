@@ -108,6 +108,34 @@ test("each kind of plan becomes a card that the model hears of, and replaces the
   expect(look(`${home}/Work`)).toEqual(before);
 });
 
+test("also after other words, a plan that waits is changed by one question", async () => {
+  const { home, quorva, models, window, send, run, log } = await startAgent(newProfile, {
+    "Work/a.txt": "1",
+    "Work/b.txt": "2",
+  });
+  quorva.chooseFolder(`${home}/Work`);
+  const plan = { folder: "Work", instruction: "All into Things" };
+  const sortingPlan = ["a.txt", "b.txt"].map((file) => ({ file, targetFolder: "Things" }));
+  const planner = { path: "/api/generate", always: true, text: JSON.stringify({ sortingPlan }) };
+  await send("Sort it", [{ calls: [tool("plan_sort", plan)] }], [planner]);
+  await window.getByRole("button", { name: /^(Apply plan|Move \d)/ }).waitFor();
+  await run(tool("search_files"));
+
+  const asked = () => models.requests().filter(({ path }) => path === planner.path).length;
+  const before = asked();
+  const change = JSON.stringify({ sortingPlan: [{ file: "a.txt", targetFolder: "Notes" }] });
+  await send(
+    "Go on, with a.txt in Notes",
+    [{ calls: [tool("plan_sort", { ...plan, change: "a.txt into Notes" })] }],
+    [{ ...planner, contains: "a.txt into Notes", text: change }],
+  );
+  await window.getByText("1 file now goes to Notes.").waitFor();
+  expect(asked()).toBe(before + 1);
+  await run(tool("search_files"));
+  const told = JSON.parse(log().at(-4)!.content);
+  expect(told).toMatchObject({ status: "ready", counts: { moving: 2 }, replaced_cards: 1 });
+});
+
 test("the model learns nothing of what lies outside the opened folders", async () => {
   const { home, quorva, window, run, asked } = await startAgent(newProfile, {
     "Private/secret diary.txt": "1",

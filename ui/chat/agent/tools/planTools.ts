@@ -26,7 +26,10 @@ const kMostRenames = 100;
 
 type PlanFlow = (turn: TurnContext, folder: Folder, earlier: Partial<SortOptions>) => Promise<void>;
 
-export const planSort = planTool((given) => (turn, folder, earlier) => {
+export const planSort = planTool((given) => async (turn, folder, earlier) => {
+  const change = textOf(given["change"]);
+  const waiting = change && waitingSort(turn.conversation, folder);
+  if (waiting && (await ChatSortSkill.change(turn, waiting.id, change))) return;
   const wanted = {
     rename: given["rename"],
     duplicates: given["set_aside_duplicates"],
@@ -149,6 +152,12 @@ async function plan(environment: ToolEnvironment, folder: Folder, flow: PlanFlow
   if (summary.status === "ready" || summary.status === "safety_stop") environment.endsWith = "card";
   const replaced = waiting.filter(({ id }) => cardOf(turn.get(id))?.status === "cancelled").length;
   return { ...summary, replaced_cards: replaced || undefined };
+}
+
+function waitingSort(conversation: Conversation, { path }: Folder) {
+  return readyCards(conversation).find(
+    (block) => block.kind === "plan" && planKindOf(block.plan) === "sort" && block.plan.folder.path === path,
+  );
 }
 
 // What the person has switched on a card stays so in the next plan for its folder.
