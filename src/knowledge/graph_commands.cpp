@@ -81,7 +81,8 @@ void add_file_view_commands(CommandTable& table) {
 void add_edit_commands(CommandTable& table) {
   table.quick("update_entity_cmd", {"db", "..."},
               [](Database& db, const EntityEdit& edit) { return update_entity(db, edit); });
-  table.quick("delete_entity_cmd", {"db", "id"}, [](Database& db, Text id) { delete_entity(db, id); });
+  table.quick("delete_entity_cmd", {"db", "id", "team"},
+              [](Database& db, Text id, std::optional<std::string> team) { delete_entity(db, id, team); });
   table.quick("get_kg_sync_status", {"db", "deviceId"},
               [](Database& db, Text device) { return kg_sync_status(db, present_team(), device); });
 }

@@ -68,7 +68,7 @@ export interface Commands {
   deduplicate_entities_cmd: { args: None; result: EntityDedupResult };
   delete_account: { args: { token: string }; result: AccountDeletionResponse };
   delete_chat_session: { args: { conversationId: string }; result: null };
-  delete_entity_cmd: { args: { id: string }; result: null };
+  delete_entity_cmd: { args: { id: string; team?: string | null }; result: null };
   delete_rule: { args: { ruleId: string }; result: null };
   delete_space: { args: { spaceId: string }; result: null };
   delete_template: { args: { templateId: string }; result: null };
@@ -263,7 +263,7 @@ export interface Commands {
   trigger_space_sort: { args: { spaceId: string }; result: null };
   typeahead_search: { args: { query: string; limit?: number | null }; result: GraphFileHit[] };
   unvote_rule_pack: { args: { token: string; packId: string }; result: Json };
-  update_entity_cmd: { args: { id: string; kind?: string | null; name?: string | null; properties?: Json | null; visibility?: string | null; joinNamesake?: boolean | null }; result: EntityRecord };
+  update_entity_cmd: { args: { id: string; kind?: string | null; name?: string | null; properties?: Json | null; visibility?: string | null; joinNamesake?: boolean | null; team?: string | null }; result: EntityRecord };
   update_profile: { args: { token: string; request: UpdateProfileRequest }; result: Json };
   update_rule: { args: { rule: SentRule }; result: RuleSaveResult };
   update_space: { args: { space: SentSpace }; result: Space };

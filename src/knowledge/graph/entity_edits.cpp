@@ -21,6 +21,7 @@ const json::Record EntityEdit::record{
     json::field("properties", &EntityEdit::properties),
     json::field("visibility", &EntityEdit::visibility),
     json::field("joinNamesake", &EntityEdit::join_namesake),
+    json::field("team", &EntityEdit::team),
 };
 
 namespace {
@@ -184,7 +185,7 @@ class PersonsEdit {
 }  // namespace
 
 EntityRecord update_entity(Database& database, const EntityEdit& edit) {
-  const std::string node = own_node_id(), team = present_team();
+  const std::string node = own_node_id(), team = edit.team ? *edit.team : present_team();
   const Connection db(database);
   return db.transaction([&] {
     require_live_entity(db, edit.id);
@@ -192,8 +193,8 @@ EntityRecord update_entity(Database& database, const EntityEdit& edit) {
   });
 }
 
-void delete_entity(Database& database, const std::string& id) {
-  const std::string node = own_node_id(), team = present_team();
+void delete_entity(Database& database, const std::string& id, const std::optional<std::string>& meant) {
+  const std::string node = own_node_id(), team = meant ? *meant : present_team();
   const Connection db(database);
   db.transaction([&] {
     require_live_entity(db, id);

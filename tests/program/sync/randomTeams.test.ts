@@ -90,7 +90,8 @@ class Story {
 
   async #correct(person: Person) {
     const { device, view } = person;
-    const { teamId } = device.member;
+    // Another team may have been chosen since they began.
+    const teamId = this.dice.roll() < 0.2 ? this.dice.pick(person.teams) : device.member.teamId;
     const entities = device.entities();
     const [entity, other] = [this.dice.pick(entities), this.dice.pick(entities)];
     const roll = this.dice.roll();
@@ -102,8 +103,9 @@ class Story {
     const things = this.#thingsOf(person, entity);
     const group = teamId ? this.#groupOf(teamId, things, entity) : undefined;
     if (teamId && !group) return;
-    if (roll < 0.25) return this.#delete(person, entity.id);
-    if (roll < 0.35) return other!.id === entity.id ? undefined : this.#join(person, entity.id, other!.id);
+    if (roll < 0.25) return this.#delete(person, teamId, entity.id);
+    if (roll < 0.35)
+      return other!.id === entity.id ? undefined : this.#join(person, teamId, entity.id, other!.id);
 
     const words: Words = {};
     const newMark = () => {
@@ -116,10 +118,14 @@ class Story {
     if (this.dice.roll() < 0.4) words.kind = newMark();
     if (this.dice.roll() < 0.4 || !(isNamed || words.kind)) words.mark = newMark();
     const { mark, ...changes } = words;
-    this.#tell(person, `corrects ${entity.name} (${entity.id}): ${JSON.stringify(words)}`);
+    this.#tell(
+      person,
+      `corrects ${entity.name} (${entity.id}) for ${this.#nameOf(teamId)}: ${JSON.stringify(words)}`,
+    );
     await device.quorva.call("update_entity_cmd", {
       ...{ id: entity.id, name: entity.name, kind: entity.kind, ...changes },
       ...(mark && { properties: { mark } }),
+      team: teamId,
     });
     if (!group) return view.say(things, ++this.#time, words);
     this.graphs.get(teamId)!.say(group, ++this.#time, words);
@@ -138,25 +144,23 @@ class Story {
     }
   }
 
-  async #delete(person: Person, id: string) {
+  async #delete(person: Person, teamId: string, id: string) {
     const { device, view } = person;
-    const { teamId } = device.member;
     await this.#syncAll(teamId);
     const entity = device.entities().find((entity) => entity.id === id);
     if (!entity) return;
     const things = this.#thingsOf(person, entity);
     const group = teamId ? this.#groupOf(teamId, things, entity) : undefined;
     if (teamId && !group) return;
-    this.#tell(person, `deletes ${entity.name} (${id})`);
-    await device.quorva.call("delete_entity_cmd", { id });
+    this.#tell(person, `deletes ${entity.name} (${id}) for ${this.#nameOf(teamId)}`);
+    await device.quorva.call("delete_entity_cmd", { id, team: teamId });
     const time = ++this.#time;
     view.delete(things, time);
     if (group) group.life = { time, isLive: false };
   }
 
-  async #join(person: Person, id: string, otherId: string) {
+  async #join(person: Person, teamId: string, id: string, otherId: string) {
     const { device, view } = person;
-    const { teamId } = device.member;
     await this.#syncAll(teamId);
     const [entity, other] = [id, otherId].map((id) => device.entities().find((entity) => entity.id === id));
     if (!entity || !other) return;
@@ -165,8 +169,11 @@ class Story {
       ? [this.#groupOf(teamId, things!, entity), this.#groupOf(teamId, others!, other)]
       : [];
     if (teamId && (!group || !otherGroup || group === otherGroup)) return;
-    this.#tell(person, `says that ${entity.name} (${id}) is ${other.name} (${otherId})`);
-    await device.quorva.call("update_entity_cmd", { id, name: other.name, joinNamesake: true });
+    this.#tell(
+      person,
+      `says that ${entity.name} (${id}) is ${other.name} (${otherId}) for ${this.#nameOf(teamId)}`,
+    );
+    await device.quorva.call("update_entity_cmd", { id, name: other.name, joinNamesake: true, team: teamId });
     const time = ++this.#time;
     view.join([...things!, ...others!]);
     if (!group || !otherGroup) return view.say([...things!, ...others!], time, { name: other.name });

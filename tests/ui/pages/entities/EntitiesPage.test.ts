@@ -1,7 +1,9 @@
 import { fireEvent, render, screen } from "@testing-library/svelte";
 import { expect, test } from "vitest";
+import type { ArgsOf } from "../../../../ui/bridge/bridge";
 import EntitiesPage from "../../../../ui/pages/entities/EntitiesPage.svelte";
 import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
+import { enterWork } from "../../../../ui/state/atWork.svelte";
 import { watchIndexing } from "../../../../ui/state/indexing.svelte";
 import { click } from "../../click";
 import { refuse, startCore } from "../../core";
@@ -52,6 +54,17 @@ test("who is looked for in the graph and not among the few that it draws is list
   await screen.findByLabelText("Ann, PERSON");
 });
 
+test("files are counted anew when a sort or an undo has ended", async () => {
+  const ann = { id: "1", name: "Ann", kind: "person", aliases: [], mentionCount: 3 };
+  startCore({ get_all_entities_cmd: () => [{ ...ann }] });
+  const end = enterWork({ id: "sort", text: "Moving files", stopButton: { press: async () => {} } });
+  render(EntitiesPage);
+  await screen.findByText("3 files");
+  ann.mentionCount = 5;
+  end();
+  await screen.findByText("5 files");
+});
+
 test("the graph offers only the kinds that it draws", async () => {
   const entity = (name: string, kind: string) => ({ id: name, name, kind, aliases: [], mentionCount: 1 });
   const drawn = [entity("Ann", "person"), entity("Acme", "organization")];
@@ -72,17 +85,22 @@ test("who gives one entity the other's name is asked whether both are the same, 
   let entities = ["M. Lindqvist", "Marta Lindqvist"].map((name) => ({
     ...{ id: name, name, kind: "person", aliases: [], mentionCount: 1 },
   }));
+  let team = "the firm";
+  const meantFor = new Set<string>();
   startCore({
     get_all_entities_cmd: () => entities,
-    update_entity_cmd({ id, name, joinNamesake }: { id: string; name: string; joinNamesake?: boolean }) {
+    get_present_team: () => team,
+    update_entity_cmd({ id, name, joinNamesake, team }: ArgsOf<"update_entity_cmd">) {
+      meantFor.add(team!);
       if (!joinNamesake) refuse("Taken", "entity.name_taken");
-      entities = [{ ...entities[0]!, id, name, mentionCount: 2 }];
+      entities = [{ ...entities[0]!, id, name: name!, mentionCount: 2 }];
       return entities[0];
     },
   });
   render(EntitiesPage);
   await click(await screen.findByRole("button", { name: /M. Lindqvist/ }));
   const name = screen.getByLabelText("Name");
+  team = "another"; // By itself, or on another device.
   await fireEvent.input(name, { target: { value: "Marta Lindqvist" } });
   await click(screen.getByRole("button", { name: "Save" }));
   await screen.findByText(/Are both the same/);
@@ -92,4 +110,5 @@ test("who gives one entity the other's name is asked whether both are the same, 
   await click(screen.getByRole("button", { name: "Join them" }));
   await screen.findByText("2 files");
   expect(screen.getAllByText("Marta Lindqvist")).toHaveLength(1);
+  expect([...meantFor]).toEqual(["the firm"]);
 });
