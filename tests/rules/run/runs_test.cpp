@@ -244,6 +244,55 @@ TEST_F(Runs, OfAnEditedRuleKeepWhatAPersonHasChosenBetweenTwoRules) {
   }
 }
 
+// By hand, or by another rule. What the rule itself had added is taken back.
+TEST_F(Runs, OfAnEditedRuleKeepWhatOthersHaveAddedToTheName) {
+  struct Case {
+    std::string first, other, edited;  // The other one may be edited, too: "b {stem} -> c {stem}".
+    std::string last;
+  };
+  const Case kCases[] = {
+      {"{stem} x", "b {stem}", "{stem} y", "b scan 1 y"},
+      {"{stem} x", "b {stem} c", "{stem} y", "b scan 1 c y"},
+      {"a {stem}", "{stem}, paid", "{stem} y", "scan 1, paid y"},
+      {"{stem} x", "Ann", "{stem} y", "Ann y"},
+      {"{stem} x", "taxes", "{stem} y", "taxes y"},
+      {"{stem} x", "Plan x", "{stem} y", "Plan x y"},  // It may mean another one.
+      {"x", "x b", "{stem} y", "x b y"},
+      {"{stem} x", "b {stem} -> c {stem}", "{stem} y", "c scan 1 y"},
+  };
+  for (const bool is_by_hand : {false, true}) {
+    for (const Case& each : kCases) {
+      if (is_by_hand && each.other.find("->") != each.other.npos) continue;
+      SCOPED_TRACE(each.first + ", " + each.other + (is_by_hand ? " by hand" : ""));
+      fs::remove_all(folder);
+      put("scan 1.txt", "a");
+      Rule rule = rule_of({}, {rename_to(each.first)});
+      rule.id = save(rule);
+      run(*rule.id);
+      const size_t arrow = each.other.find(" -> ");
+      const std::string other_name = each.other.substr(0, arrow);
+      if (is_by_hand) {
+        const fs::path file = all_files().paths.at(0);
+        std::string name = other_name;
+        if (const size_t at = name.find("{stem}"); at != name.npos) name.replace(at, 6, file.stem());
+        fs::rename(file, folder / (name + ".txt"));
+      } else {
+        Rule other = rule_of({}, {rename_to(other_name)});
+        other.id = save(other);
+        run(*other.id);
+        run(*rule.id);  // Changes nothing.
+        other.actions = {rename_to(arrow == each.other.npos ? other_name : each.other.substr(arrow + 4))};
+        update_rule(*db, other);
+        run(*other.id);
+      }
+      rule.actions = {rename_to(each.edited)};
+      update_rule(*db, rule);
+      for (int time = 0; time < 2; ++time) run(*rule.id);
+      EXPECT_THAT(tree(), ElementsAre(each.last + ".txt: a"));
+    }
+  }
+}
+
 // A file with two names (hard links) has no identity, as all files on memory sticks.
 TEST_F(Runs, KnowAFileThatWasMovedByHandButNotAnEqualOne) {
   for (const bool has_identity : {true, false}) {
