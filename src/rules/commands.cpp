@@ -44,7 +44,11 @@ void add_preview_commands(CommandTable& table) {
              });
   table.task("execute_rule_draft_dry_run", {"db", "rule", "filePaths", "rootPath", "taskId?"},
              [](Database& db, Rule draft, Texts paths, Root root, Run run) {
-               return dry_run_draft(db, std::move(draft), {std::move(paths), root}, run);
+               return dry_run_drafts(db, {std::move(draft)}, {std::move(paths), root}, run).front();
+             });
+  table.task("execute_rule_drafts_dry_run", {"db", "rules", "filePaths", "rootPath", "taskId?"},
+             [](Database& db, std::vector<Rule> drafts, Texts paths, Root root, Run run) {
+               return dry_run_drafts(db, std::move(drafts), {std::move(paths), root}, run);
              });
   table.task("execute_rules_dry_run", {"db", "ruleIds", "filePaths", "rootPath", "taskId?"},
              [](Database& db, Texts ids, Texts paths, Root root, Run run) {

@@ -89,6 +89,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"execute_rule", "task", "ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null"},
     {"execute_rule_confirmed", "task", "ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null"},
     {"execute_rule_draft_dry_run", "task", "rule: Rule; filePaths: string[]; rootPath?: string | null; taskId?: string | null"},
+    {"execute_rule_drafts_dry_run", "task", "rules: Rule[]; filePaths: string[]; rootPath?: string | null; taskId?: string | null"},
     {"execute_rule_dry_run", "task", "ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null"},
     {"execute_rules", "task", "ruleIds: string[]; filePaths: string[]; rootPath?: string | null; taskId?: string | null"},
     {"execute_rules_dry_run", "task", "ruleIds: string[]; filePaths: string[]; rootPath?: string | null; taskId?: string | null"},

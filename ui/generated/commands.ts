@@ -79,6 +79,7 @@ export interface Commands {
   execute_rule: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleRunResult };
   execute_rule_confirmed: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleRunResult };
   execute_rule_draft_dry_run: { args: { rule: SentRule; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleDryRunResult };
+  execute_rule_drafts_dry_run: { args: { rules: SentRule[]; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleDryRunResult[] };
   execute_rule_dry_run: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleDryRunResult };
   execute_rules: { args: { ruleIds: string[]; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RulesRunResult };
   execute_rules_dry_run: { args: { ruleIds: string[]; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RulesDryRunSummary };

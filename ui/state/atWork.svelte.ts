@@ -46,7 +46,7 @@ const kKinds: { [Name in TaskName]?: "files" | "rules" | "back" } = {
   execute_rule_confirmed: "rules",
   execute_rules: "rules",
   execute_rules_dry_run: "rules",
-  execute_rule_draft_dry_run: "rules",
+  execute_rule_drafts_dry_run: "rules",
   execute_file_revert: "back", // Stopped or not, what is back stays back.
   restore_from_backup: "back",
 };

@@ -1,6 +1,9 @@
 #include "rules/run/preview.h"
 
+#include <algorithm>
 #include <span>
+#include <tuple>
+#include <unordered_map>
 
 #include "base/text.h"
 #include "rules/language/canonical.h"
@@ -9,6 +12,7 @@
 #include "rules/language/problems.h"
 #include "rules/run/condition_stats.h"
 #include "rules/run/preview_phrases.h"
+#include "rules/run/rules_in_order.h"
 #include "rules/run/run_phrases.h"
 #include "rules/run/safe_folders.h"
 #include "rules/run/stored_rules.h"
@@ -172,13 +176,12 @@ void note_renames(const RulePlan& plan, Notes& notes) {
   if (const auto collision = find_rename_collision(plan)) notes.insert(notes.begin(), *collision);
 }
 
-}  // namespace
-
-RuleDryRunResult preview_automation(Database& db, const Rule& rule, const RuleInput& input,
-                                    std::vector<Sentence> first_notes, const Run& run) {
+// Leaves in `input` and `disk` what the next rule gets.
+RuleDryRunResult preview_rule(Database& db, const Rule& rule, Notes first_notes, const Run& run,
+                              RuleInput& input, PlannedDisk& disk) {
   refuse_protected_files(input.paths, kPreviewRefused);
   ConditionStats stats(rule.conditions);
-  const RulePlan plan = plan_rule(db, rule, input, run, std::bind_front(&ConditionStats::record, &stats));
+  RulePlan plan = plan_rule(db, rule, input, run, std::bind_front(&ConditionStats::record, &stats), disk);
 
   RuleDryRunResult result{.rule_id = rule.id.value_or(""),
                           .rule_name = rule.name,
@@ -193,20 +196,42 @@ RuleDryRunResult preview_automation(Database& db, const Rule& rule, const RuleIn
   note_entities(plan, result.warnings);
   note_failures(plan, result.warnings);
   note_renames(plan, result.warnings);
+  if (!find_rename_collision(plan)) follow_plan(rule, std::move(plan), input, disk);
   return result;
 }
 
-RuleDryRunResult dry_run_rule_by_id(Database& db, const std::string& rule_id, const RuleInput& input,
-                                    const Run& run) {
-  return preview_automation(db, load_rule(db, rule_id), input, {}, run);
+// As load_rules_in_order() will, once they are saved.
+void put_in_order(Database& db, std::vector<Rule>& drafts) {
+  std::unordered_map<std::string, std::string> created_at;
+  for (const Rule& rule : list_rules(db)) created_at.emplace(*rule.id, rule.created_at.value_or(""));
+  std::ranges::stable_sort(drafts, {}, [&](const Rule& draft) {
+    const auto stored = created_at.find(draft.id.value_or(""));
+    return std::tuple(draft.priority, stored == created_at.end(), stored == created_at.end() ? "" : stored->second);
+  });
 }
 
-RuleDryRunResult dry_run_draft(Database& db, Rule draft, const RuleInput& input, const Run& run) {
-  canonicalize_rule(draft);
-  std::vector<Sentence> warnings = rule_warnings(draft);
-  // Of these very files, note_entities() tells whether they were read.
-  std::erase_if(warnings, [](const Sentence& warning) { return warning.code == kUsesEntities.code; });
-  return preview_automation(db, draft, input, std::move(warnings), run);
+}  // namespace
+
+RuleDryRunResult dry_run_rule_by_id(Database& db, const std::string& rule_id, RuleInput input,
+                                    const Run& run) {
+  PlannedDisk disk;
+  return preview_rule(db, load_rule(db, rule_id), {}, run, input, disk);
+}
+
+std::vector<RuleDryRunResult> dry_run_drafts(Database& db, std::vector<Rule> drafts, RuleInput input,
+                                             const Run& run) {
+  put_in_order(db, drafts);
+  if (drafts.size() > 1) input.guess_missing_root();
+  PlannedDisk disk;
+  std::vector<RuleDryRunResult> previews;
+  for (Rule& draft : drafts) {
+    canonicalize_rule(draft);
+    Notes warnings = rule_warnings(draft);
+    // Of these very files, note_entities() tells whether they were read.
+    std::erase_if(warnings, [](const Sentence& warning) { return warning.code == kUsesEntities.code; });
+    previews.push_back(preview_rule(db, draft, std::move(warnings), run, input, disk));
+  }
+  return previews;
 }
 
 }  // namespace quorva::rules

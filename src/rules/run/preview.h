@@ -13,13 +13,12 @@ namespace quorva::rules {
 
 FileActionPreview describe_file(const RulePlan& plan, const PlannedFile& file);  // A row for each action.
 
-RuleDryRunResult preview_automation(Database& db, const Rule& rule, const RuleInput& input,
-                                    std::vector<Sentence> first_notes, const Run& run);
-
-RuleDryRunResult dry_run_rule_by_id(Database& db, const std::string& rule_id, const RuleInput& input,
+RuleDryRunResult dry_run_rule_by_id(Database& db, const std::string& rule_id, RuleInput input,
                                     const Run& run);
 
-// Of a rule that is still being edited. It is checked as it would be when saved.
-RuleDryRunResult dry_run_draft(Database& db, Rule draft, const RuleInput& input, const Run& run);
+// Of rules that are still being edited, in the order in which they would run, each on what the earlier ones
+// leave. They are checked as they would be when saved.
+std::vector<RuleDryRunResult> dry_run_drafts(Database& db, std::vector<Rule> drafts, RuleInput input,
+                                             const Run& run);
 
 }  // namespace quorva::rules

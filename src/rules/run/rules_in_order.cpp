@@ -104,19 +104,23 @@ PlannedDisk plan_rules_in_order(Database& db, const std::vector<Rule>& rules, Ru
       RulePlan plan = plan_rule(db, rule, input, run, {}, disk);
       if (const auto collision = find_rename_collision(plan)) throw Error(*collision);
       take(rule, plan);
-      std::unordered_map<std::string_view, std::string_view> places;
-      for (const PlannedFile& file : plan.files) places.emplace(file.path, file.target);
-      std::erase_if(input.paths,
-                    [&](const std::string& path) { return rule.stop_on_match && places.contains(path); });
-      for (std::string& path : input.paths) {
-        if (const auto place = places.find(path); place != places.end()) path = place->second;
-      }
-      disk = std::move(plan.disk);
+      follow_plan(rule, std::move(plan), input, disk);
     } catch (const Error& error) {
       errors.push_back(error.sentence());
     }
   }
   return disk;
+}
+
+void follow_plan(const Rule& rule, RulePlan plan, RuleInput& input, PlannedDisk& disk) {
+  std::unordered_map<std::string_view, std::string_view> places;
+  for (const PlannedFile& file : plan.files) places.emplace(file.path, file.target);
+  std::erase_if(input.paths,
+                [&](const std::string& path) { return rule.stop_on_match && places.contains(path); });
+  for (std::string& path : input.paths) {
+    if (const auto place = places.find(path); place != places.end()) path = place->second;
+  }
+  disk = std::move(plan.disk);
 }
 
 LeftoverPaths leftover_paths(const std::vector<std::string>& paths, const RulesRunResult& ran) {

@@ -25,6 +25,9 @@ PlannedDisk plan_rules_in_order(Database& db, const std::vector<Rule>& rules, Ru
                                 std::vector<Sentence>& errors,
                                 const std::function<void(const Rule& rule, const RulePlan& plan)>& take);
 
+// What the next rule gets, once this one has done what is planned.
+void follow_plan(const Rule& rule, RulePlan plan, RuleInput& input, PlannedDisk& disk);
+
 // Where each of the given files lies after these rules; nothing for one that was missing.
 using LeftoverPaths = std::unordered_map<std::string, std::optional<std::string>>;
 LeftoverPaths leftover_paths(const std::vector<std::string>& paths, const RulesRunResult& ran);

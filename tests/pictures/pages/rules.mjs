@@ -85,7 +85,7 @@ export function answers(core) {
       ],
     })),
   });
-  core.execute_rule_draft_dry_run = () => core.rulePreview(12);
+  core.execute_rule_drafts_dry_run = () => [core.rulePreview(12)];
 
   const folder = (path, fileCount, createsFolder) => ({
     path,
@@ -247,7 +247,7 @@ export const states = [
     "preview-no-match",
     review,
     pressing("autoCreate.browse", "uiux.ruleDraft.preview"),
-    (core) => (core.execute_rule_draft_dry_run = () => core.rulePreview(0)),
+    (core) => (core.execute_rule_drafts_dry_run = () => [core.rulePreview(0)]),
   ),
   editor("ran", review, pressing("autoCreate.browse", "autoCreate.runForReal")),
   editor("saved", "?edit=bills", pressing("autoCreate.saveChanges", "autoCreate.done.runNow")),

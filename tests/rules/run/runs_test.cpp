@@ -83,6 +83,10 @@ class Runs : public FolderTestBase {
     return log;
   }
 
+  RuleDryRunResult dry_run_draft(const Rule& draft, const RuleInput& input) {
+    return dry_run_drafts(*db, {draft}, input, Run()).at(0);
+  }
+
   using Run = quorva::Run;  // Tests have a function of that name.
 
  private:
@@ -539,7 +543,7 @@ TEST_F(Runs, AreForetoldLineByLineInPhrases) {
   };
   for (const auto& [action, phrase, text] : kLines) {
     const RuleDryRunResult preview =
-        dry_run_draft(*db, rule_of({}, {action}), {{folder / "a.txt"}, folder}, Run());
+        dry_run_draft(rule_of({}, {action}), {{folder / "a.txt"}, folder});
     const Sentence& line = preview.actions_preview.at(0).actions.at(0).description;
     EXPECT_EQ(json::phrase_value(line), json::from_json<json::Value>(phrase));
     EXPECT_EQ(line.text, text);
@@ -552,7 +556,7 @@ TEST_F(Runs, AreForetoldWithTheCountOfEachCondition) {
   Rule rule =
       rule_of({{.field = "name", .comparator = "contains", .value = "a", .negate = true}}, {move_to("Old")});
   rule.conditions.children = {{.conditions = {{"tags", "is", "red"}}}};
-  const auto stats = dry_run_draft(*db, rule, all_files(), Run()).condition_stats;
+  const auto stats = dry_run_draft(rule, all_files()).condition_stats;
   ASSERT_EQ(stats.size(), 2);
   EXPECT_EQ(std::tuple(stats[0].negate, stats[0].matched, stats[0].total), std::tuple(true, 1, 2));
   EXPECT_EQ(std::tuple(stats[1].group.text, stats[1].group.code),
@@ -571,7 +575,7 @@ TEST_F(Runs, AreForetoldWithNotesThatNameTheirFigures) {
       {move_to("/usr/bin"), "INVALID action MOVE on " + (folder / "a.txt").native() + ": MOVE destination"},
   };
   for (const auto& [action, note] : kNotes) {
-    const RuleDryRunResult preview = dry_run_draft(*db, rule_of({}, {action}), all_files(), Run());
+    const RuleDryRunResult preview = dry_run_draft(rule_of({}, {action}), all_files());
     EXPECT_THAT(preview.warnings, Contains(testing::Field(&Sentence::text, HasSubstr(note))));
   }
 }
@@ -739,7 +743,7 @@ TEST_F(Runs, PreviewWithoutChangingOrOpeningAnything) {
       rule_of({{"content", "contains", "needle"}, {"mime", "exists"}, {"opened", "older_than", 30}},
               {move_to("Old")});
   for (int time = 0; time < 2; ++time) {
-    const RuleDryRunResult preview = dry_run_draft(*db, draft, all_files(), Run());
+    const RuleDryRunResult preview = dry_run_draft(draft, all_files());
     ASSERT_EQ(preview.files_matched, 1);
     EXPECT_EQ(preview.actions_preview[0].actions.at(0).target_path, (folder / "Old").native());
   }
@@ -820,7 +824,7 @@ TEST_F(Runs, TellHowToHaveFilesReadOnlyUntilThatWasDone) {
     for (const Sentence& note : notes) codes.push_back(note.code);
     return codes;
   };
-  const auto of_preview = [&] { return codes(dry_run_draft(*db, rule, all_files(), Run()).warnings); };
+  const auto of_preview = [&] { return codes(dry_run_draft(rule, all_files()).warnings); };
   EXPECT_THAT(codes(create_rule(*db, rule).warnings), Contains("rules.uses_entities"));
   EXPECT_THAT(of_preview(), Contains("rules.without_entities"));
 
@@ -939,6 +943,33 @@ TEST_F(Runs, AreForetoldOnWhatEarlierRulesLeave) {
   EXPECT_EQ(folders, (std::map<std::string, int>{{folder / "Bills", 1}, {folder / "Rest", 1}}));
   run_rules_in_order(*db, ids, all_files(), Run());
   EXPECT_THAT(tree(), ElementsAre("Bills/bill.pdf: a", "Rest/b.pdf: b"));
+}
+
+// The editor may hold several rules of which none is stored yet.
+TEST_F(Runs, AreForetoldRowByRowWhenSeveralDraftsFollowOneAnother) {
+  put("a.txt", "a");
+  put("b.txt", "b");
+  std::vector<Rule> drafts = {rule_of({{"name", "is", "a.txt"}}, {rename_to("new {stem}"), move_to("A")}),
+                              rule_of({}, {rename_to("{stem}!"), move_to("All")}),
+                              rule_of({}, {rename_to("{stem}?")})};
+  drafts[0].stop_on_match = false;
+  const auto rows = [&](const RuleDryRunResult& preview) {
+    Texts rows;
+    for (const FileActionPreview& file : preview.actions_preview)
+      rows.push_back(short_path(file.file_path) + " -> " + *file.actions.back().details.text_at("/to"));
+    return rows;
+  };
+  const auto previews = dry_run_drafts(*db, drafts, all_files(), Run());
+  ASSERT_EQ(previews.size(), 3);
+  EXPECT_THAT(rows(previews[0]), ElementsAre("a.txt -> " + (folder / "A/new a.txt").native()));
+  EXPECT_THAT(rows(previews[1]), ElementsAre("A/new a.txt -> " + (folder / "All/new a!.txt").native(),
+                                             "b.txt -> " + (folder / "All/b!.txt").native()));
+  EXPECT_THAT(previews[2].actions_preview, IsEmpty());
+
+  Texts ids;
+  for (const Rule& draft : drafts) ids.push_back(save(draft));
+  run_rules_in_order(*db, ids, all_files(), Run());
+  EXPECT_THAT(tree(), ElementsAre("A/", "All/b!.txt: b", "All/new a!.txt: a"));
 }
 
 TEST_F(Runs, KeepApartByRuleAndFolder) {

@@ -95,7 +95,7 @@ test("all rules of one request are tried, saved and run, and a refinement keeps 
   });
   const [papers, zips, music] = [rule("Papers", ".pdf"), rule("Zips", ".zip"), rule("Music", ".mp3")];
   const summary = "Rules can't count files.";
-  const previewed: [string, string[]][] = [];
+  const previewed: string[][] = [];
   const stored = new Map<string, Rule>();
   const store = ({ rule }: { rule: Rule }) => {
     const id = rule.id ?? `${stored.size + 1}`;
@@ -115,15 +115,11 @@ test("all rules of one request are tried, saved and run, and a refinement keeps 
       success: true,
       rules: [{ ...papers, number: 1 }, { ...zips, name: "Archives", number: 2 }, music],
     }),
-    execute_rule_draft_dry_run({ rule, filePaths }: { rule: Rule; filePaths: string[] }) {
-      previewed.push([rule.name, filePaths]);
-      return {
-        ruleName: rule.name,
-        filesMatched: 1,
-        warnings: [],
-        conditionStats: [],
-        actionsPreview: [{ filePath: filePaths[0], actions: [] }],
-      };
+    execute_rule_drafts_dry_run({ rules }: { rules: Rule[] }) {
+      const names = rules.map(({ name }) => name);
+      previewed.push(names);
+      const nothing = { filesMatched: 1, warnings: [], conditionStats: [], actionsPreview: [] };
+      return names.map((ruleName) => ({ ruleName, ...nothing }));
     },
     create_rule: store,
     update_rule: store,
@@ -140,10 +136,7 @@ test("all rules of one request are tried, saved and run, and a refinement keeps 
   await screen.findByText("2 files found");
   await press("Preview rule");
   expect(await screen.findAllByText("1 file matched")).toHaveLength(2);
-  expect(previewed).toEqual([
-    ["Papers", ["/in/a.pdf", "/in/b.zip"]],
-    ["Zips", ["/in/b.zip"]],
-  ]);
+  expect(previewed).toEqual([["Papers", "Zips"]]); // Together: each is to know what the others leave.
   expect(screen.getAllByText("1 more rule will be saved too")).toHaveLength(2);
   await press("Run for Real");
   await expect.poll(() => screen.queryAllByRole("button", { name: "Undo this run" })).toHaveLength(2);
@@ -337,9 +330,9 @@ test("a preview that comes after an edit is not shown", async () => {
   startCore({
     get_setting: () => null,
     get_rule: () => storedRule(),
-    execute_rule_draft_dry_run() {
+    execute_rule_drafts_dry_run() {
       if (isEdited) trial.dropPreview();
-      return { filesMatched: 1, actionsPreview: [] };
+      return [{ filesMatched: 1, actionsPreview: [] }];
     },
   });
   await Promise.all([editor.load(), loadIncludeSubfolders()]);

@@ -81,17 +81,9 @@ export class Trial {
     await editor.perform("previewing", "autoCreate.error.dryRunFailed", async () => {
       this.previews = [];
       const isNewest = this.#newestPreview();
-      const previews: RuleDryRunResult[] = [];
-      let filePaths = this.files;
-      for (const rule of editor.rules) {
-        const asked = { rule, filePaths, rootPath: this.folder };
-        const preview = await this.stop.follow("execute_rule_draft_dry_run", asked);
-        if (!preview) return;
-        previews.push(preview);
-        const matched = new Set(preview.actionsPreview.map(({ filePath }) => filePath));
-        if (rule.stopOnMatch) filePaths = filePaths.filter((path) => !matched.has(path));
-      }
-      if (isNewest()) this.previews = previews;
+      const asked = { rules: editor.rules, filePaths: this.files, rootPath: this.folder };
+      const previews = await this.stop.follow("execute_rule_drafts_dry_run", asked);
+      if (previews && isNewest()) this.previews = previews;
     });
   }
 
