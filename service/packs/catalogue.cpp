@@ -262,7 +262,9 @@ Steps<Imported> import_pack(Database& database, const std::string& account, cons
   const std::vector<SharedRule> rules = rules_of(database, pack);
   Copies before = copies_of(database, account, pack);
   Copies copies = before;
-  const auto take = [&](const Connection& db, const SharedRule& rule) {
+  std::vector<SyncRulePayload> new_copies;  // Nothing is written before all of them are known to have room.
+  int64_t size = account_rules_size(database, account);
+  const auto choose = [&](const Connection& db, const SharedRule& rule) {
     const auto known = before.extract(rule.id);
     const auto [first, last] = own.equal_range(logic_text(rule));
     const auto twin = std::find_if(
@@ -275,17 +277,19 @@ Steps<Imported> import_pack(Database& database, const std::string& account, cons
     const std::string& id = copies[rule.id] = known ? known.mapped() : random_uuid();
     const bool is_there = account_rule(db, account, id).has_value();
     (!is_there ? imported.added : pack.has_update() ? imported.refreshed : imported.unchanged).push_back(id);
-    if (!is_there || pack.has_update()) edit_account_rule(db, account, copy_of(rule, id));
+    if (is_there && !pack.has_update()) return;
+    new_copies.push_back(copy_of(rule, id));
+    size += std::ssize(json::to_json_string(new_copies.back())) - account_rule_size(db, account, id);
   };
-  for (auto next = rules.begin(); next != rules.end(); co_await others_go_first) {
-    const Connection db(database);
-    db.transaction([&] {
-      take_some(db, next, rules.end(), take);
-      if (account_rules_size(db, account) > kMostRuleBytes)
-        throw Refusal::as_error(413, refusals::kRulesTooLarge);
-      store_import(db, account, pack, 0, copies);  // An older version, until all of it is there.
-    });
-  }
+  for (auto next = rules.begin(); take_some(database, next, rules.end(), choose);) co_await others_go_first;
+  if (size > kMostRuleBytes) throw Refusal::as_error(413, refusals::kRulesTooLarge);
+
+  store_import(database, account, pack, 0, copies);  // An older version, until all of it is there.
+  const auto take = [&](const Connection& db, SyncRulePayload& copy) {
+    edit_account_rule(db, account, std::move(copy));
+  };
+  for (auto next = new_copies.begin(); take_some(database, next, new_copies.end(), take);)
+    co_await others_go_first;
 
   const Connection db(database);
   db.transaction([&] {

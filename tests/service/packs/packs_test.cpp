@@ -159,6 +159,28 @@ TEST_F(PacksTest, AnImportAddsNoRuleThatDoesTheSameAsOneOfThePersons) {
   });
 }
 
+TEST_F(PacksTest, AnImportForWhichThereIsNoRoomAddsNothing) {
+  json::Value::Array ids;
+  for (int i = 0; i < 400; ++i) {
+    ids.emplace_back(std::to_string(i));
+    give_rule(ann, std::to_string(i), "Bills " + std::to_string(i));
+  }
+  const auto rules_of_bob = [&] { return changed_account_rules(office.database, bob.id, {}).size(); };
+  tell([&] {
+    publish_rule_pack(ann.token, listing(ids));
+    SyncRulePayload large = give_rule(bob, "large", "Invoices");
+    large.name = std::string(kMostRuleBytes - 100'000, 'x');  // Leaves room for some of them.
+    put_account_rule(office.database, bob.id, large);
+    const auto device = Database::open(folder / "device.db", std::nullopt);
+    const std::string pack = get_rule_packs(bob.token).at(0).id;
+    EXPECT_THAT([&] { import_rule_pack(*device, bob.token, pack); }, ThrowsMessage<Error>(HasSubstr("4 MB")));
+    EXPECT_EQ(rules_of_bob(), 1);
+    delete_account_rule(office.database, bob.id, "large");
+    import_rule_pack(*device, bob.token, pack);
+    EXPECT_EQ(rules_of_bob(), 401);
+  });
+}
+
 TEST_F(PacksTest, AnAccountSharesAHundredPacksAndCanStillChangeThem) {
   give_rule(ann, "a", "Invoices");
   const auto publish = [&](int number) {
