@@ -234,8 +234,10 @@ void SetUp::open_database_file() {
       forget_damage(file);
     }
     auto database = Database::open(file, key, {merge_duplicate_entities, is_ocr_candidate});
-    for (const char* table : {"settings", "rules"})
-      look_through(database, table);  // Small, and always needed.
+    // What nobody may find damaged later: settings, rules, and how to put files back. 100,000 moves take 0.1
+    // s.
+    for (const char* table : {"settings", "rules", "sort_sessions", "file_operations"})
+      look_through(database, table);
     note_lost_rows(database);
     return database;
   });

@@ -126,10 +126,16 @@ TEST_F(AppTest, ADatabaseWithDamageInsideIsRescuedWithoutAQuestion) {
         .value();
   };
   write_setting(Database::open(home_ / file, std::nullopt), "llm_strategy", "lmstudio");
+  create_in_progress_session(Database::open(home_ / file, std::nullopt), "sort", "/in", "By year");
+  Connection(Database::open(home_ / file, std::nullopt))
+      .run(
+          "INSERT INTO file_operations (id, session_id, file_name, source_path, target_path, created_at)"
+          " VALUES ('1', 'sort', 'a', '/in/a', '/in/b/a', '2026')");
   const struct {
     const char *table, *strategy, *told;
   } cases[] = {
       {"sqlite_autoindex_settings_1", R"("strategy":"lmstudio")", "null"},  // All rows are there.
+      {"file_operations", R"("strategy":"lmstudio")", R"("[\"activity\"]")"},
       {"settings", R"("strategy":"unreadable")", R"("[\"settings\"]")"},
   };
   for (const auto& [table, strategy, told] : cases) {
