@@ -49,9 +49,9 @@ bool is_parted_by_commas(const Field& field, Comparator comparator) {
 std::string date_in_files(const std::string& text) {
   const auto date = parse_period(text) ? std::nullopt : read_date(text);
   if (!date || text.find(std::to_string(date->year)) == text.npos) return text;  // "06/01/24" may be any day.
-  // Whether the month leads in "01/04/2024" depends on where one lives.
+  // Whether the month leads in "01/04/2024" or "01-04-2024" depends on where one lives.
   const auto is_unclear = [](const FoundDate& found) { return found.readings.size() > 1; };
-  if (text.find('/') != text.npos && std::ranges::any_of(find_dates(text), is_unclear)) return text;
+  if (text.find_first_of("/-") != text.npos && std::ranges::any_of(find_dates(text), is_unclear)) return text;
   std::string form = fmt::format("{:04}", date->year);
   for (const int part : {date->month, date->day}) form += part > 0 ? fmt::format("-{:02}", part) : "";
   return form;

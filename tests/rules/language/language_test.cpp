@@ -137,6 +137,7 @@ TEST(Conditions, MeanWhatPeopleAndModelsWrite) {
                             {"modified", "equals", R"("May 2023, Juni 2024")", true},
                             {"modified", "lt", R"("9. Juni 2024")", false},
                             {"modified", "gt", R"("31/05/2024")", true},
+                            {"modified", "gt", R"("31-05-2024")", true},
                             {"modified", "gt", R"("06/06/2024")", true},
                             {"modified", "equals", R"("9.6.2024")", true},
                         });
@@ -206,6 +207,7 @@ TEST(Conditions, ThatCannotBeReadAreRefusedWhenSavedAndWhenRun) {
       {{"name", "regex", "(a"}, "The pattern '(a' is not valid"},
       {{"modified", "gt", "06/01/24"}, "'06/01/24' is not a date"},
       {{"modified", "lt", "01/04/2024"}, "'01/04/2024' is not a date"},
+      {{"modified", "lt", "01-04-2024"}, "'01-04-2024' is not a date"},
       {{"modified", "in", "2023, 1/4/2024"}, "'1/4/2024' is not a date"},
       {{"modified", "contains", "June"}, "'June' is not a date"},
       {{"modified.month", "equals", "13"}, "'13' is not a month from 1 to 12"},
