@@ -58,8 +58,8 @@ std::optional<std::string> name_without_change(std::string_view now, std::string
   const std::string_view stem = name_stem(now), old = name_stem(before), longer = name_stem(after);
   const size_t head = longer.find(old);
   if (old.empty() || head == longer.npos) return std::nullopt;
-  if (const size_t begin = stem.find(longer); begin != stem.npos && is_between_words(stem, begin) &&
-                                              is_between_words(stem, begin + longer.size()))
+  if (const size_t begin = stem.find(longer);
+      begin != stem.npos && is_between_words(stem, begin) && is_between_words(stem, begin + longer.size()))
     return std::string(now).replace(begin, longer.size(), old);
 
   // Others have changed what is in the middle, but not all of it.

@@ -206,7 +206,8 @@ void put_in_order(Database& db, std::vector<Rule>& drafts) {
   for (const Rule& rule : list_rules(db)) created_at.emplace(*rule.id, rule.created_at.value_or(""));
   std::ranges::stable_sort(drafts, {}, [&](const Rule& draft) {
     const auto stored = created_at.find(draft.id.value_or(""));
-    return std::tuple(draft.priority, stored == created_at.end(), stored == created_at.end() ? "" : stored->second);
+    return std::tuple(draft.priority, stored == created_at.end(),
+                      stored == created_at.end() ? "" : stored->second);
   });
 }
 

@@ -204,17 +204,29 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
 }
 
 std::optional<Sentence> find_rename_collision(const RulePlan& plan) {
-  std::unordered_map<std::string_view, int> files_by_name;
-  std::string_view fullest;
-  int most = 1;
+  struct Group {
+    std::string_view old_name;  // Of the first file.
+    int files = 0;
+    bool loses_names = false;
+  };
+  std::unordered_map<std::string_view, Group> groups;  // By the name that they would all get.
+  const Group* largest = nullptr;
+  std::string_view name;
   for (const PlannedFile& file : plan.files) {
     if (file.target == file.path || name_of(file.wanted) == name_of(file.path))
       continue;  // It keeps its name.
-    if (const int files = ++files_by_name[file.wanted]; files > most)
-      std::tie(fullest, most) = std::pair(std::string_view(file.wanted), files);
+    Group& group = groups[file.wanted];
+    const std::string_view old_name = name_of(file.before_rule);
+    if (++group.files == 1) group.old_name = old_name;
+    group.loses_names |= old_name != group.old_name;
+    if (group.loses_names && (!largest || group.files > largest->files))
+      std::tie(largest, name) = std::pair(&group, name_of(file.wanted));
   }
-  if (most == 1) return std::nullopt;
-  return Sentence(kNamesCollide, {{"files", most}, {"name", name_of(fullest)}});
+  if (!largest) return std::nullopt;
+  const bool replaces = std::ranges::any_of(
+      plan.actions, [](const ReadyAction& action) { return action.find_replace.has_value(); });
+  return Sentence(replaces ? kReplacedNamesCollide : kNamesCollide,
+                  {{"files", largest->files}, {"name", name}});
 }
 
 }  // namespace quorva::rules

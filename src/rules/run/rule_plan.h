@@ -70,7 +70,8 @@ struct RulePlan {
 RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const Run& run,
                    const ConditionListener& listener = {}, const PlannedDisk& disk = {});
 
-// The sentence that refuses a plan in which renamed files would share one name.
+// The sentence that refuses a plan in which files with different names would all get the same one, so that
+// only numbers told them apart. Files that had one name, in several folders, lose nothing by their numbers.
 std::optional<Sentence> find_rename_collision(const RulePlan& plan);
 
 }  // namespace quorva::rules

@@ -33,6 +33,10 @@ inline constexpr Phrase kNamesCollide{
     "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so "
     "they would end up numbered and their original names lost. Add something that differs per file, like "
     "{file.name} or {file.created.year}. Nothing was changed."};
+inline constexpr Phrase kReplacedNamesCollide{
+    "rules.replaced_names_collide",
+    "What this rule replaces is all that tells {files} files in the same folder apart: each would be called "
+    "'{name}', with a number. Let it replace less of their names. Nothing was changed."};
 inline constexpr Phrase kChangesMany{
     "rules.changes_many",
     "This automation would change {changed} of the {total} files here. Nothing was changed."};
@@ -48,8 +52,9 @@ inline constexpr Phrase kNameIsNoText{
 inline constexpr Phrase kFileClosed{"rules.file_closed", "It can't be read, so it stays where it is."};
 
 inline constexpr Phrase kRunPhrases[] = {
-    kRuleGone,    kRulesNotRead,  kRuleNotRead, kRuleNotAdded, kRuleNotChanged, kRuleNotDeleted,
-    kRuleRuns,    kFolderIsBusy,  kTurnedOff,   kRunRefused,   kPreviewRefused, kNamesCollide,
-    kChangesMany, kStoppedMidway, kFileGone,    kNoFile,       kNameIsNoText,   kFileClosed};
+    kRuleGone,       kRulesNotRead, kRuleNotRead,          kRuleNotAdded, kRuleNotChanged,
+    kRuleNotDeleted, kRuleRuns,     kFolderIsBusy,         kTurnedOff,    kRunRefused,
+    kPreviewRefused, kNamesCollide, kReplacedNamesCollide, kChangesMany,  kStoppedMidway,
+    kFileGone,       kNoFile,       kNameIsNoText,         kFileClosed};
 
 }  // namespace quorva::rules

@@ -58,7 +58,8 @@ function reckon(files: Placed[], open: Placed[], { conditions, actions }: Rule, 
   const now = new Map(files.map((file) => [file, file.path]));
   const made = new Set(folders);
   const isFile = (path: string) => [...now.values()].includes(path);
-  const renamed: string[] = [];
+  const oldNames = new Map<string, string>(); // By the new ones.
+  let losesNames = false;
   for (const file of matched) {
     const wanted = wantedPlace(file, actions);
     const above = foldersAbove(dirname(wanted));
@@ -72,9 +73,12 @@ function reckon(files: Placed[], open: Placed[], { conditions, actions }: Rule, 
     const place = [wanted, ...withNumbers].find((path) => !isTaken(path))!;
     now.set(file, place);
     above.forEach((path) => made.add(path));
-    if (basename(wanted) !== basename(file.path)) renamed.push(wanted);
+    if (basename(wanted) === basename(file.path)) continue;
+    const oldName = basename(file.before);
+    losesNames ||= (oldNames.get(wanted) ?? oldName) !== oldName;
+    oldNames.set(wanted, oldName);
   }
-  if (new Set(renamed).size < renamed.length) return undefined; // They would lose their names.
+  if (losesNames) return undefined; // Only numbers would tell them apart.
   made.forEach((path) => folders.add(path));
   for (const [file, path] of now) file.path = path;
   return matched;
@@ -156,7 +160,7 @@ class Trial {
     this.files.sort((one, other) => (one.path < other.path ? -1 : 1));
     const matched = reckon(this.files, this.files, rule, this.foldersNow());
     const ran = await this.quorva.call("execute_rule_confirmed", args).catch((error) => {
-      expect(error, when).toContain("They cannot all have that name");
+      expect(error, when).toMatch(/cannot all have that name|tells \d+ files/);
     });
     expect(!ran, `${when}: refused`).toBe(!matched);
     this.expectPlaces(when);
@@ -233,7 +237,8 @@ async function tryOneRule(trial: Trial) {
   await trial.expectNothingToDo([rule], "second run");
 
   const renamed = files.filter(({ path, before }) => path !== before);
-  if (renamed.length > 0 && rule.actions.every(({ name }) => name)) {
+  const isOver = files.every(({ isHeld }) => !isHeld); // Else the move may make room for another one.
+  if (isOver && renamed.length > 0 && rule.actions.every(({ name }) => name)) {
     trial.moveByHand(dice.pick(renamed));
     await trial.expectNothingToDo([rule], "run after a move by hand");
   }
@@ -245,7 +250,9 @@ async function tryOneRule(trial: Trial) {
 async function trySeveral(trial: Trial) {
   const rules = [0, 1, 2].map((place) => trial.newRule(place, makeGroup(trial.dice, kLastingKinds)));
   for (const [priority, rule] of rules.entries()) await trial.save("create_rule", rule, priority);
-  if (await trial.runAll(rules, "first run")) await trial.expectNothingToDo(rules, "second run");
+  const isOver = await trial.runAll(rules, "first run");
+  if (isOver && rules.every(({ conditions }) => conditions.isLasting))
+    await trial.expectNothingToDo(rules, "second run");
 }
 
 // What was there, and what should have been.

@@ -79,7 +79,7 @@ function extensionCondition(dice: Dice): Condition {
     written: { field, comparator, value: dice.pick([oneOrList(dice, spelled), spelled.join(", ")]) },
     holds: ({ path }) =>
       endings.some((end) => path.toLowerCase().endsWith(`.${end}`)) !== comparator.startsWith("not"),
-    isLasting: true,
+    isLasting: !endings.includes("tar.gz"), // "{file.stem} v2" makes "a.tar v2.gz".
   };
 }
 
