@@ -1985,6 +1985,7 @@ export type RulesRunResult = {
   filesAlreadyProcessed: number;
   filesFailed: number;
   filesMissing: number;
+  filesChanged: number;
   errorMessage: string | null;
   errorMessagePhrase?: SaidPhrase;
 };
@@ -3043,6 +3044,7 @@ export const phrases = {
   "rules.rename": "Rename",
   "rules.rename_pattern": "Rename pattern",
   "rules.replace_has_folder": "replace text cannot contain / or \\. To put files in a folder, add a Move action.",
+  "rules.replaced_names_collide": "What this rule replaces is all that tells {files} files in the same folder apart: each would be called '{name}', with a number. Let it replace less of their names. Nothing was changed.",
   "rules.run_refused": "Refusing to run this automation in {folder} — it is {reason}.",
   "rules.several_problems": "{first} {others}",
   "rules.skipped": "Skipped: {reason}",

@@ -111,7 +111,7 @@ class Application {
     for (const rules::RuleRunResult& rule : ran.results) {
       if (!rule.session_id.empty()) result_.rule_session_ids.push_back(rule.session_id);
     }
-    result_.rule_files_processed = ran.files.processed;
+    result_.rule_files_processed = ran.files_changed;
     result_.rule_files_failed = ran.files.failed;
     if (ran.files.processed == 0 && ran.error_message) result_.error = ran.error_message;
     after_rules_ = leftover_paths(paths, ran);

@@ -136,6 +136,7 @@ void FileActions::add_to(RuleRunResult& result) {
     result.missing_paths.push_back(file_.path);
   }
   result.files.processed += has(ActionStatus::kSuccess);
+  if (has(ActionStatus::kSuccess)) result.changed_paths.push_back(file_.path);
   result.files.failed += has(ActionStatus::kFailed);
   result.files.skipped +=
       has(ActionStatus::kSkipped) && !has(ActionStatus::kSuccess) && !has(ActionStatus::kFailed);

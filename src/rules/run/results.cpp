@@ -51,6 +51,7 @@ const json::Record RulesRunResult::record{
     json::field("results", &RulesRunResult::results),
     json::field("rulesRun", &RulesRunResult::rules_run),
     json::flat(&RulesRunResult::files),
+    json::field("filesChanged", &RulesRunResult::files_changed),
     json::field("errorMessage", &RulesRunResult::error_message),
     json::phrase_field("errorMessagePhrase", &RulesRunResult::error_message),
 };

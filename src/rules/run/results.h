@@ -65,12 +65,14 @@ struct RuleRunResult {
     std::string to;
   };
   std::vector<Move> moves;
+  std::vector<std::string> changed_paths;  // As the rule has found them.
 };
 
 struct RulesRunResult {
   std::vector<RuleRunResult> results;
   int32_t rules_run = 0;
-  FileCounts files;
+  FileCounts files;                       // Of all rules together.
+  int32_t files_changed = 0;              // Each counts once, however many rules have changed it.
   std::optional<Sentence> error_message;  // Of the last rule that could not be loaded or run.
   static const json::Record record;
 };

@@ -15,6 +15,7 @@ struct PathClaim {
   std::string_view given;
   std::optional<std::string> path;  // Where it lies now; nothing when it is missing.
   bool claimed = false;             // Later rules don't get it.
+  bool is_changed = false;
 };
 
 std::vector<PathClaim> claims_for(const std::vector<std::string>& paths) {
@@ -32,11 +33,14 @@ void drop_claimed_paths(std::vector<PathClaim>& claims, const RuleRunResult& res
                                                      result.missing_paths.end());
   const std::unordered_set<std::string_view> matched(result.matched_paths.begin(),
                                                      result.matched_paths.end());
+  const std::unordered_set<std::string_view> changed(result.changed_paths.begin(),
+                                                     result.changed_paths.end());
   std::unordered_map<std::string_view, std::string_view> moved;
   for (const auto& [from, to] : result.moves) moved.emplace(from, to);
 
   for (PathClaim& claim : claims) {
     if (!claim.path) continue;
+    claim.is_changed |= changed.contains(*claim.path);
     if (stop_on_match && matched.contains(*claim.path)) claim.claimed = true;
     if (const auto move = moved.find(*claim.path); move != moved.end()) {
       claim.path = move->second;
@@ -91,6 +95,7 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
     }
   }
   ran.rules_run = std::ssize(ran.results);
+  ran.files_changed = std::ranges::count(claims, true, &PathClaim::is_changed);
   return ran;
 }
 

@@ -231,6 +231,7 @@ export const states = [
       };
       core.execute_rules = () => ({
         ...counts,
+        filesChanged: 13,
         results: [
           {
             ...counts,

@@ -542,8 +542,7 @@ TEST_F(Runs, AreForetoldLineByLineInPhrases) {
        "Skipped: There is already a file called notes."},
   };
   for (const auto& [action, phrase, text] : kLines) {
-    const RuleDryRunResult preview =
-        dry_run_draft(rule_of({}, {action}), {{folder / "a.txt"}, folder});
+    const RuleDryRunResult preview = dry_run_draft(rule_of({}, {action}), {{folder / "a.txt"}, folder});
     const Sentence& line = preview.actions_preview.at(0).actions.at(0).description;
     EXPECT_EQ(json::phrase_value(line), json::from_json<json::Value>(phrase));
     EXPECT_EQ(line.text, text);
@@ -608,20 +607,32 @@ TEST_F(Runs, MoveIntoAFolderThatIsCalledLikeAVariable) {
   EXPECT_THAT(tree(), ElementsAre("Mc {Donald}/a/a.txt: a"));
 }
 
-// Two files of one name can lie in one folder with a number; only a name that the rule itself makes twice is
-// lost.
-TEST_F(Runs, NumberNamesThatStayAndRefuseEqualNewOnes) {
-  put("one/report.pdf", "1");
-  put("two/report.pdf", "2");
-  put("two/bill copy.pdf", "3");
-  const std::string id = save_for_all({move_to("All"), replace_in_name(" copy", "")});
+// Two files of one name can lie in one folder with a number. Different names that become one are lost.
+TEST_F(Runs, NumberEqualNamesAndRefuseToMakeThem) {
+  put("one/report copy.pdf", "1");
+  put("two/report copy.pdf", "2");
+  const std::string id = save_for_all({move_to("All"), replace_in_name(" copy| \\d$", "")});
   run(id);
-  EXPECT_THAT(tree(),
-              ElementsAre("All/bill.pdf: 3", "All/report (1).pdf: 2", "All/report.pdf: 1", "one/", "two/"));
+  EXPECT_THAT(tree(), ElementsAre("All/report (1).pdf: 2", "All/report.pdf: 1", "one/", "two/"));
 
-  put("one/new copy.pdf", "4");
-  put("two/new copy.pdf", "5");
-  EXPECT_THAT([&] { run(id); }, refuses_with(kNamesCollide));
+  put("one/scan 1.pdf", "3");
+  put("one/scan 2.pdf", "4");
+  EXPECT_THAT([&] { run(id); }, refuses_with(kReplacedNamesCollide));
+  EXPECT_THAT([&] { run(save_for_all({rename_to("scan")})); }, refuses_with(kNamesCollide));
+}
+
+// Those numbers keep nobody from another name.
+TEST_F(Runs, OfAnEditedRuleTakeFilesThatGotNumbers) {
+  Rule rule = rule_of({}, {rename_to("{stem} x")});
+  rule.id = save(rule);
+  for (const char* text : {"1", "2"}) {
+    put("scan.txt", text);
+    run(*rule.id);
+  }
+  rule.actions = {rename_to("x {stem}")};
+  update_rule(*db, rule);
+  run(*rule.id);
+  EXPECT_THAT(tree(), ElementsAre("x scan (1).txt: 1", "x scan.txt: 2"));
 }
 
 TEST_F(Runs, DoNothingToAFileWhenOneActionCannotBePrepared) {
@@ -921,6 +932,7 @@ TEST_F(Runs, HandFilesOnByPriorityUnlessARuleStopsOnItsMatch) {
   EXPECT_THAT(tree(), ElementsAre("Texts/old a.txt: a", "b.pdf: b", "c.doc: c"));
   EXPECT_EQ(ran.rules_run, 3);
   EXPECT_EQ(ran.files.missing, 1);
+  EXPECT_EQ(std::pair(ran.files.processed, ran.files_changed), std::pair(2, 1));
   EXPECT_EQ(ran.error_message->text, "Rule not found: nobody");
   EXPECT_EQ(leftover_paths(input.paths, ran), (LeftoverPaths{{folder / "a.txt", folder / "Texts/old a.txt"},
                                                              {folder / "b.pdf", folder / "b.pdf"},

@@ -203,7 +203,17 @@ test("a burst of filing refreshes every three seconds, and once after its end", 
   expect(times).toEqual([3_000, 4_650]);
 });
 
-const kRan = { results: [{}], filesMatched: 3, filesProcessed: 3, filesFailed: 0, filesSkipped: 0 };
+// Two rules have taken each of three files.
+const matchedPaths = ["a", "b", "c"];
+const results = [{ matchedPaths }, { matchedPaths }];
+const kRan = {
+  results,
+  filesMatched: 6,
+  filesProcessed: 6,
+  filesChanged: 3,
+  filesFailed: 0,
+  filesSkipped: 0,
+};
 
 test.each([
   ["auto_on_open", {}, ["All rules complete: 3 files processed"]],
@@ -212,7 +222,7 @@ test.each([
   ["manual", { results: [], errorMessage: "It is off." }, ["Failed to run rules: It is off."]],
   [
     "manual",
-    { filesProcessed: 2, filesFailed: 1, errorMessage: "It is off." },
+    { filesChanged: 2, filesFailed: 1, errorMessage: "It is off." },
     ["One rule did not run: It is off.", "Rules complete: 2 processed, 1 failed"],
   ],
 ] as const)("a run (%s) that ends with %o tells %o", async (trigger, more, expected) => {

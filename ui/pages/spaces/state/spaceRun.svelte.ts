@@ -157,21 +157,23 @@ function whyNothing({ rulesEvaluated, warnings, warningPhrases }: RulesDryRunSum
 }
 
 function outcomeOf(ran: RulesRunResult, trigger: Trigger): Said | undefined {
-  const { filesMatched, filesProcessed, filesFailed, filesSkipped, errorMessage } = ran;
+  const { filesMatched, filesProcessed, filesChanged, filesFailed, errorMessage } = ran;
   const isManual = trigger === "manual";
   if (!isManual && filesProcessed + filesFailed === 0) return undefined;
 
   const outcome = (): [ToastVariant, string] => {
     if (filesFailed > 0) {
-      const counts = { processed: number(filesProcessed), failed: number(filesFailed) };
+      const counts = { processed: number(filesChanged), failed: number(filesFailed) };
       return ["warning", t("uiux.folders.copy.spaces.automationsCompletePartial", counts)];
     }
     if (ran.results.some((result) => runOutcome(result) === "stopped"))
       return ["info", t("automations.stoppedMidway")];
     if (filesMatched === 0) return ["info", t("uiux.folders.copy.spaces.automationsCompleteNoMatch")];
-    if (filesProcessed === 0)
-      return ["info", t("spaces.automationsCompleteInPlace", { count: filesSkipped || filesMatched })];
-    return ["success", t("uiux.folders.copy.spaces.automationsCompleteAll", { count: filesProcessed })];
+    if (filesProcessed === 0) {
+      const { size } = new Set(ran.results.flatMap(({ matchedPaths }) => matchedPaths)); // None has moved.
+      return ["info", t("spaces.automationsCompleteInPlace", { count: size })];
+    }
+    return ["success", t("uiux.folders.copy.spaces.automationsCompleteAll", { count: filesChanged })];
   };
   const [variant, text] = outcome();
   if (!errorMessage || !isManual) return { variant, texts: [text] };
