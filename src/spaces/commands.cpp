@@ -74,8 +74,8 @@ void add_events(CommandTable& table) {
 
 void add_commands(CommandTable& table) {
   add_events(table);
-  table.phrases(
-      {kListUnread, kListNotSaved, kSpaceGone, kIsListed, kSpaceRefused, kSpacePaused, kNotSortedByItself});
+  table.phrases({kListUnread, kListNotSaved, kSpaceGone, kIsListed, kSpaceRefused, kOtherFolder, kSpacePaused,
+                 kNotSortedByItself});
   table.phrases({std::begin(kWhyUnwatched), std::end(kWhyUnwatched)});
   table.phrases({kKeptOrganized, kFirstFiled, kThisWeek, kFiledThisWeek});
   table.quick("get_spaces", {"spaces"}, [](Spaces& spaces) { return spaces.list().all(); });

@@ -4,10 +4,14 @@
 #include <chrono>
 #include <utility>
 
+#include "base/log.h"
+#include "base/paths.h"
+#include "db/index/file_graph.h"
 #include "files/paths/ask_disk.h"
 #include "files/paths/drives.h"
 #include "knowledge/reading/begun_readings.h"
 #include "os/file_facts.h"
+#include "rules/run/moved_folders.h"
 #include "spaces/watching/consumer.h"
 #include "spaces/watching/index_changes.h"
 #include "spaces/watching/missed_changes.h"
@@ -39,6 +43,19 @@ void leave_out(WaitingFiles& files, const SpaceState& list,
     if (answers) std::erase_if(paths, is_out);
   }
   std::erase_if(files, [](const auto& space) { return space.second.empty(); });
+}
+
+bool is_gone(Database& db, const std::string& folder) {
+  if (ask_disk_for(folder).wait_for(2s) != std::future_status::ready) return false;
+  return !file_facts_behind_links(folder) || is_drive_away(db, folder);
+}
+
+// Or none is known.
+bool has_files_of(Database& db, const std::string& folder, const std::string& before) {
+  const std::vector<std::string> known = known_paths_below(db, before);
+  return known.empty() || std::ranges::any_of(known, [&](const std::string& path) {
+           return file_facts(folder + path.substr(before.size())).has_value();
+         });
 }
 
 }  // namespace
@@ -125,14 +142,38 @@ Space Spaces::create_space(Space wanted) {
 void Spaces::update_space(const Space& space) {
   const std::lock_guard lock(changing_);
   begin_change();
-  const bool has_new_folder = list_.get(space.id).folder_path != space.folder_path;
+  const std::string before = list_.get(space.id).folder_path;
+  const bool has_new_folder = before != space.folder_path;
+  const bool has_moved = has_new_folder && is_gone(db_, before);
+  if (has_moved && !has_files_of(db_, space.folder_path, before)) {
+    throw Error(kOtherFolder, {{"before", before}, {"folder", space.folder_path}});
+  }
   list_.replace(space);
   if (has_new_folder) {
     watcher_->watches.stop_space_watcher(space.id);
     expect_no_drive_at(db_, space.folder_path);
   }
+  if (has_moved) follow_moved_folder(before, space.folder_path);
   follow(space);
   remember_waiting_files();
+}
+
+void Spaces::follow_moved_folder(const std::string& from, const std::string& to) {
+  follow_folder_rename(db_, from, to);
+  move_reading_marks(db_, from, to);
+  rules::follow_moved_folder(db_, from, to);
+  for (Space inner : list_.all()) {
+    if (!is_within(inner.folder_path, from)) continue;
+    inner.folder_path = to + inner.folder_path.substr(from.size());
+    try {
+      list_.replace(inner);
+    } catch (const Error& error) {
+      log_warn("A folder in it keeps its old place: {}", error.what());
+      continue;
+    }
+    watcher_->watches.stop_space_watcher(inner.id);
+    follow(inner);
+  }
 }
 
 void Spaces::set_paused(const std::string& id, bool paused) {

@@ -14,6 +14,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "base/task.h"
 #include "bridge/events.h"
 #include "db/engine/database.h"
@@ -31,6 +32,11 @@ class AutomationGuards;
 }  // namespace quorva
 
 namespace quorva::spaces {
+
+inline constexpr Phrase kOtherFolder{
+    "spaces.other_folder",
+    "None of the files that Quorva knows from {before} is in {folder}. Choose "
+    "the folder that has them, or add this one as a new folder."};
 
 // What watching works with. All of it outlives the Spaces.
 struct WatcherTools {
@@ -59,6 +65,9 @@ class Spaces {
   std::vector<AutomationRan> early_news();  // See OnChangeReports.
 
   Space create_space(Space wanted);  // Answers the Space that has this folder, if one does.
+  // With another folder, in place of one that is gone: that one was moved or renamed while nobody watched.
+  // All that is known of it follows, and so do rules and the Spaces in it. Throws kOtherFolder when it isn't
+  // the same one.
   void update_space(const Space& space);
   void set_paused(const std::string& id, bool paused);
   void delete_space(const std::string& id);  // Its files stay, and the index forgets them.
@@ -67,6 +76,7 @@ class Spaces {
   struct WatcherState;
   void begin_change();
   void follow(const Space& space);
+  void follow_moved_folder(const std::string& from, const std::string& to);
   void keep_remembering(const Run& run);
   void remember_waiting_files();  // For the next start: a kill leaves no time to do so.
 

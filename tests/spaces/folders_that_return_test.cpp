@@ -5,6 +5,7 @@
 #include <fmt/ranges.h>
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <random>
 #include <thread>
 
@@ -114,6 +115,19 @@ class FoldersThatReturn : public testing::Test, Events {
     write_setting(*db_, "mount_points_seen", "[]");
   }
 
+  // Instead of giving it its old name.
+  void person_tells_where_documents_are() {
+    if (!is_away() || !program_) return;
+    told("the person tells where they are: " + shown(away_));
+    for (Space space : program_->spaces.list().all()) {
+      if (space.folder_path != documents_) continue;
+      space.folder_path = away_;
+      program_->spaces.update_space(space);
+    }
+    for (auto& [folder, _] : deleted_) folder = away_ / folder.lexically_relative(documents_);
+    documents_ = std::exchange(away_, disk_ / fmt::format("Elsewhere {}", ++names_));
+  }
+
   void folder_is_renamed() {
     const auto folders = is_away() ? std::vector<fs::path>() : folders_in(documents_);
     if (folders.empty()) return;
@@ -177,7 +191,7 @@ class FoldersThatReturn : public testing::Test, Events {
   void play(uint32_t seed) {
     random_.seed(seed);
     for (size_t step = 0; step < 5 + any(10) && !HasFailure(); ++step) {
-      switch (any(10)) {
+      switch (any(11)) {
         case 0:
         case 1:
           something_arrives();
@@ -199,6 +213,9 @@ class FoldersThatReturn : public testing::Test, Events {
           break;
         case 7:
           program_ends_or_starts();
+          break;
+        case 8:
+          person_tells_where_documents_are();
           break;
         default:
           time_passes(static_cast<int>(any(60)));
@@ -233,8 +250,8 @@ class FoldersThatReturn : public testing::Test, Events {
 
   FixedClock clock_{wall_now()};
   Sandbox disk_;
-  const fs::path documents_ = disk_ / "Documents", downloads_ = disk_ / "Downloads", trash_ = disk_ / "Trash",
-                 away_ = disk_ / "Documents elsewhere";
+  fs::path documents_ = disk_ / "Documents", away_ = disk_ / "Documents elsewhere";
+  const fs::path downloads_ = disk_ / "Downloads", trash_ = disk_ / "Trash";
   std::shared_ptr<Database> db_ = Database::open(disk_ / "quorva.db", std::nullopt);
   OcrService ocr_{*db_};
   Ingestion ingestion_{
@@ -263,6 +280,30 @@ TEST_F(FoldersThatReturn, AllThatWasDeletedIsReadAgainWhenItCameBackWhileTheProg
   program_ends_or_starts();
   while (!deleted_.empty()) folder_is_restored();
   expect_all_found();
+}
+
+TEST_F(FoldersThatReturn, OneThatWasRenamedMeanwhileGoesOnWhereThePersonSaysItIs) {
+  const auto read = [&] {
+    return Connection(db_).all("SELECT last_indexed_at FROM file_index ORDER BY 1",
+                               [](const Row& row) { return row.text(0); });
+  };
+  const std::vector<std::string> before = read();
+  program_ends_or_starts();
+  move(documents_, away_);
+  program_ends_or_starts();
+
+  Space space = program_->spaces.list().all().front();
+  space.folder_path = trash_;  // By mistake.
+  EXPECT_THROW(program_->spaces.update_space(space), Error);
+  const fs::path old = documents_;
+  person_tells_where_documents_are();
+  write(downloads_ / "bill");
+  time_passes(20);
+  EXPECT_TRUE(fs::exists(documents_ / "Bills")) << "the rule has followed";
+  EXPECT_FALSE(fs::exists(old));
+  expect_all_found();
+  const std::vector<std::string> after = read();
+  EXPECT_TRUE(std::ranges::includes(after, before)) << "nothing is read anew";
 }
 
 class AnyStory : public FoldersThatReturn, public testing::WithParamInterface<int> {};

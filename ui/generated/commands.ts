@@ -3222,6 +3222,7 @@ export const phrases = {
   "spaces.list_unread": "Quorva could not read your list of folders, so it was left as it is: {cause}",
   // Fixed: "Automatic sorting of Space '{space}' is not implemented. Open the Space and run its automations, or sort the folder from the Sort page."
   "spaces.not_sorted_by_itself": "Quorva doesn’t sort the folder “{space}” by itself. Run its rules, or sort it on the Sort page.",
+  "spaces.other_folder": "None of the files that Quorva knows from {before} is in {folder}. Choose the folder that has them, or add this one as a new folder.",
   // Fixed: "Space '{space}' is paused"
   "spaces.paused": "The folder “{space}” is paused.",
   // Fixed: "Cannot create a Space on {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, or a project folder."

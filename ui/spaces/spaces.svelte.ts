@@ -36,6 +36,9 @@ export const spaces = {
     if (reason) return say(reason, watcher?.unwatched_phrases?.[id]);
     return gone.has(folderPath) ? t("core.unwatched.folder_away") : undefined;
   },
+  isGone({ id, folderPath }: Space): boolean {
+    return gone.has(folderPath) || watcher?.unwatched_phrases?.[id]?.code === "unwatched.folder_away";
+  },
 };
 
 // Those that are set to run this rule on new files.

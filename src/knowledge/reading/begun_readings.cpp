@@ -41,6 +41,14 @@ void forget_wanted_reading(const Connection& db, const std::string& folder) {
   remove_mark(db, kWanted, folder);
 }
 
+void move_reading_marks(const Connection& db, const std::string& from, const std::string& to) {
+  for (const std::string_view kind : {kBegun, kWanted}) {
+    db.try_run(
+        "UPDATE OR REPLACE metadata SET key = ?1 || substr(key, length(?2) + 1) WHERE key >= ?2 AND key < ?3",
+        mark_of(kind, to + "/"), mark_of(kind, from + "/"), mark_of(kind, from + "0"));
+  }
+}
+
 std::vector<std::string> begun_readings(const Connection& db) {
   try {
     return db.all(

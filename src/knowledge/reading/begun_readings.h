@@ -21,4 +21,6 @@ bool is_reading_wanted(const Connection& db, const std::string& folder);
 void remember_wanted_reading(const Connection& db, const std::string& folder);
 void forget_wanted_reading(const Connection& db, const std::string& folder);
 
+void move_reading_marks(const Connection& db, const std::string& from, const std::string& to);  // Both kinds.
+
 }  // namespace quorva

@@ -33,6 +33,8 @@ export default {
   pausedNotice: "This folder is paused: new files are neither indexed nor filed.",
   notWatchedTitle: "This folder is not watched, or only in part",
   notWatchedBecause: "Not watched. {reason}",
+  chooseNewPlace: "Choose where it is now…",
+  whereIsIt: "Where is the folder “{name}” now?",
   catchUp: 'Files that arrive in the meantime stay where they are. Press "{button}" later to file them.',
 
   manage: "Manage",
