@@ -42,7 +42,10 @@ std::vector<RuleRow> unsynced_rule_rows(const Connection& db);  // The account l
 std::string rule_edit_time(const Connection& db, std::string_view id);
 
 void insert_rule_row(const Connection& db, const RuleRow& rule);
-inline constexpr Phrase kRuleDeletionNotKept{"rules.deletion_not_kept", "Record deletion failed: {cause}"};
+inline constexpr Phrase kRuleDeletionNotKept{
+    "rules.deletion_not_kept",
+    "The rule may come back from your other computers, because its deletion could not be recorded: {cause}",
+    Fixed("Record deletion failed: {cause}")};
 
 // These three answer whether there is such a rule.
 [[nodiscard]] bool update_rule_row(const Connection& db, const RuleRow& rule);

@@ -21,8 +21,10 @@ namespace {
 // Waiting does not help: the next start closes the entry.
 constexpr Phrase kRunLeftOpen{
     "undo.run_left_open",
-    "History could not finish its record of this run, perhaps because the disk was full. Make room and start "
-    "Quorva again, then undo it in Activity. Nothing was changed."};
+    "Quorva could not finish its record of this run, perhaps because the disk was full. Make room and start "
+    "Quorva again, then undo it in Activity. Nothing was changed.",
+    Fixed("History could not finish its record of this run, perhaps because the disk was full. Make room and "
+          "start Quorva again, then undo it in Activity. Nothing was changed.")};
 
 // Every window shows the running undo and may stop it, so it needs a name, also when the page gave it none.
 Run named_undo(const Run& run, TaskList& tasks) {

@@ -46,8 +46,11 @@ const json::Record TagQuestion::record{
     json::field("useLlm", &TagQuestion::use_llm).defaulted(),
 };
 
-constexpr Phrase kNoTargetFolder{"tag_library.no_target", "Target is not a directory: {folder}"};
-constexpr Phrase kNoTagLibrary{"tag_library.none", "No corpus found for {folder}. Build one first."};
+constexpr Phrase kNoTargetFolder{"tag_library.no_target", "{folder} is not a folder.",
+                                 Fixed("Target is not a directory: {folder}")};
+constexpr Phrase kNoTagLibrary{"tag_library.none",
+                               "Quorva has not learned any tags from {folder} yet. Let it do that first.",
+                               Fixed("No corpus found for {folder}. Build one first.")};
 
 std::vector<TagSuggestion> suggest_tags_for_folder(Database& db, LLMService& models, TagQuestion question,
                                                    Run run) {

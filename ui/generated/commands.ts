@@ -2566,17 +2566,28 @@ export const phrases = {
   "ai_step.space_gone": "This folder is no longer in your list.",
   // Fixed: "AI_STEP_DAILY_CAP: tokens"
   "ai_step.tokens_used_up": "Today's AI usage limit for this folder is used up. It resets tomorrow, or you can raise the limit below.",
-  "apply.denied": "permission denied at {place}: {cause}",
-  "apply.io_failed": "io error at {place}: {cause}",
-  "apply.moves_not_recorded": "Could not record these moves in History, so nothing was moved: {cause}",
-  "apply.moves_refused": "Refusing to move items in {folder}: it is {reason}.",
-  "apply.no_backup": "pre-sort backup failed, nothing was moved: {cause}",
-  "apply.no_folder": "Base path is not a directory: {folder}",
-  "apply.not_found": "not found at {place}: {cause}",
-  "apply.other_roots": "A destination does not match the folder roots in your prompt. Review the preview before applying.",
-  "apply.renames_not_recorded": "Could not record these renames in History, so nothing was renamed: {cause}",
-  "apply.renames_refused": "Refusing to rename files in {folder}: it is {reason}.",
-  "apply.sort_refused": "Refusing to sort {folder} — it is {reason}.",
+  // Fixed: "permission denied at {place}: {cause}"
+  "apply.denied": "{place}: {cause}",
+  // Fixed: "io error at {place}: {cause}"
+  "apply.io_failed": "{place}: {cause}",
+  // Fixed: "Could not record these moves in History, so nothing was moved: {cause}"
+  "apply.moves_not_recorded": "These moves could not be recorded in Activity, so nothing was moved: {cause}",
+  // Fixed: "Refusing to move items in {folder}: it is {reason}."
+  "apply.moves_refused": "Quorva doesn’t move files in {folder}: it is {reason}.",
+  // Fixed: "pre-sort backup failed, nothing was moved: {cause}"
+  "apply.no_backup": "No backup could be made, so nothing was moved: {cause}",
+  // Fixed: "Base path is not a directory: {folder}"
+  "apply.no_folder": "{folder} is not a folder.",
+  // Fixed: "not found at {place}: {cause}"
+  "apply.not_found": "{place} is no longer there.",
+  // Fixed: "A destination does not match the folder roots in your prompt. Review the preview before applying."
+  "apply.other_roots": "A file would go into a folder that your instructions don’t name. Review the preview before applying.",
+  // Fixed: "Could not record these renames in History, so nothing was renamed: {cause}"
+  "apply.renames_not_recorded": "These new names could not be recorded in Activity, so nothing was renamed: {cause}",
+  // Fixed: "Refusing to rename files in {folder}: it is {reason}."
+  "apply.renames_refused": "Quorva doesn’t rename files in {folder}: it is {reason}.",
+  // Fixed: "Refusing to sort {folder} — it is {reason}."
+  "apply.sort_refused": "Quorva doesn’t move files in {folder}: it is {reason}.",
   // Fixed: "Failed to delete conversation: {cause}"
   "assistant.conversation_not_deleted": "{cause}",
   // Fixed: "Failed to get conversation: {cause}"
@@ -2588,20 +2599,33 @@ export const phrases = {
   // Fixed: "Failed to save message: {cause}"
   "assistant.message_not_saved": "{cause}",
   "backup.archive_too_large": "The archive is too large",
-  "backup.cannot_grow": "{details}",
-  "backup.copy_damaged": "Failed to read {file} from {place}: {details}",
-  "backup.copy_unreadable": "Failed to read {file} from backup: {cause}",
-  "backup.damaged": "{details}",
-  "backup.earlier_moves_unknown": "Could not read earlier moves for this backup: {details}",
-  "backup.file_not_written": "Failed to write {file}: {cause}",
-  "backup.files_not_copied": "{copies} of {total} files could not be copied ({errors})",
+  // Fixed: "{details}"
+  "backup.cannot_grow": "The earlier backup of this sort is damaged, so nothing can be added to it.",
+  // Fixed: "Failed to read {file} from {place}: {details}"
+  "backup.copy_damaged": "The copy of {file} in the backup is damaged.",
+  // Fixed: "Failed to read {file} from backup: {cause}"
+  "backup.copy_unreadable": "{file} could not be read from the backup: {cause}",
+  // Fixed: "{details}"
+  "backup.damaged": "The backup is damaged.",
+  // Fixed: "Could not read earlier moves for this backup: {details}"
+  "backup.earlier_moves_unknown": "Activity could not be read.",
+  // Fixed: "Failed to write {file}: {cause}"
+  "backup.file_not_written": "{file} could not be written: {cause}",
+  // Fixed: "{copies} of {total} files could not be copied ({errors})"
+  "backup.files_not_copied": "{copies} of {total} files could not be copied, the first of them {file}: {cause}",
   "backup.folder_in_place": "a folder occupies the file's original location",
-  "backup.folder_not_made": "Failed to create dir {folder}: {cause}",
-  "backup.gone": "Backup not found for session {session}",
-  "backup.not_stored": "{details}: {cause}",
-  "backup.restore_refused": "Refusing to restore into {folder}: {reason}",
-  "backup.unreadable": "{details}: {cause}",
-  "backup.unsafe_entry": "{details}: {file}",
+  // Fixed: "Failed to create dir {folder}: {cause}"
+  "backup.folder_not_made": "The folder {folder} could not be created: {cause}",
+  // Fixed: "Backup not found for session {session}"
+  "backup.gone": "This backup is no longer there.",
+  // Fixed: "{details}: {cause}"
+  "backup.not_stored": "The backup could not be written: {cause}",
+  // Fixed: "Refusing to restore into {folder}: {reason}"
+  "backup.restore_refused": "Quorva doesn’t restore files into {folder}: it is {reason}.",
+  // Fixed: "{details}: {cause}"
+  "backup.unreadable": "The backup could not be read: {cause}",
+  // Fixed: "{details}: {file}"
+  "backup.unsafe_entry": "{file} was left out, because its place is outside the folder.",
   "benchmark.failed": "All tests failed. This model may not be compatible.",
   "benchmark.fair": "Usable but may feel slow with large batches of files.",
   "benchmark.good": "Good performance. This model will work well.",
@@ -2622,44 +2646,68 @@ export const phrases = {
   "clio.gone_since_upload": "The file is no longer where it was uploaded from.",
   "clio.is_link": "The file stays where it is, because it is a link.",
   "clio.is_no_file": "It stays where it is, because it is not a regular file.",
-  "clio.not_confirmed": "upload not confirmed: {why}",
-  "clio.not_connected": "clio auth missing locally",
+  // Fixed: "upload not confirmed: {why}"
+  "clio.not_confirmed": "Clio may have this file already. Uploading it again is safe: Quorva asks Clio first, and adds nothing twice. ({why})",
+  // Fixed: "clio auth missing locally"
+  "clio.not_connected": "Clio is not connected. Connect it on the Integrations page, then try again.",
   "clio.not_matched": "The language model could not choose matters: {cause}",
   "clio.not_whole": "Clio has not confirmed that the whole document arrived.",
   "clio.of_other_account": "The file was meant for another Clio account.",
   "clio.outside_folder": "The file stays where it is, because it lies outside the folder that you chose.",
   "clio.protected_root": "The file stays where it is, because Quorva moves nothing in {folder}.",
-  "clio.reconnect": "clio asked for re-authentication",
-  "clio.records_failed": "{step}: {cause}",
+  // Fixed: "clio asked for re-authentication"
+  "clio.reconnect": "Clio is asking you to reconnect. Disconnect and reconnect from the Integrations page, then try again.",
+  // Fixed: "{step}: {cause}"
+  "clio.records_failed": "Quorva can’t use its own records about Clio: {cause}",
   "clio.says": "Clio says: “{words}”",
-  "clio.sent_before": "already uploaded to matter {matter}",
+  // Fixed: "already uploaded to matter {matter}"
+  "clio.sent_before": "This file was uploaded to {matter} before, and was not sent again.",
   "clio.silent": "Clio doesn’t answer: {cause}",
   "clio.storage_refused": "Clio’s storage refused the file: {answer}",
   "clio.too_many_first": "Clio takes only a few files a minute, and too many others are waiting. Please try again later.",
   "clio.unknown_region": "Quorva doesn’t know Clio’s region “{region}”.",
   "clio.unreadable": "Clio gave an answer that can’t be read.",
   "clio.unsafe_address": "Clio named an address that isn’t safe, so nothing was sent there.",
-  "comparator.between": "between",
+  // Fixed: "between"
+  "comparator.between": "is between",
   "comparator.contains": "contains",
-  "comparator.ends_with": "ends_with",
+  // Fixed: "ends_with"
+  "comparator.ends_with": "ends with",
   "comparator.equals": "equals",
-  "comparator.exists": "exists",
-  "comparator.gt": "gt",
-  "comparator.gte": "gte",
-  "comparator.in": "in",
-  "comparator.lt": "lt",
-  "comparator.lte": "lte",
-  "comparator.matches_wildcard": "matches_wildcard",
-  "comparator.newer_than": "newer_than",
-  "comparator.not_contains": "not_contains",
-  "comparator.not_equals": "not_equals",
-  "comparator.not_exists": "not_exists",
-  "comparator.not_in": "not_in",
-  "comparator.older_than": "older_than",
-  "comparator.regex": "regex",
-  "comparator.starts_with": "starts_with",
-  "consent.missing": "Consent required — Terms of Service not accepted",
-  "consent.unreadable": "Consent required — failed to read setting: {details}",
+  // Fixed: "exists"
+  "comparator.exists": "has a value",
+  // Fixed: "gt"
+  "comparator.gt": "greater than",
+  // Fixed: "gte"
+  "comparator.gte": "at least",
+  // Fixed: "in"
+  "comparator.in": "is one of",
+  // Fixed: "lt"
+  "comparator.lt": "less than",
+  // Fixed: "lte"
+  "comparator.lte": "at most",
+  // Fixed: "matches_wildcard"
+  "comparator.matches_wildcard": "matches pattern",
+  // Fixed: "newer_than"
+  "comparator.newer_than": "newer than",
+  // Fixed: "not_contains"
+  "comparator.not_contains": "does not contain",
+  // Fixed: "not_equals"
+  "comparator.not_equals": "does not equal",
+  // Fixed: "not_exists"
+  "comparator.not_exists": "has no value",
+  // Fixed: "not_in"
+  "comparator.not_in": "is none of",
+  // Fixed: "older_than"
+  "comparator.older_than": "older than",
+  // Fixed: "regex"
+  "comparator.regex": "matches regex",
+  // Fixed: "starts_with"
+  "comparator.starts_with": "starts with",
+  // Fixed: "Consent required — Terms of Service not accepted"
+  "consent.missing": "Please agree to the Terms of Service and the Privacy Policy first.",
+  // Fixed: "Consent required — failed to read setting: {details}"
+  "consent.unreadable": "Quorva can’t tell whether you have agreed to the Terms of Service: {details}",
   "database.already_encrypted": "Database is already encrypted",
   "database.closed": "Quorva may not read or write its database. Check the rights of that file and its folder.",
   "database.damaged": "Quorva’s database is damaged, or was encrypted on another computer. Quit Quorva and start it again to see what can be done.",
@@ -2709,36 +2757,60 @@ export const phrases = {
   "duplicates.scan_expired": "The duplicates check is out of date, for example because Quorva restarted, so nothing was moved. Preview the folder again to check it afresh.",
   "entity.name_taken": "An entity with that name already exists. Edit that one, or delete this one instead.",
   "entity.not_found": "Entity not found",
-  "field.camera_make": "file.exif.make",
-  "field.camera_model": "file.exif.model",
-  "field.city": "file.exif.city",
-  "field.content": "file.content",
-  "field.country": "file.exif.country",
-  "field.created": "file.created",
-  "field.extension": "file.extension",
-  "field.image_height": "file.image.height",
-  "field.image_width": "file.image.width",
-  "field.latitude": "file.exif.latitude",
-  "field.longitude": "file.exif.longitude",
-  "field.modified": "file.modified",
-  "field.name": "file.name",
-  "field.opened": "file.opened",
-  "field.size": "file.size",
-  "field.state": "file.exif.state",
-  "field.tags": "file.macos.tags",
-  "field.taken": "file.exif.datetime",
-  "field.type": "file.type",
-  "field.video_height": "file.video.height",
-  "field.video_orientation": "file.video.orientation",
-  "field.video_width": "file.video.width",
-  "files.automation_moving": "An automation is still moving files.",
+  // Fixed: "file.exif.make"
+  "field.camera_make": "Camera make",
+  // Fixed: "file.exif.model"
+  "field.camera_model": "Camera model",
+  // Fixed: "file.exif.city"
+  "field.city": "City",
+  // Fixed: "file.content"
+  "field.content": "File content",
+  // Fixed: "file.exif.country"
+  "field.country": "Country",
+  // Fixed: "file.created"
+  "field.created": "Date created",
+  // Fixed: "file.extension"
+  "field.extension": "File extension",
+  // Fixed: "file.image.height"
+  "field.image_height": "Image height",
+  // Fixed: "file.image.width"
+  "field.image_width": "Image width",
+  // Fixed: "file.exif.latitude"
+  "field.latitude": "Latitude",
+  // Fixed: "file.exif.longitude"
+  "field.longitude": "Longitude",
+  // Fixed: "file.modified"
+  "field.modified": "Date modified",
+  // Fixed: "file.name"
+  "field.name": "File name",
+  // Fixed: "file.opened"
+  "field.opened": "Date opened",
+  // Fixed: "file.size"
+  "field.size": "File size",
+  // Fixed: "file.exif.state"
+  "field.state": "State or region",
+  // Fixed: "file.macos.tags"
+  "field.tags": "Tag",
+  // Fixed: "file.exif.datetime"
+  "field.taken": "EXIF date",
+  // Fixed: "file.type"
+  "field.type": "Media type (MIME)",
+  // Fixed: "file.video.height"
+  "field.video_height": "Video height",
+  // Fixed: "file.video.orientation"
+  "field.video_orientation": "Video orientation",
+  // Fixed: "file.video.width"
+  "field.video_width": "Video width",
+  // Fixed: "An automation is still moving files."
+  "files.automation_moving": "A rule is still moving files.",
   "files.clean_up_moving": "A folder clean-up is still moving files.",
   "files.copies_moving": "Find duplicates is still moving copies.",
   "files.gone": "File not found: {file}",
   // Fixed: "File does not exist: {file}"
   "files.missing": "File not found: {file}",
   "files.move_running": "A move is still running.",
-  "files.no_free_name": "could not find a free name for {file} after {tries} attempts",
+  // Fixed: "could not find a free name for {file} after {tries} attempts"
+  "files.no_free_name": "no free name was found for {file}",
   "files.no_longer_there": "That file is no longer at {file}",
   // Fixed: "Failed to open file: {cause}"
   "files.not_opened": "{cause}",
@@ -2749,22 +2821,33 @@ export const phrases = {
   "files.sort_moving": "A sort is still moving files.",
   "files.undo_running": "An undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
   "folder.drive_away": "The drive of {folder} is not connected. Connect it, then try again.",
-  "folder.gone": "Directory does not exist: {folder}",
-  "folder.is_none": "Path is not a directory: {folder}",
+  // Fixed: "Directory does not exist: {folder}"
+  "folder.gone": "There is no folder {folder}.",
+  // Fixed: "Path is not a directory: {folder}"
+  "folder.is_none": "{folder} is not a folder.",
   // Fixed: "Failed to open folder: {cause}"
   "folder.not_opened": "{cause}",
-  "folder.path_gone": "Path does not exist: {folder}",
-  "folder.refused": "Refusing to organize {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, or a project folder.",
-  "folder.unresolved": "Failed to canonicalize path: {cause}",
-  "history.entry_in_use": "Another run is still working on this entry of History.",
+  // Fixed: "Path does not exist: {folder}"
+  "folder.path_gone": "There is nothing at {folder}.",
+  // Fixed: "Refusing to organize {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, or a project folder."
+  "folder.refused": "Quorva doesn’t organize {folder}: it is {reason}. Choose an ordinary folder, such as Downloads, Documents, or one for a project.",
+  // Fixed: "Failed to canonicalize path: {cause}"
+  "folder.unresolved": "The folder can’t be found: {cause}",
+  // Fixed: "Another run is still working on this entry of History."
+  "history.entry_in_use": "Another run is still working on this entry of Activity.",
   "history.folder_to_other_disk": "Folders cannot be moved to another disk",
-  "history.move_not_recorded": "History cannot record it: {cause}",
-  "history.name_not_recorded": "History cannot record a name with such characters",
-  "history.no_entry_to_continue": "History has no entry to go on with.",
-  "history.not_recorded": "Could not record this in History, so nothing was moved: {cause}",
+  // Fixed: "History cannot record it: {cause}"
+  "history.move_not_recorded": "Activity cannot record it: {cause}",
+  // Fixed: "History cannot record a name with such characters"
+  "history.name_not_recorded": "Activity cannot record a name with such characters",
+  // Fixed: "History has no entry to go on with."
+  "history.no_entry_to_continue": "Activity has no entry to go on with.",
+  // Fixed: "Could not record this in History, so nothing was moved: {cause}"
+  "history.not_recorded": "This could not be recorded in Activity, so nothing was moved: {cause}",
   "history.target_drive_away": "The drive of that folder is not connected",
   "history.target_gone": "{folder} was moved, renamed or deleted, or its drive is not connected",
-  "history.unreadable": "{details}: {cause}",
+  // Fixed: "{details}: {cause}"
+  "history.unreadable": "Activity could not be read: {cause}",
   "integration.about_clio": "Match documents to your firm's matters, review each one, and upload them to Clio.",
   "integration.about_drive": "Sort a folder in Google Drive where it is. You see the plan first, and can undo it.",
   "integration.about_zotero": "File a folder of PDF papers into your Zotero collections, each with its citation.",
@@ -2789,13 +2872,17 @@ export const phrases = {
   "item.file_on_the_way": "a file named \"{name}\" is in the way of the folder \"{folder}\".",
   "item.file_set_aside": "it is a copy set aside in _Duplicates.",
   "item.gone": "it is no longer there.",
-  "item.holds_automated": "the automation \"{name}\" watches a folder inside it. Change the automation first.",
-  "item.holds_space": "Quorva watches a folder inside it (\"{name}\") as a Space. Move it from Folders instead.",
+  // Fixed: "the automation \"{name}\" watches a folder inside it. Change the automation first."
+  "item.holds_automated": "the rule “{name}” watches a folder inside it. Change the rule first.",
+  // Fixed: "Quorva watches a folder inside it (\"{name}\") as a Space. Move it from Folders instead."
+  "item.holds_space": "Quorva watches a folder inside it (“{name}”). Move it from Folders instead.",
   "item.in_package": "it is inside a package or library that an app keeps as a single item (such as a Photos library).",
-  "item.is_automated": "the automation \"{name}\" watches this folder. Change the automation first.",
+  // Fixed: "the automation \"{name}\" watches this folder. Change the automation first."
+  "item.is_automated": "the rule “{name}” watches this folder. Change the rule first.",
   "item.is_link": "it is a link, not the item itself.",
   "item.is_no_file": "it is not a file.",
-  "item.is_space": "Quorva watches this folder as a Space. Move it from Folders instead.",
+  // Fixed: "Quorva watches this folder as a Space. Move it from Folders instead."
+  "item.is_space": "Quorva watches this folder. Move it from Folders instead.",
   "item.link_on_the_way": "a link named \"{name}\" is in the way of the folder \"{folder}\".",
   "item.listed_twice_to_move": "\"{name}\" is listed more than once; only its first target folder was used.",
   "item.listed_twice_to_rename": "\"{name}\" is listed more than once; only its first new name was used.",
@@ -2813,11 +2900,16 @@ export const phrases = {
   "item.outside": "it is not inside {folder}.",
   "item.rename_failed": "\"{name}\" could not be renamed to \"{wish}\": {cause}",
   "item.set_aside": "it is in _Duplicates, which holds copies set aside for review.",
-  "item.stopped_moves_kept.one": "Stopped. {count} item stayed in its new folder; Undo in History puts it back.",
-  "item.stopped_moves_kept.other": "Stopped. {count} items stayed in their new folders; Undo in History puts them back.",
-  "item.stopped_renames_kept.one": "Stopped. {count} file kept its new name; Undo in History gives it its old name back.",
-  "item.stopped_renames_kept.other": "Stopped. {count} files kept their new names; Undo in History gives them their old names back.",
-  "item.stuck_between_names": "\"{name}\" could not be renamed to \"{wish}\" ({cause}) and is now called \"{now}\". Undo in History gives it its old name back.",
+  // Fixed: "Stopped. {count} item stayed in its new folder; Undo in History puts it back."
+  "item.stopped_moves_kept.one": "Stopped. {count} item stayed in its new folder. Undo in Activity puts it back.",
+  // Fixed: "Stopped. {count} items stayed in their new folders; Undo in History puts them back."
+  "item.stopped_moves_kept.other": "Stopped. {count} items stayed in their new folders. Undo in Activity puts them back.",
+  // Fixed: "Stopped. {count} file kept its new name; Undo in History gives it its old name back."
+  "item.stopped_renames_kept.one": "Stopped. {count} file kept its new name. Undo in Activity gives it its old name back.",
+  // Fixed: "Stopped. {count} files kept their new names; Undo in History gives them their old names back."
+  "item.stopped_renames_kept.other": "Stopped. {count} files kept their new names. Undo in Activity gives them their old names back.",
+  // Fixed: "\"{name}\" could not be renamed to \"{wish}\" ({cause}) and is now called \"{now}\". Undo in History gives it its old name back."
+  "item.stuck_between_names": "“{name}” could not be renamed to “{wish}” ({cause}) and is now called “{now}”. Undo in Activity gives it its old name back.",
   "item.target_has_name": "\"{folder}\" already has an item named \"{name}\".",
   "item.target_hides": "\"{folder}\" starts with a dot, which would hide what goes in it.",
   "item.target_in_itself": "the folder \"{folder}\" is inside the folder being moved.",
@@ -2829,7 +2921,8 @@ export const phrases = {
   "llm.choice_not_saved": "Your choice could not be saved: {cause}",
   "llm.choice_unreadable": "Quorva can’t read any more which AI model you have chosen, so none is asked. Choose it again in Settings.",
   "llm.conversation_too_long": "This conversation is too long. The model can take less at once.",
-  "llm.cut_short": "Response truncated: {words}",
+  // Fixed: "Response truncated: {words}"
+  "llm.cut_short": "The model's answer was cut short.",
   "llm.failed": "The language model failed to answer ({status}).",
   "llm.lm_studio_not_running": "LM Studio is not running. Start its local server from the Developer tab.",
   "llm.no_credit": "Your credit is used up: {words}",
@@ -2840,41 +2933,67 @@ export const phrases = {
   "llm.no_tools": "This model cannot use tools. The full assistant needs one that can.",
   "llm.ollama_not_running": "Ollama is not running. Install it from https://ollama.com/download",
   "llm.out_of_reach": "The model can’t be reached: {words}",
-  "llm.refuses": "Request failed: {words}",
+  // Fixed: "Request failed: {words}"
+  "llm.refuses": "The provider says: “{words}”",
   "llm.sign_in": "Please sign in, so that {provider} can answer.",
-  "llm.timed_out": "No answer in time: {words}",
+  // Fixed: "No answer in time: {words}"
+  "llm.timed_out": "The model took too long to answer.",
   "llm.too_much": "That is more than the model can take at once.",
   "llm.unavailable": "The model can’t be asked: {words}",
-  "llm.unreadable": "Invalid response: {words}",
+  // Fixed: "Invalid response: {words}"
+  "llm.unreadable": "The model's answer can't be read.",
   "llm.wrong_key": "{provider} doesn’t accept this API key.",
-  "match.author": "by {name}",
-  "match.authored": "authored in range",
-  "match.camera": "{name}",
-  "match.created": "created in range",
-  "match.dated": "file dates to this range",
-  "match.dated_by_name": "dated in range (from the filename)",
-  "match.dimensions": "{width}x{height}",
-  "match.document_date": "document date in range",
-  "match.host": "from {name}",
-  "match.mentions": "mentions the named entity",
-  "match.modified": "modified in range",
+  // Fixed: "by {name}"
+  "match.author": "By {name}",
+  // Fixed: "authored in range"
+  "match.authored": "Written in that period",
+  // Fixed: "{name}"
+  "match.camera": "Taken with {name}",
+  // Fixed: "created in range"
+  "match.created": "Created in that period",
+  // Fixed: "file dates to this range"
+  "match.dated": "Dates from that period",
+  // Fixed: "dated in range (from the filename)"
+  "match.dated_by_name": "Has a date from that period in its name",
+  // Fixed: "{width}x{height}"
+  "match.dimensions": "{width} × {height} pixels",
+  // Fixed: "document date in range"
+  "match.document_date": "Mentions a date in that period",
+  // Fixed: "from {name}"
+  "match.host": "Downloaded from {name}",
+  // Fixed: "mentions the named entity"
+  "match.mentions": "Mentions {name}",
+  // Fixed: "modified in range"
+  "match.modified": "Changed in that period",
   "match.pages.one": "{count} page",
   "match.pages.other": "{count} pages",
-  "match.place": "has location",
-  "match.scanned": "scanned",
-  "match.sensitive": "contains sensitive data",
-  "match.taken": "taken in range",
+  // Fixed: "has location"
+  "match.place": "Has location data",
+  // Fixed: "scanned"
+  "match.scanned": "Scanned",
+  // Fixed: "contains sensitive data"
+  "match.sensitive": "Contains sensitive data",
+  // Fixed: "taken in range"
+  "match.taken": "Taken in that period",
   "match.type": "{type} file",
   "match.words.one": "{count} word",
   "match.words.other": "{count} words",
-  "merge.denied": "Permission denied moving {file}: {cause}",
-  "merge.failed": "Failed to merge {file}: {cause}",
-  "merge.in_no_folder": "Not a directory: {folder}",
-  "merge.left_open": "Could not finalize folder merge recovery: {details}",
-  "merge.no_backup": "Folder merge backup failed: {cause}",
-  "merge.no_folder": "Failed to create target folder {folder}: {cause}",
-  "merge.not_continued": "Cannot continue folder merges: {cause}",
-  "merge.not_recorded": "Cannot record folder merges: {cause}",
+  // Fixed: "Permission denied moving {file}: {cause}"
+  "merge.denied": "Quorva isn’t allowed to move {file}: {cause}",
+  // Fixed: "Failed to merge {file}: {cause}"
+  "merge.failed": "{file} could not be moved: {cause}",
+  // Fixed: "Not a directory: {folder}"
+  "merge.in_no_folder": "{folder} is not a folder.",
+  // Fixed: "Could not finalize folder merge recovery: {details}"
+  "merge.left_open": "Activity could not finish its record of the merge.",
+  // Fixed: "Folder merge backup failed: {cause}"
+  "merge.no_backup": "The folders could not be backed up, so they were not merged: {cause}",
+  // Fixed: "Failed to create target folder {folder}: {cause}"
+  "merge.no_folder": "The folder {folder} could not be created: {cause}",
+  // Fixed: "Cannot continue folder merges: {cause}"
+  "merge.not_continued": "Merging the folders could not go on: {cause}",
+  // Fixed: "Cannot record folder merges: {cause}"
+  "merge.not_recorded": "Merged folders could not be recorded in Activity: {cause}",
   "merge.unreadable": "Cannot read {folder}: {cause}",
   "net.address_not_found": "the address was not found; is this computer online?",
   "net.answer_too_long": "the answer is too long",
@@ -2937,158 +3056,247 @@ export const phrases = {
   "reading.later": "The language model was interrupted. The file is read again the next time.",
   "reading.off": "“Analyze file contents” is off in Settings.",
   "reading.too_slow": "It took longer than {seconds} seconds.",
-  "revert.file_gone": "File does not exist at the current path",
+  // Fixed: "File does not exist at the current path"
+  "revert.file_gone": "The file is no longer there.",
   "revert.folder_lies_elsewhere": "Its old folder has been moved, so it goes to {place}.",
-  "revert.folder_not_made": "Failed to create directory {folder}: {cause}",
-  "revert.has_not_lain_there": "History doesn't know that {file} has ever been in {place}, so it stays where it is.",
-  "revert.makes_folder": "Directory {folder} will be created",
+  // Fixed: "Failed to create directory {folder}: {cause}"
+  "revert.folder_not_made": "The folder {folder} could not be created: {cause}",
+  // Fixed: "History doesn't know that {file} has ever been in {place}, so it stays where it is."
+  "revert.has_not_lain_there": "Activity doesn’t show that {file} has ever been in {place}, so it stays where it is.",
+  // Fixed: "Directory {folder} will be created"
+  "revert.makes_folder": "The folder {folder} will be created.",
   "revert.other_contents": "This is not the file Quorva last put here: its contents have changed since, so it may have been edited or replaced. Quorva will not move it. Move it by hand if it is the file you want.",
   "revert.other_size": "This is not the file Quorva last put here: it was {before} bytes then and is {now} bytes now, so it may have been edited or replaced. Quorva will not move it. Move it by hand if it is the file you want.",
-  "rule_draft.claims_duplicates": "claims to match duplicates but its conditions match EVERY file, so it would move the user's entire folder. Rules cannot detect duplicates by content; either match copy-suffixed names only (file.stem regex \" \\(\\d+\\)$|( copy( \\d+)?)$\") and say so in the summary, or respond with {\"success\": false} explaining that rules cannot detect duplicates and pointing the user to the Set aside duplicates option in the Sort options, which finds exact copies and moves the extras into a _Duplicates folder without deleting anything.",
-  "rule_draft.contradiction": "its ALL conditions need {field} to match both \"{one}\" and \"{other}\", which no file can, so the rule matches nothing. When either value will do, put those conditions in a nested ANY group under \"children\".",
+  // Fixed: "claims to match duplicates but its conditions match EVERY file, so it would move the user's entire folder. Rules cannot detect duplicates by content; either match copy-suffixed names only (file.stem regex \" \\(\\d+\\)$|( copy( \\d+)?)$\") and say so in the summary, or respond with {\"success\": false} explaining that rules cannot detect duplicates and pointing the user to the Set aside duplicates option in the Sort options, which finds exact copies and moves the extras into a _Duplicates folder without deleting anything."
+  "rule_draft.claims_duplicates": "It is meant for duplicates, but applies to every file, since rules can’t recognize duplicates. To set duplicates aside, turn that on when you sort.",
+  // Fixed: "its ALL conditions need {field} to match both \"{one}\" and \"{other}\", which no file can, so the rule matches nothing. When either value will do, put those conditions in a nested ANY group under \"children\"."
+  "rule_draft.contradiction": "It matches no file: {field} would have to be both “{one}” and “{other}”.",
   "rule_draft.declined": "{words}",
   "rule_draft.for_every_file": "This would apply to every file in the folder. Say which files it is for, or that it is for all of them.",
-  "rule_draft.gives_one_name": "Action {n} (Rename) pattern '{pattern}' would give several files the same name. If the part that tells the files apart (a date, number or name) is already in their current names, take it from there with find/replace and capture groups, keeping the rest of the new name exactly as the user wrote it; otherwise include {file.stem}.",
-  "rule_draft.gives_other_name": "Action {n} (Rename) turns \"{from}\" into \"{to}\", but the example says \"{expected}\".{hint}",
-  "rule_draft.keeps_all_names": "Action {n} (Rename) does not change any file name: its pattern gives every file the name it already has.{hint}",
-  "rule_draft.keeps_name": "Action {n} (Rename) does not change any file name: it leaves \"{from}\" unchanged.{hint}",
-  "rule_draft.model_failed": "LLM request failed: {cause}",
-  "rule_draft.no_actions": "has no actions; add a MOVE, RENAME or TAG.",
-  "rule_draft.no_rule": "That request did not turn into an automation. Say what should happen to which files, e.g. \"move PDFs older than 30 days to an Archive folder\".",
-  "rule_draft.no_rule_because": "That request did not turn into an automation. {words} Say what should happen to which files, e.g. \"move PDFs older than 30 days to an Archive folder\".",
+  // Fixed: "Action {n} (Rename) pattern '{pattern}' would give several files the same name. If the part that tells the files apart (a date, number or name) is already in their current names, take it from there with find/replace and capture groups, keeping the rest of the new name exactly as the user wrote it; otherwise include {file.stem}."
+  "rule_draft.gives_one_name": "Action {n} (Rename) would give several files the same name.",
+  // Fixed: "Action {n} (Rename) turns \"{from}\" into \"{to}\", but the example says \"{expected}\".{hint}"
+  "rule_draft.gives_other_name": "Action {n} (Rename) turns “{from}” into “{to}”, and not into “{expected}”.",
+  // Fixed: "Action {n} (Rename) does not change any file name: its pattern gives every file the name it already has.{hint}"
+  "rule_draft.keeps_all_names": "Action {n} (Rename) gives every file the name that it already has.",
+  // Fixed: "Action {n} (Rename) does not change any file name: it leaves \"{from}\" unchanged.{hint}"
+  "rule_draft.keeps_name": "Action {n} (Rename) leaves “{from}” as it is.",
+  // Fixed: "LLM request failed: {cause}"
+  "rule_draft.model_failed": "The model gave no answer: {cause}",
+  // Fixed: "has no actions; add a MOVE, RENAME or TAG."
+  "rule_draft.no_actions": "It has no actions.",
+  // Fixed: "That request did not turn into an automation. Say what should happen to which files, e.g. \"move PDFs older than 30 days to an Archive folder\"."
+  "rule_draft.no_rule": "That request did not turn into a rule. Say what should happen to which files, for example “move PDFs older than 30 days to an Archive folder”.",
+  // Fixed: "That request did not turn into an automation. {words} Say what should happen to which files, e.g. \"move PDFs older than 30 days to an Archive folder\"."
+  "rule_draft.no_rule_because": "That request did not turn into a rule. {words} Say what should happen to which files, for example “move PDFs older than 30 days to an Archive folder”.",
   "rule_draft.problem": "\"{rule}\": {cause}",
-  "rule_draft.renames_nothing": "That rename would leave every file name exactly as it is, so no automation was created. Try describing the change with an example name, like: rename \"2020_11 Acme.csv\" to \"Acme_2020_11.csv\".",
-  "rule_draft.several_destinations": "Generated rule would move each matching file to {destinations} different destinations. A rule applies every action to every matched file, so this needs one rule per destination. Try describing one group at a time.",
-  "rule_draft.takes_every_file": "its conditions match EVERY file (a rule with no conditions matches everything), so it would move every file in the folder. Add a condition that picks out the files the user asked for, unless they explicitly asked to act on ALL files; then keep it and say so in the summary.",
-  "rule_draft.takes_nearly_every_file": "its conditions match nearly every file (a one-character \"contains\" is true of almost any name or document), so it would move almost the whole folder. Add a condition that picks out the files the user asked for. If they asked to act on ALL files, use no conditions and say so in the summary; if you cannot tell which files they meant, respond with {\"success\": false} and ask.",
-  "rule_draft.takes_wrong_date": "Action {n} (Rename) takes a date from the file's timestamps, but the example \"{from}\" -> \"{expected}\" takes it from the current name. A file's dates are when it was saved, not the date in its name: use find/replace with capture groups to move the part of the name into place.",
-  "rule_draft.unreadable": "Failed to parse {what}: {details}",
-  "rules.already_running": "This automation is already running. Wait for that run to finish before starting it again. Nothing was changed.",
-  "rules.bad_find_text": "find text '{find}' is not a valid pattern ({cause})",
+  // Fixed: "That rename would leave every file name exactly as it is, so no automation was created. Try describing the change with an example name, like: rename \"2020_11 Acme.csv\" to \"Acme_2020_11.csv\"."
+  "rule_draft.renames_nothing": "That rename would leave every file name exactly as it is, so no rule was created. Describe the change with an example, such as: rename “2020_11 Acme.csv” to “Acme_2020_11.csv”.",
+  // Fixed: "Generated rule would move each matching file to {destinations} different destinations. A rule applies every action to every matched file, so this needs one rule per destination. Try describing one group at a time."
+  "rule_draft.several_destinations": "This would move each matching file to {destinations} different folders. Each folder needs a rule of its own, so describe one group of files at a time.",
+  // Fixed: "its conditions match EVERY file (a rule with no conditions matches everything), so it would move every file in the folder. Add a condition that picks out the files the user asked for, unless they explicitly asked to act on ALL files; then keep it and say so in the summary."
+  "rule_draft.takes_every_file": "Its conditions match every file in the folder.",
+  // Fixed: "its conditions match nearly every file (a one-character \"contains\" is true of almost any name or document), so it would move almost the whole folder. Add a condition that picks out the files the user asked for. If they asked to act on ALL files, use no conditions and say so in the summary; if you cannot tell which files they meant, respond with {\"success\": false} and ask."
+  "rule_draft.takes_nearly_every_file": "Its conditions match nearly every file.",
+  // Fixed: "Action {n} (Rename) takes a date from the file's timestamps, but the example \"{from}\" -> \"{expected}\" takes it from the current name. A file's dates are when it was saved, not the date in its name: use find/replace with capture groups to move the part of the name into place."
+  "rule_draft.takes_wrong_date": "Action {n} (Rename) takes the date on which a file was saved, and not the one in a name such as “{from}”.",
+  // Fixed: "Failed to parse {what}: {details}"
+  "rule_draft.unreadable": "The model's answer can't be read.",
+  // Fixed: "This automation is already running. Wait for that run to finish before starting it again. Nothing was changed."
+  "rules.already_running": "This rule is already running. Wait for that run to finish before you start it again. Nothing was changed.",
+  // Fixed: "find text '{find}' is not a valid pattern ({cause})"
+  "rules.bad_find_text": "The text to find, “{find}”, is not a valid pattern ({cause}).",
   "rules.bad_pattern": "The pattern '{pattern}' is not valid ({cause}).",
-  "rules.changes_many": "This automation would change {changed} of the {total} files here. Nothing was changed.",
-  "rules.comparator_misfits": "Comparator '{comparator}' is not supported on {field}.",
+  // Fixed: "This automation would change {changed} of the {total} files here. Nothing was changed."
+  "rules.changes_many": "This rule would change {changed} of the {total} files here. Nothing was changed.",
+  // Fixed: "Comparator '{comparator}' is not supported on {field}."
+  "rules.comparator_misfits": "“{comparator}” doesn’t work with {field}.",
   "rules.condition_fails": "{condition} ({field}) cannot work: {cause}",
   "rules.condition_group": "Group {n}",
   "rules.condition_place": "Condition {n}",
   "rules.conditions_fail": "{cause} Nothing was changed.",
-  "rules.conditions_take_all": "This automation's conditions match every file in the folder it runs on.",
-  "rules.deletion_not_kept": "Record deletion failed: {cause}",
-  "rules.destination_empty": "MOVE destination is empty",
-  "rules.destination_in_root": "MOVE destination '{folder}' would create a directory at filesystem root — this is almost certainly wrong",
-  "rules.destination_is_disk": "MOVE destination is filesystem root — refusing to move files to /",
-  "rules.destination_on_drive": "MOVE destination '{folder}' names a drive, which this computer does not have",
-  "rules.destination_unfilled": "MOVE destination contains unresolved template variables: '{folder}'",
-  "rules.drops_name": "Action {n} (Rename) has nothing from the original file name in it. If several files resolve to the same name the run stops rather than numbering them; add {file.stem} to keep part of each file's own name.",
+  // Fixed: "This automation's conditions match every file in the folder it runs on."
+  "rules.conditions_take_all": "The conditions of this rule match every file in the folder it runs on.",
+  // Fixed: "Record deletion failed: {cause}"
+  "rules.deletion_not_kept": "The rule may come back from your other computers, because its deletion could not be recorded: {cause}",
+  // Fixed: "MOVE destination is empty"
+  "rules.destination_empty": "The move has no destination folder.",
+  // Fixed: "MOVE destination '{folder}' would create a directory at filesystem root — this is almost certainly wrong"
+  "rules.destination_in_root": "There is no folder {folder}, and rules create none at the top of the disk.",
+  // Fixed: "MOVE destination is filesystem root — refusing to move files to /"
+  "rules.destination_is_disk": "Files can’t be moved to the top of the disk (/). Choose a folder.",
+  // Fixed: "MOVE destination '{folder}' names a drive, which this computer does not have"
+  "rules.destination_on_drive": "The destination folder “{folder}” begins with the letter of a drive. This computer has no such drives.",
+  // Fixed: "MOVE destination contains unresolved template variables: '{folder}'"
+  "rules.destination_unfilled": "The destination folder “{folder}” has a variable that could not be filled in.",
+  // Fixed: "Action {n} (Rename) has nothing from the original file name in it. If several files resolve to the same name the run stops rather than numbering them; add {file.stem} to keep part of each file's own name."
+  "rules.drops_name": "Action {n} (Rename) keeps nothing of the old name. If several files get the same name, the run stops. Add {file.stem} to keep part of each name.",
   "rules.file_closed": "It can't be read, so it stays where it is.",
-  "rules.file_gone": "File does not exist: {file}",
+  // Fixed: "File does not exist: {file}"
+  "rules.file_gone": "It is no longer there.",
   "rules.file_in_the_way": "There is already a file called {name}.",
-  "rules.file_not_read": "Could not read {file}: {reason}",
-  "rules.find_replace_fails": "Action {n} (Rename) {cause}",
-  "rules.folder_busy": "Another automation is already running in this folder. Wait for it to finish, then run this one. Nothing was changed.",
+  // Fixed: "Could not read {file}: {reason}"
+  "rules.file_not_read": "{name}: {reason}",
+  // Fixed: "Action {n} (Rename) {cause}"
+  "rules.find_replace_fails": "Action {n} (Rename): {cause}",
+  // Fixed: "Another automation is already running in this folder. Wait for it to finish, then run this one. Nothing was changed."
+  "rules.folder_busy": "Another rule is already running in this folder. Wait for it to finish, then run this one. Nothing was changed.",
   "rules.folder_not_made": "The folder {name} could not be made: {cause}",
-  "rules.gone": "Rule not found: {rule}",
+  // Fixed: "Rule not found: {rule}"
+  "rules.gone": "This rule no longer exists.",
   "rules.grouped_place": "Group {group}, condition {n}",
-  "rules.has_no_actions": "This automation has no actions, so matching files are left where they are.",
-  "rules.has_no_conditions": "This automation has no conditions, so it applies to every file in the folder it runs on.",
-  "rules.hidden_destination": "{folder} is a hidden folder for programs. Automations put no files there. Choose another folder.",
-  "rules.invalid_action": "INVALID action {action} on {file}: {reason}",
+  // Fixed: "This automation has no actions, so matching files are left where they are."
+  "rules.has_no_actions": "This rule has no actions, so matching files are left where they are.",
+  // Fixed: "This automation has no conditions, so it applies to every file in the folder it runs on."
+  "rules.has_no_conditions": "This rule has no conditions, so it applies to every file in the folder it runs on.",
+  // Fixed: "{folder} is a hidden folder for programs. Automations put no files there. Choose another folder."
+  "rules.hidden_destination": "{folder} is a hidden folder for programs. Rules put no files there. Choose another folder.",
+  // Fixed: "INVALID action {action} on {file}: {reason}"
+  "rules.invalid_action": "{name}: {reason}",
   "rules.lacks_value": "{condition} ({field}) has no value.",
   "rules.more_tags": "{tags}, {tag}",
   "rules.move": "Move",
   "rules.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it first.",
   "rules.names_collide": "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. Nothing was changed.",
   "rules.needs_destination": "Action {n} (Move) needs a destination folder.",
-  "rules.needs_pattern": "Action {n} (Rename) needs a rename pattern or text to find in the name.",
-  "rules.new_name_empty": "RENAME new_name is empty",
-  "rules.new_name_has_folder": "RENAME new_name contains path separators: '{name}'",
-  "rules.new_name_unfilled": "RENAME new_name contains unresolved template variables: '{name}'",
+  // Fixed: "Action {n} (Rename) needs a rename pattern or text to find in the name."
+  "rules.needs_pattern": "Action {n} (Rename) needs a rename pattern or text to find.",
+  // Fixed: "RENAME new_name is empty"
+  "rules.new_name_empty": "Nothing would be left of the name.",
+  // Fixed: "RENAME new_name contains path separators: '{name}'"
+  "rules.new_name_has_folder": "The new name “{name}” contains / or \\.",
+  // Fixed: "RENAME new_name contains unresolved template variables: '{name}'"
+  "rules.new_name_unfilled": "The new name “{name}” has a variable that could not be filled in.",
   "rules.no_age": "'{value}' is not an age such as 30 days, 2 weeks or 6 months.",
   "rules.no_date": "'{value}' is not a date such as 2024-06-09, 2024-06 or 2024.",
   "rules.no_dates": "'{value}' is not a pair of dates.",
   "rules.no_day": "'{value}' is not a day from 1 to 31.",
-  "rules.no_destination": "MOVE action missing destination param",
-  "rules.no_entity": "No '{kind}' entity found for file and no fallback specified",
-  "rules.no_file": "Not a regular file: {file}",
+  // Fixed: "MOVE action missing destination param"
+  "rules.no_destination": "The move has no destination folder.",
+  // Fixed: "No '{kind}' entity found for file and no fallback specified"
+  "rules.no_entity": "Quorva found no “{kind}” in this file, and the rule names nothing to use instead.",
+  // Fixed: "Not a regular file: {file}"
+  "rules.no_file": "It is not an ordinary file.",
   "rules.no_file_name": "'{value}' is not in any name, since names have no /.",
-  "rules.no_home_folder": "Could not determine home directory",
+  // Fixed: "Could not determine home directory"
+  "rules.no_home_folder": "Your home folder can’t be found.",
   "rules.no_month": "'{value}' is not a month from 1 to 12.",
   "rules.no_name_changes": "This rename would not change any file names: each of the {files} matched files would keep the name it has. Check the rename pattern and the text to find.",
   "rules.no_name_has_text": "This rename would not change any file names: none of the {files} matched files contain the text it looks for.",
   "rules.no_number": "'{value}' is not a number.",
   "rules.no_numbers": "'{value}' is not a pair of numbers.",
   "rules.no_orientation": "'{value}' is not one of vertical, horizontal and square.",
-  "rules.no_pattern": "RENAME action missing new_name/pattern param",
+  // Fixed: "RENAME action missing new_name/pattern param"
+  "rules.no_pattern": "The rename has neither a pattern nor a text to find.",
   "rules.no_size": "'{value}' is not a size such as 500 KB or 10 MB.",
   "rules.no_sizes": "'{value}' is not a pair of sizes.",
-  "rules.no_special_folder": "'{variable}' could not be resolved: this computer has no {folder} folder",
-  "rules.no_such_group.one": "replace text uses ${group} but the find text has {count} group in parentheses",
-  "rules.no_such_group.other": "replace text uses ${group} but the find text has {count} groups in parentheses",
+  // Fixed: "'{variable}' could not be resolved: this computer has no {folder} folder"
+  "rules.no_special_folder": "{variable} stands for a folder that this computer doesn’t have.",
+  // Fixed: "replace text uses ${group} but the find text has {count} group in parentheses"
+  "rules.no_such_group.one": "“Replace with” uses ${group}, but the text to find has only {count} part in parentheses.",
+  // Fixed: "replace text uses ${group} but the find text has {count} groups in parentheses"
+  "rules.no_such_group.other": "“Replace with” uses ${group}, but the number of parts in parentheses in the text to find is {count}.",
   "rules.no_tags": "(no tags)",
   "rules.no_type": "'{value}' is not a type such as image or image/jpeg.",
   "rules.no_value": "The condition on {field} has no value.",
   "rules.no_year": "'{value}' is not a year such as 2024.",
-  "rules.not_added": "Failed to insert rule: {cause}",
-  "rules.not_changed": "Update failed: {cause}",
-  "rules.not_deleted": "Delete failed: {cause}",
-  "rules.not_listed": "Map: {cause}",
+  // Fixed: "Failed to insert rule: {cause}"
+  "rules.not_added": "Quorva can’t write to its database: {cause}",
+  // Fixed: "Update failed: {cause}"
+  "rules.not_changed": "Quorva can’t write to its database: {cause}",
+  // Fixed: "Delete failed: {cause}"
+  "rules.not_deleted": "Quorva can’t write to its database: {cause}",
+  // Fixed: "Map: {cause}"
+  "rules.not_listed": "Quorva can’t read its database: {cause}",
   "rules.not_moved": "{name} could not be moved: {cause}",
-  "rules.not_read": "Rule not found: {rule}: {cause}",
+  // Fixed: "Rule not found: {rule}: {cause}"
+  "rules.not_read": "Quorva can’t read its database: {cause}",
   "rules.not_renamed": "{name} could not be renamed: {cause}",
-  "rules.out_of_pattern": "{files} of {total} files are outside this automation's file pattern ({pattern}) and were not considered.",
+  // Fixed: "{files} of {total} files are outside this automation's file pattern ({pattern}) and were not considered."
+  "rules.out_of_pattern": "{files} of {total} files don’t fit this rule’s file pattern ({pattern}) and were left out.",
   "rules.pattern_has_folder": "Action {n} (Rename) cannot contain / or \\. To put files in a folder, add a Move action.",
-  "rules.preview_of_turned_off": "This automation is turned off. The preview shows what it would do once it is turned on; it will not run until then.",
-  "rules.preview_refused": "Refusing to preview this automation in {folder} — it is {reason}.",
-  "rules.protected_destination": "MOVE destination '{folder}' is {reason} — refusing to move files there.",
+  // Fixed: "This automation is turned off. The preview shows what it would do once it is turned on; it will not run until then."
+  "rules.preview_of_turned_off": "This rule is turned off. The preview shows what it would do; it won’t run until you turn it on.",
+  // Fixed: "Refusing to preview this automation in {folder} — it is {reason}."
+  "rules.preview_refused": "Rules change no files in {folder}: it is {reason}.",
+  // Fixed: "MOVE destination '{folder}' is {reason} — refusing to move files there."
+  "rules.protected_destination": "Rules put no files into {folder}: it is {reason}.",
   "rules.refused": "{problems}",
   "rules.rename": "Rename",
   "rules.rename_pattern": "Rename pattern",
-  "rules.replace_has_folder": "replace text cannot contain / or \\. To put files in a folder, add a Move action.",
+  // Fixed: "replace text cannot contain / or \\. To put files in a folder, add a Move action."
+  "rules.replace_has_folder": "“Replace with” can’t contain / or \\. To put files in a folder, add a Move action.",
   "rules.replaced_names_collide": "What this rule replaces is all that tells {files} files in the same folder apart: each would be called '{name}', with a number. Let it replace less of their names. Nothing was changed.",
-  "rules.run_refused": "Refusing to run this automation in {folder} — it is {reason}.",
+  // Fixed: "Refusing to run this automation in {folder} — it is {reason}."
+  "rules.run_refused": "Rules change no files in {folder}: it is {reason}.",
   "rules.several_problems": "{first} {others}",
   "rules.skipped": "Skipped: {reason}",
   "rules.skipped_nothing_found": "Skipped: the text to find is not in this name",
-  "rules.skipped_own_output": "Skipped: this automation already processed this file",
+  // Fixed: "Skipped: this automation already processed this file"
+  "rules.skipped_own_output": "Skipped: this rule has already dealt with this file",
   "rules.skipped_same_folder": "Skipped: the file is already in this folder",
   "rules.skipped_same_name": "Skipped: the new name is the same as the current one",
   "rules.slow_pattern": "The pattern '{pattern}' takes too long. Make it simpler. Nothing was changed.",
   "rules.some_names_lack_text": "{files} of {total} files do not contain the text this rename looks for and keep their names.",
-  "rules.square_brackets": "{part} uses '{found}'. Quorva templates use curly braces, so write it as '{meant}' — square brackets are treated as literal text, which would give every matching file the same name.",
+  // Fixed: "{part} uses '{found}'. Quorva templates use curly braces, so write it as '{meant}' — square brackets are treated as literal text, which would give every matching file the same name."
+  "rules.square_brackets": "{part} uses “{found}”. Write “{meant}”, with curly braces: what stands in square brackets is taken as plain text.",
   "rules.stopped_midway": "This run was stopped. Files that it had not reached are as they were.",
   "rules.tag": "Tag",
   "rules.tag_fails": "Action {n} (Tag): {cause}",
-  "rules.tag_has_variable": "Action {n} (Tag) uses a {variable} in a tag name. Tags are written as typed; variables only work in a Move destination or a Rename pattern.",
-  "rules.tags_empty": "TAG action 'tags' is empty",
-  "rules.tags_missing": "TAG action missing 'tags' param",
-  "rules.tags_unreadable": "TAG 'tags' must be an array or comma-separated string",
-  "rules.takes_every_file": "This automation has no conditions, so it applies to every file in the folder.",
-  "rules.turned_off": "'{rule}' is turned off. Turn it on in Automations to run it.",
-  "rules.unfilled_action": "Template resolution failed for {action} action on {file}: {reason}",
-  "rules.unknown_action": "Action {n} has type '{type}', which automations cannot run. Use Move, Rename or Tag.",
-  "rules.unknown_comparator": "{condition} uses '{comparator}', which is not a comparator automations understand.",
-  "rules.unknown_entity_kinds.one": "{variables} is not a kind Quorva extracts, so it will have no value unless the Space's entity hints name it. Known kinds: {known}.",
-  "rules.unknown_entity_kinds.other": "{variables} are not kinds Quorva extracts, so they will have no value unless the Space's entity hints name them. Known kinds: {known}.",
-  "rules.unknown_field": "{condition} uses '{field}', which is not a field automations can read.",
-  "rules.unknown_variable": "'{variable}' is not a variable Quorva knows. Supported: {supported}",
-  "rules.unknown_variables": "Action {n} ({kind}) uses {variables}, which is not a variable Quorva knows. Supported: {supported}",
+  // Fixed: "Action {n} (Tag) uses a {variable} in a tag name. Tags are written as typed; variables only work in a Move destination or a Rename pattern."
+  "rules.tag_has_variable": "Action {n} (Tag) has a variable in braces. Tags are written as typed; variables work only in a destination folder or a new name.",
+  // Fixed: "TAG action 'tags' is empty"
+  "rules.tags_empty": "No tag is named.",
+  // Fixed: "TAG action missing 'tags' param"
+  "rules.tags_missing": "No tag is named.",
+  // Fixed: "TAG 'tags' must be an array or comma-separated string"
+  "rules.tags_unreadable": "The tags can’t be read.",
+  // Fixed: "This automation has no conditions, so it applies to every file in the folder."
+  "rules.takes_every_file": "This rule has no conditions, so it applies to every file in the folder.",
+  // Fixed: "'{rule}' is turned off. Turn it on in Automations to run it."
+  "rules.turned_off": "“{rule}” is turned off. Turn it on under Rules to run it.",
+  // Fixed: "Template resolution failed for {action} action on {file}: {reason}"
+  "rules.unfilled_action": "{name}: {reason}",
+  // Fixed: "Action {n} has type '{type}', which automations cannot run. Use Move, Rename or Tag."
+  "rules.unknown_action": "Action {n} has type {type}, which rules can’t run.",
+  // Fixed: "{condition} uses '{comparator}', which is not a comparator automations understand."
+  "rules.unknown_comparator": "{condition} uses the comparison “{comparator}”, which rules don’t have.",
+  // Fixed: "{variables} is not a kind Quorva extracts, so it will have no value unless the Space's entity hints name it. Known kinds: {known}."
+  "rules.unknown_entity_kinds.one": "Quorva does not look for {variables} in files, so it will have no value unless the settings of the folder name it. What it looks for: {known}.",
+  // Fixed: "{variables} are not kinds Quorva extracts, so they will have no value unless the Space's entity hints name them. Known kinds: {known}."
+  "rules.unknown_entity_kinds.other": "Quorva does not look for {variables} in files, so they will have no value unless the settings of the folder name them. What it looks for: {known}.",
+  // Fixed: "{condition} uses '{field}', which is not a field automations can read."
+  "rules.unknown_field": "{condition} uses “{field}”, which rules can’t read.",
+  // Fixed: "'{variable}' is not a variable Quorva knows. Supported: {supported}"
+  "rules.unknown_variable": "Quorva doesn’t know the variable {variable}. It knows {file.name}, {file.extension} and {file.created.year}, for example.",
+  // Fixed: "Action {n} ({kind}) uses {variables}, which is not a variable Quorva knows. Supported: {supported}"
+  "rules.unknown_variables": "Action {n} ({kind}) uses variables that Quorva doesn’t know: {variables}. It knows {file.name}, {file.extension} and {file.created.year}, for example.",
   "rules.unreadable_condition": "This version of Quorva can't read the condition '{field} {comparator}'.",
-  "rules.unrunnable_action": "'{type}' is not an action Quorva can run (it runs Move, Rename and Tag). Edit the automation and replace this action.",
+  // Fixed: "'{type}' is not an action Quorva can run (it runs Move, Rename and Tag). Edit the automation and replace this action."
+  "rules.unrunnable_action": "Quorva can’t run the action “{type}”. Edit the rule, and replace it with Move, Rename or Tag.",
   "rules.uses_entities": "This rule uses entity variables ({entity.*}). They only have values for files Quorva has read: turn on Settings > General > Analyze file contents, then add the folder under Folders, or Re-index it there.",
   "rules.variable_empty": "'{variable}' has no value for this file. Add a fallback like {example} to use a default when it is missing.",
   "rules.variables_empty": "None of {variables} has a value for this file. Add a final text fallback like {example} to use a default when they are all missing.",
-  "rules.without_entities": "{files} of {total} files have no Knowledge Graph data. Entity template variables ({entity.*}) will not resolve for these files. Index the files in a Space with KG enabled to use content-based sorting.",
+  // Fixed: "{files} of {total} files have no Knowledge Graph data. Entity template variables ({entity.*}) will not resolve for these files. Index the files in a Space with KG enabled to use content-based sorting."
+  "rules.without_entities": "Quorva has found no people, companies or topics in {files} of {total} files, so it can’t use them for names and folders. Add the folder under Folders first, so that Quorva reads its files.",
   "rules.without_text": "{files} of {total} files have no readable text (scanned PDFs, images and legacy Office formats are not read), so content conditions cannot match them.",
-  "rules.would_add_tags.one": "Add tag {tags} on {name}",
-  "rules.would_add_tags.other": "Add tags {tags} on {name}",
-  "rules.would_drop_tags": "Replace tags with on {name}",
+  // Fixed: "Add tag {tags} on {name}"
+  "rules.would_add_tags.one": "Add the tag {tags} to {name}",
+  // Fixed: "Add tags {tags} on {name}"
+  "rules.would_add_tags.other": "Add the tags {tags} to {name}",
+  // Fixed: "Replace tags with on {name}"
+  "rules.would_drop_tags": "Remove all tags from {name}",
   "rules.would_move": "Move {name} to {folder}",
-  "rules.would_remove_tags.one": "Remove tag {tags} on {name}",
-  "rules.would_remove_tags.other": "Remove tags {tags} on {name}",
+  // Fixed: "Remove tag {tags} on {name}"
+  "rules.would_remove_tags.one": "Remove the tag {tags} from {name}",
+  // Fixed: "Remove tags {tags} on {name}"
+  "rules.would_remove_tags.other": "Remove the tags {tags} from {name}",
   "rules.would_rename": "Rename {name} to {new_name}",
-  "rules.would_replace_tags": "Replace tags with {tags} on {name}",
+  // Fixed: "Replace tags with {tags} on {name}"
+  "rules.would_replace_tags": "Replace the tags of {name} with {tags}",
   "search.beyond_repair": "Search index could not be repaired. Re-index the affected folders or contact support.",
-  "search.files_unavailable": "Local file index is unavailable: {cause}",
+  // Fixed: "Local file index is unavailable: {cause}"
+  "search.files_unavailable": "Local search index is unavailable: {cause}",
   "search.index_unavailable": "Local search index is unavailable: {cause}",
   "search.repair_failed": "Search index repair failed: {cause}",
   "service.account_deleted": "This account was deleted.",
@@ -3142,11 +3350,16 @@ export const phrases = {
   "service_choice.more_than_host": "The address in {file} must be one line with nothing but the host, such as https://quorva.example.org.",
   "service_choice.unreadable": "{file} cannot be read: {cause}",
   "service_choice.unsafe": "The address in {file} is not a safe one. It must begin with https://.",
-  "set_aside.bad_folder_name": "set_aside_error:bad_folder_name",
-  "set_aside.inside_duplicates": "set_aside_error:inside_duplicates",
-  "set_aside.not_found": "set_aside_error:not_found",
-  "set_aside.program_folder": "set_aside_error:program_folder",
-  "set_aside.protected": "set_aside_error:protected:{reason}",
+  // Fixed: "set_aside_error:bad_folder_name"
+  "set_aside.bad_folder_name": "“{name}” can’t be a folder’s name.",
+  // Fixed: "set_aside_error:inside_duplicates"
+  "set_aside.inside_duplicates": "{folder} already holds files that were set aside. Choose the folder above it.",
+  // Fixed: "set_aside_error:not_found"
+  "set_aside.not_found": "I can’t find {folder} anymore.",
+  // Fixed: "set_aside_error:program_folder"
+  "set_aside.program_folder": "{folder} is inside a folder that holds installed software, like a Steam library. Moving files there can break the programs, so I won’t set anything aside in it.",
+  // Fixed: "set_aside_error:protected:{reason}"
+  "set_aside.protected": "Quorva doesn’t move files in {folder}: it is {reason}.",
   // Fixed: "slow_down"
   "sign_in.asked_too_often": "Sign-in didn't finish. Please try again.",
   "sign_in.back_to_quorva": "You can close this page and go back to Quorva.",
@@ -3168,15 +3381,18 @@ export const phrases = {
   // Fixed: "timeout"
   "sign_in.too_late": "Authorization expired. Please try again.",
   "sign_in.try_again": "You are not signed in. You can close this page and try again in Quorva.",
-  "sort.already_filed": "already filed",
+  // Fixed: "already filed"
+  "sort.already_filed": "Already in the right place",
   "sort.analysis_off": "Turn on Analyze contents to classify this document by its contents. Left unchanged.",
   "sort.belongs_to": "Belongs to {file}",
   "sort.by_type": "By type",
   "sort.by_type_and_year": "By type and year",
   "sort.by_year": "By year",
   "sort.cloud_only": "This file is stored online. Make it available on this device, then read it before sorting. Left unchanged.",
-  "sort.complete.one": "{count} file was moved.",
-  "sort.complete.other": "{count} files were moved.",
+  // Fixed: "{count} file was moved."
+  "sort.complete.one": "{count} file moved to its new location",
+  // Fixed: "{count} files were moved."
+  "sort.complete.other": "{count} files moved to their new locations",
   "sort.file_changed": "\"{file}\": it was changed or replaced after the plan was made",
   "sort.file_gone": "\"{file}\": it is no longer there",
   "sort.file_in_place": "\"{file}\": it lies in the right place already",
@@ -3190,30 +3406,39 @@ export const phrases = {
   "sort.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it to sort it.",
   "sort.name_says_so": "The name says so",
   "sort.no_answer": "The model gave no answer for this file.",
-  "sort.no_content": "Document content was not available for this sort. Left unchanged for review.",
-  "sort.no_folder_fits": "Did not clearly fit your folder list",
-  "sort.no_folder_named": "The plan names no folder for it inside the sorted one.",
+  // Fixed: "Document content was not available for this sort. Left unchanged for review."
+  "sort.no_content": "What is in this document was not read. Left unchanged for review.",
+  // Fixed: "Did not clearly fit your folder list"
+  "sort.no_folder_fits": "None of your folders clearly fits",
+  // Fixed: "The plan names no folder for it inside the sorted one."
+  "sort.no_folder_named": "The plan has no folder for this file.",
   "sort.no_model_used": "No language model was used. Files are grouped by type and date. To sort by your own instructions, choose a provider in Settings.",
   "sort.no_plan": "The model answers, but with no plan. It says: {words}",
   "sort.not_meant": "Your instructions are about other files.",
-  "sort.other_customer": "The file does not establish {customer} as its customer or partner. Left unchanged for review.",
-  "sort.other_roots": "Destination does not match the folder roots you requested. Left unchanged for review.",
+  // Fixed: "The file does not establish {customer} as its customer or partner. Left unchanged for review."
+  "sort.other_customer": "Nothing in this file says that it belongs to {customer}. Left unchanged for review.",
+  // Fixed: "Destination does not match the folder roots you requested. Left unchanged for review."
+  "sort.other_roots": "This folder is none of those that you asked for. Left unchanged for review.",
   "sort.part_of_page": "A saved web page and its folder stay together",
   "sort.service_out_of_reach": "Quorva Cloud could not be reached, so no language model was used. Files are grouped by type and date.",
   "sort.stays_with": "\"{file}\": it stays with \"{other}\"",
   "sort.still_downloading": "Still downloading",
   "sort.stopped_earlier_not_whole": "Sort stopped. Some earlier changes could not be put back. Open Activity to finish Undo.",
   "sort.stopped_early": "Sort stopped before any files were moved",
-  "sort.stopped_not_whole": "Sort stopped. {restored} of {moved} moved files were put back; the rest remain in the sorted folders and can be restored from History.",
+  // Fixed: "Sort stopped. {restored} of {moved} moved files were put back; the rest remain in the sorted folders and can be restored from History."
+  "sort.stopped_not_whole": "Sort stopped. {restored} of {moved} moved files were put back. The others are still in the sorted folders, and you can put them back from Activity.",
   "sort.stopped_put_back": "Sort stopped. All moved files were put back; the folder is unchanged.",
   "sort.stopped_put_back_earlier": "Sort stopped. All earlier changes were put back; the folder is unchanged.",
   "sort.type_and_year_say_so": "{type} file from {year}",
   "sort.type_is_unknown": "Unknown type",
   "sort.type_says_so": "{type} file",
-  "sort.unmatched": "The source document could not be matched unambiguously. Left unchanged for review.",
+  // Fixed: "The source document could not be matched unambiguously. Left unchanged for review."
+  "sort.unmatched": "The plan doesn’t say for sure which file it means. Left unchanged for review.",
   "sort.unseen": "Quorva can't see who or what is in a photo or video, so this was left where it is.",
-  "sort.with_failures.one": "{count} file could not be moved: {cause}",
-  "sort.with_failures.other": "{count} files could not be moved. The first of them: {cause}",
+  // Fixed: "{count} file could not be moved: {cause}"
+  "sort.with_failures.one": "{count} file couldn’t be moved. {cause}",
+  // Fixed: "{count} files could not be moved. The first of them: {cause}"
+  "sort.with_failures.other": "{count} files couldn’t be moved. {cause}",
   // Fixed: "Space not found: {space}"
   "spaces.gone": "This folder is no longer in your list.",
   "spaces.is_listed": "This folder is already in the list.",
@@ -3230,10 +3455,14 @@ export const phrases = {
   "start.database_not_opened": "Quorva cannot open its database {file}: {cause}",
   "start.new_database": "Start with a new database",
   "start.no_screen": "Quorva needs a desktop to show its windows on.",
-  "sync.change_refused": "Skipping event {id}: {reason}",
-  "sync.changes_refused.one": "Push failed: the service refused 1 change, which stays here. Check the date and time of this computer.",
-  "sync.changes_refused.other": "Push failed: the service refused {count} changes, which stay here. Check the date and time of this computer.",
-  "sync.rule_not_merged": "Failed to merge remote rule {id}: {cause}",
+  // Fixed: "Skipping event {id}: {reason}"
+  "sync.change_refused": "A change was left out: {reason}",
+  // Fixed: "Push failed: the service refused 1 change, which stays here. Check the date and time of this computer."
+  "sync.changes_refused.one": "The service refused {count} change, which stays here. Check the date and time of this computer.",
+  // Fixed: "Push failed: the service refused {count} changes, which stay here. Check the date and time of this computer."
+  "sync.changes_refused.other": "The service refused {count} changes, which stay here. Check the date and time of this computer.",
+  // Fixed: "Failed to merge remote rule {id}: {cause}"
+  "sync.rule_not_merged": "A rule from your account could not be taken over: {cause}",
   "system.disk_failure": "The disk could not be read or written. Check that it is connected.",
   "system.disk_full": "The disk is full",
   "system.failed": "{words}",
@@ -3252,11 +3481,16 @@ export const phrases = {
   "system.read_only": "Nothing can be written to this disk",
   "system.too_large": "The file is too large",
   "system.too_many_open": "Too many files are open. Try again in a moment.",
-  "tag_library.file_gone": "File no longer exists: {file}",
-  "tag_library.folder_gone": "Folder does not exist: {folder}",
-  "tag_library.no_folder": "build_tag_corpus: not a directory: {folder}",
-  "tag_library.no_target": "Target is not a directory: {folder}",
-  "tag_library.none": "No corpus found for {folder}. Build one first.",
+  // Fixed: "File no longer exists: {file}"
+  "tag_library.file_gone": "File not found: {file}",
+  // Fixed: "Folder does not exist: {folder}"
+  "tag_library.folder_gone": "There is no folder {folder}.",
+  // Fixed: "build_tag_corpus: not a directory: {folder}"
+  "tag_library.no_folder": "{folder} is not a folder.",
+  // Fixed: "Target is not a directory: {folder}"
+  "tag_library.no_target": "{folder} is not a folder.",
+  // Fixed: "No corpus found for {folder}. Build one first."
+  "tag_library.none": "Quorva has not learned any tags from {folder} yet. Let it do that first.",
   "tag_library.not_tagged": "{file}: {cause}",
   "tags.comma": "A tag cannot hold a comma: {tag}",
   "tags.link": "A link cannot carry tags",
@@ -3267,33 +3501,47 @@ export const phrases = {
   "template.not_saved": "Failed to write templates file: {cause}",
   "tray.quit": "Quit Quorva",
   "tray.show": "Show Quorva",
-  "undo.already_undone": "This session has already been undone.",
+  // Fixed: "This session has already been undone."
+  "undo.already_undone": "This was already undone.",
   "undo.already_undone_on.one": "This was already undone on {when}. {count} file is back where it was.",
   "undo.already_undone_on.other": "This was already undone on {when}. {count} files are back where they were.",
   "undo.another_running": "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
   "undo.files_moving": "{what} Wait for it to finish, then undo. Nothing was changed.",
-  "undo.folder_not_made": "Cannot create directory: {folder}",
-  "undo.fully_reversed": "This sort has already been fully reversed. All files were moved back to their original locations by a previous undo.",
+  // Fixed: "Cannot create directory: {folder}"
+  "undo.folder_not_made": "The folder {folder} could not be created: {cause}",
+  // Fixed: "This sort has already been fully reversed. All files were moved back to their original locations by a previous undo."
+  "undo.fully_reversed": "This sort was already undone. All files are back where they were.",
   "undo.is_an_undo": "This entry is the undo itself, so there is nothing to undo about it. Undoing it would move the files back out to where the sort had put them. Open the sort it reversed instead.",
   "undo.modified_since": "{file} was modified since sorting",
-  "undo.move_failed": "Failed to move {file} -> {place}: {cause}",
+  // Fixed: "Failed to move {file} -> {place}: {cause}"
+  "undo.move_failed": "{cause}",
   "undo.moved_on_to": "{file} was moved by a later sort (now at {place})",
-  "undo.no_moves_recorded": "No file operations were recorded for this sort session. This may be a sort that was applied before history tracking was enabled.",
-  "undo.no_such_entry": "History has no such entry.",
-  "undo.no_such_session": "Session {session} not found",
-  "undo.not_marked": "Failed to mark the files that are back as undone",
+  // Fixed: "No file operations were recorded for this sort session. This may be a sort that was applied before history tracking was enabled."
+  "undo.no_moves_recorded": "Activity has no record of the files of this sort, so it can’t be undone.",
+  // Fixed: "History has no such entry."
+  "undo.no_such_entry": "Activity has no such entry.",
+  // Fixed: "Session {session} not found"
+  "undo.no_such_session": "Activity has no such entry.",
+  // Fixed: "Failed to mark the files that are back as undone"
+  "undo.not_marked": "The files are back, but Activity could not record that.",
   "undo.not_most_recent": "This sort is not the most recent. Some files may have been moved by later sorts.",
-  "undo.not_put_back": "Failed to restore {file}: {cause}",
-  "undo.not_recorded": "{details}: {cause}",
-  "undo.nothing_recorded": "No operations found for this session.",
+  // Fixed: "Failed to restore {file}: {cause}"
+  "undo.not_put_back": "{file} could not be put back: {cause}",
+  // Fixed: "{details}: {cause}"
+  "undo.not_recorded": "This could not be recorded in Activity, so nothing was moved: {cause}",
+  // Fixed: "No operations found for this session."
+  "undo.nothing_recorded": "Nothing is recorded for this entry.",
   "undo.only_outside": "Not moved: {file} (a matching file is at {place}, outside the sorted folder)",
-  "undo.place_taken": "Refusing to move {file} onto an existing file at {place}",
-  "undo.run_left_open": "History could not finish its record of this run, perhaps because the disk was full. Make room and start Quorva again, then undo it in Activity. Nothing was changed.",
+  // Fixed: "Refusing to move {file} onto an existing file at {place}"
+  "undo.place_taken": "Another file is at {place}",
+  // Fixed: "History could not finish its record of this run, perhaps because the disk was full. Make room and start Quorva again, then undo it in Activity. Nothing was changed."
+  "undo.run_left_open": "Quorva could not finish its record of this run, perhaps because the disk was full. Make room and start Quorva again, then undo it in Activity. Nothing was changed.",
   "undo.sort_still_runs": "This sort is still running. Wait for it to finish, then undo it.",
   "undo.stays_beside_other": "{file} stays there, because something else is at {place}",
   "undo.stays_in_folder": "{file} can't go back yet. It stays in its folder, and will lie here: {place}",
   "undo.taken_by_other_sort": "Another sort has put something at {place}. “Put everything back” takes both home.",
-  "undo.traced_but_gone": "File not found: {file} (traced to {place}, also missing)",
+  // Fixed: "File not found: {file} (traced to {place}, also missing)"
+  "undo.traced_but_gone": "{file} was not found, not even at {place}, where a later sort had put it.",
   "undo.waits_for_folder": "Its old place lies in {folder} itself now. Undo the move of the folder above it first.",
   // Fixed: "Failed to watch {folder}: its drive does not answer"
   "unwatched.drive_silent": "Its drive does not answer.",
@@ -3316,7 +3564,8 @@ export const phrases = {
   "update.none": "No update available",
   "update.not_downloaded": "The update could not be downloaded: {status}",
   "update.other_files": "Quorva's folder holds files that are not its own, and an update would delete them.",
-  "update.unusable": "{details}",
+  // Fixed: "{details}"
+  "update.unusable": "The update is damaged, or not made for this copy.",
   "watch.folder_limit": "this computer allows no more watched folders (raise fs.inotify.max_user_watches)",
   "watch.watcher_limit": "this computer allows no more watchers (raise fs.inotify.max_user_instances)",
   "window.info": "Quorva Info",

@@ -74,7 +74,7 @@ export function fewNotMoved(result: Stayed, most = kMostTold): string[] {
 export function tellDone({ movedFiles, renamedFiles }: SortApplyResult): string[] {
   const moved = movedFiles - renamedFiles;
   return [
-    ...(moved > 0 ? [t("sort.success.filesMoved", { count: moved })] : []),
+    ...(moved > 0 ? [t("core.sort.complete", { count: moved })] : []),
     ...(renamedFiles > 0 ? [t("sort.success.filesRenamed", { count: renamedFiles })] : []),
   ];
 }
@@ -82,7 +82,7 @@ export function tellDone({ movedFiles, renamedFiles }: SortApplyResult): string[
 // "7 files couldn’t be moved.", and why the first of them stayed.
 export function tellNotMoved(result: Stayed & { failedFiles: number }, most = kMostTold): string {
   const cause = sentences(fewNotMoved(result, most).map((text) => t("common.sentence", { text })));
-  return t("sort.success.filesStayed", { count: result.failedFiles, cause });
+  return t("core.sort.with_failures", { count: result.failedFiles, cause });
 }
 
 // "2 files were skipped.", which they are, and why. Empty when there is none.

@@ -12,14 +12,14 @@ export function shownPrompt(prompt: string | null | undefined): string {
   const shown = (prompt ?? "").trim().replace(kWithId, "$1");
   if (shown === kDefaultPrompt) return "";
   if (shown === kMergedFolders) return t("history.mergedFolders");
-  if (shown === "Rename files") return t("autoCreate.actionType.rename");
-  if (shown === "Move items") return t("autoCreate.actionType.move");
+  if (shown === "Rename files") return t("core.rules.rename");
+  if (shown === "Move items") return t("core.rules.move");
   const [, kind, text = ""] = kWithKind.exec(shown) ?? [];
   if (kind === "Rule") return t("aiStep.badge.rule", { label: text });
   if (kind === "AI step") return t("common.labelled", { label: t("aiStep.title"), text });
   if (!kind) return shown;
   return t("common.labelled", {
-    label: t(`autoCreate.actionType.${kind === "Move" ? "move" : "rename"}`),
+    label: t(kind === "Move" ? "core.rules.move" : "core.rules.rename"),
     text,
   });
 }

@@ -50,9 +50,6 @@ import onboarding from "./tables/onboarding.ts";
 import previewTree from "./tables/previewTree.ts";
 import privacy from "./tables/privacy.ts";
 import refer from "./tables/refer.ts";
-import ruleProblem from "./tables/ruleProblem.ts";
-import ruleRun from "./tables/ruleRun.ts";
-import said from "./tables/said.ts";
 import search from "./tables/search.ts";
 import settings from "./tables/settings.ts";
 import sort from "./tables/sort.ts";
@@ -113,9 +110,6 @@ const tables = {
   previewTree,
   privacy,
   refer,
-  ruleProblem,
-  ruleRun,
-  said,
   search,
   settings,
   sort,

@@ -1,5 +1,4 @@
-// Why there is no update, or it can't be installed. `details` is for logs; pages leave it out, with the words
-// of ui/text/ownWords.ts.
+// Why there is no update, or it can't be installed. `details` is for logs.
 #pragma once
 
 #include "base/phrase.h"
@@ -13,7 +12,8 @@ inline constexpr Phrase kNoReleases{"update.no_releases",
 inline constexpr Phrase kNoAnswer{"update.no_answer", "No release was found: {status}"};
 inline constexpr Phrase kNotDownloaded{"update.not_downloaded",
                                        "The update could not be downloaded: {status}"};
-inline constexpr Phrase kUnusable{"update.unusable", "{details}"};
+inline constexpr Phrase kUnusable{"update.unusable", "The update is damaged, or not made for this copy.",
+                                  Fixed("{details}")};
 inline constexpr Phrase kOtherFilesInFolder{
     "update.other_files",
     "Quorva's folder holds files that are not its own, and an update would delete them."};

@@ -12,8 +12,13 @@
 namespace quorva::clio {
 
 // The connection:
-inline constexpr Phrase kNotConnected{"clio.not_connected", "clio auth missing locally"};
-inline constexpr Phrase kReconnect{"clio.reconnect", "clio asked for re-authentication"};
+inline constexpr Phrase kNotConnected{
+    "clio.not_connected", "Clio is not connected. Connect it on the Integrations page, then try again.",
+    Fixed("clio auth missing locally")};
+inline constexpr Phrase kReconnect{
+    "clio.reconnect",
+    "Clio is asking you to reconnect. Disconnect and reconnect from the Integrations page, then try again.",
+    Fixed("clio asked for re-authentication")};
 inline constexpr Phrase kAccountChanged{"clio.account_changed",
                                         "Another Clio account was connected meanwhile."};
 inline constexpr Phrase kUnknownRegion{"clio.unknown_region",
@@ -31,16 +36,21 @@ inline constexpr Phrase kUnsafeAddress{"clio.unsafe_address",
                                        "Clio named an address that isn’t safe, so nothing was sent there."};
 
 // The copy of matters, the queue and the audit in the database:
-inline constexpr Phrase kRecordsFailed{"clio.records_failed", "{step}: {cause}"};
+inline constexpr Phrase kRecordsFailed{
+    "clio.records_failed", "Quorva can’t use its own records about Clio: {cause}", Fixed("{step}: {cause}")};
 
 // Matching:
 inline constexpr Phrase kNotMatched{"clio.not_matched",
                                     "The language model could not choose matters: {cause}"};
 
 // Uploads:
-inline constexpr Phrase kSentBefore{"clio.sent_before", "already uploaded to matter {matter}"};  // By its id.
+inline constexpr Phrase kSentBefore{"clio.sent_before",
+                                    "This file was uploaded to {matter} before, and was not sent again.",
+                                    Fixed("already uploaded to matter {matter}")};  // By its id.
 inline constexpr Phrase kNotConfirmed{"clio.not_confirmed",
-                                      "upload not confirmed: {why}"};  // Clio may have it.
+                                      "Clio may have this file already. Uploading it again is safe: Quorva "
+                                      "asks Clio first, and adds nothing twice. ({why})",
+                                      Fixed("upload not confirmed: {why}")};  // Clio may have it.
 inline constexpr Phrase kNotWhole{"clio.not_whole",
                                   "Clio has not confirmed that the whole document arrived."};
 inline constexpr Phrase kStorageRefused{"clio.storage_refused", "Clio’s storage refused the file: {answer}"};

@@ -28,8 +28,8 @@ namespace quorva {
 // volume that ignores it. Two hard links are two files.
 bool same_file_path(const std::filesystem::path& one, const std::filesystem::path& other);
 
-inline constexpr Phrase kNoFreeName{"files.no_free_name",
-                                    "could not find a free name for {file} after {tries} attempts"};
+inline constexpr Phrase kNoFreeName{"files.no_free_name", "no free name was found for {file}",
+                                    Fixed("could not find a free name for {file} after {tries} attempts")};
 
 // The name that a file can have there: the wanted one, else "name (1).pdf" and so on. Nothing when it lies
 // there already. The name isn't kept for anybody: the move finds out whether it is still free. `is_promised`

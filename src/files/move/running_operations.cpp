@@ -20,7 +20,8 @@ struct KindTexts {
 };
 
 constexpr Phrase kSortIsMoving{"files.sort_moving", "A sort is still moving files."};
-constexpr Phrase kAutomationIsMoving{"files.automation_moving", "An automation is still moving files."};
+constexpr Phrase kAutomationIsMoving{"files.automation_moving", "A rule is still moving files.",
+                                     Fixed("An automation is still moving files.")};
 constexpr Phrase kRenameIsRunning{"files.rename_running", "A rename is still running."};
 constexpr Phrase kMoveIsRunning{"files.move_running", "A move is still running."};
 constexpr Phrase kCopiesAreMoving{"files.copies_moving", "Find duplicates is still moving copies."};

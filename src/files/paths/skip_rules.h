@@ -55,8 +55,10 @@ bool path_has_program_folder(const std::filesystem::path& path);
 // A working copy of git, Mercurial or Subversion. Whoever works in one wants its files to stay together.
 bool is_checkout(const std::filesystem::path& folder);
 
-inline constexpr Phrase kFolderGone{"folder.gone", "Directory does not exist: {folder}"};
-inline constexpr Phrase kIsNoFolder{"folder.is_none", "Path is not a directory: {folder}"};
+inline constexpr Phrase kFolderGone{"folder.gone", "There is no folder {folder}.",
+                                    Fixed("Directory does not exist: {folder}")};
+inline constexpr Phrase kIsNoFolder{"folder.is_none", "{folder} is not a folder.",
+                                    Fixed("Path is not a directory: {folder}")};
 
 // Throws one of these where there is nothing, or no folder. A link to one is fine.
 void check_folder_exists(const std::filesystem::path& folder);

@@ -24,7 +24,8 @@ struct CloudStorageCheck {
   static const json::Record record;
 };
 
-inline constexpr Phrase kPathGone{"folder.path_gone", "Path does not exist: {folder}"};
+inline constexpr Phrase kPathGone{"folder.path_gone", "There is nothing at {folder}.",
+                                  Fixed("Path does not exist: {folder}")};
 CloudStorageCheck check_cloud_storage(const std::filesystem::path& folder);  // Throws it.
 
 }  // namespace quorva

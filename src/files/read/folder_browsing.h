@@ -26,7 +26,8 @@ struct DirectoryEntry {
   static const json::Record record;
 };
 
-inline constexpr Phrase kFolderUnresolved{"folder.unresolved", "Failed to canonicalize path: {cause}"};
+inline constexpr Phrase kFolderUnresolved{"folder.unresolved", "The folder can’t be found: {cause}",
+                                          Fixed("Failed to canonicalize path: {cause}")};
 
 // Folders first.
 std::vector<DirectoryEntry> browse_directory(Database& database, const std::filesystem::path& folder,

@@ -68,8 +68,10 @@ bool is_scanned_name(std::string_view name, FileKind kind);
 
 inline constexpr Phrase kFolderRefused{
     "folder.refused",
-    "Refusing to organize {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, or a "
-    "project folder."};
+    "Quorva doesn’t organize {folder}: it is {reason}. Choose an ordinary folder, such as Downloads, "
+    "Documents, or one for a project.",
+    Fixed("Refusing to organize {folder} — it is {reason}. Choose a regular folder like Downloads, "
+          "Documents, or a project folder.")};
 inline constexpr Phrase kInPackage{
     "protected.in_package",
     "a package or library that an app keeps as a single item (such as a Photos "

@@ -10,35 +10,46 @@
 
 namespace quorva {
 
-inline constexpr Phrase kHistoryUnreadable{"history.unreadable", "{details}: {cause}"};
-inline constexpr Phrase kUndoNotRecorded{"undo.not_recorded", "{details}: {cause}"};  // Nothing has moved.
+inline constexpr Phrase kHistoryUnreadable{"history.unreadable", "Activity could not be read: {cause}",
+                                           Fixed("{details}: {cause}")};
+inline constexpr Phrase kUndoNotRecorded{
+    "undo.not_recorded", "This could not be recorded in Activity, so nothing was moved: {cause}",
+    Fixed("{details}: {cause}")};  // Nothing has moved.
 inline constexpr Phrase kNotMarkedUndone{"undo.not_marked",
-                                         "Failed to mark the files that are back as undone"};
+                                         "The files are back, but Activity could not record that.",
+                                         Fixed("Failed to mark the files that are back as undone")};
 
 // Of one file or folder. What failed is the `cause` of the first.
-inline constexpr Phrase kNotPutBack{"undo.not_put_back", "Failed to restore {file}: {cause}"};
-inline constexpr Phrase kMoveBackFailed{"undo.move_failed", "Failed to move {file} -> {place}: {cause}"};
-inline constexpr Phrase kPlaceTaken{"undo.place_taken",
-                                    "Refusing to move {file} onto an existing file at {place}"};
-inline constexpr Phrase kOldFolderNotMade{"undo.folder_not_made", "Cannot create directory: {folder}"};
+inline constexpr Phrase kNotPutBack{"undo.not_put_back", "{file} could not be put back: {cause}",
+                                    Fixed("Failed to restore {file}: {cause}")};
+inline constexpr Phrase kMoveBackFailed{"undo.move_failed", "{cause}",
+                                        Fixed("Failed to move {file} -> {place}: {cause}")};
+inline constexpr Phrase kPlaceTaken{"undo.place_taken", "Another file is at {place}",
+                                    Fixed("Refusing to move {file} onto an existing file at {place}")};
+inline constexpr Phrase kOldFolderNotMade{"undo.folder_not_made",
+                                          "The folder {folder} could not be created: {cause}",
+                                          Fixed("Cannot create directory: {folder}")};
 inline constexpr Phrase kOnlyOutside{
     "undo.only_outside", "Not moved: {file} (a matching file is at {place}, outside the sorted folder)"};
-inline constexpr Phrase kTracedButGone{"undo.traced_but_gone",
-                                       "File not found: {file} (traced to {place}, also missing)"};
+inline constexpr Phrase kTracedButGone{
+    "undo.traced_but_gone", "{file} was not found, not even at {place}, where a later sort had put it.",
+    Fixed("File not found: {file} (traced to {place}, also missing)")};
 
 // Why there is nothing to undo.
-inline constexpr Phrase kNoSuchSession{"undo.no_such_session", "Session {session} not found"};
+inline constexpr Phrase kNoSuchSession{"undo.no_such_session", "Activity has no such entry.",
+                                       Fixed("Session {session} not found")};
 inline constexpr Phrase kNoMovesRecorded{
-    "undo.no_moves_recorded",
-    "No file operations were recorded for this sort session. This may be a sort that was applied before "
-    "history tracking was enabled."};
-inline constexpr Phrase kFullyReversed{
-    "undo.fully_reversed",
-    "This sort has already been fully reversed. All files were moved back to their original locations by a "
-    "previous undo."};
+    "undo.no_moves_recorded", "Activity has no record of the files of this sort, so it can’t be undone.",
+    Fixed("No file operations were recorded for this sort session. This may be a sort that was applied "
+          "before history tracking was enabled.")};
+inline constexpr Phrase kFullyReversed{"undo.fully_reversed",
+                                       "This sort was already undone. All files are back where they were.",
+                                       Fixed("This sort has already been fully reversed. All files were "
+                                             "moved back to their original locations by a previous undo.")};
 
 // Of one file that a person moves back.
-inline constexpr Phrase kNotAtCurrentPath{"revert.file_gone", "File does not exist at the current path"};
+inline constexpr Phrase kNotAtCurrentPath{"revert.file_gone", "The file is no longer there.",
+                                          Fixed("File does not exist at the current path")};
 inline constexpr Phrase kHasOtherSize{
     "revert.other_size",
     "This is not the file Quorva last put here: it was {before} bytes then and is {now} bytes now, so it may "
@@ -47,9 +58,11 @@ inline constexpr Phrase kHasOtherContents{
     "revert.other_contents",
     "This is not the file Quorva last put here: its contents have changed since, so it may have been edited "
     "or replaced. Quorva will not move it. Move it by hand if it is the file you want."};
-inline constexpr Phrase kMakesFolder{"revert.makes_folder", "Directory {folder} will be created"};
+inline constexpr Phrase kMakesFolder{"revert.makes_folder", "The folder {folder} will be created.",
+                                     Fixed("Directory {folder} will be created")};
 inline constexpr Phrase kFolderNotMadeAgain{"revert.folder_not_made",
-                                            "Failed to create directory {folder}: {cause}"};
+                                            "The folder {folder} could not be created: {cause}",
+                                            Fixed("Failed to create directory {folder}: {cause}")};
 
 inline constexpr Phrase kHistoryFailures[] = {
     kHistoryUnreadable, kUndoNotRecorded,   kNotMarkedUndone,  kNotPutBack,    kMoveBackFailed,

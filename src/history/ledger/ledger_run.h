@@ -32,17 +32,22 @@
 namespace quorva {
 
 // For whoever opens a LedgerRun and must give up when that fails.
-inline constexpr Phrase kNotRecorded{"history.not_recorded",
-                                     "Could not record this in History, so nothing was moved: {cause}"};
+inline constexpr Phrase kNotRecorded{
+    "history.not_recorded", "This could not be recorded in Activity, so nothing was moved: {cause}",
+    Fixed("Could not record this in History, so nothing was moved: {cause}")};
 inline constexpr Phrase kNoEntryToContinue{"history.no_entry_to_continue",
-                                           "History has no entry to go on with."};
+                                           "Activity has no entry to go on with.",
+                                           Fixed("History has no entry to go on with.")};
 inline constexpr Phrase kEntryInUse{"history.entry_in_use",
-                                    "Another run is still working on this entry of History."};
+                                    "Another run is still working on this entry of Activity.",
+                                    Fixed("Another run is still working on this entry of History.")};
 
 // Why one move failed, where it wasn't the system.
-inline constexpr Phrase kMoveNotRecorded{"history.move_not_recorded", "History cannot record it: {cause}"};
+inline constexpr Phrase kMoveNotRecorded{"history.move_not_recorded", "Activity cannot record it: {cause}",
+                                         Fixed("History cannot record it: {cause}")};
 inline constexpr Phrase kNameNotRecorded{"history.name_not_recorded",
-                                         "History cannot record a name with such characters"};
+                                         "Activity cannot record a name with such characters",
+                                         Fixed("History cannot record a name with such characters")};
 inline constexpr Phrase kFolderToOtherDisk{"history.folder_to_other_disk",
                                            "Folders cannot be moved to another disk"};
 inline constexpr Phrase kTargetDriveAway{"history.target_drive_away",

@@ -15,9 +15,10 @@
 
 namespace quorva {
 
-inline constexpr Phrase kHasNotLainThere{"revert.has_not_lain_there",
-                                         "History doesn't know that {file} has ever been in {place}, so it "
-                                         "stays where it is."};
+inline constexpr Phrase kHasNotLainThere{
+    "revert.has_not_lain_there",
+    "Activity doesn’t show that {file} has ever been in {place}, so it stays where it is.",
+    Fixed("History doesn't know that {file} has ever been in {place}, so it stays where it is.")};
 inline constexpr Phrase kFolderLiesElsewhere{"revert.folder_lies_elsewhere",
                                              "Its old folder has been moved, so it goes to {place}."};
 

@@ -13,9 +13,12 @@
 
 namespace quorva {
 
-inline constexpr Phrase kNoSuchEntry{"undo.no_such_entry", "History has no such entry."};
-inline constexpr Phrase kNothingRecorded{"undo.nothing_recorded", "No operations found for this session."};
-inline constexpr Phrase kAlreadyUndone{"undo.already_undone", "This session has already been undone."};
+inline constexpr Phrase kNoSuchEntry{"undo.no_such_entry", "Activity has no such entry.",
+                                     Fixed("History has no such entry.")};
+inline constexpr Phrase kNothingRecorded{"undo.nothing_recorded", "Nothing is recorded for this entry.",
+                                         Fixed("No operations found for this session.")};
+inline constexpr Phrase kAlreadyUndone{"undo.already_undone", "This was already undone.",
+                                       Fixed("This session has already been undone.")};
 inline constexpr Phrase kSortStillRuns{"undo.sort_still_runs",
                                        "This sort is still running. Wait for it to finish, then undo it."};
 inline constexpr Phrase kIsAnUndo{"undo.is_an_undo",

@@ -39,9 +39,10 @@ struct TagCorpus {
   static const json::Record record;
 };
 
-inline constexpr Phrase kTagFolderGone{"tag_library.folder_gone", "Folder does not exist: {folder}"};
-inline constexpr Phrase kTagsOfNoFolder{"tag_library.no_folder",
-                                        "build_tag_corpus: not a directory: {folder}"};
+inline constexpr Phrase kTagFolderGone{"tag_library.folder_gone", "There is no folder {folder}.",
+                                       Fixed("Folder does not exist: {folder}")};
+inline constexpr Phrase kTagsOfNoFolder{"tag_library.no_folder", "{folder} is not a folder.",
+                                        Fixed("build_tag_corpus: not a directory: {folder}")};
 
 // Looks at the folder's files, and stores the corpus in place of the last one. Throws Error.
 TagCorpus build_tag_corpus(Database& database, const std::string& folder, uint32_t max_depth);

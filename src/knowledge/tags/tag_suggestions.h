@@ -48,7 +48,8 @@ struct TagApplyResult {
   static const json::Record record;
 };
 
-inline constexpr Phrase kTaggedFileGone{"tag_library.file_gone", "File no longer exists: {file}"};
+inline constexpr Phrase kTaggedFileGone{"tag_library.file_gone", "File not found: {file}",
+                                        Fixed("File no longer exists: {file}")};
 inline constexpr Phrase kFileNotTagged{"tag_library.not_tagged", "{file}: {cause}"};
 
 // Adds to the tags that the files have. A file that fails keeps those, and stops no other.

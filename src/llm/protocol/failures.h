@@ -20,16 +20,21 @@ inline constexpr Phrase kModelChoiceUnreadable{"llm.choice_unreadable",
 inline constexpr Phrase kTooMuchForModel{"llm.too_much", "That is more than the model can take at once."};
 
 // The model's server answers, but not with what was asked for. `words` are its own, `status` is that of HTTP.
-inline constexpr Phrase kModelRefuses{"llm.refuses", "Request failed: {words}"};
-inline constexpr Phrase kModelFails{"llm.failed", "The language model failed to answer ({status})."};
-inline constexpr Phrase kModelUnreadable{"llm.unreadable", "Invalid response: {words}"};
-inline constexpr Phrase kModelCutShort{"llm.cut_short", "Response truncated: {words}"};
+inline constexpr Phrase kModelRefuses{"llm.refuses", "The provider says: “{words}”",
+                                      Fixed("Request failed: {words}")};
+inline constexpr Phrase kModelFails{"llm.failed", "The language model failed to answer ({status}).",
+                                    Fixed("The language model failed to answer ({status}).")};
+inline constexpr Phrase kModelUnreadable{"llm.unreadable", "The model's answer can't be read.",
+                                         Fixed("Invalid response: {words}")};
+inline constexpr Phrase kModelCutShort{"llm.cut_short", "The model's answer was cut short.",
+                                       Fixed("Response truncated: {words}")};
 inline constexpr Phrase kModelIsBusy{"llm.busy",
                                      "The model was asked too often. Please try again in a minute."};
 
 // It doesn't answer now:
 inline constexpr Phrase kModelUnavailable{"llm.unavailable", "The model can’t be asked: {words}"};
 inline constexpr Phrase kModelOutOfReach{"llm.out_of_reach", "The model can’t be reached: {words}"};
-inline constexpr Phrase kModelTimedOut{"llm.timed_out", "No answer in time: {words}"};
+inline constexpr Phrase kModelTimedOut{"llm.timed_out", "The model took too long to answer.",
+                                       Fixed("No answer in time: {words}")};
 
 }  // namespace quorva

@@ -1,4 +1,4 @@
-// The lines of a preview. Pages word some of them otherwise, in ui/text/ownWords.ts.
+// The lines of a preview.
 #pragma once
 
 #include "base/phrase.h"
@@ -10,17 +10,23 @@ namespace quorva::rules {
 inline constexpr Phrase kWouldMove{"rules.would_move", "Move {name} to {folder}"};
 inline constexpr Phrase kWouldRename{"rules.would_rename", "Rename {name} to {new_name}"};
 // `count` is that of the tags.
-inline constexpr Phrase kWouldAddTags{"rules.would_add_tags", "Add tag {tags} on {name}",
-                                      "Add tags {tags} on {name}"};
-inline constexpr Phrase kWouldRemoveTags{"rules.would_remove_tags", "Remove tag {tags} on {name}",
-                                         "Remove tags {tags} on {name}"};
-inline constexpr Phrase kWouldReplaceTags{"rules.would_replace_tags", "Replace tags with {tags} on {name}"};
-inline constexpr Phrase kWouldDropTags{"rules.would_drop_tags", "Replace tags with on {name}"};
+inline constexpr Phrase kWouldAddTags{"rules.would_add_tags", "Add the tag {tags} to {name}",
+                                      "Add the tags {tags} to {name}",
+                                      Fixed("Add tag {tags} on {name}", "Add tags {tags} on {name}")};
+inline constexpr Phrase kWouldRemoveTags{
+    "rules.would_remove_tags", "Remove the tag {tags} from {name}", "Remove the tags {tags} from {name}",
+    Fixed("Remove tag {tags} on {name}", "Remove tags {tags} on {name}")};
+inline constexpr Phrase kWouldReplaceTags{"rules.would_replace_tags",
+                                          "Replace the tags of {name} with {tags}",
+                                          Fixed("Replace tags with {tags} on {name}")};
+inline constexpr Phrase kWouldDropTags{"rules.would_drop_tags", "Remove all tags from {name}",
+                                       Fixed("Replace tags with on {name}")};
 inline constexpr Phrase kMoreTags{"rules.more_tags", "{tags}, {tag}"};
 
 inline constexpr Phrase kSkipped{"rules.skipped", "Skipped: {reason}"};
 inline constexpr Phrase kSkippedOwnOutput{"rules.skipped_own_output",
-                                          "Skipped: this automation already processed this file"};
+                                          "Skipped: this rule has already dealt with this file",
+                                          Fixed("Skipped: this automation already processed this file")};
 inline constexpr Phrase kSkippedNothingFound{"rules.skipped_nothing_found",
                                              "Skipped: the text to find is not in this name"};
 inline constexpr Phrase kSkippedSameName{"rules.skipped_same_name",
@@ -32,27 +38,35 @@ inline constexpr Phrase kSkippedSameFolder{"rules.skipped_same_folder",
 
 inline constexpr Phrase kPreviewOfTurnedOff{
     "rules.preview_of_turned_off",
-    "This automation is turned off. The preview shows what it would do once it is turned on; it will not run "
-    "until then."};
+    "This rule is turned off. The preview shows what it would do; it won’t run until you turn it on.",
+    Fixed("This automation is turned off. The preview shows what it would do once it is turned on; it will "
+          "not run until then.")};
 inline constexpr Phrase kTakesEveryFile{
-    "rules.takes_every_file",
-    "This automation has no conditions, so it applies to every file in the folder."};
-inline constexpr Phrase kFileNotRead{"rules.file_not_read", "Could not read {file}: {reason}"};
+    "rules.takes_every_file", "This rule has no conditions, so it applies to every file in the folder.",
+    Fixed("This automation has no conditions, so it applies to every file in the folder.")};
+inline constexpr Phrase kFileNotRead{"rules.file_not_read", "{name}: {reason}",
+                                     Fixed("Could not read {file}: {reason}")};
 inline constexpr Phrase kWithoutText{
     "rules.without_text",
     "{files} of {total} files have no readable text (scanned PDFs, images and legacy Office formats are not "
     "read), so content conditions cannot match them."};
 inline constexpr Phrase kOutOfPattern{
     "rules.out_of_pattern",
-    "{files} of {total} files are outside this automation's file pattern ({pattern}) and were not "
-    "considered."};
+    "{files} of {total} files don’t fit this rule’s file pattern ({pattern}) and were left out.",
+    Fixed("{files} of {total} files are outside this automation's file pattern ({pattern}) and were not "
+          "considered.")};
 inline constexpr Phrase kWithoutEntities{
     "rules.without_entities",
-    "{files} of {total} files have no Knowledge Graph data. Entity template variables ({entity.*}) will not "
-    "resolve for these files. Index the files in a Space with KG enabled to use content-based sorting."};
-inline constexpr Phrase kInvalidAction{"rules.invalid_action", "INVALID action {action} on {file}: {reason}"};
-inline constexpr Phrase kUnfilledAction{"rules.unfilled_action",
-                                        "Template resolution failed for {action} action on {file}: {reason}"};
+    "Quorva has found no people, companies or topics in {files} of {total} files, so it can’t use them for "
+    "names and folders. Add the folder under Folders first, so that Quorva reads its files.",
+    Fixed("{files} of {total} files have no Knowledge Graph data. Entity template variables ({entity.*}) "
+          "will not resolve for these files. Index the files in a Space with KG enabled to use content-based "
+          "sorting.")};
+inline constexpr Phrase kInvalidAction{"rules.invalid_action", "{name}: {reason}",
+                                       Fixed("INVALID action {action} on {file}: {reason}")};
+inline constexpr Phrase kUnfilledAction{
+    "rules.unfilled_action", "{name}: {reason}",
+    Fixed("Template resolution failed for {action} action on {file}: {reason}")};
 inline constexpr Phrase kNoNameHasText{"rules.no_name_has_text",
                                        "This rename would not change any file names: none of the {files} "
                                        "matched files contain the text it looks "
@@ -67,7 +81,7 @@ inline constexpr Phrase kSomeNamesLackText{
 
 // --- How often each condition held ---
 
-inline constexpr Phrase kConditionGroup{"rules.condition_group", "Group {n}"};
+inline constexpr Phrase kConditionGroup{"rules.condition_group", "Group {n}", Fixed("Group {n}")};
 inline constexpr Phrase kNoTags{"rules.no_tags", "(no tags)"};
 
 inline constexpr Phrase kPreviewPhrases[] = {

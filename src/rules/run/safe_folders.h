@@ -15,15 +15,19 @@ namespace quorva::rules {
 
 inline constexpr Phrase kHiddenDestination{
     "rules.hidden_destination",
-    "{folder} is a hidden folder for programs. Automations put no files there. Choose another folder."};
+    "{folder} is a hidden folder for programs. Rules put no files there. Choose another folder.",
+    Fixed(
+        "{folder} is a hidden folder for programs. Automations put no files there. Choose another folder.")};
 
 inline constexpr Phrase kFileInTheWay{"rules.file_in_the_way", "There is already a file called {name}."};
 
 inline constexpr Phrase kProtectedDestination{
-    "rules.protected_destination", "MOVE destination '{folder}' is {reason} — refusing to move files there."};
-inline constexpr Phrase kDestinationInRoot{"rules.destination_in_root",
-                                           "MOVE destination '{folder}' would create a directory at "
-                                           "filesystem root — this is almost certainly wrong"};
+    "rules.protected_destination", "Rules put no files into {folder}: it is {reason}.",
+    Fixed("MOVE destination '{folder}' is {reason} — refusing to move files there.")};
+inline constexpr Phrase kDestinationInRoot{
+    "rules.destination_in_root", "There is no folder {folder}, and rules create none at the top of the disk.",
+    Fixed("MOVE destination '{folder}' would create a directory at filesystem root — this is almost "
+          "certainly wrong")};
 
 // Throws this refusal, with the `folder` and the `reason`, when one of the files lies in a protected folder.
 void refuse_protected_files(const std::vector<std::string>& files, const Phrase& refusal);

@@ -8,7 +8,8 @@ namespace quorva::search {
 inline constexpr Phrase kIndexUnavailable{"search.index_unavailable",
                                           "Local search index is unavailable: {cause}"};
 inline constexpr Phrase kFilesUnavailable{"search.files_unavailable",
-                                          "Local file index is unavailable: {cause}"};
+                                          "Local search index is unavailable: {cause}",
+                                          Fixed("Local file index is unavailable: {cause}")};
 inline constexpr Phrase kRepairFailed{"search.repair_failed", "Search index repair failed: {cause}"};
 inline constexpr Phrase kBeyondRepair{
     "search.beyond_repair",

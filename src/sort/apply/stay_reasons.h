@@ -8,25 +8,39 @@ namespace quorva {
 
 // --- The whole run: ApplyError ---
 
-inline constexpr Phrase kApplyDenied{"apply.denied", "permission denied at {place}: {cause}"};
-inline constexpr Phrase kApplyNotFound{"apply.not_found", "not found at {place}: {cause}"};
-inline constexpr Phrase kApplyIoFailed{"apply.io_failed", "io error at {place}: {cause}"};
+inline constexpr Phrase kApplyDenied{"apply.denied", "{place}: {cause}",
+                                     Fixed("permission denied at {place}: {cause}")};
+inline constexpr Phrase kApplyNotFound{"apply.not_found", "{place} is no longer there.",
+                                       Fixed("not found at {place}: {cause}")};
+inline constexpr Phrase kApplyIoFailed{"apply.io_failed", "{place}: {cause}",
+                                       Fixed("io error at {place}: {cause}")};
 inline constexpr Phrase kApplyNoBackup{"apply.no_backup",
-                                       "pre-sort backup failed, nothing was moved: {cause}"};
-inline constexpr Phrase kApplyToNoFolder{"apply.no_folder", "Base path is not a directory: {folder}"};
-inline constexpr Phrase kSortRefused{"apply.sort_refused", "Refusing to sort {folder} — it is {reason}."};
+                                       "No backup could be made, so nothing was moved: {cause}",
+                                       Fixed("pre-sort backup failed, nothing was moved: {cause}")};
+inline constexpr Phrase kApplyToNoFolder{"apply.no_folder", "{folder} is not a folder.",
+                                         Fixed("Base path is not a directory: {folder}")};
+inline constexpr Phrase kSortRefused{"apply.sort_refused",
+                                     "Quorva doesn’t move files in {folder}: it is {reason}.",
+                                     Fixed("Refusing to sort {folder} — it is {reason}.")};
 inline constexpr Phrase kMovesRefused{"apply.moves_refused",
-                                      "Refusing to move items in {folder}: it is {reason}."};
+                                      "Quorva doesn’t move files in {folder}: it is {reason}.",
+                                      Fixed("Refusing to move items in {folder}: it is {reason}.")};
 inline constexpr Phrase kRenamesRefused{"apply.renames_refused",
-                                        "Refusing to rename files in {folder}: it is {reason}."};
+                                        "Quorva doesn’t rename files in {folder}: it is {reason}.",
+                                        Fixed("Refusing to rename files in {folder}: it is {reason}.")};
 inline constexpr Phrase kMovesNotRecorded{
-    "apply.moves_not_recorded", "Could not record these moves in History, so nothing was moved: {cause}"};
+    "apply.moves_not_recorded",
+    "These moves could not be recorded in Activity, so nothing was moved: {cause}",
+    Fixed("Could not record these moves in History, so nothing was moved: {cause}")};
 inline constexpr Phrase kRenamesNotRecorded{
     "apply.renames_not_recorded",
-    "Could not record these renames in History, so nothing was renamed: {cause}"};
+    "These new names could not be recorded in Activity, so nothing was renamed: {cause}",
+    Fixed("Could not record these renames in History, so nothing was renamed: {cause}")};
 inline constexpr Phrase kOtherRootsThanAsked{
     "apply.other_roots",
-    "A destination does not match the folder roots in your prompt. Review the preview before applying."};
+    "A file would go into a folder that your instructions don’t name. Review the preview before applying.",
+    Fixed(
+        "A destination does not match the folder roots in your prompt. Review the preview before applying.")};
 
 // --- A planned sort ---
 
@@ -42,20 +56,26 @@ inline constexpr Phrase kFileInTheWay{"sort.file_in_the_way",
                                       "\"{file}\": a file named \"{other}\" is in the way of the folder"};
 
 // How it has ended. Logs and other programs get a line with all figures, which here are facts.
-inline constexpr Phrase kSortComplete{"sort.complete", "{count} file was moved.",
-                                      "{count} files were moved."};
-inline constexpr Phrase kSortWithFailures{"sort.with_failures", "{count} file could not be moved: {cause}",
-                                          "{count} files could not be moved. The first of them: {cause}"};
+inline constexpr Phrase kSortComplete{"sort.complete", "{count} file moved to its new location",
+                                      "{count} files moved to their new locations",
+                                      Fixed("{count} file was moved.", "{count} files were moved.")};
+inline constexpr Phrase kSortWithFailures{
+    "sort.with_failures", "{count} file couldn’t be moved. {cause}",
+    "{count} files couldn’t be moved. {cause}",
+    Fixed("{count} file could not be moved: {cause}",
+          "{count} files could not be moved. The first of them: {cause}")};
 inline constexpr Phrase kStoppedEarly{"sort.stopped_early", "Sort stopped before any files were moved"};
 inline constexpr Phrase kStoppedPutBack{
     "sort.stopped_put_back", "Sort stopped. All moved files were put back; the folder is unchanged."};
 inline constexpr Phrase kStoppedPutBackEarlier{
     "sort.stopped_put_back_earlier",
     "Sort stopped. All earlier changes were put back; the folder is unchanged."};
-inline constexpr Phrase kStoppedNotWhole{"sort.stopped_not_whole",
-                                         "Sort stopped. {restored} of {moved} moved files were put back; the "
-                                         "rest remain in the sorted folders and can be restored from "
-                                         "History."};
+inline constexpr Phrase kStoppedNotWhole{
+    "sort.stopped_not_whole",
+    "Sort stopped. {restored} of {moved} moved files were put back. The others are still in the sorted "
+    "folders, and you can put them back from Activity.",
+    Fixed("Sort stopped. {restored} of {moved} moved files were put back; the rest remain in the sorted "
+          "folders and can be restored from History.")};
 inline constexpr Phrase kStoppedEarlierNotWhole{
     "sort.stopped_earlier_not_whole",
     "Sort stopped. Some earlier changes could not be put back. Open Activity to finish Undo."};
@@ -74,12 +94,16 @@ inline constexpr Phrase kListedTwiceToRename{
     "item.listed_twice_to_rename", "\"{name}\" is listed more than once; only its first new name was used."};
 inline constexpr Phrase kStoppedMovesKept{
     "item.stopped_moves_kept",
-    "Stopped. {count} item stayed in its new folder; Undo in History puts it back.",
-    "Stopped. {count} items stayed in their new folders; Undo in History puts them back."};
+    "Stopped. {count} item stayed in its new folder. Undo in Activity puts it back.",
+    "Stopped. {count} items stayed in their new folders. Undo in Activity puts them back.",
+    Fixed("Stopped. {count} item stayed in its new folder; Undo in History puts it back.",
+          "Stopped. {count} items stayed in their new folders; Undo in History puts them back.")};
 inline constexpr Phrase kStoppedRenamesKept{
     "item.stopped_renames_kept",
-    "Stopped. {count} file kept its new name; Undo in History gives it its old name back.",
-    "Stopped. {count} files kept their new names; Undo in History gives them their old names back."};
+    "Stopped. {count} file kept its new name. Undo in Activity gives it its old name back.",
+    "Stopped. {count} files kept their new names. Undo in Activity gives them their old names back.",
+    Fixed("Stopped. {count} file kept its new name; Undo in History gives it its old name back.",
+          "Stopped. {count} files kept their new names; Undo in History gives them their old names back.")};
 
 // The `cause` of both:
 inline constexpr Phrase kItemGone{"item.gone", "it is no longer there."};
@@ -93,16 +117,18 @@ inline constexpr Phrase kItemNameUnreadable{"item.name_unreadable", "its name ca
 inline constexpr Phrase kItemIsLink{"item.is_link", "it is a link, not the item itself."};
 inline constexpr Phrase kItemSetAside{"item.set_aside",
                                       "it is in _Duplicates, which holds copies set aside for review."};
-inline constexpr Phrase kItemIsSpace{"item.is_space",
-                                     "Quorva watches this folder as a Space. Move it from Folders instead."};
+inline constexpr Phrase kItemIsSpace{
+    "item.is_space", "Quorva watches this folder. Move it from Folders instead.",
+    Fixed("Quorva watches this folder as a Space. Move it from Folders instead.")};
 inline constexpr Phrase kItemHoldsSpace{
-    "item.holds_space",
-    "Quorva watches a folder inside it (\"{name}\") as a Space. Move it from Folders instead."};
+    "item.holds_space", "Quorva watches a folder inside it (“{name}”). Move it from Folders instead.",
+    Fixed("Quorva watches a folder inside it (\"{name}\") as a Space. Move it from Folders instead.")};
 inline constexpr Phrase kItemIsAutomated{
-    "item.is_automated", "the automation \"{name}\" watches this folder. Change the automation first."};
+    "item.is_automated", "the rule “{name}” watches this folder. Change the rule first.",
+    Fixed("the automation \"{name}\" watches this folder. Change the automation first.")};
 inline constexpr Phrase kItemHoldsAutomated{
-    "item.holds_automated",
-    "the automation \"{name}\" watches a folder inside it. Change the automation first."};
+    "item.holds_automated", "the rule “{name}” watches a folder inside it. Change the rule first.",
+    Fixed("the automation \"{name}\" watches a folder inside it. Change the automation first.")};
 inline constexpr Phrase kTargetMissing{"item.no_target", "no folder to move it to was given."};
 inline constexpr Phrase kTargetOutside{"item.target_outside",
                                        "\"{folder}\" is not a folder inside the one being organized."};
@@ -138,7 +164,9 @@ inline constexpr Phrase kNewNameTaken{"item.name_taken", "\"{name}\" already exi
 inline constexpr Phrase kNewNameJustTaken{"item.name_just_taken", "that name was taken in the meantime"};
 inline constexpr Phrase kStuckBetweenNames{
     "item.stuck_between_names",
-    "\"{name}\" could not be renamed to \"{wish}\" ({cause}) and is now called \"{now}\". Undo in History "
-    "gives it its old name back."};
+    "“{name}” could not be renamed to “{wish}” ({cause}) and is now called “{now}”. Undo in Activity gives "
+    "it its old name back.",
+    Fixed("\"{name}\" could not be renamed to \"{wish}\" ({cause}) and is now called \"{now}\". Undo in "
+          "History gives it its old name back.")};
 
 }  // namespace quorva

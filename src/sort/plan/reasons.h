@@ -6,24 +6,28 @@
 namespace quorva {
 
 // Models are asked to use the same words.
-inline constexpr Phrase kAlreadyFiled{"sort.already_filed", "already filed"};
+inline constexpr Phrase kAlreadyFiled{"sort.already_filed", "Already in the right place",
+                                      Fixed("already filed")};
 inline constexpr Phrase kNoAnswer{"sort.no_answer", "The model gave no answer for this file."};
 inline constexpr Phrase kNotMeant{"sort.not_meant", "Your instructions are about other files."};
 inline constexpr Phrase kUnseen{
     "sort.unseen", "Quorva can't see who or what is in a photo or video, so this was left where it is."};
 inline constexpr Phrase kNoContent{
-    "sort.no_content", "Document content was not available for this sort. Left unchanged for review."};
+    "sort.no_content", "What is in this document was not read. Left unchanged for review.",
+    Fixed("Document content was not available for this sort. Left unchanged for review.")};
 inline constexpr Phrase kOtherRoots{
-    "sort.other_roots",
-    "Destination does not match the folder roots you requested. Left unchanged for review."};
+    "sort.other_roots", "This folder is none of those that you asked for. Left unchanged for review.",
+    Fixed("Destination does not match the folder roots you requested. Left unchanged for review.")};
 inline constexpr Phrase kOtherCustomer{
     "sort.other_customer",
-    "The file does not establish {customer} as its customer or partner. Left unchanged for review."};
+    "Nothing in this file says that it belongs to {customer}. Left unchanged for review.",
+    Fixed("The file does not establish {customer} as its customer or partner. Left unchanged for review.")};
 inline constexpr Phrase kNameIsNoText{
     "sort.name_is_no_text", "Its name is not valid text, so it stays where it is. Rename it to sort it."};
-inline constexpr Phrase kNoFolderFits{"sort.no_folder_fits", "Did not clearly fit your folder list"};
-inline constexpr Phrase kNoFolderNamed{"sort.no_folder_named",
-                                       "The plan names no folder for it inside the sorted one."};
+inline constexpr Phrase kNoFolderFits{"sort.no_folder_fits", "None of your folders clearly fits",
+                                      Fixed("Did not clearly fit your folder list")};
+inline constexpr Phrase kNoFolderNamed{"sort.no_folder_named", "The plan has no folder for this file.",
+                                       Fixed("The plan names no folder for it inside the sorted one.")};
 inline constexpr Phrase kPartOfPage{"sort.part_of_page", "A saved web page and its folder stay together"};
 inline constexpr Phrase kStillDownloading{"sort.still_downloading", "Still downloading"};
 inline constexpr Phrase kBelongsTo{"sort.belongs_to", "Belongs to {file}"};
@@ -46,7 +50,8 @@ inline constexpr Phrase kStaysWith{"sort.stays_with", "\"{file}\": it stays with
 inline constexpr Phrase kFileNotBackedUp{"sort.file_not_backed_up",
                                          "\"{file}\": no backup could be made of it ({cause})"};
 inline constexpr Phrase kUnmatched{
-    "sort.unmatched", "The source document could not be matched unambiguously. Left unchanged for review."};
+    "sort.unmatched", "The plan doesn’t say for sure which file it means. Left unchanged for review.",
+    Fixed("The source document could not be matched unambiguously. Left unchanged for review.")};
 
 inline constexpr Phrase kCloudOnly{"sort.cloud_only",
                                    "This file is stored online. Make it available on this device, then read "

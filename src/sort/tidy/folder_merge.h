@@ -48,14 +48,24 @@ struct ConsolidationError {
   static const json::Record record;
 };
 
-inline constexpr Phrase kMergeDenied{"merge.denied", "Permission denied moving {file}: {cause}"};
-inline constexpr Phrase kMergeFailed{"merge.failed", "Failed to merge {file}: {cause}"};
+inline constexpr Phrase kMergeDenied{"merge.denied", "Quorva isn’t allowed to move {file}: {cause}",
+                                     Fixed("Permission denied moving {file}: {cause}")};
+inline constexpr Phrase kMergeFailed{"merge.failed", "{file} could not be moved: {cause}",
+                                     Fixed("Failed to merge {file}: {cause}")};
 inline constexpr Phrase kMergeWithoutFolder{"merge.no_folder",
-                                            "Failed to create target folder {folder}: {cause}"};
-inline constexpr Phrase kMergeNotContinued{"merge.not_continued", "Cannot continue folder merges: {cause}"};
-inline constexpr Phrase kMergeNotRecorded{"merge.not_recorded", "Cannot record folder merges: {cause}"};
-inline constexpr Phrase kMergeWithoutBackup{"merge.no_backup", "Folder merge backup failed: {cause}"};
+                                            "The folder {folder} could not be created: {cause}",
+                                            Fixed("Failed to create target folder {folder}: {cause}")};
+inline constexpr Phrase kMergeNotContinued{"merge.not_continued",
+                                           "Merging the folders could not go on: {cause}",
+                                           Fixed("Cannot continue folder merges: {cause}")};
+inline constexpr Phrase kMergeNotRecorded{"merge.not_recorded",
+                                          "Merged folders could not be recorded in Activity: {cause}",
+                                          Fixed("Cannot record folder merges: {cause}")};
+inline constexpr Phrase kMergeWithoutBackup{
+    "merge.no_backup", "The folders could not be backed up, so they were not merged: {cause}",
+    Fixed("Folder merge backup failed: {cause}")};
 inline constexpr Phrase kMergeLeftOpen{"merge.left_open",
-                                       "Could not finalize folder merge recovery: {details}"};
+                                       "Activity could not finish its record of the merge.",
+                                       Fixed("Could not finalize folder merge recovery: {details}")};
 
 }  // namespace quorva

@@ -11,7 +11,8 @@
 namespace quorva {
 
 inline constexpr Phrase kMergesUnreadable{"merge.unreadable", "Cannot read {folder}: {cause}"};
-inline constexpr Phrase kMergesInNoFolder{"merge.in_no_folder", "Not a directory: {folder}"};
+inline constexpr Phrase kMergesInNoFolder{"merge.in_no_folder", "{folder} is not a folder.",
+                                          Fixed("Not a directory: {folder}")};
 
 // Throws one of these when there is no such folder.
 FolderConsolidationPlan preview_folder_consolidations(LLMService& models, const std::filesystem::path& folder,

@@ -27,12 +27,19 @@ ProgramFolderScanResult scan_program_folders(const std::filesystem::path& folder
 
 // --- For searches that leave programs alone ---
 
-// Other programs know these texts. Pages have their own for them, in ui/text/ownWords.ts.
 inline constexpr ScanRefusals kSetAsideRefusals{
-    .not_found = {"set_aside.not_found", "set_aside_error:not_found"},
-    .is_protected = {"set_aside.protected", "set_aside_error:protected:{reason}"},
-    .inside_duplicates = {"set_aside.inside_duplicates", "set_aside_error:inside_duplicates"}};
-inline constexpr Phrase kInProgramFolder{"set_aside.program_folder", "set_aside_error:program_folder"};
+    .not_found = {"set_aside.not_found", "I can’t find {folder} anymore.",
+                  Fixed("set_aside_error:not_found")},
+    .is_protected = {"set_aside.protected", "Quorva doesn’t move files in {folder}: it is {reason}.",
+                     Fixed("set_aside_error:protected:{reason}")},
+    .inside_duplicates = {"set_aside.inside_duplicates",
+                          "{folder} already holds files that were set aside. Choose the folder above it.",
+                          Fixed("set_aside_error:inside_duplicates")}};
+inline constexpr Phrase kInProgramFolder{
+    "set_aside.program_folder",
+    "{folder} is inside a folder that holds installed software, like a Steam library. Moving files there can "
+    "break the programs, so I won’t set anything aside in it.",
+    Fixed("set_aside_error:program_folder")};
 void check_search_root(const std::filesystem::path& folder);  // Throws one of them.
 
 // Whether a program or a photo catalog lives anywhere in it: these know their files by their places, so the

@@ -55,7 +55,8 @@ struct SetAsideScanResult {
   static const json::Record record;
 };
 
-inline constexpr Phrase kBadFolderName{"set_aside.bad_folder_name", "set_aside_error:bad_folder_name"};
+inline constexpr Phrase kBadFolderName{"set_aside.bad_folder_name", "“{name}” can’t be a folder’s name.",
+                                       Fixed("set_aside_error:bad_folder_name")};
 
 // Throws what check_search_root of program_folders.h does, and kBadFolderName. A stopped search answers what
 // it had found.

@@ -1,5 +1,4 @@
-// Why a Space that should be watched is not, or only in part. Pages have words of their own for most of
-// these, in ui/text/ownWords.ts.
+// Why a Space that should be watched is not, or only in part.
 #pragma once
 
 #include "base/phrase.h"

@@ -43,7 +43,7 @@ function tagText(params: Params): string {
 
 const kParameters = new Map<string, TextKey>([
   ["destination", "autoCreate.destinationFolder"],
-  ["pattern", "autoCreate.renamePattern"],
+  ["pattern", "core.rules.rename_pattern"],
   ["find", "autoCreate.renameFind"],
   ["replace", "autoCreate.renameReplace"],
   ["tags", "autoCreate.tagsLabel"],

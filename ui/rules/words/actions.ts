@@ -6,9 +6,9 @@ import { valueText } from "./vocabulary";
 export type Params = Record<string, Json>;
 
 export const offeredActions = {
-  MOVE: { label: "autoCreate.actionType.move", icon: "move" },
-  RENAME: { label: "autoCreate.actionType.rename", icon: "edit" },
-  TAG: { label: "autoCreate.actionType.tag", icon: "tag" },
+  MOVE: { label: "core.rules.move", icon: "move" },
+  RENAME: { label: "core.rules.rename", icon: "edit" },
+  TAG: { label: "core.rules.tag", icon: "tag" },
 } as const;
 
 export function isOffered(type: string): type is keyof typeof offeredActions {

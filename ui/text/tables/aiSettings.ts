@@ -34,11 +34,6 @@ export default {
   lmstudioServerUrl: "Server URL",
   lmstudioModelPlaceholder: "e.g., the model loaded in LM Studio",
 
-  modelFailed: "The language model failed to answer ({status}).",
-  "failed.cutShort": "The model's answer was cut short.",
-  "failed.refuses": "The provider says: “{words}”",
-  "failed.timedOut": "The model took too long to answer.",
-  "failed.unreadable": "The model's answer can't be read.",
   "noModel.title": "No language model is set up yet.",
   "noModel.local": "Set up local AI",
   "noModel.key": "Use an API key",

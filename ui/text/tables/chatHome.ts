@@ -318,8 +318,6 @@ export default {
 
   "sort.cleanup.anyway.one": "Set it aside anyway",
   "sort.cleanup.anyway.other": "Set all {count} aside anyway",
-  "sort.cleanup.error.programFolder":
-    "{folder} is inside a folder that holds installed software, like a Steam library. Moving files there can break the programs, so I won’t set anything aside in it.",
   "sort.cleanup.error.programsOwn":
     "{folder} holds a program’s own files (its code libraries sit right in it). Moving files there can break the program, so I won’t set anything aside in it.",
   "sort.cleanup.safety.after":
@@ -701,16 +699,11 @@ export default {
   "sort.setAside.applied.stoppedKept.other": "Stopped after moving {count} files. Undo puts them back.",
   "sort.setAside.error.applyFailed": "Couldn’t move the files: {error}",
   "sort.setAside.error.badDate": "“{date}” isn’t a date I can use.",
-  "sort.setAside.error.badName": "“{name}” can’t be a folder’s name.",
   "sort.setAside.error.duplicatesFolder": "_Duplicates is only for extra copies. Give me another name.",
   "sort.setAside.error.future": "{date} is after today, so every file would match.",
   "sort.setAside.error.hidden": "“{name}” would be a hidden folder. Give me a name without the dot.",
-  "sort.setAside.error.insideDuplicates":
-    "{folder} already holds files that were set aside. Choose the folder above it.",
   "sort.setAside.error.noType": "No file can be all of those types at once.",
-  "sort.setAside.error.notFound": "I can’t find {folder} anymore.",
   "sort.setAside.error.notOneName": "“{name}” is a path. Give me one folder name.",
-  "sort.setAside.error.protected": "Quorva doesn’t move files in {folder}: it is {reason}.",
   "sort.setAside.error.read": "I couldn’t look through {folder}: {error}",
   "sort.setAside.getSpaceBack":
     "Nothing is deleted. To get the space back, check what is in {into}, then delete it and empty the Trash.",

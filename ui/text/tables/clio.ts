@@ -26,13 +26,6 @@ export default {
   "upload.cancel": "Cancel",
   "upload.upload": "Upload",
   "upload.uploading": "Uploading…",
-  "upload.reauthError":
-    "Clio is asking you to reconnect. Disconnect and reconnect from the Integrations page, then try again.",
-  "upload.notConnected": "Clio is not connected. Connect it on the Integrations page, then try again.",
-  "upload.unconfirmed":
-    "Clio may have this file already. Uploading it again is safe: Quorva asks Clio first, and adds nothing twice. ({why})",
-  "upload.wentBefore": "This file was uploaded to {matter} before, and was not sent again.",
-  recordsFailed: "Quorva can’t use its own records about Clio: {cause}",
   "sort.title": "Sort a folder to Clio matters",
   "sort.directMatterLede":
     "Files will upload into {matter}. Pick a folder; you can override individual files before anything uploads.",

@@ -29,7 +29,6 @@ export default {
   updateNeedsOwnFolder:
     "Quorva's folder holds other files, which an update would delete. Move them out, or download the new version.",
   updateFailed: "Nothing was installed. {error}",
-  updateUnusable: "The update is damaged, or not made for this copy.",
   downloadingUpdate: "Downloading update...",
   installingUpdate: "Installing update...",
   updateInstalled: "Installed",

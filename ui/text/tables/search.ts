@@ -23,19 +23,4 @@ export default {
   fileBadge: "FILE", // In place of "PDF", where a file has no extension. At most five letters.
 
   // Why a file fits a request in plain language. "That period" is the one that the person asked for.
-  "reason.author": "By {name}",
-  "reason.authored": "Written in that period",
-  "reason.camera": "Taken with {name}",
-  "reason.created": "Created in that period",
-  "reason.dated": "Dates from that period",
-  "reason.datedByName": "Has a date from that period in its name",
-  "reason.dimensions": "{width} × {height} pixels",
-  "reason.documentDate": "Mentions a date in that period",
-  "reason.host": "Downloaded from {name}",
-  "reason.mentions": "Mentions {name}",
-  "reason.modified": "Changed in that period",
-  "reason.place": "Has location data",
-  "reason.scanned": "Scanned",
-  "reason.sensitive": "Contains sensitive data",
-  "reason.taken": "Taken in that period",
 };

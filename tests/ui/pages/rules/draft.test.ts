@@ -79,5 +79,5 @@ test("problems are numbered through the whole tree", () => {
     draftProblems({ ...newDraft(), conditions, actions }).map(
       ({ key, n }) => `${key.split(".").at(-1)} ${n}`,
     ),
-  ).toEqual(["conditionValue 2", "emptyGroup 2", "renamePattern 2", "tagsEmpty 4", "unknownAction 5"]);
+  ).toEqual(["conditionValue 2", "emptyGroup 2", "needs_pattern 2", "tagsEmpty 4", "unknown_action 5"]);
 });

@@ -150,7 +150,7 @@ async function moveCopies(
   if (count === 0) {
     const [first] = result.errors;
     const error = first
-      ? t("sort.success.filesStayed", { count: failed, cause: say(first.message, first.messagePhrase) })
+      ? t("core.sort.with_failures", { count: failed, cause: say(first.message, first.messagePhrase) })
       : t("chatHome.sort.duplicates.applied.noneMoved");
     return { status: "failed", error };
   }

@@ -82,7 +82,7 @@ function folderFor({ modifiedBefore, largerThanMb, kinds, extensions }: SetAside
   }
   const name = safeName(given);
   if (/[/\\]/.test(given)) throw refusal("notOneName", { name: given });
-  if (!name) throw refusal("badName", { name: given });
+  if (!name) throw new Refusal(t("core.set_aside.bad_folder_name", { name: given }), "answer");
   if (name.startsWith(".")) throw refusal("hidden", { name });
   if (name.toLowerCase() === kDuplicatesFolder.toLowerCase()) throw refusal("duplicatesFolder");
   return name;
@@ -94,7 +94,7 @@ function cleaned(extensions: readonly string[]): string[] {
 }
 
 function refusal(
-  why: "badDate" | "future" | "noType" | "notOneName" | "badName" | "hidden" | "duplicatesFolder",
+  why: "badDate" | "future" | "noType" | "notOneName" | "hidden" | "duplicatesFolder",
   facts = {},
 ) {
   return new Refusal(t(`chatHome.sort.setAside.error.${why}`, facts), "answer");

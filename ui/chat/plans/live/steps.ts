@@ -107,7 +107,7 @@ export async function withSteps(
   const protection = protectionOf(folder.path, turn.home);
   if (protection) {
     const reason = sayPhrase("", { code: protection, facts: {} });
-    return sayError(turn, t("chatHome.sort.setAside.error.protected", { folder: folder.name, reason }));
+    return sayError(turn, t("core.set_aside.protected", { folder: folder.name, reason }));
   }
   if (saysBusy(turn, folder.path)) return;
   const steps = new StepsCard(turn);

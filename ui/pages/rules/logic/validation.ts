@@ -71,14 +71,14 @@ export function actionProblem({ actionType, params }: DraftAction): TextKey | un
   const isBlank = (name: string) => !valueText(params[name]).trim();
   switch (actionType) {
     case "MOVE":
-      return isBlank("destination") ? "autoCreate.validation.moveDestination" : undefined;
+      return isBlank("destination") ? "core.rules.needs_destination" : undefined;
     case "RENAME":
-      return isBlank("pattern") && !params["find"] ? "autoCreate.validation.renamePattern" : undefined;
+      return isBlank("pattern") && !params["find"] ? "core.rules.needs_pattern" : undefined;
     case "TAG":
       return tagNames(params).length === 0 && tagMode(params) !== "replace"
         ? "autoCreate.validation.tagsEmpty"
         : undefined;
     default:
-      return "autoCreate.validation.unknownAction";
+      return "core.rules.unknown_action";
   }
 }
