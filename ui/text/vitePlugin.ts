@@ -1,11 +1,13 @@
 // Makes the texts of each language for the pages. Where a translation is missing it shows English, so that tests and
-// pictures run meanwhile, but a build fails, and lists what is missing in build/missing_texts.json.
+// pictures run meanwhile, but a build fails, and lists what is missing in build/missing_texts.json. So it does where an
+// English text has changed since it was translated; there the list has the old translation, too.
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import type { Plugin } from "vite";
-import { faults, missing, unused } from "./form/check.ts";
+import { changed, faults, missing, unused } from "./form/check.ts";
 import { englishTexts, kServicePages, servicePageTexts } from "./tables.ts";
 
 const kLanguages = "ui/text/languages";
+const kTranslatedFrom = "ui/text/translatedFrom.json";
 const kList = "build/missing_texts.json";
 
 const read = (path: string) => readFileSync(path, "utf8");
@@ -36,7 +38,13 @@ export function texts(): Plugin {
       );
       if (found.length) this.error(`Faults in translations:\n${found.join("\n")}`);
 
-      const gaps = languages.map(({ file, translated }) => [file, missing(english, translated)] as const);
+      const outdated = Object.entries(changed(english, JSON.parse(read(kTranslatedFrom))));
+      const gaps = languages.map(({ file, translated }) => {
+        const before = outdated
+          .filter(([key]) => key in translated)
+          .map(([key, text]) => [key, { english: text, before: translated[key] }]);
+        return [file, { ...missing(english, translated), ...Object.fromEntries(before) }] as const;
+      });
       mkdirSync("build", { recursive: true });
       writeFileSync(kList, JSON.stringify(Object.fromEntries(gaps), null, 2));
       const lacking = gaps.filter(([, texts]) => Object.keys(texts).length);

@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { faults, missing, unused } from "../../../ui/text/form/check";
+import { changed, faults, hashOf, missing, unused } from "../../../ui/text/form/check";
 import { contentLanguageNameOf, resolveLocale, type Locale } from "../../../ui/text/form/locales";
-import { kServicePages, servicePageTexts, type TextKey } from "../../../ui/text/tables";
+import { englishTexts, kServicePages, servicePageTexts, type TextKey } from "../../../ui/text/tables";
 import { translate, type Parameters } from "../../../ui/text/translate";
 
 test.for([
@@ -66,6 +66,18 @@ test("what is wrong with a translation is told, and what it lacks", () => {
     "a.old has no English text",
   ]);
   expect(missing(english, german)).toEqual({ "a.c.other": "{count} files" });
+});
+
+test("an English text that has changed since it was translated is told", () => {
+  const translatedFrom = { "a.b": hashOf("Undo"), "a.c": hashOf("Apply") };
+  expect(changed({ "a.b": "Undo", "a.c": "Apply plan" }, translatedFrom)).toEqual({ "a.c": "Apply plan" });
+});
+
+// Else nobody would be told when its English text changes. script/translated adds it.
+test("of each text is known from which English one it was translated", () => {
+  const translatedFrom = JSON.parse(readFileSync("ui/text/translatedFrom.json", "utf8"));
+  const keys = Object.keys({ ...englishTexts(), ...servicePageTexts() });
+  expect(keys.filter((key) => !(key in translatedFrom))).toEqual([]);
 });
 
 test("texts that no page shows are found", () => {

@@ -1,6 +1,19 @@
 // Holds a translation against the English texts.
+import { createHash } from "node:crypto";
 
 type Texts = Record<string, string>;
+
+/** Stands for an English text in ui/text/translatedFrom.json, which has one for each text that was translated. */
+export function hashOf(text: string): string {
+  return createHash("sha256").update(text).digest("hex").slice(0, 8);
+}
+
+/** Answers the English texts that have changed since they were translated. */
+export function changed(english: Texts, translatedFrom: Texts): Texts {
+  return Object.fromEntries(
+    Object.entries(english).filter(([key, text]) => (translatedFrom[key] ?? hashOf(text)) !== hashOf(text)),
+  );
+}
 
 /** Answers a line for each key that is not needed, is empty, or has other placeholders. The build fails on them. */
 export function faults(english: Texts, translated: Texts): string[] {
