@@ -1808,6 +1808,7 @@ export type RestoreResult = {
   filesSkipped: number;
   filesAlreadyDeleted: number;
   filesFailed: number;
+  foldersLeftEmpty?: string[];
   cancelled: boolean;
   errors: string[];
   errorPhrases?: (SaidPhrase | null)[];
@@ -2440,6 +2441,7 @@ export type UndoResult = {
   filesFailed: number;
   filesTraced: number;
   directoriesRemoved: number;
+  foldersLeftEmpty?: string[];
   errors: string[];
   errorPhrases?: (SaidPhrase | null)[];
   durationMs: number;

@@ -5,7 +5,8 @@ import type { ConflictResolution, UndoResult } from "../generated/commands";
 import { sayAll, sayFailure } from "../text/say";
 import { toast } from "../components/toast.svelte";
 import { isAlreadyUndone, runUndo, type UndoOptions } from "../state/undo.svelte";
-import { t } from "../text/language.svelte";
+import { onOneLine } from "../lib/paths";
+import { list, t } from "../text/language.svelte";
 import { navigate } from "../state/router.svelte";
 
 // A notice can't ask what to do where a file's old place is taken: it comes back under another name.
@@ -73,7 +74,7 @@ export function sayUndoFailure(
 type Ended = Pick<
   UndoResult,
   "cancelled" | "filesRestored" | "foldersRestored" | "filesSkipped" | "filesAlreadyDeleted" | "filesFailed"
-> & { results?: readonly UndoResult[] };
+> & { results?: readonly Pick<UndoResult, "errors" | "errorPhrases" | "foldersLeftEmpty">[] };
 
 // Those that the person has moved out of the sorted folder. The core counts them as failed.
 export function countMovedByPerson(results: readonly Pick<UndoResult, "errorPhrases">[]): number {
@@ -81,13 +82,21 @@ export function countMovedByPerson(results: readonly Pick<UndoResult, "errorPhra
   return phrases.filter((phrase) => phrase?.code === "undo.only_outside").length;
 }
 
+// Folders of the person that have no file any more. None is nothing to tell.
+export function sayLeftEmpty(results: readonly Pick<UndoResult, "foldersLeftEmpty">[]): string | undefined {
+  const folders = [...new Set(results.flatMap(({ foldersLeftEmpty }) => foldersLeftEmpty ?? []))];
+  return folders.length > 0
+    ? t("history.leftEmpty", { count: folders.length, folders: list(folders.map(onOneLine)) })
+    : undefined;
+}
+
 // Such as a drive that is not connected.
-function onlyReason(results: readonly UndoResult[] = []): string | undefined {
+function onlyReason(results: NonNullable<Ended["results"]> = []): string | undefined {
   const reasons = new Set(results.flatMap(({ errors, errorPhrases }) => sayAll(errors, errorPhrases)));
   return reasons.size === 1 ? [...reasons][0] : undefined;
 }
 
-function sayNothingIsBack(count: number, results?: readonly UndoResult[]) {
+function sayNothingIsBack(count: number, results?: Ended["results"]) {
   const error = onlyReason(results);
   return error ? t("spaces.autoRunUndoFailed", { error }) : t("undoRun.someStay", { count });
 }
@@ -113,6 +122,7 @@ export function tellUndone(
   isToldThere = () => false,
 ) {
   const stays = filesSkipped - filesAlreadyDeleted; // Nobody misses copies that the person has deleted.
+  const leftEmpty = sayLeftEmpty(results ?? []);
   const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
   if (cancelled) {
     toast.info(t("undoRun.stoppedToast", { count }));
@@ -127,4 +137,5 @@ export function tellUndone(
   } else if (!isToldThere()) {
     toast.success(sayAllIsDone(count, foldersRestored, filesAlreadyDeleted));
   }
+  if (leftEmpty) toast.info(leftEmpty, 10_000);
 }

@@ -39,6 +39,7 @@ const json::Record RestoreResult::record{
     json::field("filesSkipped", &RestoreResult::files_skipped),
     json::field("filesAlreadyDeleted", &RestoreResult::files_already_deleted),
     json::field("filesFailed", &RestoreResult::files_failed),
+    json::field("foldersLeftEmpty", &RestoreResult::folders_left_empty).omit_empty(),
     json::field("cancelled", &RestoreResult::cancelled),
     json::field("errors", &RestoreResult::errors),
     json::phrase_field("errorPhrases", &RestoreResult::errors),
@@ -364,6 +365,7 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   result.cancelled = sweep.was_cancelled();
   GoneFiles gone(db, *context.lines);
   count(result, context, gone);
+  result.folders_left_empty = persons_empty_folders(context);
 
   ledger.close(result.files_restored);
   result.undo_session_id = ledger.session_id();

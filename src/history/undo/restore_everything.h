@@ -32,6 +32,7 @@ struct RestoreResult {
   uint64_t files_skipped = 0;
   uint64_t files_already_deleted = 0;
   uint64_t files_failed = 0;
+  std::vector<std::string> folders_left_empty;  // Made or renamed by the person.
   bool cancelled = false;
   std::vector<Sentence> errors;
   std::optional<uint64_t> duration_ms;

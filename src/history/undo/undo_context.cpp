@@ -30,6 +30,15 @@ UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces) {
   return context;
 }
 
+std::vector<std::string> persons_empty_folders(const UndoContext& context) {
+  std::vector<std::string> empty;
+  for (const fs::path& folder : context.persons_folders) {
+    std::error_code error;
+    if (fs::is_directory(folder, error) && fs::is_empty(folder, error)) empty.push_back(folder);
+  }
+  return empty;
+}
+
 void read_contents_of(UndoContext& context, const std::vector<FileOperation>& operations) {
   std::vector<std::string> files;
   for (const FileOperation& operation : operations | std::views::reverse) {  // The newest goes back first.

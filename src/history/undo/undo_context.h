@@ -80,6 +80,8 @@ struct UndoContext {
   PlannedDisk disk;                                   // A check only plans its moves.
   std::unordered_map<FileLines::Item, WayBack> ways;  // What has become of each file and folder.
   std::unordered_set<std::string> settled_runs;       // Of which at least one file is back.
+  // Out of which files went home, though no run had put them there: a person has made these, or renamed them.
+  std::set<std::filesystem::path> persons_folders;
 
   ContentReader contents;  // Of the files that go back next.
   // Of folders in which another file lay in the place of one of theirs.
@@ -96,6 +98,9 @@ struct UndoContext {
   bool has_read_set_aside = false;
   std::optional<SetAsideIndex> set_aside;  // None when it can't be read.
 };
+
+// Those of them that are empty now. They stay, and the person is told.
+std::vector<std::string> persons_empty_folders(const UndoContext& context);
 
 // Beside whatever comes next, most often while the ledger is read.
 void read_contents_of(UndoContext& context, const std::vector<FileOperation>& operations);

@@ -102,6 +102,7 @@ struct UndoResult {
   uint32_t files_failed = 0;
   uint32_t files_traced = 0;  // Back from where later runs had put them.
   uint32_t directories_removed = 0;
+  std::vector<std::string> folders_left_empty;  // Made or renamed by the person.
   std::vector<Sentence> errors;
   uint64_t duration_ms = 0;
   std::string status_message;

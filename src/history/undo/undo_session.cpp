@@ -630,7 +630,12 @@ class SessionUndo {
     restored_places_.insert(to);
     come_home(step);
     const FileLines::Step& each = lines_.at(step);
-    if (each.is_folder) send_guests_home(each.item);
+    if (each.is_folder) return send_guests_home(each.item);
+    const fs::path folder = from.parent_path();
+    const bool was_put_there = std::ranges::any_of(lines_.steps_of(each.item), [&](int other) {
+      return fs::path(lines_.at(other).to).parent_path() == folder;
+    });
+    if (!was_put_there) context_.persons_folders.insert(folder);
   }
 
   void note_move(int step, const fs::path& from, const fs::path& to) {
@@ -743,6 +748,7 @@ class SessionUndo {
       if (run != session_) ledger_->make_folders_again(lines_.removed_by(run));
     }
     result_.directories_removed = remove_empty_parent_dirs(folders_to_remove());
+    result_.folders_left_empty = persons_empty_folders(context_);
     if (context_.running) context_.running->set_stage("finishing");
     marks_.store();
     if (!marks_.are_stored()) throw Error(kNotMarkedUndone);

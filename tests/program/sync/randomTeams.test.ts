@@ -26,6 +26,7 @@ interface Person {
   email: string;
   device: Device;
   teams: string[]; // With the personal account.
+  left?: string; // The one that they have left, until they are back.
   view: MeantView;
 }
 
@@ -103,6 +104,7 @@ class Story {
     const things = this.#thingsOf(person, entity);
     const group = teamId ? this.#groupOf(teamId, things, entity) : undefined;
     if (teamId && !group) return;
+    if (roll < 0.35 && teamId && teamId === person.left) return; // These sync first.
     if (roll < 0.25) return this.#delete(person, teamId, entity.id);
     if (roll < 0.35)
       return other!.id === entity.id ? undefined : this.#join(person, teamId, entity.id, other!.id);
@@ -196,7 +198,9 @@ class Story {
       token: ownerToken,
     });
     await this.#change(person, kPersonal);
+    person.left = firm;
     for (let step = 0; step < 3; ++step) await this.#correct(person);
+    delete person.left;
     await joinTeam(this.service, firm, ownerToken, person);
     this.#tell(person, `is back in ${this.#nameOf(firm)}`);
   }
