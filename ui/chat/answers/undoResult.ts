@@ -6,6 +6,7 @@ import type { Leftover, UndoResult } from "../model/blocks";
 import { timeOf } from "../model/sessions";
 import { say, type TurnContext } from "../model/turn";
 import { momentBefore } from "../words/when";
+import { sentences } from "../../text/language.svelte";
 import { breadcrumb, ifAny, t } from "../words/words";
 import { titleOf } from "./undoOptions";
 import type { UndoRun } from "./undoRun";
@@ -69,7 +70,9 @@ function resultOf(run: UndoRun, things: Things, since: number, home: string): Un
   return {
     tone,
     // The folder isn't as it was while a newer change stands there.
-    ...(tone === "success" && run.isCovered ? { title: detail, detail: "" } : { title, detail }),
+    ...(tone === "success" && run.isCovered
+      ? { title: detail, detail: run.leftEmpty ?? "" }
+      : { title, detail: sentences([detail, run.leftEmpty]) }),
     leftovers,
     actions: leftoverActions(leftovers?.items ?? []),
   };

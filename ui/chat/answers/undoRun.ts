@@ -15,6 +15,7 @@ import { kAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelt
 import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
 import { awayOf, placeOf } from "../../undo/awayFiles";
+import { sayLeftEmpty } from "../../undo/undoAndTell";
 import type { Back } from "../model/blocks";
 import { overlap } from "../model/folders";
 import { isUndoable, readSessions, timeOf } from "../model/sessions";
@@ -38,6 +39,7 @@ export interface UndoRun {
   copiesDeleted: number; // By the person, from _Duplicates: nobody misses them.
   back: Map<string, Back>; // By undone entry, where Activity tells.
   unexplained: number; // Files that stayed, and nobody knows why.
+  leftEmpty?: string | undefined; // Tells of folders that the person has named.
   isStopped: boolean;
   error?: string;
 }
@@ -193,6 +195,7 @@ function count(
   }
   run.leftovers = [...leftovers.values()];
   run.total = files.size;
+  run.leftEmpty = sayLeftEmpty(totals?.results ?? []);
   if (totals && !run.isStopped)
     run.unexplained = Math.max(
       0,
