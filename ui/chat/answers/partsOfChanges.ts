@@ -46,25 +46,20 @@ export async function showParts(
   return files;
 }
 
-// The very name counts before a folder, and a folder before words of a name.
+// The very name counts before a folder, and a folder before words of either.
 function meantBy(item: string, operations: readonly FileOperation[], root: string): FileOperation[] {
   const plain = (text: string) => text.normalize("NFC").toLowerCase();
   const wanted = plain(item).replace(/^\/+|\/+$/g, "");
   const words = wanted.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
   const namesOf = ({ sourcePath, targetPath }: FileOperation) =>
     [sourcePath, targetPath].map(nameOf).map(plain);
-  const isNamed = (operation: FileOperation) => namesOf(operation).includes(wanted);
-  const isInFolder = ({ targetPath }: FileOperation) => {
-    const folder = plain(relativeFolder(targetPath, root));
-    return folder === wanted || folder.split("/").includes(wanted);
-  };
-  const hasWords = (operation: FileOperation) => {
-    const names = namesOf(operation).join(" ");
-    return words.length > 0 && words.every((word) => names.includes(word));
-  };
-  for (const isMeant of [isNamed, isInFolder, hasWords]) {
-    const meant = operations.filter(isMeant);
-    if (meant.length > 0) return meant;
-  }
-  return [];
+  const folderOf = ({ targetPath }: FileOperation) => plain(relativeFolder(targetPath, root));
+  const hasAllWords = (text: string) => words.length > 0 && words.every((word) => text.includes(word));
+  const ways = [
+    (operation: FileOperation) => namesOf(operation).includes(wanted),
+    (operation: FileOperation) => [folderOf(operation), ...folderOf(operation).split("/")].includes(wanted),
+    (operation: FileOperation) => hasAllWords(namesOf(operation).join(" ")),
+    (operation: FileOperation) => hasAllWords([folderOf(operation), ...namesOf(operation)].join(" ")),
+  ];
+  return ways.map((isMeant) => operations.filter(isMeant)).find(({ length }) => length > 0) ?? [];
 }

@@ -187,6 +187,16 @@ test("when nothing moves, the planner's reason is told", async () => {
   );
 });
 
+test("a sort whose wish asks for new names gets them", async () => {
+  const asked: unknown[] = [];
+  const { chat } = start({
+    analyze_sort_settings: () => ({ content_depth: {}, new_names: true }),
+    preview_sort: ({ renameFiles }: { renameFiles: boolean }) => (asked.push(renameFiles), planInto("Notes")),
+  });
+  await chat.send(`sort ${folder} by sender, with names like 2026-03-14 Sender`);
+  expect(asked).toEqual([true]);
+});
+
 test("files that only get new names go nowhere", async () => {
   const sortingPlan = planInto("").sortingPlan.map((row, n) => ({ ...row, rename: `Letter ${n}.txt` }));
   const result = { sessionId: "s1", movedFiles: 2, renamedFiles: 2, failedFiles: 0, skippedFiles: 0 };

@@ -115,7 +115,14 @@ export async function planSort(
     analyze_content: needs.content,
   });
   analytics.trackFunnel("sort", "sort_started", kSource);
-  const { answer, unanswered } = await askPlanner(turn, steps, { ...job, prompt, engine, files, needs });
+  const { answer, unanswered } = await askPlanner(turn, steps, {
+    ...job,
+    options,
+    prompt,
+    engine,
+    files,
+    needs,
+  });
   const reading = {
     folder: folder.path,
     prompt,

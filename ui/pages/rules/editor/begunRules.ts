@@ -25,6 +25,8 @@ export function openRule(query: URLSearchParams): BegunRule {
   }
   const editor = new Editor(ruleId, { prompt: query.get("prompt") ?? "", folder: query.get("folder") ?? "" });
   const rule = { address, editor, trial: new Trial(editor) };
+  const folder = query.get("folder");
+  if (folder) void rule.trial.useFolder(folder);
   begun.get().add(rule);
   return rule;
 }

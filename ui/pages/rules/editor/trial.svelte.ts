@@ -63,7 +63,10 @@ export class Trial {
     this.listing = "picking";
     const folder = await pickFolder().catch((failure) => tell(failure, "autoCreate.error.scanFailed"));
     this.listing = null;
-    if (!folder) return;
+    if (folder) await this.useFolder(folder);
+  }
+
+  async useFolder(folder: string) {
     this.folder = folder;
     this.finished = [];
     await this.#scan("autoCreate.error.scanFailed");
