@@ -93,7 +93,7 @@ export default {
   "engine.restart.undoInterrupted":
     "Quorva closed before the undo finished. Some files may already be back. Undo again to finish.",
 
-  "engine.rule.offer.safety": "Nothing moves before you have tried the rule and run it.",
+  "engine.rule.offer.safety": "Nothing moves before you save the rule.",
   "engine.rule.offer.title": "A rule can do this",
   "engine.rule.pointer":
     "Automatic rules are an advanced feature: they run on their own whenever new files arrive, without asking first. You can set one up under [Advanced → Rules](/automations) in the sidebar. I can sort the folder once now instead: just say “sort it”.",

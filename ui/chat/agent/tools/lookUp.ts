@@ -9,7 +9,7 @@ import { findQuietly, showFiles, type Candidate } from "../../answers/find";
 import { showParts } from "../../answers/partsOfChanges";
 import { showUndoOptions as showUndoCard } from "../../answers/undoOptions";
 import { isOrIsInside } from "../../model/folders";
-import { readSessions, ruleOf, sessionKind, timeOf } from "../../model/sessions";
+import { isUndo, readSessions, ruleOf, sessionKind, timeOf } from "../../model/sessions";
 import { untilStopped } from "../../model/turn";
 import { moment } from "../../words/when";
 import { breadcrumb, t } from "../../words/words";
@@ -151,7 +151,9 @@ export const getActivity: Tool = async (environment, given) => {
     when: when(session.createdAt),
     folder: session.folderPath,
     kind: sessionKind(session),
-    wish: cut(session.prompt ?? "", kLongestWish) || undefined,
+    wish: isUndo(session)
+      ? undefined
+      : cut(ruleOf(session.prompt) ?? session.prompt ?? "", kLongestWish) || undefined,
     files: session.fileCount,
     folders_created: session.foldersCreated,
     went_into: await foldersOf(environment, session),

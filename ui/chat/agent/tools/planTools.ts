@@ -81,11 +81,17 @@ function refuseOutside(environment: ToolEnvironment, given: string, moves: reado
   const { home } = environment.turn;
   const folder = findFolder(environment, given)?.path;
   if (!folder) return;
-  const places = moves
-    .flatMap(({ item, to }) => [item, to])
-    .flatMap((text) => absolutePath(/^[~/]/.test(text) ? text : joinPath(folder, text), home) ?? []);
-  if (folder !== home && places.every((place) => isOrIsInside(place, folder))) return;
-  let both = folder;
+  const placeOf = (text: string) =>
+    absolutePath(/^[~/]/.test(text) ? text : joinPath(folder, text), home) ?? [];
+  const places = moves.flatMap(({ item, to }) => [item, to]).flatMap(placeOf);
+  const isAllInside = folder !== home && places.every((place) => isOrIsInside(place, folder));
+  if (isAllInside && moves.every(({ to }) => placeOf(to) !== folder)) return;
+  if (isAllInside)
+    throw new Declined({
+      message:
+        "plan_moves moves into subfolders only. To bring files out of theirs to the top of the folder, call plan_sort with include_subfolders, and name them in its instruction.",
+    });
+  let both = folderOf(places[0] ?? "");
   while (both && !places.every((place) => isInside(place, both))) both = folderOf(both);
   throw new Declined({
     error: "outside_folder",

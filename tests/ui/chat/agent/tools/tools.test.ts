@@ -18,6 +18,14 @@ test.each([
   ["plan_new_names", { renames }, "101 renames is more than one card takes"],
   ["plan_new_names", { renames: [{ from: "../a", to: "b" }] }, "path_not_allowed"],
   ["plan_moves", { moves: [{ item: "a", to: " " }, null] }, "No moves given"],
+  ["plan_moves", { folder: "~/Documents", moves: [{ item: "In/a", to: "~/Documents/" }] }, "subfolders only"],
+  [
+    "plan_moves",
+    { folder: "~/Documents/In", moves: [{ item: "a", to: "~/Documents/Out" }] },
+    "for ~/Documents,",
+  ],
+  ["plan_moves", { folder: "~/Documents", moves: [{ item: "a", to: "~/Pictures" }] }, "offer_rule"],
+  ["plan_moves", { folder: "~", moves: [{ item: "In/a", to: "In/Old" }] }, "for ~/In,"],
   ["plan_set_aside", { kinds: [] }, "never sets aside every file"],
   ["plan_set_aside", { kinds: ["images"], extensions: [".PDF"] }, "matches every filter"],
   ["plan_set_aside", { kinds: "pictures", larger_than_mb: 5 }, "Unknown kind"],
@@ -27,5 +35,6 @@ test.each([
   ["plan_set_aside", { larger_than_mb: "5" }, "1 or more"],
   ["ask_user", { question: "Which?", options: ["One", " "] }, "2 to 4 options"],
 ])("%s refuses %j", async (name, given, words) => {
-  expect(JSON.stringify(await runTool(environment, name, JSON.stringify(given)))).toContain(words);
+  const told = JSON.stringify(await runTool(environment, name, JSON.stringify(given)));
+  expect(told.replaceAll("/home/ann", "~")).toContain(words);
 });
