@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "base/paths.h"
 #include "db/ledger/ledger_rows.h"
@@ -57,20 +58,36 @@ std::optional<HistoryStep> last_step(const Connection& db, const std::string& pa
 
 std::vector<StandingMove> standing_moves_where(const Connection& db, std::string_view condition,
                                                const std::string& identities, const std::string& paths) {
+  // A run has many moves. To join its entry to each of them would take as long as all the rest.
+  std::unordered_map<std::string, std::shared_ptr<const StandingMove::Entry>> entries;
+  const auto entry_of = [&](const std::string& session) {
+    const auto [entry, is_new] = entries.try_emplace(session);
+    if (is_new) {
+      entry->second = db.first(
+                            "SELECT prompt, rule_stamp FROM sort_sessions"
+                            " WHERE id = ? AND session_type NOT IN ('undo', 'revert')",
+                            [](const Row& row) {
+                              return std::make_shared<const StandingMove::Entry>(
+                                  row.maybe_text(0).value_or(""), row.maybe_text(1));
+                            },
+                            session)
+                          .value_or(nullptr);
+    }
+    return entry->second;
+  };
+  const auto read = [&](const Row& row) {
+    return StandingMove{row.integer(0),    row.text(1),       row.text(2),       row.maybe_integer(3),
+                        row.maybe_text(4), row.maybe_text(5), row.maybe_text(6), entry_of(row.text(7))};
+  };
   const std::string sql = fmt::format(
       R"sql(
-        SELECT o.source_path, o.target_path, o.file_size, o.file_hash, o.identity, o.before_rule, s.prompt,
-          s.rule_stamp
-        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
-        WHERE ({}) AND o.undone = 0 AND s.session_type NOT IN ('undo', 'revert')
-        ORDER BY +o.created_at)sql",
+        SELECT o.rowid, o.source_path, o.target_path, o.file_size, o.file_hash, o.identity, o.before_rule,
+          o.session_id
+        FROM file_operations o WHERE ({}) AND o.undone = 0)sql",
       condition);
-  const auto read = [](const Row& row) {
-    return StandingMove{
-        row.text(0),       row.text(1),       row.maybe_integer(2),           row.maybe_text(3),
-        row.maybe_text(4), row.maybe_text(5), row.maybe_text(6).value_or(""), row.maybe_text(7)};
-  };
-  return db.all(sql, read, identities, paths);
+  std::vector<StandingMove> moves = db.all(sql, read, identities, paths);
+  std::erase_if(moves, [](const StandingMove& move) { return !move.entry; });
+  return moves;
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 // goes where a folder above it is moved, if that was one move of the whole folder.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -33,16 +34,20 @@ std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_
 
 // A move that nobody has taken back.
 struct StandingMove {
+  struct Entry {         // Of History.
+    std::string prompt;  // May be empty.
+    std::optional<std::string> rule_stamp;
+  };
+  int64_t row = 0;  // A later move has a greater one.
   std::string from = {};
   std::string to = {};
   std::optional<int64_t> file_size = {};
   std::optional<std::string> file_hash = {};
   std::optional<std::string> identity = {};
   std::optional<std::string> before_rule = {};
-  std::string prompt = {};  // Of its run. May be empty.
-  std::optional<std::string> rule_stamp = {};
+  std::shared_ptr<const Entry> entry = {};
 };
-// In their order, all of the files with these identities, and of those that have ever been moved to these
+// In any order, all of the files with these identities, and of those that have ever been moved to these
 // paths.
 std::vector<StandingMove> standing_moves(const Connection& db, const std::vector<std::string>& identities,
                                          const std::vector<std::string>& paths);

@@ -30,7 +30,7 @@ void PlacedBy::look_up(const std::vector<std::string>& files) {
       of_each[*move.identity].push_back(std::move(move));
     for (size_t i = 0; i < paths.size(); ++i) {
       Moves& moves = moves_[paths[i]] = std::move(of_each[identities[i]]);
-      std::ranges::reverse(moves);
+      std::ranges::sort(moves, std::greater(), &StandingMove::row);
       if (moves.empty())
         unknown.push_back(paths[i]);
       else
@@ -44,7 +44,9 @@ void PlacedBy::look_up(const std::vector<std::string>& files) {
     const std::vector<std::string> paths(unknown.begin() + begin, end);
     std::unordered_map<std::string, Moves> of_each;  // By its identity, or by its last place.
     std::unordered_map<std::string, std::string> last_at;
-    for (StandingMove& move : standing_moves(db_, {}, paths)) {
+    Moves of_all = standing_moves(db_, {}, paths);
+    std::ranges::sort(of_all, {}, &StandingMove::row);
+    for (StandingMove& move : of_all) {
       const std::string& file = last_at[move.to] = move.identity.value_or(move.to);
       of_each[file].push_back(std::move(move));
     }
@@ -67,7 +69,10 @@ std::vector<StandingMove>& PlacedBy::moves_of(const std::string& file) {
 }
 
 PlacedBy::Moves PlacedBy::find_lost(const std::string& file) {
-  if (!without_identity_) without_identity_ = standing_moves_without_identity(db_);
+  if (!without_identity_) {
+    without_identity_ = standing_moves_without_identity(db_);
+    std::ranges::sort(*without_identity_, {}, &StandingMove::row);
+  }
   const auto facts = file_facts(file);
   for (const StandingMove& move : *without_identity_) {
     if (facts && move.file_size && !file_facts(move.to) && is_unchanged_since({&move, 1}, file, facts->size))
@@ -79,7 +84,8 @@ PlacedBy::Moves PlacedBy::find_lost(const std::string& file) {
 bool PlacedBy::was_placed_by(const std::string& file, uint64_t size,
                              const std::function<bool(std::string_view prompt)>& is_own_entry) {
   const Moves& moves = moves_of(file);
-  const auto own = std::ranges::find_if(moves, is_own_entry, &StandingMove::prompt);
+  const auto own =
+      std::ranges::find_if(moves, [&](const StandingMove& move) { return is_own_entry(move.entry->prompt); });
   return own != moves.end() && is_unchanged_since({moves.begin(), std::next(own)}, file, size);
 }
 

@@ -109,19 +109,22 @@ OwnOutputs own_outputs(Database& db, const Rule& rule, const std::vector<std::st
   OwnOutputs outputs;
   if (!rule.id || !has_run_with_prompt(db, id_in_prompt(*rule.id))) return outputs;
   const std::string stamp = stamp_of({{rule}, {}});
+  const std::string id = id_in_prompt(*rule.id);
   std::vector<std::string> on_disk;
   for (const std::string& file : files) on_disk.push_back(disk.file_at(file).on_disk);
   PlacedBy past(db);
   past.look_up(on_disk);
   for (size_t i = 0; i < files.size(); ++i) {
-    std::vector<StandingMove> moves = disk.file_at(files[i]).moves;
-    std::ranges::move(past.moves_of(on_disk[i]), std::back_inserter(moves));
-    std::erase_if(moves, [](const StandingMove& move) { return !move.prompt.starts_with(kPromptPrefix); });
+    std::vector<StandingMove> moves = std::move(past.moves_of(on_disk[i]));
+    const std::vector<StandingMove> planned = disk.file_at(files[i]).moves;
+    moves.insert(moves.begin(), planned.begin(), planned.end());
+    std::erase_if(moves,
+                  [](const StandingMove& move) { return !move.entry->prompt.starts_with(kPromptPrefix); });
     const auto own = std::ranges::find_if(
-        moves, [&](const StandingMove& move) { return move.prompt.ends_with(id_in_prompt(*rule.id)); });
+        moves, [&](const StandingMove& move) { return move.entry->prompt.ends_with(id); });
     if (own == moves.end()) continue;
     moves.erase(std::next(own), moves.end());
-    const bool is_edited = own->rule_stamp && own->rule_stamp != stamp;
+    const bool is_edited = own->entry->rule_stamp && own->entry->rule_stamp != stamp;
     OwnOutput output{.name = part_before(moves, files[i], is_edited, name_of, name_without_change),
                      .folder = part_before(moves, files[i], is_edited, folder_of, folder_without_change),
                      .is_of_edited_rule = is_edited,
@@ -133,7 +136,7 @@ OwnOutputs own_outputs(Database& db, const Rule& rule, const std::vector<std::st
 
 bool was_only_renamed_by_rule(PlacedBy& past, const std::string& path) {
   const std::vector<StandingMove>& moves = past.moves_of(path);
-  return !moves.empty() && moves.front().prompt.starts_with(kPromptPrefix) &&
+  return !moves.empty() && moves.front().entry->prompt.starts_with(kPromptPrefix) &&
          folder_of(moves.front().from) == folder_of(path);
 }
 

@@ -1,6 +1,7 @@
 #include "rules/run/rule_plan.h"
 
 #include <algorithm>
+#include <memory>
 #include <unordered_map>
 
 #include "base/text.h"
@@ -34,7 +35,8 @@ class Placing {
  public:
   Placing(const Rule& rule, const RuleInput& input, bool root_is_guessed, RulePlan& plan)
       : is_unattended_(input.is_unattended), root_is_guessed_(root_is_guessed), plan_(plan) {
-    if (rule.id) run_ = {.prompt = history_prompt(rule), .rule_stamp = stamp_of({{rule}, {}})};
+    run_.entry = std::make_shared<const StandingMove::Entry>(rule.id ? history_prompt(rule) : "",
+                                                             stamp_of({{rule}, {}}));
   }
 
   void place(PlannedFile& file, const ChosenFile& chosen, const OwnOutput* own) {
