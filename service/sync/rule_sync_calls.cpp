@@ -22,9 +22,14 @@ struct Sent {
   std::vector<std::string> deleted_ids;
 };
 
-Sent read_entries(const std::vector<json::Value>& entries) {
+Steps<Sent> read_entries(const std::vector<json::Value>& entries) {
   Sent sent;
+  std::optional<Step> step(std::in_place);
   for (const json::Value& entry : entries) {
+    if (step->is_over()) {
+      co_await others_go_first;
+      step.emplace();
+    }
     const json::Value* deleted = entry.find("deleted");
     const std::string* id = entry.text_at("/id");
     try {
@@ -37,7 +42,7 @@ Sent read_entries(const std::vector<json::Value>& entries) {
       throw Refusal(400, std::string("One of the rules cannot be read: ") + error.what());
     }
   }
-  return sent;
+  co_return sent;
 }
 
 // What a person wrote, without its times.
@@ -79,7 +84,7 @@ Steps<> sync_rules(Office& office, const Request& request) {
   const std::string account = office.caller(request).id;
   const auto asked = request.read<sync::RuleSyncRequest>();
   co_await others_go_first;
-  const Sent sent = read_entries(asked.rules);
+  const Sent sent = co_await read_entries(asked.rules);
   co_await others_go_first;
 
   const std::shared_ptr<Database>& database = office.database;
