@@ -282,7 +282,7 @@ Steps<Imported> import_pack(Database& database, const std::string& account, cons
     size += std::ssize(json::to_json_string(new_copies.back())) - account_rule_size(db, account, id);
   };
   for (auto next = rules.begin(); take_some(database, next, rules.end(), choose);) co_await others_go_first;
-  if (size > kMostRuleBytes) throw Refusal::as_error(413, refusals::kRulesTooLarge);
+  if (size > kMostRuleBytes) throw Refusal::as_error(413, refusals::kNoRoomForPack);
 
   store_import(database, account, pack, 0, copies);  // An older version, until all of it is there.
   const auto take = [&](const Connection& db, SyncRulePayload& copy) {

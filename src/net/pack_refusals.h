@@ -9,6 +9,9 @@ inline constexpr Phrase kNoCreator{"pack.no_creator", "There is no such creator.
 inline constexpr Phrase kNoPack{"pack.none", "There is no such rule pack."};
 inline constexpr Phrase kRuleNotInAccount{"pack.rule_not_in_account",
                                           "One of the chosen rules is not in your account."};
+inline constexpr Phrase kNoRoomForPack{"pack.no_room",
+                                       "With this pack, your rules would be larger than 4 MB together. "
+                                       "Delete some first. Nothing was imported."};
 inline constexpr Phrase kTooManyPacks{"pack.too_many", "An account can share at most {most} packs."};
 
 inline constexpr Phrase kPackTitleShort{"pack.title_short",
@@ -47,6 +50,7 @@ inline constexpr Phrase kPackRefusals[] = {
     kPackTags,          kRuleUnreadable,
     kRuleNested,        kRuleLinked,
     kRuleNameLong,      kRuleLarge,
+    kNoRoomForPack,
 };
 
 }  // namespace quorva::refusals

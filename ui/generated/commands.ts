@@ -3014,6 +3014,7 @@ export const phrases = {
   "pack.needs_category": "Enter a category.",
   "pack.needs_rule": "Choose at least one saved rule.",
   "pack.no_creator": "There is no such creator.",
+  "pack.no_room": "With this pack, your rules would be larger than 4 MB together. Delete some first. Nothing was imported.",
   "pack.none": "There is no such rule pack.",
   "pack.rule_large": "The rule \"{rule}\" cannot be shared: it is larger than {most} KB.",
   "pack.rule_linked": "The rule \"{rule}\" cannot be shared: it is linked to a fallback rule.",
