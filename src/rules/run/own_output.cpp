@@ -37,38 +37,69 @@ std::optional<std::string> folder_without_change(std::string_view now, std::stri
   return std::string(now).append(before.substr(after.size()));
 }
 
-bool is_between_words(std::string_view text, size_t place) {
+// Each with what stands in front of it: "b scan, x" gives "b", " scan" and ", x".
+std::vector<std::string_view> words_of(std::string_view text) {
   const auto is_letter = [](unsigned char sign) { return std::isalnum(sign) || sign >= 0x80; };
-  return place == 0 || place == text.size() || !is_letter(text[place - 1]) || !is_letter(text[place]);
+  std::vector<std::string_view> words;
+  for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
+    while (end < text.size() && !is_letter(text[end])) ++end;
+    while (end < text.size() && is_letter(text[end])) ++end;
+    words.push_back(text.substr(begin, end - begin));
+  }
+  return words;
 }
 
-// How much the two have in common at their beginning, in whole words.
-size_t common_begin(std::string_view one, std::string_view other) {
-  size_t end = std::ranges::mismatch(one, other).in1 - one.begin();
-  while (!is_between_words(one, end) || !is_between_words(other, end)) --end;
-  return end;
+// For each of these words its place among the others, or -1: their longest common subsequence.
+std::vector<int> places_in(const std::vector<std::string_view>& others,
+                           const std::vector<std::string_view>& words) {
+  const auto is_same = [](std::string_view one, std::string_view other) {
+    const auto bare = [](std::string_view word) {
+      return word.substr(std::min(word.find_first_not_of(" "), word.size()));
+    };
+    return bare(one) == bare(other);
+  };
+  const size_t width = others.size() + 1;
+  std::vector<int> common((words.size() + 1) * width);  // Of what follows in both.
+  for (size_t i = words.size(); i-- > 0;) {
+    for (size_t k = others.size(); k-- > 0;)
+      common[i * width + k] = is_same(words[i], others[k])
+                                  ? common[(i + 1) * width + k + 1] + 1
+                                  : std::max(common[(i + 1) * width + k], common[i * width + k + 1]);
+  }
+  std::vector<int> places(words.size(), -1);
+  for (size_t i = 0, k = 0; i < words.size() && k < others.size();) {
+    if (is_same(words[i], others[k])) {
+      places[i++] = static_cast<int>(k++);
+    } else {
+      common[(i + 1) * width + k] >= common[i * width + k + 1] ? ++i : ++k;
+    }
+  }
+  return places;
 }
 
-// Only what the change had added is taken out: "scan" became "scan x", and that became "Ann scan x" by hand.
-// Without the change it would be "Ann scan".
+// Only words that the change had added are taken out: "scan" became "scan x", and that became "Ann scan x" by
+// hand. Without the change it would be "Ann scan".
 std::optional<std::string> name_without_change(std::string_view now, std::string_view before,
                                                std::string_view after) {
   if (now == after) return std::string(before);
   if (before == after) return std::string(now);
-  const std::string_view stem = name_stem(now), old = name_stem(before), longer = name_stem(after);
-  const size_t head = longer.find(old);
-  if (old.empty() || head == longer.npos) return std::nullopt;
-  if (const size_t begin = stem.find(longer);
-      begin != stem.npos && is_between_words(stem, begin) && is_between_words(stem, begin + longer.size()))
-    return std::string(now).replace(begin, longer.size(), old);
-
-  // Others have changed what is in the middle, but not all of it.
-  const size_t tail = longer.size() - head - old.size();
-  const auto reversed = [](std::string_view text) { return std::string(text.rbegin(), text.rend()); };
-  if ((head > 0 && common_begin(stem, longer) <= head) ||
-      (tail > 0 && common_begin(reversed(stem), reversed(longer)) <= tail) || stem.size() <= head + tail)
+  const std::string_view stem = name_stem(now);
+  const auto old = words_of(name_stem(before)), changed = words_of(name_stem(after)), words = words_of(stem);
+  const std::vector<int> kept = places_in(old, changed);
+  if (old.empty() || std::ranges::count(kept, -1) != std::ssize(changed) - std::ssize(old))
     return std::nullopt;
-  return std::string(now).erase(stem.size() - tail, tail).erase(0, head);
+  std::string name;
+  bool is_same_name = false;  // Something else of it must have stayed, too.
+  size_t left = changed.size() - old.size();
+  const std::vector<int> places = places_in(changed, words);
+  for (size_t i = 0; i < words.size(); ++i) {
+    const bool is_added = places[i] >= 0 && kept[places[i]] < 0;
+    is_same_name |= places[i] >= 0 && !is_added;
+    is_added ? void(--left) : void(name += words[i]);
+  }
+  if (!is_same_name || left > 0) return std::nullopt;
+  name.erase(0, name.find_first_not_of(' '));
+  return name.append(now.substr(stem.size()));
 }
 
 // `part_of` cuts the name or the folder out of a path. `moves` begin with the newest and end with the rule's
@@ -78,24 +109,27 @@ OwnOutput::Part part_before(const std::vector<StandingMove>& moves, std::string_
   const StandingMove& own = moves.back();
   const std::string_view at_first = part_of(own.before_rule ? *own.before_rule : own.from);
   const OwnOutput::Part as_now{std::string(part_of(now))};
-  OwnOutput::Part part{std::string(at_first), at_first != part_of(own.to)};
+  std::string before(at_first);
+  bool is_settled = false;
   for (auto move = moves.rbegin(); move != moves.rend(); ++move) {
     const std::string_view from = part_of(move->from), to = part_of(move->to);
-    if (&*move != &own && from != to) {  // Another rule has changed it.
-      part.is_settled = true;
-      if (is_edited) {
-        const auto before = without_change(to, part.before, from);
-        if (!before) return as_now;
-        part.before = *before;
-      }
+    if (&*move != &own && from != to) {
+      is_settled = true;
+      // After an edit, that rule has begun at what was before it.
+      const std::string_view begin = part_of(move->before_rule ? *move->before_rule : move->from);
+      auto earlier = without_change(begin, before, from);
+      if (earlier) earlier = without_change(to, *earlier, begin);
+      if (!earlier && is_edited) return as_now;
+      if (earlier) before = *earlier;
     }
     // A person may have renamed or moved the file after each of the moves, not only after the last one.
     const auto next = std::next(move);
-    const auto before = without_change(part_of(next == moves.rend() ? now : next->from), part.before, to);
-    if (!before) return as_now;
-    part.before = *before;
+    const auto earlier = without_change(part_of(next == moves.rend() ? now : next->from), before, to);
+    if (!earlier) return as_now;
+    before = *earlier;
   }
-  return part;
+  if (is_settled && !is_edited) before = at_first;
+  return {before, at_first != part_of(own.to), is_settled};
 }
 
 }  // namespace

@@ -160,6 +160,17 @@ TEST_F(Runs, KnowTheirOutputAfterOtherMovesButNotAfterAnUndo) {
   EXPECT_THAT(tree(), ElementsAre("Old/a+.txt: a"));
 }
 
+TEST_F(Runs, TakeAFileAgainThatAPersonHasBroughtBack) {
+  put("a.txt", "a");
+  const std::string id = save_for_all({move_to("Bills")});
+  run(id);
+  run(save_for_all({move_to("Archive")}));
+  fs::create_directory(folder / "In");
+  fs::rename(folder / "Archive/a.txt", folder / "In/a.txt");
+  run(id);
+  EXPECT_THAT(tree(), Contains("Bills/a.txt: a"));
+}
+
 TEST_F(Runs, TakeAnEditedFileAgainByTheNameThatItHadBeforeThem) {
   put("a.txt", "a");
   const std::string id = save_for_all({rename_to("{stem} {size}")});
@@ -263,6 +274,8 @@ TEST_F(Runs, OfAnEditedRuleKeepWhatOthersHaveAddedToTheName) {
       {"{stem} x", "Plan x", "{stem} y", "Plan x y"},  // It may mean another one.
       {"x", "x b", "{stem} y", "x b y"},
       {"{stem} x", "b {stem} -> c {stem}", "{stem} y", "c scan 1 y"},
+      {"x {stem}", "{stem} b -> c {stem}", "{stem} y", "c scan 1 y"},
+      {"new {stem}, paid", "{stem} b -> c {stem}", "{stem} y", "c scan 1 y"},
   };
   for (const bool is_by_hand : {false, true}) {
     for (const Case& each : kCases) {
