@@ -9,7 +9,6 @@
 #include "db/index/file_graph.h"
 #include "files/paths/ask_disk.h"
 #include "files/paths/drives.h"
-#include "knowledge/reading/begun_readings.h"
 #include "os/file_facts.h"
 #include "rules/run/moved_folders.h"
 #include "spaces/watching/consumer.h"
@@ -65,7 +64,7 @@ struct Spaces::WatcherState {
   WatcherState(const SpaceState& list, const WatcherTools& tools)
       : notices(tools.db, tools.show_notification),
         automations(tools.db, list, tools.guards, tools.events, notices),
-        indexing(tools.ingestion, tools.device_id),
+        indexing(tools.ingestion, list, tools.device_id),
         queue(tools.life),
         consumer(tools.db, list, queue, indexing, automations, tools.events),
         missed(tools.ingestion, tools.device_id, list, tools.events),
@@ -189,12 +188,11 @@ void Spaces::set_paused(const std::string& id, bool paused) {
 void Spaces::delete_space(const std::string& id) {
   const std::lock_guard lock(changing_);
   begin_change();
-  const std::optional<Space> space = list_.find(id);
+  const Space space = list_.get(id);
   list_.remove(id);
   watcher_->watches.stop_space_watcher(id);
   remember_waiting_files();
-  forget_files_of_space(db_, id);
-  if (space) forget_wanted_reading(db_, space->folder_path);
+  forget_files_of_space(db_, space, list_.all());
 }
 
 void Spaces::begin_change() {

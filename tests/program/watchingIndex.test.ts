@@ -1,5 +1,5 @@
 // The index follows a watched folder in the real program. Only the language model is a stand-in.
-import { mkdirSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { write } from "./folder";
 import { startModelServer, type ModelReply } from "./modelServer";
@@ -93,7 +93,9 @@ test("rows follow renames, folders, deletions and the program's own moves, and n
     walruses: ["bill.txt"],
   });
   expect(models.requests()).toHaveLength(asked);
-  expect(heard(quorva, "watcher-file-removed").map(({ path }) => path)).toContain(zoo("lizards"));
+  await expect
+    .poll(() => heard(quorva, "watcher-file-removed").map(({ path }) => path))
+    .toContain(zoo("lizards"));
 });
 
 test("what is moved between folders, or while Quorva is closed, is found again and asks no model", async () => {
@@ -262,4 +264,57 @@ test("a model that never answers holds up neither a pause nor the end", async ()
   await expect.poll(() => models.requests()).toHaveLength(2);
   expect(await quorva.quit()).toBe(0);
   expect(files()).toEqual(["Filed/a.txt", "b.txt"]); // Its words are known; its card can wait.
+});
+
+test("a folder that is deleted is forgotten with all below it, also by who still reads it, and no other is", async () => {
+  const { home, quorva, models } = await startIndexing({ hasModel: true });
+  const kept = ["Docs/Taxes/c.md", "Docs2/d.md"];
+  write(
+    home,
+    Object.fromEntries(["Docs/a.md", "Docs/Old/b.md", ...kept].map((name) => [name, letter(name)])),
+  );
+  write(home, { "Docs/walruses.jpg": "x" });
+  const read = (directory: string) => quorva.call("ingest_directory", { directory, deviceId: "d" });
+  for (const name of ["Docs/Taxes", "Docs2"]) {
+    await addSpace(quorva, `${home}/${name}`, { kgIngest: true });
+    await read(`${home}/${name}`);
+  }
+  const docs = await addSpace(quorva, `${home}/Docs`, { kgIngest: true });
+  const found = async (at: Quorva) => {
+    const queries = ["kestrel", "walruses"].flatMap((query) => [
+      at.call("typeahead_search", { query }),
+      at.call("search_knowledge_graph", { query }),
+    ]);
+    const paths = (await Promise.all(queries)).flat().map(({ filePath }) => filePath.slice(home.length + 1));
+    return [...new Set(paths)].sort();
+  };
+
+  const asked = models.requests().length;
+  await models.play([{ always: true, wait: "for the next script" }]);
+  const reading = read(`${home}/Docs`);
+  await expect.poll(() => models.requests().length).toBeGreaterThan(asked);
+  expect(await found(quorva)).toHaveLength(5);
+  await quorva.call("delete_space", { spaceId: docs.id });
+  expect(await found(quorva)).toEqual(kept);
+  await models.play([{ always: true, status: 400, body: "no" }]);
+  await reading;
+  await quorva.quit();
+
+  const again = await startQuorva(home);
+  expect(await found(again)).toEqual(kept);
+  expect(readFileSync(`${home}/Docs/Old/b.md`, "utf8")).toBe(letter("Docs/Old/b.md"));
+});
+
+test("files that go into a new folder in one go are not read again", async () => {
+  const { folder, quorva, models, settled } = await startIndexing({ hasModel: true });
+  const names = Array.from({ length: 90 }, (_, number) => `walrus ${number}.md`);
+  write(folder, Object.fromEntries(names.map((name) => [`Zoo/${name}`, letter(name)])));
+  await expect.poll(() => heard(quorva, "watcher-file-indexed")).toHaveLength(names.length);
+  const asked = models.requests().length;
+  mkdirSync(`${folder}/Pond`);
+  for (const name of names) renameSync(`${folder}/Zoo/${name}`, `${folder}/Pond/${name}`);
+  await settled();
+  const known = (await quorva.call("get_kg_source_files_cmd", {})).map(({ path }) => path);
+  expect(known.filter((path) => path.startsWith(`${folder}/Pond/`))).toHaveLength(names.length);
+  expect(models.requests()).toHaveLength(asked);
 });

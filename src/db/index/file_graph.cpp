@@ -1,6 +1,10 @@
 #include "db/index/file_graph.h"
 
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "base/log.h"
@@ -10,6 +14,12 @@
 
 namespace quorva {
 namespace {
+
+// Each with the column that names the file.
+constexpr std::pair<const char*, const char*> kTablesOfFiles[] = {
+    {"file_index", "file_path"}, {"file_search", "path"},     {"entity_mentions", "source_file_path"},
+    {"ocr_cache", "path"},       {"ingest_attempts", "path"}, {"ingest_failures", "path"},
+    {"pdf_crashes", "path"}};
 
 std::string_view without_last_separators(std::string_view folder) {
   return folder.substr(0, folder.find_last_not_of('/') + 1);
@@ -26,13 +36,12 @@ void forget_stale_file(const Connection& db, std::string_view old_path, std::str
 
 std::vector<std::string> known_paths_below(const Connection& db, const std::string& folder) {
   // "0" is the character after "/", so the range holds what begins with "folder/", and an index finds it.
+  std::vector<std::string> tables;
+  for (const auto& [table, path] : kTablesOfFiles)
+    tables.push_back(fmt::format("SELECT {1} FROM {0} WHERE {1} >= ?1 AND {1} < ?2", table, path));
   return db.all_readable(
-      R"sql(
-        SELECT file_path FROM file_index WHERE file_path >= ?1 AND file_path < ?2
-        UNION SELECT path FROM file_search WHERE path >= ?1 AND path < ?2
-        UNION SELECT source_file_path FROM entity_mentions
-          WHERE source_file_path >= ?1 AND source_file_path < ?2)sql",
-      [](const Row& row) { return row.text(0); }, folder + "/", folder + "0");
+      fmt::to_string(fmt::join(tables, " UNION ")), [](const Row& row) { return row.text(0); }, folder + "/",
+      folder + "0");
 }
 
 void rekey_file_in_graph(const Connection& db, std::string_view old_path, std::string_view new_path,
@@ -97,6 +106,7 @@ void forget_file_in_graph(const Connection& db, std::string_view path, std::stri
   }
   db.try_run("DELETE FROM entity_mentions WHERE source_file_path = ?1", key);
   db.try_run("DELETE FROM relationships WHERE source_file_path = ?1", key);
+  db.try_run("UPDATE entities SET source_file_path = NULL WHERE source_file_path = ?1", key);
   for (const std::string& entity : mentioned) {
     db.try_run(
         R"sql(

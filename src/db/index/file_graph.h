@@ -22,7 +22,7 @@ void rekey_file_in_graph(const Connection& db, std::string_view old_path, std::s
 void exchange_files_in_index(const Connection& db, const std::string& one, const std::string& other,
                              std::string_view now);
 
-// All files below a folder that the index or the graph knows. Throws DatabaseError.
+// All files below a folder of which anything is known. Throws DatabaseError.
 std::vector<std::string> known_paths_below(const Connection& db, const std::string& folder);
 
 // Everything below a folder that moved, in the graph and in the index. Answers the number of files.

@@ -21,6 +21,21 @@ void remove_mark(const Connection& db, std::string_view kind, const std::string&
   db.try_run("DELETE FROM metadata WHERE key = ?", mark_of(kind, folder + "/"));
 }
 
+std::vector<std::string> marked_folders(const Connection& db, std::string_view kind,
+                                        const std::string& above = "") {
+  try {
+    return db.all(
+        "SELECT key FROM metadata WHERE key >= ? AND key < ?",
+        [&](const Row& row) {
+          const std::string key = row.text(0);
+          return key.substr(kind.size(), key.size() - kind.size() - 1);  // Without the "/" at its end.
+        },
+        mark_of(kind, above + "/"), mark_of(kind, above + "0"));
+  } catch (const DatabaseError&) {
+    return {};
+  }
+}
+
 }  // namespace
 
 void remember_begun_reading(const Connection& db, const std::string& folder) {
@@ -36,9 +51,13 @@ void forget_begun_reading(const Connection& db, const std::string& folder) {
   remove_mark(db, kBegun, folder);
 }
 
-void forget_wanted_reading(const Connection& db, const std::string& folder) {
-  remove_mark(db, kBegun, folder);
-  remove_mark(db, kWanted, folder);
+void forget_wanted_readings(const Connection& db, const std::string& above,
+                            const std::function<bool(const std::string& folder)>& stays) {
+  for (const std::string_view kind : {kBegun, kWanted}) {
+    for (const std::string& folder : marked_folders(db, kind, above)) {
+      if (!stays(folder)) remove_mark(db, kind, folder);
+    }
+  }
 }
 
 void move_reading_marks(const Connection& db, const std::string& from, const std::string& to) {
@@ -50,16 +69,14 @@ void move_reading_marks(const Connection& db, const std::string& from, const std
 }
 
 std::vector<std::string> begun_readings(const Connection& db) {
+  return marked_folders(db, kBegun);
+}
+
+bool has_wanted_mark(const Connection& db, const std::string& folder) {
   try {
-    return db.all(
-        "SELECT key FROM metadata WHERE key > ? AND key < ?",
-        [](const Row& row) {
-          const std::string key = row.text(0);
-          return key.substr(kBegun.size(), key.size() - kBegun.size() - 1);  // Without the "/" at its end.
-        },
-        mark_of(kBegun, "/"), mark_of(kBegun, "0"));
+    return db.exists("SELECT 1 FROM metadata WHERE key = ?", mark_of(kWanted, folder + "/"));
   } catch (const DatabaseError&) {
-    return {};
+    return false;
   }
 }
 

@@ -3,6 +3,7 @@
 // of these fails.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -19,7 +20,11 @@ std::vector<std::string> begun_readings(const Connection& db);
 // since, so whoever sees that it holds for a watched folder notes it down.
 bool is_reading_wanted(const Connection& db, const std::string& folder);
 void remember_wanted_reading(const Connection& db, const std::string& folder);
-void forget_wanted_reading(const Connection& db, const std::string& folder);
+// Of a folder and all below it, except those that stay.
+void forget_wanted_readings(const Connection& db, const std::string& above,
+                            const std::function<bool(const std::string& folder)>& stays);
+// A reading that finds its own mark gone has been forgotten together with its folder, and ends.
+bool has_wanted_mark(const Connection& db, const std::string& folder);
 
 void move_reading_marks(const Connection& db, const std::string& from, const std::string& to);  // Both kinds.
 

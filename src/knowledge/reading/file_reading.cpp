@@ -67,7 +67,8 @@ class FileReading {
         run_(run),
         facts_(facts),
         state_(file.path, facts.modified, facts.size),
-        ocr_(tools.database) {}
+        ocr_(tools.database),
+        row_(row_of_file(tools.database)) {}
 
   IngestFileOutcome read() {
     std::optional<Words> words;
@@ -172,6 +173,7 @@ class FileReading {
 
     if (!is_at_ocr_ || has_recognition_ended()) {
       const Connection db(tools_.database);
+      if (is_forgotten(db)) return vanished();
       db.transaction([&] {
         forget_earlier_text(db, file_.path, hash_);  // A blank page may have been scanned over a letter.
         record_ingest_attempt(db, state_, ocr_);
@@ -190,7 +192,7 @@ class FileReading {
 
   void store_until_recognised(const Words& words) {
     const Connection db(tools_.database);
-    if (is_gone()) return;
+    if (is_gone() || is_forgotten(db)) return;
     db.transaction([&] {
       store_words(db, words, kUnrecognisedVersion, state_);
       forget_ingest_attempt(db, file_.path);
@@ -238,7 +240,7 @@ class FileReading {
     if (!words.are_stored) index_rest_of_text(tools_.database, file_.path, words.text);
     bool has_vanished = false;
     tools_.writes.run([&](const Connection& db) {
-      has_vanished = is_gone();
+      has_vanished = is_gone() || is_forgotten(db);
       if (has_vanished) return;
       if (!has_unseen_edit()) return store(db, words, version, card, state_);
       FileState state = state_;
@@ -295,6 +297,19 @@ class FileReading {
            (!now->is_same_file(facts_) && (now->modified != facts_.modified || now->size != facts_.size));
   }
 
+  std::optional<int64_t> row_of_file(const Connection& db) const {
+    return db.first(
+        "SELECT id FROM file_search WHERE path = ?", [](const Row& row) { return row.integer(0); },
+        file_.path);
+  }
+
+  // With its folder, which the person has taken out of Quorva meanwhile. What was stored since goes, too.
+  bool is_forgotten(const Connection& db) const {
+    if (!row_ || row_ == row_of_file(db)) return false;
+    forget_file_in_index(db, file_.path, time_text(wall_now()));
+    return true;
+  }
+
   // One that whole seconds and the size don't show.
   bool has_unseen_edit() const {
     const FileFacts now = file_facts_behind_links(file_.path).value_or(facts_);
@@ -317,6 +332,7 @@ class FileReading {
   }
 
   void strike(FailureKind kind) {
+    if (is_forgotten(tools_.database)) return;
     record_failure(tools_.database, state_, kind);
     forget_earlier_text(tools_.database, file_.path, hash_);
   }
@@ -328,6 +344,7 @@ class FileReading {
   const FileFacts facts_;
   const FileState state_;
   const OcrConditions ocr_;
+  const std::optional<int64_t> row_;  // That the index had when the reading began.
   std::optional<std::string> hash_;
   bool is_at_ocr_ = false;
   std::optional<std::string> text_layer_;  // The few words of a scan whose recognition has not ended.

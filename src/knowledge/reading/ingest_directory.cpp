@@ -42,6 +42,7 @@ class FolderRun {
         directory_(directory),
         selection_(selection),
         run_(run),
+        is_marked_(has_wanted_mark(database, tidy(directory))),
         needs_card_(selection.paths.size(), true) {
     result_.stopped_early = run.stopped();  // Then not all files were even looked for.
     result_.total_files = selection.paths.size();
@@ -124,13 +125,16 @@ class FolderRun {
   }
 
   bool start(const std::string& path) {
-    if (run_.stopped() || is_disk_full_) {
+    if (run_.stopped() || is_disk_full_ || is_taken_out()) {
       result_.stopped_early = true;
       return false;
     }
     tell(search_name(path));
     return true;
   }
+
+  // By the person, with the folder.
+  bool is_taken_out() const { return is_marked_ && !has_wanted_mark(database_, tidy(directory_)); }
 
   void end_step(const std::string& path) {
     ++steps_ended_;
@@ -174,6 +178,7 @@ class FolderRun {
   const std::string& directory_;
   const WalkSelection& selection_;
   const Run& run_;
+  const bool is_marked_;
   IngestDirectoryResult result_;
   ReadingTally tally_;
   std::vector<bool> needs_card_;

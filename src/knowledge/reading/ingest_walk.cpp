@@ -8,6 +8,7 @@
 #include "documents/text/readable_types.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
+#include "knowledge/reading/begun_readings.h"
 #include "knowledge/reading/known_names.h"
 #include "knowledge/reading/reading_memory.h"
 
@@ -95,7 +96,7 @@ class Candidates {
 
 WalkSelection ingest_walk(Database& database, const std::string& root, uint32_t max_depth,
                           const std::optional<std::string>& refresh_cutoff, const Run& run) {
-  KnownNames names(database);
+  KnownNames names(database, [&](const Connection& db) { return has_wanted_mark(db, root); });
   Candidates candidates(database, refresh_cutoff);
   if (const auto facts = file_facts(root); facts && facts->kind == FileKind::kFile)
     candidates.consider(root, 0);

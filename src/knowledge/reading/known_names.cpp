@@ -28,6 +28,7 @@ void KnownNames::store() {
   const Connection db(database_);
   const QuickCommits quick(db);
   db.transaction([&] {
+    if (!is_wanted_(db)) return;
     for (const FileState& file : files_) {
       db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", file.path,
                  search_name(file.path));
@@ -37,8 +38,9 @@ void KnownNames::store() {
   files_.clear();
 }
 
-std::vector<std::string> learn_names_below(Database& database, const std::string& folder, const Run& run) {
-  KnownNames names(database);
+std::vector<std::string> learn_names_below(Database& database, const std::string& folder,
+                                           const KnownNames::IsWanted& is_wanted, const Run& run) {
+  KnownNames names(database, is_wanted);
   try {
     walk(folder, {}, [&](const WalkEntry& entry) {
       if (run.stopped()) return WalkStep::kStop;

@@ -63,7 +63,9 @@ void read(Database& database, const Lacking& file, const Run& run) {
   index_rest_of_text(database, file.path, scrubbed);
   const Connection db(database);
   const auto now = file_facts_behind_links(file.path);
-  if (now && *now == *before) upsert_file_text(db, file.path, head_tail_excerpt(scrubbed), scrubbed);
+  const bool is_known = db.exists("SELECT 1 FROM file_search WHERE id = ?", file.id);
+  if (is_known && now && *now == *before)
+    upsert_file_text(db, file.path, head_tail_excerpt(scrubbed), scrubbed);
 }
 
 }  // namespace

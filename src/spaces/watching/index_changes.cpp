@@ -5,8 +5,10 @@
 #include <vector>
 
 #include "base/log.h"
+#include "base/paths.h"
 #include "db/index/file_graph.h"
 #include "db/index/file_index.h"
+#include "knowledge/reading/begun_readings.h"
 #include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/reading_memory.h"
 #include "spaces/on_change/automations.h"
@@ -97,12 +99,19 @@ void follow_folder_rename(Database& database, const std::string& from, const std
   });
 }
 
-void forget_files_of_space(Database& database, const std::string& space_id) {
-  const std::vector<IndexedFile> files = indexed_files_of_space(database, space_id);
+void forget_files_of_space(Database& database, const Space& gone, const std::vector<Space>& left) {
+  const auto is_elsewhere = [&](const std::string& path) {
+    return std::ranges::any_of(left, [&](const Space& space) { return is_within(path, space.folder_path); });
+  };
+  forget_wanted_readings(database, gone.folder_path, is_elsewhere);  // First: it ends those that go on.
+  std::vector<std::string> files = known_files_below(database, gone.folder_path);
+  // The Space may have had another folder before.
+  for (IndexedFile& file : indexed_files_of_space(database, gone.id)) files.push_back(std::move(file.path));
+  std::erase_if(files, is_elsewhere);
   for (size_t begin = 0; begin < files.size(); begin += kForgottenAtOnce) {
     change_index(database, [&](const Connection& db, const std::string& now) {
       for (size_t i = begin; i < std::min(begin + kForgottenAtOnce, files.size()); ++i)
-        forget_file_in_index(db, files[i].path, now);
+        forget_file_in_index(db, files[i], now);
     });
   }
 }

@@ -6,6 +6,7 @@
 
 #include "db/engine/database.h"
 #include "os/file_facts.h"
+#include "spaces/list/space.h"
 
 namespace quorva::spaces {
 
@@ -18,6 +19,7 @@ void forget_file(Database& db, const std::string& path);
 void follow_rename(Database& db, const std::string& from, const std::string& to);
 void follow_folder_rename(Database& db, const std::string& from, const std::string& to);
 
-void forget_files_of_space(Database& db, const std::string& space_id);
+// All that lies below its folder and in none of those that are left.
+void forget_files_of_space(Database& db, const Space& gone, const std::vector<Space>& left);
 
 }  // namespace quorva::spaces

@@ -50,7 +50,7 @@ void FileIndexing::watcher_outcome_analytics(const Run& run) {
 
 void FileIndexing::learn_names(const Space& space, const std::vector<std::string>& paths) {
   if (!space.kg_ingest || !is_content_analysis_enabled(db_)) return;
-  KnownNames names(db_);
+  KnownNames names(db_, [&](const Connection&) { return spaces_.find(space.id).has_value(); });
   for (const std::string& path : paths) names.add(path);
   names.store();
 }
@@ -98,7 +98,7 @@ bool FileIndexing::give_row_its_space(const ChangedFile& file, bool has_no_words
   const auto now = file_facts(file.path);
   if (!now || !is_unchanged(file.facts, *now)) return false;
   const bool is_stored = is_indexed_as(db, file.path, file.facts);
-  if (!is_stored && !has_no_words) return false;
+  if (!is_stored && !(has_no_words && is_name_known(db, file.path))) return false;
   const int64_t version =
       is_stored ? indexed_file_version(db, file.path)->extraction_version : kExtractionVersion;
   upsert_indexed_file(db, file.path, file.space.id, state_of(file).mtime, file.facts.size, version);

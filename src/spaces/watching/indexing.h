@@ -12,8 +12,8 @@ namespace quorva::spaces {
 
 class FileIndexing {
  public:
-  FileIndexing(Ingestion& ingestion, std::string device_id)
-      : ingestion_(ingestion), db_(ingestion.database()), device_id_(std::move(device_id)) {}
+  FileIndexing(Ingestion& ingestion, const SpaceState& spaces, std::string device_id)
+      : ingestion_(ingestion), db_(ingestion.database()), spaces_(spaces), device_id_(std::move(device_id)) {}
 
   enum class Outcome {
     kIndexed,  // Without a model only its words.
@@ -35,6 +35,7 @@ class FileIndexing {
 
   Ingestion& ingestion_;
   Database& db_;
+  const SpaceState& spaces_;
   const std::string device_id_;
   ReadingTally tally_;
 };

@@ -80,6 +80,7 @@ MissedChanges::Folders MissedChanges::wait_for_folders(const Run& run) {
 // Nothing is forgotten before it was looked for in all of them.
 void MissedChanges::look_over(const Folders& folders, const Run& run) {
   for (const auto& [id, folder] : folders) {
+    if (!spaces_.find(id)) continue;
     const bool is_wanted = is_reading_wanted(db_, folder.path);
     if (is_wanted) remember_wanted_reading(db_, folder.path);
     for (const MovedFile& file : follow_moved_files(db_, folder.path, id, run))
@@ -102,7 +103,8 @@ void MissedChanges::look_over(const Folders& folders, const Run& run) {
 void MissedChanges::learn_files_of(const std::string& space_id, const Folder& folder, bool is_wanted,
                                    const Run& run) {
   if (!may_read_files_of(space_id)) return;
-  std::vector<std::string> files = learn_names_below(db_, folder.path, run);
+  std::vector<std::string> files = learn_names_below(
+      db_, folder.path, [&](const Connection&) { return spaces_.find(space_id).has_value(); }, run);
   // Of those that came since the watch began, its events tell. A folder that was never read is read when the
   // person asks for it.
   const auto came_before_watch = [&](const std::string& path) {

@@ -7,6 +7,7 @@
 #include "db/index/file_index.h"
 #include "db/settings.h"
 #include "documents/ocr/installation.h"
+#include "knowledge/reading/begun_readings.h"
 #include "knowledge/reading/content_signals.h"
 #include "knowledge/reading/ingest_walk.h"
 #include "knowledge/reading/reading_memory.h"
@@ -266,6 +267,7 @@ TEST_F(Reading, AFileThatOnlyLacksItsCardIsNotReadAgain) {
 TEST_F(Reading, TheWalkLearnsTheNamesOfAllFiles) {
   for (const char* name : {"in/song.mp3", "in/photos/beach.heic", "in/.hidden", "in/.git/config"})
     box_.write(name, "x");
+  remember_begun_reading(*database_, box_ / "in");
   const quorva::Run stopped;
   stopped.stop("stopped");
   ingest_walk(*database_, box_ / "in", 10, std::nullopt, stopped);
@@ -274,6 +276,11 @@ TEST_F(Reading, TheWalkLearnsTheNamesOfAllFiles) {
   EXPECT_THAT(
       Connection(database_).all("SELECT name FROM file_search", [](const Row& row) { return row.text(0); }),
       testing::UnorderedElementsAre("song.mp3", "beach.heic"));
+
+  box_.write("in/later.mp3", "x");
+  forget_wanted_readings(*database_, box_ / "in", [](auto&) { return false; });  // Its Space was deleted.
+  ingest_walk(*database_, box_ / "in", 10, std::nullopt);
+  EXPECT_FALSE(Connection(database_).exists("SELECT 1 FROM file_search WHERE name = 'later.mp3'"));
 }
 
 TEST_F(Reading, TwoStrikesHoldForAWeekOrUntilTheFileChanges) {

@@ -42,7 +42,7 @@ export default {
   pause: "Pause",
   resume: "Resume",
   deleteConfirmBody:
-    "Quorva stops watching {name} and forgets its settings here. The folder and its files stay on your disk.",
+    "Quorva stops watching {name}, and forgets its settings and what it has read there: Search no longer finds those files. They and the folder stay on your disk.",
   deleteConfirmYes: "Yes, delete",
 
   analysisOff:
