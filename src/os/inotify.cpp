@@ -37,9 +37,10 @@ Inotify::Inotify(std::string root)
 bool Inotify::read_into(std::deque<Event>& events) {
   alignas(inotify_event) char buffer[16 * 1024];
   const ssize_t size = ::read(instance_.get(), buffer, sizeof buffer);
+  const auto now = std::chrono::steady_clock::now();
   for (ssize_t at = 0; at < size;) {
     const auto& event = *reinterpret_cast<const inotify_event*>(buffer + at);
-    events.push_back({event.wd, event.mask, event.cookie, event.len > 0 ? event.name : ""});
+    events.push_back({event.wd, event.mask, event.cookie, event.len > 0 ? event.name : "", now});
     at += sizeof event + event.len;
   }
   return size > 0;

@@ -2,6 +2,7 @@
 // watch_inotify.cpp uses it, from one thread.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <deque>
 #include <map>
@@ -24,6 +25,7 @@ class Inotify {
     uint32_t mask;
     uint32_t cookie;  // The same in both halves of a move.
     std::string name;
+    std::chrono::steady_clock::time_point read_at;  // By the real clock.
   };
 
   explicit Inotify(std::string root);  // Throws WatchError.

@@ -138,7 +138,7 @@ class TreeWatch::Reader {
     if ((event.mask & (IN_CREATE | IN_MOVED_TO)) && shuts(event.folder, event.name)) {
       inotify_.remove(event.folder);
     } else if (event.mask & IN_MOVED_FROM) {
-      const auto to = take_second_half(event.cookie);
+      const auto to = take_second_half(event);
       is_folder ? folder_left(event, to) : file_left(event, to);
     } else if (!is_folder) {
       tell_({kind_of(event.mask), path_of(event)});
@@ -155,17 +155,18 @@ class TreeWatch::Reader {
     return mask & IN_MODIFY ? Kind::kWritten : Kind::kRemoved;
   }
 
-  // Nothing when what moved has left the watched folders.
-  std::optional<Inotify::Event> take_second_half(uint32_t cookie) {
+  // Nothing when what moved has left the watched folders. Many files that left together are waited for
+  // together: they may lie in a new folder, which is looked into only after that.
+  std::optional<Inotify::Event> take_second_half(const Inotify::Event& from) {
     using Clock = std::chrono::steady_clock;  // The real one: this waits for the kernel.
-    const auto end = Clock::now() + kSecondHalfTime;
+    const auto end = from.read_at + kSecondHalfTime;
     for (size_t i = 0; i < kSecondHalfReach; ++i) {
       while (i == events_.size() && !inotify_.read_into(events_)) {
         const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now());
         if (left.count() <= 0 || is_over_) return std::nullopt;
         wait_for_events(left.count());
       }
-      if (events_[i].cookie != cookie) continue;
+      if (events_[i].cookie != from.cookie) continue;
       Inotify::Event to = std::move(events_[i]);
       events_.erase(events_.begin() + i);
       return inotify_.knows(to.folder) ? std::optional(std::move(to)) : std::nullopt;

@@ -10,7 +10,7 @@ namespace {
 
 using Kind = WatchEvent::Kind;
 
-// A file that was moved to another Space is met there before it is forgotten here.
+// A file that was moved is met at its new place before it is forgotten here, or a model would read it again.
 constexpr std::chrono::seconds kTimeToArrive{1};
 
 bool counts(std::string_view path) {
@@ -42,24 +42,24 @@ void Debouncer::add(const TreeEvent& event, Now now) {
 
 void Debouncer::put_off(const std::string& path, Now now) {
   const auto later = by_path_.find(path);
-  if (later == by_path_.end() || later->second->event.kind == Kind::kModified) arrive(path, false, now);
+  if (later == by_path_.end() || later->second->second.event.kind == Kind::kModified)
+    arrive(path, false, now);
 }
 
 void Debouncer::put_back(WatchEvent event, Now now) {
   if (event.kind == Kind::kFolderRename) return folder_renames_.push_front(std::move(event));
   if (holds(event.path)) return;
-  const WallTime seen_at = event.seen_at;
+  now.wall = event.seen_at;
   put({std::move(event)}, now);
-  waiting_.back().event.seen_at = seen_at;
 }
 
 std::optional<SteadyTime> Debouncer::next_due() const {
   if (!folder_renames_.empty()) return SteadyTime();
-  return waiting_.empty() ? std::nullopt : std::optional(waiting_.front().due);
+  return waiting_.empty() ? std::nullopt : std::optional(waiting_.begin()->first);
 }
 
 WatchEvent Debouncer::take() {
-  if (folder_renames_.empty()) return take_out(waiting_.front().event.path)->event;
+  if (folder_renames_.empty()) return take_out(waiting_.begin()->second.event.path)->event;
   WatchEvent event = std::move(folder_renames_.front());
   folder_renames_.pop_front();
   return event;
@@ -67,7 +67,7 @@ WatchEvent Debouncer::take() {
 
 std::vector<std::string> Debouncer::arrivals() const {
   std::vector<std::string> paths;
-  for (const Waiting& waiting : waiting_) {
+  for (const auto& [due, waiting] : waiting_) {
     if (is_arrival(waiting.event)) paths.push_back(waiting.event.path);
   }
   return paths;
@@ -75,7 +75,7 @@ std::vector<std::string> Debouncer::arrivals() const {
 
 std::vector<std::string> Debouncer::take_new_names() {
   std::vector<std::string> paths;
-  for (Waiting& waiting : waiting_) {
+  for (auto& [due, waiting] : waiting_) {
     if (waiting.event.kind != Kind::kIndex || std::exchange(waiting.is_name_told, true)) continue;
     waiting.name_was_free = false;
     paths.push_back(waiting.event.path);
@@ -121,14 +121,15 @@ void Debouncer::move(const std::string& from, const std::string& to, Now now) {
 
 void Debouncer::move_folder(const std::string& from, const std::string& to, Now now) {
   for (auto file = waiting_.begin(); file != waiting_.end(); ++file) {
-    follow_folder(file->event.from, from, to);
-    std::string path = file->event.path;
+    WatchEvent& event = file->second.event;
+    follow_folder(event.from, from, to);
+    std::string path = event.path;
     follow_folder(path, from, to);
-    if (path == file->event.path) continue;
+    if (path == event.path) continue;
     take_out(path);  // Of a folder that was there before.
-    by_path_.erase(file->event.path);
-    file->event.path = std::move(path);
-    by_path_.emplace(file->event.path, file);
+    by_path_.erase(event.path);
+    event.path = std::move(path);
+    by_path_.emplace(event.path, file);
   }
   folder_renames_.push_back({Kind::kFolderRename, to, from, false, now.wall});
 }
@@ -138,18 +139,18 @@ std::optional<Debouncer::Waiting> Debouncer::take_out(const std::string& path) {
   if (found == by_path_.end()) return std::nullopt;
   const List::iterator place = found->second;
   by_path_.erase(found);
-  Waiting taken = std::move(*place);
+  Waiting taken = std::move(place->second);
   waiting_.erase(place);
   return taken;
 }
 
 // Nothing else may wait for its path.
 void Debouncer::put(Waiting waiting, Now now) {
-  waiting.due = now.steady + kDebounceTime;
-  if (waiting.event.kind == Kind::kDelete) waiting.due += kTimeToArrive;
+  SteadyTime due = now.steady + kDebounceTime;
+  if (waiting.event.kind == Kind::kDelete) due += kTimeToArrive;
   waiting.event.seen_at = now.wall;
-  const auto place = waiting_.insert(waiting_.end(), std::move(waiting));
-  by_path_.emplace(place->event.path, place);
+  const auto place = waiting_.emplace(due, std::move(waiting));
+  by_path_.emplace(place->second.event.path, place);
 }
 
 // The index may know it under its first name, and under its last one a file that it had replaced.
@@ -161,7 +162,7 @@ void Debouncer::tell_loss_of(const Waiting& lost, Now now) {
 void Debouncer::delete_unless_taken(const std::string& path, Now now) {
   const auto next = by_path_.find(path);
   if (next == by_path_.end()) return put({{Kind::kDelete, path}}, now);
-  next->second->name_was_free = false;
+  next->second->second.name_was_free = false;
 }
 
 }  // namespace quorva::spaces

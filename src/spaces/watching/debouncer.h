@@ -8,7 +8,6 @@
 
 #include <chrono>
 #include <deque>
-#include <list>
 #include <map>
 #include <optional>
 #include <string>
@@ -61,9 +60,8 @@ class Debouncer {
     WatchEvent event;
     bool name_was_free = false;  // Then the index has nothing to forget when the file leaves it again.
     bool is_name_told = false;
-    SteadyTime due = {};
   };
-  using List = std::list<Waiting>;
+  using List = std::multimap<SteadyTime, Waiting>;  // By the times at which they are due.
 
   void arrive(const std::string& path, bool name_was_free, Now now);
   void write(const std::string& path, Now now);
@@ -76,7 +74,7 @@ class Debouncer {
   void tell_loss_of(const Waiting& lost, Now now);
   void delete_unless_taken(const std::string& path, Now now);
 
-  List waiting_;                                        // In the order in which they are due.
+  List waiting_;
   std::map<std::string_view, List::iterator> by_path_;  // The keys lie in `waiting_`.
   // Due at once: the paths of all that waits have followed them already, and the index must be first.
   std::deque<WatchEvent> folder_renames_;

@@ -49,18 +49,18 @@ TEST(Debouncer, TheOutcomeCounts) {
   const std::pair<const char*, const char*> stories[] = {
       {"create a; write a; write a", "Index a"},
       {"write a; write a", "Modified a"},
-      {"create a; write a; move a b; write b; move b c", "Delete b; Index c"},
+      {"create a; write a; move a b; write b; move b c", "Index c; Delete b"},
       {"create a; write a; remove a", ""},
       {"create a; move-in a; remove a", ""},
       {"move-in a; remove a", "Delete a"},  // It may have replaced an indexed file.
       {"write a; remove a", "Delete a"},
-      {"move a b; move b c", "Delete b; Rename a c"},
+      {"move a b; move b c", "Rename a c; Delete b"},
       {"move a b; move b a", "Delete b"},
       {"write a; move a b", "Rename a b written"},
       {"move a b; write b", "Rename a b written"},
       {"move a b; remove b", "Delete a; Delete b"},
-      {"move a c; move b c", "Delete a; Rename b c"},
-      {"move a b; move-in b", "Delete a; Index b"},
+      {"move a c; move b c", "Rename b c; Delete a"},
+      {"move a b; move-in b", "Index b; Delete a"},
       // As editors save.
       {"remove a; create a; write a", "Index a"},
       {"remove a; create a; remove a", "Delete a"},
@@ -106,6 +106,15 @@ TEST(Debouncer, APathIsDueTwoSecondsAfterItsLastEvent) {
   EXPECT_EQ(debouncer.take().path, "/s/b");
   EXPECT_EQ(debouncer.next_due(), at(3500ms).steady);
   EXPECT_EQ(debouncer.take().seen_at, at(1500ms).wall);
+}
+
+// Or a model reads again what a person has put into a new folder.
+TEST(Debouncer, WhatHasArrivedIsMetBeforeWhatLeftIsForgotten) {
+  Debouncer debouncer;
+  play(debouncer, "remove a; remove b", at(0s));
+  play(debouncer, "move-in new/a; move-in new/b", at(500ms));
+  EXPECT_EQ(debouncer.next_due(), at(2500ms).steady);
+  EXPECT_EQ(take_all(debouncer), "Index new/a; Index new/b; Delete a; Delete b");
 }
 
 }  // namespace
