@@ -62,6 +62,7 @@ export class Search {
   readonly index = new IndexHealth();
   readonly #place: "search" | "spotlight";
   readonly #newest = latest();
+  #seenPath: string | undefined; // What stood chosen before the last letters.
   #timer: ReturnType<typeof setTimeout> | undefined;
   #runningLookup: Promise<unknown> = Promise.resolve();
   #runningRefining: Promise<unknown> = Promise.resolve();
@@ -97,8 +98,9 @@ export class Search {
   start(query = this.query) {
     this.stop();
     this.query = query;
+    this.#seenPath = this.results[this.selected]?.filePath ?? this.#seenPath;
     this.round = new Round();
-    if (this.isBlank) return;
+    if (this.isBlank) return void (this.#seenPath = undefined);
     const { round } = this;
     round.isLookingUp = round.isRefining = true;
     round.lookup = this.#lookUp(round, query.trim());
@@ -159,11 +161,15 @@ export class Search {
     return true;
   }
 
-  // A fast typist's Enter comes before the lookup's answer, and waits for it.
+  // A fast typist's Enter comes before the lookup's answer, and waits for it. It opens only what stood chosen before
+  // the last letters, too: nobody means a file that they haven't seen.
   async actByKey({ ctrlKey, metaKey }: KeyboardEvent) {
     const { round } = this;
-    if (this.results.length === 0) await round.lookup;
-    if (round === this.round) await this.act(ctrlKey || metaKey ? "reveal_in_file_manager" : "open_file");
+    const isUnseen = this.results.length === 0;
+    if (isUnseen) await round.lookup;
+    if (round !== this.round || (isUnseen && this.results[this.selected]?.filePath !== this.#seenPath))
+      return;
+    await this.act(ctrlKey || metaKey ? "reveal_in_file_manager" : "open_file");
   }
 
   // On the selected result. Where that was deleted a moment ago, the person is told so, since they mean no other.

@@ -183,16 +183,19 @@ test.each([[["c", "a", "b"]], [["c", "a"]], [["c"]], [[]]])(
   },
 );
 
-test("Enter before the lookup's answer opens what it finds, unless the typing went on", async () => {
+test("Enter before the lookup's answer opens only what stood there before the last letter", async () => {
   const { search, answer, argsOf } = searchWithSlowCore();
-  for (const query of ["ta", "tax"]) {
+  const typeAndEnter = async (query: string, found: string[]) => {
     search.start(query);
     void search.actByKey(new KeyboardEvent("keydown", { key: "Enter" }));
-    await vi.advanceTimersByTimeAsync(0);
-  }
-  await answer("lookup", "ta", ["table"]);
-  await answer("lookup", "tax", ["tax"]);
-  expect(argsOf("open_file")).toEqual([{ path: "/t/tax" }]);
+    await answer("lookup", query, found);
+    return argsOf("open_file").map((args) => (args as { path: string }).path);
+  };
+  expect(await typeAndEnter("t", ["table"])).toEqual([]);
+  expect(await typeAndEnter("ta", ["tax", "table"])).toEqual([]);
+  expect(await typeAndEnter("tax", ["tax"])).toEqual(["/t/tax"]);
+  search.start("");
+  expect(await typeAndEnter("tax", ["tax"])).toHaveLength(1); // Typed anew, and nothing stood there.
 });
 
 test.each([
