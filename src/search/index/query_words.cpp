@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -14,8 +16,10 @@ namespace quorva::search {
 namespace {
 
 constexpr size_t kMostCharacters = 2000;
-constexpr size_t kMostWords = 64;  // A whole page may have been pasted.
-constexpr int kMostAsked = 60;     // How often it is asked whether a file has a word.
+constexpr size_t kMostWords = 64;       // A whole page may have been pasted.
+constexpr int kMostAsked = 60;          // How often it is asked whether a file has a word.
+constexpr size_t kLongestWord = 8;      // In letters of a script without gaps.
+constexpr size_t kLeastOfCompound = 4;  // Letters of each part.
 
 // Of other languages without accents, as the index has them. Words that mean something in another of them are
 // missing: "war", "son", "todo".
@@ -132,8 +136,12 @@ class GaplessWords {
 
   std::vector<std::string> cut(std::string_view letters) {
     if (asked_ >= kMostAsked || has(letters)) return {std::string(letters)};
-    std::vector<std::string> words = by_dictionary(letters);
-    if (words.size() < 2) return in_two(letters);
+    const std::vector<std::string> words = by_dictionary(letters);
+    if (words.size() < 2) {
+      hopeless_.clear();
+      const auto known = in_known(letters, true);
+      return known && !known->empty() ? *known : std::vector{std::string(letters)};
+    }
     std::vector<std::string> all;
     for (const std::string& word : words) {
       if (length_of(word) > 1) std::ranges::move(cut(word), std::back_inserter(all));
@@ -148,22 +156,25 @@ class GaplessWords {
   }
 
   // For Korean, which the dictionaries leave whole, and for names with a particle. A single letter tells
-  // nothing.
-  std::vector<std::string> in_two(std::string_view letters) {
-    for (std::string_view front = letters;
-         take_last_character(front), !front.empty() && asked_ < kMostAsked;) {
-      std::vector<std::string> words;
-      for (const std::string_view word : {front, letters.substr(front.size())}) {
-        if (length_of(word) > 1) words.emplace_back(word);
-      }
-      if (!words.empty() && std::ranges::all_of(words, [&](const std::string& word) { return has(word); }))
-        return words;
+  // nothing, and may stand before each word. No rest is tried twice, however many ways lead to it.
+  std::optional<std::vector<std::string>> in_known(std::string_view letters, bool may_pass_over) {
+    if (letters.empty()) return std::vector<std::string>();
+    if (asked_ >= kMostAsked || !hopeless_.emplace(letters.size(), may_pass_over).second) return std::nullopt;
+    std::string_view front = first_characters(letters, kLongestWord);
+    for (; length_of(front) > 1; take_last_character(front)) {
+      if (asked_ >= kMostAsked) return std::nullopt;
+      if (!has(front)) continue;
+      auto words = in_known(letters.substr(front.size()), true);
+      if (!words) continue;
+      words->emplace(words->begin(), front);
+      return words;
     }
-    return {std::string(letters)};
+    return may_pass_over ? in_known(letters.substr(front.size()), false) : std::nullopt;
   }
 
   const IsKnown& is_known_;
   int asked_ = 0;
+  std::set<std::pair<size_t, bool>> hopeless_;  // Rests of a text, by their sizes.
 };
 
 void add_word(std::vector<SearchWord>& words, SearchWord word) {
@@ -239,6 +250,29 @@ std::vector<SearchWord> without_time_words(const std::vector<SearchWord>& words)
   std::vector<SearchWord> others = words;
   std::erase_if(others, [](const SearchWord& word) { return is_listed(word.plain, kTimeWords); });
   return others.empty() ? words : others;
+}
+
+std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& words, const IsKnown& is_known) {
+  std::vector<SearchWord> apart;
+  int asked = 0;
+  const auto is_part = [&](const std::vector<QueryWord>& part) {
+    return part.size() == 1 && length_of(part[0].plain) >= kLeastOfCompound && ++asked < kMostAsked &&
+           is_known({part[0]});
+  };
+  for (const SearchWord& word : words) {
+    const std::string_view typed = word.typed;
+    std::vector<QueryWord> parts;
+    const bool may_be_compound = word.has_gaps && word.dates.empty() && !is_known(word);
+    for (std::string_view front = typed; may_be_compound && parts.empty() && !front.empty();) {
+      take_last_character(front);
+      const std::vector<QueryWord> first = cut_query(front);
+      const std::vector<QueryWord> second = cut_query(typed.substr(front.size()));
+      if (is_part(second) && is_part(first)) parts = {first[0], second[0]};
+    }
+    if (parts.empty()) add_word(apart, word);
+    for (QueryWord& part : parts) add_word(apart, {std::move(part), {}, word.weight});
+  }
+  return apart;
 }
 
 std::string_view without_particle(std::string_view word) {

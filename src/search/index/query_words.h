@@ -37,6 +37,9 @@ std::vector<SearchWord> with_dates_apart(const std::vector<SearchWord>& words);
 // when there are no others.
 std::vector<SearchWord> without_time_words(const std::vector<SearchWord>& words);
 
+// With both parts of a word that no file has as a whole: "banana" and "bread" for "bananabread".
+std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& words, const IsKnown& is_known);
+
 // A Korean noun without the particle at its end: "계약서" for "계약서를". Empty when it has none.
 std::string_view without_particle(std::string_view word);
 
