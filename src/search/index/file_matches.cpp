@@ -29,6 +29,10 @@ constexpr size_t kPathsAtOnce = 60;
 constexpr size_t kMostTogether = 8;  // Words that are looked for in all places together.
 constexpr int kMostTried = 300;
 constexpr double kSaidByModel = 2.0 / 3;  // Of what a typed word counts.
+// What a word counts that stands somewhere in a book, and in a short text; in a name it counts 1.
+constexpr double kInBook = 0.15;
+constexpr double kInText = 0.5;
+constexpr int kGrades = 4;  // Matches of one grade are equal.
 constexpr size_t kLeastBeginning =
     3;  // Letters that begin a word of a text. With fewer, most words would do.
 
@@ -50,7 +54,8 @@ int64_t time_if_known(const Connection& db, const std::string& path) {
 struct Match {
   int64_t file = 0;  // Its id in file_search.
   double score = 0;
-  bool tells = true;  // False when only the way to the home folder has the words.
+  bool tells = true;              // False when only the way to the home folder has the words.
+  uint64_t words = ~uint64_t{0};  // Which of them it has.
 };
 
 // The names of folders down to the person's own stand in nearly all paths, and say nothing of a file.
@@ -131,6 +136,9 @@ class Expressions {
       if (const std::string unsure = unsure_form_of(date); form == Form::kInside && !unsure.empty())
         ways.push_back(unsure);
     }
+    const bool is_short_year =
+        word.plain.size() == 2 && word.plain.find_first_not_of("0123456789") == word.plain.npos;
+    if (form >= Form::kAny && is_short_year) ways.push_back(phrase("20" + word.plain, false));
     if (form >= Form::kAny && word.has_gaps) {
       for (const std::string& other : forms_of(database_, where, word.plain))
         ways.push_back(phrase(other, false));
@@ -164,12 +172,16 @@ struct Stretch {
   int64_t rest = 0;              // Below this one more may match; 0 when there are none.
 };
 
-std::vector<Match> names_with(Stretch& files, const std::string& expression) {
+// `measure` gives each match its score: see db/engine/word_index.h.
+std::vector<Match> names_with(Stretch& files, const std::string& expression,
+                              const char* measure = "closeness") {
   const WayHome home;
   std::vector<Match> matches = files.db.all(
-      "SELECT rowid, closeness(file_names_fts, 10.0, 1.0), stands_after(file_names_fts, 1, ?) OR NOT EXISTS"
-      "  (SELECT 1 FROM file_search WHERE id = file_names_fts.rowid AND substr(path, 1, length(?2)) = ?2)"
-      " FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? ORDER BY rowid DESC LIMIT ?",
+      fmt::format(
+          "SELECT rowid, {}(file_names_fts, 10.0, 1.0), stands_after(file_names_fts, 1, ?) OR NOT EXISTS"
+          "  (SELECT 1 FROM file_search WHERE id = file_names_fts.rowid AND substr(path, 1, length(?2)) = ?2)"
+          " FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? ORDER BY rowid DESC LIMIT ?",
+          measure),
       [](const Row& row) {
         return Match{row.integer(0), row.real(1), row.integer(2) != 0};
       },
@@ -179,12 +191,14 @@ std::vector<Match> names_with(Stretch& files, const std::string& expression) {
 }
 
 // A long text has several rows; the best one tells.
-std::vector<Match> texts_with(Stretch& files, const std::string& expression) {
+std::vector<Match> texts_with(Stretch& files, const std::string& expression,
+                              const char* measure = "closeness") {
   std::vector<Match> matches;
   int64_t rows = 0;
   files.db.each(
-      "SELECT rowid / 256, closeness(file_texts_fts) FROM file_texts_fts WHERE file_texts_fts MATCH ?"
-      " AND rowid < ? ORDER BY rowid DESC LIMIT ?",
+      fmt::format("SELECT rowid / 256, {}(file_texts_fts) FROM file_texts_fts WHERE file_texts_fts MATCH ?"
+                  " AND rowid < ? ORDER BY rowid DESC LIMIT ?",
+                  measure),
       [&](const Row& row) {
         const Match match{row.integer(0), row.real(1)};
         ++rows;
@@ -317,50 +331,50 @@ bool is_known(const Connection& db, Expressions& words, size_t word) {
                    words.word(word, Form::kAny, WordsOf::kTexts));
 }
 
-// A file counts for which of the words it has, the rare ones most; how often and where only decides among
-// equals.
+// A file counts for which of the words it has, the rare ones most, and less for those that only stand
+// somewhere in a long text: a book has them all.
 std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
-  struct Found {
-    double rarity = 0;
-    double closeness = 0;
-  };
   const auto newest = files.db.first("SELECT COALESCE(MAX(id), 0) FROM file_search",
                                      [](const Row& row) { return row.integer(0); });
   const auto all = static_cast<double>(newest.value_or(0));
   // A word that very many files have tells nothing, unless there is no other.
   for (const bool also_frequent : {false, true}) {
-    std::unordered_map<int64_t, Found> found;
+    std::unordered_map<int64_t, Match> found;
     for (size_t word = 0; word < words.size(); ++word) {
       std::unordered_map<int64_t, double> with_word;
       size_t count = 1;
-      const auto add = [&](auto find, const std::string& expression, const char* more) {
-        // Asked first, since it takes much longer to say how close so many are.
+      const auto add = [&](auto find, const std::string& expression, const char* more, double most) {
+        // Asked first, since it takes much longer to measure so many.
         if (!also_frequent && files.db.exists(more, expression, files.below, kMostRanked - 1)) {
           count += kMostRanked;
           return;
         }
-        std::vector<Match> matches = find(files, expression);
+        std::vector<Match> matches = find(files, expression, "density");
         std::erase_if(matches, [](const Match& match) { return !match.tells; });
         count += matches.size();
-        for (const Match& match : matches) with_word[match.file] += match.score;
+        for (const Match& match : matches) {
+          double& share = with_word[match.file];
+          share = std::max(share, kInBook + (most - kInBook) * match.score);
+        }
       };
       // "07/05/2023" is a day of July only where no other date is.
       const bool is_sure = !words.at(word).dates.empty() && is_known(files.db, words, word);
       const Form form = is_sure ? Form::kAny : Form::kInside;
       add(names_with, words.word(word, form, WordsOf::kNames),
-          "SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? LIMIT 1 OFFSET ?");
+          "SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? LIMIT 1 OFFSET ?", 1);
       add(texts_with, words.word(word, form, WordsOf::kTexts),
-          "SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? AND rowid / 256 < ? LIMIT 1 OFFSET ?");
+          "SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? AND rowid / 256 < ? LIMIT 1 OFFSET ?",
+          kInText);
       const double rarity = words.at(word).weight * std::log1p(all / static_cast<double>(count));
-      for (const auto& [file, closeness] : with_word) {
-        found[file].rarity += rarity;
-        found[file].closeness += closeness;
+      for (const auto& [file, share] : with_word) {
+        Match& match = found.try_emplace(file, Match{.file = file, .words = 0}).first->second;
+        match.score += rarity * share;
+        match.words |= uint64_t{1} << word;
       }
     }
     if (found.empty()) continue;
     std::vector<Match> matches;
-    for (const auto& [file, score] : found)
-      matches.push_back({file, score.rarity + score.closeness / (score.closeness + 1) / 100});
+    for (const auto& [file, match] : found) matches.push_back(match);
     return matches;
   }
   return {};
@@ -377,6 +391,13 @@ std::vector<Match> names_with_signs(Stretch& files, std::string_view signs) {
       signs, files.below, kMostRanked);
   if (std::ssize(matches) == kMostRanked) files.rest = matches.back().file;
   return matches;
+}
+
+// As in "electricity bill November".
+bool has_month_of_any_year(const std::vector<SearchWord>& words) {
+  return std::ranges::any_of(words, [](const SearchWord& word) {
+    return std::ranges::any_of(word.dates, [](const WrittenDate& date) { return !date.year && !date.day; });
+  });
 }
 
 class FileSearch {
@@ -407,10 +428,7 @@ class FileSearch {
   bool is_full() const { return found_.hits.size() >= limit_; }
 
   std::vector<SearchWord> telling(const std::vector<SearchWord>& words) {
-    return telling_words(words, [&](const SearchWord& word) {
-      Expressions asked(database_, {word});
-      return is_known(Connection(database_), asked, 0);
-    });
+    return telling_words(words, is_known_);
   }
 
   void add_called_so() {
@@ -445,7 +463,7 @@ class FileSearch {
   }
 
   void add_with_some_words() {
-    std::vector<SearchWord> wanted = without_time_words(found_.words);
+    std::vector<SearchWord> wanted = with_compounds_apart(without_time_words(found_.words), is_known_);
     for (SearchWord& word : telling(models_words_)) {
       const auto is_same = [stem = stem_of(word.plain)](const SearchWord& typed) {
         return stem_of(typed.plain) == stem;
@@ -495,6 +513,7 @@ class FileSearch {
 
   void add_new(std::vector<Match> matches) {
     std::erase_if(matches, [&](const Match& match) { return !known_.insert(match.file).second; });
+    if (is_newest_meant_) level(matches);
     std::ranges::stable_sort(matches, [](const Match& one, const Match& other) {
       return std::pair(one.score, one.file) > std::pair(other.score, other.file);
     });
@@ -503,12 +522,20 @@ class FileSearch {
     }
   }
 
+  // Of two bills, nobody means the one with a word less.
+  static void level(std::vector<Match>& matches) {
+    double best = 0;
+    for (const Match& match : matches) best = std::max(best, match.score);
+    for (Match& match : matches) match.score = best > 0 ? std::round(kGrades * match.score / best) : 0;
+  }
+
   void add_existing(std::span<const Match> matches) {
     struct Candidate {
       int64_t file = 0;
       std::string path;
       int64_t modified = 0;
       double score = 0;
+      uint64_t words = 0;
       bool is_as_typed = false;  // Also in its signs: "C#" is not "C++".
     };
     const std::string typed = to_lower(trim(query_));
@@ -520,7 +547,7 @@ class FileSearch {
             "SELECT path FROM file_search WHERE id = ?",
             [&](const Row& row) {
               const std::string path = row.text(0);
-              candidates.push_back({match.file, path, time_if_known(db, path), match.score,
+              candidates.push_back({match.file, path, time_if_known(db, path), match.score, match.words,
                                     to_lower(search_name(path)).find(typed) != typed.npos});
             },
             match.file);
@@ -538,6 +565,7 @@ class FileSearch {
       if (!facts || !seen_.emplace(facts->volume, facts->number).second) continue;
       const double place = static_cast<double>(found_.hits.size());
       found_.hits.push_back(file_hit(std::move(candidate.path), 1 / (place + 1)));
+      found_.words_of_hits.push_back(candidate.words);
     }
   }
 
@@ -546,6 +574,11 @@ class FileSearch {
   const uint64_t limit_;
   const std::vector<SearchWord> words_;
   const std::vector<SearchWord> models_words_;
+  const bool is_newest_meant_ = has_month_of_any_year(words_);
+  const IsKnown is_known_ = [this](const SearchWord& word) {
+    Expressions asked(database_, {word});
+    return is_known(Connection(database_), asked, 0);
+  };
   FileMatches found_;
   std::unordered_set<int64_t> known_;
   std::unordered_set<int64_t> gone_;

@@ -6,8 +6,8 @@
 //   3. the same in name, folder and text together;
 //   4. words that are parts of those in a name: "vertrag" in "Mietvertrag.pdf";
 //   5. only when no file has all words, the same without those that tell when it was, as in "from last year";
-//   6. then those with some of the words, the rare ones first.
-// Among equals the closest comes first (BM25), then the newest.
+//   6. then those with some of the words: the rare ones tell most, and more in a name than in a long text.
+// Among equals the closest comes first (BM25), then the newest; with a month of any year the newest first.
 //
 // Where a model names words that the file may have, 6 follows at once on 2, with these words among the typed
 // ones: a typed word may stand in another file by chance.
@@ -25,9 +25,10 @@ namespace quorva::search {
 
 struct FileMatches {
   std::vector<GraphFileHit> hits;  // Only files that exist, each once; `score` tells no more than the order.
-  size_t by_name = 0;              // So many were found by 1 or 2. They come first.
-  bool has_all_words = false;      // Else no file has.
-  std::vector<SearchWord> words;   // Of the query, those that tell something.
+  std::vector<uint64_t> words_of_hits;  // For each which it has, as bits. All are set where it has all.
+  size_t by_name = 0;                   // So many were found by 1 or 2. They come first.
+  bool has_all_words = false;           // Else no file has.
+  std::vector<SearchWord> words;        // Of the query, those that tell something.
 };
 
 // Fast enough for every keystroke. Not to be called with the database's lock: a disk can be slow. Throws

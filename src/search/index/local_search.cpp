@@ -8,6 +8,7 @@
 #include <functional>
 #include <map>
 #include <set>
+#include <span>
 
 #include "base/log.h"
 #include "base/patterns.h"
@@ -156,33 +157,26 @@ std::string names_of(const EntityRecord& entity) {
   return to_lower(names);
 }
 
-// Tells whether two paths lead to one file, as through a link to a folder.
-class SameFiles {
- public:
-  // The path under which the file was met first.
-  const std::string& known_path(const std::string& path) {
-    const auto facts = file_facts_behind_links(path);
-    return facts ? paths_.try_emplace({facts->volume, facts->number}, path).first->second : path;
-  }
-
- private:
-  std::map<std::pair<uint64_t, uint64_t>, std::string> paths_;
+struct Ranked {
+  std::vector<GraphFileHit> files;
+  double weight = 1;
 };
 
 // Reciprocal rank fusion of several lists: only a file's places in them count, since their scores cannot be
-// compared.
-std::vector<GraphFileHit> top_weighted_terms(const std::vector<std::vector<GraphFileHit>>& lists) {
+// compared. A file that two paths lead to, as through a link to a folder, keeps the one that it was met
+// under.
+std::vector<GraphFileHit> fuse(const std::vector<Ranked>& lists) {
   std::vector<GraphFileHit> fused;
-  std::map<std::string, size_t> places;
-  SameFiles files;
-  for (const std::vector<GraphFileHit>& list : lists) {
-    for (size_t place = 0; place < list.size(); ++place) {
-      const std::string& path = files.known_path(list[place].file_path);
-      const auto [known, is_new] = places.try_emplace(path, fused.size());
-      if (is_new) fused.push_back(file_hit(path, 0));
+  std::map<std::pair<uint64_t, uint64_t>, size_t> places;
+  for (const auto& [files, weight] : lists) {
+    for (size_t place = 0; place < files.size(); ++place) {
+      const auto facts = file_facts_behind_links(files[place].file_path);
+      if (!facts) continue;
+      const auto [known, is_new] = places.try_emplace({facts->volume, facts->number}, fused.size());
+      if (is_new) fused.push_back(file_hit(files[place].file_path, 0));
       GraphFileHit& hit = fused[known->second];
-      hit.score += 1 / (static_cast<double>(place) + kFusionDamping + 1);
-      if (hit.matched_entities.empty()) hit.matched_entities = list[place].matched_entities;
+      hit.score += weight / (static_cast<double>(place) + kFusionDamping + 1);
+      if (hit.matched_entities.empty()) hit.matched_entities = files[place].matched_entities;
     }
   }
   return fused;
@@ -207,26 +201,15 @@ std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string
                                [&](int64_t rows) { return by_partial_entity_names(database, terms, rows); });
   }
 
-  // A file that has all words in its name stays first, whoever else mentions a person of that name.
+  // A file that has all words in its name stays first, whoever else mentions a person of that name. That one
+  // of the words stands in the name of something there says less than the words of the files.
   const auto rest = files.hits.begin() + static_cast<ptrdiff_t>(files.by_name);
-  std::vector<std::vector<GraphFileHit>> lists{{rest, files.hits.end()}};
-  if (!are_partial) lists.push_back(std::move(by_entity));
-  std::vector<GraphFileHit> fused = top_weighted_terms(lists);
-  std::ranges::stable_sort(fused, std::greater(), &GraphFileHit::score);
-  // One of the words stands in the name of something there. That says less than the words of the files.
-  if (are_partial) std::ranges::move(by_entity, std::back_inserter(fused));
-  files.hits.erase(rest, files.hits.end());
-  std::vector<GraphFileHit> hits = top_weighted_terms({std::move(files.hits), {}});
-  SameFiles same;
-  for (const GraphFileHit& hit : hits) same.known_path(hit.file_path);
-  for (GraphFileHit& hit : fused) {
-    const auto known = std::ranges::find(hits, same.known_path(hit.file_path), &GraphFileHit::file_path);
-    if (known != hits.end()) {
-      known->matched_entities = std::move(hit.matched_entities);
-    } else if (hits.size() < limit) {
-      hits.push_back(std::move(hit));
-    }
-  }
+  std::vector<GraphFileHit> hits = fuse({{{files.hits.begin(), rest}},
+                                         {{rest, files.hits.end()}},
+                                         {std::move(by_entity), are_partial ? 0.0 : 1.0}});
+  const size_t named = std::min(files.by_name, hits.size());
+  std::ranges::stable_sort(std::span(hits).subspan(named), std::greater(), &GraphFileHit::score);
+  if (hits.size() > limit) hits.resize(limit);
   for (size_t place = 0; place < hits.size(); ++place)
     hits[place].score = 1 / (static_cast<double>(place) + kFusionDamping + 1);
   return hits;

@@ -120,6 +120,7 @@ TEST_F(WordSearch, AMonthIsAlsoFoundByItsShortName) {
 TEST_F(WordSearch, ScriptsWithoutGapsAreTypedWithoutGaps) {
   file("租约.txt", "这是公寓。以下是本合同的条款。");
   file("계약서.txt", "아파트를 빌린다");
+  file("관리.txt", "우리 동네 아파트, 관리비에 관한 계약서");
   file("契約書.txt", "部屋を借りる");
   file("体检报告.txt", "血压正常");
   file("账单.txt", "王丽，三百元");
@@ -127,9 +128,15 @@ TEST_F(WordSearch, ScriptsWithoutGapsAreTypedWithoutGaps) {
   file("东京都.txt", "地图");
   file("东京与京都.txt", "地图");
   const std::pair<const char*, const char*> cases[] = {
-      {"公寓合同", "租约.txt"},         {"公寓的合同", "租约.txt"},     {"아파트계약서", "계약서.txt"},
-      {"아파트계약서를", "계약서.txt"}, {"部屋の契約書", "契約書.txt"}, {"我的体检报告", "体检报告.txt"},
-      {"王丽的账单", "账单.txt"},       {"东京都", "东京都.txt"},
+      {"公寓合同", "租约.txt"},
+      {"公寓的合同", "租约.txt"},
+      {"아파트계약서", "계약서.txt"},
+      {"아파트계약서를", "계약서.txt"},
+      {"部屋の契約書", "契約書.txt"},
+      {"我的体检报告", "体检报告.txt"},
+      {"王丽的账单", "账单.txt"},
+      {"东京都", "东京都.txt"},
+      {"우리아파트의관리비계약서", "관리.txt"},
   };
   for (const auto& [typed, expected] : cases) {
     EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), expected) << typed;
@@ -165,6 +172,11 @@ TEST_F(WordSearch, DatesAreFoundHoweverTheyAreWritten) {
   file("Telefon 2.txt", "Rechnung vom 12.12.2023");
   for (const char* typed : {"telefon juli", "7월 telefon", "phone bill july"})
     EXPECT_THAT(names(typeahead_files(*db, typed, 8)), ElementsAre("Telefon 1.txt")) << typed;
+  file("1.txt", "Stromrechnung vom 14.11.2023");
+  file("2.txt", "Stromrechnung vom 14.11.2024, Wohnung");
+  for (const char* typed : {"stromrechnung november", "11月 stromrechnung"})
+    EXPECT_THAT(names(typeahead_files(*db, typed, 8)), ElementsAre("2.txt", "1.txt"))
+        << typed;  // The newest.
   file("Tax return 2022.txt", "Filed on 11 April");
   EXPECT_EQ(names(typeahead_files(*db, "tax return april 2022", 8)).at(0), "Tax return 2022.txt");
 }
