@@ -143,6 +143,23 @@ TEST_F(SmartSearch, PhotosAreFoundByTheirFactsAndNotesAboutThemAreNot) {
   }
 }
 
+TEST_F(SmartSearch, AFormatThatNobodyTypedHidesNoFileThatIsMoreLikeWhatWasTyped) {
+  for (const char* name : {"Stonehenge.heic", "Stonehenge map.jpg"}) {
+    IndexMetadata facts;
+    facts.mime = std::string(name).ends_with("heic") ? "image/heic" : "image/jpeg";
+    set_file_metadata(db, file(name), facts);
+  }
+  const char* const reply = R"({"text":["stonehenge"],"ext":["jpg"]})";
+  EXPECT_THAT(ask("photo stonehenge", {reply}),
+              ElementsAre("Stonehenge.heic: ", "Stonehenge map.jpg: ", "without []"));
+  EXPECT_THAT(ask("photo stonehenge jpg", {reply}),
+              ElementsAre("Stonehenge map.jpg: jpg file", "without []"));
+  file("mould.docx", "to the landlord, about mould");
+  file("letter.pdf", "to the landlord");
+  EXPECT_THAT(ask("my letter on mould", {R"({"text":["letter"],"ext":["pdf"]})"}),
+              ElementsAre("letter.pdf: pdf file", "mould.docx: ", "without []"));
+}
+
 TEST_F(SmartSearch, AFileThatIsCalledAsTypedComesBeforeOneThatIsOnlyCalledAsTheModelSays) {
   file("Invoice 1.pdf", "paid");
   file("Invoice March 2024.pdf", "the sum is due");

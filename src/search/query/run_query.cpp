@@ -81,17 +81,11 @@ bool has_preferences(FileQuery query) {
   return file_query_has_filters(query);
 }
 
-bool names_year(std::string_view request) {
-  const auto is_year = [](std::string_view number) {
-    return number.size() == 4 && (number.starts_with("19") || number.starts_with("20"));
-  };
-  constexpr std::string_view kDigits = "0123456789";
-  for (size_t begin = 0; (begin = request.find_first_of(kDigits, begin)) != request.npos;) {
-    const size_t end = std::min(request.find_first_not_of(kDigits, begin), request.size());
-    if (is_year(request.substr(begin, end - begin))) return true;
-    begin = end;
-  }
-  return false;
+bool names_year(const std::vector<SearchWord>& words) {
+  return std::ranges::any_of(words, [](const SearchWord& word) {
+    const auto date = read_date(word.typed);
+    return date && date->year;
+  });
 }
 
 bool is_among(std::span<const GraphFileHit> files, const FileQueryHit& hit) {
@@ -122,20 +116,28 @@ FileQueryResult run_file_query(Database& database, const FileQuery& query, std::
   }
 
   // A filter may be the model's own idea. So where it leaves something over, it hides no file that has all
-  // words of the person, but puts it further down.
+  // words of the person, or one that none has which it lets through, but puts it further down.
   const auto others = std::ranges::stable_partition(
       found.hits, [&](const FileQueryHit& hit) { return meets_hard_constraints(database, query, hit.path); });
   found.relaxed = has_words && !others.empty() && others.begin() == found.hits.begin();
   if (!found.relaxed) {
+    const auto words_of = [&](const FileQueryHit& hit) {
+      const auto place = std::ranges::find(typed.hits, hit.path, &GraphFileHit::file_path);
+      return place == typed.hits.end() ? 0 : typed.words_of_hits[place - typed.hits.begin()];
+    };
+    uint64_t let_through = 0;
+    for (const FileQueryHit& hit : std::span(found.hits.begin(), others.begin()))
+      let_through |= words_of(hit);
     const auto is_hidden = [&](const FileQueryHit& hit) {
-      return !typed.has_all_words || !is_among(typed.hits, hit);
+      const uint64_t words = words_of(hit);
+      return ~words && !(words & ~let_through);
     };
     for (FileQueryHit& hit : others) hit.score *= kAgainstFilter;
     found.hits.erase(std::remove_if(others.begin(), others.end(), is_hidden), found.hits.end());
   }
 
   // Of "price list 2026" the model makes a date, but what has all of these words need not bear one.
-  const bool has_year = typed.has_all_words && names_year(request);
+  const bool has_year = typed.has_all_words && names_year(typed.words);
   for (FileQueryHit& hit : found.hits)
     weigh_preferences(database, query, hit, has_year && is_among(typed.hits, hit));
   std::ranges::stable_sort(found.hits, std::greater(), &FileQueryHit::score);

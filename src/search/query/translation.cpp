@@ -4,7 +4,9 @@
 
 #include "base/local_date.h"
 #include "base/text.h"
+#include "documents/facts/mime_types.h"
 #include "llm/protocol/reply.h"
+#include "search/index/extensions.h"
 #include "search/query/date_words.h"
 
 namespace quorva::search {
@@ -69,13 +71,29 @@ FileQuery without_empty_filters(FileQuery query) {
   return read_record<FileQuery>(written).value_or(query);
 }
 
+// Of a photo, some models say "jpg", and it is a HEIC. Who wants the one format types it.
+FileQuery with_any_format(FileQuery query, std::string_view request) {
+  const std::vector<std::string> typed = distinct_lowercase_words(to_lower(request));
+  for (const std::string_view kind : {"image", "video", "audio"}) {
+    const auto is_of_kind = [&](const std::string& type) {
+      const std::string format = plain_extension(type);
+      return mime_type_for_extension("a." + format).value_or("").starts_with(kind) &&
+             std::ranges::find(typed, format) == typed.end();
+    };
+    if (query.ext.empty() || !std::ranges::all_of(query.ext, is_of_kind)) continue;
+    query.ext.clear();
+    query.media_type = kind;
+  }
+  return query;
+}
+
 }  // namespace
 
 std::optional<FileQuery> translate_search_request(const AskModel& ask, std::string_view request) {
   const std::string today = local_date_today();
   const auto reply = ask(fmt::format(kTranslationPrompt, fmt::arg("TODAY", today)), std::string(request));
   auto query = read_reply<FileQuery>(reply.value_or(""));
-  if (query) query = without_empty_filters(std::move(*query));
+  if (query) query = with_any_format(without_empty_filters(std::move(*query)), request);
   return query;
 }
 
