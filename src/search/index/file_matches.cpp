@@ -56,6 +56,7 @@ struct Match {
   double score = 0;
   bool tells = true;              // False when only the way to the home folder has the words.
   uint64_t words = ~uint64_t{0};  // Which of them it has.
+  double strength = 1;            // Beside the best one.
 };
 
 // The names of folders down to the person's own stand in nearly all paths, and say nothing of a file.
@@ -374,7 +375,12 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
     }
     if (found.empty()) continue;
     std::vector<Match> matches;
-    for (const auto& [file, match] : found) matches.push_back(match);
+    double best = 0;
+    for (const auto& [file, match] : found) best = std::max(best, match.score);
+    for (const auto& [file, match] : found) {
+      matches.push_back(match);
+      matches.back().strength = match.score / best;
+    }
     return matches;
   }
   return {};
@@ -536,6 +542,7 @@ class FileSearch {
       int64_t modified = 0;
       double score = 0;
       uint64_t words = 0;
+      double strength = 0;
       bool is_as_typed = false;  // Also in its signs: "C#" is not "C++".
     };
     const std::string typed = to_lower(trim(query_));
@@ -548,7 +555,7 @@ class FileSearch {
             [&](const Row& row) {
               const std::string path = row.text(0);
               candidates.push_back({match.file, path, time_if_known(db, path), match.score, match.words,
-                                    to_lower(search_name(path)).find(typed) != typed.npos});
+                                    match.strength, to_lower(search_name(path)).find(typed) != typed.npos});
             },
             match.file);
       }
@@ -565,7 +572,7 @@ class FileSearch {
       if (!facts || !seen_.emplace(facts->volume, facts->number).second) continue;
       const double place = static_cast<double>(found_.hits.size());
       found_.hits.push_back(file_hit(std::move(candidate.path), 1 / (place + 1)));
-      found_.words_of_hits.push_back(candidate.words);
+      found_.matches.push_back({candidate.words, candidate.strength});
     }
   }
 
@@ -586,6 +593,11 @@ class FileSearch {
 };
 
 }  // namespace
+
+FileMatches::Match FileMatches::match_of(std::string_view path) const {
+  const auto hit = std::ranges::find(hits, path, &GraphFileHit::file_path);
+  return hit == hits.end() ? Match() : matches[hit - hits.begin()];
+}
 
 FileMatches match_files(Database& database, std::string_view query, uint64_t limit,
                         const std::vector<std::string>& models_words) {

@@ -25,10 +25,15 @@ namespace quorva::search {
 
 struct FileMatches {
   std::vector<GraphFileHit> hits;  // Only files that exist, each once; `score` tells no more than the order.
-  std::vector<uint64_t> words_of_hits;  // For each which it has, as bits. All are set where it has all.
-  size_t by_name = 0;                   // So many were found by 1 or 2. They come first.
-  bool has_all_words = false;           // Else no file has.
-  std::vector<SearchWord> words;        // Of the query, those that tell something.
+  struct Match {
+    uint64_t words = 0;   // Which it has, as bits. All are set where it has all.
+    double strength = 0;  // From 0 to 1, beside the best one.
+  };
+  std::vector<Match> matches;                   // For each hit.
+  Match match_of(std::string_view path) const;  // An empty one for a file that wasn't found.
+  size_t by_name = 0;                           // So many were found by 1 or 2. They come first.
+  bool has_all_words = false;                   // Else no file has.
+  std::vector<SearchWord> words;                // Of the query, those that tell something.
 };
 
 // Fast enough for every keystroke. Not to be called with the database's lock: a disk can be slow. Throws

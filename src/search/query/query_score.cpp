@@ -123,10 +123,12 @@ class Weighing {
   void entities() {
     if (query_.entities.empty()) return;
     const auto is_mentioned = [&](const std::string& name) {
-      return !trim(name).empty() && file_mentions_term(database_, hit_.path, name);
+      return !trim(name).empty() && (contains_ignoring_case(search_name(hit_.path), name) ||
+                                     file_mentions_term(database_, hit_.path, name));
     };
     const auto name = std::ranges::find_if(query_.entities, is_mentioned);
-    name == query_.entities.end() ? weigh(false) : weigh(true, {kMentions, {{"name", *name}}});
+    if (name != query_.entities.end()) return weigh(true, {kMentions, {{"name", *name}}});
+    if (file_has_live_mentions(database_, hit_.path)) weigh(false);  // No model has read the others.
   }
 
   void dimensions() {

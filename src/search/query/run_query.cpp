@@ -102,8 +102,11 @@ FileQueryResult run_file_query(Database& database, const FileQuery& query, std::
   FileQueryResult found;
   FileMatches typed;
   if (has_words) {
-    for (const GraphFileHit& hit : search_graph_and_files(database, request, most, terms))
-      found.hits.push_back({hit.file_path, hit.score, {}});
+    const FileMatches meant = match_files(database, request, most, terms);
+    for (const GraphFileHit& hit : search_graph_and_files(database, request, most, terms)) {
+      const double strength = meant.match_of(hit.file_path).strength;
+      found.hits.push_back({hit.file_path, hit.score * (strength > 0 ? strength : 1), {}});
+    }
     typed = match_files(database, request, most);
   }
   // "Photo" stands in notes rather than in the photos of last summer.
@@ -121,18 +124,17 @@ FileQueryResult run_file_query(Database& database, const FileQuery& query, std::
       found.hits, [&](const FileQueryHit& hit) { return meets_hard_constraints(database, query, hit.path); });
   found.relaxed = has_words && !others.empty() && others.begin() == found.hits.begin();
   if (!found.relaxed) {
-    const auto words_of = [&](const FileQueryHit& hit) {
-      const auto place = std::ranges::find(typed.hits, hit.path, &GraphFileHit::file_path);
-      return place == typed.hits.end() ? 0 : typed.words_of_hits[place - typed.hits.begin()];
-    };
     uint64_t let_through = 0;
-    for (const FileQueryHit& hit : std::span(found.hits.begin(), others.begin()))
-      let_through |= words_of(hit);
+    double best = 0;  // Whatever the filter is worth, the others don't come before that one.
+    for (const FileQueryHit& hit : std::span(found.hits.begin(), others.begin())) {
+      let_through |= typed.match_of(hit.path).words;
+      best = std::max(best, hit.score);
+    }
     const auto is_hidden = [&](const FileQueryHit& hit) {
-      const uint64_t words = words_of(hit);
+      const uint64_t words = typed.match_of(hit.path).words;
       return ~words && !(words & ~let_through);
     };
-    for (FileQueryHit& hit : others) hit.score *= kAgainstFilter;
+    for (FileQueryHit& hit : others) hit.score *= kAgainstFilter * best / kScanned;
     found.hits.erase(std::remove_if(others.begin(), others.end(), is_hidden), found.hits.end());
   }
 
