@@ -2,10 +2,8 @@
 
 #include <sqlite3.h>
 
-#include <cmath>
+#include <algorithm>
 #include <exception>
-#include <memory>
-#include <numeric>
 #include <string_view>
 #include <vector>
 
@@ -14,9 +12,6 @@
 
 namespace quorva {
 namespace {
-
-constexpr int64_t kMostCounted =
-    5000;  // Files with a word. One that has more is frequent, and weighs little.
 
 bool is_for_names[] = {false, true};  // Their addresses stand for the two kinds.
 
@@ -56,12 +51,6 @@ int tokenize(Fts5Tokenizer* kind, void* context, int flags, const char* bytes, i
   return code;
 }
 
-// What is the same for all rows of one question.
-struct Rarity {
-  std::vector<double> phrases;
-  double average_length = 1;
-};
-
 double average_length(const Fts5ExtensionApi* api, Fts5Context* context, int& code) {
   sqlite3_int64 rows = 0;
   sqlite3_int64 words = 0;
@@ -70,81 +59,28 @@ double average_length(const Fts5ExtensionApi* api, Fts5Context* context, int& co
   return std::max(1.0, static_cast<double>(words) / static_cast<double>(std::max<int64_t>(rows, 1)));
 }
 
-int count_row(const Fts5ExtensionApi*, Fts5Context*, void* count) {
-  return ++*static_cast<int64_t*>(count) < kMostCounted ? SQLITE_OK : SQLITE_DONE;
-}
-
-Rarity* rarity_of(const Fts5ExtensionApi* api, Fts5Context* context, int& code) {
-  if (void* known = api->xGetAuxdata(context, 0)) return static_cast<Rarity*>(known);
-  auto rarity = std::make_unique<Rarity>();
-  sqlite3_int64 rows = 0;
-  rarity->average_length = average_length(api, context, code);
-  if (code == SQLITE_OK) code = api->xRowCount(context, &rows);
-  if (code != SQLITE_OK) return nullptr;
-  for (int phrase = 0; phrase < api->xPhraseCount(context); ++phrase) {
-    int64_t found = 0;
-    code = api->xQueryPhrase(context, phrase, &found, count_row);
-    if (code != SQLITE_OK) return nullptr;
-    const double weight =
-        std::log((static_cast<double>(rows - found) + 0.5) / (static_cast<double>(found) + 0.5));
-    rarity->phrases.push_back(std::max(weight, 1e-6));  // So that no word counts against a file.
-  }
-  Rarity* kept = rarity.release();
-  code = api->xSetAuxdata(context, kept, [](void* data) { delete static_cast<Rarity*>(data); });
-  return code == SQLITE_OK ? kept : nullptr;
-}
-
-// How often each phrase stands in a row, and how many words that has.
-struct Found {
-  std::vector<double> frequencies;
-  int length = 0;
-
-  // Of Okapi BM25 with the usual k1 = 1.2 and b = 0.75; from 0 to 1.
-  double share(double frequency, double average_length) const {
-    return frequency / (frequency + 1.2 * (0.25 + 0.75 * length / average_length));
-  }
-};
-
-Found found_in_row(const Fts5ExtensionApi* api, Fts5Context* context, int count, sqlite3_value** weights,
-                   int& code) {
-  Found row;
+// Okapi BM25 with the usual k1 = 1.2 and b = 0.75, but without the rarity of the words.
+void closeness(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_context* result, int count,
+               sqlite3_value** weights) {
+  int code = SQLITE_OK;
+  const double average = average_length(api, context, code);
   int found = 0;
-  row.frequencies.resize(api->xPhraseCount(context));
-  code = api->xInstCount(context, &found);
-  if (code == SQLITE_OK) code = api->xColumnSize(context, -1, &row.length);
+  int length = 0;
+  if (code == SQLITE_OK) code = api->xInstCount(context, &found);
+  if (code == SQLITE_OK) code = api->xColumnSize(context, -1, &length);
+  std::vector<double> frequencies(api->xPhraseCount(context));
   for (int place = 0; place < found && code == SQLITE_OK; ++place) {
     int phrase = 0;
     int column = 0;
     int offset = 0;
     code = api->xInst(context, place, &phrase, &column, &offset);
-    if (code == SQLITE_OK)
-      row.frequencies[phrase] += column < count ? sqlite3_value_double(weights[column]) : 1;
+    if (code == SQLITE_OK) frequencies[phrase] += column < count ? sqlite3_value_double(weights[column]) : 1;
   }
-  return row;
-}
-
-void closeness(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_context* result, int count,
-               sqlite3_value** weights) {
-  int code = SQLITE_OK;
-  Found row;
-  const Rarity* rarity = rarity_of(api, context, code);
-  if (code == SQLITE_OK) row = found_in_row(api, context, count, weights, code);
   if (code != SQLITE_OK) return sqlite3_result_error_code(result, code);
   double score = 0;
-  for (size_t phrase = 0; phrase < row.frequencies.size(); ++phrase)
-    score += 2.2 * rarity->phrases[phrase] * row.share(row.frequencies[phrase], rarity->average_length);
+  for (const double frequency : frequencies)
+    score += frequency / (frequency + 1.2 * (0.25 + 0.75 * length / average));
   sqlite3_result_double(result, score);
-}
-
-void density(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_context* result, int count,
-             sqlite3_value** weights) {
-  int code = SQLITE_OK;
-  Found row;
-  const double average = average_length(api, context, code);
-  if (code == SQLITE_OK) row = found_in_row(api, context, count, weights, code);
-  if (code != SQLITE_OK) return sqlite3_result_error_code(result, code);
-  sqlite3_result_double(
-      result, row.share(std::accumulate(row.frequencies.begin(), row.frequencies.end(), 0.0), average));
 }
 
 void stands_after(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_context* result, int count,
@@ -184,7 +120,6 @@ void add_word_index(sqlite3* engine) {
   fts5_tokenizer tokenizer{create_tokenizer, delete_tokenizer, tokenize};
   int code = api->xCreateTokenizer(api, "quorva", nullptr, &tokenizer, nullptr);
   if (code == SQLITE_OK) code = api->xCreateFunction(api, "closeness", nullptr, closeness, nullptr);
-  if (code == SQLITE_OK) code = api->xCreateFunction(api, "density", nullptr, density, nullptr);
   if (code == SQLITE_OK) code = api->xCreateFunction(api, "stands_after", nullptr, stands_after, nullptr);
   if (code != SQLITE_OK) throw_engine_error(engine, code);
 }

@@ -3,10 +3,9 @@
 //   of the
 //                           index already, with spaces between them.
 //   tokenize='quorva names' the same for names; a text with a "/" counts as a folder.
-//   closeness(table, weight of each column...)   BM25 like the engine's own bm25(), but greater for better
-//                           matches, and as fast for frequent words: those are counted up to a limit.
-//   density(table, weight of each column...)   the same from 0 to 1 for a word in several forms, however rare
-//                           it is: near 1 in a name, near 0 somewhere in a book.
+//   closeness(table, weight of each column...)   from 0 to 1 for each phrase of the expression, however rare
+//   it
+//                           is: near 1 in a name, near 0 somewhere in a book.
 //   stands_after(table, column, n)   whether what was asked stands anywhere but in the first n words of that
 //                           column.
 #pragma once

@@ -173,16 +173,12 @@ struct Stretch {
   int64_t rest = 0;              // Below this one more may match; 0 when there are none.
 };
 
-// `measure` gives each match its score: see db/engine/word_index.h.
-std::vector<Match> names_with(Stretch& files, const std::string& expression,
-                              const char* measure = "closeness") {
+std::vector<Match> names_with(Stretch& files, const std::string& expression) {
   const WayHome home;
   std::vector<Match> matches = files.db.all(
-      fmt::format(
-          "SELECT rowid, {}(file_names_fts, 10.0, 1.0), stands_after(file_names_fts, 1, ?) OR NOT EXISTS"
-          "  (SELECT 1 FROM file_search WHERE id = file_names_fts.rowid AND substr(path, 1, length(?2)) = ?2)"
-          " FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? ORDER BY rowid DESC LIMIT ?",
-          measure),
+      "SELECT rowid, closeness(file_names_fts, 10.0, 1.0), stands_after(file_names_fts, 1, ?) OR NOT EXISTS"
+      "  (SELECT 1 FROM file_search WHERE id = file_names_fts.rowid AND substr(path, 1, length(?2)) = ?2)"
+      " FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? ORDER BY rowid DESC LIMIT ?",
       [](const Row& row) {
         return Match{row.integer(0), row.real(1), row.integer(2) != 0};
       },
@@ -192,14 +188,12 @@ std::vector<Match> names_with(Stretch& files, const std::string& expression,
 }
 
 // A long text has several rows; the best one tells.
-std::vector<Match> texts_with(Stretch& files, const std::string& expression,
-                              const char* measure = "closeness") {
+std::vector<Match> texts_with(Stretch& files, const std::string& expression) {
   std::vector<Match> matches;
   int64_t rows = 0;
   files.db.each(
-      fmt::format("SELECT rowid / 256, {}(file_texts_fts) FROM file_texts_fts WHERE file_texts_fts MATCH ?"
-                  " AND rowid < ? ORDER BY rowid DESC LIMIT ?",
-                  measure),
+      "SELECT rowid / 256, closeness(file_texts_fts) FROM file_texts_fts WHERE file_texts_fts MATCH ?"
+      " AND rowid < ? ORDER BY rowid DESC LIMIT ?",
       [&](const Row& row) {
         const Match match{row.integer(0), row.real(1)};
         ++rows;
@@ -350,12 +344,12 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
           count += kMostRanked;
           return;
         }
-        std::vector<Match> matches = find(files, expression, "density");
+        std::vector<Match> matches = find(files, expression);
         std::erase_if(matches, [](const Match& match) { return !match.tells; });
         count += matches.size();
         for (const Match& match : matches) {
           double& share = with_word[match.file];
-          share = std::max(share, kInBook + (most - kInBook) * match.score);
+          share = std::max(share, kInBook + (most - kInBook) * std::min(match.score, 1.0));
         }
       };
       // "07/05/2023" is a day of July only where no other date is.

@@ -18,7 +18,7 @@ namespace {
 constexpr size_t kMostCharacters = 2000;
 constexpr size_t kMostWords = 64;       // A whole page may have been pasted.
 constexpr int kMostAsked = 60;          // How often it is asked whether a file has a word.
-constexpr size_t kLongestWord = 8;      // In letters of a script without gaps.
+constexpr size_t kLongestWord = 4;      // Times the least letters.
 constexpr size_t kLeastOfCompound = 4;  // Letters of each part.
 
 // Of other languages without accents, as the index has them. Words that mean something in another of them are
@@ -130,18 +130,14 @@ std::vector<std::string> by_dictionary(std::string_view letters) {
 }
 
 // Cuts letters without gaps into words that files have.
-class GaplessWords {
+class KnownWords {
  public:
-  explicit GaplessWords(const IsKnown& is_known) : is_known_(is_known) {}
+  KnownWords(const IsKnown& is_known, size_t least) : is_known_(is_known), least_(least) {}
 
   std::vector<std::string> cut(std::string_view letters) {
     if (asked_ >= kMostAsked || has(letters)) return {std::string(letters)};
     const std::vector<std::string> words = by_dictionary(letters);
-    if (words.size() < 2) {
-      hopeless_.clear();
-      const auto known = in_known(letters, true);
-      return known && !known->empty() ? *known : std::vector{std::string(letters)};
-    }
+    if (words.size() < 2) return within(letters);
     std::vector<std::string> all;
     for (const std::string& word : words) {
       if (length_of(word) > 1) std::ranges::move(cut(word), std::back_inserter(all));
@@ -149,30 +145,38 @@ class GaplessWords {
     return all;
   }
 
- private:
-  bool has(std::string_view letters) {
-    ++asked_;
-    return is_known_({cut_query(letters).front()});
+  // For Korean, which the dictionaries leave whole, for names with a particle, and for compounds. All letters
+  // when they are no such words.
+  std::vector<std::string> within(std::string_view letters) {
+    hopeless_.clear();
+    const auto known = split(letters, true);
+    return known && !known->empty() ? *known : std::vector{std::string(letters)};
   }
 
-  // For Korean, which the dictionaries leave whole, and for names with a particle. A single letter tells
-  // nothing, and may stand before each word. No rest is tried twice, however many ways lead to it.
-  std::optional<std::vector<std::string>> in_known(std::string_view letters, bool may_pass_over) {
+ private:
+  bool has(std::string_view letters) {
+    const std::vector<QueryWord> words = cut_query(letters);
+    return words.size() == 1 && ++asked_ <= kMostAsked && is_known_({words[0]});
+  }
+
+  // The longest first. A single letter tells nothing, and may stand before each word. No rest is tried twice,
+  // however many ways lead to it.
+  std::optional<std::vector<std::string>> split(std::string_view letters, bool may_pass_over) {
     if (letters.empty()) return std::vector<std::string>();
     if (asked_ >= kMostAsked || !hopeless_.emplace(letters.size(), may_pass_over).second) return std::nullopt;
-    std::string_view front = first_characters(letters, kLongestWord);
-    for (; length_of(front) > 1; take_last_character(front)) {
-      if (asked_ >= kMostAsked) return std::nullopt;
+    std::string_view front = first_characters(letters, kLongestWord * least_);
+    for (; length_of(front) >= least_; take_last_character(front)) {
       if (!has(front)) continue;
-      auto words = in_known(letters.substr(front.size()), true);
+      auto words = split(letters.substr(front.size()), true);
       if (!words) continue;
       words->emplace(words->begin(), front);
       return words;
     }
-    return may_pass_over ? in_known(letters.substr(front.size()), false) : std::nullopt;
+    return may_pass_over ? split(letters.substr(first_characters(letters, 1).size()), false) : std::nullopt;
   }
 
   const IsKnown& is_known_;
+  const size_t least_;  // Letters of a word.
   int asked_ = 0;
   std::set<std::pair<size_t, bool>> hopeless_;  // Rests of a text, by their sizes.
 };
@@ -218,7 +222,7 @@ std::vector<SearchWord> typed_words(std::string_view query) {
 
 std::vector<SearchWord> telling_words(const std::vector<SearchWord>& words, const IsKnown& is_known) {
   std::vector<SearchWord> telling;
-  GaplessWords gapless(is_known);
+  KnownWords gapless(is_known, 2);
   for (const SearchWord& word : words) {
     if (is_stop_word(word)) continue;
     if (!word.dates.empty()) {
@@ -254,23 +258,14 @@ std::vector<SearchWord> without_time_words(const std::vector<SearchWord>& words)
 
 std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& words, const IsKnown& is_known) {
   std::vector<SearchWord> apart;
-  int asked = 0;
-  const auto is_part = [&](const std::vector<QueryWord>& part) {
-    return part.size() == 1 && length_of(part[0].plain) >= kLeastOfCompound && ++asked < kMostAsked &&
-           is_known({part[0]});
-  };
+  KnownWords known(is_known, kLeastOfCompound);
   for (const SearchWord& word : words) {
-    const std::string_view typed = word.typed;
-    std::vector<QueryWord> parts;
     const bool may_be_compound = word.has_gaps && word.dates.empty() && !is_known(word);
-    for (std::string_view front = typed; may_be_compound && parts.empty() && !front.empty();) {
-      take_last_character(front);
-      const std::vector<QueryWord> first = cut_query(front);
-      const std::vector<QueryWord> second = cut_query(typed.substr(front.size()));
-      if (is_part(second) && is_part(first)) parts = {first[0], second[0]};
-    }
-    if (parts.empty()) add_word(apart, word);
-    for (QueryWord& part : parts) add_word(apart, {std::move(part), {}, word.weight});
+    const std::vector<std::string> parts =
+        may_be_compound ? known.within(word.typed) : std::vector{word.typed};
+    if (parts.size() == 1) add_word(apart, word);
+    for (size_t part = 0; part < parts.size() && parts.size() > 1; ++part)
+      add_word(apart, {cut_query(parts[part]).front(), {}, word.weight});
   }
   return apart;
 }

@@ -147,6 +147,15 @@ TEST_F(WordSearch, ScriptsWithoutGapsAreTypedWithoutGaps) {
   EXPECT_NO_THROW(typeahead_files(*db, page, 8));
 }
 
+TEST_F(WordSearch, WordsThatWereWrittenTogetherAreFoundApart) {
+  file("banana bread.txt", "an hour in the oven");
+  file("Versicherung.txt", "Ihre Nummer: 4471");
+  file("notes.txt", "recipe of the week");
+  EXPECT_EQ(names(typeahead_files(*db, "recipe bananabread", 8)).at(0), "banana bread.txt");
+  EXPECT_EQ(names(typeahead_files(*db, "versicherungsnummer", 8)).at(0), "Versicherung.txt");
+  EXPECT_THAT(typeahead_files(*db, "bananarama", 8), IsEmpty());
+}
+
 TEST_F(WordSearch, AnArticleWithItsApostropheMayBeMissing) {
   file("ordonnance lunettes.pdf");
   file("liste.txt", "d'autres choses");
