@@ -254,7 +254,7 @@ function replyFor(paper, { typed, known }, { roll, pick }, papers) {
   return JSON.stringify(roll(2) ? { text } : { text, entities: [], ext: [], mediaType: "text", ...empty });
 }
 
-export function queryOf(papers, seed) {
+function queryOf(papers, seed) {
   const own = dice(seed);
   const rule = kRuleNames[seed % kRuleNames.length];
   const paper = own.pick(papers.filter(({ isNote }) => !isNote));

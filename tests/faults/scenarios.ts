@@ -6,7 +6,7 @@ import type { Quorva } from "../program/quorva";
 import { spaceWithAiStep } from "./aiStep";
 import { addSpace, heard } from "../program/watchedFolder";
 
-export interface Stage {
+interface Stage {
   quorva: Quorva;
   folder: string;
   pages: number;

@@ -29,7 +29,7 @@ test("with only Ollama, people find its models, choose one and get answers, also
   const before = models.requests().length;
   void first.call("chat_send_message_stream", asked);
   while (models.requests().length === before) await sleep(10);
-  first.kill();
+  await first.kill();
 
   const second = await startQuorva(home, options);
   expect(await second.call("chat_send_message", asked)).toBe("On the left.");
@@ -91,7 +91,7 @@ test("after a kill while choices are saved, one of them holds as a whole", async
     first.call("save_llm_settings", { request: choice(`model-${at}`) }),
   );
   await saves[40];
-  first.kill();
+  await first.kill();
 
   const second = await startQuorva(home);
   const kept = await second.call("get_llm_settings", {});

@@ -85,7 +85,7 @@ test("a long plan stops at once and goes on, also after a kill", async () => {
   await models.play([{ contains: "Batch 8 of", end: "silence", text: "{" }, byLetter]);
   void first.call("preview_sort", request);
   await waitForPlans(3 + 6);
-  first.kill();
+  await first.kill();
 
   const second = await startWithOllama(home, models.endpoints);
   const plan = await second.call("preview_sort", request);

@@ -25,7 +25,7 @@ test("what was saved is there after the program was killed, also while it encryp
     quorva.call("encrypt_database_cmd", {}).catch((refusal) => expect(refusal).toMatch(/already encrypted/));
     await sleep(delay);
     isAlive = false;
-    quorva.kill();
+    await quorva.kill();
   }
 
   const quorva = await startQuorva(home);

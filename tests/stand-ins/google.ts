@@ -8,8 +8,8 @@
 import { createHash, randomBytes } from "node:crypto";
 import { WebServer, type WebReply, type WebRequest } from "./web_server";
 
-export const kFolderType = "application/vnd.google-apps.folder";
-export const kDriveScope = "https://www.googleapis.com/auth/drive";
+const kFolderType = "application/vnd.google-apps.folder";
+const kDriveScope = "https://www.googleapis.com/auth/drive";
 export const kMyDrive = "0AMyDrive";
 
 export type DriveFile = {

@@ -18,8 +18,8 @@
 import type { PhraseCode, SaidPhrase } from "../generated/commands";
 
 // Beside an error stand the code and the facts of its phrase, if it has one.
-export type Refusal = { error: unknown; code?: PhraseCode; facts?: SaidPhrase["facts"]; isLost?: true };
-export type Answer = { result: unknown } | Refusal;
+type Refusal = { error: unknown; code?: PhraseCode; facts?: SaidPhrase["facts"]; isLost?: true };
+type Answer = { result: unknown } | Refusal;
 export type Receive = (event: string, payload: unknown) => void;
 
 export interface Transport {

@@ -53,7 +53,7 @@ export interface ApplyProgress {
 type Stayed = Pick<SortApplyResult, "notMoved" | "notMovedPhrases">;
 
 // The files that stayed, each with its reason.
-export function whyNotMoved({ notMoved = [], notMovedPhrases }: Stayed): string[] {
+function whyNotMoved({ notMoved = [], notMovedPhrases }: Stayed): string[] {
   return sayAll(notMoved, notMovedPhrases);
 }
 

@@ -174,13 +174,13 @@ function dropNewNames(
   return plan;
 }
 
-export function markNameOnly(rows: ReviewRow[], files: FileSet): ReviewRow[] {
+function markNameOnly(rows: ReviewRow[], files: FileSet): ReviewRow[] {
   const isPlaced = ({ leftInPlace, targetFolder }: ReviewRow) =>
     !leftInPlace && targetFolder !== kReviewFolder;
   return rows.map((row) => (isPlaced(row) && files.has(row) ? { ...row, nameOnly: true } : row));
 }
 
-export function filesPlacedByName(files: readonly ScannedFile[]): FileSet {
+function filesPlacedByName(files: readonly ScannedFile[]): FileSet {
   return new FileSet(
     files.filter((file) => file.hasContent === false && isReadable(file.name) && !hasPhotoFacts(file)),
   );

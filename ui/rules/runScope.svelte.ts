@@ -20,7 +20,7 @@ export const runScope = {
   },
 };
 
-export function runScopeDepth(withSubfolders: boolean): number {
+function runScopeDepth(withSubfolders: boolean): number {
   return withSubfolders ? 10 : 1;
 }
 

@@ -126,7 +126,7 @@ export function engineOf({
     : "byok_openai";
 }
 
-export function labelOf({ strategy, byokProvider, ollamaModel, lmstudioModel }: AiSettings): string {
+function labelOf({ strategy, byokProvider, ollamaModel, lmstudioModel }: AiSettings): string {
   switch (strategy) {
     case "byok":
       return t("layout.aiOwnKey", {

@@ -6,7 +6,7 @@ import type { Dice } from "./dice";
 // Whether a file may go from one path to the other, or stay (`from === to`), if the button does its work.
 export type Announced = (from: string, to: string) => boolean;
 
-export interface View {
+interface View {
   page: Page;
   quorva: Quorva;
   folders: string[]; // The person's.

@@ -55,7 +55,7 @@ export function allLabelOf({ items }: UndoList): string | undefined {
 }
 
 // `undoable` has the newest first, the answer the oldest.
-export function chooseSessions(
+function chooseSessions(
   undoable: readonly HistoryEntry[],
   { folder, folderName, sessionIds }: UndoRequest,
   now = Date.now(),

@@ -37,8 +37,7 @@ export interface Safety {
 
 export type PlanKind = "sort" | "rename" | "moves" | "duplicates" | "setAside";
 
-export type PlanStatus =
-  "ready" | "applying" | "applied" | "undoing" | "undone" | "cancelled" | "failed" | "stale";
+type PlanStatus = "ready" | "applying" | "applied" | "undoing" | "undone" | "cancelled" | "failed" | "stale";
 
 export interface Applied {
   sessionId: string; // Empty when Activity has no entry of it.
@@ -174,7 +173,7 @@ export interface Alternatives {
   chosenId?: string;
 }
 
-export interface UndoItem extends Back {
+interface UndoItem extends Back {
   sessionId: string;
   title: string;
   detail: string;

@@ -5,7 +5,7 @@ import { cardOf, type ChatBlock, type Folder } from "./blocks";
 
 // The id of a message tells where it came from. "u": typed; "uh": typed, and a question for the help; "ua": an
 // answer by a pressed option; "e": a pressed button; "m": an answer; "mh": an answer of the help.
-export type HomeChatMessage = { id: string; at: number } & (
+type HomeChatMessage = { id: string; at: number } & (
   { role: "user" | "event"; text: string } | { role: "assistant"; blocks: ChatBlock[] }
 );
 

@@ -5,7 +5,7 @@ import { joinPath, onOneLine } from "../../lib/paths";
 
 export const kArchive = "Quorva Uploaded";
 export const kDepth = 8;
-export const kMostFiles = 5_000;
+const kMostFiles = 5_000;
 const kAskedAtOnce = 200;
 
 export type ListedFile = FileForMatching & Partial<KnownContent>;

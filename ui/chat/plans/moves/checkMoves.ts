@@ -18,7 +18,7 @@ export interface Entry {
 
 export type Move = Entry & { to: string; asked: AskedMove };
 
-export type MoveProblem =
+type MoveProblem =
   | "missing"
   | "duplicate"
   | "noTarget"
