@@ -3408,6 +3408,7 @@ export const phrases = {
   "sort.model_stopped": "The language model stopped responding. The remaining files are grouped by type and date.",
   "sort.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it to sort it.",
   "sort.name_says_so": "The name says so",
+  "sort.lies_outside": "\"{folder}\" lies outside of the sorted folder. A rule can move it there.",
   "sort.no_answer": "The model gave no answer for this file.",
   // Fixed: "Document content was not available for this sort. Left unchanged for review."
   "sort.no_content": "What is in this document was not read. Left unchanged for review.",

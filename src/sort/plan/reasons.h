@@ -28,6 +28,8 @@ inline constexpr Phrase kNoFolderFits{"sort.no_folder_fits", "None of your folde
                                       Fixed("Did not clearly fit your folder list")};
 inline constexpr Phrase kNoFolderNamed{"sort.no_folder_named", "The plan has no folder for this file.",
                                        Fixed("The plan names no folder for it inside the sorted one.")};
+inline constexpr Phrase kLiesOutside{
+    "sort.lies_outside", "\"{folder}\" lies outside of the sorted folder. A rule can move it there."};
 inline constexpr Phrase kPartOfPage{"sort.part_of_page", "A saved web page and its folder stay together"};
 inline constexpr Phrase kStillDownloading{"sort.still_downloading", "Still downloading"};
 inline constexpr Phrase kBelongsTo{"sort.belongs_to", "Belongs to {file}"};

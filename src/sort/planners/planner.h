@@ -32,6 +32,8 @@ struct SortToPlan {
   // Those that lie in the sorted folder already, at any depth: "Images/2022". Not all, when there are many.
   std::vector<std::string> existing_folders = {};
   EarlierPlaces earlier_places = {};
+  std::string folder = {};  // The sorted one.
+  std::string change = {};  // What the person wants to be different in a plan that they have.
 };
 
 // Whether the model is one of those that Quorva's service has. They answer several long questions at once,

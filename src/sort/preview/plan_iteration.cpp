@@ -303,6 +303,8 @@ SortToPlan sort_of(Database& db, PlanChangeRequest& request, const Run& run) {
   add_relative_dirs(sort.files, request.base_path);
   sort.contexts = prepare_files_for_models(db, sort.files, run);
   sort.prompt = request.plan_wish;  // Applying the plan is held to it.
+  sort.folder = request.base_path;
+  sort.change = request.wish;
   sort.rename = true;
   sort.existing_folders = folders_in(request.base_path);
   PreviewRequest list;

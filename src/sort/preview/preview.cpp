@@ -355,7 +355,8 @@ SortingResult preview(Database& db, LLMService& models, PreviewRequest request, 
                   .in_background = request.in_background,
                   .folders = std::move(folders),
                   .existing_folders = std::move(existing),
-                  .earlier_places = earlier_places(db, request.base_path)};
+                  .earlier_places = earlier_places(db, request.base_path),
+                  .folder = request.base_path};
   log_info("Starting preview_sort: {} files, rename={}, folder-naming language={}", sort.files.size(),
            sort.rename, sort.language);
   add_relative_dirs(sort.files, request.base_path);

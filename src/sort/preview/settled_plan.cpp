@@ -19,6 +19,7 @@
 #include "sort/plan/reasons.h"
 #include "sort/plan/requirements.h"
 #include "sort/planners/left_in_place.h"
+#include "sort/planners/look_alikes.h"
 #include "sort/planners/meant_places.h"
 
 namespace quorva {
@@ -44,6 +45,8 @@ class Settling {
     leave([&](const SortingPlan& row) { return why_nowhere(row); });
     const EnforcedFolders enforced = keep_to_folders();
     if (see_places) see_places(rows_, enforced);
+    leave([&, look_alikes = LookAlikes(sort_.folder, sort_.prompt + "\n" + sort_.change)](
+              const SortingPlan& row) mutable { return why_outside(row, look_alikes); });
     const size_t filed = leave([&](SortingPlan& row) { return why_filed(row); });
     leave([&, why = WhyItStays(sort_, rows_)](const SortingPlan& row) { return why(row, file_of(row)); });
     finish_rows();
@@ -89,6 +92,11 @@ class Settling {
   Reason why_nowhere(const SortingPlan& row) const {
     if (!row.target_folder.empty() || has_new_name(row)) return std::nullopt;
     return row.reason && !row.reason->empty() ? *row.reason : Sentence(kNoFolderNamed);
+  }
+
+  static Reason why_outside(const SortingPlan& row, LookAlikes& look_alikes) {
+    if (!look_alikes.has(row.target_folder)) return std::nullopt;
+    return Sentence(kLiesOutside, {{"folder", row.target_folder}});
   }
 
   bool stays_in_its_folder(const SortingPlan& row) const {
@@ -143,7 +151,9 @@ class Settling {
              (!sort_.folders || is_allowed_folder(folder, allowed_, sort_.folders->strict));
     };
     for (LeftInPlaceItem& item : left_) {
-      if (item.target_folder && !may_be_used(*item.target_folder, file_of(item).relative_dir()))
+      const bool lies_outside = item.reason && item.reason->code == kLiesOutside.code;
+      if (item.target_folder &&
+          (lies_outside || !may_be_used(*item.target_folder, file_of(item).relative_dir())))
         item.target_folder.reset();
       // Models say in words of their own that a file lies where it belongs.
       if (item.reason && to_lower(item.reason->text).find(kAlreadyFiled.fixed.text()) != std::string::npos)

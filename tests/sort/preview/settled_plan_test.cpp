@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "sort/plan/reasons.h"
+#include "tests/sandbox.h"
 #include "tests/sort/input_file.h"
 
 namespace quorva {
@@ -105,6 +106,27 @@ TEST(SettledPlanTest, AFileMayLeaveItsFolderForTheTop) {
   const SettledPlan settled = settle_plan(plan, sort);
   EXPECT_THAT(places(settled.rows), ElementsAre("Mains/a.txt > ", "Mains/b.txt > "));
   EXPECT_THAT(settled.left_in_place, SizeIs(2));
+}
+
+TEST(SettledPlanTest, NoFolderIsMadeThatLooksLikeOneOutside) {
+  const Sandbox home;
+  home.write("Documents/Van/old.txt", "");
+  home.write("Photos/2024/old.txt", "");
+  home.write("Desktop/Work/old.txt", "");
+  home.write("Work/Taxes/old.txt", "");
+  SortToPlan sort = sort_of({"a.txt", "b.txt", "c.txt", "d.txt", "e.txt"});
+  sort.folder = home / "Desktop";
+  sort.prompt =
+      "The lease into Documents/Van, taxes into Work/Taxes, photos by year, the rest into Documents/Old";
+  const PreviewRunState plan{.rows = {row("a.txt", "Documents/Van"), row("b.txt", "Photos/2024"),
+                                      row("c.txt", "Documents"), row("d.txt", "Work/Taxes"),
+                                      row("e.txt", "Documents/Old")}};
+  const SettledPlan settled = settle_plan(plan, sort);
+  EXPECT_THAT(places(settled.rows), ElementsAre("b.txt > Photos/2024", "c.txt > Documents",
+                                                "d.txt > Work/Taxes", "e.txt > Documents/Old"));
+  EXPECT_THAT(
+      reasons(settled.left_in_place),
+      ElementsAre("a.txt: \"Documents/Van\" lies outside of the sorted folder. A rule can move it there."));
 }
 
 TEST(SettledPlanTest, ARowWithoutGroundStaysAndSaysWhy) {

@@ -185,6 +185,8 @@ export default {
   "validation.tryInstead": "Try instead:",
   "validation.useSuggestion": "Use Suggestion",
   "validation.sortAnyway": "Sort Anyway",
+  "validation.leaveOutside": "Leave those files, sort the rest",
+  "validation.leaveOutsideWish": "Files that belong into a folder outside of this one stay where they are.",
   "suggestion.defaultReason": "We have a suggestion to improve your sorting prompt.",
   "suggestion.suggested": "Suggested:",
   "suggestion.keepOriginal": "Keep Original",

@@ -243,7 +243,24 @@ test("a check for which a model needs long can be left out", async () => {
   await button("Apply Changes");
 });
 
-test("the review tells which folders will be empty, and merges them without another plan", async () => {
+test("what belongs outside stays, and no look-alike is made for it", async () => {
+  const { calls } = startCore({
+    ...core,
+    validate_sort_prompt: () => ({ valid: false, category: "outside", reason: "Van lies elsewhere." }),
+  });
+  render(SortPage);
+  const field = await screen.findByLabelText("How should these files be organized?");
+  await fireEvent.input(field, { target: { value: "The lease into my folder Business/Van" } });
+  await press("Preview changes");
+  await screen.findByText("Van lies elsewhere.");
+  expect(screen.queryByRole("button", { name: "Sort Anyway" })).toBeNull();
+  await press("Leave those files, sort the rest");
+  await screen.findByText("3 of 3 files will be moved");
+  const asked = calls.find(({ command }) => command === "preview_sort")!.args as { prompt: string };
+  expect(asked.prompt).toMatch(/^The lease into my folder Business\/Van\n.*outside of this one stay/);
+});
+
+test("folders that will be empty go with the sort if they shall, or with a merge, without another plan", async () => {
   const folders = [`${folder}/new`, `${folder}/old`];
   const cluster = {
     folders,
