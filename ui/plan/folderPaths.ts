@@ -30,7 +30,7 @@ export function folderForTheRest(folders: readonly string[]): string | undefined
 export function placedFolder(sortedFolder: string, target: string): string {
   const names = target
     .replaceAll("\0", "")
-    .replace(/^(\\\\\?\\)?[a-z]:/i, "") // A drive of another system.
+    .replace(/^(\\\\\?\\)?[a-z]:(?=[/\\]|$)/i, "") // A drive of another system.
     .split(/[/\\]/)
     .filter((name) => name !== "" && name !== "." && name !== "..");
   const above = sortedFolder.split("/").filter(Boolean);
@@ -52,7 +52,7 @@ export function folderProblem(
 ): "elsewhere" | "hidden" | "tooLong" | undefined {
   const text = path.trim();
   const names = text.split(/[/\\]/);
-  const isWhole = /^([/\\~]|[a-z]:)/i.test(text);
+  const isWhole = /^(?:[/\\]|(?:~|[a-z]:)(?:[/\\]|$))/i.test(text);
   const isInside = sortedFolder !== "" && `${text}/`.startsWith(`${sortedFolder}/`);
   if (names.includes("..") || (isWhole && !isInside)) return "elsewhere";
   const placed = isInside ? folderNames(text.slice(sortedFolder.length)) : folderNames(text);

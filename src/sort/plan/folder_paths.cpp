@@ -33,6 +33,8 @@ std::vector<std::string> names_of_path(std::string_view path) {
 std::vector<std::string> names_of_target(std::string_view target) {
   std::string text(target);
   std::erase(text, '\0');  // The system would cut a name there, and "..\0x" would lead up.
+  // "C:\a" has a drive in front, and "a:b" is a name.
+  if (text.size() > 2 && text[1] == ':' && text[2] != '/' && text[2] != '\\') text.insert(0, 1, '/');
   return names_of_path(text.starts_with('/') ? replace_each(text, '\\', '/') : replace_each(text, '/', '\\'));
 }
 

@@ -14,6 +14,8 @@ test.each([
   ["/home/t/inner", "elsewhere"],
   ["~/Letters", "elsewhere"],
   ["C:\\Letters", "elsewhere"],
+  ["a:b*?", undefined],
+  ["~old", undefined],
   ["Letters/.git", "hidden"],
   ["é".repeat(127), undefined],
 ])("%s typed as a folder: %s", (typed, problem) => {
