@@ -133,20 +133,25 @@ void add_apply_commands(CommandTable& table) {
   table.phrases({kFileIsLink, kItemIsNoFile, kFileSetAside, kNewNameEmpty, kNewNameIsPath, kNewNameUnusable,
                  kNewNameHides, kNewNameTaken, kNewNameJustTaken, kStuckBetweenNames});
   table
-      .disk_task("apply_sort", {"db", "plan", "basePath", "prompt", "sessionId", "taskId?", "backupMode"},
-                 [](Database& db, std::vector<SortingPlan> plan, std::string base_path,
-                    std::optional<std::string> prompt, std::optional<std::string> session_id, Run run,
-                    std::optional<BackupMode> backup_mode) {
-                   return with_apply_errors("Sort", [&] {
-                     return run_apply_sort(db,
-                                           {.plan = std::move(plan),
-                                            .folder = std::move(base_path),
-                                            .prompt = std::move(prompt),
-                                            .session_id = std::move(session_id),
-                                            .backup_mode = backup_mode.value_or(BackupMode::kAuto)},
-                                           run);
-                   });
-                 })
+      .disk_task(
+          "apply_sort",
+          {"db", "spaces", "plan", "basePath", "prompt", "sessionId", "taskId?", "backupMode",
+           "emptiedFolders"},
+          [](Database& db, WatchedFolders& spaces, std::vector<SortingPlan> plan, std::string base_path,
+             std::optional<std::string> prompt, std::optional<std::string> session_id, Run run,
+             std::optional<BackupMode> backup_mode, std::optional<std::vector<std::string>> emptied_folders) {
+            return with_apply_errors("Sort", [&] {
+              return run_apply_sort(db,
+                                    {.plan = std::move(plan),
+                                     .folder = std::move(base_path),
+                                     .prompt = std::move(prompt),
+                                     .session_id = std::move(session_id),
+                                     .backup_mode = backup_mode.value_or(BackupMode::kAuto),
+                                     .emptied_folders = emptied_folders.value_or(std::vector<std::string>()),
+                                     .watchers = watchers_of(db, spaces)},
+                                    run);
+            });
+          })
       .refuses_with<ApplyError>();
   table
       .disk_task("apply_moves", {"db", "spaces", "basePath", "moves", "prompt", "taskId?"},

@@ -30,7 +30,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"apply_moves", "task", "basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null"},
     {"apply_renames", "task", "basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null"},
     {"apply_rules_then_ai", "task", "runId: string; rowIds?: string[] | null; overrides?: RowOverride[] | null; backupMode?: \"auto\" | \"force\" | \"skip\" | null; taskId?: string | null"},
-    {"apply_sort", "task", "plan: SortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: \"auto\" | \"force\" | \"skip\" | null"},
+    {"apply_sort", "task", "plan: SortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: \"auto\" | \"force\" | \"skip\" | null; emptiedFolders?: string[] | null"},
     {"apply_tag_suggestions", "task", "suggestions: TagSuggestion[]"},
     {"await_browser_sign_in", "task", "state: string"},
     {"begin_browser_sign_in", "task", "connection?: string | null"},

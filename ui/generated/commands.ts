@@ -20,7 +20,7 @@ export interface Commands {
   apply_moves: { args: { basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null }; result: MoveResult; error: ApplyError };
   apply_renames: { args: { basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null }; result: RenameResult; error: ApplyError };
   apply_rules_then_ai: { args: { runId: string; rowIds?: string[] | null; overrides?: RowOverride[] | null; backupMode?: "auto" | "force" | "skip" | null; taskId?: string | null }; result: AiStepApplyResult };
-  apply_sort: { args: { plan: SentSortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: "auto" | "force" | "skip" | null }; result: SortApplyResult; error: ApplyError };
+  apply_sort: { args: { plan: SentSortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: "auto" | "force" | "skip" | null; emptiedFolders?: string[] | null }; result: SortApplyResult; error: ApplyError };
   apply_tag_suggestions: { args: { suggestions: SentTagSuggestion[] }; result: TagApplyResult };
   await_browser_sign_in: { args: { state: string }; result: TokenResponse };
   begin_browser_sign_in: { args: { connection?: string | null }; result: BrowserSignInStart };
@@ -2112,6 +2112,7 @@ export type SortApplyResult = {
   foldersCreated: number;
   movedFiles: number;
   renamedFiles: number;
+  foldersRemoved?: number;
   skippedFiles: number;
   skipped?: string[];
   skippedPhrases?: (SaidPhrase | null)[];

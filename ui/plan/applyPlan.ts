@@ -32,6 +32,7 @@ export interface PlanToApply {
   backupMode: "auto" | "force" | "skip"; // "force": whatever its size.
   duplicates?: { scanId: string; selections: DuplicateSelection[] } | undefined;
   merges?: FolderConsolidationPlan | undefined;
+  emptiedFolders?: readonly string[]; // The person's own, that go when they are left empty.
 }
 
 export type ApplyOutcome =
@@ -71,11 +72,12 @@ export function fewNotMoved(result: Stayed, most = kMostTold): string[] {
 }
 
 // "5 files moved to their new locations", "2 files renamed": what was done, each on its own.
-export function tellDone({ movedFiles, renamedFiles }: SortApplyResult): string[] {
+export function tellDone({ movedFiles, renamedFiles, foldersRemoved }: SortApplyResult): string[] {
   const moved = movedFiles - renamedFiles;
   return [
     ...(moved > 0 ? [t("core.sort.complete", { count: moved })] : []),
     ...(renamedFiles > 0 ? [t("sort.success.filesRenamed", { count: renamedFiles })] : []),
+    ...(foldersRemoved ? [t("sort.success.foldersRemoved", { count: foldersRemoved })] : []),
   ];
 }
 
@@ -134,7 +136,8 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
       await mergeFolders();
       if (isStopped) return { kind: "stopped", isPutBack: await putBack() };
       step = "files";
-      const args = { plan, basePath, prompt, sessionId: session, taskId, backupMode };
+      const emptiedFolders = [...(wanted.emptiedFolders ?? [])];
+      const args = { plan, basePath, prompt, sessionId: session, taskId, backupMode, emptiedFolders };
       const result = await runTask("apply_sort", args, { "sort-progress": files }).result;
       // When it was stopped it has put back what the steps before it did, too.
       if (result.cancelled) return { kind: "stopped", isPutBack: !result.restoreIncomplete };

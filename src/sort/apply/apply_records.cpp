@@ -6,6 +6,7 @@ const json::Record SortApplyResult::record{
     "SortApplyResult",
     json::field("newFolders", &SortApplyResult::new_folders),
     json::field("foldersCreated", &SortApplyResult::folders_created),
+    json::field("foldersRemoved", &SortApplyResult::folders_removed).omit_empty(),
     json::field("movedFiles", &SortApplyResult::moved_files),
     json::field("renamedFiles", &SortApplyResult::renamed_files),
     json::field("skippedFiles", &SortApplyResult::skipped_files),

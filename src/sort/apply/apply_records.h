@@ -33,6 +33,7 @@ inline constexpr auto json::names_of<BackupSkipCause> = json::names<BackupSkipCa
 struct SortApplyResult {
   std::vector<std::string> new_folders;  // Those that hold files.
   uint64_t folders_created = 0;          // All new ones, as Activity counts them.
+  uint32_t folders_removed = 0;          // Emptied ones that the person wanted to go.
   uint32_t moved_files = 0;
   uint32_t renamed_files = 0;     // Those of them that only got a new name, in the folder where they lay.
   uint32_t skipped_files = 0;     // There was nothing to do, or no file to do it with.

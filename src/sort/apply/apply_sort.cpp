@@ -14,6 +14,7 @@
 #include "base/counted.h"
 #include "base/log.h"
 #include "base/meaning.h"
+#include "base/paths.h"
 #include "base/text.h"
 #include "documents/facts/file_metadata.h"
 #include "files/backup/backups.h"
@@ -21,6 +22,7 @@
 #include "files/backup/session_ids.h"
 #include "files/move/running_operations.h"
 #include "files/paths/file_names.h"
+#include "files/paths/file_paths.h"
 #include "history/ledger/ledger_run.h"
 #include "os/file_facts.h"
 #include "sort/apply/apply_error.h"
@@ -152,6 +154,7 @@ class SortRun {
       return stopped_before_moving();
     }
     const bool is_stopped = !move_files(ledger);
+    if (!is_stopped && result_.moved_files > 0) remove_emptied(ledger);
     finish(ledger.close(result_.moved_files));  // One that stepped aside has moved twice.
     result_.moved_files += merged_files_;
     return is_stopped ? stopped_while_moving() : finished();
@@ -365,6 +368,19 @@ class SortRun {
     failures_.add(move, result);
   }
 
+  void remove_emptied(LedgerRun& ledger) {
+    const fs::path root = resolve_links(request_.folder);
+    std::vector<fs::path> folders;
+    for (const std::string& emptied : request_.emptied_folders) {
+      if (emptied.empty()) continue;
+      const fs::path folder = request_.folder / emptied;
+      const fs::path real = resolve_links(folder);
+      const bool is_inside = real != root && is_within(real.native(), root.native());
+      if (is_inside && !watched_reason(request_.watchers, real)) folders.push_back(folder);
+    }
+    if (!folders.empty()) result_.folders_removed = ledger.remove_left_folders(folders);
+  }
+
   void finish(const LedgerRun::Summary& summary) {
     if (summary.has_entry) result_.session_id = session_;
     result_.folders_created = summary.created_folders.size();
@@ -442,6 +458,7 @@ class SortRun {
     result.cancelled = true;
     result.new_folders.clear();
     result.folders_created = 0;
+    result.folders_removed = 0;
     result.skipped_files = 0;
     result.skipped.clear();
     result.moved_files = static_cast<uint32_t>(still_moved);

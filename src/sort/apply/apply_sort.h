@@ -10,6 +10,7 @@
 #include "base/task.h"
 #include "db/engine/database.h"
 #include "sort/apply/apply_records.h"
+#include "sort/apply/watchers.h"
 #include "sort/plan/plan.h"
 
 namespace quorva {
@@ -22,6 +23,10 @@ struct SortRequest {
   BackupMode backup_mode = BackupMode::kAuto;
   bool is_unattended = false;                     // No person has approved this plan.
   std::vector<std::string> lasting_folders = {};  // See LedgerRun::Entry.
+  // The person's own, from the sorted folder on: they go when the plan has left them empty. An undo makes
+  // them again. Those that something watches stay.
+  std::vector<std::string> emptied_folders = {};
+  std::vector<Watcher> watchers = {};
 };
 
 // Throws Error, most often an ApplyError, when nothing was moved.

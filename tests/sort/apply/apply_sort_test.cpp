@@ -183,6 +183,31 @@ TEST_F(ApplySortTest, AFileMayLeaveItsFolderForTheTop) {
   EXPECT_THAT(tree(), ElementsAre("Mains/", "a: a"));
 }
 
+TEST_F(ApplySortTest, EmptiedFoldersGoWithTheSortAndComeBackWithIt) {
+  for (const char* file : {"Old/2023/a", "Old/b", "Full/c", "Full/d", "Watched/e", "Asked/not/f"})
+    put(file, file);
+  const std::vector<std::string> before = tree();
+  std::vector<SortingPlan> plan;
+  for (const char* file : {"Old/2023/a", "Old/b", "Full/c", "Watched/e", "Asked/not/f"}) {
+    plan.push_back(row(fs::path(file).filename(), "New"));
+    plan.back().source_path = folder / file;
+  }
+  fs::create_directory(sandbox_ / "outside");
+  const SortApplyResult result =
+      run_apply_sort(*db,
+                     {.plan = plan,
+                      .folder = folder,
+                      .emptied_folders = {"Old", "Old/2023", "Full", "Watched", "../outside", "New", ""},
+                      .watchers = {{folder / "Watched", "Inbox", true}}},
+                     {});
+  EXPECT_EQ(result.folders_removed, 2);
+  EXPECT_TRUE(fs::exists(sandbox_ / "outside"));
+  EXPECT_THAT(tree(), ElementsAre("Asked/not/", "Full/d: Full/d", "New/a: Old/2023/a", "New/b: Old/b",
+                                  "New/c: Full/c", "New/e: Watched/e", "New/f: Asked/not/f", "Watched/"));
+  undo(result.session_id.value());
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(ApplySortTest, EachRowMeansTheFileThatLayThereBefore) {
   for (const char* file : {"a", "b"}) put(file, file);
   apply({row("a", "x"), row("b", "folder", "a"), row("a", "y")});

@@ -1,5 +1,5 @@
 // What a pressed button of a card tells the engine. Nothing else can move a file.
-import type { DateFormat, SortOptions } from "./blocks";
+import type { DateFormat, OptionId } from "./blocks";
 
 type Plain =
   | `plan.${"apply" | "undo" | "reveal" | "cancel" | "rebuild"}`
@@ -13,7 +13,7 @@ type Plain =
 
 export type CardPress =
   | { type: Plain }
-  | { type: "plan.toggle"; option: keyof SortOptions; on: boolean }
+  | { type: "plan.toggle"; option: OptionId; on: boolean }
   | { type: "rename.setDateFormat"; value: DateFormat }
   | { type: "question.answer" | "alternative.choose"; optionId: string }
   | { type: "undo.one"; sessionId: string }

@@ -12,6 +12,9 @@ export interface SortOptions {
   subfolders: boolean;
 }
 
+// "emptied": folders that the sort leaves empty go, too. Only the card has it.
+export type OptionId = keyof SortOptions | "emptied";
+
 export type StepStatus = "running" | "done" | "warn" | "failed" | "pending";
 
 export interface Steps {
@@ -50,7 +53,7 @@ export interface Applied {
 }
 
 export interface PlanOption {
-  id: keyof SortOptions;
+  id: OptionId;
   label: string;
   on: boolean;
   busy?: boolean;

@@ -554,6 +554,8 @@ export default {
   "sort.option.duplicates": "Set aside duplicates",
   "sort.option.duplicatesCount.one": "Set aside {count} duplicate file",
   "sort.option.duplicatesCount.other": "Set aside {count} duplicate files",
+  "sort.option.emptied.one": "Remove {count} folder that this leaves empty",
+  "sort.option.emptied.other": "Remove {count} folders that this leaves empty",
   "sort.option.duplicatesNone": "Set aside duplicates (none found)",
   "sort.option.rename": "Give files clearer names",
   "sort.option.renameDate": "Add the date to file names",

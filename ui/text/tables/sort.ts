@@ -290,7 +290,7 @@ export default {
   "preview.emptyFolders.other": "{count} of your folders got no files: {folders}. They aren't created.",
   "preview.emptied.one": "{count} of your folders will be left empty: {folders}.",
   "preview.emptied.other": "{count} of your folders will be left empty: {folders}.",
-  "preview.emptiedMerges": "Merging similar folders removes those that it empties",
+  "preview.removeEmptied": "Remove them, too. Undo brings them back.",
   "preview.needsReview.one":
     "{count} scanned/image file couldn't be read and was set aside in '_Needs Review' instead of being placed by guess.",
   "preview.needsReview.other":
@@ -386,6 +386,8 @@ export default {
   "success.alsoMerged.other": "{count} more files moved because their folders were merged with similar ones.",
   "success.filesRenamed.one": "{count} file got a new name",
   "success.filesRenamed.other": "{count} files got new names",
+  "success.foldersRemoved.one": "{count} empty folder removed",
+  "success.foldersRemoved.other": "{count} empty folders removed",
   "success.skippedFiles.one": "{count} file was skipped. {cause}",
   "success.skippedFiles.other": "{count} files were skipped. {cause}",
   "success.moreSkipped.one": "{count} more file was skipped.",

@@ -273,7 +273,12 @@ test("folders that will be empty go with the sort if they shall, or with a merge
   render(SortPage);
   await press("Preview changes");
   await screen.findByText(/^1 of your folders will be left empty: old\./);
-  await press("Merging similar folders");
+  await click(await screen.findByRole("checkbox", { name: /^Remove them, too/ }));
+  await press("Apply Changes");
+  const applied = () => calls.find(({ command }) => command === "apply_sort");
+  await waitFor(() => expect(applied()?.args).toMatchObject({ emptiedFolders: ["old"] }));
+
+  await click((await screen.findAllByRole("tab"))[2]!);
   await screen.findByText("Folder merging is off");
   await press("Merge similar folders");
   await screen.findByText("Merge into:");

@@ -9,7 +9,7 @@ import {
   type NewBlock,
   type Question,
   type SafetyLine,
-  type SortOptions,
+  type OptionId,
 } from "../../model/blocks";
 import { say, Stopped, type Flow, type TurnContext } from "../../model/turn";
 import { t } from "../../words/words";
@@ -151,7 +151,7 @@ export function setDateFormat(live: LivePlan, format: DateFormat) {
   if (plan) replacePlan(live, plan);
 }
 
-export async function toggleOption(turn: TurnContext, live: LivePlan, id: keyof SortOptions, on: boolean) {
+export async function toggleOption(turn: TurnContext, live: LivePlan, id: OptionId, on: boolean) {
   const option = cardOf(turn.get(live.blockId))?.options.find((option) => option.id === id);
   if (!option || option.on === on || !canChange(live) || saysBusy(turn, live.plan.folder.path)) return;
   const showRebuilding = (busy: boolean) => {

@@ -9,7 +9,7 @@ import type {
   PlanKind,
   Question,
   RenameContent,
-  SortOptions,
+  OptionId,
 } from "../../model/blocks";
 import type { TurnContext } from "../../model/turn";
 import type { Verdict } from "../../safety/verdicts";
@@ -32,7 +32,7 @@ export interface Plan {
   // Looks at the folder again. Nothing when the turn has said why not; a Refusal is shown on the card.
   withOption?(
     turn: TurnContext,
-    option: keyof SortOptions,
+    option: OptionId,
     on: boolean,
     isOverridden: boolean,
   ): Promise<Plan | undefined>;

@@ -42,6 +42,7 @@ export async function applySort(
   { turn, consents, showProgress }: ApplyRun,
   sort: SortPlanResult,
   kept: readonly ReviewRow[],
+  emptiedFolders: readonly string[],
 ): Promise<Outcome> {
   const { folder, prompt, copies, engine } = sort;
   let [shownAt, shownPhase] = [0, "move"];
@@ -56,6 +57,7 @@ export async function applySort(
     folder: folder.path,
     prompt,
     plan: kept.map((row) => rowToSend(row)),
+    emptiedFolders,
     backupMode: consents.backupMode ?? "auto",
     duplicates,
   };
@@ -122,6 +124,10 @@ function tellApplied(
     ifAny("chatHome.sort.applied.done", count - renamed),
     ifAny(`chatHome.sort.applied.${count > renamed ? "alsoRenamed" : "doneRenamed"}`, renamed),
     ifAny(`chatHome.sort.applied.${count === 0 ? "onlyDuplicates" : "duplicates"}`, copies),
+    result.foldersRemoved &&
+      t("common.sentence", {
+        text: t("sort.success.foldersRemoved", { count: result.foldersRemoved }),
+      }),
     tellSkipped(result),
     failures, // It ends with names and reasons, without a full stop.
   ];

@@ -121,6 +121,7 @@ function withChange(turn: TurnContext, { sort, edits }: SortPlan, change: RowCha
   };
   const { excluded, included } = change.edits;
   return planFor(turn, changed, {
+    ...edits,
     excluded: new Set([...[...edits.excluded].filter(others), ...[...excluded].filter(own)]),
     included: new Map([
       ...[...edits.included].filter(([key]) => others(key)),

@@ -3,7 +3,8 @@ import { keeperOf } from "../../../plan/duplicates";
 import { placedFolder } from "../../../plan/folderPaths";
 import { takenIn, type ReviewRow } from "../../../plan/planReview";
 import { canMove, rowKey } from "../../../plan/planTree";
-import type { Folder, PlanContent, PlanOption } from "../../model/blocks";
+import type { Folder, PlanContent, PlanOption, SortOptions } from "../../model/blocks";
+import type { TurnContext } from "../../model/turn";
 import { folderKind, isPhoto } from "../../safety/fileKinds";
 import { relativeFolder } from "../../model/folders";
 import { measureSort, type SortSafety } from "../../safety/measures";
@@ -20,6 +21,7 @@ export interface PlanEdits {
   excluded: ReadonlySet<string>; // Keys of the rows that the person unticked.
   // Rows that were held back and that the person ticked, with the reason that they saw.
   included: ReadonlyMap<string, string>;
+  removesEmptied?: boolean; // Folders that the plan leaves empty go, too.
   lastChange?: RowChange | undefined; // Takes back what they have last changed in their own words.
 }
 
@@ -43,7 +45,13 @@ export interface SortPlan extends Plan {
 
 export interface SortContext {
   conversationId: string;
-  replan(plan: SortPlan, ...change: Parameters<Required<Plan>["withOption"]>): Promise<Plan | undefined>;
+  replan(
+    plan: SortPlan,
+    turn: TurnContext,
+    option: keyof SortOptions,
+    on: boolean,
+    isOverridden: boolean,
+  ): Promise<Plan | undefined>;
 }
 
 export function sortPlan(sort: SortPlanResult, edits: PlanEdits, context: SortContext): SortPlan {
@@ -78,9 +86,15 @@ export function sortPlan(sort: SortPlanResult, edits: PlanEdits, context: SortCo
       return sortPlan(sort, changed, context);
     },
     without: (stayed) => sortPlan(sort, editsFor(plan, new Set([...skipped, ...stayed])), context),
-    withOption: (...change) => context.replan(plan, ...change),
+    async withOption(turn, option, on, isOverridden) {
+      if (option !== "emptied") return context.replan(plan, turn, option, on, isOverridden);
+      return sortPlan(sort, { ...edits, removesEmptied: on }, context);
+    },
     nextQuestion: (consents) => nextQuestion(sort, keptRows(planned, skipped), consents),
-    apply: (run) => applySort(run, sort, keptRows(planned, skipped)),
+    apply: (run) => {
+      const emptied = edits.removesEmptied ? safety.emptiedFolders : [];
+      return applySort(run, sort, keptRows(planned, skipped), emptied);
+    },
   };
   return plan;
 }
@@ -178,14 +192,14 @@ function contentOf(plan: SortPlan): Omit<PlanContent, "safety"> {
     },
     renamedNoun: renamed.length > 0 && renamed.every(({ file }) => isPhoto(file)) ? "photos" : "files",
     tree: summariseTree(kept, instruction),
-    options: optionsOf(sort, renamed.length > 0),
+    options: optionsOf(plan, renamed.length > 0),
     notCovered: notCovered(untouched),
     request: { instruction, options, allowedFolders },
   };
 }
 
 function optionsOf(
-  { instruction, options, scan, copies, message }: SortPlanResult,
+  { sort: { instruction, options, scan, copies, message }, safety, edits }: SortPlan,
   hasNewNames: boolean,
 ): PlanOption[] {
   const hasPhotos = scan.files.some(({ name }) => isPhoto(name));
@@ -198,10 +212,12 @@ function optionsOf(
     ? ifAny("chatHome.sort.option.duplicatesCount", copies.duplicateFiles) ||
       t("chatHome.sort.option.duplicatesNone")
     : t("chatHome.sort.option.duplicates");
+  const emptied = ifAny("chatHome.sort.option.emptied", safety.emptiedFolders.length);
   const givesNames = options.rename && (hasNewNames || !message); // Without a model all names stay.
   return [
     { id: "rename", label: t(`chatHome.sort.option.rename${dates}`), on: givesNames },
     { id: "duplicates", label: duplicates, on: options.duplicates },
     { id: "subfolders", label: t("chatHome.sort.option.subfolders"), on: options.subfolders },
+    ...(emptied ? [{ id: "emptied" as const, label: emptied, on: edits.removesEmptied === true }] : []),
   ];
 }

@@ -153,6 +153,7 @@ export class Applying {
           backupMode,
           duplicates: review.chosenCopies,
           merges: review.merges,
+          emptiedFolders: review.removesEmptied ? review.emptiedFolders : [],
         },
         {
           copies: (progress) => (work.copies = progress),

@@ -73,6 +73,7 @@ const kNoPlan: PlanToReview = {
 
 export class Review {
   tab = $state<ReviewTab>("results");
+  removesEmptied = $state(false); // Of the person's folders, those that the plan leaves empty.
   plan = $state.raw(kNoPlan);
   skipped = $state.raw<ReadonlySet<string>>(new Set()); // Keys of rows.
   edits = $state.raw<ReadonlyMap<string, string>>(new Map()); // New folders by the keys of their rows.
@@ -104,6 +105,7 @@ export class Review {
   clear() {
     this.changes.clear();
     this.tab = "results";
+    this.removesEmptied = false;
     this.plan = kNoPlan;
     this.skipped = new Set();
     this.edits = new Map();
