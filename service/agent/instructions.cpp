@@ -65,7 +65,7 @@ constexpr const char* kTools = R"json([
      "only_add_date": {"type": "string", "enum": ["taken", "created"], "description": "Puts this date in front of each name and changes nothing else. Leave it out when a name shall tell anything more (a place, a client, a number) or lose its old words"},
      "include_subfolders": {"type": "boolean"}}}},
   {"name": "plan_new_names",
-   "description": "Propose exact new names for up to 100 files.",
+   "description": "Propose exact new names for up to 100 files or folders.",
    "parameters": {"type": "object", "required": ["folder", "renames"], "properties": {
      "folder": {"type": "string"},
      "renames": {"type": "array", "items": {"type": "object", "required": ["from", "to"], "properties": {

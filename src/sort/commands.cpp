@@ -162,11 +162,12 @@ void add_apply_commands(CommandTable& table) {
                  })
       .refuses_with<ApplyError>();
   table
-      .disk_task("apply_renames", {"db", "basePath", "renames", "prompt", "taskId?"},
-                 [](Database& db, std::string base_path, std::vector<RenameRequest> renames,
-                    std::optional<std::string> prompt, Run run) {
-                   return with_apply_errors(
-                       "Rename", [&] { return run_apply_renames(db, base_path, renames, prompt, run); });
+      .disk_task("apply_renames", {"db", "spaces", "basePath", "renames", "prompt", "taskId?"},
+                 [](Database& db, WatchedFolders& spaces, std::string base_path,
+                    std::vector<RenameRequest> renames, std::optional<std::string> prompt, Run run) {
+                   return with_apply_errors("Rename", [&] {
+                     return run_apply_renames(db, spaces, base_path, renames, prompt, run);
+                   });
                  })
       .refuses_with<ApplyError>();
   table.disk_task("preflight_sort_backup", {"db", "plan", "basePath"},

@@ -108,6 +108,21 @@ test("each kind of plan becomes a card that the model hears of, and replaces the
   expect(look(`${home}/Work`)).toEqual(before);
 });
 
+test("a folder gets another name, and its old one back", async () => {
+  const { home, quorva, window, send } = await startAgent(newProfile, {
+    "Work/Band/song.txt": "la",
+    "Work/song.txt": "la la",
+  });
+  quorva.chooseFolder(`${home}/Work`);
+  const renames = [{ from: "Band", to: "Cellar Light" }];
+  await send("Call it Cellar Light", [{ calls: [tool("plan_new_names", { folder: "Work", renames })] }]);
+  await press(window, "Rename 1 folder");
+  await window.getByText("Done. Renamed 1 folder.").waitFor();
+  expect(existsSync(`${home}/Work/Cellar Light/song.txt`)).toBe(true);
+  await press(window, "Undo");
+  await expect.poll(() => existsSync(`${home}/Work/Band/song.txt`)).toBe(true);
+});
+
 test("also after other words, a plan that waits is changed by one question", async () => {
   const { home, quorva, models, window, send, run, log } = await startAgent(newProfile, {
     "Work/a.txt": "1",

@@ -1580,6 +1580,7 @@ export type MetadataSignal = {
 export type MoveRequest = {
   sourcePath: string;
   targetFolder: string;
+  numberIfTaken?: boolean;
 };
 
 export type MoveResult = {
@@ -1763,6 +1764,7 @@ export type RelayStatus = {
 export type RenameRequest = {
   sourcePath: string;
   newName: string;
+  isFolder?: boolean;
 };
 
 export type RenameResult = {
@@ -2110,9 +2112,9 @@ export type SmartSearchResponse = {
 export type SortApplyResult = {
   newFolders: string[];
   foldersCreated: number;
+  foldersRemoved?: number;
   movedFiles: number;
   renamedFiles: number;
-  foldersRemoved?: number;
   skippedFiles: number;
   skipped?: string[];
   skippedPhrases?: (SaidPhrase | null)[];
@@ -3406,10 +3408,10 @@ export const phrases = {
   "sort.file_of_duplicates": "\"{file}\": no plan moves files into \"_Duplicates\" or out of it",
   "sort.file_unclear": "\"{file}\": the plan doesn't say clearly what shall become of it",
   "sort.leads_outside": "\"{folder}\" leads out of the sorted folder",
+  "sort.lies_outside": "\"{folder}\" lies outside of the sorted folder. A rule can move it there.",
   "sort.model_stopped": "The language model stopped responding. The remaining files are grouped by type and date.",
   "sort.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it to sort it.",
   "sort.name_says_so": "The name says so",
-  "sort.lies_outside": "\"{folder}\" lies outside of the sorted folder. A rule can move it there.",
   "sort.no_answer": "The model gave no answer for this file.",
   // Fixed: "Document content was not available for this sort. Left unchanged for review."
   "sort.no_content": "What is in this document was not read. Left unchanged for review.",

@@ -1,13 +1,11 @@
 #include "sort/apply/apply_moves.h"
 
 #include <algorithm>
-#include <numeric>
 #include <string_view>
 #include <utility>
 
 #include "base/paths.h"
 #include "base/text.h"
-#include "db/rules.h"
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/paths/file_names.h"
@@ -17,6 +15,7 @@
 #include "sort/apply/base_folder.h"
 #include "sort/apply/chosen_items.h"
 #include "sort/apply/stay_reasons.h"
+#include "sort/apply/watchers.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -34,44 +33,6 @@ constexpr ItemWords kWords{
     .if_repeated = kListedTwiceToMove,
     .if_kept = kStoppedMovesKept,
 };
-
-// --- Folders that something in the program watches ---
-
-struct Watcher {
-  fs::path folder;  // Where it really lies, if it is there.
-  std::string name;
-  bool is_space = false;
-};
-
-std::vector<Watcher> rule_scope_folders(Database& db, const WatchedFolders& spaces) {
-  std::vector<Watcher> watchers;
-  const auto add = [&](const fs::path& folder, const std::string& name, bool is_space) {
-    std::error_code missing;
-    const fs::path real = fs::canonical(folder, missing);
-    watchers.push_back({missing ? folder : real, name, is_space});
-  };
-  for (const WatchedFolder& space : spaces.list()) add(space.path, space.name, true);
-  for (const auto& [name, folder] : enabled_rules_with_folder(db)) {
-    const fs::path path = trim(folder);
-    if (path.is_absolute()) add(path, name, false);
-  }
-  return watchers;
-}
-
-// Why a watched folder stays. What a Space watches is told before all automations.
-std::optional<Sentence> watched_reason(const std::vector<Watcher>& watchers, const fs::path& item) {
-  const Watcher* found = nullptr;
-  for (const Watcher& watcher : watchers) {
-    if (!is_within(watcher.folder.native(), item.native())) continue;
-    if (!found || watcher.is_space) found = &watcher;
-    if (watcher.is_space) break;
-  }
-  if (!found) return std::nullopt;
-  const bool is_itself = found->folder == item;
-  const Sentence::Facts facts{{"name", found->name}};
-  if (found->is_space) return Sentence(is_itself ? kItemIsSpace : kItemHoldsSpace, facts);
-  return Sentence(is_itself ? kItemIsAutomated : kItemHoldsAutomated, facts);
-}
 
 // --- Target folders ---
 
@@ -165,27 +126,22 @@ std::optional<ItemOutcome> find_obstacle(const fs::path& base, const ChosenItem&
 }
 
 // Several of one name may go into one folder: the first keeps it, and the others get numbers. What lies there
-// already keeps them out.
-void number_equal_names(std::vector<CheckedItem>& items) {
-  std::unordered_set<std::string> promised;
-  const auto is_promised = [&](const fs::path& place) { return promised.contains(place); };
-  for (CheckedItem& item : items) {
-    auto* chosen = std::get_if<ChosenItem>(&item);
+// already keeps them out, unless the request says otherwise.
+void number_equal_names(std::vector<CheckedItem>& items, const std::vector<MoveRequest>& requests) {
+  std::unordered_set<std::string> promised, leaving;
+  for (const CheckedItem& item : items)
+    if (const auto* chosen = std::get_if<ChosenItem>(&item)) leaving.insert(chosen->from);
+  const auto is_there = [&](const fs::path& place) { return file_facts(place) && !leaving.contains(place); };
+  const auto is_free = [&](const fs::path& place) { return !promised.contains(place) && !is_there(place); };
+  for (size_t i = 0; i < items.size(); ++i) {
+    auto* chosen = std::get_if<ChosenItem>(&items[i]);
     if (!chosen) continue;
-    if (is_promised(chosen->to))
-      chosen->to =
-          claim_destination_name(chosen->from, chosen->to, is_promised, nullptr).value_or(chosen->to);
+    const auto facts = file_facts(chosen->from);
+    const bool may_get_number = requests[i].number_if_taken && facts && facts->kind == FileKind::kFile;
+    if (promised.contains(chosen->to) || (may_get_number && is_there(chosen->to)))
+      chosen->to = find_free_name(chosen->from, chosen->to, is_free, nullptr).value_or(chosen->to);
     promised.insert(chosen->to);
   }
-}
-
-// What lies in a folder moves before that folder. Answers the order of the requests.
-std::vector<size_t> sort_moves_deepest_first(const std::vector<MoveRequest>& moves) {
-  std::vector<size_t> order(moves.size());
-  std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, std::ranges::greater{},
-                           [&](size_t i) { return path_parts(moves[i].source_path).size(); });
-  return order;
 }
 
 }  // namespace
@@ -196,14 +152,14 @@ MoveResult run_apply_moves(Database& db, const WatchedFolders& spaces, const fs:
   const auto moving = begin_file_operation(db, FileOperationKind::kMove);
   const BaseFolder base{folder, check_base_folder(folder, kMovesRefused)};
 
-  const std::vector<Watcher> watchers = rule_scope_folders(db, spaces);
+  const std::vector<Watcher> watchers = watchers_of(db, spaces);
   std::vector<CheckedItem> items;
   for (const MoveRequest& request : moves) items.push_back(validate_folder_move(base, watchers, request));
   items = without_repeated(kWords, std::move(items));
-  number_equal_names(items);
+  number_equal_names(items, moves);
 
   std::vector<CheckedItem> ordered;
-  for (size_t i : sort_moves_deepest_first(moves)) ordered.push_back(std::move(items[i]));
+  for (size_t i : deepest_first(moves)) ordered.push_back(std::move(items[i]));
   ChosenItemsResult result = carry_out_items(
       db, kWords, folder, prompt, ordered,
       [&](const ChosenItem& item, LedgerRun&) { return find_obstacle(folder, item); }, run);

@@ -42,6 +42,7 @@ const json::Record MoveRequest::record{
     "MoveRequest",
     json::field("sourcePath", &MoveRequest::source_path),
     json::field("targetFolder", &MoveRequest::target_folder),
+    json::field("numberIfTaken", &MoveRequest::number_if_taken).defaulted(),
 };
 
 const json::Record MoveResult::record{
@@ -59,6 +60,7 @@ const json::Record RenameRequest::record{
     "RenameRequest",
     json::field("sourcePath", &RenameRequest::source_path),
     json::field("newName", &RenameRequest::new_name),
+    json::field("isFolder", &RenameRequest::is_folder).defaulted(),
 };
 
 const json::Record RenameResult::record{

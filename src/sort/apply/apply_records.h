@@ -68,6 +68,7 @@ struct BackupPreflight {
 struct MoveRequest {
   std::string source_path;
   std::string target_folder;
+  bool number_if_taken = false;  // A file whose name is taken there gets a number, and doesn't stay for it.
   static const json::Record record;
 };
 
@@ -86,6 +87,7 @@ struct MoveResult {
 struct RenameRequest {
   std::string source_path;
   std::string new_name;
+  bool is_folder = false;  // Else a folder keeps its name.
   static const json::Record record;
 };
 

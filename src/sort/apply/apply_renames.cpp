@@ -14,6 +14,7 @@
 #include "sort/apply/base_folder.h"
 #include "sort/apply/chosen_items.h"
 #include "sort/apply/stay_reasons.h"
+#include "sort/apply/watchers.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -32,6 +33,13 @@ constexpr ItemWords kWords{
     .if_kept = kStoppedRenamesKept,
 };
 
+constexpr ItemWords words_for_folders() {
+  ItemWords words = kWords;
+  words.if_no_file = {};
+  return words;
+}
+constexpr ItemWords kFolderWords = words_for_folders();
+
 // Why a file can't be called that. `tidied` is what would become of the wish.
 std::optional<Sentence> validate_new_name(std::string_view wish, const std::string& tidied,
                                           std::string_view current) {
@@ -49,12 +57,14 @@ std::optional<Sentence> validate_new_name(std::string_view wish, const std::stri
   return std::nullopt;
 }
 
-CheckedItem rename_skip_check(const BaseFolder& base, const RenameRequest& request) {
+CheckedItem rename_skip_check(const BaseFolder& base, const std::vector<Watcher>& watchers,
+                              const RenameRequest& request) {
   const auto looked_up = find_chosen_item(
-      kWords, base, request.source_path,
+      request.is_folder ? kFolderWords : kWords, base, request.source_path,
       {kItemRenameFailed, {{"name", display_name(request.source_path)}, {"wish", request.new_name}}});
   if (const auto* outcome = std::get_if<ItemOutcome>(&looked_up)) return *outcome;
-  const fs::path way = std::get<FoundItem>(looked_up).way;
+  const auto& [way, kind] = std::get<FoundItem>(looked_up);
+  const bool is_folder = kind == FileKind::kFolder;
 
   const std::string current = way.filename();
   const auto stays = [&](const Sentence& reason) {
@@ -63,8 +73,10 @@ CheckedItem rename_skip_check(const BaseFolder& base, const RenameRequest& reque
   if (path_inside_duplicates(base.real / way, base.real)) {
     return stays(kFileSetAside);
   }
+  if (const auto reason = is_folder ? watched_reason(watchers, base.real / way) : std::nullopt)
+    return stays(*reason);
   const std::string_view wish = trim(request.new_name);
-  const std::string name = build_renamed_file_name(wish, current);
+  const std::string name = is_folder ? tidy_file_stem(wish) : build_renamed_file_name(wish, current);
   if (const auto reason = validate_new_name(wish, name, current)) return stays(*reason);
   return ChosenItem{
       .from = base.path / way,
@@ -109,15 +121,18 @@ std::optional<ItemOutcome> change_letter_case(const ChosenItem& item, LedgerRun&
 
 }  // namespace
 
-RenameResult run_apply_renames(Database& db, const fs::path& folder,
+RenameResult run_apply_renames(Database& db, const WatchedFolders& spaces, const fs::path& folder,
                                const std::vector<RenameRequest>& renames,
                                const std::optional<std::string>& prompt, const Run& run) {
   const auto renaming = begin_file_operation(db, FileOperationKind::kRename);
   const BaseFolder base{folder, check_base_folder(folder, kRenamesRefused)};
+  const std::vector<Watcher> watchers = watchers_of(db, spaces);
   std::vector<CheckedItem> items;
-  for (const RenameRequest& request : renames) items.push_back(rename_skip_check(base, request));
+  for (const RenameRequest& request : renames) items.push_back(rename_skip_check(base, watchers, request));
   items = without_repeated(kWords, std::move(items));
-  ChosenItemsResult result = carry_out_items(db, kWords, folder, prompt, items, change_letter_case, run);
+  std::vector<CheckedItem> ordered;
+  for (size_t i : deepest_first(renames)) ordered.push_back(std::move(items[i]));
+  ChosenItemsResult result = carry_out_items(db, kWords, folder, prompt, ordered, change_letter_case, run);
   return {
       .session_id = std::move(result.session_id),
       .renamed_files = result.done,

@@ -5,9 +5,11 @@
 // apply_moves.h and apply_renames.h say what is allowed, and in which words it is told.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <numeric>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -15,6 +17,7 @@
 #include <variant>
 #include <vector>
 
+#include "base/paths.h"
 #include "base/task.h"
 #include "db/engine/database.h"
 #include "history/ledger/ledger_run.h"
@@ -82,6 +85,16 @@ struct FoundItem {
 std::variant<FoundItem, ItemOutcome> find_chosen_item(const ItemWords& words, const BaseFolder& base,
                                                       const std::string& path, const IfFailed& if_failed);
 std::string display_name(const std::string& path);
+
+// What lies in a folder goes before that folder. Answers the order of the requests.
+template <class Request>
+std::vector<size_t> deepest_first(const std::vector<Request>& requests) {
+  std::vector<size_t> order(requests.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(order, std::ranges::greater{},
+                           [&](size_t i) { return path_parts(requests[i].source_path).size(); });
+  return order;
+}
 
 // An item that two requests name goes by the first.
 std::vector<CheckedItem> without_repeated(const ItemWords& words, std::vector<CheckedItem> items);

@@ -63,6 +63,18 @@ TEST_F(ApplyMovesTest, SeveralOfOneNameGetNumbers) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(ApplyMovesTest, AFileMayGetANumberWhereItsNameIsTaken) {
+  for (const char* file : {"a/x", "b/x", "c/x", "docs/y", "Old/x", "Old/docs/z"}) put(file, file);
+  std::vector<MoveRequest> moves;
+  for (const char* item : {"a/x", "b/x", "docs", "Old/x"})
+    moves.push_back({folder / item, item == std::string_view("Old/x") ? "c" : "Old", true});
+  const MoveResult result = run_apply_moves(*db, spaces, folder, moves, std::nullopt, {});
+  EXPECT_THAT(tree(), ElementsAre("Old/docs/z: Old/docs/z", "Old/x (1): b/x", "Old/x: a/x", "a/", "b/",
+                                  "c/x (1): Old/x", "c/x: c/x", "docs/y: docs/y"));
+  EXPECT_THAT(texts(result.errors),
+              ElementsAre(R"("docs" was not moved: "Old" already has an item named "docs".)"));
+}
+
 TEST_F(ApplyMovesTest, TheChosenFolderMayBeALinkToAnotherDisk) {
   for (const char* file : {"a", "docs/x"}) put(file, file);
   const std::vector<std::string> before = tree();

@@ -20,9 +20,30 @@ class ApplyRenamesTest : public UndoTestBase {
   RenameResult rename(const Moves& names, const quorva::Run& run = {}) {
     std::vector<RenameRequest> requests;
     for (const auto& [file, name] : names) requests.push_back({folder / file, name});
-    return run_apply_renames(*db, folder, requests, {}, run);
+    return run_apply_renames(*db, spaces, folder, requests, {}, run);
   }
+
+  WatchedFolders spaces;
 };
+
+TEST_F(ApplyRenamesTest, FoldersGetNewNamesUnlessTheyAreWatched) {
+  for (const char* file : {"Band/a", "Band/deep/b", "Trip 2.0/c", "watched/in/d", "e.txt"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  spaces.list = [&] { return std::vector<WatchedFolder>{{folder / "watched/in", "Inbox"}}; };
+  std::vector<RenameRequest> requests;
+  for (const auto& [item, name] : Moves{{"Band", "Cellar: light"},
+                                        {"Trip 2.0", "Trip"},
+                                        {"watched", "x"},
+                                        {"e.txt", "f"},
+                                        {"Band/deep", "Trip"}})
+    requests.push_back({folder / item, name, true});
+  const RenameResult result = run_apply_renames(*db, spaces, folder, requests, {}, {});
+  EXPECT_THAT(tree(), ElementsAre("Cellar- light/Trip/b: Band/deep/b", "Cellar- light/a: Band/a",
+                                  "Trip/c: Trip 2.0/c", "f.txt: e.txt", "watched/in/d: watched/in/d"));
+  EXPECT_THAT(texts(result.errors), ElementsAre(HasSubstr("Quorva watches a folder inside it")));
+  undo(*result.session_id);
+  EXPECT_EQ(tree(), before);
+}
 
 TEST_F(ApplyRenamesTest, FilesGetNewNamesAndTheirOldOnesBack) {
   for (const char* file : {"a.txt", "b.txt", "in/scan.pdf"}) put(file, file);

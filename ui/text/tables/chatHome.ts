@@ -572,6 +572,8 @@ export default {
   "sort.rename.badge.fileDate": "file date",
   "sort.rename.done.one": "Done. Renamed {count} file. You can undo this anytime.",
   "sort.rename.done.other": "Done. Renamed {count} files. You can undo this anytime.",
+  "sort.rename.doneFolders.one": "Done. Renamed {count} folder. You can undo this anytime.",
+  "sort.rename.doneFolders.other": "Done. Renamed {count} folders. You can undo this anytime.",
   "sort.rename.failedSome.one": "{count} file couldn’t be renamed.",
   "sort.rename.failedSome.other": "{count} files couldn’t be renamed.",
   "sort.rename.given.leftOut.one": "I left out {count} name:",
@@ -628,6 +630,8 @@ export default {
   "sort.rename.text.taken": "Each new name starts with the day it was taken.",
   "sort.rename.title.one": "Rename {count} file",
   "sort.rename.title.other": "Rename {count} files",
+  "sort.rename.titleFolders.one": "Rename {count} folder",
+  "sort.rename.titleFolders.other": "Rename {count} folders",
 
   "sort.renameSafety.body.catalog":
     "There’s a photo catalog in or near this folder. The app may show photos as missing once their names have changed.",

@@ -66,7 +66,11 @@ export async function applyMoves(
   wording: Pick<Wording, "failed" | "stoppedKept" | "nothing">,
   describe: (result: MoveResult) => string[],
 ): Promise<Outcome> {
-  const moves = rows.map(({ sourcePath, targetFolder }) => ({ sourcePath, targetFolder }));
+  const moves = rows.map(({ sourcePath, targetFolder }) => ({
+    sourcePath,
+    targetFolder,
+    numberIfTaken: true,
+  }));
   const all: Wording = {
     ...wording,
     forbidden: "chatHome.sort.error.permission",

@@ -75,10 +75,10 @@ export async function probeTargets(checked: CheckedMoves, { folder, entries }: P
       existing.add(prefix);
     }
   }
-  const problemOf = ({ to, name }: Move) => {
+  const problemOf = ({ to, name, kind }: Move) => {
     if (withAncestors(to).some((prefix) => found.get(prefix) === "file")) return "targetIsFile";
     const names = found.get(to);
-    return Array.isArray(names) && names.includes(name) && "taken";
+    return kind !== "file" && Array.isArray(names) && names.includes(name) && "taken"; // A file gets a number.
   };
   return { ...refuse(checked, problemOf), existing };
 }

@@ -183,6 +183,7 @@ function movesPlan(findings: Findings, skipped: ReadonlySet<string> = new Set())
     rows,
     skipped,
     knownFolders: [...existing].sort(),
+    leaving: [],
     verdict: judgeMoves({ ...findings, root: folder.path, moves: moving }),
     content: () => ({
       title: t("chatHome.sort.plan.title", { folder: folder.name }),

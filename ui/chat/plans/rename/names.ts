@@ -6,12 +6,13 @@ import type { Media } from "../../requests/options";
 import { extensionOf, isPhoto, isVideo, programFileTest } from "../../safety/fileKinds";
 import { locale } from "../../../text/language.svelte";
 import { nameOrder } from "../../../text/nameOrder";
-import { numbered, safeFileName } from "../live/safeName";
+import { numbered, safeFileName, safeName } from "../live/safeName";
 
 export const kDateFormats: DateFormat[] = ["YYYY-MM-DD", "DD-MM-YYYY", "MMMM D, YYYY"];
 
 export type Day = readonly [year: number, month: number, day: number];
 type File = Pick<FileMetadata, "path" | "name" | "createdAt" | "modifiedAt" | "exifDatetimeOriginal">;
+type Named = Pick<File, "path" | "name"> & { isFolder?: boolean };
 
 export interface RenameRow {
   sourcePath: string;
@@ -20,11 +21,12 @@ export interface RenameRow {
   to: string;
   date?: Day;
   fileDate?: boolean; // The file's own date stood in for the date taken.
+  isFolder?: boolean | undefined;
 }
 
 export interface RenameBuild {
   rows: RenameRow[];
-  candidates: readonly File[];
+  candidates: readonly Named[];
   alreadyDated: number;
   noDate: number;
   numbered: number;
@@ -76,17 +78,17 @@ export function buildDateNames(
 export type Unusable =
   "notFound" | "duplicate" | "protected" | "invalid" | "unchanged" | "extension" | "taken";
 
-export function buildGivenNames(root: string, files: readonly File[], names: readonly GivenName[]) {
+export function buildGivenNames(root: string, files: readonly Named[], names: readonly GivenName[]) {
   const isProgramFile = programFileTest(
     root,
     files.map(({ path }) => path),
   );
-  const below = ({ path, name }: File) => plainPath(`${relativeFolder(path, root)}/${name}`);
+  const below = ({ path, name }: Named) => plainPath(`${relativeFolder(path, root)}/${name}`);
   const byPath = new Map(
     files.filter(({ name }) => !name.startsWith(".")).map((file) => [below(file), file]),
   );
   const taken = new Set(files.map(below));
-  const candidates = new Set<File>();
+  const candidates = new Set<Named>();
   const rows: RenameRow[] = [];
 
   function take({ from, to: wanted }: GivenName): Unusable | undefined {
@@ -95,14 +97,15 @@ export function buildGivenNames(root: string, files: readonly File[], names: rea
     if (candidates.has(file)) return "duplicate";
     if (isProgramFile(file.path)) return "protected";
     candidates.add(file);
-    const to = safeFileName(wanted, file.name);
+    const to = file.isFolder ? safeName(wanted) : safeFileName(wanted, file.name);
     if (!to || /[/\\]/.test(wanted)) return "invalid";
     if (to === file.name) return "unchanged";
-    if (extensionOf(to) !== extensionOf(file.name)) return "extension";
+    if (!file.isFolder && extensionOf(to) !== extensionOf(file.name)) return "extension";
     const place = below({ ...file, name: to });
     if (taken.has(place)) return "taken";
     taken.add(place);
-    rows.push({ sourcePath: file.path, relDir: relativeFolder(file.path, root), from: file.name, to });
+    const { path: sourcePath, name, isFolder } = file;
+    rows.push({ sourcePath, relDir: relativeFolder(sourcePath, root), from: name, to, isFolder });
     return undefined;
   }
 
@@ -131,7 +134,7 @@ export function writeDate(date: Day, format: DateFormat): string {
 
 // Cameras, phones and messengers write the day into the name, and some of them into nothing else:
 // "IMG-20250303-WA0001.jpg".
-export function dateTaken({ name, exifDatetimeOriginal = "" }: File): Day | undefined {
+export function dateTaken({ name, exifDatetimeOriginal = "" }: Partial<File> & Named): Day | undefined {
   const recorded = /^\s*(\d{4})[:\-./](\d{1,2})[:\-./](\d{1,2})/.exec(exifDatetimeOriginal);
   const inName = isWanted(name, "both")
     ? /(?<!\d)(\d{4})([-_.]?)(\d\d)\2(\d\d)(?=\D|\d{6}\D)/.exec(name)

@@ -1,9 +1,11 @@
 // From a wish for new names to the rename card.
+import { call } from "../../../bridge/bridge";
+import { folderOf, joinPath } from "../../../lib/paths";
 import type { DateFormat, DateSource, Folder, GivenName } from "../../model/blocks";
 import { relativeFolder } from "../../model/folders";
 import { say, untilStopped, type TurnContext } from "../../model/turn";
 import { dateSourceOf, mediaOf, type Media } from "../../requests/options";
-import { isPhoto, isVideo } from "../../safety/fileKinds";
+import { isPackage, isPhoto, isVideo } from "../../safety/fileKinds";
 import { isCatalogNear } from "../../safety/photoCatalog";
 import { judgeRename } from "../../safety/verdicts";
 import { list } from "../../../text/language.svelte";
@@ -12,7 +14,14 @@ import { ask, showCard, showSafetyStop, type Alternative } from "../live/cards";
 import type { Plan } from "../live/plan";
 import { scanFolder, type Scan } from "../live/scan";
 import { withSteps, type StepsCard } from "../live/steps";
-import { buildDateNames, buildGivenNames, dateTaken, type Dating, type RenameBuild } from "./names";
+import {
+  buildDateNames,
+  buildGivenNames,
+  dateTaken,
+  plainPath,
+  type Dating,
+  type RenameBuild,
+} from "./names";
 import { renamePlan } from "./renamePlan";
 import { sentences as joined } from "../../../text/language.svelte";
 
@@ -58,7 +67,8 @@ export async function renameAsGiven(turn: TurnContext, job: RenameJob, names: Gi
   const again = (turn: TurnContext) => renameAsGiven(turn, job, names);
   await withSteps(turn, folder, again, async (steps) => {
     const scan = job.scan ?? (await scanForRename(turn, steps, job));
-    const { refused, ...build } = buildGivenNames(folder.path, scan.files, names);
+    const folders = await untilStopped(turn, foldersNamed(folder, names, scan));
+    const { refused, ...build } = buildGivenNames(folder.path, [...scan.files, ...folders], names);
     const plan = renamePlan({ folder, instruction, subfolders, scan, build, names });
     const isTripped = plan.verdict.problem !== undefined && !isOverridden;
 
@@ -81,6 +91,18 @@ export async function renameAsGiven(turn: TurnContext, job: RenameJob, names: Gi
     if (!isTripped) return showCard(turn, plan, t("chatHome.sort.rename.text.given"), isOverridden);
     stopForSafety(turn, plan, [], (turn) => renameAsGiven(turn, { ...job, scan, isOverridden: true }, names));
   });
+}
+
+// A folder can get another name, too.
+async function foldersNamed({ path: root }: Folder, names: readonly GivenName[], { files }: Scan) {
+  const known = new Set(files.map(({ path }) => path));
+  const paths = names.map(({ from }) => joinPath(root, plainPath(from))).filter((path) => !known.has(path));
+  const above = [...new Set(paths.map(folderOf))];
+  const listed = above.map((path) => call("browse_directory", { path, showHidden: false }).catch(() => []));
+  return (await Promise.all(listed))
+    .flat()
+    .filter(({ isDirectory, name }) => isDirectory && !isPackage(name))
+    .map(({ name, path }) => ({ name, path, isFolder: true }));
 }
 
 // How many files a rename by date would take; 0 when its safety check would stop it.

@@ -57,6 +57,8 @@ export function renamePlan(renaming: Renaming, skipped: ReadonlySet<string> = ne
   };
 }
 
+const areFolders = (rows: RenameRow[]) => rows.length > 0 && rows.every(({ isFolder }) => isFolder);
+
 function contentOf(
   { folder, instruction, subfolders, build, dating, names }: Renaming,
   kept: RenameRow[],
@@ -69,7 +71,7 @@ function contentOf(
   const date = (kept[0] ?? build.rows[0])?.date ?? ([2025, 6, 14] as const);
   const formats = kDateFormats.map((value) => ({ value, label: writeDate(date, value) }));
   return {
-    title: t("chatHome.sort.rename.title", { count: kept.length }),
+    title: t(`chatHome.sort.rename.${areFolders(kept) ? "titleFolders" : "title"}`, { count: kept.length }),
     subtitle: t("chatHome.sort.rename.subtitle", { folder: folder.name }),
     folder,
     rows: sample.map(({ from, to, fileDate }) => ({ from, to, ...(fileDate && badge) })),
@@ -89,13 +91,13 @@ const kWording: Wording = {
 };
 
 async function apply({ turn }: ApplyRun, { folder, instruction }: Renaming, kept: RenameRow[]) {
-  const renames = kept.map(({ sourcePath, to }) => ({ sourcePath, newName: to }));
+  const renames = kept.map(({ sourcePath, to, isFolder = false }) => ({ sourcePath, newName: to, isFolder }));
   const prompt = instruction || t("chatHome.sort.rename.prompt");
   try {
     const result = await finish(turn, runTask("apply_renames", { basePath: folder.path, renames, prompt }));
     const { renamedFiles: done, failedFiles: failed } = result;
     return outcomeOf({ ...result, done }, kWording, { renamed: done, failed }, [
-      t("chatHome.sort.rename.done", { count: done }),
+      t(`chatHome.sort.rename.${areFolders(kept) ? "doneFolders" : "done"}`, { count: done }),
       ifAny("chatHome.sort.rename.failedSome", failed),
       ifAny("chatHome.sort.rename.skippedSome", result.skippedFiles),
     ]);
