@@ -313,8 +313,11 @@ test("files that go into a new folder in one go are not read again", async () =>
   const asked = models.requests().length;
   mkdirSync(`${folder}/Pond`);
   for (const name of names) renameSync(`${folder}/Zoo/${name}`, `${folder}/Pond/${name}`);
+  const known = async () =>
+    (await quorva.call("get_kg_source_files_cmd", {})).filter(({ path }) =>
+      path.startsWith(`${folder}/Pond/`),
+    );
+  await expect.poll(known).toHaveLength(names.length);
   await settled();
-  const known = (await quorva.call("get_kg_source_files_cmd", {})).map(({ path }) => path);
-  expect(known.filter((path) => path.startsWith(`${folder}/Pond/`))).toHaveLength(names.length);
   expect(models.requests()).toHaveLength(asked);
 });
