@@ -3,6 +3,7 @@
 import { analytics } from "../../analytics/analytics";
 import { pickFolder } from "../../bridge/pickFolder";
 import { latest } from "../../lib/latest";
+import { locale } from "../../text/language.svelte";
 import { navigate } from "../../state/router.svelte";
 import type { CardAction, SinceAction } from "../model/actions";
 import type { Agent, StandardFolder } from "../model/agent";
@@ -10,6 +11,7 @@ import type { Folder } from "../model/blocks";
 import { folderAt } from "../model/folders";
 import { isUndo } from "../model/sessions";
 import { review, setSkipped } from "../plans/live/cards";
+import { loadWords } from "../requests/words";
 import { t } from "../words/words";
 import { Conversations } from "./conversations.svelte";
 import { keptDrafts } from "./drafts.svelte";
@@ -139,7 +141,7 @@ export class ChatHomeEngine {
     const text = message.trim();
     if (!text) return;
     const running = this.#parts.turns.of(active);
-    const [{ send }] = await Promise.all([import("./messages"), this.#parts.folders.load()]);
+    const [{ send }] = await Promise.all([import("./messages"), this.#load()]);
     await send(this.#parts, active, text, running);
   }
 
@@ -184,12 +186,17 @@ export class ChatHomeEngine {
     this.#parts.conversations.flush();
   }
 
+  // What it takes to read a message.
+  #load() {
+    return Promise.all([this.#parts.folders.load(), loadWords(locale.current)]);
+  }
+
   // A second press while the first is under way does nothing.
   async #once(press: string, work: (presses: typeof import("./presses")) => Promise<void>) {
     if (this.#underWay.has(press)) return;
     this.#underWay.add(press);
     try {
-      const [presses] = await Promise.all([import("./presses"), this.#parts.folders.load()]);
+      const [presses] = await Promise.all([import("./presses"), this.#load()]);
       await work(presses);
     } finally {
       this.#underWay.delete(press);

@@ -16,10 +16,7 @@ import {
 import { hideHome } from "../model/hideHome";
 import { say, type TurnContext } from "../model/turn";
 import { cancelWaiting } from "../plans/live/registry";
-import { namedIn } from "../requests/everyday";
-import { findTerm, withoutFiller } from "../requests/findTerm";
-import { sortsWholeFolder } from "../requests/options";
-import { route, type ChatIntent } from "../requests/router";
+import { readWish } from "../requests/reader";
 import { t } from "../words/words";
 import { followWords } from "./onlyWords";
 import type { Parts } from "./parts";
@@ -48,7 +45,7 @@ export async function send(
 
   const conversation = current ?? begin(parts, request);
   const isHelp = intent.intent === "help";
-  const isPlain = needsNoAgent(conversation, request, folders.names);
+  const isPlain = needsNoAgent(conversation, request);
   closeAgentQuestions(conversation, text);
   conversations.addLine(conversation, isHelp ? "uh" : "u", text);
   const answer = async (turn: TurnContext) => {
@@ -73,21 +70,25 @@ export async function send(
 
 const kIntegrations = /\b(?:clio|google drive|zotero)\b/i; // They are sorted on a page of their own.
 
-// What is understood without a model is done at once: the list of what can be undone, and a plan for a whole folder.
-// A small model would rather talk about it.
-function needsNoAgent(conversation: Conversation, request: Request, folderNames: readonly string[]): boolean {
-  const { text, intent, named } = request;
-  if (intent.intent === "undo") return true;
+// What is plain is done at once: the list of what can be undone, a plan for a whole folder, and each change of the plan
+// that is shown. A small model would rather talk about it.
+function needsNoAgent(conversation: Conversation, request: Request): boolean {
+  const { text, intent, shownCard } = request;
+  const isPlain = intent.isPlain === true;
+  if (intent.intent === "undo") return isPlain;
   if (intent.intent !== "sort" || openQuestions(blocksSinceTyped(conversation), kAgentQuestion).length > 0)
     return false;
-  // "Downloads by type and Documents by year": each has its own wish.
-  if (namedIn(text, folderNames).length > 1 || kIntegrations.test(text)) return false;
   const folder = wantedFolder(conversation, request);
-  const isAboutPlan = (block: ChatBlock) =>
-    block.kind === "plan" && planKindOf(block.plan) === "sort" && block.plan.folder.path === folder?.path;
-  if (readyCards(conversation).some(isAboutPlan)) return true;
-  const hasFolder = conversation.folder !== null || (named !== undefined && !intent.folderPlace);
-  return hasFolder && (sortsWholeFolder(text) || intent.onlyCopies === true);
+  if (!folder || intent.moreFolders || kIntegrations.test(text)) return false;
+  const changesPlan = (block: ChatBlock) =>
+    block.kind === "plan" &&
+    planKindOf(block.plan) === "sort" &&
+    block.plan.folder.path === folder.path &&
+    (isPlain || block.id === shownCard);
+  return (
+    readyCards(conversation).some(changesPlan) ||
+    (isPlain && (intent.wholeFolder === true || intent.onlyCopies === true))
+  );
 }
 
 export function read({ folders }: Parts, conversation: Conversation | undefined, text: string): Request {
@@ -106,10 +107,15 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
   );
   const isAfterUndoList = endsWithUndoList(conversation);
   const shownPlan = ownPlan ?? (leavesPlan ? readyCards(conversation!)[0] : undefined);
-  let intent = route(text, {
+  let intent = readWish(text, {
+    planWaits: shownPlan !== undefined,
+    isStopped,
     afterFind: blocks.some(({ kind }) => kind === "files"),
-    afterPlan: isStopped || shownPlan !== undefined,
     afterUndoList: isAfterUndoList,
+    afterNameQuestion: blocks.some(
+      (block) => block.kind === "text" && block.text === t("chatHome.engine.find.askName"),
+    ),
+    isInFolder: (conversation ? conversation.folder : folders.startFolder) !== null,
     folderNames: folders.names,
   });
   // "No" may be the answer to the agent's question.
@@ -119,8 +125,6 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
       optionCalled(question, text),
     );
   if (intent.stop && (!conversation || isAnswer)) intent = { intent: "help" };
-  if (blocks.some((block) => block.kind === "text" && block.text === t("chatHome.engine.find.askName")))
-    intent = asFileName(text, intent);
   return {
     text,
     intent,
@@ -145,16 +149,10 @@ function endsWithUndoList(conversation: Conversation | undefined): boolean {
   return false;
 }
 
-function asFileName(text: string, intent: ChatIntent): ChatIntent {
-  if (intent.intent !== "help" || intent.stop || text.endsWith("?") || text.split(/\s+/).length > 8)
-    return intent;
-  return { intent: "find", term: findTerm(text) || withoutFiller(text) || text.replace(/[.!]+$/, "") };
-}
-
 function begin({ conversations, folders }: Parts, { text, intent, named }: Request): Conversation {
   const { startFolder } = folders;
   // "Move the PDFs into Documents" is about the folder that was chosen.
-  const folder = startFolder && intent.folderPlace ? startFolder : (named ?? startFolder);
+  const folder = named && !intent.folderPlace ? named : startFolder;
   const conversation = conversations.create(titleFor(text, intent, folder?.name), folder);
   if (startFolder) conversations.confirm(conversation, startFolder.path);
   folders.startFolder = null;

@@ -5,7 +5,7 @@ import { typedTexts, type Conversation } from "../model/conversation";
 import { sayNote, type TurnContext } from "../model/turn";
 import { ask } from "../plans/live/cards";
 import { claimsToHaveMoved } from "../requests/claims";
-import { route } from "../requests/router";
+import { readWish } from "../requests/reader";
 import { t } from "../words/words";
 import type { KnownFolders } from "./knownFolders.svelte";
 import { answerSimply, askForFolder, wantedFolder, type Request } from "./simpleMode";
@@ -36,7 +36,7 @@ export function followWords(turn: TurnContext, folders: KnownFolders, request: R
   ask(turn, folder, { prompt, options }, (turn, optionId) => {
     if (optionId === "undo") return showUndoOptions(turn, { folder: request.named });
     const text = isWish ? request.text : lastWish(turn.conversation);
-    const intent = isWish ? request.intent : { ...route(text), intent: "sort" as const };
+    const intent = isWish ? request.intent : { ...readWish(text), intent: "sort" as const };
     // What the button has named, whatever the words name.
     return answerSimply(turn, folders, {
       ...request,
@@ -55,5 +55,5 @@ function saidBy(turn: TurnContext): string[] {
 }
 
 function lastWish(conversation: Conversation): string {
-  return typedTexts(conversation).findLast((text) => route(text).intent === "sort") ?? "";
+  return typedTexts(conversation).findLast((text) => readWish(text).intent === "sort") ?? "";
 }

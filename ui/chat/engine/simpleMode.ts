@@ -15,8 +15,7 @@ import { folderIcon, folderLabels } from "../model/folders";
 import { say, type TurnContext } from "../model/turn";
 import { saysBusy } from "../plans/live/steps";
 import { ChatSortSkill } from "../plans/skill";
-import { asksOnlyForDates, dateSourceOf, mediaOf, readOptions } from "../requests/options";
-import { route, type ChatIntent } from "../requests/router";
+import { readNaming, readWish, type ChatIntent } from "../requests/reader";
 import { ifAny, t } from "../words/words";
 import type { KnownFolders } from "./knownFolders.svelte";
 
@@ -54,15 +53,16 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
 export async function resumeIn(turn: TurnContext, folder: Folder, questionId: string) {
   const instruction = typedTexts(turn.conversation, questionId).at(-1) ?? "";
   answerFolderQuestions(turn, folder);
-  await start(turn, folder, instruction, route(instruction));
+  await start(turn, folder, instruction, readWish(instruction));
 }
 
-// Which folder a request to sort or rename is about. One that is only a place to put files is none.
+// Which folder a request to sort or rename is about. One that is only a place to put files is none, and one that isn't
+// known is never the open one.
 export function wantedFolder(
   { folder }: Conversation,
   { named, intent }: Request,
 ): Folder | null | undefined {
-  return named && (!folder || !intent.folderPlace) ? named : folder;
+  return intent.folderHint === undefined || intent.folderPlace ? folder : named;
 }
 
 async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: Request) {
@@ -87,8 +87,8 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
       ? readyCards(conversation).find((block) => (cardOf(block)?.folder ?? folder).path === folder.path)
       : undefined;
   const card = cardOf(waiting);
-  const isRefining = card !== undefined || (isSameFolder && request.isAfterSafetyStop);
-  const isOtherWish = waiting?.kind === "rename" ? intent.onlyCopies : intent.intent === "rename";
+  const isRefining = card !== undefined || (isSameFolder && request.isAfterSafetyStop && !intent.standsAlone);
+  const isOtherWish = intent.onlyCopies || (waiting?.kind !== "rename" && intent.intent === "rename");
   if (!isRefining || isOtherWish) return start(turn, folder, text, intent);
 
   const instruction = [card?.request.instruction || earlierWishes(conversation), text]
@@ -102,7 +102,7 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
       return ChatSortSkill.rename(turn, {
         folder,
         instruction,
-        dateSource: dateSourceOf(text) ?? waiting.rename.request.dateSource,
+        dateSource: readNaming(text, folder.name).dateSource ?? waiting.rename.request.dateSource,
       });
     return ChatSortSkill.plan(turn, { folder, instruction, options: { rename: true, ...intent.options } });
   }
@@ -121,8 +121,8 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
 
 // Which date, of which files: all that can be changed about names that begin with one.
 function changesDates(text: string, folder: Folder): boolean {
-  const isAboutFiles = mediaOf(text, folder.name) ?? readOptions(text).subfolders;
-  return asksOnlyForDates(text) || dateSourceOf(text) !== undefined || isAboutFiles !== undefined;
+  const { onlyDates, dateSource, media, subfolders } = readNaming(text, folder.name);
+  return onlyDates || [dateSource, media, subfolders].some((said) => said !== undefined);
 }
 
 // "/home/ann/Work/", typed as the answer to the folder question.
@@ -140,7 +140,7 @@ function start(turn: TurnContext, folder: Folder, instruction: string, asked: Ch
 }
 
 function earlierWishes(conversation: Conversation): string {
-  const isWish = (text: string) => ["sort", "rename"].includes(route(text).intent);
+  const isWish = (text: string) => ["sort", "rename"].includes(readWish(text).intent);
   return typedTexts(conversation).slice(0, -1).filter(isWish).slice(-4).join("\n");
 }
 

@@ -1,5 +1,5 @@
 // What a new conversation is called.
-import type { ChatIntent } from "../requests/router";
+import type { ChatIntent } from "../requests/reader";
 import { t } from "../words/words";
 
 const kLongest = 40; // Characters.

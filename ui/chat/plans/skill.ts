@@ -13,7 +13,7 @@ import {
   type SortOptions,
 } from "../model/blocks";
 import { say, untilStopped, type TurnContext } from "../model/turn";
-import { asksOnlyForDates, defaultOptions, readOptions } from "../requests/options";
+import { readNaming } from "../requests/reader";
 import { t } from "../words/words";
 import { runDuplicates } from "./cleanup/duplicatesFlow";
 import { runSetAside } from "./cleanup/setAsideFlow";
@@ -74,7 +74,12 @@ function inFolder<Request extends { folder: Folder }>(
 
 async function sort(turn: TurnContext, request: SortRequest) {
   const { folder, instruction, options, allowedFolders, staysInPlace } = request;
-  const usual = defaultOptions(instruction, await untilStopped(turn, isOn("rename_by_default")));
+  const said = readNaming(instruction, folder.name);
+  const usual = {
+    rename: said.rename ?? (await untilStopped(turn, isOn("rename_by_default"))),
+    duplicates: said.duplicates ?? false,
+    subfolders: false,
+  };
   await runSort(turn, {
     folder,
     instruction: instruction.trim(),
@@ -90,9 +95,10 @@ async function rename(turn: TurnContext, request: RenameRequest) {
     const subfolders = names.some(({ from }) => plainPath(from).includes("/"));
     return renameAsGiven(turn, { folder, instruction, subfolders }, names);
   }
-  const subfolders = request.subfolders ?? readOptions(instruction).subfolders ?? false;
+  const said = readNaming(instruction, folder.name);
+  const subfolders = request.subfolders ?? said.subfolders ?? false;
   const job = { folder, instruction, dateSource, subfolders };
-  if (dateSource || asksOnlyForDates(instruction)) return renameByDate(turn, job);
+  if (dateSource || said.onlyDates) return renameByDate(turn, job);
   return newNames(turn, job);
 }
 

@@ -1,11 +1,11 @@
 import { readFileSync } from "node:fs";
-import { expect, test } from "vitest";
-import { route, type ChatIntent } from "../../../../ui/chat/requests/router";
-import { asksOnlyForDates, dateSourceOf, mediaOf } from "../../../../ui/chat/requests/options";
+import { beforeAll, expect, test } from "vitest";
+import { readWish, readNaming, type ChatIntent } from "../../../../ui/chat/requests/reader";
+import { loadWords } from "../../../../ui/chat/requests/words";
 import { locales, type Locale } from "../../../../ui/text/form/locales";
-import { setLocale } from "../../../../ui/text/language.svelte";
 import { englishTexts } from "../../../../ui/text/tables";
-import { startCore } from "../../core";
+
+beforeAll(() => Promise.all(locales.map(({ code }) => loadWords(code))));
 
 const kOffered: Record<string, Partial<ChatIntent>> = {
   "ui.home.try.byType": { intent: "sort", folderHint: "Downloads", folderPlace: false },
@@ -23,24 +23,18 @@ const textsOf = (language: Locale): Record<string, string> => ({
   ...JSON.parse(readFileSync(`ui/text/languages/${language}.json`, "utf8")),
 });
 
-test.each(locales.map(({ code }) => code))(
-  "in %s, what the chat offers does what it says",
-  async (language) => {
-    const texts = textsOf(language);
-    const read = Object.keys(kOffered).map((key) => [key, route(texts[`chatHome.${key}`]!, { language })]);
-    expect(Object.fromEntries(read)).toMatchObject(kOffered);
-    for (const key of kExamples) {
-      const { intent, onlyCopies } = route(texts[`chatHome.${key}`]!, { language, afterPlan: true });
-      expect([key, intent, onlyCopies ?? false]).toEqual([key, "sort", false]);
-    }
+test.each(locales.map(({ code }) => code))("in %s, what the chat offers does what it says", (language) => {
+  const texts = textsOf(language);
+  const said = Object.keys(kOffered).map((key) => [key, readWish(texts[`chatHome.${key}`]!, { language })]);
+  expect(Object.fromEntries(said)).toMatchObject(kOffered);
+  for (const key of kExamples) {
+    const { intent, onlyCopies } = readWish(texts[`chatHome.${key}`]!, { language, planWaits: true });
+    expect([key, intent, onlyCopies ?? false]).toEqual([key, "sort", false]);
+  }
 
-    startCore({ save_setting: () => null });
-    await setLocale(language);
-    const renaming = texts["chatHome.ui.home.try.renamePhotos"]!;
-    expect([mediaOf(renaming, "Downloads"), dateSourceOf(renaming)]).toEqual(["photo", "taken"]);
-    expect(asksOnlyForDates(renaming)).toBe(true);
-  },
-);
+  const renaming = readNaming(texts["chatHome.ui.home.try.renamePhotos"]!, "Downloads", language);
+  expect(renaming).toMatchObject({ media: "photo", dateSource: "taken", onlyDates: true });
+});
 
 type Cases = [message: string, read: Partial<ChatIntent>][];
 const stop = { stop: true, cancelPlan: false };
@@ -69,7 +63,10 @@ const kCases: Partial<Record<Locale, Cases>> = {
       "Pack die PDFs in Downloads in einen eigenen Ordner",
       { ...sort, folderHint: "Downloads", folderPlace: false },
     ],
-    ["Räum auf, aber benenne nichts um und behalte doppelte", { ...sort, options: { duplicates: true } }],
+    [
+      "Räum auf, aber benenne nichts um und behalte doppelte",
+      { ...sort, options: { rename: false, duplicates: false } },
+    ],
     ["Räum auf, aber ohne Duplikate zu suchen", { ...sort, options: { duplicates: false } }],
     ["sort my Downloads", { ...sort, folderHint: "Downloads" }],
     ["Danke", help],
@@ -226,9 +223,9 @@ test.each(
   Object.entries(kCases).flatMap(([language, cases]) =>
     cases.map(([message, read]) => [language as Locale, message, read] as const),
   ),
-)("in %s, %j is read as %j", (language, message, read) => {
+)("in %s, %j is read as %j", (language, message, said) => {
   const folderNames = ["Rechnungen", "工作资料"];
-  expect(route(message, { language, folderNames })).toMatchObject(read);
+  expect(readWish(message, { language, folderNames })).toMatchObject(said);
 });
 
 // Else it would begin another sort.
@@ -247,17 +244,17 @@ test.each([
   ["zh-CN", "停止整理", "别再移动了", "停止移动文件"],
   ["zh-TW", "停止整理", "不要再移動了", "停止移動檔案"],
 ] as const)("in %s, a sort can be stopped by its name", (language, ...texts) => {
-  for (const text of texts) expect([text, route(text, { language })]).toMatchObject([text, stop]);
+  for (const text of texts) expect([text, readWish(text, { language })]).toMatchObject([text, stop]);
 });
 
 test("after a plan, what is nothing else changes the plan", () => {
-  const situation = { language: "de", afterPlan: true } as const;
-  expect(route("Lieber ein Ordner pro Lieferant", situation)).toMatchObject(sort);
-  expect(route("Gut, aber ohne die Fotos", situation)).toMatchObject(sort);
-  expect(route("Warum so viele?", situation)).toMatchObject(help);
-  expect(route("undo that", situation)).toMatchObject({ intent: "undo" });
-  expect(route("Annule", { language: "fr", afterPlan: true })).toMatchObject(cancel);
-  expect(route("정리 취소해 줘", { language: "ko", afterPlan: true })).toMatchObject(cancel);
+  const situation = { language: "de", planWaits: true } as const;
+  expect(readWish("Lieber ein Ordner pro Lieferant", situation)).toMatchObject(sort);
+  expect(readWish("Gut, aber ohne die Fotos", situation)).toMatchObject(sort);
+  expect(readWish("Warum so viele?", situation)).toMatchObject(help);
+  expect(readWish("undo that", situation)).toMatchObject({ intent: "undo" });
+  expect(readWish("Annule", { language: "fr", planWaits: true })).toMatchObject(cancel);
+  expect(readWish("정리 취소해 줘", { language: "ko", planWaits: true })).toMatchObject(cancel);
 });
 
 test.each([
@@ -288,7 +285,7 @@ test.each([
   ["zh-CN", "谢谢"],
   ["zh-TW", "謝謝"],
 ] as const)("in %s, %j leaves a plan as it is", (language, text) => {
-  expect(route(text, { language, afterPlan: true })).toMatchObject(help);
+  expect(readWish(text, { language, planWaits: true })).toMatchObject(help);
 });
 
 test.each([
@@ -298,7 +295,7 @@ test.each([
   ["en", "yes, but by year", undefined],
   ["fr", "Merci beaucoup !", undefined],
 ] as const)("in %s, %j agrees to a plan: %s", (language, text, agrees) => {
-  expect(route(text, { language, afterPlan: true }).agrees).toBe(agrees);
+  expect(readWish(text, { language, planWaits: true }).agrees).toBe(agrees);
 });
 
 test.each([
@@ -306,6 +303,6 @@ test.each([
   ["ko", "해 줘 ", "찾아 "],
   ["de", "meine datei ", "suche "],
 ] as const)("in %s, a long message does not freeze the reader", (language, filler, find) => {
-  expect(route(`${find}${filler.repeat(600)}x`, { language }).intent).toBe("find");
-  expect(route(`${filler.repeat(600)}x`, { language }).stop).toBeFalsy();
+  expect(readWish(`${find}${filler.repeat(600)}x`, { language }).intent).toBe("find");
+  expect(readWish(`${filler.repeat(600)}x`, { language }).stop).toBeFalsy();
 });

@@ -1,7 +1,8 @@
-import { expect, test } from "vitest";
-import { findTerm } from "../../../../ui/chat/requests/findTerm";
-import * as options from "../../../../ui/chat/requests/options";
-import { route, type ChatIntent, type Situation } from "../../../../ui/chat/requests/router";
+import { beforeAll, expect, test } from "vitest";
+import { readWish, readNaming, type ChatIntent, type Situation } from "../../../../ui/chat/requests/reader";
+import { loadWords } from "../../../../ui/chat/requests/words";
+
+beforeAll(() => loadWords("en"));
 
 test.each<[string, ChatIntent["intent"], Situation?]>([
   ["", "help"],
@@ -35,15 +36,15 @@ test.each<[string, ChatIntent["intent"], Situation?]>([
   ["my Downloads", "sort"],
   ["leave them where they are and sort the rest", "sort"],
   ["stop and sort Desktop", "sort"],
-  ["only the pdfs", "sort", { afterPlan: true }],
+  ["only the pdfs", "sort", { planWaits: true }],
   ["only the pdfs", "help"],
-  ["only the pdfs?", "help", { afterPlan: true }],
+  ["only the pdfs?", "help", { planWaits: true }],
   ["rename the photos with the date taken", "rename"],
   ["rename them, don’t move anything", "rename"],
   ["rename and sort into folders", "sort"],
 ])("%j asks for: %s %j", (message, intent, situation) => {
-  expect(route(message, situation).intent).toBe(intent);
-  expect(route(message, situation).stop).toBeFalsy();
+  expect(readWish(message, situation).intent).toBe(intent);
+  expect(readWish(message, situation).stop).toBeFalsy();
 });
 
 test.each<[string, Partial<ChatIntent>]>([
@@ -58,8 +59,8 @@ test.each<[string, Partial<ChatIntent>]>([
   ["you made a mess", { intent: "undo", complaint: true }],
   ["where is my tax return", { intent: "find", term: "tax return" }],
   ["rename and sort into folders", { options: { rename: true } }],
-])("%j is read as %j", (message, read) => {
-  expect(route(message)).toMatchObject(read);
+])("%j is read as %j", (message, said) => {
+  expect(readWish(message)).toMatchObject(said);
 });
 
 test.each<[string, string?, boolean?]>([
@@ -72,17 +73,17 @@ test.each<[string, string?, boolean?]>([
   ["tidy the download folder", "Downloads", false],
   ["tidy the download"],
   ["sort Music", "Music", false],
-  ["sort music"],
+  ["sort music", "Music", false],
   ['sort "~/My Papers/" by year', "~/My Papers", false],
   ["move them to /mnt/Disk/Scans/.", "/mnt/Disk/Scans", true],
   ["sort by year and/or month"],
   ["sort the files in tax papers", "Tax Papers", false],
   ["sort the tax folder", "Tax", false],
   ["sort the files in taxes"],
-  ["sort the files in HR"],
+  ["sort the files in HR", "HR", false],
   ["where is the bill in my Downloads"],
 ])("%j names the folder %s (as a place: %s)", (message, hint, isPlace) => {
-  const { folderHint, folderPlace } = route(message, { folderNames: ["Tax", "Tax Papers", "HR"] });
+  const { folderHint, folderPlace } = readWish(message, { folderNames: ["Tax", "Tax Papers", "HR"] });
   expect([folderHint, folderPlace]).toEqual([hint, isPlace]);
 });
 
@@ -95,7 +96,7 @@ test.each([
   ["where is it? I lost my lease", "lease"],
   ["where are my files", ""],
 ])("%j looks for %j", (message, term) => {
-  expect(findTerm(message)).toBe(term);
+  expect(readWish(message)).toMatchObject({ intent: "find", term });
 });
 
 test.each([
@@ -110,7 +111,7 @@ test.each([
   ["only the loose files", { subfolders: false }],
   ["leave the subfolders alone", { subfolders: false }],
 ])("%j sets %j and no other option", (message, said) => {
-  expect(options.readOptions(message)).toStrictEqual(said);
+  expect(readWish(message, { planWaits: true }).options).toStrictEqual(said);
 });
 
 test.each([
@@ -120,7 +121,7 @@ test.each([
   ["sort into folders, ignore duplicates", false],
   ["find my tax return", false],
 ])("%j is about exact copies only: %s", (message, isOnly) => {
-  expect(options.asksOnlyForCopies(message)).toBe(isOnly);
+  expect(readWish(message).onlyCopies ?? false).toBe(isOnly);
 });
 
 test.each([
@@ -129,26 +130,27 @@ test.each([
   ["rename photos and clips by date", true, "both", undefined],
   ["rename photos and clips after their subject", false, "both", undefined],
   ["rename photos by day and place", false, "photo", undefined],
-])("in Pictures, %j asks only for dates: %s", (wish, ...read) => {
-  const { asksOnlyForDates, mediaOf, dateSourceOf } = options;
-  expect([asksOnlyForDates(wish), mediaOf(wish, "Pictures"), dateSourceOf(wish)]).toEqual(read);
+])("in Pictures, %j asks only for dates: %s", (wish, ...said) => {
+  const { onlyDates, media, dateSource } = readNaming(wish, "Pictures");
+  expect([onlyDates, media, dateSource]).toEqual(said);
 });
 
 test.each([
-  ["Benenne die Fotos nach Aufnahmedatum um", "Benenn die Fotos nach Aufnahmedatum und Ort um"],
-  ["Renombra las fotos y vídeos con la fecha", "Renombra las fotos por fecha y lugar"],
-  ["Schreib das Datum in die Namen", "Benenne alles nach Kunde und Monat um"],
-  ["Renomme les photos avec la date", "Renomme les photos par lieu et date"],
-  ["사진 이름에 날짜를 넣어줘", "사진 이름을 날짜와 장소로 바꿔줘"],
-  ["把照片和视频的文件名加上日期", "用日期和地点重命名照片"],
-  ["在檔名中加上日期", "用客戶名稱重新命名檔案"],
-])("%j asks only for dates, and %j for more", (...wishes) => {
-  expect(wishes.map(options.asksOnlyForDates)).toEqual([true, false]);
+  ["de", "Benenne die Fotos nach Aufnahmedatum um", "Benenn die Fotos nach Aufnahmedatum und Ort um"],
+  ["es", "Renombra las fotos y vídeos con la fecha", "Renombra las fotos por fecha y lugar"],
+  ["de", "Schreib das Datum in die Namen", "Benenne alles nach Kunde und Monat um"],
+  ["fr", "Renomme les photos avec la date", "Renomme les photos par lieu et date"],
+  ["ko", "사진 이름에 날짜를 넣어줘", "사진 이름을 날짜와 장소로 바꿔줘"],
+  ["zh-CN", "把照片和视频的文件名加上日期", "用日期和地点重命名照片"],
+  ["zh-TW", "在檔名中加上日期", "用客戶名稱重新命名檔案"],
+] as const)("in %s, %j asks only for dates, and %j for more", async (language, ...wishes) => {
+  await loadWords(language);
+  expect(wishes.map((wish) => readNaming(wish, "", language).onlyDates)).toEqual([true, false]);
 });
 
 // Tried on the whole text, the stop patterns would not end in a lifetime.
 test("a long message does not freeze the router, and only its beginning counts", () => {
-  expect(route(`stop ${"moving files ".repeat(100)}x`).stop).toBeFalsy();
-  expect(route(`where is ${"go ".repeat(600)}x`).intent).toBe("find");
-  expect(route(`${"la ".repeat(700)}undo`).intent).toBe("help");
+  expect(readWish(`stop ${"moving files ".repeat(100)}x`).stop).toBeFalsy();
+  expect(readWish(`where is ${"go ".repeat(600)}x`).intent).toBe("find");
+  expect(readWish(`${"la ".repeat(700)}undo`).intent).toBe("help");
 });

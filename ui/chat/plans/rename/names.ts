@@ -2,7 +2,7 @@
 import type { FileMetadata } from "../../../generated/commands";
 import type { DateFormat, DateSource, GivenName } from "../../model/blocks";
 import { relativeFolder } from "../../model/folders";
-import type { Media } from "../../requests/options";
+import type { Media } from "../../requests/reader";
 import { extensionOf, isPhoto, isVideo, programFileTest } from "../../safety/fileKinds";
 import { locale } from "../../../text/language.svelte";
 import { nameOrder } from "../../../text/nameOrder";

@@ -4,7 +4,7 @@ import { folderOf, joinPath } from "../../../lib/paths";
 import type { DateFormat, DateSource, Folder, GivenName } from "../../model/blocks";
 import { relativeFolder } from "../../model/folders";
 import { say, untilStopped, type TurnContext } from "../../model/turn";
-import { dateSourceOf, mediaOf, type Media } from "../../requests/options";
+import { readNaming, type Media } from "../../requests/reader";
 import { isPackage, isPhoto, isVideo } from "../../safety/fileKinds";
 import { isCatalogNear } from "../../safety/photoCatalog";
 import { judgeRename } from "../../safety/verdicts";
@@ -38,8 +38,9 @@ export interface RenameJob {
 
 export async function renameByDate(turn: TurnContext, job: RenameJob): Promise<void> {
   const { folder, instruction, subfolders, isOverridden } = job;
-  const media = job.media ?? mediaOf(instruction, folder.name);
-  const chosen = job.dateSource ?? dateSourceOf(instruction);
+  const said = readNaming(instruction, folder.name);
+  const media = job.media ?? said.media;
+  const chosen = job.dateSource ?? said.dateSource;
   if (media && !chosen) return askWhichDate(turn, job);
 
   const again = (turn: TurnContext) => renameByDate(turn, job);

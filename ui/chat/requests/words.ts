@@ -1,0 +1,172 @@
+// Splits what somebody says into names and known words. The words stand in ui/text/wishes, one table for each language;
+// the core reads them, too. A table lists the parts of a sentence. Its entries are regular expressions with one sign
+// more: "sortier~" has any ending. Accents may be left out.
+import type { Locale } from "../../text/form/locales";
+import type english from "../../text/wishes/en.json";
+
+export type Part = keyof typeof english;
+export type Table = ReadonlyMap<Part, RegExp>;
+
+export interface Token {
+  text: string;
+  at: number; // Its place in the message.
+  parts: ReadonlySet<Part>; // None: no table knows it.
+  sign?: boolean; // Punctuation: a clause ends here.
+  name?: "path" | "file" | "quoted" | "folder"; // A folder may be called "und". Then it has parts, too.
+}
+
+const kFiles = import.meta.glob<typeof english>("../../text/wishes/*.json", { import: "default" });
+const kTables = new Map<Locale, Table>();
+
+// A window reads its own language, and English.
+export async function loadWords(language: Locale): Promise<void> {
+  const load = async (language: Locale) => {
+    const words = await kFiles[`../../text/wishes/${language}.json`]!();
+    const parts = Object.entries(words) as [Part, string][];
+    kTables.set(language, new Map(parts.map(([part, entries]) => [part, compile(entries)])));
+  };
+  await Promise.all([language, "en" as const].filter((language) => !kTables.has(language)).map(load));
+}
+
+export function wordsOf(language: Locale): Table {
+  return kTables.get(language) ?? new Map();
+}
+
+// The longer of two entries is tried first. One that ends in a Latin letter or a digit is a whole word.
+function compile(entries: string): RegExp {
+  const words = entries.split(", ").sort((a, b) => b.length - a.length);
+  const any = words
+    .join("|")
+    .replaceAll("~", String.raw`\p{L}*`)
+    .replace(/[ß-ÿœ]/g, withoutAccent);
+  return new RegExp(String.raw`(?:${any})(?:(?<![\p{Script=Latin}\d])|(?![\p{Script=Latin}\d]))`, "iuy");
+}
+
+function withoutAccent(letter: string): string {
+  const typed = { ß: "ss", œ: "oe", ä: "ae?", ö: "oe?", ü: "ue?" }[letter] ?? letter.normalize("NFD")[0];
+  return `(?:${letter}|${typed})`;
+}
+
+const kSign = /[\n.,;:!?()¿¡。，、；：！？…–—]/y;
+const kQuoted =
+  /"([^"]{1,160})"|“([^”]{1,160})”|„([^“”]{1,160})[“”]|«([^»]{1,160})»|「([^」]{1,160})」|『([^』]{1,160})』|《([^》]{1,160})》|'([^']{2,160})'(?![\p{L}\d])/uy;
+const kPath =
+  /(?<![\p{Script=Latin}\d])(?:~(?=$|[\s/?!,;:.)，。])|\/(?=[^\s/"'?!,;()]))[^\s"'?!,;()，。；！？、”“„»「」]*/uy;
+const kFileName = /[\p{L}\d_-]+\.(?=\w*[a-z])\w{2,5}(?![\p{L}\d])/iuy;
+const kLatin =
+  /(?:[^\P{L}\p{Script=Hangul}\p{Script=Han}]|[\p{M}\p{N}_])+(?:['&+_-][\p{Script=Latin}\d]+)*/uy;
+const kHangul = /\p{Script=Hangul}+/uy;
+const kLetter = /\p{L}/uy;
+const kLongestEnding = 40; // Characters. What is longer is no ending, and not worth the search.
+const kAfterPath: readonly Part[] = ["in", "from", "into", "folder", "by", "sort", "put", "small"];
+
+export const kStandardFolders = ["desktop", "downloads", "documents", "pictures", "videos", "music"] as const;
+
+export const isHangul = (text = "") => /\p{Script=Hangul}/u.test(text);
+export const isEastern = (text = "") => /[\p{Script=Hangul}\p{Script=Han}]/u.test(text);
+export const isUnknown = ({ parts, sign, name }: Token) => !parts.size && !sign && !name;
+
+// Names come first, whole: no word in them decides anything. Unknown words that follow each other are one token.
+export function tokensOf(text: string, tables: readonly Table[], folderNames: readonly string[]): Token[] {
+  const tokens: Token[] = [];
+  const add = (at: number, end: number, more: Partial<Token> = {}) => {
+    const last = tokens.at(-1);
+    const token = { parts: new Set<Part>(), ...more, at, text: text.slice(at, end) };
+    if (last && isUnknown(last) && isUnknown(token)) last.text = text.slice(last.at, end);
+    else tokens.push(token);
+    return end;
+  };
+  for (let at = 0; at < text.length;) {
+    const lengthOf = (pattern: RegExp) => match(pattern, text, at)?.[0].length ?? 0;
+    const quoted = match(kQuoted, text, at);
+    const known = knownAt(text, at, tables);
+    const folder = folderAt(text, at, folderNames);
+    if (quoted) {
+      tokens.push({ ...nameIn(quoted.slice(1).find((inner) => inner !== undefined)!), at });
+      at += quoted[0].length;
+    } else if (lengthOf(kPath)) at = add(at, endOfPath(at + lengthOf(kPath)), { name: "path" });
+    else if (lengthOf(kFileName)) at = add(at, at + lengthOf(kFileName), { name: "file" });
+    else if (folder > known.length) at = add(at, at + folder, { name: "folder" });
+    else if (known.length)
+      at = add(at, at + known.length, {
+        parts: known.parts,
+        ...(folder === known.length && { name: "folder" }),
+      });
+    else if (lengthOf(kSign)) at = add(at, at + 1, { sign: true });
+    else if (lengthOf(kHangul)) at = addHangul(at);
+    else if (lengthOf(kLatin) || lengthOf(kLetter))
+      at = add(at, at + (lengthOf(kLatin) || lengthOf(kLetter)));
+    else ++at;
+  }
+  return tokens;
+
+  function nameIn(quoted: string): Pick<Token, "text" | "parts" | "name"> {
+    const text = quoted.trim();
+    const known = knownAt(text, 0, tables);
+    const standard = kStandardFolders.filter((part) => known.length === text.length && known.parts.has(part));
+    const isFolder = standard.length > 0 || folderAt(text, 0, folderNames) === text.length;
+    const name = isFolder ? "folder" : /^[~/]/.test(text) ? "path" : "quoted";
+    return { text, parts: new Set(standard), name };
+  }
+
+  // What only begins like a known word is none. Behind a name stand known ones: 계약서를
+  function addHangul(at: number): number {
+    let start = at;
+    while (start > 0 && isHangul(text[start - 1])) --start;
+    while (tokens.length && tokens.at(-1)!.at >= start) tokens.pop();
+    const end = start + match(kHangul, text, start)![0].length;
+    let known = Math.min(start + 2, end);
+    while (known < end && !isKnown(text.slice(known, end))) ++known;
+    return add(start, known);
+  }
+
+  // "~/项目里" and "~/프로젝트를" end in words that say where.
+  function endOfPath(end: number): number {
+    while (/[.:]/.test(text[end - 1]!)) --end;
+    if (!isEastern(text[end - 1])) return end;
+    for (let known = text.lastIndexOf("/", end - 1) + 3; known < end; ++known) {
+      const { parts } = knownAt(text, known, tables);
+      if (kAfterPath.some((part) => parts.has(part)) && isKnown(text.slice(known, end))) return known;
+    }
+    return end;
+  }
+
+  function isKnown(text: string): boolean {
+    if (text.length > kLongestEnding) return false;
+    for (let at = 0; at < text.length;) {
+      const { length } = knownAt(text, at, tables);
+      if (!length) return false;
+      at += length;
+    }
+    return true;
+  }
+}
+
+function match(pattern: RegExp, text: string, at: number): RegExpExecArray | null {
+  pattern.lastIndex = at;
+  return pattern.exec(text);
+}
+
+// Of all that begins here the longest counts, with every part that lists it.
+function knownAt(text: string, at: number, tables: readonly Table[]) {
+  let longest = { length: 0, parts: new Set<Part>() };
+  for (const table of tables) {
+    const found = [...table].map(
+      ([part, pattern]) => [part, match(pattern, text, at)?.[0].length ?? 0] as const,
+    );
+    const length = Math.max(...found.map(([, length]) => length));
+    const parts = found.filter(([, other]) => other === length).map(([part]) => part);
+    if (length > longest.length) longest = { length, parts: new Set(parts) };
+  }
+  return longest;
+}
+
+// How long the longest known name is that stands here.
+function folderAt(text: string, at: number, names: readonly string[]): number {
+  const isHere = (name: string) => {
+    const end = at + name.length;
+    const isCut = /[\p{Script=Latin}\d]{2}/u.test(text.slice(end - 1, end + 1));
+    return !isCut && text.slice(at, end).toLowerCase() === name.toLowerCase();
+  };
+  return Math.max(0, ...names.filter(isHere).map(({ length }) => length));
+}
