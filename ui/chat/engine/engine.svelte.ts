@@ -11,7 +11,6 @@ import type { Folder } from "../model/blocks";
 import { folderAt } from "../model/folders";
 import { isUndo } from "../model/sessions";
 import { review, setSkipped } from "../plans/live/cards";
-import { loadWords } from "../requests/words";
 import { t } from "../words/words";
 import { Conversations } from "./conversations.svelte";
 import { keptDrafts } from "./drafts.svelte";
@@ -187,8 +186,9 @@ export class ChatHomeEngine {
   }
 
   // What it takes to read a message.
-  #load() {
-    return Promise.all([this.#parts.folders.load(), loadWords(locale.current)]);
+  async #load() {
+    const [{ loadWords }] = await Promise.all([import("../requests/words"), this.#parts.folders.load()]);
+    await loadWords(locale.current);
   }
 
   // A second press while the first is under way does nothing.

@@ -1,4 +1,4 @@
-// Who answers a message: the agent, or the router of simple mode. It is decided afresh for each one.
+// Who answers a message: the agent, or simple mode. It is decided afresh for each one.
 import { auth } from "../../account/account.svelte";
 import { claimsOf } from "../../account/tokenClaims";
 import { vendor } from "../../account/vendor";

@@ -1,4 +1,4 @@
-// Answers a message by the flow that the router has picked for it.
+// Answers a message by the flow that its wish takes.
 import { findFile } from "../answers/find";
 import { askHelp, pointToRules } from "../answers/help";
 import { showUndoOptions } from "../answers/undoOptions";

@@ -63,14 +63,21 @@ const kLongestRead = 2_000; // Characters. What is asked for stands at the begin
 function sentenceOf(message: string, situation: Situation): Sentence {
   const text = message.slice(0, kLongestRead).normalize("NFC").replace(/[‘’ʼ]/g, "'").trim();
   const [own, english] = [wordsOf(situation.language ?? locale.current), wordsOf("en")];
-  const [first, ...others] = [[own], [english], [own, english]].map(
-    (tables) => new Sentence(text, tokensOf(text, tables, situation.folderNames ?? []), situation),
+  const readings = [[own], [english], [own, english]].map((tables) =>
+    tokensOf(text, tables, situation.folderNames ?? []),
   );
-  if (first!.unknown * 2 <= text.length && first!.has(...kLooking)) return first!;
-  return others.reduce((best, other) => (other.unknown < best.unknown ? other : best), first!);
+  const unknownIn = (tokens: readonly Token[]) =>
+    tokens.filter(isUnknown).reduce((sum, { text }) => sum + text.length, 0);
+  const best = readings.reduce((best, other) => (unknownIn(other) < unknownIn(best) ? other : best));
+  const says = (tokens: readonly Token[], parts: readonly Part[]) =>
+    tokens.some((token) => isAny(token, parts));
+  const mine = readings[0]!;
+  const isName = says(mine, kLooking) && unknownIn(mine) * 2 <= text.length && !says(best, ["copies"]);
+  return new Sentence(text, withFolders(text, isName ? mine : best), situation);
 }
 
-const kLooking: readonly Part[] = ["find", "where", "lost"];
+const kLooking: readonly Part[] = ["find", "lost"];
+const kKept: readonly Part[] = [...kLooking, "rule", "always"]; // "I can't find it", "Keep it tidy from now on"
 const kPhotos: readonly Part[] = ["photos", "pictures"];
 const kVideos: readonly Part[] = ["clips", "videos"];
 const kKinds: readonly Part[] = [...kPhotos, ...kVideos, "kinds", "music", "documents"];
@@ -80,6 +87,20 @@ const kActions: readonly Part[] = ["sort", "put", "rename", "names", "copies", "
 const kMeant: readonly Part[] = [...kActions, ...kKinds, ...kCriteria];
 
 const kNaming: readonly Part[] = ["kinds", "photos", "pictures", "clips", "videos", "music"];
+
+const kNouns: readonly Part[] = [...kKinds, "topic", "when", "desktop", "downloads"];
+const kNoNames: readonly Part[] = [
+  "polite",
+  "by",
+  "into",
+  "in",
+  "from",
+  "small",
+  "files",
+  "not",
+  "only",
+  "and",
+];
 
 // What a plain wish may have in it.
 const kAround: readonly Part[] = ["polite", "agree", "files", "small", "and", "in", "from", "into", "folder"];
@@ -106,12 +127,53 @@ const kInUndo: readonly Part[] = [
 ];
 const kInSort: readonly Part[] = [
   ...[...kAround, ...kMeant],
-  ...(["stop", "not", "only", "by", "loose", "better", "new", "aside", "find", "wrong"] as const),
+  ...(["stop", "not", "only", "by", "loose", "new", "aside", "find", "wrong"] as const),
 ];
 const kInDates = kInSort.filter((part) => !["type", "year", "month", "topic"].includes(part));
 
 const isAny = ({ parts }: Pick<Token, "parts">, wanted: readonly Part[]) =>
   wanted.some((part) => parts.has(part));
+
+// What stands beside "folder" is one's name, whole: "the Bills folder", "the folder called Bills", 账单文件夹
+function withFolders(text: string, tokens: readonly Token[]): Token[] {
+  const names = tokens.flatMap(({ parts }, place) =>
+    parts.has("folder") ? [nameBeside(tokens, place)] : [],
+  );
+  return tokens.flatMap((token, place) => {
+    const [begin = 0, end = 0] = names.find(([begin, end]) => begin <= place && place < end) ?? [];
+    if (end === 0) return [token];
+    if (place > begin) return [];
+    const name = token.name ?? "folder";
+    if (end === begin + 1 && (token.name || isAny(token, kStandardFolders)))
+      return [{ ...token, name, isSure: true }];
+    const last = tokens[end - 1]!;
+    return [
+      {
+        at: token.at,
+        text: text.slice(token.at, last.at + last.text.length),
+        parts: new Set(),
+        name,
+        isSure: true,
+      },
+    ];
+  });
+}
+
+function nameBeside(tokens: readonly Token[], folder: number): [begin: number, end: number] {
+  const isNoun = (token?: Token) => token && (isUnknown(token) || token.name || isAny(token, kNouns));
+  // "the folder Undo"
+  const isName = (token?: Token) =>
+    isNoun(token) || (token && /^\p{Lu}\p{Ll}/u.test(token.text) && !isAny(token, kNoNames));
+  let begin = folder;
+  while (isNoun(tokens[begin - 1])) --begin;
+  if (begin === folder && folder > 1 && isName(tokens[folder - 1])) --begin;
+  if (begin < folder || isEastern(tokens[folder]!.text)) return [begin, folder];
+  do ++begin;
+  while (tokens[begin]?.parts.has("small"));
+  let end = begin;
+  while (isNoun(tokens[end])) ++end;
+  return [begin, end === begin && isName(tokens[end]) ? end + 1 : end];
+}
 
 interface Mention {
   hint: string;
@@ -122,7 +184,6 @@ interface Mention {
 
 // A message in its parts. Some name a folder, and some are refused: "rename" in "Sort, but don't rename".
 class Sentence {
-  readonly unknown: number; // Characters that no table explains.
   readonly #names = new Set<Token>();
   readonly #refused = new Set<Token>();
   readonly #mentions: readonly Mention[];
@@ -132,7 +193,6 @@ class Sentence {
     readonly tokens: readonly Token[],
     readonly situation: Situation,
   ) {
-    this.unknown = tokens.filter(isUnknown).reduce((sum, { text }) => sum + text.length, 0);
     let clause: Token[] = [];
     for (const token of tokens) {
       clause.push(token);
@@ -177,14 +237,19 @@ class Sentence {
     return token && !this.#refused.has(token);
   }
 
-  // "How do I …", at the beginning. In Chinese and Korean it may stand anywhere.
+  // "How do I …", at the beginning of a sentence. In Chinese and Korean it may stand anywhere.
   asks(): boolean {
     return this.tokens.some((token, place) => {
-      const before = this.tokens
-        .slice(0, place)
-        .findLast(({ parts }) => !isAny({ parts }, ["polite", "agree", "and"]));
-      const isFirst = isEastern(token.text) || !before || before.sign;
-      return token.parts.has("ask") && isFirst && !(token.parts.has("aside") && this.has("copies"));
+      if (!token.parts.has("ask") || (token.parts.has("aside") && this.has(...kActions))) return false;
+      const before = this.tokens.slice(0, place);
+      if (isEastern(token.text))
+        return !before
+          .slice(0, before.findLastIndex(({ sign }) => sign) + 1)
+          .some((token) => isAny(token, kActions));
+      const word = before.findLast(
+        (token) => !isAny(token, ["polite", "agree", "and"]) && !/[,(¿¡]/.test(token.text),
+      );
+      return !word || word.sign === true;
     });
   }
 
@@ -235,7 +300,7 @@ class Sentence {
     if (no < 0) return;
     const after = clause.slice(no + 1);
     const end = after.findIndex(({ parts }) => parts.has("only"));
-    const refused = after.slice(0, end < 0 ? undefined : end);
+    const refused = after.slice(0, end < 0 ? undefined : end).filter((token) => !isAny(token, kKept));
     // "Benenne nichts um"
     const isBefore = !refused.some((token) => isAny(token, kMeant));
     const last = isBefore && clause.slice(0, no).findLast((token) => isAny(token, kActions));
@@ -244,42 +309,24 @@ class Sentence {
 
   #mentionAt(place: number): Mention[] {
     const token = this.tokens[place]!;
-    const { name, text, parts } = token;
-    const standard = kStandardFolders.find((part) => parts.has(part));
+    const { name, text } = token;
+    const standard = kStandardFolders.find((part) => token.parts.has(part));
     const isThing = isAny(token, kKinds);
-    const isBeside = this.#isBesideFolder(place);
-    // A folder may be called "Undo".
-    const isWord = parts.size > 0 && !standard && !isThing;
-    if (
-      isWord
-        ? !isBeside || !/^\p{Lu}\p{Ll}/u.test(text)
-        : !isBeside && !standard && name !== "path" && name !== "folder"
-    )
-      return [];
-    if (token.sign || name === "file") return [];
+    const isWord = token.parts.size > 0 && !standard && !isThing; // A folder may be called "und".
+    if ((!standard && name !== "path" && name !== "folder") || isWord) return [];
 
-    const { planWaits, isInFolder } = this.situation;
+    const { isInFolder, folderName, folderNames } = this.situation;
     const moves = this.has("put") && !this.has("sort");
-    if (planWaits && !name && !standard && !this.has("sort")) return []; // A folder of the plan.
     const isInto = this.#isBehind(place, "into");
     const isIn = this.#isBehind(place, "in");
-    const isOther = isThing || (name === "folder" && moves && isInFolder);
-    const isOwn = name === "folder" && text.toLowerCase() === this.situation.folderName?.toLowerCase();
-    const isSure =
-      isOwn || isBeside || name === "path" || isInto || isIn || this.#isBehind(place, "from") || !isOther;
+    const isOwn = name === "folder" && text.toLowerCase() === folderName?.toLowerCase();
+    const isOther = isThing || (name === "folder" && !token.isSure && moves && isInFolder);
+    const isSure = token.isSure || isOwn || isInto || isIn || this.#isBehind(place, "from") || !isOther;
     if (isSure) this.#names.add(token);
-    const known = this.situation.folderNames?.find((name) => name.toLowerCase() === text.toLowerCase());
+    const known = folderNames?.find((name) => name.toLowerCase() === text.toLowerCase());
     const hint = known ?? (standard ? kStandard[standard] : text.replace(/(?<=.)\/+$/, ""));
-    return [{ hint, isSure, isPlace: isInto || (isIn && moves && !this.has("into", "folders")), isKnown: known !== undefined && !standard }];
-  }
-
-  // "the Bills folder", "the folder called Bills", 账单文件夹
-  #isBesideFolder(place: number): boolean {
-    const isFolder = (token: Token | undefined) => token?.parts.has("folder") ?? false;
-    return (
-      isFolder(this.tokens[place + 1]) ||
-      (!isEastern(this.tokens[place]!.text) && isFolder(this.#before(place)))
-    );
+    const isPlace = isInto || (isIn && moves && !this.has("into", "folders"));
+    return [{ hint, isSure, isPlace, isKnown: known !== undefined && !standard }];
   }
 
   // "in my pictures", 图片里, 사진에서
@@ -345,10 +392,8 @@ function wishOf(sentence: Sentence): ChatIntent {
 
 function rule(sentence: Sentence): ChatIntent | undefined {
   const isNew = sentence.has("new") || sentence.situation.afterFind;
-  const isOngoing =
-    sentence.has("ongoing") && sentence.has("files", "folder", "desktop", "downloads", ...kMeant);
   const isRule = sentence.has("rule") && !sentence.has(...kLooking);
-  return isRule || isOngoing || (sentence.has("always") && isNew) ? { intent: "rule" } : undefined;
+  return isRule || (sentence.has("always") && isNew) ? { intent: "rule" } : undefined;
 }
 
 function undo(sentence: Sentence): ChatIntent | undefined {
@@ -364,11 +409,10 @@ function undo(sentence: Sentence): ChatIntent | undefined {
 }
 
 function find(sentence: Sentence): ChatIntent | undefined {
-  const isLost =
-    sentence.has("where", "lost") || (sentence.has("find") && !sentence.has("sort", "rename", "folders"));
+  const isLost = sentence.has("lost") || (sentence.has("find") && !sentence.has("sort", "rename", "folders"));
   if (!isLost || sentence.has("copies")) return undefined;
   const [term = "", ...others] = sentence.lostNames();
-  if (!term && sentence.has("own", "rule")) return undefined;
+  if (!term && sentence.has("own", "rule")) return { intent: "help" };
   return { intent: "find", term, isPlain: others.length === 0 };
 }
 
@@ -390,8 +434,7 @@ function change(sentence: Sentence): ChatIntent | undefined {
   const isWish = moves || options.rename === true || options.duplicates === true;
   const isOnlyFolder =
     sentence.folder.folderHint !== undefined && sentence.isOnly(kAround) && !sentence.isQuestion;
-  const isAboutPlan =
-    (planWaits || isStopped) && !sentence.isQuestion && !sentence.isOnly(["polite", "agree", "small"]);
+  const isAboutPlan = (planWaits || isStopped) && !sentence.isQuestion && !sentence.isOnly(kAround);
   if (!isWish && !isOnlyFolder && !isAboutPlan) return undefined;
 
   const onlyCopies =
@@ -409,10 +452,8 @@ function change(sentence: Sentence): ChatIntent | undefined {
 
 // What is not mentioned stays absent, so that a refinement keeps the earlier choice.
 function optionsOf(sentence: Sentence): Partial<SortOptions> {
-  const names = sentence.says("names");
-  const isNamed = names && !sentence.has("better", "new", ...kDates) ? undefined : names;
   const said = {
-    rename: sentence.says("rename") ?? isNamed,
+    rename: sentence.says("rename") ?? sentence.says("names"),
     duplicates: sentence.says("copies"),
     subfolders: sentence.says("loose") ? false : sentence.says("subfolders"),
   };

@@ -13,6 +13,7 @@ export interface Token {
   parts: ReadonlySet<Part>; // None: no table knows it.
   sign?: boolean; // Punctuation: a clause ends here.
   name?: "path" | "file" | "quoted" | "folder"; // A folder may be called "und". Then it has parts, too.
+  isSure?: boolean; // It stands beside "folder".
 }
 
 const kFiles = import.meta.glob<typeof english>("../../text/wishes/*.json", { import: "default" });
@@ -53,12 +54,11 @@ const kQuoted =
 const kPath =
   /(?<![\p{Script=Latin}\d])(?:~(?=$|[\s/?!,;:.)，。])|\/(?=[^\s/"'?!,;()]))[^\s"'?!,;()，。；！？、”“„»「」]*/uy;
 const kFileName = /[\p{L}\d_-]+\.(?=\w*[a-z])\w{2,5}(?![\p{L}\d])/iuy;
-const kLatin =
-  /(?:[^\P{L}\p{Script=Hangul}\p{Script=Han}]|[\p{M}\p{N}_])+(?:['&+_-][\p{Script=Latin}\d]+)*/uy;
+const kLatin = /(?:[^\P{L}\p{Script=Hangul}\p{Script=Han}]|[\p{M}\p{N}_])+(?:['&+_][\p{Script=Latin}\d]+)*/uy;
 const kHangul = /\p{Script=Hangul}+/uy;
 const kLetter = /\p{L}/uy;
 const kLongestEnding = 40; // Characters. What is longer is no ending, and not worth the search.
-const kAfterPath: readonly Part[] = ["in", "from", "into", "folder", "by", "sort", "put", "small"];
+const kAfterPath: readonly Part[] = ["in", "from", "into", "folder", "by", "sort", "put", "small", "polite"];
 
 export const kStandardFolders = ["desktop", "downloads", "documents", "pictures", "videos", "music"] as const;
 

@@ -34,13 +34,17 @@ constinit const FixedPattern kInWord(R"(^[\p{Latin}\d])");
 using Parts = std::set<std::string, std::less<>>;
 
 // Parts of a sentence that ask for nothing in particular: "Sort these files".
-const Parts kPlain{"polite", "agree", "sort",    "files",     "small",      "and",   "in",
+const Parts kPlain{"polite", "agree",  "sort",    "files",     "small",      "and",   "in",
                    "from",   "folder", "desktop", "downloads", "subfolders", "loose", "always"};
-// Only beside a type or a date. "Put all files into one folder" is a wish of its own.
-const Parts kLinking{"by", "into", "folders", "only", "put", "taken", "created"};
+// So do these beside one that sorts: "put in order". "Put all files into one folder" is a wish of its own.
+const Parts kMoving{"put", "into", "only"};
+// Only beside a type or a date.
+const Parts kLinking{"by", "folders", "taken", "created"};
 const Parts kCriteria{"type", "date", "year", "month"};
 // Folders of the desktop whose names may also mean a kind of files.
 const Parts kKinds{"documents", "pictures", "videos", "music"};
+// What else a folder may be called, and still be meant by its name.
+const Parts kNouns{"documents", "pictures", "videos", "music", "photos", "clips", "kinds", "topic"};
 
 bool have_common(const Parts& some, const Parts& others) {
   return std::ranges::any_of(some, [&](const std::string& part) { return others.contains(part); });
@@ -57,8 +61,7 @@ class Words {
  public:
   std::string_view language;  // "/wishes/en.json" gives "en".
 
-  explicit Words(const EmbeddedFile& file)
-      : language(file.path.substr(8, 2)) {
+  explicit Words(const EmbeddedFile& file) : language(file.path.substr(8, 2)) {
     const json::Value table = json::parse({file.begin, file.end});
     for (const auto& [part, entries] : *table.get<json::Value::Object>())
       patterns_.emplace_back(part, any_of(*entries.get<std::string>()));
@@ -89,8 +92,9 @@ class Words {
 
   // "~" stands for any ending, and accents may be left out.
   static std::string typed(const PatternMatch& sign) {
-    static const std::map<std::string_view, std::string_view> signs{
-        {"~", R"(\p{L}*)"}, {"ß", "(?:ß|ss)"}, {"œ", "(?:œ|oe)"}, {"ä", "(?:ä|ae?)"}, {"ö", "(?:ö|oe?)"}, {"ü", "(?:ü|ue?)"}};
+    static const std::map<std::string_view, std::string_view> signs{{"~", R"(\p{L}*)"}, {"ß", "(?:ß|ss)"},
+                                                                    {"œ", "(?:œ|oe)"},  {"ä", "(?:ä|ae?)"},
+                                                                    {"ö", "(?:ö|oe?)"}, {"ü", "(?:ü|ue?)"}};
     const auto found = signs.find(sign.groups[0]);
     if (found != signs.end()) return std::string(found->second);
     return fmt::format("(?:{}|{})", sign.groups[0], without_accents(sign.groups[0]));
@@ -126,7 +130,11 @@ Known known_at_start_of(std::string_view text, const Tables& tables) {
   return longest;
 }
 
-std::optional<Grouping> grouping_by(const Parts& said) {
+std::optional<Grouping> grouping_by(const Parts& said, bool sorts) {
+  const auto is_moving = [](const std::string& part) { return kMoving.contains(part); };
+  if (!have_common(said, kCriteria))
+    return said.empty() || (sorts && std::ranges::all_of(said, is_moving)) ? std::optional(Grouping())
+                                                                           : std::nullopt;
   const bool by_type = said.contains("type");
   if (said.contains("month")) return Grouping{by_type, Dates::kMonths};
   if (said.contains("year")) return Grouping{by_type, Dates::kYears};
@@ -137,26 +145,29 @@ std::optional<Grouping> grouping_by(const Parts& said) {
 // Nothing as soon as one word isn't known, or asks for more.
 std::optional<Grouping> read_with(const Tables& tables, std::string_view text, const std::string& folder) {
   const Parts folder_parts = known_at_start_of(folder, tables).parts;
-  Parts said;
-  bool is_plain = true;
+  Parts said, last;
+  bool sorts = false;
   while (!text.empty()) {
     const auto [length, parts] = known_at_start_of(text, tables);
     const size_t name = folder_at_start_of(text, folder);
-    const bool is_kind = have_common(parts, kKinds);
-    if (name > length || (name && (is_kind || parts.contains("kinds")))) {
+    const bool is_criterion = last.contains("by") || last.contains("and");
+    last = parts;
+    if (name > length || (name && !is_criterion && have_common(parts, kNouns))) {
       text.remove_prefix(name);
     } else if (!length) {
       if (is_letter_or_digit(take_character(text))) return std::nullopt;
     } else {
       text.remove_prefix(length);
       if (parts.contains("not")) return std::nullopt;
-      if (have_common(parts, kPlain) || (is_kind && have_common(parts, folder_parts))) continue;
-      if (!have_common(parts, kLinking) && !have_common(parts, kCriteria)) return std::nullopt;
-      is_plain = false;
-      said.insert(parts.begin(), parts.end());
+      sorts |= parts.contains("sort");
+      if (have_common(parts, kPlain) || (have_common(parts, kKinds) && have_common(parts, folder_parts)))
+        continue;
+      for (const Parts& meant : {kMoving, kLinking, kCriteria})
+        std::ranges::set_intersection(parts, meant, std::inserter(said, said.end()));
+      if (!have_common(parts, said)) return std::nullopt;
     }
   }
-  return is_plain ? Grouping() : grouping_by(said);
+  return grouping_by(said, sorts);
 }
 
 // In each language, and in each with some English in between.
@@ -187,7 +198,8 @@ std::optional<Grouping> read_wish(std::string_view prompt, std::string_view sort
   prompt = trim(prompt);
   if (std::ranges::count(kDefaultPrompts, prompt)) return Grouping();
   if (prompt.size() > kLongest) return std::nullopt;
-  const std::string text = kApostrophe->replace_all(to_lower(prompt), [](const PatternMatch&) { return "'"; });
+  const std::string text =
+      kApostrophe->replace_all(to_lower(prompt), [](const PatternMatch&) { return "'"; });
   const std::string folder = to_lower(sorted_folder);
   auto grouping = read_in_any_language(text, folder);
   if (grouping) grouping->dates = last_dates(text, folder, *grouping);

@@ -1,0 +1,132 @@
+// Puts sentences together by chance, with what they mean. Some follow each other in one chat.
+import type { ChatIntent, Situation } from "../../../../ui/chat/requests/reader";
+import type { Locale } from "../../../../ui/text/form/locales";
+import type { Dice } from "../../../program/walk/dice";
+import { seeds } from "./seeds";
+
+export type Criterion = "type" | "year" | "month" | "topic";
+
+export interface Said {
+  text: string;
+  situation: Situation;
+  meaning: Partial<ChatIntent>;
+  media?: "photo" | "video"; // Of new names.
+  by?: Criterion | undefined; // Of a sort. Without one it asks for nothing in particular.
+}
+
+export const kKnownFolder = "Tax Papers";
+const kHints = ["Downloads", "Desktop", "Documents", kKnownFolder];
+const kWishes = [
+  "sort",
+  "copies",
+  "naming",
+  "find",
+  "undo",
+  "rule",
+  "stop",
+  "cancel",
+  "thanks",
+  "questions",
+] as const;
+const kLater = [...kWishes, "changes", "changes", "changes", "changes", "agree", "agree"] as const;
+
+export function* chat(dice: Dice, language: Locale): Generator<Said> {
+  const situation: Situation = { language, folderNames: [kKnownFolder] };
+  for (let count = dice.pick([1, 1, 2, 4]); count > 0; --count) {
+    const said = sentence(dice, language, { ...situation });
+    yield said;
+    if (said.meaning.stop) situation.planWaits = false;
+    if (said.meaning.intent === "sort") Object.assign(situation, { planWaits: true, isInFolder: true });
+  }
+}
+
+function sentence(dice: Dice, language: Locale, situation: Situation): Said {
+  const words = seeds[language];
+  const style = styleOf(dice);
+  const wish = dice.pick(situation.planWaits ? kLater : kWishes);
+  if (wish === "sort" || wish === "copies" || wish === "naming") {
+    const [what, where, hint] = dice.pick(words.folders);
+    const criterion =
+      wish === "sort" ? dice.pick(["type", "year", "month", "topic", undefined] as const) : undefined;
+    const [files, media] = dice.pick(words.files);
+    const isAsked = dice.roll() < 0.4;
+    const wished = dice.pick(words[wish])[isAsked ? 1 : 0];
+    const parts = { folder: what, in: where, by: criterion ? dice.pick(words.by[criterion]) : "", files };
+    const text = said(
+      dice,
+      words,
+      dice.pick(isAsked ? words.ask : words.tell).replace("{}", wished),
+      parts,
+      style,
+    );
+    if (wish === "naming") return { text, situation, media, meaning: { intent: "rename", isPlain: true } };
+    const folderHint = kHints.includes(hint) || hint.startsWith("~") ? hint : style(hint);
+    const meaning = {
+      intent: "sort",
+      isPlain: true,
+      folderHint,
+      folderPlace: false,
+      onlyCopies: wish === "copies",
+    } as const;
+    return { text, situation, meaning, by: criterion };
+  }
+  if (wish === "find") {
+    const [name, term] = dice.pick(words.names);
+    const text = said(dice, words, dice.pick(words.find), { name }, style);
+    return { text, situation, meaning: { intent: "find", isPlain: true, term: style(term) } };
+  }
+  const text = said(dice, words, dice.pick(words[wish]), {}, style);
+  return { text, situation, meaning: kMeanings[wish] };
+}
+
+const kMeanings = {
+  undo: { intent: "undo", isPlain: true },
+  rule: { intent: "rule" },
+  stop: { stop: true, cancelPlan: false },
+  cancel: { stop: true, cancelPlan: true },
+  agree: { intent: "help", agrees: true },
+  thanks: { intent: "help" },
+  questions: { intent: "help" },
+  changes: { intent: "sort", onlyCopies: false },
+} as const;
+
+const kPath = /~[^\s?!，。？]*?(?=$|[\s?!，。？]|를|에|里|裡|按|依)/;
+
+// Some words in English, no signs, other letters: all but a path may be typed in any way.
+function said(
+  dice: Dice,
+  words: (typeof seeds)[Locale],
+  frame: string,
+  parts: Record<string, string>,
+  style: (text: string) => string,
+): string {
+  let text = frame.replace(/\{(\w+)\}/g, (_, name: string) => parts[name]!).replace(/ {2,}/g, " ");
+  for (const [own, english] of Object.entries(words.english))
+    if (dice.roll() < 0.1)
+      text = text.replace(new RegExp(`(?<!\\p{L})${own}(?!\\p{Script=Latin})`, "u"), english);
+  if (dice.roll() < 0.1) text = `${text}. ${dice.pick(words.thanks)}`;
+  const path = kPath.exec(text)?.[0] ?? "";
+  const hasSigns = dice.roll() < 0.7;
+  const [before = "", after] = path ? text.split(path) : [text];
+  const typed = [before, after].map((text = "") =>
+    style(hasSigns ? text : text.replace(/[.,?!¿¡，。？！]/g, " ")),
+  );
+  const whole = typed.join(path).trim();
+  return dice.roll() < 0.5 ? whole : whole.charAt(0).toUpperCase() + whole.slice(1);
+}
+
+function styleOf(dice: Dice): (text: string) => string {
+  const plain = (text: string) => text;
+  const withoutAccents = (text: string) =>
+    text.replace(/[ß-ÿœ]/g, (letter) =>
+      letter === "ß" ? "ss" : letter === "œ" ? "oe" : letter.normalize("NFD")[0]!,
+    );
+  return dice.pick([
+    plain,
+    plain,
+    plain,
+    withoutAccents,
+    (text) => text.toLowerCase(),
+    (text) => text.toUpperCase(),
+  ]);
+}
