@@ -441,7 +441,7 @@ function change(sentence: Sentence): ChatIntent | undefined {
     options.duplicates === true && !moves && !options.rename && !(planWaits && sentence.has("only"));
   return {
     intent: options.rename && !moves && !options.duplicates ? "rename" : "sort",
-    isPlain: sentence.isOnly(kInSort) && !sentence.folder.moreFolders,
+    isPlain: isWish && sentence.isOnly(kInSort) && !sentence.folder.moreFolders,
     options,
     intoFolders: moves || options.duplicates === true,
     onlyCopies,
