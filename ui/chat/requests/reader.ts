@@ -115,6 +115,7 @@ const kInStop: readonly Part[] = [
   ...kKinds,
 ];
 const kInUndo: readonly Part[] = [
+  "not",
   ...kAround,
   ...kActions,
   "stop",
@@ -165,7 +166,8 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
   const isName = (token?: Token) =>
     isNoun(token) || (token && /^\p{Lu}\p{Ll}/u.test(token.text) && !isAny(token, kNoNames));
   let begin = folder;
-  while (isNoun(tokens[begin - 1])) --begin;
+  const isWhole = (token?: Token) => token !== undefined && (token.name || isAny(token, kStandardFolders));
+  while (isNoun(tokens[begin - 1]) && !isWhole(tokens[begin])) --begin;
   if (begin === folder && folder > 1 && isName(tokens[folder - 1])) --begin;
   if (begin < folder || isEastern(tokens[folder]!.text)) return [begin, folder];
   do ++begin;
@@ -391,8 +393,8 @@ function wishOf(sentence: Sentence): ChatIntent {
 }
 
 function rule(sentence: Sentence): ChatIntent | undefined {
-  const isNew = sentence.has("new") || sentence.situation.afterFind;
   const isRule = sentence.has("rule") && !sentence.has(...kLooking);
+  const isNew = sentence.situation.afterFind || (sentence.has("new") && sentence.has("sort", "put"));
   return isRule || (sentence.has("always") && isNew) ? { intent: "rule" } : undefined;
 }
 
@@ -430,7 +432,8 @@ function change(sentence: Sentence): ChatIntent | undefined {
   const options = optionsOf(sentence);
   const isNaming = options.rename === true && !sentence.has("rename"); // "Put the date into the names"
   const groups = sentence.has("by", "into") && sentence.has(...kCriteria) && !options.rename;
-  const moves = sentence.has("sort", "folders") || (sentence.has("put") && !isNaming) || groups;
+  const sorts = sentence.has("sort") && !(isNaming && sentence.has("wrong")); // "The names are a mess"
+  const moves = sorts || sentence.has("folders") || (sentence.has("put") && !isNaming) || groups;
   const isWish = moves || options.rename === true || options.duplicates === true;
   const isOnlyFolder =
     sentence.folder.folderHint !== undefined && sentence.isOnly(kAround) && !sentence.isQuestion;
