@@ -69,71 +69,36 @@ function sentenceOf(message: string, situation: Situation): Sentence {
   const unknownIn = (tokens: readonly Token[]) =>
     tokens.filter(isUnknown).reduce((sum, { text }) => sum + text.length, 0);
   const best = readings.reduce((best, other) => (unknownIn(other) < unknownIn(best) ? other : best));
-  const says = (tokens: readonly Token[], parts: readonly Part[]) =>
-    tokens.some((token) => isAny(token, parts));
+  const says = (tokens: readonly Token[], parts: Parts) => tokens.some((token) => isAny(token, parts));
   const mine = readings[0]!;
   const isName = says(mine, kLooking) && unknownIn(mine) * 2 <= text.length && !says(best, ["copies"]);
   return new Sentence(text, withFolders(text, isName ? mine : best), situation);
 }
 
-const kLooking: readonly Part[] = ["find", "lost"];
-const kKept: readonly Part[] = [...kLooking, "rule", "always"]; // "I can't find it", "Keep it tidy from now on"
-const kPhotos: readonly Part[] = ["photos", "pictures"];
-const kVideos: readonly Part[] = ["clips", "videos"];
-const kKinds: readonly Part[] = [...kPhotos, ...kVideos, "kinds", "music", "documents"];
-const kDates: readonly Part[] = ["date", "taken", "created"];
-const kCriteria: readonly Part[] = ["type", "year", "month", "topic", ...kDates];
-const kActions: readonly Part[] = ["sort", "put", "rename", "names", "copies", "subfolders", "folders"];
-const kMeant: readonly Part[] = [...kActions, ...kKinds, ...kCriteria];
+type Parts = readonly Part[];
 
-const kNaming: readonly Part[] = ["kinds", "photos", "pictures", "clips", "videos", "music"];
-
-const kNouns: readonly Part[] = [...kKinds, "topic", "when", "desktop", "downloads"];
-const kNoNames: readonly Part[] = [
-  "polite",
-  "by",
-  "into",
-  "in",
-  "from",
-  "small",
-  "files",
-  "not",
-  "only",
-  "and",
-];
+const kLooking: Parts = ["find", "lost"];
+const kPhotos: Parts = ["photos", "pictures"];
+const kVideos: Parts = ["clips", "videos"];
+const kNaming: Parts = [...kPhotos, ...kVideos, "music", "kinds"]; // Part of a lost file's name: "photo of the beach".
+const kKinds: Parts = [...kNaming, "documents"];
+const kNouns: Parts = [...kKinds, "topic", "when", "desktop", "downloads"];
+const kDates: Parts = ["date", "taken", "created"];
+const kGroups: Parts = ["type", "year", "month", "topic"];
+const kCriteria: Parts = [...kGroups, ...kDates];
+const kActions: Parts = ["sort", "put", "rename", "names", "copies", "subfolders", "folders"];
+const kMeant: Parts = [...kActions, ...kKinds, ...kCriteria];
 
 // What a plain wish may have in it.
-const kAround: readonly Part[] = ["polite", "agree", "files", "small", "and", "in", "from", "into", "folder"];
-const kInStop: readonly Part[] = [
-  ...kAround,
-  "stop",
-  "cancel",
-  "not",
-  "only",
-  "undo",
-  ...kActions,
-  ...kKinds,
-];
-const kInUndo: readonly Part[] = [
-  "not",
-  ...kAround,
-  ...kActions,
-  "stop",
-  "cancel",
-  "undo",
-  "back",
-  "before",
-  "you",
-  "wrong",
-];
-const kInSort: readonly Part[] = [
-  ...[...kAround, ...kMeant],
-  ...(["stop", "not", "only", "by", "loose", "new", "aside", "find", "wrong"] as const),
-];
-const kInDates = kInSort.filter((part) => !["type", "year", "month", "topic"].includes(part));
+const kAround: Parts = ["polite", "agree", "files", "small", "and", "in", "from", "into", "folder"];
+const kInStop: Parts = [...kAround, ...kActions, ...kKinds, "stop", "cancel", "not", "only", "undo"];
+const kReturning: Parts = ["undo", "back", "before", "you", "wrong"];
+const kInUndo: Parts = [...kAround, ...kActions, ...kReturning, "stop", "cancel", "not"];
+const kBeside: Parts = ["stop", "not", "only", "by", "loose", "new", "aside", "find", "wrong"];
+const kInSort: Parts = [...kAround, ...kMeant, ...kBeside];
+const kInDates = kInSort.filter((part) => !kGroups.includes(part));
 
-const isAny = ({ parts }: Pick<Token, "parts">, wanted: readonly Part[]) =>
-  wanted.some((part) => parts.has(part));
+const isAny = ({ parts }: Token, wanted: Parts) => wanted.some((part) => parts.has(part));
 
 // What stands beside "folder" is one's name, whole: "the Bills folder", "the folder called Bills", 账单文件夹
 function withFolders(text: string, tokens: readonly Token[]): Token[] {
@@ -144,19 +109,10 @@ function withFolders(text: string, tokens: readonly Token[]): Token[] {
     const [begin = 0, end = 0] = names.find(([begin, end]) => begin <= place && place < end) ?? [];
     if (end === 0) return [token];
     if (place > begin) return [];
-    const name = token.name ?? "folder";
-    if (end === begin + 1 && (token.name || isAny(token, kStandardFolders)))
-      return [{ ...token, name, isSure: true }];
     const last = tokens[end - 1]!;
-    return [
-      {
-        at: token.at,
-        text: text.slice(token.at, last.at + last.text.length),
-        parts: new Set(),
-        name,
-        isSure: true,
-      },
-    ];
+    const isWhole = token === last && (token.name !== undefined || isAny(token, kStandardFolders));
+    const joined = { text: text.slice(token.at, last.at + last.text.length), parts: new Set<Part>() };
+    return [{ ...token, ...(isWhole ? {} : joined), name: token.name ?? "folder", isSure: true }];
   });
 }
 
@@ -164,7 +120,8 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
   const isNoun = (token?: Token) => token && (isUnknown(token) || token.name || isAny(token, kNouns));
   // "the folder Undo"
   const isName = (token?: Token) =>
-    isNoun(token) || (token && /^\p{Lu}\p{Ll}/u.test(token.text) && !isAny(token, kNoNames));
+    isNoun(token) ||
+    (token && /^\p{Lu}\p{Ll}/u.test(token.text) && !isAny(token, [...kAround, "by", "not", "only"]));
   let begin = folder;
   const isWhole = (token?: Token) => token !== undefined && (token.name || isAny(token, kStandardFolders));
   while (isNoun(tokens[begin - 1]) && !isWhole(tokens[begin])) --begin;
@@ -211,18 +168,18 @@ class Sentence {
   }
 
   // Whether somebody wants one of these.
-  has(...parts: readonly Part[]): boolean {
+  has(...parts: Parts): boolean {
     return this.tokens.some(
       (token) => isAny(token, parts) && !this.#refused.has(token) && !this.#names.has(token),
     );
   }
 
-  refuses(...parts: readonly Part[]): boolean {
+  refuses(...parts: Parts): boolean {
     return this.tokens.some((token) => isAny(token, parts) && this.#refused.has(token));
   }
 
   // Whether nothing else stands in it, but for the names of folders.
-  isOnly(parts: readonly Part[]): boolean {
+  isOnly(parts: Parts): boolean {
     // "By supplier"
     const isTopic = (token: Token, place: number) =>
       parts.includes("topic") &&
@@ -273,7 +230,7 @@ class Sentence {
       const isName = (token: Token) => isUnknown(token) || token.name !== undefined || isAny(token, kNaming);
       const begin = piece.findIndex((token) => isName(token) || token.parts.has("when"));
       const last = piece.findLast(isName);
-      if (!last || !piece.some((token) => isUnknown(token) || token.name || isAny(token, kNaming))) return [];
+      if (!last) return [];
       return quoted?.text ?? this.text.slice(piece[begin]!.at, last.at + last.text.length);
     });
   }
@@ -302,7 +259,9 @@ class Sentence {
     if (no < 0) return;
     const after = clause.slice(no + 1);
     const end = after.findIndex(({ parts }) => parts.has("only"));
-    const refused = after.slice(0, end < 0 ? undefined : end).filter((token) => !isAny(token, kKept));
+    // "I can't find it", "Keep it tidy from now on"
+    const isKept = (token: Token) => isAny(token, [...kLooking, "rule", "always"]);
+    const refused = after.slice(0, end < 0 ? undefined : end).filter((token) => !isKept(token));
     // "Benenne nichts um"
     const isBefore = !refused.some((token) => isAny(token, kMeant));
     const last = isBefore && clause.slice(0, no).findLast((token) => isAny(token, kActions));
@@ -362,15 +321,13 @@ const kLongestStop = 120; // Characters.
 
 function stop(sentence: Sentence): ChatIntent | undefined {
   const { text, situation } = sentence;
-  const first = sentence.tokens.find(
-    ({ parts }) => parts.size && !parts.has("polite") && !parts.has("agree"),
-  );
+  const first = sentence.tokens.find((token) => token.parts.size && !isAny(token, ["polite", "agree"]));
   const isStop = sentence.tokens.some(
     (token) => isAny(token, ["stop", "cancel"]) && (token === first || isHangul(token.text)),
   );
   const refusesAll = sentence.refuses("sort", "put") && !sentence.has(...kMeant);
   // "Stop, and sort …", "Don't move anything, only rename"
-  const ends: readonly Part[] = first?.parts.has("stop") ? ["and"] : ["and", "only"];
+  const ends: Parts = first?.parts.has("stop") ? ["and"] : ["and", "only"];
   const next = sentence.tokens.findIndex((token) => isAny(token, ends));
   if (next >= 0 && sentence.tokens.slice(next).some((token) => isAny(token, kActions))) return undefined;
   if (text.length > kLongestStop || !(isStop || refusesAll) || !sentence.isOnly(kInStop)) return undefined;
@@ -383,13 +340,12 @@ function wishOf(sentence: Sentence): ChatIntent {
   const isAboutApp =
     sentence.has("own") && !sentence.has("files", "folder", ...kKinds) && !sentence.folder.folderHint;
   if (sentence.asks() || isAboutApp) return { intent: "help" };
-  return (
-    rule(sentence) ??
-    undo(sentence) ??
-    find(sentence) ??
-    change(sentence) ??
-    fileName(sentence) ?? { intent: "help" }
-  );
+  const wishes = [rule, undo, find, change, fileName];
+  for (const read of wishes) {
+    const wish = read(sentence);
+    if (wish) return wish;
+  }
+  return { intent: "help" };
 }
 
 function rule(sentence: Sentence): ChatIntent | undefined {
