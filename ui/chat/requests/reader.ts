@@ -276,7 +276,7 @@ class Sentence {
     const isWord = token.parts.size > 0 && !standard && !isThing; // A folder may be called "und".
     if ((!standard && name !== "path" && name !== "folder") || isWord) return [];
 
-    const { isInFolder, folderName, folderNames } = this.situation;
+    const { planWaits, isInFolder, folderName, folderNames } = this.situation;
     const moves = this.has("put") && !this.has("sort");
     const isInto = this.#isBehind(place, "into");
     const isIn = this.#isBehind(place, "in");
@@ -284,6 +284,8 @@ class Sentence {
     const isOther = isThing || (name === "folder" && !token.isSure && moves && isInFolder);
     const isSure = token.isSure || isOwn || isInto || isIn || this.#isBehind(place, "from") || !isOther;
     if (isSure) this.#names.add(token);
+    // "Rename the folder Bills to Invoices": it is the plan's.
+    if (planWaits && token.isSure && !isIn && !isInto && this.has("rename")) return [];
     const known = folderNames?.find((name) => name.toLowerCase() === text.toLowerCase());
     const hint = known ?? (standard ? kStandard[standard] : text.replace(/(?<=.)\/+$/, ""));
     const isPlace = isInto || (isIn && moves && !this.has("into", "folders"));
@@ -313,7 +315,10 @@ const kStandard = {
 
 function agreement(sentence: Sentence): ChatIntent | undefined {
   const { planWaits, isStopped, afterUndoList } = sentence.situation;
-  const agrees = sentence.isOnly(["agree", "polite", "files", "small"]) && sentence.has("agree");
+  const agrees =
+    sentence.isOnly(["agree", "polite", "files", "small"]) &&
+    sentence.has("agree") &&
+    !sentence.folder.folderHint;
   return agrees && (planWaits || isStopped || afterUndoList) ? { intent: "help", agrees } : undefined;
 }
 
@@ -325,7 +330,8 @@ function stop(sentence: Sentence): ChatIntent | undefined {
   const isStop = sentence.tokens.some(
     (token) => isAny(token, ["stop", "cancel"]) && (token === first || isHangul(token.text)),
   );
-  const refusesAll = sentence.refuses("sort", "put") && !sentence.has(...kMeant);
+  const isChange = situation.planWaits && sentence.refuses(...kKinds); // "Don't move the PDFs"
+  const refusesAll = sentence.refuses("sort", "put") && !sentence.has(...kMeant) && !isChange;
   // "Stop, and sort …", "Don't move anything, only rename"
   const ends: Parts = first?.parts.has("stop") ? ["and"] : ["and", "only"];
   const next = sentence.tokens.findIndex((token) => isAny(token, ends));
@@ -390,6 +396,9 @@ function change(sentence: Sentence): ChatIntent | undefined {
   const groups = sentence.has("by", "into") && sentence.has(...kCriteria) && !options.rename;
   const sorts = sentence.has("sort") && !(isNaming && sentence.has("wrong")); // "The names are a mess"
   const moves = sorts || sentence.has("folders") || (sentence.has("put") && !isNaming) || groups;
+  const isAboutPlansFolder =
+    planWaits && options.rename && sentence.has("folder") && !sentence.folder.folderHint;
+  if (isAboutPlansFolder) return { intent: "sort", options: {}, isPlain: false };
   const isWish = moves || options.rename === true || options.duplicates === true;
   const isOnlyFolder =
     sentence.folder.folderHint !== undefined && sentence.isOnly(kAround) && !sentence.isQuestion;
