@@ -1,6 +1,8 @@
 // A plan in each of the ways in which models bend it: see bent_replies.mjs.
 #pragma once
 
+#include <fmt/format.h>
+
 #include <array>
 #include <cstdio>
 #include <stdexcept>
@@ -29,16 +31,37 @@ inline const json::Record BentReply::record{"BentReply", json::field("kind", &Be
                                             json::field("text", &BentReply::text),
                                             json::field("bendsFolders", &BentReply::bends_folders)};
 
-inline std::vector<BentReply> bent_replies(const std::vector<MeantRow>& plan) {
-  const std::string command = "node '" TEST_CASES "/bent_replies.mjs' '" + json::to_json_string(plan) + "'";
+template <class Reply>
+std::vector<Reply> replies_of(const std::string& arguments) {
+  const std::string command = "node '" TEST_CASES "'/" + arguments;
   FILE* const node = popen(command.c_str(), "re");
   if (!node) throw std::runtime_error("node does not start");
   std::string replies;
   std::array<char, 4096> piece;
   while (const size_t length = fread(piece.data(), 1, piece.size(), node))
     replies.append(piece.data(), length);
-  if (pclose(node) != 0) throw std::runtime_error("bent_replies.mjs has failed");
-  return json::from_json<std::vector<BentReply>>(json::parse(replies));
+  if (pclose(node) != 0) throw std::runtime_error(command + " has failed");
+  return json::from_json<std::vector<Reply>>(json::parse(replies));
+}
+
+inline std::vector<BentReply> bent_replies(const std::vector<MeantRow>& plan) {
+  return replies_of<BentReply>("bent_replies.mjs '" + json::to_json_string(plan) + "'");
+}
+
+struct MixedReply {
+  int seed = 0;
+  std::vector<std::string> ways;
+  std::string text;
+  static const json::Record record;
+};
+inline const json::Record MixedReply::record{"MixedReply", json::field("seed", &MixedReply::seed),
+                                             json::field("ways", &MixedReply::ways),
+                                             json::field("text", &MixedReply::text)};
+
+// Of several ways at once: see mixed_replies.mjs. A file without a folder stays.
+inline std::vector<MixedReply> mixed_replies(int first_seed, int count, const std::vector<MeantRow>& plan) {
+  return replies_of<MixedReply>(
+      fmt::format("mixed_replies.mjs {} '{}' {}", first_seed, json::to_json_string(plan), count));
 }
 
 }  // namespace quorva

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "base/text.h"
-#include "llm/protocol/mended_json.h"
+#include "llm/protocol/loose_json.h"
 #include "llm/protocol/thoughts.h"
 
 namespace quorva {
@@ -16,8 +16,15 @@ constexpr size_t kMostReadings = 16;  // Of the whole reply.
 // "{Client}" and "[sic]" begin no JSON.
 bool may_begin_json(std::string_view text) {
   const size_t next = text.find_first_not_of(" \t\r\n", 1);
-  const std::string_view expected = text[0] == '{' ? "\"}" : "\"{[]";
-  return next != std::string_view::npos && expected.find(text[next]) != std::string_view::npos;
+  if (next == std::string_view::npos) return false;
+  const std::string_view inside = text.substr(next, 60);
+  const std::string_view expected = text[0] == '{' ? "\"'`}/#" : "\"'`{[]/#";
+  if (expected.find(inside[0]) != std::string_view::npos || inside.starts_with("“") ||
+      inside.starts_with("„"))
+    return true;
+  // {file: "a"}
+  const size_t end = inside.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ_");
+  return text[0] == '{' && end != 0 && end != std::string_view::npos && inside[end] == ':';
 }
 
 const json::Value* find_object(const json::Value& value, std::initializer_list<std::string_view> keys) {
@@ -48,10 +55,10 @@ void collect_elements(const json::Value& value, std::string_view key, json::Valu
 
 }  // namespace
 
-std::vector<json::Value> values_in_reply(std::string_view whole_reply, CutShort cut) {
+std::vector<LooseJson> loose_values_in_reply(std::string_view whole_reply, CutShort cut) {
   const std::string answer = without_thoughts(whole_reply);
   const std::string_view reply = answer;
-  std::vector<json::Value> values;
+  std::vector<LooseJson> values;
   size_t work = kMostReadings * reply.size();
   for (size_t at = reply.find_first_of("{["); at < reply.size(); at = reply.find_first_of("{[", at)) {
     const std::string_view rest = reply.substr(at);
@@ -59,14 +66,19 @@ std::vector<json::Value> values_in_reply(std::string_view whole_reply, CutShort 
       ++at;
       continue;
     }
-    MendedJson mended = mend_json(rest);
-    if (mended.length > work) break;
-    work -= mended.length;
-    const bool is_refused = mended.is_cut_short && cut == CutShort::kRefuse;
-    auto value = is_refused ? std::nullopt : json::parse_if_json(mended.text);
-    if (value) values.push_back(std::move(*value));
-    at += value ? mended.length : 1;
+    ReadLoosely read = read_loose_json(rest);
+    if (read.length > work) break;
+    work -= read.length;
+    const bool is_taken = read.value && !(read.is_cut_short && cut == CutShort::kRefuse);
+    if (is_taken) values.push_back(std::move(*read.value));
+    at += read.value && !is_taken ? 1 : read.length;  // What nests too deep is none.
   }
+  return values;
+}
+
+std::vector<json::Value> values_in_reply(std::string_view reply, CutShort cut) {
+  std::vector<json::Value> values;
+  for (const LooseJson& value : loose_values_in_reply(reply, cut)) values.push_back(strictly(value));
   return values;
 }
 

@@ -14,6 +14,7 @@
 
 #include "json/record.h"
 #include "json/value.h"
+#include "llm/protocol/loose_json.h"
 
 namespace quorva {
 
@@ -23,6 +24,7 @@ enum class CutShort { kTakeWhole, kRefuse };
 
 // Every object and list that stands in it, in order. What a model has thought is no answer.
 std::vector<json::Value> values_in_reply(std::string_view reply, CutShort cut = CutShort::kTakeWhole);
+std::vector<LooseJson> loose_values_in_reply(std::string_view reply, CutShort cut = CutShort::kTakeWhole);
 
 // The object with one of these keys, wherever it lies; the last one, because drafts come first. Without keys
 // any object is good. null when there is none.

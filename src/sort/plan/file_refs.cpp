@@ -180,6 +180,12 @@ bool FileRefIndex::has_exactly(std::string_view file) const {
   return false;
 }
 
+std::optional<FileRefIndex::Named> FileRefIndex::named(std::string_view text) const {
+  const Ids* ids = trim(text).empty() ? nullptr : find(text, std::nullopt);
+  if (!ids) return std::nullopt;
+  return Named{ids->size() == 1 ? ids->front() : paths_.size() + ids->front(), has_exactly(text)};
+}
+
 bool FileRefIndex::contains(std::string_view file) const {
   return has_exactly(file) || find_inexact(file, false);
 }

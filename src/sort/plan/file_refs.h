@@ -23,6 +23,7 @@ namespace quorva {
 class FileRefIndex {
  public:
   explicit FileRefIndex(std::span<const InputFile> files);
+  size_t size() const { return paths_.size(); }
 
   // With a source path, that alone counts.
   // With `again` it also finds a file that is claimed already, when no other can be meant.
@@ -35,6 +36,13 @@ class FileRefIndex {
   // Gives the row the path of its file, if that is free, and its stamp. One that was planned earlier keeps
   // the stamp that it has.
   bool claim_for(SortingPlan& row, const std::optional<std::string>& source_path);
+  // Which file a text means, by a number that is the same for each way to write it. Files that it fits alike
+  // count as one.
+  struct Named {
+    size_t file;
+    bool is_exact;  // As it is written.
+  };
+  std::optional<Named> named(std::string_view text) const;
   bool contains(std::string_view file) const;     // Knows it, even if it can't tell which one it is.
   bool has_exactly(std::string_view file) const;  // As it is written.
 

@@ -32,7 +32,13 @@ struct PlanReply {
   bool is_empty() const { return rows.empty() && left_in_place.empty(); }
 };
 
+// What tells a folder from other words: those that are there or were listed, and the person's own words.
+struct KnownBefore {
+  std::vector<std::string> folders;
+  std::string wish;
+};
+
 // Throws UnusableReply when there is no plan in it, not even an empty one.
-PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files);
+PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const KnownBefore& known = {});
 
 }  // namespace quorva

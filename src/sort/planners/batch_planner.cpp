@@ -234,7 +234,9 @@ std::string BatchPlanner::ask_with_stream(const LLMRequest& request, Batch& batc
 
 void BatchPlanner::take(const std::string& reply, const Batch& batch) {
   FileRefIndex files(batch.files);
-  PlanReply plan = read_plan_reply(reply, files);
+  KnownBefore known = known_before(sort_);
+  known.folders.insert(known.folders.end(), folders_.begin(), folders_.end());
+  PlanReply plan = read_plan_reply(reply, files, known);
   if (plan.unknown > 0 && plan.is_empty()) throw UnusableReply("no row in it is about a file of this sort");
   state_.unclear.merge(plan.unclear);
   take_rows(plan, batch);

@@ -78,7 +78,10 @@ std::string ChunkRunner::ask(const Files& files) {
 
 void ChunkRunner::take(const std::string& reply, const Files& files) {
   FileRefIndex index(files);
-  PlanReply plan = read_plan_reply(reply, index);
+  KnownBefore known = known_before(sort_);
+  if (chunk_.folders)
+    known.folders.insert(known.folders.end(), chunk_.folders->folders.begin(), chunk_.folders->folders.end());
+  PlanReply plan = read_plan_reply(reply, index, known);
   done_.unclear.merge(plan.unclear);
   places_.tidy(plan.rows, plan.left_in_place);
   std::unordered_set<std::string> settled;  // Paths.

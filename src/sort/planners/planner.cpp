@@ -7,6 +7,16 @@
 #include "net/endpoints.h"
 
 namespace quorva {
+
+KnownBefore known_before(const SortToPlan& sort) {
+  KnownBefore known{sort.existing_folders, sort.prompt};
+  if (sort.folders) {
+    known.folders.insert(known.folders.end(), sort.folders->folders.begin(), sort.folders->folders.end());
+    known.folders.push_back(sort.folders->fallback);
+  }
+  return known;
+}
+
 bool is_cloud_model(LLMStrategy strategy) {
   return strategy == LLMStrategy::kCloud && is_service_elsewhere() && !is_service_shared();
 }

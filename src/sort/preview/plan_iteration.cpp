@@ -128,7 +128,7 @@ bool is_true(const Value& value) {
   return truth.get<bool>() && *truth.get<bool>();
 }
 
-ChangeReply read_change(std::string_view text, const std::vector<InputFile>& files) {
+ChangeReply read_change(std::string_view text, const SortToPlan& sort, const std::string& wish) {
   Value values(values_in_reply(text));
   const auto taken = [&](const char* key) {
     Value found;
@@ -146,9 +146,9 @@ ChangeReply read_change(std::string_view text, const std::vector<InputFile>& fil
   for (const Value& value : *values.get<Value::Array>())
     rest.append(json::to_json_string(value)).append("\n");
   if (trim(text) == "{}") return reply;  // All that is empty was to be left out.
-  FileRefIndex refs(files);
+  FileRefIndex refs(sort.files);
   try {
-    reply.plan = read_plan_reply(rest, refs);
+    reply.plan = read_plan_reply(rest, refs, {sort.existing_folders, wish});
   } catch (const UnusableReply&) {
     // No rows are needed beside any of these.
     if (reply.folders.empty() && reply.message.empty() && !reply.undo && !reply.new_plan) throw;
@@ -355,7 +355,7 @@ PlanChange iterate_sort(Database& db, LLMService& models, PlanChangeRequest requ
   sort.existing_folders.assign(folders.begin(), folders.end());
   const Answer answer = ask(models, request, sort, places, run);
   try {
-    ChangeReply reply = read_change(answer.text, sort.files);
+    ChangeReply reply = read_change(answer.text, sort, request.wish);
     const std::string message = std::move(reply.message);
     const bool undo = reply.undo && !request.last_change.empty();
     const bool new_plan = reply.new_plan;

@@ -194,7 +194,7 @@ SettledPlan settle_plan(PreviewRunState plan, const SortToPlan& sort, const SeeP
 
 SettledPlan settle_answer(std::string_view answer, const SortToPlan& sort) {
   FileRefIndex files(sort.files);
-  PlanReply reply = read_plan_reply(answer, files);
+  PlanReply reply = read_plan_reply(answer, files, known_before(sort));
   return settle_plan({.rows = std::move(reply.rows),
                       .left_in_place = std::move(reply.left_in_place),
                       .unclear = std::move(reply.unclear)},

@@ -1,8 +1,12 @@
 #include "sort/plan/plan_reply.h"
 
+#include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "base/text.h"
+#include "sort/plan/folder_paths.h"
 #include "tests/cases/bent_replies.h"
 #include "tests/sort/input_file.h"
 
@@ -33,6 +37,39 @@ TEST(PlanReplyTest, HoweverAReplyIsBentItsRowsAreFound) {
     const auto found = folders_in(reply.text, files);
     EXPECT_EQ(found.size(), meant.size()) << reply.kind;
     if (!reply.bends_folders) EXPECT_EQ(found, meant) << reply.kind;
+  }
+}
+
+// SEED=7 RUNS=1 repeats one.
+TEST(PlanReplyTest, MixturesOfWaysAreReadAsTheyWereMeant) {
+  const std::vector<MeantRow> plans[] = {{{"Rent 2024.pdf", "Home/Rent"},
+                                          {"IMG_4471.jpg", "Photos/2019"},
+                                          {"2. notes.txt", "Notes"},
+                                          {"README", "Notes"},
+                                          {"Ann\u2019s plan.docx", "Work"},
+                                          {"setup.exe", ""},
+                                          {"Old/plan.txt", "Work/Plans"}},
+                                         {{"Invoice_1.pdf", "Finance"},
+                                          {"Invoice_2.pdf", "Finance"},
+                                          {"Invoices.xlsx", "Finance"},
+                                          {"cat.png", "Pictures"},
+                                          {"合同.docx", "工作"},
+                                          {"report.pdf", ""},
+                                          {"report final.pdf", "Work"}}};
+  const auto number = [](const char* name, int otherwise) {
+    return getenv(name) ? atoi(getenv(name)) : otherwise;
+  };
+  for (const std::vector<MeantRow>& plan : plans) {
+    Files files;
+    for (const MeantRow& row : plan) files.push_back(input_file(row.file));
+    for (const MixedReply& reply : mixed_replies(number("SEED", 1), number("RUNS", 200), plan)) {
+      SCOPED_TRACE(fmt::format("SEED={}: {}\n{}", reply.seed, fmt::join(reply.ways, ", "), reply.text));
+      const auto found = folders_in(reply.text, files);
+      for (const auto& [file, folder] : plan) {
+        const auto row = found.find("/in/" + file);
+        EXPECT_EQ(row == found.end() ? "" : trim(without_outer_slashes(trim(row->second))), folder) << file;
+      }
+    }
   }
 }
 

@@ -114,7 +114,7 @@ TEST(MeantPlacesTest, HoweverFoldersAreBentTheirFilesComeTogether) {
   sort.existing_folders = {"Home/Rent"};
   for (const BentReply& reply : bent_replies({{"rent.pdf", "Home/Rent"}, {"photo.jpg", "Home/Rent"}})) {
     FileRefIndex index(sort.files);
-    PlanReply read = read_plan_reply(reply.text, index);
+    PlanReply read = read_plan_reply(reply.text, index, known_before(sort));
     MeantPlaces(sort).tidy(read.rows, read.left_in_place);
     ASSERT_EQ(read.rows.size(), 2u) << reply.kind;
     for (const SortingPlan& row : read.rows) EXPECT_EQ(row.target_folder, "Home/Rent") << reply.kind;

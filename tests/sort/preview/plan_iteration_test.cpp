@@ -220,7 +220,8 @@ TEST_F(PlanIterationTest, AReplyThatIsNoPlanIsAFailure) {
 TEST_F(PlanIterationTest, HoweverAReplyIsBentTheRestOfThePlanStays) {
   for (const BentReply& reply : bent_replies({{"payslip.pdf", "Work"}, {"setup.exe", "Work"}})) {
     if (reply.bends_folders) continue;
-    EXPECT_THAT(changes("...", reply.text), UnorderedElementsAre("payslip.pdf > Work", "setup.exe > Work"))
+    EXPECT_THAT(changes("Payslip and setup into Work", reply.text),
+                UnorderedElementsAre("payslip.pdf > Work", "setup.exe > Work"))
         << reply.kind << reply.text;
   }
 }

@@ -1,0 +1,73 @@
+// Where a model's reply names files, whatever its form: a row with a text that means one of them, a list of
+// files under a title, a folder under the name of a file. Beside each stands what may say its folder.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "llm/protocol/loose_json.h"
+#include "sort/plan/file_refs.h"
+
+namespace quorva {
+
+// "Target Folder" and "target_folder" are one key.
+std::string reply_key(std::string_view written);
+
+struct Clue {
+  std::string key;   // By reply_key(). kBesideFile where it has none.
+  std::string text;  // Names on the way down are joined: "Finance/Bills".
+  bool is_null = false;
+};
+inline constexpr std::string_view kBesideFile = "→";  // {"a.txt": "Letters"}, "a.txt → Letters"
+
+struct FileMention {
+  std::string written;
+  size_t file;                     // See FileRefIndex::named.
+  std::vector<Clue> clues;         // The titles over its list, and the other texts of its row.
+  std::vector<std::string> above;  // The keys on the way down to it, as they are written.
+  std::optional<std::string> new_name, reason, source_path;
+};
+
+// Lists that share the files out belong together. Lists that name the same files again say different things
+// of them, and only one of these places files.
+using Listing = std::vector<const FileMention*>;
+
+class ReplyMentions {
+ public:
+  ReplyMentions(const LooseJson& value, const FileRefIndex& files);
+
+  size_t unknown_files() const { return unknown_files_; }  // Rows for files that nobody asked about.
+  const std::vector<FileMention>& all() const { return all_; }
+  std::vector<Listing> listings() const;
+
+ private:
+  // What lies below one place of the reply.
+  struct Part {
+    std::vector<size_t> own;  // Of `all_`.
+    std::vector<Part> parts;
+  };
+
+  std::optional<std::string> plain_text(const LooseJson& value) const;
+  Part read(const LooseJson& value);
+  Part read_text(const std::string& text);
+  Part read_list(const LooseJson& list);
+  Part read_object(const LooseJson& object);
+  bool read_row(const LooseJson& object, Part& part);
+  void read_below_file(const LooseJson::Member& member, Part& part);
+  void add(Part& part, const std::string& written, size_t file, std::vector<Clue> clues,
+           const LooseJson* row = nullptr);
+
+  Listing mentions_in(const Part& part) const;
+  std::vector<Listing> listings_in(const Part& part) const;
+
+  const FileRefIndex& files_;
+  std::vector<FileMention> all_;
+  size_t unknown_files_ = 0;
+  std::vector<Clue> titles_;  // Over what is read just now.
+  std::vector<std::string> above_;
+  Part whole_;
+};
+
+}  // namespace quorva

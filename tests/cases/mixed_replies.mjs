@@ -1,0 +1,242 @@
+// Replies put together at random from the ways in which models bend a plan. Each way alone is easily read; mixtures of
+// them are what real models write.
+//
+//   node tests/cases/mixed_replies.mjs 7 '[{"file": "rent.pdf", "folder": "Home"}, {"file": "setup.exe"}]' 100
+//
+// answers the replies of the seeds 7 to 106: { seed, ways, text }. A file without a folder stays. What no person could
+// read either is left out.
+import { pathToFileURL } from "node:url";
+
+// The same seed gives the same reply on every machine.
+function chanceOf(seed) {
+  let state = (seed * 2654435761) >>> 0;
+  const next = () => {
+    state = (state + 0x6d2b79f5) >>> 0;
+    let t = Math.imul(state ^ (state >>> 15), 1 | state);
+    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
+    return ((t ^ (t >>> 14)) >>> 0) / 4294967296;
+  };
+  for (let i = 0; i < 5; ++i) next();
+  return next;
+}
+
+const nameOf = (file) => file.slice(file.lastIndexOf("/") + 1);
+const kept = (row, key) => ({ [key]: row.reason });
+
+// --- What can differ ---
+
+const keys = {
+  asked: ["file", "targetFolder", "reason"],
+  snake: ["file_name", "target_folder", "reason"],
+  spaced: ["File Name", "Target Folder", "Reason"],
+  short: ["name", "folder", "why"],
+  other: ["source", "destination_folder", "explanation"],
+  category: ["filename", "category", "reason"],
+  German: ["Datei", "Ordner", "Grund"],
+  Spanish: ["archivo", "carpeta", "motivo"],
+  French: ["fichier", "dossier", "raison"],
+  Chinese: ["文件", "文件夹", "原因"],
+  Korean: ["파일", "폴더", "이유"],
+};
+
+const order = {
+  "file first": (pairs) => pairs,
+  "folder first": ([file, folder, ...others]) => [folder, file, ...others],
+  "reason first": ([file, folder, ...others]) => [...others, file, folder],
+};
+
+const extras = {
+  none: () => ({}),
+  reason: (row, key) => kept(row, key),
+  "reason and more": (row, key) => ({ ...kept(row, key), confidence: 0.9, type: row.file.split(".").pop() }),
+  "where it lies": (row, key) => ({ currentFolder: "Downloads", ...kept(row, key) }),
+  "what was asked": (row, key) => ({ modified: "2024-05-17", ...kept(row, key), size: 12345 }),
+};
+
+const spellFile = {
+  exactly: (file) => file,
+  "in backquotes": (file) => `\`${file}\``,
+  numbered: (file, n) => `${n + 1}. ${file}`,
+  "without extension": (file) => file.replace(/([^/])\.[^./]*$/, "$1"),
+  "in capitals": (file) => file.toUpperCase(),
+  "with loose accents": (file) => file.normalize("NFD"),
+  "with other signs": (file) => file.replaceAll("'", "’").replaceAll("-", "–").replaceAll(" ", " "),
+  "below the folder": (file) => `./${file}`,
+};
+
+const spellFolder = {
+  exactly: (folder) => folder,
+  "with a slash": (folder) => `${folder}/`,
+  "with blanks": (folder) => ` ${folder} `,
+  "in stars": (folder) => `**${folder}**`,
+  "behind a picture": (folder) => `📁 ${folder}`,
+};
+
+// Takes rows { file, folder, more } and answers JSON. Whatever stays is told by `stays`.
+const containers = {
+  rows: (rows, { row }) => rows.map(row),
+  "rows by number": (rows, { row }) => Object.fromEntries(rows.map((one, n) => [n + 1, row(one)])),
+  "files under folders": (rows) => byFolder(rows),
+  "rows under folders": (rows, { row, names }) => byFolder(rows, (one) => without(row(one), names[1])),
+  "folders with files": (rows, { names }) =>
+    Object.entries(byFolder(rows)).map(([folder, files]) => ({ [names[1]]: folder, files })),
+  "folder under file": (rows) => Object.fromEntries(rows.map(({ file, folder }) => [file, folder])),
+  "row under file": (rows, { row, names }) =>
+    Object.fromEntries(rows.map((one) => [one.file, without(row(one), names[0])])),
+  "folders in folders": (rows) => {
+    const tree = {};
+    for (const { file, folder } of rows) {
+      const names = folder.split("/");
+      let place = tree;
+      for (const name of names) place = place[name] ??= {};
+      (place.files ??= []).push(file);
+    }
+    return tree;
+  },
+  "folder and subfolder": (rows, { row, names }) =>
+    rows.map((one) => {
+      const [upper, ...lower] = one.folder.split("/");
+      return { ...row({ ...one, folder: upper }), [`sub${names[1]}`]: lower.join("/") || null };
+    }),
+  "file as an object": (rows, { row, names }) =>
+    rows.map((one) => ({ ...row(one), [names[0]]: { name: one.file } })),
+  pairs: (rows) => rows.map(({ file, folder }) => [file, folder]),
+  arrows: (rows) => rows.map(({ file, folder }) => `${file} -> ${folder}`),
+};
+
+function byFolder(rows, show = ({ file }) => file) {
+  const folders = {};
+  for (const row of rows) (folders[row.folder] ??= []).push(show(row));
+  return folders;
+}
+const without = (object, key) => Object.fromEntries(Object.entries(object).filter(([name]) => name !== key));
+
+const wrappers = {
+  asked: (plan) => ({ sortingPlan: plan }),
+  none: (plan) => plan,
+  plan: (plan) => ({ plan }),
+  "result of data": (plan) => ({ result: { data: plan } }),
+  "in a list": (plan) => [{ sortingPlan: plan }],
+  "in a text": (plan) => ({ output: JSON.stringify({ sortingPlan: plan }) }),
+  "with its state": (plan) => ({ status: "success", plan, message: "All files have a place." }),
+};
+
+// Lists beside the plan; they need an object.
+const beside = {
+  nothing: () => ({}),
+  "new folders": ({ folders }) => ({ newFolders: folders }),
+  "an echo": ({ files }) => ({ files }),
+  "an echo of rows": ({ files }) => ({
+    files: files.map((name) => ({ name, modified: "2024-05-17", type: "document" })),
+  }),
+  "a remark": ({ files }) => ({ notes: [{ file: files[0], note: "Please have a look at this one." }] }),
+  "a summary": ({ folders }) => ({
+    summary: `I made ${folders.length} folders.`,
+    folderCount: folders.length,
+  }),
+};
+
+const stays = {
+  asked: (files) => ({ leftInPlace: files.map((file) => ({ file, reason: "It stays." })) }),
+  skipped: (files) => ({ skipped: files }),
+  "with reasons": (files) => ({ unchanged: files.map((file) => ({ name: file, reason: "Not meant." })) }),
+  "in no list": () => ({}),
+};
+
+const around = {
+  nothing: (json) => json,
+  fence: (json) => `Here you are:\n\`\`\`json\n${json}\n\`\`\`\nBye`,
+  "a sentence": (json) => `I filled in {Client} where I could [as asked]. ${json} I hope that helps!`,
+  thoughts: (json, draft) => `<think>Perhaps ${draft}?</think>${json}`,
+  "a draft": (json, draft) => `A first try: ${draft}\nBetter: ${json}`,
+};
+
+const slips = {
+  none: (json) => json,
+  "a comma too many": (json) => json.replace(/(["}])\]/, "$1,]"),
+  "a comment": (json) => json.replace(/([[{])/, "$1 // as you wished\n"),
+  "no last bracket": (json) => json.slice(0, -1),
+  "a line break in a text": (json) => json.replace("It fits.", "It\nfits."),
+  "a quote in a text": (json) => json.replace("It fits.", 'It "really" fits.'),
+};
+
+const axes = {
+  keys,
+  order,
+  extras,
+  spellFile,
+  spellFolder,
+  containers,
+  wrappers,
+  beside,
+  stays,
+  around,
+  slips,
+};
+
+// --- A reply ---
+
+function isReadable(ways, plan) {
+  const folders = new Set(plan.map(({ folder }) => folder).filter(Boolean));
+  const isText = ways.wrappers === "in a text";
+  return !(
+    // One title over all files may mean anything.
+    folders.size < 2 ||
+    (isText && ways.slips !== "none") ||
+    (ways.wrappers === "none" && ways.beside !== "nothing")
+  );
+}
+
+export function mixReply(seed, plan) {
+  const chance = chanceOf(seed);
+  const pick = (names) => names[Math.floor(chance() * names.length)];
+  const ways = {};
+  // Half of all is as it was asked for: else nobody could read it.
+  for (const [axis, values] of Object.entries(axes)) {
+    const names = Object.keys(values);
+    ways[axis] = chance() < 0.5 ? names[0] : pick(names);
+  }
+  if (!isReadable(ways, plan)) return undefined;
+  const way = (axis) => axes[axis][ways[axis]];
+
+  const names = way("keys");
+  const spell = way("spellFile");
+  const rows = plan.map(({ file, folder }, n) => ({
+    file: spell(file, n),
+    folder: folder && way("spellFolder")(folder),
+    reason: "It fits.",
+  }));
+  const row = (one) =>
+    Object.fromEntries(
+      way("order")([
+        [names[0], one.file],
+        [names[1], one.folder],
+        ...Object.entries(way("extras")(one, names[2])),
+      ]),
+    );
+  const moved = rows.filter(({ folder }) => folder);
+  const left = rows.filter(({ folder }) => !folder).map(({ file }) => file);
+  const write = (rows) => way("wrappers")(way("containers")(rows, { row, names }));
+  const whole = write(moved);
+  const isObject = !Array.isArray(whole) && ways.wrappers !== "none";
+  const told = {
+    files: rows.map(({ file }) => file),
+    folders: [...new Set(moved.map(({ folder }) => folder))],
+  };
+  const lists = isObject ? { ...way("beside")(told), ...(left.length ? way("stays")(left) : {}) } : {};
+  const isBefore = chance() < 0.5;
+  const reply = isObject ? (isBefore ? { ...lists, ...whole } : { ...whole, ...lists }) : whole;
+  const draft = JSON.stringify(write(moved.map((one) => ({ ...one, folder: "Draft" }))));
+  const json = JSON.stringify(reply, null, chance() < 0.5 ? 2 : 0);
+  return { seed, ways: Object.values(ways), text: way("around")(way("slips")(json), draft) };
+}
+
+export const axesOfReplies = Object.fromEntries(
+  Object.entries(axes).map(([axis, values]) => [axis, Object.keys(values)]),
+);
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
+  const [first, plan, count = 1] = process.argv.slice(2);
+  const seeds = Array.from({ length: Number(count) }, (_, n) => Number(first) + n);
+  console.log(JSON.stringify(seeds.map((seed) => mixReply(seed, JSON.parse(plan))).filter(Boolean)));
+}
