@@ -6,7 +6,10 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <filesystem>
+#include <fstream>
 #include <mutex>
+#include <regex>
 #include <set>
 #include <thread>
 
@@ -27,6 +30,7 @@
 namespace quorva {
 namespace {
 
+using testing::AnyOf;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -268,6 +272,27 @@ TEST_F(AppTest, CommandsStandInTheTableAsPagesKnowThem) {
   App app(desktop_, {});
   const std::string differences = differences_from_rows(app.commands());
   EXPECT_TRUE(differences.empty()) << differences;
+}
+
+// One that its room doesn't list would reach people in English, whatever their language.
+TEST_F(AppTest, EveryPhraseStandsInTheTable) {
+  App app(desktop_, {});
+  const std::string types = app.commands().typescript();
+  const std::regex declaration(R"re(constexpr Phrase \w+\{\s*"([\w.]+)")re");
+  int found = 0;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(TEST_CASES "/../../src")) {
+    if (!file.is_regular_file()) continue;
+    std::ifstream in(file.path());
+    const std::string code{std::istreambuf_iterator<char>(in), {}};
+    for (std::sregex_iterator match(code.begin(), code.end(), declaration), end; match != end; ++match) {
+      const std::string name = "\"" + match->str(1);
+      const size_t line = code.rfind('\n', match->position()) + 1;
+      if (code.compare(line, 2, "//") == 0) continue;  // An example.
+      EXPECT_THAT(types, AnyOf(HasSubstr(name + "\":"), HasSubstr(name + ".other\":"))) << file.path();
+      ++found;
+    }
+  }
+  EXPECT_GT(found, 500);
 }
 
 TEST_F(AppTest, TheLastCrashIsToldOnceAmongTheEventsOfTheStart) {
