@@ -87,9 +87,9 @@ std::string marked_up(const std::string& text, const Fields& values, std::string
   return with_values(html, values, [](std::string_view value) { return "<bdi>" + escape(value) + "</bdi>"; });
 }
 
-class Template {
+class PageTemplate {
  public:
-  Template(std::string_view name, const Language& language, const Lists& lists)
+  PageTemplate(std::string_view name, const Language& language, const Lists& lists)
       : text_(find_file(fmt::format("/{}.html", name))),
         // What was typed into a form stays there when somebody reads the terms.
         link_target_(text_.find("<form") == text_.npos ? "" : R"( target="_blank")"),
@@ -152,7 +152,7 @@ std::string page_text(const Language& language, std::string_view key, const Fiel
 Reply page_reply(const Language& language, std::string_view name, const Fields& values, unsigned status,
                  const Lists& lists) {
   const auto part = [&](std::string_view file, const Fields& filling) {
-    return Template(file, language, lists).filled_with(filling);
+    return PageTemplate(file, language, lists).filled_with(filling);
   };
   return {.status = status,
           .type = "text/html; charset=utf-8",

@@ -146,39 +146,39 @@ bool is_in_code(std::string_view text, TextSpan number) {
   return !begins_like_card || std::any_of(before, word, is_ascii_digit);
 }
 
-struct Row {
+struct GroupRow {
   TextSpan place;
   bool is_card = false;
   bool may_be_sums = false;
 };
 
 // The longest one that begins here.
-std::optional<Row> row_at(std::string_view text, const Groups& groups, size_t begin) {
+std::optional<GroupRow> row_at(std::string_view text, const Groups& groups, size_t begin) {
   constexpr size_t kFourFours[] = {4, 4, 4, 4};
   const std::string_view first = groups.first();
   if (first.size() >= 13 && first.size() <= 19) {
     const TextSpan place{begin, begin + first.size()};
-    return Row{place, !is_time_or_book(first) && has_check_digit(first) && !is_in_code(text, place)};
+    return GroupRow{place, !is_time_or_book(first) && has_check_digit(first) && !is_in_code(text, place)};
   }
   if (first.size() != 4) return std::nullopt;
 
   const int beginning = *parse_number<int>(first);
-  std::optional<Row> card;
+  std::optional<GroupRow> card;
   for (const Issuer& issuer : kIssuers) {
     if (beginning < issuer.first || beginning > issuer.last) continue;
     const auto number = groups.in_groups_of(issuer.groups);
     if (!number || (card && card->place.end > number->place.end)) continue;
     if (has_check_digit(number->digits) && !is_in_code(text, number->place))
-      card = Row{number->place, true, number->may_be_sums};
+      card = GroupRow{number->place, true, number->may_be_sums};
   }
   if (card) return card;
   const auto number = groups.in_groups_of(kFourFours);
-  return number ? std::optional(Row{number->place}) : std::nullopt;
+  return number ? std::optional(GroupRow{number->place}) : std::nullopt;
 }
 
 // A card's number hides in no other row: "2024 4111 1111 1111 1111".
-std::vector<Row> rows_in(std::string_view text) {
-  std::vector<Row> rows;
+std::vector<GroupRow> rows_in(std::string_view text) {
+  std::vector<GroupRow> rows;
   for (size_t place = 0;;) {
     place = std::find_if(text.begin() + place, text.end(), is_ascii_digit) - text.begin();
     if (place == text.size()) return rows;
@@ -200,10 +200,10 @@ bool is_named(std::string_view text, TextSpan number) {
 }
 
 // Of rows with four sums, one in thirty passes for a card. In a list of cards most are some.
-bool is_among_sums(std::span<const Row> rows, const Row& row) {
+bool is_among_sums(std::span<const GroupRow> rows, const GroupRow& row) {
   const auto first =
       std::ranges::lower_bound(rows, row.place.begin - std::min(row.place.begin, kNeighbourhood), {},
-                               [](const Row& other) { return other.place.begin; });
+                               [](const GroupRow& other) { return other.place.begin; });
   size_t count = 0;
   size_t cards = 0;
   for (auto other = first; other != rows.end() && other->place.begin <= row.place.end + kNeighbourhood;
@@ -218,14 +218,14 @@ bool is_among_sums(std::span<const Row> rows, const Row& row) {
 
 std::vector<TextSpan> card_like_numbers_in(std::string_view text) {
   std::vector<TextSpan> places;
-  for (const Row& row : rows_in(text)) places.push_back(row.place);
+  for (const GroupRow& row : rows_in(text)) places.push_back(row.place);
   return places;
 }
 
 std::vector<TextSpan> card_numbers_in(std::string_view text) {
   std::vector<TextSpan> cards;
-  const std::vector<Row> rows = rows_in(text);
-  for (const Row& row : rows) {
+  const std::vector<GroupRow> rows = rows_in(text);
+  for (const GroupRow& row : rows) {
     if (row.is_card && !(row.may_be_sums && is_among_sums(rows, row) && !is_named(text, row.place)))
       cards.push_back(row.place);
   }

@@ -150,7 +150,7 @@ const Folded& folded(UChar32 character) {
 }
 
 // A longest run of letters and digits, or of letters of a script without gaps.
-struct Run {
+struct LetterRun {
   std::string letters;        // Folded.
   std::string expanded;       // With "ue" for "ü"; empty when that changes nothing.
   std::vector<size_t> parts;  // Where each begins, also the first. Of a script without gaps: each letter.
@@ -197,7 +197,7 @@ class RunReader {
   std::string_view text() const { return text_; }
 
   // False at the end of the text.
-  bool next(Run& run) {
+  bool next(LetterRun& run) {
     size_t gaps = 0;
     for (run.gap = 0; !rest_.empty(); ++gaps) {
       std::string_view after = rest_;
@@ -224,7 +224,7 @@ class RunReader {
   }
 
  private:
-  bool add(Run& run, const Folded& letter) {
+  bool add(LetterRun& run, const Folded& letter) {
     if (letter.kind == Kind::kMark) {
       const char before = run.letters.back();
       if (letter.has_umlaut && (before == 'a' || before == 'o' || before == 'u')) {
@@ -259,7 +259,7 @@ class RunReader {
   }
 
   // "BankStatement", "Jan2024", "PDFFile"
-  void note_part(Run& run, Kind next) {
+  void note_part(LetterRun& run, Kind next) {
     if ((last_ == Kind::kDigit) != (next == Kind::kDigit) ||
         (last_ == Kind::kLower && next == Kind::kUpper)) {
       run.parts.push_back(run.letters.size());
@@ -278,7 +278,7 @@ class RunReader {
 // Runs that only a sign holds apart: "O'Brien", "W-2", "1,450.00", "2024-03-05".
 class Chain {
  public:
-  void begin(const Run& run) {
+  void begin(const LetterRun& run) {
     joined_ = run.letters;
     count_ = 0;
     are_numbers_ = run.kind == Kind::kDigit;
@@ -286,7 +286,7 @@ class Chain {
     note(run);
   }
 
-  bool take(const Run& run) {
+  bool take(const LetterRun& run) {
     if (!can_grow_ || run.gap == 0 || run.is_gapless()) return false;
     const bool are_numbers = are_numbers_ && run.kind == Kind::kDigit;
     constexpr std::u32string_view kInWords = U"'-\u2019\u02BC\u2010\u2011";
@@ -318,7 +318,7 @@ class Chain {
   }
 
  private:
-  void note(const Run& run) {
+  void note(const LetterRun& run) {
     if (count_ < kMostJoined) {
       ends_[count_] = joined_.size();
       gaps_[count_] = run.gap;
@@ -328,7 +328,7 @@ class Chain {
   size_t length(size_t number) const { return ends_[number] - (number == 0 ? 0 : ends_[number - 1]); }
 
   // "1 450" is one number, "12 450 3" are three.
-  bool is_group(const Run& run) const {
+  bool is_group(const LetterRun& run) const {
     return run.letters.size() == 3 && count_ < kMostJoined &&
            (count_ > 1 ? gaps_[count_ - 1] == ' ' : ends_[0] <= 3);
   }
@@ -351,7 +351,7 @@ class Chain {
   bool can_grow_ = false;
 };
 
-void give_run(const Run& run, const TakeIndexedWord& take) {
+void give_run(const LetterRun& run, const TakeIndexedWord& take) {
   if (run.is_gapless()) {
     // The last letter also stands alone, or one letter would not find the word that ends with it.
     for (size_t letter = 0; letter < run.parts.size(); ++letter) take(run.part(letter, 2), false);
@@ -365,7 +365,7 @@ void give_run(const Run& run, const TakeIndexedWord& take) {
 
 template <class Extra>
 void cut(RunReader& text, const TakeIndexedWord& take, Extra extra) {
-  Run run;
+  LetterRun run;
   Chain chain;
   const auto end_chain = [&] {
     if (const std::string_view joined = chain.joined(); !joined.empty()) take(joined, true);
@@ -392,7 +392,7 @@ void give_parts(const std::string& word, const TakeIndexedWord& take) {
   }
 }
 
-std::string joined_pairs(const Run& run) {
+std::string joined_pairs(const LetterRun& run) {
   std::string phrase;
   for (size_t letter = 0; letter + 1 < run.parts.size(); ++letter) {
     if (letter > 0) phrase += ' ';
@@ -401,7 +401,7 @@ std::string joined_pairs(const Run& run) {
   return phrase;
 }
 
-QueryWord word_of(const Run& run) {
+QueryWord word_of(const LetterRun& run) {
   QueryWord word;
   word.plain = run.letters;
   if (run.is_gapless()) {
@@ -418,7 +418,7 @@ QueryWord word_of(const Run& run) {
   return word;
 }
 
-QueryWord word_of(const Chain& chain, const std::vector<Run>& runs) {
+QueryWord word_of(const Chain& chain, const std::vector<LetterRun>& runs) {
   if (runs.size() == 1) return word_of(runs[0]);
   QueryWord word;
   const std::string_view decimals = chain.decimals();
@@ -435,7 +435,7 @@ QueryWord word_of(const Chain& chain, const std::vector<Run>& runs) {
     return word;
   }
   std::vector<std::string> all;
-  for (const Run& run : runs) all.push_back(run.letters);
+  for (const LetterRun& run : runs) all.push_back(run.letters);
   if (chain.are_numbers()) all = {fmt::to_string(fmt::join(all, " "))};  // A date's numbers belong together.
   word.spellings = {std::move(all)};
   if (!chain.joined().empty()) word.spellings.push_back({word.plain});
@@ -446,7 +446,7 @@ QueryWord word_of(const Chain& chain, const std::vector<Run>& runs) {
 
 void cut_text(std::string_view text, const TakeIndexedWord& take) {
   RunReader runs(text);
-  cut(runs, take, [](const Run&) {});
+  cut(runs, take, [](const LetterRun&) {});
 }
 
 void cut_name(std::string_view name, const TakeIndexedWord& take) {
@@ -454,7 +454,7 @@ void cut_name(std::string_view name, const TakeIndexedWord& take) {
   const size_t ending = runs.text().rfind('.');
   std::string whole(1, kWholeName);
   std::string without_ending;
-  cut(runs, take, [&](const Run& run) {
+  cut(runs, take, [&](const LetterRun& run) {
     if (run.begin > ending && without_ending.empty()) without_ending = whole;
     whole += run.letters;
     if (run.is_gapless()) return;
@@ -468,9 +468,9 @@ void cut_name(std::string_view name, const TakeIndexedWord& take) {
 std::vector<QueryWord> cut_query(std::string_view query) {
   std::vector<QueryWord> words;
   RunReader text(query);
-  Run run;
+  LetterRun run;
   Chain chain;
-  std::vector<Run> runs;
+  std::vector<LetterRun> runs;
   const auto end_word = [&] {
     if (runs.empty()) return;
     words.push_back(word_of(chain, runs));
@@ -491,7 +491,7 @@ std::vector<QueryWord> cut_query(std::string_view query) {
 std::string whole_name_word(std::string_view typed) {
   RunReader text(typed);
   std::string whole(1, kWholeName);
-  for (Run run; text.next(run);) whole += run.letters;
+  for (LetterRun run; text.next(run);) whole += run.letters;
   return whole.size() > 1 ? whole : "";
 }
 

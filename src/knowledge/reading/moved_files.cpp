@@ -27,9 +27,9 @@ namespace {
 constexpr size_t kChangedAtOnce = 500;  // Others wait for the database meanwhile.
 
 // Tells files that were moved or deleted from those on a drive that isn't connected.
-class GoneFiles {
+class MissingFiles {
  public:
-  explicit GoneFiles(Database& database) : database_(database) {}
+  explicit MissingFiles(Database& database) : database_(database) {}
 
   bool contains(const std::string& path) {
     if (file_facts(path) || (errno != ENOENT && errno != ENOTDIR)) return false;
@@ -197,7 +197,7 @@ class MovedFiles {
   }
 
   Database& database_;
-  GoneFiles gone_;
+  MissingFiles gone_;
   std::unordered_map<uint64_t, std::vector<LeftContent>> left_by_size_;
   std::set<std::string> replaced_;  // Whose files are there, with other contents.
   std::map<std::pair<uint64_t, std::string>, SameContent> contents_;
@@ -286,11 +286,11 @@ bool follow_moved_file(Database& database, const std::string& path, std::string_
 std::vector<std::string> forget_gone_files(Database& database, const std::string& folder, const Run& run) {
   return noted<std::vector<std::string>>(database, [&](std::vector<std::string>& gone) {
     if (!file_facts_behind_links(folder)) return;
-    GoneFiles gone_files(database);
+    MissingFiles gone_files(database);
     std::vector<std::string> known = known_paths_below(database, folder);
     std::erase_if(known,
                   [&](const std::string& path) { return run.stopped() || !gone_files.contains(path); });
-    GoneFiles still_gone(database);  // The drive may have been pulled out meanwhile.
+    MissingFiles still_gone(database);  // The drive may have been pulled out meanwhile.
     std::erase_if(known, [&](const std::string& path) { return !still_gone.contains(path); });
     if (are_files_moving()) return;  // The index follows those at the end.
     gone = std::move(known);

@@ -20,9 +20,9 @@ constexpr uint64_t kUsualLimit = 20;
 constexpr uint64_t kHighestLimit = 200;
 
 // One call under way, with a function for each tool.
-class ToolCall {
+class GraphToolCall {
  public:
-  ToolCall(const ToolSources& sources, const json::Value& arguments)
+  GraphToolCall(const ToolSources& sources, const json::Value& arguments)
       : index_(sources.index),
         arguments_(arguments),
         spaces_(sources.spaces()),
@@ -134,21 +134,21 @@ class ToolCall {
 
 struct Tool {
   std::string_view name;
-  json::Value (ToolCall::*run)() const;
+  json::Value (GraphToolCall::*run)() const;
 };
 
 constexpr auto kTools = std::to_array<Tool>({
-    {"search_entities", &ToolCall::search_entities},
-    {"search_files", &ToolCall::search_files},
-    {"list_entities", &ToolCall::list_entities},
-    {"list_spaces", &ToolCall::list_spaces},
-    {"list_space_entities", &ToolCall::list_space_entities},
-    {"get_entity", &ToolCall::get_entity},
-    {"get_entity_files", &ToolCall::get_entity_files},
-    {"get_entity_relations", &ToolCall::get_entity_relations},
-    {"get_graph", &ToolCall::get_graph},
-    {"kg_stats", &ToolCall::kg_stats},
-    {"top_entities", &ToolCall::top_entities},
+    {"search_entities", &GraphToolCall::search_entities},
+    {"search_files", &GraphToolCall::search_files},
+    {"list_entities", &GraphToolCall::list_entities},
+    {"list_spaces", &GraphToolCall::list_spaces},
+    {"list_space_entities", &GraphToolCall::list_space_entities},
+    {"get_entity", &GraphToolCall::get_entity},
+    {"get_entity_files", &GraphToolCall::get_entity_files},
+    {"get_entity_relations", &GraphToolCall::get_entity_relations},
+    {"get_graph", &GraphToolCall::get_graph},
+    {"kg_stats", &GraphToolCall::kg_stats},
+    {"top_entities", &GraphToolCall::top_entities},
 });
 
 }  // namespace
@@ -156,7 +156,7 @@ constexpr auto kTools = std::to_array<Tool>({
 json::Value mcp_call_tool(const ToolSources& sources, std::string_view name, const json::Value& arguments) {
   const auto tool = std::ranges::find(kTools, name, &Tool::name);
   if (tool == kTools.end()) throw ProgramError(fmt::format("Unknown or non-read-only tool: {}", name));
-  return (ToolCall(sources, arguments).*tool->run)();
+  return (GraphToolCall(sources, arguments).*tool->run)();
 }
 
 }  // namespace quorva::relay
