@@ -63,7 +63,7 @@ int main(int argc, char** argv) {
     return run_program(Launch::from(argc, argv));
   } catch (const Error& error) {
     std::fprintf(stderr, "quorva: %s\n", error.what());
-    tell_before_end(error.sentence());  // Who started it from a menu sees no standard error.
+    tell_before_end(error.sentence());  // Whoever started it from a menu sees no standard error.
     return 1;
   }
 }

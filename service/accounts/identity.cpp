@@ -9,7 +9,7 @@
 namespace quorva::service {
 namespace {
 
-// Codes are kept as hashes: who reads this file cannot sign in with what stands there.
+// Codes are kept as hashes: whoever reads this file cannot sign in with what stands there.
 constexpr const char* kTables = R"(
   CREATE TABLE IF NOT EXISTS sign_in_codes (
     hash TEXT PRIMARY KEY,

@@ -209,7 +209,8 @@ void Intake::accept(GSocketConnection* connection) {
   start_handshakes(network);
 }
 
-// Each holds one of GLib's few threads until it is over. Who stalls them must keep only themselves waiting.
+// Each holds one of GLib's few threads until it is over. Whoever stalls them must keep only themselves
+// waiting.
 void Intake::start_handshakes(Network& network) {
   using Handshake = std::pair<Intake*, std::shared_ptr<Arrival>>;
   const GAsyncReadyCallback go_on = [](GObject* tls, GAsyncResult* result, gpointer data) {

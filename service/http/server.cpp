@@ -278,7 +278,7 @@ struct Server::Door {
     return parts;
   }
 
-  // Who has a service of their own may import much at once.
+  // Whoever has a service of their own may import much at once.
   size_t largest_body(const char* method, const char* path) const {
     if (!is_shared) return kLargestBody;
     const Route* route = find(method, path).route;
@@ -351,7 +351,7 @@ struct Server::Door {
     }
   }
 
-  // Behind a proxy a whole office may have one address, so who is signed in never counts by that.
+  // Behind a proxy a whole office may have one address, so whoever is signed in never counts by that.
   std::string line_of(const Request& request) const {
     if (!is_shared) return "";
     const std::string account = account_of ? account_of(request) : "";

@@ -158,7 +158,8 @@ Reply stream_plan(Models& models, const Request& request, const EventStream& eve
   const SortToPlan sort = sort_of(wish);
   try {
     const std::string answer = ask_for_plan(models, sort, wish, events);
-    // Who goes on with the pieces that were sent hangs up here. Older programs wait for the whole plan.
+    // A program that goes on with the pieces that were sent hangs up here. Older programs wait for the whole
+    // plan.
     events.send(json::to_json_string(Value::Object{{"written", true}}));
     SettledPlan plan = settle_answer(answer, sort);
     ask_for_the_rest(plan, models, sort, events.run);
@@ -218,7 +219,7 @@ Reply give_tip(Models& models, const Request& request, const Run& run) {
     const std::string answer = models.generate(question, run).content;
     const Value tip = find_in_reply(answer, {"tip"});
     if (tip.text_at("/tip")) return {.body = json::to_json_string(tip)};
-  } catch (const LLMError&) {
+  } catch (const LLMError&) {  // A tip is no more than an extra: the person isn't told why it is missing.
   }
   throw Refusal(502, "There is no tip for this sort.");
 }

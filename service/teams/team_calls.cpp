@@ -84,7 +84,7 @@ Reply signed_in(const TokenReply& tokens, const Account& account, const TeamClai
   return reply_with(std::move(body));
 }
 
-// Who is in a team gets that one back: their page has not heard of it yet, or they clicked twice.
+// Whoever is in a team gets that one back: their page has not heard of it yet, or they clicked twice.
 Reply create(Office& office, const Request& request) {
   const std::string account = office.caller(request).id;
   const auto wanted = request.read<NewTeam>();

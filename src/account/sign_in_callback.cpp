@@ -122,7 +122,7 @@ SignInCallback::SignInCallback(std::string state)
   thread_ = start_thread("sign-in", [this, doors = std::make_shared<Doors>(open_doors())]() mutable {
     try {
       std::string code = receive_code(*doors);
-      doors.reset();  // Who hears of the code may use the port again.
+      doors.reset();  // Whoever hears of the code may use the port again.
       code_.set_value(std::move(code));
     } catch (...) {
       doors.reset();

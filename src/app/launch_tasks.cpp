@@ -117,7 +117,7 @@ void report_last_panic(const Run& run) {
 
 void keep_waiting_events(AnalyticsService& analytics) {
   const std::filesystem::path file = event_queue_file();
-  if (!std::filesystem::exists(file.parent_path())) return;  // Who has deleted all data wants none anew.
+  if (!std::filesystem::exists(file.parent_path())) return;  // Whoever has deleted all data wants none anew.
   try {
     analytics.load_queue(file);
   } catch (const Error& error) {

@@ -173,7 +173,7 @@ std::optional<std::string> SetUp::setting(const char* key) const {
   return read_setting_if_readable(app_.database_, key);
 }
 
-// Who can't be asked may have refused.
+// Whoever can't be asked may have refused.
 bool SetUp::may_tell_usage() const {
   try {
     return is_telemetry_wanted(read_setting(app_.database_, "privacy_telemetry_opt_in"));

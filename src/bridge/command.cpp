@@ -23,7 +23,7 @@ std::vector<Parameter> Command::arguments() const {
 
 CommandInput::CommandInput(const Command& command, CommandContext& context, std::string_view arguments)
     : command_(command), context_(context) {
-  // Who takes no arguments doesn't mind what the page sends.
+  // Without arguments it doesn't mind what the page sends.
   if (std::ranges::none_of(command.parameters, &Parameter::is_filled_by_pages)) return;
   try {
     arguments_.emplace(arguments);

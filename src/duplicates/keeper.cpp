@@ -113,7 +113,7 @@ std::vector<std::string> passing_folders() {
                                    "unsorted",  "new folder", "_needs review"};
   try {
     for (const UserFolder folder : {UserFolder::kDownloads, UserFolder::kDesktop}) {
-      // Who wants none of them has the home folder in its place: "/home/ann/"
+      // Whoever wants none of them has the home folder in its place: "/home/ann/"
       const std::string name = user_folder(folder).filename();
       if (!name.empty()) folders.push_back(to_lower(name));
     }

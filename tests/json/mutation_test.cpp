@@ -1,5 +1,5 @@
 // Damages good texts at random and holds the ways of reading against each other. The seed is fixed, and no
-// text gets a number too large for a double: only who wants the number notices that one.
+// text gets a number too large for a double: only whoever wants the number notices that one.
 #include <gtest/gtest.h>
 
 #include <random>

@@ -124,7 +124,7 @@ TEST(HttpTest, AnAnswerWithoutATimeLimitMayTakeLongerThanItsConnection) {
     caller.read_request();
     for (const std::string_view text : kPieces) {
       clock.advance(kToConnect);
-      std::this_thread::sleep_for(10ms);  // Who wrongly gives up does so before the next piece.
+      std::this_thread::sleep_for(10ms);  // A client that wrongly gives up does so before the next piece.
       caller.send(text);
     }
   });

@@ -151,7 +151,7 @@ export async function register(service: SharedService, email = kEmail) {
   return answer.body.access_token;
 }
 
-// Answers its id. Who has no account yet gets one by the invitation.
+// Answers its id. Whoever has no account yet gets one by the invitation.
 export async function makeTeam(
   service: SharedService,
   ownerToken: string,

@@ -412,7 +412,7 @@ test.runIf(mayBeApart)("a start without the drive leaves alone what lands in its
   await expect.poll(async () => (await status()).active_spaces).toBe(1);
   await again.call("delete_space", { spaceId: space.id });
   beside(again.pid, `umount ${folder}`);
-  await addSpace(again, folder, {}); // Who chooses the folder as it is now means that one.
+  await addSpace(again, folder, {}); // Whoever chooses the folder as it is now means that one.
   expect(await status()).toMatchObject({ active_spaces: 1 });
 });
 

@@ -65,7 +65,7 @@ export async function checkSession(): Promise<SessionState> {
 
 let renewal: Promise<"renewed" | "refused" | "unknown"> | undefined;
 
-// Who asks while one runs gets the same answer.
+// Whoever asks while one runs gets the same answer.
 export function renewSession() {
   return (renewal ??= renew().finally(() => (renewal = undefined)));
 }

@@ -10,7 +10,7 @@ export async function syncRules(token: string): Promise<void> {
 
 const running = new Map<string, Promise<void>>();
 
-// Nobody has asked for it, so a failure shows only in the title bar. Who asks while one runs shares that one.
+// Nobody has asked for it, so a failure shows only in the title bar. Whoever asks while one runs shares that one.
 export async function backgroundRuleSync(token: string | null): Promise<void> {
   if (!token) return;
   if (!running.has(token)) {

@@ -167,7 +167,7 @@ export async function watchAi() {
   addEventListener("focus", () => void checkAi());
   setInterval(() => ai.trouble && !document.hidden && void checkAi(), 10_000);
 
-  // A shared service tells only who is signed in whether it has a model.
+  // A shared service tells only people who are signed in whether it has a model.
   const mayAsk = $derived(isServiceShared && auth.authenticated);
   $effect.root(() => {
     $effect(() => void (mayAsk && untrack(checkAi)));

@@ -1,4 +1,4 @@
-// Whether something is shown on the open page. An answer stands there, and stays. Only who is elsewhere when it comes
+// Whether something is shown on the open page. An answer stands there, and stays. Whoever is elsewhere when it comes
 // is told by a toast.
 //
 //   <section {@attach onPage.show}>

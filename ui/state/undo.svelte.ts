@@ -147,7 +147,7 @@ export async function runUndo(
   } finally {
     stopRequested.delete(taskId);
     if (isSeries) series = null;
-    ++ended; // Also for who heard nothing of its start.
+    ++ended; // Also for whoever heard nothing of its start.
   }
   analytics.trackUndoCompleted({
     undo_session_id,

@@ -27,7 +27,8 @@ constexpr int kRowsAtOnce = 300;
 constexpr int kExcerptsAtOnce = 50;
 constexpr int kMostRepairs = 2;  // Rows that are lost may leave words without a file behind.
 
-// Between two holds of the database's lock. Who takes it again at once gets it, and those who wait never do.
+// Between two holds of the database's lock. Whoever takes it again at once gets it, and those who wait never
+// do.
 void let_others_in() {
   std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }

@@ -83,7 +83,7 @@ class Directory {
     const auto part = [&](size_t i) { return term(8 * i) / term(8 * i + 4); };
     const double degrees = std::abs(part(0)) + std::abs(part(1)) / 60 + std::abs(part(2)) / 3600;
     if (!std::isfinite(degrees)) return std::nullopt;  // A part is missing, or "0/0": no place was found.
-    // Who writes signed numbers may tell the south twice.
+    // Some cameras write signed numbers, and may tell the south twice.
     const bool is_negative =
         part(0) < 0 || text(reference).value_or("").find_first_of("SW") != std::string::npos;
     return is_negative ? -degrees : degrees;

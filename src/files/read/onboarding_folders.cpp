@@ -30,7 +30,7 @@ std::vector<OnboardingFolder> suggest_onboarding_folders() {
   for (const auto& [name, folder] : kFolders) {
     const std::filesystem::path path = user_folder(folder);
     if (classify_protected_folder(path))
-      continue;  // Who has no such folder has the home folder in its place.
+      continue;  // Whoever has no such folder has the home folder in its place.
     const uint64_t count = count_sortable_files(path);
     if (count > 0) suggested.push_back({name, path.native(), count});
   }

@@ -317,7 +317,7 @@ class SessionUndo {
       case Kind::kNotFound:
         return missing(operation, step, found.path);
       case Kind::kMovedOn: {
-        // Who says so wants it to stay, whether or not its old place is taken.
+        // Whoever says so wants it to stay, whether or not its old place is taken.
         const auto action = this->action(step);
         if (action == UndoAction::kSkip || action == UndoAction::kKeep) return end(step, End::kStays);
         [[fallthrough]];

@@ -166,8 +166,8 @@ class FolderRun {
                                      fmt::format("{}: {}", path, cause.text)));
   }
 
-  // Files that only lack their cards no longer count as remaining, so that who runs until none do comes to an
-  // end.
+  // Files that only lack their cards no longer count as remaining, so that whoever runs until none do comes
+  // to an end.
   void go_on_without_model() {
     if (!std::exchange(has_model_, false)) return;
     result_.errors.emplace_back(kNoModelAnswers);

@@ -64,7 +64,7 @@ bool may_hide_edit(const IndexRow& row) {
 }
 
 // A file that was only touched gets its new time, so that it is hashed once. Few files must be read for it,
-// so who holds the database would be found out only now and then.
+// so whoever holds the database would be found out only now and then.
 bool is_unchanged(Database& database, const FileState& file, const IndexRow& row) {
   expect_no_connection();
   if (row.size != file.size) return false;

@@ -71,7 +71,7 @@ FileQuery without_empty_filters(FileQuery query) {
   return read_record<FileQuery>(written).value_or(query);
 }
 
-// Of a photo, some models say "jpg", and it is a HEIC. Who wants the one format types it.
+// Of a photo, some models say "jpg", and it is a HEIC. Whoever wants the one format types it.
 FileQuery with_any_format(FileQuery query, std::string_view request) {
   const std::vector<std::string> typed = distinct_lowercase_words(to_lower(request));
   for (const std::string_view kind : {"image", "video", "audio"}) {

@@ -352,7 +352,7 @@ class SortRun {
       ++merged_files_;
       return;
     }
-    // Who may not move the first file may most likely move none, and hears what to do about it.
+    // Whoever may not move the first file may most likely move none, and hears what to do about it.
     if (is_access_denied(result.error) && result_.moved_files + failures_.count() + waiting_.size() == 0) {
       throw apply_error(apply_error_from_move(move, result));
     }

@@ -122,7 +122,7 @@ class ItemsRun {
   }
 
   void record(const ItemOutcome& outcome) {
-    // Who may not move the first item may most likely move none, and hears what to do about it.
+    // Whoever may not move the first item may most likely move none, and hears what to do about it.
     if (outcome.denied && result_.done + result_.failed == 0) throw apply_error(*outcome.denied);
     if (outcome.kind == Kind::kDone) ++result_.done;
     if (outcome.kind == Kind::kSkipped) ++result_.skipped;

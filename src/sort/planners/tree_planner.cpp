@@ -161,7 +161,7 @@ void TreePlanner::assign(size_t chunk) {
     const PromptBatch batch{
         .files = files_of(chunk), .folders = &tree_, .number = chunk + 1, .total = chunks_.size()};
     keep(chunk, assign_chunk(sort_, batch, in_vain_, models_, questions_));
-  } catch (const Stopped&) {
+  } catch (const Stopped&) {  // By the person, or since another chunk has failed: assign_all() tells.
   } catch (...) {
     const std::lock_guard lock(mutex_);
     if (!failure_) failure_ = std::current_exception();

@@ -320,7 +320,7 @@ void Preview::finish(const std::vector<SortingPlan>& rows) const {
   std::set<std::string_view> folders;
   for (const SortingPlan& row : rows) folders.insert(row.target_folder);
   log_info("Sort complete: {} files → {} folders ({} skipped)", rows.size(), folders.size(), state_.skipped);
-  // Who has pressed Stop just before the end may not take the plan, but ask for it again.
+  // Whoever has pressed Stop just before the end may not take the plan, but ask for it again.
   if (run_.stopped()) return SortCheckpointWriter(checkpoint_key_, sort_.files.size()).save(state_);
   delete_sort_checkpoint(checkpoint_key_);
 }

@@ -142,7 +142,7 @@ void WatchEventConsumer::handle_rename(const SpaceEvent& taken) {
   indexing_.learn_names(file->space, {file->path});
   events_.send(kFileRenamed, {event.from, event.path, taken.space_id});
   if (event.was_written) return handle_change(taken);
-  // Who only moves a file to another folder has chosen its place.
+  // Whoever only moves a file to another folder has chosen its place.
   if (last_name(event.from) != last_name(event.path)) run_automations(taken, *file);
 }
 

@@ -12,7 +12,7 @@ TEST(OnboardingFoldersTest, OffersFoldersThatHoldFiles) {
   const Sandbox home;
   setenv("HOME", home.path().c_str(), 1);
   unsetenv("XDG_CONFIG_HOME");
-  // Who wants no desktop folder has the home folder in its place.
+  // Whoever wants no desktop folder has the home folder in its place.
   home.write(".config/user-dirs.dirs", "XDG_DESKTOP_DIR=\"$HOME/\"\nXDG_DOWNLOAD_DIR=\"$HOME/Geladen\"\n");
   home.write("notes.txt", "");
   home.write("Geladen/a.txt", "");

@@ -50,7 +50,7 @@ export function whatIsArchivedIsInClioOnce({ firm }: Story) {
   expect(documents, "documents in Clio").toEqual([...new Set(documents)]);
 }
 
-// Nothing reads a copy that was set aside, but who has been read before is followed there.
+// Nothing reads a copy that was set aside, but whatever has been read before is followed there.
 export async function searchFindsEachFileWhereItLies({ firm, folder, person }: Story) {
   const { call } = firm.quorva;
   while ((await call("ingest_directory", { directory: folder, deviceId: "d" })).remaining > 0);

@@ -6,7 +6,7 @@ import { buffer } from "node:stream/consumers";
 import { onTestFinished } from "vitest";
 import type { SharedService } from "../sharedService";
 
-// Gets each call of a sync. `deliver` hands it to the service; who answers false hangs up on the device.
+// Gets each call of a sync. `deliver` hands it to the service; whoever answers false hangs up on the device.
 export type Fate = (deliver: () => Promise<void>) => Promise<boolean>;
 
 export const arrives: Fate = (deliver) => deliver().then(() => true);

@@ -134,7 +134,7 @@ class Story {
     for (const field of Object.keys(words)) view.forget(things, field as keyof Words);
   }
 
-  // Who deletes or joins for a team knows what the others have said: of corrections that cross each other, either
+  // Whoever deletes or joins for a team knows what the others have said: of corrections that cross each other, either
   // may count.
   async #syncAll(teamId: string) {
     if (!teamId) return;

@@ -232,7 +232,7 @@ TEST_F(GraphEvents, TwoNewNamesForWhatWasReadAsOneAreJoinedAsTheNewerSays) {
   apply({deleted("2:0:q", "q")});
   EXPECT_THAT(live(), ElementsAre("Read P=Private", "a=Older", "m=Newer", "x=x"));
 
-  // Who has met two entities keeps them apart, whatever they were called before.
+  // Whoever has met two entities keeps them apart, whatever they were called before.
   apply({named("3:0:a", "y", "Y")});
   apply({renamed("4:0:a", "y", "Yve", "read x")});
   EXPECT_THAT(live(), ElementsAre("Read P=Private", "a=Older", "m=Newer", "x=x", "y=Yve"));

@@ -1,4 +1,4 @@
-// The conversations of who is signed in, the most recently touched first. They are changed in place; whoever does so
+// The conversations of whoever is signed in, the last touched first. They are changed in place; whoever does so
 // calls `changed`. Those of others on this computer are kept beside them, and shown to nobody else.
 import { auth } from "../../account/account.svelte";
 import type { Folder } from "../model/blocks";

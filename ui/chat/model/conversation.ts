@@ -21,7 +21,7 @@ export interface Conversation {
   confirmed?: string[]; // Folders that the person chose in the picker or pressed.
 }
 
-// What was said, for who reads it again. Of a card its title is left.
+// What was said, for whoever reads it again. Of a card its title is left.
 export function transcriptOf({ messages }: Conversation): { role: string; content: string }[] {
   return messages
     .filter(({ role }) => role !== "event")

@@ -41,7 +41,7 @@ const kTagWords: Record<string, string> = {
 
 export type PickedElement = ReturnType<typeof recordOf>;
 
-// Who hits the icon in a button means the button.
+// Whoever hits the icon in a button means the button.
 export function meantElement(target: Element): Element {
   return lineOf(target, 4).find((element) => element.matches(kInteractive)) ?? target;
 }

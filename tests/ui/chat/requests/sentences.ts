@@ -14,7 +14,7 @@ export interface Said {
   by?: Criterion | undefined; // Of a sort. Without one it asks for nothing in particular.
 }
 
-export const kKnownFolder = "Tax Papers";
+const kKnownFolder = "Tax Papers";
 const kHints = ["Downloads", "Desktop", "Documents", kKnownFolder];
 const kWishes = [
   "sort",

@@ -124,7 +124,7 @@ export class Trial {
     return { ruleIds, filePaths, rootPath, source, alsoTags: rules.some(hasTagAction), stop: this.stop };
   }
 
-  // Who has left the page meanwhile hears of the end by a toast.
+  // Whoever has left the page meanwhile hears of the end by a toast.
   async #outcome(running: Promise<RuleRunResult[] | null>) {
     const withSubfolders = runScope.includeSubfolders;
     const results = await running.catch((failure) => {

@@ -1,4 +1,4 @@
-// "Run now" on a rule of the list: pick a folder, count its files, ask, run, show the result. It is kept, so that who
+// "Run now" on a rule of the list: pick a folder, count its files, ask, run, show the result. Kept, so that whoever
 // leaves the page meanwhile finds the result and its undo on coming back.
 import { sayFailure } from "../../../text/say";
 import { pickFolder } from "../../../bridge/pickFolder";

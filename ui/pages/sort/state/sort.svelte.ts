@@ -152,7 +152,7 @@ export class Sort extends SortParts {
 
 const kSort = Symbol("sort");
 
-// Who looks at another page, perhaps to choose a model, comes back to their folder, their words and their plan.
+// Whoever looks at another page, perhaps to choose a model, comes back to their folder, their words and their plan.
 const keptSort = kept(() => new Sort());
 
 export function provideSort(isNew: boolean): Sort {

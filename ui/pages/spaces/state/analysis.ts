@@ -9,7 +9,7 @@ export async function turnAnalysisOn() {
   void readFolders();
 }
 
-// Who turns the setting on elsewhere is asked about these: only new files are read by themselves.
+// Whoever turns the setting on elsewhere is asked about these: only new files are read by themselves.
 export const foldersToRead = () => spaces.all.filter(({ kgIngest, paused }) => kgIngest && !paused);
 
 export async function readFolders() {
