@@ -344,7 +344,9 @@ function stop(sentence: Sentence): ChatIntent | undefined {
 
 function wishOf(sentence: Sentence): ChatIntent {
   const isAboutApp =
-    sentence.has("own") && !sentence.has("files", "folder", ...kKinds) && !sentence.folder.folderHint;
+    sentence.has("own") &&
+    !sentence.has(...kLooking, "files", "folder", ...kKinds) &&
+    !sentence.folder.folderHint;
   if (sentence.asks() || isAboutApp) return { intent: "help" };
   const wishes = [rule, undo, find, change, fileName];
   for (const read of wishes) {
@@ -373,7 +375,9 @@ function undo(sentence: Sentence): ChatIntent | undefined {
 }
 
 function find(sentence: Sentence): ChatIntent | undefined {
-  const isLost = sentence.has("lost") || (sentence.has("find") && !sentence.has("sort", "rename", "folders"));
+  const isLost =
+    (sentence.has("lost") && !(sentence.has("sort") && sentence.folder.folderHint)) ||
+    (sentence.has("find") && !sentence.has("sort", "rename", "folders"));
   if (!isLost || sentence.has("copies")) return undefined;
   const [term = "", ...others] = sentence.lostNames();
   if (!term && sentence.has("own", "rule")) return { intent: "help" };

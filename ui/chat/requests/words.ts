@@ -53,7 +53,7 @@ const kQuoted =
   /"([^"]{1,160})"|“([^”]{1,160})”|„([^“”]{1,160})[“”]|«([^»]{1,160})»|「([^」]{1,160})」|『([^』]{1,160})』|《([^》]{1,160})》|'([^']{2,160})'(?![\p{L}\d])/uy;
 const kPath =
   /(?<![\p{Script=Latin}\d])(?:~(?=$|[\s/?!,;:.)，。])|\/(?=[^\s/"'?!,;()]))[^\s"'?!,;()，。；！？、”“„»「」]*/uy;
-const kFileName = /[\p{L}\d_-]+\.(?=\w*[a-z])\w{2,5}(?![\p{L}\d])/iuy;
+const kFileName = /[\p{L}\d_-]+\.(?=\w*[a-z])\w{2,5}(?![\p{Script=Latin}\d])/iuy;
 const kLatin = /(?:[^\P{L}\p{Script=Hangul}\p{Script=Han}]|[\p{M}\p{N}_])+(?:['&+_][\p{Script=Latin}\d]+)*/uy;
 const kHangul = /\p{Script=Hangul}+/uy;
 const kLetter = /\p{L}/uy;

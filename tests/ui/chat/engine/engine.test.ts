@@ -356,6 +356,46 @@ test("a plan that waits is changed as it stands, with ticks that were set meanwh
   expect(count("preview_sort")).toBe(1);
 });
 
+test("a folder that isn't known is asked about, and never taken for the open one", async () => {
+  const { chat, last, count } = start();
+  await chat.send(kSort);
+  await chat.send("sort the folder Kestrel");
+  expect(last("question").question.answerId).toBeUndefined();
+  expect(count("preview_sort")).toBe(1);
+});
+
+test("a wish of its own is no change of what was offered before", async () => {
+  const { chat, count } = start({
+    get_files_for_sorting: () => ({
+      files: files.map((file) => ({ ...file, hasContent: false })),
+      walk_errors,
+    }),
+    scan_duplicates: () => ({
+      scanId: "d",
+      rootPath: folder,
+      filesScanned: 2,
+      duplicateFiles: 0,
+      groups: [],
+    }),
+    scan_program_folders: () => ({ folders: [], rootLibraries: 0 }),
+  });
+  await chat.send(`sort ${folder} by the contents of the files`); // Offers other ways.
+  await chat.send("find duplicates");
+  expect(count("scan_duplicates")).toBe(1);
+});
+
+test("what isn't plain is for the model, also when it sounds like an undo", async () => {
+  const heard: string[] = [];
+  const agent: Agent = async ({ userText }) => {
+    heard.push(userText);
+    return { outcome: "answered" };
+  };
+  const { chat } = start({ get_llm_settings: () => ({ strategy: "cloud" }) }, agent);
+  const wishes = ["Put the holiday plan back, the others are fine", "What did you do yesterday?"];
+  for (const wish of [...wishes, "undo that"]) await chat.send(wish);
+  expect(heard).toEqual(wishes);
+});
+
 test("a wish that no model could follow doesn't spoil the next one", async () => {
   const prompts: string[] = [];
   const { chat } = start({
