@@ -216,22 +216,24 @@ class Sentence {
     return /[?？]$/.test(this.text) && !this.has("polite");
   }
 
-  // What no part explains, with the small words in it: "photo of the beach".
+  // What no part explains, with the small words in it: "photo of the beach". What stands behind "where is" comes first.
   lostNames(): string[] {
     const pieces: Token[][] = [[]];
+    const behind: Token[][] = [];
     for (const [place, token] of this.tokens.entries()) {
       const isWhere =
         this.#names.has(token) && (this.#isBehind(place, "in") || this.#isBehind(place, "from"));
-      if (token.sign || isWhere || isAny(token, ["polite", ...kLooking])) pieces.push([]);
+      const isLooking = isAny(token, kLooking);
+      if (token.sign || isWhere || isLooking || token.parts.has("polite")) pieces.push([]);
       else pieces.at(-1)!.push(token);
+      if (isLooking && !isHangul(token.text)) behind.push(pieces.at(-1)!);
     }
-    return pieces.flatMap((piece) => {
+    const isName = (token: Token) => isUnknown(token) || token.name !== undefined || isAny(token, kNaming);
+    return [...new Set([...behind, ...pieces.toReversed()])].flatMap((piece) => {
       const quoted = piece.find(({ name }) => name === "quoted");
-      const isName = (token: Token) => isUnknown(token) || token.name !== undefined || isAny(token, kNaming);
-      const begin = piece.findIndex((token) => isName(token) || token.parts.has("when"));
+      const first = piece.find((token) => isName(token) || token.parts.has("when"));
       const last = piece.findLast(isName);
-      if (!last) return [];
-      return quoted?.text ?? this.text.slice(piece[begin]!.at, last.at + last.text.length);
+      return last ? (quoted?.text ?? this.text.slice(first!.at, last.at + last.text.length)) : [];
     });
   }
 
@@ -358,7 +360,9 @@ function wishOf(sentence: Sentence): ChatIntent {
 
 function rule(sentence: Sentence): ChatIntent | undefined {
   const isRule = sentence.has("rule") && !sentence.has(...kLooking);
-  const isNew = sentence.situation.afterFind || (sentence.has("new") && sentence.has("sort", "put"));
+  const isNew =
+    sentence.situation.afterFind ||
+    (sentence.has("new") && (sentence.has("sort", "put") || sentence.folder.folderHint));
   return isRule || (sentence.has("always") && isNew) ? { intent: "rule" } : undefined;
 }
 
