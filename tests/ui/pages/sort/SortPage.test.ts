@@ -208,6 +208,13 @@ test("what a wish needs is settled by its check: files are read, and get new nam
   });
   expect(argsOf("prepare_files_for_sort")).toBeDefined();
   expect(argsOf("preview_sort")).toMatchObject({ renameFiles: true });
+
+  // After a new look, other files may lie there under the same names.
+  await press("Include subfolders");
+  await press("Drop the plan");
+  await press("Preview changes");
+  await button("Apply Changes");
+  expect(calls.filter(({ command }) => command === "prepare_files_for_sort")).toHaveLength(2);
 });
 
 test("a wish that sends some files into one folder tells the planner which", async () => {

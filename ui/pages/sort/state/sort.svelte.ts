@@ -137,6 +137,7 @@ export class Sort extends SortParts {
     if (!isCurrent) return;
     this.contents.message = undefined;
     this.contents.look();
+    this.preparation.forget(); // Other files may lie there under the same names.
     this.applying.clear();
     this.savedRule.finished = undefined;
     if (!isOverPlan) this.review.scan = undefined;
