@@ -44,7 +44,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
   lines.renamed_ = std::move(renamed);
   lines.names_ = names;
   for (LedgerSession& session : list_ledger_sessions(db)) {
-    ByPath<std::optional<Item>> made;
+    ByPath<std::optional<Made>> made;
     for (std::string& folder : session.created_folders)
       made.emplace(lines.names_.one_for_all(std::move(folder)), std::nullopt);
     FolderRights removed;
@@ -86,7 +86,8 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
                .undone = row.undone,
                .size = row.file_size,
                .hash = row.file_hash.value_or(""),
-               .identity = row.identity.value_or("")});
+               .identity = row.identity.value_or(""),
+               .created_at = std::move(row.created_at)});
   });
   for (const auto& [name, since] : lines.renamed_) {
     const Place place = lines.place_at(name.first);
@@ -123,6 +124,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
   put(step.item, to);
   for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
     things_[folder].removed.reset();
+  step.created_at = {};
   steps_.push_back(std::move(step));
   by_id_.emplace(steps_.back().id, number);
   return number;
@@ -337,6 +339,11 @@ std::optional<FileLines::Item> FileLines::file_with(const std::string& identity)
   return found == files_by_identity_.end() ? std::nullopt : std::optional(found->second);
 }
 
+std::optional<FileLines::Item> FileLines::folder_with(const std::string& identity) const {
+  const auto found = folders_by_identity_.find(identity);
+  return found == folders_by_identity_.end() ? std::nullopt : std::optional(found->second);
+}
+
 void FileLines::put(Item item, const Place& place) {
   Thing& thing = things_[item];
   Places& all = places(thing.is_folder);
@@ -355,9 +362,12 @@ void FileLines::put(Item item, const Place& place) {
 }
 
 void FileLines::follow_marks() {
-  for (auto& [id, session] : sessions_) {
-    for (const auto& [path, folder] : std::exchange(session.made_folders, {})) {
-      if (folder) note_made(session, *folder);
+  for (auto& [_, session] : sessions_) {
+    for (const auto& [path, made] : std::exchange(session.made_folders, {})) {
+      if (!made) continue;
+      note_made(session, made->folder);
+      std::vector<Fate>& fates = things_[made->folder].fates;
+      fates.insert(std::ranges::upper_bound(fates, made->fate.step, {}, &Fate::step), made->fate);
     }
   }
   std::vector<bool> was_taken_past(steps_.size());
@@ -653,7 +663,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
       }
       const Item item = folder_at(folder);
       const bool is_new = item >= known || things_[item].removed;
-      if (is_new || !made->second) made->second = item;
+      if (is_new || !made->second)
+        made->second = {item, {.session = step.session, .step = count(), .created_at = step.created_at}};
     }
   }
   if (session.removed_folders.empty()) return;
@@ -663,6 +674,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
     const auto note = [&](FolderRights::iterator each) {
       const Item item = folder_at(each->first);
       things_[item].removed = each->second;
+      things_[item].fates.push_back({.session = step.session, .step = count(), .removed = each->second});
       session.removed.emplace_back(item, each->second);
       return session.removed_folders.erase(each);
     };

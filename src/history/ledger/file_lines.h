@@ -39,6 +39,16 @@ namespace quorva {
 class FileLines {
  public:
   using Item = uint32_t;  // A file or a folder, whatever it was called.
+  struct Place {          // Never a path: a folder is a thing, too.
+    Item folder = 0;      // "/"
+    std::string name = {};
+    bool operator==(const Place&) const = default;
+  };
+  struct HashPlace {
+    size_t operator()(const Place& place) const {
+      return std::hash<std::string>()(place.name) * 31 + place.folder;
+    }
+  };
 
   enum class By { kRun, kUndo, kRevert };
   struct Step {  // A row of the ledger.
@@ -51,8 +61,9 @@ class FileLines {
     bool is_set_aside = false;  // As a duplicate.
     bool undone = false;        // Of runs alone: only their steps stand or are settled.
     std::optional<int64_t> size = {};
-    std::string hash = {};      // Empty when it isn't known. So is the other one.
-    std::string identity = {};  // See identity.h. Not kept.
+    std::string hash = {};        // Empty when it isn't known. So is the other one.
+    std::string identity = {};    // See identity.h. Not kept.
+    std::string created_at = {};  // Not kept, either.
 
     Item item = 0;  // The rest is found out by `add`.
     Item from_folder = 0;
@@ -105,9 +116,20 @@ class FileLines {
   void found_home(int step);  // Without having been moved there.
   void found_at(Item file, const std::string& path);
   std::optional<Item> file_with(const std::string& identity) const;
+  std::optional<Item> folder_with(const std::string& identity) const;
   const std::string* identity(Item file) const {
     return things_[file].identity;
   }  // Null when it isn't known.
+
+  // The same as places. An item belongs where the marks of its rows say. It lies where the last row had left
+  // it, which is elsewhere when another folder has the place of its own.
+  Item count_items() const { return static_cast<Item>(things_.size()); }
+  bool is_folder(Item item) const { return things_[item].is_folder; }
+  const Place& belongs(Item item) const { return things_[item].place; }
+  const Place& lies(Item item) const {
+    return things_[item].last_seen ? *things_[item].last_seen : belongs(item);
+  }
+  Place home_place(int step) const { return place_in(steps_[step].from_folder, steps_[step].from); }
 
   // Folders. What a run is recorded to have made may go again; what it has removed comes back.
   std::string path(Item folder) const;
@@ -123,18 +145,16 @@ class FileLines {
   bool was_made(Item folder) const { return things_[folder].was_made; }
   std::optional<uint32_t> was_removed(Item folder) const { return things_[folder].removed; }  // Its rights.
   FolderRights removed_by(const std::string& session) const;  // By where they belong today.
+  // That a run has made a folder, perhaps anew, or has removed it.
+  struct Fate {
+    std::string session;
+    int step = 0;  // The next one of that run.
+    std::string created_at = {};
+    std::optional<uint32_t> removed = {};  // The rights that it had. Without them it was made.
+  };
+  const std::vector<Fate>& fates(Item folder) const { return things_[folder].fates; }  // Oldest first.
 
  private:
-  struct Place {
-    Item folder = 0;
-    std::string name;
-    bool operator==(const Place&) const = default;
-  };
-  struct HashPlace {
-    size_t operator()(const Place& place) const {
-      return std::hash<std::string>()(place.name) * 31 + place.folder;
-    }
-  };
   using Places = std::unordered_map<Place, Item, HashPlace>;
   struct HashPath : std::hash<std::string_view> {
     using is_transparent = void;
@@ -149,15 +169,20 @@ class FileLines {
     bool was_made = false;
     bool may_have_guests = false;
     std::optional<uint32_t> removed = {};  // The rights that it had.
+    std::vector<Fate> fates = {};
     std::optional<Place> last_seen = {};
     std::optional<Item> beneath;            // A folder that had this place before, and is gone.
     const std::string* identity = nullptr;  // Where it is known by it.
     std::vector<int> steps;
     int top = kNone;  // The last step that has led to where it is.
   };
+  struct Made {
+    Item folder = 0;
+    Fate fate;
+  };
   struct Session {
     std::string parent;
-    ByPath<std::optional<Item>> made_folders;  // Not yet sure which they are.
+    ByPath<std::optional<Made>> made_folders;  // Not yet sure which they are.
     FolderRights removed_folders;
     RenamedFolders renamed_folders;  // Of which it has not met any file yet.
     std::vector<Item> made;

@@ -22,6 +22,7 @@ class Deciding {
   explicit Deciding(const Things& things) : things_(things) {
     for (const auto& [item, thing] : things) {
       if (thing.home) going_to_.emplace(*thing.home, item);
+      if (thing.is_folder && !thing.is_gone) folders_.emplace(thing.place, item);
     }
   }
 
@@ -78,10 +79,10 @@ class Deciding {
   // A folder is wanted for itself, or for what will lie in it.
   void find_what_is_wanted() {
     contents_.clear();
-    std::unordered_set<Item> wanted;
+    wanted_.clear();
     for (const auto& [item, thing] : things_) {
       if (!is_wanted_for_itself(item, thing)) continue;
-      for (Item each = item; each != kTopFolder && wanted.insert(each).second; each = goal(each).folder)
+      for (Item each = item; each != kTopFolder && wanted_.insert(each).second; each = goal(each).folder)
         contents_[goal(each).folder].push_back(each);
     }
   }
@@ -97,13 +98,16 @@ class Deciding {
   // From the top down, as what a folder will hold depends on what its place will be.
   void give_places() {
     decision_.wanted.clear();
+    decision_.stand_ins.clear();
     std::deque<Item> folders = {kTopFolder};
     for (; !folders.empty(); folders.pop_front()) {
       const Item folder = folders.front();
       std::map<std::string, std::vector<Item>> by_name;
       for (const Item item : contents_[folder]) by_name[goal(item).name].push_back(item);
       for (const auto& [name, rivals] : by_name) {
-        const Item first = first_of(rivals);
+        const Item first = things_.at(first_of(rivals)).is_gone
+                               ? folder_in_place_of(first_of(rivals), {folder, name})
+                               : first_of(rivals);
         for (const Item item : rivals) {
           if (item != first) give_way(item, first);
         }
@@ -118,6 +122,14 @@ class Deciding {
       const Thing& thing = things_.at(item);
       return std::tuple(!makes_room(item), !thing.is_gone, !goes_home(item), thing.left_home, item);
     });
+  }
+
+  // One that would go because nothing is left in it needn't be made anew.
+  Item folder_in_place_of(Item gone, const Place& place) const {
+    const auto there = folders_.find(place);
+    const bool is_free =
+        there != folders_.end() && !wanted_.contains(there->second) && !things_.at(there->second).home;
+    return is_free ? there->second : gone;
   }
 
   bool makes_room(Item item) const {
@@ -142,6 +154,7 @@ class Deciding {
   }
 
   void stand_in(Item folder, Item for_folder) {
+    decision_.stand_ins[for_folder] = folder;
     const std::vector<Item> guests = std::exchange(contents_[for_folder], {});
     std::ranges::copy(guests, std::back_inserter(contents_[folder]));
   }
@@ -180,10 +193,12 @@ class Deciding {
 
   const Things& things_;
   std::unordered_multimap<Place, Item, HashPlace> going_to_;
+  std::unordered_map<Place, Item, HashPlace> folders_;  // Where they lie.
   Decision decision_;
   std::unordered_map<Item, int> beside_;  // Which number they have in their restored names.
   bool has_changed_ = false;
-  std::unordered_map<Item, std::vector<Item>> contents_;  // What is wanted in each folder.
+  std::unordered_set<Item> wanted_;                       // Without regard to places,
+  std::unordered_map<Item, std::vector<Item>> contents_;  // and by the folder in which it is.
 };
 
 }  // namespace

@@ -60,7 +60,8 @@ struct Decision {
     kWithinItself,  // Its place lies in itself.
   };
   std::unordered_map<Item, Reason> stays;
-  std::unordered_set<Item> replaced;  // In neither tree: these files go when others take their places.
+  std::unordered_map<Item, Item> stand_ins;  // By the folder that is gone.
+  std::unordered_set<Item> replaced;         // In neither tree: these files go when others take their places.
 };
 
 Decision decide(const Things& things);

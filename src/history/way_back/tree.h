@@ -2,9 +2,6 @@
 // to a folder, what is in it still has the same place. So there are no paths here to keep up to date.
 #pragma once
 
-#include <cstddef>
-#include <functional>
-#include <string>
 #include <unordered_map>
 
 #include "history/ledger/file_lines.h"
@@ -14,17 +11,8 @@ namespace quorva {
 using Item = FileLines::Item;
 inline constexpr Item kTopFolder = 0;  // "/", which never moves. All others are in the tree.
 
-struct Place {
-  Item folder = kTopFolder;
-  std::string name;
-  bool operator==(const Place&) const = default;
-};
-struct HashPlace {
-  size_t operator()(const Place& place) const {
-    return std::hash<std::string>()(place.name) * 31 + place.folder;
-  }
-};
-
+using Place = FileLines::Place;
+using HashPlace = FileLines::HashPlace;
 using Tree = std::unordered_map<Item, Place>;
 
 }  // namespace quorva

@@ -1,0 +1,109 @@
+#include "history/way_back/after_undo.h"
+
+#include <algorithm>
+
+namespace quorva {
+
+using WhenEmpty = Thing::WhenEmpty;
+
+AfterUndo::AfterUndo(const FileLines& lines, const std::vector<int>& steps) : lines_(lines) {
+  for (const int step : steps) {
+    int& first = first_steps_.emplace(lines.at(step).item, step).first->second;
+    first = std::min(first, step);
+  }
+  for (auto& [item, first] : first_steps_) {  // A person may have taken it home between two runs.
+    const Place home = lines.home_place(first);
+    for (const int step : lines.steps_of(item)) {
+      if (step < first && stands(step) && lines.home_place(step) == home) first = step;
+    }
+  }
+  for (int step = 0; step < lines.count(); ++step) note(step);
+  std::erase_if(ended_, [&](const std::string& run) { return open_.contains(run); });
+}
+
+void AfterUndo::note(int step) {
+  const FileLines::Step& row = lines_.at(step);
+  if (row.by != FileLines::By::kRun) return;
+  if (!is_undone(step)) {
+    if (!row.undone) open_.insert(row.session);
+    return;
+  }
+  ended_.insert(row.session);
+  add_way(row.item);
+  for (const Item inner : {row.from_folder, row.to_folder}) {
+    for (const Item folder : lines_.folders_above(inner)) add_way(folder);
+  }
+}
+
+bool AfterUndo::stands(int step) const {
+  return lines_.at(step).by == FileLines::By::kRun && !lines_.at(step).undone;
+}
+
+bool AfterUndo::is_undone(int step) const {
+  const auto first = first_steps_.find(lines_.at(step).item);
+  return first != first_steps_.end() && step >= first->second;
+}
+
+std::vector<std::string> AfterUndo::rows_undone(Item item) const {
+  std::vector<std::string> rows;
+  for (const int step : lines_.steps_of(item)) {
+    if (stands(step) && is_undone(step)) rows.push_back(lines_.at(step).id);
+  }
+  return rows;
+}
+
+// An earlier run may have taken it from the same path, and that was undone. So it had come home, even if
+// another folder has stood in for its own since.
+Place AfterUndo::home_of(int step) const {
+  const FileLines::Step& own = lines_.at(step);
+  for (const int each : lines_.steps_of(own.item)) {
+    const FileLines::Step& other = lines_.at(each);
+    const bool was_undone = other.by == FileLines::By::kRun && other.undone;
+    if (each < step && was_undone && other.from == own.from) return lines_.home_place(each);
+  }
+  return lines_.home_place(step);
+}
+
+Place AfterUndo::own_place(Item item) const {
+  const std::vector<int>& steps = lines_.steps_of(item);
+  const bool was_put_back = !steps.empty() && lines_.at(steps.back()).by != FileLines::By::kRun;
+  const std::vector<int> undone = was_put_back ? lines_.settled_by(steps.back()) : std::vector<int>();
+  return undone.empty() ? lines_.belongs(item) : home_of(undone.back());
+}
+
+const std::vector<FileLines::Fate>& AfterUndo::fates(Item folder) const {
+  static const std::vector<FileLines::Fate> kNone;  // Of those that the ledger doesn't know.
+  return folder < lines_.count_items() ? lines_.fates(folder) : kNone;
+}
+
+// That will still count.
+const FileLines::Fate* AfterUndo::last_fate(Item folder) const {
+  const auto& all = fates(folder);
+  const auto last = std::ranges::find_if(all.rbegin(), all.rend(),
+                                         [&](const auto& fate) { return open_.contains(fate.session); });
+  return last == all.rend() ? nullptr : &*last;
+}
+
+WhenEmpty AfterUndo::when_empty(Item folder) const {
+  if (fates(folder).empty()) return WhenEmpty::kStays;
+  const auto will_stand = [&](int step) { return stands(step) && !is_undone(step); };
+  if (std::ranges::any_of(lines_.steps_of(folder), will_stand)) return WhenEmpty::kStays;
+  const FileLines::Fate* last = last_fate(folder);
+  // What was removed before it was ever made is the person's own.
+  if (!last) return fates(folder).front().removed ? WhenEmpty::kStays : WhenEmpty::kGoes;
+  return last->removed || leads_through(folder) ? WhenEmpty::kGoes : WhenEmpty::kMakesRoom;
+}
+
+std::optional<uint32_t> AfterUndo::rights(Item folder) const {
+  const FileLines::Fate* last = last_fate(folder);
+  for (const FileLines::Fate& fate : fates(folder)) {
+    if (fate.removed && (!last || fate.step > last->step)) return fate.removed;
+  }
+  return std::nullopt;
+}
+
+bool AfterUndo::ends_a_run_of(Item folder) const {
+  return std::ranges::any_of(fates(folder), [&](const auto& fate) { return ended_.contains(fate.session); });
+}
+
+}  // namespace quorva

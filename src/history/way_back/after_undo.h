@@ -1,0 +1,51 @@
+// How the ledger will stand after an undo: where each thing belongs then, which runs end, and which folders
+// there shall be. Asks nobody but the ledger.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "history/ledger/file_lines.h"
+#include "history/way_back/decide.h"
+
+namespace quorva {
+
+class AfterUndo {
+ public:
+  // `steps` are the rows that are undone. The lines must outlive this one.
+  AfterUndo(const FileLines& lines, const std::vector<int>& steps);
+
+  const std::map<Item, int>& first_steps() const { return first_steps_; }  // Of all that goes back.
+  // A thing goes past all that has moved it since.
+  bool is_undone(int step) const;
+  std::vector<std::string> rows_undone(Item item) const;
+
+  Place home_of(int step) const;     // Where it had taken its thing from.
+  Place own_place(Item item) const;  // Of what is home already.
+
+  // Folders that runs have made or removed.
+  Thing::WhenEmpty when_empty(Item folder) const;
+  std::optional<uint32_t> rights(Item folder) const;  // Of one that shall be there again: those that it had.
+  bool ends_a_run_of(Item folder) const;
+  bool leads_through(Item folder) const { return led_through_.contains(folder); }
+  bool add_way(Item folder) { return led_through_.insert(folder).second; }  // False if it was known.
+
+ private:
+  bool stands(int step) const;  // Before the undo.
+  void note(int step);
+  const std::vector<FileLines::Fate>& fates(Item folder) const;
+  const FileLines::Fate* last_fate(Item folder) const;
+
+  const FileLines& lines_;
+  std::map<Item, int> first_steps_;
+  std::set<std::string> open_;            // Runs of which something will stand,
+  std::set<std::string> ended_;           // and those that end with this undo.
+  std::unordered_set<Item> led_through_;  // Folders on the way of what goes back.
+};
+
+}  // namespace quorva

@@ -1,0 +1,217 @@
+#include "history/way_back/find.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "base/clock.h"
+#include "history/ledger/identity.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+
+using WhenEmpty = Thing::WhenEmpty;
+
+Finding::Finding(const FileLines& lines, const std::vector<int>& steps, const Answers& answers,
+                 const Search& search)
+    : lines_(lines), after_(lines, steps), next_stranger_(lines.count_items()) {
+  for (Item item = 1; item < lines.count_items(); ++item) known_[lines.lies(item)].push_back(item);
+  find_what_goes_back(answers, search);
+  find_guests();
+  find_folders();
+}
+
+Plan Finding::plan() {
+  while (true) {
+    Plan plan;
+    plan.decision = decide(things_);
+    plan.changes = order(plan.decision.now, plan.decision.wanted);
+    const size_t known = things_.size();
+    for (const Change& change : plan.changes) at(change.place);
+    if (things_.size() == known) return plan;
+  }
+}
+
+// --- What has a part in the undo ---
+
+void Finding::find_what_goes_back(const Answers& answers, const Search& search) {
+  for (const auto& [item, step] : after_.first_steps()) {
+    const Place& place = lines_.lies(item);
+    add_folder(lines_.is_folder(item) ? item : place.folder);
+    if (!lines_.is_folder(item) && at(place) != item) {
+      const auto found = search(step);
+      const auto other_place = found ? place_at(*found) : std::nullopt;
+      if (!other_place || !at(*other_place)) continue;  // It is gone.
+      found_at(item, *other_place);
+    }
+    // It may have made these folders useful, even if a person had put it there.
+    for (Item folder = things_.at(item).place.folder; folder != kTopFolder;
+         folder = things_.at(folder).place.folder) {
+      if (after_.add_way(folder)) look_into(folder);
+    }
+    Thing& thing = things_.at(item);
+    thing.home = after_.home_of(step);
+    thing.left_home = step + 1;
+    for (const std::string& row : after_.rows_undone(item)) {
+      if (const auto answer = answers.find(row); answer != answers.end()) thing.if_taken = answer->second;
+    }
+    add_folder(thing.home->folder);
+  }
+}
+
+// What came back while another folder stood in for its own. It belongs to its own all the same.
+void Finding::find_guests() {
+  for (Item item = 1; item < lines_.count_items(); ++item) {
+    const Place now = lines_.lies(item), own = after_.own_place(item);
+    const bool is_home = !after_.first_steps().contains(item) && !lines_.has_standing_steps(item);
+    if (!is_home || now.folder == own.folder || now.name != own.name) continue;
+    add_folder(now.folder);
+    if (at(now) == item) belongs_to(item, own);
+  }
+}
+
+void Finding::belongs_to(Item item, const Place& own) {
+  if (things_.at(item).place == own) return;
+  things_.at(item).home = own;
+  things_.at(item).left_home = Thing::kNever;
+  add_folder(own.folder);
+}
+
+// Those that may go, and those that shall be there again.
+void Finding::find_folders() {
+  for (Item folder = 1; folder < lines_.count_items(); ++folder) {
+    if (after_.first_steps().contains(folder)) continue;
+    const bool shall_be_there = after_.rights(folder).has_value();
+    if (shall_be_there || after_.leads_through(folder) || after_.ends_a_run_of(folder)) add_folder(folder);
+    if (shall_be_there && things_.at(folder).is_gone) find_removed_folder(folder);
+  }
+}
+
+// It may have come back in a folder that stood in for the one around it.
+void Finding::find_removed_folder(Item folder) {
+  const auto place = place_at(lines_.path(folder));
+  const auto there = place ? at(*place) : std::nullopt;
+  const bool is_stranger = there && *there >= lines_.count_items();
+  if (!is_stranger || !things_.at(*there).is_folder) return;
+  found_at(folder, *place);
+  belongs_to(folder, lines_.belongs(folder));
+}
+
+// With those around it, also when they are gone.
+void Finding::add_folder(Item folder) {
+  if (folder == kTopFolder || things_.contains(folder)) return;
+  things_[folder] = {.is_folder = true,
+                     .is_gone = true,
+                     .place = lines_.belongs(folder),
+                     .home = {},
+                     .comes_back = after_.rights(folder).has_value(),
+                     .when_empty = after_.when_empty(folder)};
+  add_folder(lines_.belongs(folder).folder);
+  add_folder(lines_.lies(folder).folder);
+  at(lines_.lies(folder));
+}
+
+// --- The disk ---
+
+fs::path Finding::path(Item item) const {
+  return item == kTopFolder ? "/" : path(things_.at(item).place);
+}
+
+fs::path Finding::path(const Place& place) const {
+  return path(place.folder) / place.name;
+}
+
+std::optional<Place> Finding::place_at(const fs::path& path) {
+  Item folder = kTopFolder;
+  for (const fs::path& name : path.parent_path().relative_path()) {
+    const auto next = at({folder, name});
+    if (!next) return std::nullopt;
+    folder = *next;
+  }
+  return Place{folder, path.filename()};
+}
+
+bool Finding::is_still_at(Item item, const fs::path& path) const {
+  const auto found = facts_.find(item);
+  const auto facts = file_facts(path);
+  return facts && found != facts_.end() && facts->is_same_file(found->second);
+}
+
+std::optional<Item> Finding::at(const Place& place) {
+  if (const auto seen = seen_.find(place); seen != seen_.end()) return seen->second;
+  const bool has_folder = place.folder == kTopFolder || !things_.at(place.folder).is_gone;
+  const auto facts = has_folder ? file_facts(path(place)) : std::nullopt;
+  if (!facts) return seen_[place] = std::nullopt;
+  const bool is_folder = facts->kind == FileKind::kFolder || is_link_to_known_folder(place);
+  const Item known = item_at(place, is_folder);
+  const Item item = known == kTopFolder ? next_stranger_++ : known;
+  things_[item].is_folder = is_folder;
+  found_at(item, place);
+  facts_[item] = *facts;
+  if (is_folder) look_into(item);
+  return item;
+}
+
+// The top folder when the ledger doesn't know it.
+Item Finding::item_at(const Place& place, bool is_folder) const {
+  const std::string identity = identity_of(path(place)).value_or("");
+  if (const auto same = is_folder ? lines_.folder_with(identity) : lines_.file_with(identity)) return *same;
+  const auto known = known_.find(place);
+  if (known == known_.end()) return kTopFolder;
+  const auto may_be_it = [&](Item item) {
+    if (lines_.is_folder(item) != is_folder) return false;
+    if (!lines_.identity(item)) return true;
+    // One that was removed and made anew since it moved has another identity by now.
+    return is_folder && !lines_.fates(item).empty() &&
+           lines_.fates(item).back().step > lines_.last_step(item);
+  };
+  Item found = kTopFolder;
+  for (const Item item : known->second) {
+    const bool is_hidden =
+        found != kTopFolder && !lines_.now(item);  // Another one has taken its place since.
+    if (may_be_it(item) && !is_hidden) found = item;
+  }
+  return found;
+}
+
+void Finding::found_at(Item item, const Place& place) {
+  const auto other = seen_.find(place);  // What was taken for a stranger.
+  if (other != seen_.end() && other->second && *other->second != item) {
+    facts_[item] = facts_.at(*other->second);
+    things_.erase(*other->second);
+  }
+  seen_[place] = item;
+  things_[item].is_gone = false;
+  things_[item].place = place;
+}
+
+// Whoever wants to know whether it will be empty must know all that is in it.
+void Finding::look_into(Item folder) {
+  Thing& thing = things_.at(folder);
+  if (thing.is_gone) return;
+  thing.when_empty = is_older_than_its_runs(folder) ? WhenEmpty::kStays : after_.when_empty(folder);
+  if (thing.when_empty == WhenEmpty::kStays) return;
+  std::error_code error;  // One that can't be read can't be removed, either.
+  for (const auto& entry : fs::directory_iterator(path(folder), error)) at({folder, entry.path().filename()});
+}
+
+// A person may have sorted a folder by way of a link.
+bool Finding::is_link_to_known_folder(const Place& place) const {
+  const auto known = known_.find(place);
+  if (known == known_.end()) return false;
+  const auto facts = file_facts_behind_links(path(place));
+  return facts && facts->kind == FileKind::kFolder &&
+         std::ranges::any_of(known->second, [&](Item item) { return lines_.is_folder(item); });
+}
+
+// Then it isn't the one that a run has made there, but the person's own.
+bool Finding::is_older_than_its_runs(Item folder) const {
+  constexpr std::chrono::milliseconds kTick{10};  // By so much the system may note a birth too early.
+  if (folder >= lines_.count_items()) return false;
+  const auto& fates = lines_.fates(folder);
+  const auto made =
+      std::ranges::find_if(fates.rbegin(), fates.rend(), [](const auto& fate) { return !fate.removed; });
+  const auto birth = made == fates.rend() ? std::nullopt : folder_birth(path(folder));
+  return birth && time_text(*birth + kTick) < made->created_at;
+}
+
+}  // namespace quorva

@@ -1,0 +1,106 @@
+#include "history/way_back/find.h"
+
+#include <gmock/gmock.h>
+
+#include <functional>
+
+#include "tests/history/undo_test_base.h"
+#include "tests/history/way_back/put_back.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+class FindingTest : public UndoTestBase {
+ protected:
+  // With nobody who looks further.
+  void put_back_all(const std::string& session) {
+    const FileLines lines = FileLines::read(*db);
+    std::vector<std::string> rows;
+    for (const int step : lines.standing_steps_of(session)) rows.push_back(lines.at(step).id);
+    LedgerRun ledger = LedgerRun::undo(*db, session);
+    const auto search = [](int) { return std::nullopt; };
+    ledger.close(put_back(*db, {.rows = rows, .search = search}, ledger, {}).moved);
+  }
+};
+
+// Each time "a" was sorted to "x/a" before.
+TEST_F(FindingTest, KnowsWhatThePersonHasDoneMeanwhile) {
+  const struct {
+    const char* what;
+    std::function<void()> happens;
+    std::vector<std::string> tree;
+  } cases[] = {
+      {"nothing", [] {}, {"a: a"}},
+      {"an edit", [&] { put("x/a", "edited"); }, {"a: edited"}},
+      {"another file has its place", [&] { put("a", "new"); }, {"a: new", "x/a: a"}},
+      {"a folder has its place", [&] { put("a/b", "new"); }, {"a/b: new", "x/a: a"}},
+      {"a new file lies beside it", [&] { put("x/.hidden", "new"); }, {"a: a", "x/.hidden: new"}},
+      {"it was deleted, and another got its name",
+       [&] {
+         put("new", "new");
+         fs::remove(folder / "x/a");
+         move_by_hand("new", "x/a");
+       },
+       {"x/a: new"}},
+      {"a later run has moved it on",
+       [&] {
+         sort({{"x/a", "y/z/a"}});
+       },
+       {"a: a"}},
+      {"its folder has moved",
+       [&] {
+         sort({{"x", "y/x"}});
+       },
+       {"a: a", "y/x/"}},
+      {"a person has renamed a moved folder",
+       [&] {
+         sort({{"x", "y"}});
+         move_by_hand("y", "z");
+       },
+       {"a: a", "z/"}},
+  };
+  for (const auto& [what, happens, expected] : cases) {
+    SCOPED_TRACE(what);
+    fs::remove_all(folder);
+    put("a", "a");
+    const std::string session = sort({{"a", "x/a"}});
+    happens();
+    put_back_all(session);
+    EXPECT_EQ(tree(), expected);
+  }
+}
+
+TEST_F(FindingTest, AFolderThatAMergeHadRemovedComesBackWithItsRights) {
+  put("x/a", "a");
+  fs::create_directory(folder / "x/empty");
+  fs::permissions(folder / "x/empty", fs::perms(0700));
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "x/a", .to = folder / "y/a"});
+  merge.remove_left_folders({folder / "x/empty", folder / "x"});
+  merge.close();
+  sort({{"y/a", "x/empty/a"}});  // Which makes it anew.
+  put_back_all("merge");
+  EXPECT_THAT(tree(), ElementsAre("x/a: a", "x/empty/"));
+  EXPECT_EQ(fs::status(folder / "x/empty").permissions(), fs::perms(0700));
+}
+
+// Its entry still names "x/empty" as a folder that it has made.
+TEST_F(FindingTest, ThePersonsOwnFolderStaysThoughARunHadMadeAnotherOneInItsPlace) {
+  for (const char* file : {"a", "b", "x/c"}) put(file, file);
+  fs::create_directory(folder / "x/empty");
+  const std::vector<std::string> before = tree();
+  const std::string session = sort({{"x", "y/x"}});
+  for (const auto& [from, to] : Moves{{"a", "x/empty/a"}, {"b", "z/b"}}) {
+    LedgerRun run(*db, {.id = session, .folder = folder, .prompt = {}, .continues = true});
+    run.move({.from = folder / from, .to = folder / to});
+    run.close();
+    put_back_all(session);
+    EXPECT_EQ(tree(), before);
+  }
+}
+
+}  // namespace
+}  // namespace quorva
