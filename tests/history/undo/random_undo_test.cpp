@@ -1,5 +1,6 @@
 // Any history of sorts, moved folders, merges and reverts, undone in any order: after every step History, the
-// check before an undo and the disk tell the same. SEED=7 RUNS=1 repeats one.
+// check before an undo and the disk tell the same. So does the undo that is being built (history/way_back),
+// which has to cope with more. SEED=7 RUNS=1 repeats one.
 #include <gmock/gmock.h>
 
 #include <map>
@@ -17,6 +18,8 @@
 #include "history/undo/undo_preflight.h"
 #include "os/file_facts.h"
 #include "tests/history/undo_test_base.h"
+#include "tests/history/way_back/put_back.h"
+#include "tests/history/way_back/trees.h"
 #include "tests/seeds.h"
 
 namespace quorva {
@@ -60,6 +63,10 @@ class RandomUndoTest : public UndoTestBase {
   std::string any_folder() {
     static const std::vector<std::string> kNames = {"A", "B", "C", "D"};
     const std::vector<std::string> there = folders();
+    if (decides_first_) {  // Most trouble comes from places where a folder is or was at home.
+      homes_.insert(there.begin(), there.end());
+      if (any(2)) return one_of(homes_);
+    }
     if (!there.empty() && any(3) > 0) return one_of(there);
     return there.empty() || any(2) ? one_of(kNames) : one_of(there) + "/" + one_of(kNames);
   }
@@ -87,7 +94,8 @@ class RandomUndoTest : public UndoTestBase {
         const std::string file = one_of(files());
         const std::string name =
             any(4) ? fs::path(file).filename().native() : "new " + std::to_string(any(4));
-        move(ledger, file, any_folder() + "/" + name);
+        const bool goes_to_the_top = decides_first_ && any(6) == 0;
+        move(ledger, file, goes_to_the_top ? name : any_folder() + "/" + name);
       }
     });
   }
@@ -96,7 +104,9 @@ class RandomUndoTest : public UndoTestBase {
     const std::vector<std::string> all = folders();
     if (all.empty()) return;
     const std::string from = one_of(all);
-    const std::string to = any(2) ? any_folder() + "/" + fs::path(from).filename().native() : any_folder();
+    const std::string name = fs::path(from).filename();
+    const bool goes_to_the_top = decides_first_ && any(4) == 0;
+    const std::string to = goes_to_the_top ? name : any(2) ? any_folder() + "/" + name : any_folder();
     if (is_within(to, from) || fs::exists(folder / to)) return;
     const std::string id = "run " + std::to_string(++count_);
     told(id + " moves a folder");
@@ -203,8 +213,81 @@ class RandomUndoTest : public UndoTestBase {
     return undoable;
   }
 
+  // --- The undo that is being built ---
+
+  std::vector<std::string> standing_rows(const FileLines& lines, const std::set<std::string>& runs) {
+    std::vector<std::string> rows;
+    for (const std::string& run : runs) {
+      for (const int step : lines.standing_steps_of(run)) rows.push_back(lines.at(step).id);
+    }
+    return rows;
+  }
+
+  // For files that the person has moved.
+  Finding::Search search(UndoContext& context) {
+    context.lines = FileLines::read(*db);
+    return [this, &context](int step) -> std::optional<fs::path> {
+      const FileLines::Step& row = context.lines->at(step);
+      for (const FileOperation& operation : list_session_operations(*db, row.session)) {
+        if (operation.id != row.id) continue;
+        const TraceOutcome found = find_moved_file(*db, context, operation, folder);
+        if (found.kind != TraceOutcome::Kind::kNotFound) return found.path;
+      }
+      return std::nullopt;
+    };
+  }
+
+  // Where each file will be, by its content.
+  std::map<std::string, std::string> decided(const std::set<std::string>& runs) {
+    const FileLines lines = FileLines::read(*db);
+    std::vector<int> steps;
+    for (const std::string& row : standing_rows(lines, runs)) steps.push_back(lines.find(row).value());
+    UndoContext context = undo_search_roots({}, {});
+    Finding finding(lines, steps, {}, search(context));
+    const Plan plan = finding.plan();
+    Tree tree = plan.decision.now;
+    for (const Change& change : plan.changes) {
+      const std::string what = quorva::play(tree, change);
+      if (decides_first_) told("  " + what);
+    }
+    std::map<std::string, std::string> places;
+    for (const auto& [item, thing] : finding.things()) {
+      const bool is_file = !thing.is_folder && is_within(finding.path(item).native(), folder.native());
+      if (is_file) places[read(short_path(finding.path(item)))] = "/" + path_in(tree, tree.at(item));
+    }
+    return places;
+  }
+
+  // Now and then the person stops it.
+  void put_back_decided(const std::set<std::string>& runs, LedgerRun ledger) {
+    const std::map<std::string, std::string> promised = decided(runs);
+    UndoContext context = undo_search_roots({}, {});
+    quorva::Run run;
+    size_t left = may_stop_ && any(3) == 0 ? 1 + any(3) : 1000;
+    const PutBack done = put_back(*db,
+                                  {.rows = standing_rows(FileLines::read(*db), runs),
+                                   .search = search(context),
+                                   .after_each =
+                                       [&] {
+                                         if (--left == 0) run.stop("enough");
+                                       }},
+                                  ledger, run);
+    ledger.close(done.moved);
+    told("  " + std::to_string(done.moved) + " back" + (run.stopped() ? ", then stopped" : ""));
+    if (run.stopped()) return;
+    for (const auto& [content, place] : promised) EXPECT_EQ(folder / where(content), place) << content;
+  }
+
+  // ---
+
   void undo_one(const std::string& id) {
     const std::set<std::string> before = undoable();
+    if (decides_first_) {
+      told("undo " + id);
+      put_back_decided({id}, LedgerRun::undo(*db, id));
+      EXPECT_TRUE(std::ranges::includes(before, undoable())) << "a run can be undone again";
+      return;
+    }
     UndoContext context = undo_search_roots({}, {});
     const PreflightResult check = preflight_undo_session(*db, id, context);
     std::map<std::string, std::string> promised;  // By content.
@@ -221,6 +304,8 @@ class RandomUndoTest : public UndoTestBase {
         if (is_about_it) place = std::get<std::string>(warning.facts[1].value);
       }
     }
+    const std::map<std::string, std::string> decision = decided({id});
+    for (const auto& [content, place] : promised) EXPECT_EQ(decision.at(content), place) << content;
     const bool keeps_both = any(5) == 0;  // Then the check can't know the new name.
     if (keeps_both) promised.clear();
     told("undo " + id + (keeps_both ? ", beside what has their places" : ""));
@@ -269,12 +354,35 @@ class RandomUndoTest : public UndoTestBase {
   }
 
   void put_everything_back() {
+    const std::set<std::string> runs = undoable();
+    if (decides_first_) {
+      told("put everything back");
+      return put_back_decided(runs, LedgerRun::restore(*db, folder, std::ssize(runs)));
+    }
+    const std::map<std::string, std::string> decision = decided(runs);
     UndoContext check = undo_search_roots({}, {});
     const RestorePreview preview = preview_restore_everything_scan(*db, {}, check);
     UndoContext context = undo_search_roots({}, {});
     const RestoreResult result = restore_everything_sweep(*db, {}, context);
     told("put everything back: " + std::to_string(preview.files_ready) + " promised; " +
          result.status_message);
+    for (const auto& [content, place] : decision) EXPECT_EQ(folder / where(content), place) << content;
+  }
+
+  // The person's own, with rights of their own.
+  void make_empty_folders() {
+    for (const auto& [path, rights] : kEmptyFolders) {
+      fs::create_directory(folder / path);
+      fs::permissions(folder / path, rights);
+    }
+    const std::vector<std::string> all = folders();
+    homes_ = {all.begin(), all.end()};
+  }
+  void expect_empty_folders() {
+    for (const auto& [path, rights] : kEmptyFolders) {
+      EXPECT_TRUE(fs::is_directory(folder / path)) << path << " is gone";
+      EXPECT_EQ(fs::status(folder / path).permissions(), rights) << path;
+    }
   }
 
   void play(uint32_t seed) {
@@ -282,6 +390,7 @@ class RandomUndoTest : public UndoTestBase {
     const std::vector<std::string> first = {"a", "b", "A/a", "A/c", "B/a", "B/C/d", "B/C/e"};
     for (const std::string& file : first) put(file, file);
     contents_ = {first.begin(), first.end()};
+    if (decides_first_) make_empty_folders();
     for (size_t step = 0; step < 4 + any(8) && !HasFailure(); ++step) {
       switch (any(12)) {
         case 0:
@@ -312,6 +421,7 @@ class RandomUndoTest : public UndoTestBase {
       check_laws();
     }
     if (HasFailure()) return;
+    may_stop_ = false;
     if (any(3) == 0) {
       put_everything_back();
     } else {
@@ -323,15 +433,38 @@ class RandomUndoTest : public UndoTestBase {
         }
       }
       // Files of two runs may lie in each other's place. Neither run may move the other's file.
-      if (has_swapped_ && !undoable().empty()) put_everything_back();
+      if ((has_swapped_ || decides_first_) && !undoable().empty()) put_everything_back();
     }
     check_laws();
     EXPECT_THAT(undoable(), testing::IsEmpty());
     for (const std::string& file : files()) expect_home(file, "all is undone");
+    if (decides_first_) expect_empty_folders();
     UndoContext check = undo_search_roots({}, {});
     EXPECT_EQ(preview_restore_everything_scan(*db, {}, check).files, 0u);
   }
 
+  void play_all(int usual_runs) {
+    for (const int seed : seeds(usual_runs)) {
+      fs::remove_all(folder);
+      fs::create_directories(folder);
+      Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
+      story_.clear();
+      runs_.clear();
+      count_ = 0;
+      has_swapped_ = false;
+      may_stop_ = true;
+      came_beside_.clear();
+      play(seed);
+      if (!HasFailure()) continue;
+      ADD_FAILURE() << "SEED=" << seed << "\n" << story_;
+      return;
+    }
+  }
+
+  const std::map<std::string, fs::perms> kEmptyFolders = {{"E", fs::perms(0750)}, {"B/E", fs::perms(0700)}};
+  bool decides_first_ = false;
+  bool may_stop_ = true;
+  std::set<std::string> homes_;  // Where folders are or were.
   std::mt19937 random_;
   std::string story_;
   int count_ = 0;
@@ -342,19 +475,12 @@ class RandomUndoTest : public UndoTestBase {
 };
 
 TEST_F(RandomUndoTest, EveryFileComesHome) {
-  const int seed = number_from("SEED", 1);
-  for (int i = 0; i < number_from("RUNS", 60) && !HasFailure(); ++i) {
-    fs::remove_all(folder);
-    fs::create_directories(folder);
-    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
-    story_.clear();
-    runs_.clear();
-    count_ = 0;
-    has_swapped_ = false;
-    came_beside_.clear();
-    play(seed + i);
-    if (HasFailure()) ADD_FAILURE() << "SEED=" << seed + i << "\n" << story_;
-  }
+  play_all(60);
+}
+
+TEST_F(RandomUndoTest, EveryFileAndFolderComesHomeWhenAllIsDecidedFirst) {
+  decides_first_ = true;
+  play_all(60);
 }
 
 }  // namespace
