@@ -2,7 +2,7 @@
 import { findFile } from "../answers/find";
 import { askHelp, pointToRules } from "../answers/help";
 import { showUndoOptions } from "../answers/undoOptions";
-import { cardOf, type Folder, type SortOptions } from "../model/blocks";
+import { cardOf, planKindOf, type Folder, type SortOptions } from "../model/blocks";
 import {
   blocksOf,
   kFolderQuestion,
@@ -88,7 +88,11 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
       : undefined;
   const card = cardOf(waiting);
   const isRefining = card !== undefined || (isSameFolder && request.isAfterSafetyStop && !intent.standsAlone);
-  const isOtherWish = intent.onlyCopies || (waiting?.kind !== "rename" && intent.intent === "rename");
+  const isOtherKind = waiting?.kind === "plan" && planKindOf(waiting.plan) !== "sort";
+  const isOtherWish =
+    intent.onlyCopies ||
+    (isOtherKind && intent.standsAlone) ||
+    (waiting?.kind !== "rename" && intent.intent === "rename");
   if (!isRefining || isOtherWish) return start(turn, folder, text, intent);
 
   const instruction = [card?.request.instruction || earlierWishes(conversation), text]

@@ -384,6 +384,24 @@ test("a wish of its own is no change of what was offered before", async () => {
   expect(count("scan_duplicates")).toBe(1);
 });
 
+test("a sort is no change of the copies that wait to be set aside", async () => {
+  const copies = files.map(({ name, path }) => ({ name, path, relPath: name }));
+  const prompts: string[] = [];
+  const { chat } = start({
+    scan_duplicates: () => ({
+      ...{ scanId: "d", rootPath: folder, filesScanned: 2, duplicateFiles: 1 },
+      groups: [{ id: 1, size: 1, keeperIndex: 0, files: copies }],
+    }),
+    scan_program_folders: () => ({ folders: [], rootLibraries: 0 }),
+    preview_sort({ prompt }: { prompt: string }) {
+      prompts.push(prompt);
+      return planInto("Notes");
+    },
+  });
+  for (const wish of [`find duplicates in ${folder}`, "sort it by type"]) await chat.send(wish);
+  expect(prompts).toEqual(["sort it by type"]);
+});
+
 test("what isn't plain is for the model, also when it sounds like an undo", async () => {
   const heard: string[] = [];
   const agent: Agent = async ({ userText }) => {
