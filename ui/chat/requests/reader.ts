@@ -180,11 +180,8 @@ class Sentence {
 
   // Whether nothing else stands in it, but for the names of folders.
   isOnly(parts: Parts): boolean {
-    // "By supplier"
     const isTopic = (token: Token, place: number) =>
-      parts.includes("topic") &&
-      isUnknown(token) &&
-      (this.#before(place)?.parts.has("by") || this.tokens[place + 1]?.parts.has("by"));
+      parts.includes("topic") && isUnknown(token) && this.#isCriterion(place);
     return this.tokens.every(
       (token, place) => token.sign || this.#names.has(token) || isAny(token, parts) || isTopic(token, place),
     );
@@ -275,8 +272,11 @@ class Sentence {
     const { name, text } = token;
     const standard = kStandardFolders.find((part) => token.parts.has(part));
     const isThing = isAny(token, kKinds);
-    const isWord = token.parts.size > 0 && !standard && !isThing; // A folder may be called "und".
-    if ((!standard && name !== "path" && name !== "folder") || isWord) return [];
+    if (!standard && name !== "path" && name !== "folder") return [];
+    // A folder may be called "und". And "by project" doesn't mean the one that is called "Project".
+    const isWord = token.parts.size > 0 && !isAny(token, kNouns);
+    const isCriterion = isAny(token, ["topic"]) && this.#isCriterion(place);
+    if (!token.isSure && (isWord || isCriterion)) return [];
 
     const { planWaits, isInFolder, folderName, folderNames } = this.situation;
     const moves = this.has("put") && !this.has("sort");
@@ -302,6 +302,14 @@ class Sentence {
     if (before?.parts.has(part) && !isHangul(before.text)) return true;
     return (
       (after?.parts.has(part) && (part === "into" ? isHangul(after.text) : isEastern(after.text))) ?? false
+    );
+  }
+
+  // "by supplier", 고객별로
+  #isCriterion(place: number): boolean {
+    return (
+      [this.#before(place), this.tokens[place + 1]].some((token) => token?.parts.has("by")) &&
+      !this.has("put")
     );
   }
 

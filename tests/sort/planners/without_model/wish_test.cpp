@@ -40,6 +40,14 @@ TEST(WishTest, AFolderMayBeNamedByItsPath) {
   EXPECT_EQ(read_wish("Sort by type and client in /home/ann/Work", "Work"), std::nullopt);
 }
 
+TEST(WishTest, AFoldersNameThatIsAWordChangesNoWish) {
+  const Grouping by_type{true, Dates::kNone};
+  for (const char* folder : {"F", "Type", "by", "Sort"})
+    EXPECT_EQ(read_wish("Sort by file type", folder), by_type) << folder;
+  EXPECT_EQ(read_wish("Sort Invoices by file type", "Invoices"), by_type);
+  EXPECT_EQ(read_wish("Sort the invoices by file type", "Work"), std::nullopt);
+}
+
 // Said when a plan is there, and another one is wanted.
 TEST(WishTest, AChangeOfMindIsUnderstood) {
   const Grouping by_year{false, Dates::kYears};

@@ -15,7 +15,9 @@ export interface Said {
 }
 
 const kKnownFolder = "Tax Papers";
-const kHints = ["Downloads", "Desktop", "Documents", kKnownFolder];
+const kStandard = ["Downloads", "Desktop", "Documents"];
+const kOddNames = ["F", "und", "y", "et", "的", "정리"]; // They are words, too.
+const kOddEnglish = ["F", "Sort", "Undo", "type", "and"];
 const kWishes = [
   "sort",
   "copies",
@@ -31,7 +33,14 @@ const kWishes = [
 const kLater = [...kWishes, "changes", "changes", "changes", "changes", "agree", "agree"] as const;
 
 export function* chat(dice: Dice, language: Locale): Generator<Said> {
-  const situation: Situation = { language, folderNames: [kKnownFolder] };
+  const named = seeds[language].folders.map(([, , hint]) => hint).filter((hint) => !/^~/.test(hint));
+  const known = named.filter(
+    (hint) => !kStandard.includes(hint) && (hint === kKnownFolder || dice.roll() < 0.5),
+  );
+  const situation: Situation = {
+    language,
+    folderNames: [...known, ...(dice.roll() < 0.3 ? (language === "en" ? kOddEnglish : kOddNames) : [])],
+  };
   for (let count = dice.pick([1, 1, 2, 4]); count > 0; --count) {
     const said = sentence(dice, language, { ...situation });
     yield said;
@@ -60,7 +69,8 @@ function sentence(dice: Dice, language: Locale, situation: Situation): Said {
       style,
     );
     if (wish === "naming") return { text, situation, media, meaning: { intent: "rename", isPlain: true } };
-    const folderHint = kHints.includes(hint) || hint.startsWith("~") ? hint : style(hint);
+    const isFixed = [...kStandard, ...situation.folderNames!].includes(hint) || hint.startsWith("~");
+    const folderHint = isFixed ? hint : style(hint);
     const meaning = {
       intent: "sort",
       isPlain: true,
