@@ -678,16 +678,16 @@ export default {
   "sort.safetyLine.confirmFirst": "{problem}. You’ll confirm once more before anything moves.",
   "sort.safetyLine.confirmFirstRename": "{problem}. You’ll confirm once more before any name changes.",
   "sort.safetyLine.overriddenLead": "You overrode the safety check.",
-  "sort.safetyLine.passed": "No folders emptied, no app files touched, nothing deleted.",
+  "sort.safetyLine.passed": "No folders emptied, no installed app touched, nothing deleted.",
   "sort.safetyLine.passedLead": "Safety checks passed.",
   "sort.safetyLine.passedLeaving.one":
-    "{count} file leaves the folder it’s in. No folders emptied, no app files touched, nothing deleted.",
+    "{count} file leaves the folder it’s in. No folders emptied, no installed app touched, nothing deleted.",
   "sort.safetyLine.passedLeaving.other":
-    "{count} files leave the folders they’re in. No folders emptied, no app files touched, nothing deleted.",
+    "{count} files leave the folders they’re in. No folders emptied, no installed app touched, nothing deleted.",
   "sort.safetyLine.passedLeavingEmptied.one":
-    "{count} file leaves the folder it’s in, and {emptied} of your folders will be left empty. No app files touched, nothing deleted.",
+    "{count} file leaves the folder it’s in, and {emptied} of your folders will be left empty. No installed app touched, nothing deleted.",
   "sort.safetyLine.passedLeavingEmptied.other":
-    "{count} files leave the folders they’re in, and {emptied} of your folders will be left empty. No app files touched, nothing deleted.",
+    "{count} files leave the folders they’re in, and {emptied} of your folders will be left empty. No installed app touched, nothing deleted.",
   "sort.safetyLine.rename": "Only names change. No files move and nothing is deleted.",
   "sort.safetyLine.trippedLead": "Safety check found a problem.",
 
