@@ -1,6 +1,7 @@
 // How many files a sort puts where the language model meant them, when it bends its replies as real models do. The
 // folders of bench/everyday/ are planned in each of three ways, with and without a list of folders, reviewed by the
-// page's own code and applied. What counts is where the files lie on the disk.
+// page's own code and applied. What counts is where the files lie on the disk. Mixtures of ways are played from seeds:
+// SEED=7 RUNS=1 repeats one.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import {
@@ -20,6 +21,7 @@ import { svelte } from "@sveltejs/vite-plugin-svelte";
 import { Window } from "happy-dom";
 import { runnerImport } from "vite";
 import { bentReplies } from "../tests/cases/bent_replies.mjs";
+import { waysOfReply } from "../tests/cases/mixed_replies.mjs";
 import { startCore } from "./core.mjs";
 
 const kLeastArrived = 0.97;
@@ -27,7 +29,9 @@ const kMostElsewhere = 0.01;
 const kFallback = "Other";
 const kStraight = bentReplies[0].kind;
 const kForgetful = "without every fifth file";
-const kKinds = [...bentReplies.map(({ kind }) => kind), kForgetful];
+const kFirstSeed = Number(process.env.SEED ?? 1);
+const kMixtures = Array.from({ length: Number(process.env.RUNS ?? 60) }, (_, n) => `mixed ${kFirstSeed + n}`);
+const kKinds = [...bentReplies.map(({ kind }) => kind), kForgetful, ...kMixtures];
 
 const scratch = mkdtempSync("/tmp/quorva-replies-");
 
@@ -166,6 +170,8 @@ try {
   const page = await openPage(core);
   await page.signIn();
   const total = {};
+  const mixed = {};
+  const byWay = {};
   const isFailed = [];
   for (const kind of kKinds.filter((kind) => !chosen || kind === chosen)) {
     const sum = {};
@@ -184,10 +190,15 @@ try {
         }
       }
     }
-    show(kind, sum);
+    const mixture = waysOfReply(kind);
+    if (!mixture || chosen || sum.arrived < sum.files) show(kind, sum);
+    if (mixture) add(mixed, sum);
+    for (const way of mixture ?? []) add((byWay[way] ??= {}), sum);
     add(total, sum);
     if (kind === kStraight && sum.stayed + sum.unexplained) isFailed.push("A straight answer loses files");
   }
+  for (const [way, sum] of Object.entries(byWay).sort()) show(`  ${way}`, sum);
+  if (mixed.files) show("mixtures", mixed);
   show("all", total);
   console.log(
     `Limits: at least ${percent(kLeastArrived, 1)} arrived, at most ${percent(kMostElsewhere, 1)} elsewhere`,

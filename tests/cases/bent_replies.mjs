@@ -5,6 +5,7 @@
 //
 // A plan is a list of { file, folder }, each file as the question named it.
 import { pathToFileURL } from "node:url";
+import { mixReply } from "./mixed_replies.mjs";
 
 const rowsOf = (plan, fileKey = "file", folderKey = "targetFolder") =>
   plan.map(({ file, folder }) => ({ [fileKey]: file, [folderKey]: folder, reason: "It fits." }));
@@ -83,8 +84,10 @@ export const bentReplies = [
   folders("with YEAR in place of the year", (folder) => folder.replace(/\b\d{4}$/, "YEAR")),
 ];
 
-// A plan, or the text of other JSON where that can be bent alike.
+// A plan, or the text of other JSON where that can be bent alike. "mixed 7" is the reply of that seed.
 export function bend(kind, said) {
+  const [, seed] = /^mixed (\d+)$/.exec(kind) ?? [];
+  if (seed) return typeof said === "string" ? said : (mixReply(Number(seed), said)?.text ?? straight(said));
   const reply = bentReplies.find((reply) => reply.kind === kind);
   return typeof said === "string" ? (reply.bend?.(said) ?? said) : reply.write(said);
 }

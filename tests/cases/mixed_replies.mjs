@@ -187,15 +187,26 @@ function isReadable(ways, plan) {
   );
 }
 
-export function mixReply(seed, plan) {
-  const chance = chanceOf(seed);
-  const pick = (names) => names[Math.floor(chance() * names.length)];
+function chooseWays(chance) {
   const ways = {};
   // Half of all is as it was asked for: else nobody could read it.
   for (const [axis, values] of Object.entries(axes)) {
     const names = Object.keys(values);
-    ways[axis] = chance() < 0.5 ? names[0] : pick(names);
+    ways[axis] = chance() < 0.5 ? names[0] : names[Math.floor(chance() * names.length)];
   }
+  return ways;
+}
+
+// "mixed 7" is known by "keys: German", "order: folder first" and so on.
+export function waysOfReply(kind) {
+  const [, seed] = /^mixed (\d+)$/.exec(kind) ?? [];
+  if (!seed) return undefined;
+  return Object.entries(chooseWays(chanceOf(Number(seed)))).map(([axis, way]) => `${axis}: ${way}`);
+}
+
+export function mixReply(seed, plan) {
+  const chance = chanceOf(seed);
+  const ways = chooseWays(chance);
   if (!isReadable(ways, plan)) return undefined;
   const way = (axis) => axes[axis][ways[axis]];
 
@@ -226,14 +237,10 @@ export function mixReply(seed, plan) {
   const lists = isObject ? { ...way("beside")(told), ...(left.length ? way("stays")(left) : {}) } : {};
   const isBefore = chance() < 0.5;
   const reply = isObject ? (isBefore ? { ...lists, ...whole } : { ...whole, ...lists }) : whole;
-  const draft = JSON.stringify(write(moved.map((one) => ({ ...one, folder: "Draft" }))));
+  const draft = JSON.stringify(write([{ ...moved[0], folder: "Draft" }]));
   const json = JSON.stringify(reply, null, chance() < 0.5 ? 2 : 0);
   return { seed, ways: Object.values(ways), text: way("around")(way("slips")(json), draft) };
 }
-
-export const axesOfReplies = Object.fromEntries(
-  Object.entries(axes).map(([axis, values]) => [axis, Object.keys(values)]),
-);
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
   const [first, plan, count = 1] = process.argv.slice(2);

@@ -183,7 +183,11 @@ bool FileRefIndex::has_exactly(std::string_view file) const {
 std::optional<FileRefIndex::Named> FileRefIndex::named(std::string_view text) const {
   const Ids* ids = trim(text).empty() ? nullptr : find(text, std::nullopt);
   if (!ids) return std::nullopt;
-  return Named{ids->size() == 1 ? ids->front() : paths_.size() + ids->front(), has_exactly(text)};
+  const size_t file = ids->size() == 1 ? ids->front() : paths_.size() + ids->front();
+  const std::string path = normalize_ref_key(with_plain_slashes(text));
+  if (path.find('/') == std::string::npos) return Named{file, has_exactly(text), true};
+  const bool is_exact = by_path_.contains(path);
+  return Named{file, is_exact, is_exact || find_inexact(text, true)};
 }
 
 bool FileRefIndex::contains(std::string_view file) const {

@@ -41,6 +41,7 @@ class FileRefIndex {
   struct Named {
     size_t file;
     bool is_exact;  // As it is written.
+    bool is_whole;  // With its folders, where there are some: "Letters/Notes" may be a folder beside "notes".
   };
   std::optional<Named> named(std::string_view text) const;
   bool contains(std::string_view file) const;     // Knows it, even if it can't tell which one it is.

@@ -134,14 +134,17 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
     return file && (file->is_exact || (files > 1 && 2 * files > object.members.size())) &&
            (member.value.kind != LooseJson::kList || plain_text(member.value));
   };
+  // "Notes" is a title, though there may be a notes.txt.
+  const auto is_title = [&](const LooseJson::Member& member) {
+    if (!member.value.is_text() || is_more_than_name(member.value.text) || is_file(member)) return false;
+    const auto file = files_.named(member.value.text);
+    return !file || !file->is_exact;
+  };
   const size_t titles_before = titles_.size();
+  for (const LooseJson::Member& member : object.members)
+    if (is_title(member)) titles_.push_back({reply_key(member.key), member.value.text});
   for (const LooseJson::Member& member : object.members) {
-    const std::string& text = member.value.text;
-    if (member.value.is_text() && !holds_json(text) && !is_file(member) && !files_.named(text))
-      titles_.push_back({reply_key(member.key), text});
-  }
-  for (const LooseJson::Member& member : object.members) {
-    if (reply_key(member.key) == kNewFolders) continue;
+    if (reply_key(member.key) == kNewFolders || is_title(member)) continue;
     if (is_file(member)) {
       read_below_file(member, part);
       continue;
@@ -171,12 +174,13 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
         is_one_of(kReasonKeys, key))
       continue;
     has_folder |= key.find("folder") != std::string::npos;
-    const auto found = files_.named(*text);
+    const bool is_path = text->find('/') != std::string::npos;
+    auto found = files_.named(*text);
+    if (found && !found->is_whole && !is_one_of(kFileKeys, key)) found.reset();
     names_unknown |= !found && is_one_of(kFileKeys, key);
     if (!found) continue;
     others.insert(found->file);
-    const int sureness =
-        4 * is_one_of(kFileKeys, key) + 2 * found->is_exact + (text->find('/') == std::string::npos);
+    const int sureness = 4 * is_one_of(kFileKeys, key) + 2 * found->is_exact + !is_path;
     if (sureness <= best) continue;
     best = sureness;
     named = &member;

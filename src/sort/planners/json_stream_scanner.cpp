@@ -57,8 +57,10 @@ void JsonStreamScanner::read(char c) {
     case ',':
       if (open_ == "{") last_comma_ = at_ - 1;
       break;
-    case '{':
     case '[':
+      if (open_.size() < 2) rows_in_list_ = 0;
+      [[fallthrough]];
+    case '{':
       open_ += c;
       break;
     case '}':
@@ -72,6 +74,7 @@ void JsonStreamScanner::close(char bracket) {
   if (open_.empty()) return;
   if (bracket == '}' && (open_ == "{[{" || open_ == "[{")) {
     ++rows_done_;
+    ++rows_in_list_;
     last_row_end_ = at_;
   }
   open_.pop_back();

@@ -18,7 +18,8 @@ class JsonStreamScanner {
   bool is_closed() const { return closed_end_.has_value(); }
   bool is_started_over() const { return cut_.has_value(); }  // Or it went on with what belongs to no plan.
   size_t read_so_far() const { return at_; }
-  size_t rows_done() const { return rows_done_; }  // Whole objects in the lists of the object.
+  size_t rows_done() const { return rows_done_; }        // Whole objects in the lists of the object,
+  size_t rows_in_list() const { return rows_in_list_; }  // and in the newest one.
 
  private:
   friend std::optional<std::string> salvage_reply_object(const JsonStreamScanner& scanner,
@@ -40,6 +41,7 @@ class JsonStreamScanner {
   std::optional<size_t> last_comma_;  // Between two keys of the object.
   std::vector<std::string> keys_;
   size_t rows_done_ = 0;
+  size_t rows_in_list_ = 0;
   size_t last_row_end_ = 0;
   std::optional<size_t> closed_end_;
   std::optional<size_t> cut_;

@@ -77,7 +77,7 @@ void PlanStream::guard() {
   if (may_be_draft()) return;
   if ((scanner_.is_closed() && has_most_rows) || scanner_.is_started_over()) {
     end_ = ReplyEnd::kComplete;
-  } else if (scanner_.rows_done() > most_rows(batch_files_)) {
+  } else if (scanner_.rows_in_list() > most_rows(batch_files_)) {
     end_ = ReplyEnd::kLooped;
   }
   if (end_ != ReplyEnd::kOpen) call_.stop("the reply has ended");

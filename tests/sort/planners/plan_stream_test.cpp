@@ -121,7 +121,9 @@ TEST_F(PlanStreamTest, AReplyWithFarTooManyRowsIsStoppedAndKeepsThem) {
   const struct { size_t files, most_rows; } batches[] = {{1, 5}, {12, 16}, {19, 23}, {20, 25}, {50, 62}};
   for (const auto& [files, most_rows] : batches) {
     PlanStream stream = start(files, true);
-    stream.take(R"({"sortingPlan":[)");
+    stream.take(R"({"files":[)");  // An echo.
+    for (size_t n = 0; n < files; ++n) stream.take(R"({"name":"f"},)");
+    stream.take(R"(],"sortingPlan":[)");
     for (size_t n = 0; n < most_rows; ++n) stream.take(row(n));
     EXPECT_EQ(stream.end(), ReplyEnd::kOpen) << files;
     stream.take(row(99) + R"({"fi)");
