@@ -33,7 +33,7 @@ constexpr const char* kTools = R"json([
      "path": {"type": "string"},
      "depth": {"type": "integer", "description": "1, or 2 to look into its subfolders too"}}}},
   {"name": "search_files",
-   "description": "Search by name, and by words in texts, the folders that Quorva has read. Look into others with list_folder.",
+   "description": "Search by name, and by words in texts, the folders that Quorva has read. Look into others with list_folder. The files that your answer names get a button that opens them.",
    "parameters": {"type": "object", "required": ["query"], "properties": {"query": {"type": "string"}}}},
   {"name": "find_moved_file",
    "description": "Find where a file is now, also after Quorva moved it. The person sees the result.",

@@ -220,8 +220,8 @@ async function showSomeFiles(environment: ToolEnvironment, items: string[], sess
     return { files, message: "No file of that name can be put back. get_activity tells what was changed." };
   const open = files.filter(({ path }) => isOpen(environment, folderOf(path)));
   return {
-    message: "The person sees these files, with a button that puts them back.",
     files: open.map((file) => describeFound(environment, file)),
     ...notShown(files.length - open.length),
+    message: "The person sees all of them, with a button that puts them back. Nothing else is to be done.",
   };
 }
