@@ -14,7 +14,7 @@ using WhenEmpty = Thing::WhenEmpty;
 Finding::Finding(const FileLines& lines, const std::vector<int>& steps, const Answers& answers,
                  const Search& search)
     : lines_(lines), after_(lines, steps), next_stranger_(lines.count_items()) {
-  for (Item item = 1; item < lines.count_items(); ++item) known_[lines.lies(item)].push_back(item);
+  for (Item item = 1; item < lines.count_items(); ++item) known_[place_by_ledger(item)].push_back(item);
   find_what_goes_back(answers, search);
   find_guests();
   find_folders();
@@ -106,8 +106,9 @@ void Finding::add_folder(Item folder) {
                      .comes_back = after_.rights(folder).has_value(),
                      .when_empty = after_.when_empty(folder)};
   add_folder(lines_.belongs(folder).folder);
-  add_folder(lines_.lies(folder).folder);
-  at(lines_.lies(folder));
+  const Place place = place_by_ledger(folder);
+  add_folder(place.folder);
+  at(place);
 }
 
 // --- The disk ---
@@ -158,19 +159,29 @@ Item Finding::item_at(const Place& place, bool is_folder) const {
   const auto known = known_.find(place);
   if (known == known_.end()) return kTopFolder;
   const auto may_be_it = [&](Item item) {
-    if (lines_.is_folder(item) != is_folder) return false;
-    if (!lines_.identity(item)) return true;
-    // One that was removed and made anew since it moved has another identity by now.
-    return is_folder && !lines_.fates(item).empty() &&
-           lines_.fates(item).back().step > lines_.last_step(item);
+    return lines_.is_folder(item) == is_folder && (!lines_.identity(item) || is_another_by_now(item));
+  };
+  // Of two, the one that a run has ever touched. The other was only named by the paths of rows.
+  const auto was_touched = [&](Item item) {
+    return !lines_.steps_of(item).empty() || !lines_.fates(item).empty();
   };
   Item found = kTopFolder;
   for (const Item item : known->second) {
-    const bool is_hidden =
-        found != kTopFolder && !lines_.now(item);  // Another one has taken its place since.
-    if (may_be_it(item) && !is_hidden) found = item;
+    const bool is_hidden = !lines_.now(item) || (!was_touched(item) && was_touched(found));
+    if (may_be_it(item) && (found == kTopFolder || !is_hidden)) found = item;
   }
   return found;
+}
+
+// A run has removed this folder since it moved. If it is there, it was made anew where it belongs.
+bool Finding::is_another_by_now(Item folder) const {
+  const auto& fates = lines_.fates(folder);
+  const std::vector<int>& steps = lines_.steps_of(folder);
+  return !fates.empty() && (steps.empty() || fates.back().step > steps.back());
+}
+
+Place Finding::place_by_ledger(Item item) const {
+  return is_another_by_now(item) ? lines_.belongs(item) : lines_.lies(item);
 }
 
 void Finding::found_at(Item item, const Place& place) {

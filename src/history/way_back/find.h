@@ -58,6 +58,8 @@ class Finding {
   std::filesystem::path path(const Place& place) const;
   std::optional<Place> place_at(const std::filesystem::path& path);
   std::optional<Item> at(const Place& place);
+  bool is_another_by_now(Item folder) const;
+  Place place_by_ledger(Item item) const;
   Item item_at(const Place& place, bool is_folder) const;
   void found_at(Item item, const Place& place);
   void look_into(Item folder);
