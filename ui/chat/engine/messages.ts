@@ -132,8 +132,14 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
     isAfterSafetyStop: isStopped && !ownPlan && !offers.some(({ id }) => id === "byType"),
     isAfterUndoList,
     shownCard: shownPlan?.id,
+    justApplied: conversation && appliedSince(conversation),
     named: intent.folderHint ? folders.resolve(intent.folderHint) : undefined,
   };
+}
+
+function appliedSince(conversation: Conversation): string | undefined {
+  const card = cardOf(blocksSinceTyped(conversation).findLast((block) => cardOf(block)));
+  return card?.status === "applied" ? card.applied?.sessionId : undefined;
 }
 
 // Also when a "yes" was answered since.

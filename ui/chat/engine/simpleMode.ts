@@ -1,4 +1,5 @@
 // Answers a message by the flow that its wish takes.
+import { nameOf } from "../../lib/paths";
 import { findFile } from "../answers/find";
 import { askHelp, pointToRules } from "../answers/help";
 import { showUndoOptions } from "../answers/undoOptions";
@@ -13,6 +14,7 @@ import {
 } from "../model/conversation";
 import { folderIcon, folderLabels } from "../model/folders";
 import { say, type TurnContext } from "../model/turn";
+import { ask } from "../plans/live/cards";
 import { saysBusy } from "../plans/live/steps";
 import { ChatSortSkill } from "../plans/skill";
 import { readNaming, readWish, type ChatIntent } from "../requests/reader";
@@ -26,6 +28,7 @@ export interface Request {
   isAfterSafetyStop?: boolean;
   isAfterUndoList?: boolean;
   shownCard?: string | undefined; // Of the plan that the last answer showed or left waiting.
+  justApplied?: string | undefined; // The entry of Activity that a card has left since the message before.
 }
 
 export async function answerSimply(turn: TurnContext, folders: KnownFolders, request: Request) {
@@ -40,6 +43,8 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
   if (intent.intent === "rule") return pointToRules(turn);
   if (intent.intent !== "undo") return sortOrRename(turn, folders, request);
   if (!named && request.shownCard && ChatSortSkill.takeBackChange(turn, request.shownCard)) return;
+  if (!named && !intent.folderHint && request.justApplied)
+    return undoLast(turn, request.justApplied, intent.complaint);
   if (named) turn.setFolder(named);
   // Only a folder that the message itself names limits the list, or "everything" would mean a part.
   await showUndoOptions(turn, {
@@ -47,6 +52,18 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
     folderName: intent.folderHint,
     complaint: intent.complaint,
   });
+}
+
+// "Undo that" is about the plan that was just applied. "Everything" may mean more.
+async function undoLast(turn: TurnContext, sessionId: string, complaint: boolean | undefined) {
+  const { sessions } = await showUndoOptions(turn, { sessionIds: [sessionId], complaint });
+  const [last] = sessions;
+  if (!last) return;
+  const folder = { path: last.folderPath, name: nameOf(last.folderPath) };
+  const options = [{ id: "undo", label: t("chatHome.engine.agent.showUndo") }];
+  ask(turn, folder, { prompt: t("chatHome.engine.undo.orEarlier"), options }, (turn) =>
+    showUndoOptions(turn, {}),
+  );
 }
 
 // The folder question has its answer: the request that it interrupted goes on there.

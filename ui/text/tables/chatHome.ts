@@ -158,6 +158,7 @@ export default {
   "engine.undo.item.unknown": "An earlier change",
   "engine.undo.lead.otherFolders":
     "I don’t see anything that Quorva changed in {folder}. Here are its latest changes elsewhere. Choose what to put back:",
+  "engine.undo.orEarlier": "Or did you mean an earlier change?",
   "engine.undo.lead.picked": "Here’s what I can put back:",
   "engine.undo.lead.recent": "Here are Quorva’s latest changes. Choose what to put back:",
   "engine.undo.lead.recentFolder": "Here are Quorva’s latest changes in {folder}. Choose what to put back:",

@@ -450,6 +450,32 @@ test("files that stay are explained in the core's words, and Undo is for this ve
   expect(last("plan").plan.applied).toMatchObject({ sessionId: "s1", filesMoved: 1, failed: 1 });
 });
 
+test('right after an apply, "undo that" is about this one change, and one press leads to the others', async () => {
+  const session = (id: string) => ({
+    id,
+    folderPath: folder,
+    sessionType: "sort",
+    status: "completed",
+    createdAt: new Date().toISOString(),
+    opsTotal: 1,
+    opsRestored: 0,
+  });
+  const sessions: object[] = [];
+  const { chat, last } = start({
+    apply_sort() {
+      sessions.push(session("s1"), session("s0"));
+      return { sessionId: "s1", movedFiles: 2, renamedFiles: 0, failedFiles: 0, skippedFiles: 0 };
+    },
+    get_sort_history: () => ({ sessions }),
+  });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await chat.send("undo that");
+  expect(last("undoList").undoList.items.map(({ sessionId }) => sessionId)).toEqual(["s1"]);
+  await chat.act({ type: "question.answer", blockId: last("question").id, optionId: "undo" });
+  expect(last("undoList").undoList.items).toHaveLength(2);
+});
+
 test("a found file goes back along its last move that still stands", async () => {
   const step = (from: string, more = {}) => ({
     sourcePath: `${folder}/${from}/a.txt`,
