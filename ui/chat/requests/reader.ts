@@ -2,25 +2,33 @@
 // tell the wish, and the folder that it is about. What is left over is the name of a lost file, or else the message
 // isn't plain: then a model is asked, if there is one.
 //
-//   readWish("Where is my lease?")            { intent: "find", term: "lease", isPlain: true, … }
+//   readWish("Where is my lease?")        { intent: "find", term: "lease", isPlain: true, … }
 //   readWish("Sort my downloads by year") { intent: "sort", folderHint: "Downloads", isPlain: true, … }
 import type { Locale } from "../../text/form/locales";
-import { locale } from "../../text/language.svelte";
 import type { DateSource, SortOptions } from "../model/blocks";
 import {
-  isEastern,
-  isHangul,
-  isUnknown,
-  kStandardFolders,
-  tokensOf,
-  wordsOf,
-  type Part,
-  type Token,
-} from "./words";
+  isAny,
+  kActions,
+  kAround,
+  kCriteria,
+  kDates,
+  kGroups,
+  kKinds,
+  kLooking,
+  kMeant,
+  kPhotos,
+  kVideos,
+  sentenceOf,
+  type NamedFolder,
+  type Parts,
+  type Sentence,
+  type Situation,
+} from "./sentence";
+import { isHangul } from "./words";
 
 export type Media = "photo" | "video" | "both";
 
-export interface ChatIntent {
+export interface ChatIntent extends Partial<NamedFolder> {
   intent: "help" | "undo" | "rule" | "find" | "sort" | "rename";
   isPlain?: boolean; // Every word is accounted for.
   stop?: boolean; // A bare stop; its intent is "help".
@@ -29,26 +37,11 @@ export interface ChatIntent {
   agrees?: boolean; // To a card, whose button alone moves files. Its intent is "help".
   complaint?: boolean;
   term?: string; // The name of a lost file, empty when none is said.
-  folderHint?: string; // A path, or a name, which need not be known.
-  folderPlace?: boolean; // It is where files shall go: "move them into Documents".
-  moreFolders?: boolean; // Each may have its own wish.
   options?: Partial<SortOptions>; // What is not mentioned is absent.
   intoFolders?: boolean; // Files shall go into folders, and not only get new names.
   onlyCopies?: boolean; // The other files shall stay as they are.
   wholeFolder?: boolean; // It is about all that lies in a folder.
   standsAlone?: boolean; // It makes sense without what was said before.
-}
-
-export interface Situation {
-  planWaits?: boolean;
-  isStopped?: boolean; // The last answer was a safety stop, or its alternatives are open.
-  afterFind?: boolean; // It showed found files.
-  afterUndoList?: boolean; // It showed changes that can be undone.
-  afterNameQuestion?: boolean; // It asked for the name of a lost file.
-  isInFolder?: boolean; // The conversation has one.
-  folderName?: string | undefined; // Its name asks for nothing, even if it is called "Pictures".
-  folderNames?: readonly string[];
-  language?: Locale | undefined; // That of the page, when nothing is said.
 }
 
 export function readWish(message: string, situation: Situation = {}): ChatIntent {
@@ -57,271 +50,13 @@ export function readWish(message: string, situation: Situation = {}): ChatIntent
   return wish.stop || wish.agrees || wish.intent === "find" ? wish : { ...wish, ...sentence.folder };
 }
 
-const kLongestRead = 2_000; // Characters. What is asked for stands at the beginning.
-
-// English is understood in every window, and in between. But a file may have an English name.
-function sentenceOf(message: string, situation: Situation): Sentence {
-  const text = message.slice(0, kLongestRead).normalize("NFC").replace(/[‘’ʼ]/g, "'").trim();
-  const [own, english] = [wordsOf(situation.language ?? locale.current), wordsOf("en")];
-  const readings = [[own], [english], [own, english]].map((tables) =>
-    tokensOf(text, tables, situation.folderNames ?? []),
-  );
-  const unknownIn = (tokens: readonly Token[]) =>
-    tokens.filter(isUnknown).reduce((sum, { text }) => sum + text.length, 0);
-  const best = readings.reduce((best, other) => (unknownIn(other) < unknownIn(best) ? other : best));
-  const says = (tokens: readonly Token[], parts: Parts) => tokens.some((token) => isAny(token, parts));
-  const mine = readings[0]!;
-  const isName = says(mine, kLooking) && unknownIn(mine) * 2 <= text.length && !says(best, ["copies"]);
-  return new Sentence(text, withFolders(text, isName ? mine : best), situation);
-}
-
-type Parts = readonly Part[];
-
-const kLooking: Parts = ["find", "lost"];
-const kPhotos: Parts = ["photos", "pictures"];
-const kVideos: Parts = ["clips", "videos"];
-const kNaming: Parts = [...kPhotos, ...kVideos, "music", "kinds"]; // Part of a lost file's name: "photo of the beach".
-const kKinds: Parts = [...kNaming, "documents"];
-const kNouns: Parts = [...kKinds, "topic", "when", "desktop", "downloads"];
-const kDates: Parts = ["date", "taken", "created"];
-const kGroups: Parts = ["type", "year", "month", "topic"];
-const kCriteria: Parts = [...kGroups, ...kDates];
-const kActions: Parts = ["sort", "put", "rename", "names", "copies", "subfolders", "folders"];
-const kMeant: Parts = [...kActions, ...kKinds, ...kCriteria];
-
 // What a plain wish may have in it.
-const kAround: Parts = ["polite", "agree", "files", "small", "and", "in", "from", "into", "folder"];
 const kInStop: Parts = [...kAround, ...kActions, ...kKinds, "stop", "cancel", "not", "only", "undo"];
 const kReturning: Parts = ["undo", "back", "before", "you", "wrong"];
 const kInUndo: Parts = [...kAround, ...kActions, ...kReturning, "stop", "cancel", "not"];
 const kBeside: Parts = ["stop", "not", "only", "by", "loose", "new", "aside", "find", "wrong"];
 const kInSort: Parts = [...kAround, ...kMeant, ...kBeside];
 const kInDates = kInSort.filter((part) => !kGroups.includes(part));
-
-const isAny = ({ parts }: Token, wanted: Parts) => wanted.some((part) => parts.has(part));
-
-// What stands beside "folder" is one's name, whole: "the Bills folder", "the folder called Bills", 账单文件夹
-function withFolders(text: string, tokens: readonly Token[]): Token[] {
-  const names = tokens.flatMap(({ parts }, place) =>
-    parts.has("folder") ? [nameBeside(tokens, place)] : [],
-  );
-  return tokens.flatMap((token, place) => {
-    const [begin = 0, end = 0] = names.find(([begin, end]) => begin <= place && place < end) ?? [];
-    if (end === 0) return [token];
-    if (place > begin) return [];
-    const last = tokens[end - 1]!;
-    const isWhole = token === last && (token.name !== undefined || isAny(token, kStandardFolders));
-    const joined = { text: text.slice(token.at, last.at + last.text.length), parts: new Set<Part>() };
-    return [{ ...token, ...(isWhole ? {} : joined), name: token.name ?? "folder", isSure: true }];
-  });
-}
-
-function nameBeside(tokens: readonly Token[], folder: number): [begin: number, end: number] {
-  const isNoun = (token?: Token) => token && (isUnknown(token) || token.name || isAny(token, kNouns));
-  // "the folder Undo"
-  const isName = (token?: Token) =>
-    isNoun(token) ||
-    (token && /^\p{Lu}\p{Ll}/u.test(token.text) && !isAny(token, [...kAround, "by", "not", "only"]));
-  let begin = folder;
-  const isWhole = (token?: Token) => token !== undefined && (token.name || isAny(token, kStandardFolders));
-  while (isNoun(tokens[begin - 1]) && !isWhole(tokens[begin])) --begin;
-  if (begin === folder && folder > 1 && isName(tokens[folder - 1])) --begin;
-  if (begin < folder || isEastern(tokens[folder]!.text)) return [begin, folder];
-  do ++begin;
-  while (tokens[begin]?.parts.has("small"));
-  let end = begin;
-  while (isNoun(tokens[end])) ++end;
-  return [begin, end === begin && isName(tokens[end]) ? end + 1 : end];
-}
-
-interface Mention {
-  hint: string;
-  isSure: boolean; // Else it may be a kind of files: "pictures".
-  isPlace: boolean; // Files shall go there.
-  isKnown: boolean; // The person has a folder of that name, besides those of the desktop.
-}
-
-// A message in its parts. Some name a folder, and some are refused: "rename" in "Sort, but don't rename".
-class Sentence {
-  readonly #names = new Set<Token>();
-  readonly #refused = new Set<Token>();
-  readonly #mentions: readonly Mention[];
-
-  constructor(
-    readonly text: string,
-    readonly tokens: readonly Token[],
-    readonly situation: Situation,
-  ) {
-    let clause: Token[] = [];
-    for (const token of tokens) {
-      clause.push(token);
-      // In Korean a verb is refused behind it.
-      if (token.sign || token.parts.has("and") || (token.parts.has("not") && isHangul(token.text))) {
-        this.#refuse(clause);
-        clause = [];
-      }
-    }
-    this.#refuse(clause);
-    this.#mentions = tokens.flatMap((token, place) =>
-      this.#refused.has(token) ? [] : this.#mentionAt(place),
-    );
-  }
-
-  // Whether somebody wants one of these.
-  has(...parts: Parts): boolean {
-    return this.tokens.some(
-      (token) => isAny(token, parts) && !this.#refused.has(token) && !this.#names.has(token),
-    );
-  }
-
-  refuses(...parts: Parts): boolean {
-    return this.tokens.some((token) => isAny(token, parts) && this.#refused.has(token));
-  }
-
-  // Whether nothing else stands in it, but for the names of folders.
-  isOnly(parts: Parts): boolean {
-    const isTopic = (token: Token, place: number) =>
-      parts.includes("topic") && isUnknown(token) && this.#isCriterion(place);
-    return this.tokens.every(
-      (token, place) => token.sign || this.#names.has(token) || isAny(token, parts) || isTopic(token, place),
-    );
-  }
-
-  // The last word on it: `false` when it is refused.
-  says(part: Part): boolean | undefined {
-    const token = this.tokens.findLast((token) => token.parts.has(part) && !this.#names.has(token));
-    return token && !this.#refused.has(token);
-  }
-
-  // "How do I …", at the beginning of a sentence. In Chinese and Korean it may stand anywhere.
-  asks(): boolean {
-    return this.tokens.some((token, place) => {
-      if (!token.parts.has("ask") || (token.parts.has("aside") && this.has(...kActions))) return false;
-      const before = this.tokens.slice(0, place);
-      if (isEastern(token.text))
-        return !before
-          .slice(0, before.findLastIndex(({ sign }) => sign) + 1)
-          .some((token) => isAny(token, kActions));
-      const word = before.findLast(
-        (token) => !isAny(token, ["polite", "agree", "and"]) && !/[,(¿¡]/.test(token.text),
-      );
-      return !word || word.sign === true;
-    });
-  }
-
-  get isQuestion(): boolean {
-    return /[?？]$/.test(this.text) && !this.has("polite");
-  }
-
-  // What no part explains, with the small words in it: "photo of the beach". What stands behind "where is" comes first.
-  lostNames(): string[] {
-    const pieces: Token[][] = [[]];
-    const behind: Token[][] = [];
-    for (const [place, token] of this.tokens.entries()) {
-      const isWhere =
-        this.#names.has(token) && (this.#isBehind(place, "in") || this.#isBehind(place, "from"));
-      const isLooking = isAny(token, kLooking);
-      if (token.sign || isWhere || isLooking || token.parts.has("polite")) pieces.push([]);
-      else pieces.at(-1)!.push(token);
-      if (isLooking && !isHangul(token.text)) behind.push(pieces.at(-1)!);
-    }
-    const isName = (token: Token) => isUnknown(token) || token.name !== undefined || isAny(token, kNaming);
-    return [...new Set([...behind, ...pieces.toReversed()])].flatMap((piece) => {
-      const quoted = piece.find(({ name }) => name === "quoted");
-      const first = piece.find((token) => isName(token) || token.parts.has("when"));
-      const last = piece.findLast(isName);
-      return last ? (quoted?.text ?? this.text.slice(first!.at, last.at + last.text.length)) : [];
-    });
-  }
-
-  // The one that it is about comes before one where files shall go.
-  get folder(): Pick<ChatIntent, "folderHint" | "folderPlace" | "moreFolders"> {
-    const { planWaits, isInFolder } = this.situation;
-    const sure = this.#mentions.filter(({ isSure }) => isSure);
-    const sources = sure.filter(({ isPlace }) => !isPlace);
-    const named = this.#mentions.filter(({ isSure, isPlace, isKnown }) =>
-      isSure ? !isPlace : !sure.length || isKnown,
-    );
-    const hints = new Set(named.map(({ hint }) => hint));
-    const isThing = planWaits || hints.size > 1 || (isInFolder && !this.has("sort"));
-    const found = sources[0] ?? sure[0] ?? (isThing ? undefined : this.#mentions[0]);
-    if (!found) return {};
-    return {
-      folderHint: found.hint,
-      folderPlace: found.isPlace,
-      ...(hints.size > 1 && { moreFolders: true }),
-    };
-  }
-
-  #refuse(clause: readonly Token[]) {
-    const no = clause.findIndex(({ parts }) => parts.has("not"));
-    if (no < 0) return;
-    const after = clause.slice(no + 1);
-    const end = after.findIndex(({ parts }) => parts.has("only"));
-    // "I can't find it", "Keep it tidy from now on"
-    const isKept = (token: Token) => isAny(token, [...kLooking, "rule", "always"]);
-    const refused = after.slice(0, end < 0 ? undefined : end).filter((token) => !isKept(token));
-    // "Benenne nichts um"
-    const isBefore = !refused.some((token) => isAny(token, kMeant));
-    const last = isBefore && clause.slice(0, no).findLast((token) => isAny(token, kActions));
-    for (const token of last ? [last] : refused) this.#refused.add(token);
-  }
-
-  #mentionAt(place: number): Mention[] {
-    const token = this.tokens[place]!;
-    const { name, text } = token;
-    const standard = kStandardFolders.find((part) => token.parts.has(part));
-    const isThing = isAny(token, kKinds);
-    if (!standard && name !== "path" && name !== "folder") return [];
-    // A folder may be called "und". And "by project" doesn't mean the one that is called "Project".
-    const isWord = token.parts.size > 0 && !isAny(token, kNouns);
-    const isCriterion = isAny(token, ["topic"]) && this.#isCriterion(place);
-    if (!token.isSure && (isWord || isCriterion)) return [];
-
-    const { planWaits, isInFolder, folderName, folderNames } = this.situation;
-    const moves = this.has("put") && !this.has("sort");
-    const isInto = this.#isBehind(place, "into");
-    const isIn = this.#isBehind(place, "in");
-    const isOwn = name === "folder" && text.toLowerCase() === folderName?.toLowerCase();
-    const isOther = isThing || (name === "folder" && !token.isSure && moves && isInFolder);
-    const isSure = token.isSure || isOwn || isInto || isIn || this.#isBehind(place, "from") || !isOther;
-    if (isSure) this.#names.add(token);
-    // "Rename the folder Bills to Invoices": it is the plan's.
-    if (planWaits && token.isSure && !isIn && !isInto && this.has("rename")) return [];
-    const known = folderNames?.find((name) => name.toLowerCase() === text.toLowerCase());
-    const hint = known ?? (standard ? kStandard[standard] : text.replace(/(?<=.)\/+$/, ""));
-    const isPlace = isInto || (isIn && moves && !this.has("into", "folders"));
-    return [{ hint, isSure, isPlace, isKnown: known !== undefined && !standard }];
-  }
-
-  // "in my pictures", 图片里, 사진에서
-  #isBehind(place: number, part: "in" | "from" | "into"): boolean {
-    const next = this.tokens[place + 1];
-    const after = next?.parts.has("folder") ? this.tokens[place + 2] : next;
-    const before = this.#before(place);
-    if (before?.parts.has(part) && !isHangul(before.text)) return true;
-    return (
-      (after?.parts.has(part) && (part === "into" ? isHangul(after.text) : isEastern(after.text))) ?? false
-    );
-  }
-
-  // "by supplier", 고객별로
-  #isCriterion(place: number): boolean {
-    return (
-      [this.#before(place), this.tokens[place + 1]].some((token) => token?.parts.has("by")) &&
-      !this.has("put")
-    );
-  }
-
-  #before(place: number): Token | undefined {
-    return this.tokens.slice(0, place).findLast((token) => token.sign || !isAny(token, ["small"]));
-  }
-}
-
-const kStandard = {
-  ...{ desktop: "Desktop", downloads: "Downloads", documents: "Documents" },
-  ...{ pictures: "Pictures", videos: "Videos", music: "Music" },
-} as const;
 
 function agreement(sentence: Sentence): ChatIntent | undefined {
   const { planWaits, isStopped, afterUndoList } = sentence.situation;

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from "vitest";
-import { readWish, readNaming, type ChatIntent, type Situation } from "../../../../ui/chat/requests/reader";
+import { readNaming, readWish, type ChatIntent } from "../../../../ui/chat/requests/reader";
+import type { Situation } from "../../../../ui/chat/requests/sentence";
 import { loadWords } from "../../../../ui/chat/requests/words";
 
 beforeAll(() => loadWords("en"));
@@ -97,6 +98,20 @@ test.each([
   ["where are my files", ""],
 ])("%j looks for %j", (message, term) => {
   expect(readWish(message)).toMatchObject({ intent: "find", term });
+});
+
+// One word decides nothing: all of them do.
+test.each<[string, Partial<ChatIntent>, Situation?]>([
+  ["Find a good structure for my documents", { intent: "sort", folderHint: "Documents" }],
+  ["Restore some order in my Downloads", { intent: "sort", folderHint: "Downloads" }],
+  ["I have to get back to my landlord, find her letter", { isPlain: false }],
+  ["Undo only the one with the lease", { intent: "undo", isPlain: false }],
+  ["Sort the folder Undo", { intent: "sort", folderHint: "Undo" }],
+  ["Put the pictures into their own folder", { intent: "sort", folderHint: undefined }, { planWaits: true }],
+  ["Put the pictures into their own folder", { intent: "sort", folderHint: "Pictures" }],
+  ["Now sort my Pictures folder", { intent: "sort", folderHint: "Pictures" }, { planWaits: true }],
+])("%j is read as %j after %j", (message, said, situation) => {
+  expect({ folderHint: undefined, ...readWish(message, situation) }).toMatchObject(said);
 });
 
 test.each([

@@ -1,5 +1,6 @@
 // Puts sentences together by chance, with what they mean. Some follow each other in one chat.
-import type { ChatIntent, Situation } from "../../../../ui/chat/requests/reader";
+import type { ChatIntent } from "../../../../ui/chat/requests/reader";
+import type { Situation } from "../../../../ui/chat/requests/sentence";
 import type { Locale } from "../../../../ui/text/form/locales";
 import type { Dice } from "../../../program/walk/dice";
 import { seeds } from "./seeds";
