@@ -41,7 +41,7 @@ const json::Record Page::record{"Page", json::field("files", &Page::files).defau
                                 json::field("nextPageToken", &Page::next).defaulted()};
 
 // Ids go into paths and into the query language.
-const std::string& checked(const std::string& id) {
+std::string checked(std::string id) {
   if (!kId->matches(id)) throw Refusal(400, "This is no id of Google Drive.");
   return id;
 }
@@ -52,7 +52,7 @@ bool is_worth_another_try(const Answer& answer) {
          (answer.status() == 403 && (reason == "userRateLimitExceeded" || reason == "rateLimitExceeded"));
 }
 
-const Answer& success(const Answer& answer) {
+Answer success(Answer answer) {
   if (!answer.head.ok()) throw DriveRefuses(answer);
   return answer;
 }
@@ -70,9 +70,9 @@ bool DriveFile::is_folder() const {
 DriveRefuses::DriveRefuses(const Answer& answer) : Refusal(refusal_of(answer)) {}
 
 std::optional<DriveFile> Drive::find(const std::string& id) {
-  const Answer answer = ask("GET", "files/" + checked(id), {{"fields", kFields}});
+  Answer answer = ask("GET", "files/" + checked(id), {{"fields", kFields}});
   if (answer.status() == 404) return std::nullopt;
-  return success(answer).read<DriveFile>();
+  return success(std::move(answer)).read<DriveFile>();
 }
 
 DriveFile Drive::folder(const std::string& id) {
@@ -117,11 +117,11 @@ std::string Drive::new_id() {
 }
 
 bool Drive::make_folder(const std::string& id, const std::string& name, const std::string& parent) {
-  const Answer answer = ask(
+  Answer answer = ask(
       "POST", "files", {},
       Object{{"id", id}, {"name", name}, {"mimeType", kFolderType}, {"parents", json::Value::Array{parent}}});
   if (answer.status() == 409) return false;
-  success(answer);
+  success(std::move(answer));
   return true;
 }
 

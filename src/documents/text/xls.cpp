@@ -99,7 +99,7 @@ class DataReader {
       if (!record_.data.empty()) {
         const std::string_view run = take((length - units.size()) * (is_wide ? 2 : 1));
         for (size_t i = 0; i < run.size(); i += is_wide ? 2 : 1)
-          units += is_wide ? word_at(run, i) : byte_at(run, i);
+          units += static_cast<char16_t>(is_wide ? word_at(run, i) : byte_at(run, i));
       } else if (has_more()) {
         is_wide = number(1) & 1;
       } else {

@@ -420,7 +420,7 @@ PresortBackup backup_with_history(Database& db, const std::string& session_id, c
     if (operation.undone) continue;
     auto moved_before = originals.extract(operation.source_path);
     originals.insert_or_assign(operation.target_path,
-                               moved_before ? std::move(moved_before.mapped()) : operation.source_path);
+                               moved_before ? moved_before.mapped() : operation.source_path);
   }
 
   std::vector<BackupSource> sources;

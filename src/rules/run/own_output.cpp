@@ -54,7 +54,7 @@ std::vector<int> places_in(const std::vector<std::string_view>& others,
                            const std::vector<std::string_view>& words) {
   const auto is_same = [](std::string_view one, std::string_view other) {
     const auto bare = [](std::string_view word) {
-      return word.substr(std::min(word.find_first_not_of(" "), word.size()));
+      return word.substr(std::min(word.find_first_not_of(' '), word.size()));
     };
     return bare(one) == bare(other);
   };

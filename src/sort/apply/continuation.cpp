@@ -16,7 +16,7 @@ std::map<std::string, std::string> places_now(const std::vector<FileOperation>& 
   for (const FileOperation& operation : operations) {
     if (operation.undone || operation.operation_type == "duplicate_move") continue;
     auto moved = first_of.extract(operation.source_path);
-    first_of[operation.target_path] = moved ? std::move(moved.mapped()) : operation.source_path;
+    first_of[operation.target_path] = moved ? moved.mapped() : operation.source_path;
   }
   std::map<std::string, std::string> now;
   for (auto& [place, first] : first_of) now.emplace(std::move(first), place);

@@ -64,8 +64,9 @@ class Settling {
   size_t leave(Why why) {
     return std::erase_if(rows_, [&](SortingPlan& row) {
       Reason reason = why(row);
-      if (reason) left_.push_back({row.file, std::move(reason), row.source_path, row.target_folder});
-      return reason.has_value();
+      if (!reason) return false;
+      left_.push_back({row.file, std::move(reason), row.source_path, row.target_folder});
+      return true;
     });
   }
 
