@@ -11,7 +11,7 @@
 namespace quorva {
 
 // What a command throws to refuse or to report a failure. Pages say its phrase in the person's language;
-// what() is the English text. Whoever must know what has happened asks is(), never the text:
+// what() is its fixed text. Whoever must know what has happened asks is(), never the text:
 //
 //   throw Error(kFolderGone, {{"folder", path}});
 //   if (error.is(kFolderGone)) …
@@ -36,7 +36,8 @@ class Error : public std::runtime_error {
 
 // What only a programmer can cause or mend, such as wrong arguments. Pages say that Quorva has made a
 // mistake, and show the text as a detail.
-inline constexpr Phrase kProgramError{"program.error", "{details}"};
+inline constexpr Phrase kProgramError{
+    "program.error", "Something went wrong inside Quorva. Details: {details}", Fixed("{details}")};
 class ProgramError : public Error {
  public:
   explicit ProgramError(const std::string& text) : Error(kProgramError, {{"details", text}}) {}

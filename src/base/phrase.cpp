@@ -32,6 +32,10 @@ bool is_about_one(const Sentence::Facts& facts) {
 
 }  // namespace
 
+Sentence::Sentence(std::string text) : text(std::move(text)) {}
+
+Sentence::Sentence(const Phrase& phrase) : Sentence(phrase, Facts()) {}
+
 Sentence::Sentence(const Phrase& phrase, Facts given)
     : text(fill_in(phrase.fixed.text(is_about_one(given)), given)),
       code(phrase.code),

@@ -67,8 +67,9 @@ struct Sentence {
   using Facts = std::vector<Fact>;
 
   Sentence() = default;  // Says nothing.
-  Sentence(const Phrase& phrase, Facts facts = {});
-  explicit Sentence(std::string text) : text(std::move(text)) {}  // Words of others, and those of older rows.
+  Sentence(const Phrase& phrase);
+  Sentence(const Phrase& phrase, Facts facts);
+  explicit Sentence(std::string text);  // Words of others, and those of older rows.
 
   bool empty() const { return text.empty(); }
 

@@ -135,7 +135,8 @@ export type Vehicle =
 
 export const phrases = {
   "program.closing": "Quorva is closing.",
-  "program.error": "{details}",
+  // Fixed: "{details}"
+  "program.error": "Something went wrong inside Quorva. Details: {details}",
   "task.stopped": "Stopped",
   // Fixed: "trip_error:\"full\""
   "trip.full": "No seat is left.",

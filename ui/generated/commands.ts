@@ -3041,7 +3041,8 @@ export const phrases = {
   "program.closing": "Quorva is closing.",
   "program.comment": "Puts your files in order",
   "program.data_folder_unusable": "Quorva cannot use its data folder {folder}: {cause}",
-  "program.error": "{details}",
+  // Fixed: "{details}"
+  "program.error": "Something went wrong inside Quorva. Details: {details}",
   "program.no_database": "Quorva cannot read its database: it is damaged, or was encrypted on another computer. None of your files was touched. You can start with a new database. Activity, rules, settings and search then begin anew, and earlier moves can no longer be undone. The old database is kept under another name.",
   "program.open_but_silent": "Quorva is already running, but it does not answer.",
   "program.open_elsewhere": "Quorva is already open in another session of yours. Use it there, or quit it there first.",

@@ -6,7 +6,6 @@
 import { errorText, Failure } from "../bridge/failure";
 import type { SaidPhrase } from "../generated/commands";
 import { locale, number, t } from "./language.svelte";
-import { kOwnWords } from "./ownWords";
 import type { Parameters } from "./translate";
 
 // They may begin small, since most stand behind a colon.
@@ -24,7 +23,7 @@ export function say(text: string, phrase?: SaidPhrase | null): string {
 // Nothing when a newer service says what these pages don't know, be it only as a fact.
 function worded(phrase: SaidPhrase): string | undefined {
   const facts = factsOf(phrase);
-  const key = kOwnWords[phrase.code] ?? (`core.${phrase.code}` as const);
+  const key = `core.${phrase.code}` as const;
   const said = facts && t(key, facts);
   return said === key ? undefined : said;
 }

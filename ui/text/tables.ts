@@ -8,7 +8,6 @@
 // right one.
 import servicePages from "../../service/pages/texts.json" with { type: "json" };
 import { phrases } from "../generated/commands.ts";
-import { kOwnWords } from "./ownWords.ts";
 import about from "./tables/about.ts";
 import account from "./tables/account.ts";
 import adminAccess from "./tables/adminAccess.ts";
@@ -133,9 +132,7 @@ export type TextKey = WithoutPlural<FullKey>;
 
 export function englishTexts(): Record<string, string> {
   const texts = Object.entries(tables).flatMap(([name, table]) =>
-    Object.entries(table)
-      .filter(([key]) => name !== "core" || !Object.hasOwn(kOwnWords, key.replace(/\.(one|other)$/, "")))
-      .map(([key, text]) => [`${name}.${key}`, text]),
+    Object.entries(table).map(([key, text]) => [`${name}.${key}`, text]),
   );
   return Object.fromEntries(texts);
 }

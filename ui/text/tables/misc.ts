@@ -1,6 +1,5 @@
-// What fits nowhere else: faults of the program, help badges, the assistant, locks of a team.
+// What fits nowhere else: help badges, the assistant, locks of a team.
 export default {
-  fault: "Something went wrong inside Quorva. Details: {details}", // These are in English.
   "helpBadge.label": "What is this?",
   "chatFab.open": "Open chat assistant",
   "chatFab.close": "Close chat assistant",
