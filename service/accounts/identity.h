@@ -28,7 +28,7 @@ class Identity {
 
   explicit Identity(std::shared_ptr<Database> database);
 
-  // For a browser that leads back to the program. Only who knows the text behind `challenge` can use the
+  // For a browser that leads back to the program. Only whoever knows the text behind `challenge` can use the
   // code.
   std::string make_code(const std::string& account, const std::string& challenge,
                         const std::string& redirect_uri);

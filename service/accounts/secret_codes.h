@@ -1,5 +1,5 @@
-// Secrets that the service hands out: in links, cookies and tokens. It stores only their hashes, so who reads
-// its database cannot use them.
+// Secrets that the service hands out: in links, cookies and tokens. It stores only their hashes, so whoever
+// reads its database cannot use them.
 #pragma once
 
 #include <string>

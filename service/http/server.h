@@ -150,7 +150,7 @@ class Server {
   using LaterHandler = std::function<void(const Request&, const Answer& answer)>;
   void post_later(std::string route, LaterHandler handler);
 
-  // Only who passes the gate gets a websocket. It closes unless the handler takes a reference to it.
+  // Only whoever passes the gate gets a websocket. It closes unless the handler takes a reference to it.
   using WebsocketHandler = std::function<void(const Request&, SoupWebsocketConnection*)>;
   void websocket(const std::string& path, WebsocketHandler handler);
 

@@ -7,9 +7,9 @@
 //     co_return json_reply(co_await count_slowly(database));
 //   });
 //
-//   Steps<int64_t> count_slowly(Database& database);  // Any function can be one; what it refers to must
-//   stay.
+//   Steps<int64_t> count_slowly(Database& database);
 //
+// Any function can be one; what it refers to must stay.
 // Between two steps other callers have their turn, but never another call of the same one. So what a step
 // leaves must be whole, and no Connection may be held there. For the thread of the server only.
 #pragma once

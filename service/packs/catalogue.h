@@ -1,5 +1,6 @@
-// The published packs, their votes, and who has imported which version. `account` is who calls. An unknown id
-// throws Refusal. Packs, votes and copies go with their account; a copy outlives the pack that it came from.
+// The published packs, their votes, and who has imported which version. `account` is the caller. An unknown
+// id throws Refusal. Packs, votes and copies go with their account; a copy outlives the pack that it came
+// from.
 #pragma once
 
 #include <cstdint>

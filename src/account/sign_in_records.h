@@ -20,7 +20,7 @@ struct TokenResponse {
   static const json::Record record;
 };
 
-// Who accepts an invitation to a team is signed in, and learns as whom.
+// Whoever accepts an invitation to a team is signed in, and learns as whom.
 struct AcceptedInvite {
   TokenResponse tokens;
   json::Value user;

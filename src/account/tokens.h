@@ -48,7 +48,7 @@ class Tokens {
 
   std::string access_token() const;  // Empty when there is none.
   bool is_signed_in() const;         // Else that token is the device's.
-  std::string account() const;       // The address of who is signed in, in lower case. Empty when nobody is.
+  std::string account() const;  // The address of whoever is signed in, in lower case. Empty when nobody is.
   // The newest token of the sign-in that this one belongs to; the same one when it is not known.
   std::string newest(const std::string& access_token) const;
   // The service answered 401 to this one. Nothing when there is no other to be had; after a refusal none is

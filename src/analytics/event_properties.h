@@ -1,5 +1,5 @@
 // What usage events may tell. Errors are freed of personal data; where files lie stays on this computer, and
-// who lets models run on this computer tells nothing about files at all.
+// whoever lets models run on this computer tells nothing about files at all.
 #pragma once
 
 #include <string_view>

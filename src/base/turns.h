@@ -1,4 +1,4 @@
-// A lock by name (mutex): who wants a name that is taken waits for it, and can be stopped meanwhile. Any
+// A lock by name (mutex): whoever wants a name that is taken waits for it, and can be stopped meanwhile. Any
 // thread may ask, and let go.
 //
 //   const auto turn = turns.take(hash, run);   // Uploads of equal bytes go one after the other.

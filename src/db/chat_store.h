@@ -1,5 +1,5 @@
 // The conversations of the assistant's chat. `account` is the address of their owner in lower case, empty
-// while nobody is signed in; who names another one finds nothing.
+// while nobody is signed in; whoever names another one finds nothing.
 #pragma once
 
 #include <cstdint>

@@ -5,7 +5,7 @@
 //   GET /events?token=...&page=ID    everything that the core tells the page ID, as a stream
 //   POST /call?token=...&page=ID     one line for the core; its answer comes through the page's stream
 //
-// Only this computer can reach it, and only who knows the address with its random token can call.
+// Only this computer can reach it, and only whoever knows the address with its random token can call.
 #pragma once
 
 #include <cstdint>

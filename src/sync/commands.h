@@ -4,8 +4,7 @@
 //   protocol/  the records that the program and the service exchange
 //   line/      calls to the service, and noticing that it, the account or the team is another one
 //   rules/     rule sync: the later `updated_at` wins, a deletion beats every edit
-//   graph/     graph sync: a log of events for each team, ordered by a hybrid logical clock; the team's
-//   search
+//   graph/     graph sync: a log of events for each team, by a hybrid logical clock; the team's search
 #pragma once
 
 #include "bridge/command_table.h"

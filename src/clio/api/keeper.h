@@ -2,8 +2,8 @@
 // has the OAuth client's secret.
 //
 // Renewals, pickups and disconnecting take turns here, and each looks at the file when its turn has come. So
-// a renewal that is late never brings a connection back, and two who were refused share one. Any thread may
-// call.
+// a renewal that is late never brings a connection back, and two callers who were refused share one. Any
+// thread may call.
 #pragma once
 
 #include <mutex>

@@ -2,10 +2,9 @@
 // a file is found however somebody writes what they remember of it:
 //   - letter case, accents and ß don't count: "strasse" is "Straße", and "mueller" is "Müller", too;
 //   - scripts without gaps between words (Chinese, Japanese, Korean, Thai and others) become overlapping
-//   pairs
-//     of letters, and a typed word the phrase of its pairs;
-//   - the parts of "BankStatement2024" are found as well as the whole, "1,450.00" as 1450, "O'Brien" as
-//   obrien.
+//     pairs of letters, and a typed word the phrase of its pairs;
+//   - the parts of "BankStatement2024" are found as well as the whole, "1,450.00" as 1450, "O'Brien"
+//     as obrien.
 // We cut by ourselves because the tokenizers that come with SQLite's FTS5 know none of this.
 #pragma once
 

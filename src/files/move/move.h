@@ -33,7 +33,7 @@ inline constexpr Phrase kNoFreeName{"files.no_free_name", "no free name was foun
 
 // The name that a file can have there: the wanted one, else "name (1).pdf" and so on. Nothing when it lies
 // there already. The name isn't kept for anybody: the move finds out whether it is still free. `is_promised`
-// tells names that other files will get before this one moves. Who asks for many files keeps the
+// tells names that other files will get before this one moves. Whoever asks for many files keeps the
 // `last_number` of each wanted name, and gets those behind it. Throws Error when all names are taken.
 std::optional<std::filesystem::path> claim_destination_name(
     const std::filesystem::path& source, const std::filesystem::path& destination,

@@ -83,7 +83,7 @@ enum class WalkFolder {
 WalkFolder classify_walk_folder(const std::filesystem::path& folder);
 
 // Whether a folder above the file is a "_Duplicates". Of a file in `folder` only what lies between them
-// counts: who sorts such a folder itself means the files in it.
+// counts: whoever sorts such a folder itself means the files in it.
 bool path_inside_duplicates(const std::filesystem::path& path, const std::filesystem::path& folder);
 
 }  // namespace quorva

@@ -5,8 +5,7 @@
 //   const auto step = lines.find(operation.id);
 //   lines.now(lines.at(*step).item);   // Where the file lies, as far as the program knows.
 //   lines.home(*step);                 // Where it was before, in its folder as that lies today.
-//   lines.later(*step);                // What has moved it since and still stands: an undo settles that,
-//   too.
+//   lines.later(*step);                // What has moved it since and still stands. An undo settles it, too.
 //
 // The moves of a folder belong to the folder's own line. What lies in it goes along, whether the folder's
 // move stands or was taken back. A folder that was removed and made anew has the same path and is another

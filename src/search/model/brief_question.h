@@ -22,7 +22,8 @@ namespace quorva::search {
 using AskModel = std::function<std::optional<std::string>(std::string instructions, std::string text)>;
 
 inline constexpr std::chrono::milliseconds kUsualWait{2500};
-inline constexpr std::chrono::milliseconds kPatientWait{30'000};  // For who sees what was found without it.
+// For whoever sees meanwhile what was found without it.
+inline constexpr std::chrono::milliseconds kPatientWait{30'000};
 
 // Asks the model that is chosen now, also when the person chooses another meanwhile. One on this computer may
 // need as long as `local_wait`.

@@ -16,7 +16,8 @@ namespace quorva {
 
 class Customers {
  public:
-  explicit Customers(std::string_view prompt);  // Who sorts by organisation may have them below countries.
+  // Whoever sorts by organisation may have them below countries.
+  explicit Customers(std::string_view prompt);
 
   void know(std::string_view folder);  // The customer whose folder it is, if it is one's.
 

@@ -82,7 +82,7 @@ class EventQueue {
   std::condition_variable handled_;
   std::optional<Run> nap_;  // Of the taker, who sleeps until `nap_end_`. Stopping it wakes them.
   SteadyTime nap_end_;
-  std::optional<Run> lull_;  // Of who waits for work. Stopping it wakes them.
+  std::optional<Run> lull_;  // Of whoever waits for work. Stopping it wakes them.
   uint64_t dropped_ = 0;
   uint64_t dropped_in_burst_ = 0;
 };
