@@ -141,7 +141,8 @@ export function judgeMoves({ root, moves, entries, isCatalogNear, appData }: Mov
       }),
       meters: [meter("chatHome.sort.moves.safety.meter.moving", moves.length, entries.length)],
     };
-  return verdict(t("chatHome.sort.moves.safetyLine.passed"), [
+  const passed = moves.every(({ kind }) => kind === "file") ? "passedFiles" : "passed";
+  return verdict(t(`chatHome.sort.moves.safetyLine.${passed}`), [
     finding("programs", "programs", programs),
     finding(
       "appData",

@@ -485,6 +485,7 @@ export default {
     "This would move {count} item that programs or app libraries need where it is",
   "sort.moves.safety.title.programs.other":
     "This would move {count} items that programs or app libraries need where they are",
+  "sort.moves.safetyLine.passedFiles": "No installed app touched, nothing deleted.",
   "sort.moves.safetyLine.passed":
     "Whole folders and apps move as they are. Nothing inside them changes, nothing is deleted.",
   "sort.moves.step.read.done.one": "Looked at the {count} item at the top of {folder}",
