@@ -374,6 +374,7 @@ class RandomUndoTest : public UndoTestBase {
     for (const auto& [path, rights] : kEmptyFolders) {
       fs::create_directory(folder / path);
       fs::permissions(folder / path, rights);
+      let_grow_older(folder / path);
     }
     const std::vector<std::string> all = folders();
     homes_ = {all.begin(), all.end()};

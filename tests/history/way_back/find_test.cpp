@@ -91,6 +91,7 @@ TEST_F(FindingTest, AFolderThatAMergeHadRemovedComesBackWithItsRights) {
 TEST_F(FindingTest, ThePersonsOwnFolderStaysThoughARunHadMadeAnotherOneInItsPlace) {
   for (const char* file : {"a", "b", "x/c"}) put(file, file);
   fs::create_directory(folder / "x/empty");
+  let_grow_older(folder / "x/empty");
   const std::vector<std::string> before = tree();
   const std::string session = sort({{"x", "y/x"}});
   for (const auto& [from, to] : Moves{{"a", "x/empty/a"}, {"b", "z/b"}}) {

@@ -14,20 +14,32 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <thread>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
+#include "base/clock.h"
 #include "base/task.h"
 #include "db/ledger/file_operations.h"
 #include "history/ledger/empty_folders.h"
+#include "history/ledger/identity.h"
 #include "history/ledger/ledger_run.h"
 #include "history/way_back/find.h"
 
 namespace quorva {
+
+// Until everybody can see that it was there before whatever comes next: the system notes a birth by a clock
+// that only ticks every few milliseconds.
+inline void let_grow_older(const std::filesystem::path& folder) {
+  const WallTime birth = folder_birth(folder).value_or(WallTime());
+  while (wall_now() < birth + std::chrono::milliseconds(20))
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
 
 struct PutBackRequest {
   std::vector<std::string> rows;  // Of the ledger, to undo.
