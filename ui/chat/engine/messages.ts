@@ -15,12 +15,13 @@ import {
 } from "../model/conversation";
 import { hideHome } from "../model/hideHome";
 import { say, type TurnContext } from "../model/turn";
-import { cancelWaiting } from "../plans/live/registry";
+import { cancelCard } from "../plans/live/registry";
 import { readWish } from "../requests/reader";
+import { sentences } from "../../text/language.svelte";
 import { t } from "../words/words";
 import { followWords } from "./onlyWords";
 import type { Parts } from "./parts";
-import { answerSimply, resumeIn, wantedFolder, type Request } from "./simpleMode";
+import { answerSimply, resumeIn, stillWaiting, wantedFolder, type Request } from "./simpleMode";
 import { titleFor } from "./titles";
 import type { Turn } from "./turns.svelte";
 
@@ -102,13 +103,12 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
   const leavesPlan = blocks.some(
     (block) =>
       block.kind === "error" ||
-      (block.kind === "steps" && block.steps.steps.some(({ text }) => text === t("sort.change.nothing"))) ||
+      saysNothingChanged(block) ||
       (block.kind === "text" && block.text === t("chatHome.engine.agent.nothingMoved")),
   );
   const isAfterUndoList = endsWithUndoList(conversation);
   const shownPlan = ownPlan ?? (leavesPlan ? readyCards(conversation!)[0] : undefined);
-  let intent = readWish(text, {
-    planWaits: shownPlan !== undefined,
+  const situation = {
     isStopped,
     afterFind: blocks.some(({ kind }) => kind === "files"),
     afterUndoList: isAfterUndoList,
@@ -117,7 +117,14 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
     ),
     isInFolder: (conversation ? conversation.folder : folders.startFolder) !== null,
     folderNames: folders.names,
-  });
+  };
+  const planWaits = shownPlan !== undefined;
+  let intent = readWish(text, { ...situation, planWaits });
+  // In French one word cancels a plan, and undoes what was done. Small talk after the plan changes nothing about that.
+  if (intent.intent === "undo" && !planWaits && conversation && planSpokenOf(conversation)) {
+    const asked = readWish(text, { ...situation, planWaits: true });
+    if (asked.cancelPlan) intent = asked;
+  }
   // "No" may be the answer to the agent's question.
   const isAnswer =
     conversation &&
@@ -188,19 +195,45 @@ async function answersFolderQuestion(
   return true;
 }
 
+// What "never mind" sets aside: the plan that was spoken of last. After a question, or an answer about something else,
+// it is about that, and every plan stays.
+function planSpokenOf(conversation: Conversation): ChatBlock | undefined {
+  const answer = lastAnswer(conversation);
+  const last = answer.at(-1);
+  const isAsked =
+    (last?.kind === "question" && !last.question.answerId) ||
+    (last?.kind === "alternatives" && !last.alternatives.chosenId);
+  if (isAsked) return undefined;
+  const shown = answer.findLast((block) => cardOf(block)?.status === "ready");
+  if (shown) return shown;
+  const isTalk = answer.every(
+    (block) => (block.kind === "text" && !/[?？]/.test(block.text)) || saysNothingChanged(block),
+  );
+  return isTalk ? readyCards(conversation)[0] : undefined;
+}
+
+function saysNothingChanged(block: ChatBlock): boolean {
+  return block.kind === "steps" && block.steps.steps.some(({ text }) => text === t("sort.change.nothing"));
+}
+
 function answerStop(
   { conversations, turns }: Parts,
   conversation: Conversation,
   { text, intent }: Request,
   wasRunning: boolean,
 ) {
-  const cancelsPlan = !wasRunning && intent.cancelPlan && readyCards(conversation).length > 0;
-  const answer = t(`chatHome.engine.stop.${wasRunning ? "done" : cancelsPlan ? "cancelledPlan" : "idle"}`);
+  const cancelled = !wasRunning && intent.cancelPlan ? planSpokenOf(conversation) : undefined;
+  const answer = sentences([
+    t(`chatHome.engine.stop.${wasRunning ? "done" : cancelled ? "cancelledPlan" : "idle"}`),
+    stillWaiting(conversation, cancelled),
+  ]);
   addToLog(conversation, text, answer);
   closeAgentQuestions(conversation, text);
   conversations.addLine(conversation, "u", text);
   return turns.run(conversation, async (turn) => {
-    if (cancelsPlan) cancelWaiting(turn, undefined, { replaced: false });
+    if (cancelled) cancelCard(turn, cancelled.id, { replaced: false });
+    for (const { id } of openQuestions(blocksOf(conversation), kFolderQuestion))
+      turn.update(id, "question", (question) => (question.answerId = "expired"));
     say(turn, answer);
   });
 }

@@ -1,9 +1,10 @@
 // Answers a message by the flow that its wish takes.
 import { nameOf } from "../../lib/paths";
+import { list } from "../../text/language.svelte";
 import { findFile } from "../answers/find";
 import { askHelp, pointToRules } from "../answers/help";
 import { showUndoOptions } from "../answers/undoOptions";
-import { cardOf, planKindOf, type Folder, type SortOptions } from "../model/blocks";
+import { cardOf, planKindOf, type ChatBlock, type Folder, type SortOptions } from "../model/blocks";
 import {
   blocksOf,
   kFolderQuestion,
@@ -52,6 +53,14 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
     folderName: intent.folderHint,
     complaint: intent.complaint,
   });
+}
+
+// Names the plans that nobody has answered yet, but for one.
+export function stillWaiting(conversation: Conversation, except?: ChatBlock): string {
+  const titles = readyCards(conversation)
+    .filter(({ id }) => id !== except?.id)
+    .map((block) => cardOf(block)!.title);
+  return titles.length > 0 ? t("chatHome.engine.stop.stillWaiting", { plans: list(titles) }) : "";
 }
 
 // "Undo that" is about the plan that was just applied. "Everything" may mean more.

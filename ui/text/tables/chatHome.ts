@@ -117,6 +117,7 @@ export default {
   "engine.stop.cancelledPlan": "Okay, I set that plan aside. Nothing was moved.",
   "engine.stop.done": "Stopped.",
   "engine.stop.idle": "Okay.",
+  "engine.stop.stillWaiting": "Still waiting for you: {plans}.",
 
   "engine.title.find": "Where did my {term} go?",
   "engine.title.organize": "Organize {folder}",

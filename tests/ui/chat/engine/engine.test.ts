@@ -7,11 +7,13 @@ import { readStored } from "../../../../ui/chat/engine/storage";
 import type { PlanChange, SortingPlan } from "../../../../ui/generated/commands";
 import type { Agent } from "../../../../ui/chat/model/agent";
 import { cardOf, type BlockKind, type CardState, type ChatBlock } from "../../../../ui/chat/model/blocks";
-import { blocksOf } from "../../../../ui/chat/model/conversation";
+import { blocksOf, readyCards } from "../../../../ui/chat/model/conversation";
 import { ChatSortSkill } from "../../../../ui/chat/plans/skill";
 import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
 import UndoListCard from "../../../../ui/pages/home/cards/UndoListCard.svelte";
 import type { Sender } from "../../../../ui/pages/home/context/sender.svelte";
+import type { Locale } from "../../../../ui/text/form/locales";
+import { setLocale } from "../../../../ui/text/language.svelte";
 import { loseAnswer, refuse, startCore } from "../../core";
 
 vi.mock("../../../../ui/account/account.svelte", () => ({
@@ -826,6 +828,38 @@ test("each folder's plan waits on beside the other, and the agent hears what was
   for (const wish of wishes) await chat.send(wish);
   expect(heard).toEqual(wishes.map((wish) => [wish, expect.stringContaining("Plan for Letters")]));
   expect(JSON.stringify(heard)).toContain(`sort ${letters} by year`);
+});
+
+test.each<[string[], string[], Locale?]>([
+  [["never mind"], ["Work"]],
+  [["never mind", "never mind"], []],
+  [
+    ["sort the folder Kestrel", "never mind"],
+    ["Letters", "Work"],
+  ],
+  [
+    ["where is blorb?", "no thanks"],
+    ["Letters", "Work"],
+  ],
+  [["where is blorb?", "no thanks", "cancel"], ["Work"]],
+  [["what is a Space?", "cancel"], ["Work"]],
+  [["what is a Space?", "annule"], ["Work"], "fr"],
+])("of two plans that wait, %j leaves %j", async (messages, left, language = "en") => {
+  const chosen = [folder, "/home/ann/Letters"];
+  const { chat, last } = start({
+    select_directory: () => chosen.shift(),
+    typeahead_search: () => [],
+    find_file_moves: () => ({ matches: [] }),
+    chat_send_message: () => "A folder that Quorva looks after.",
+  });
+  for (const path of [...chosen]) await chat.send(`sort ${path} by topic`);
+  await setLocale(language);
+  for (const message of messages) await chat.send(message);
+  const waiting = readyCards(chat.active!).map((block) => cardOf(block)!.folder!.name);
+  const told = last("text").text;
+  await setLocale("en");
+  expect(waiting).toEqual(left);
+  for (const name of left) expect(told).toContain(name);
 });
 
 test("everything that can be put back is listed, the newest first, unless the message names a folder", async () => {

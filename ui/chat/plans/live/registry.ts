@@ -70,13 +70,10 @@ export function cancelCard(turn: TurnContext, blockId: string, { replaced = true
   if (replaced) turn.update(blockId, "plan", (card) => (card.tree = []));
 }
 
-// The conversation's cards that wait; with a path only those in or around it. Answers how many there were.
-export function cancelWaiting(turn: TurnContext, path?: string, { replaced = true } = {}): number {
-  const waiting = readyCards(turn.conversation).filter((block) => {
-    return !path || overlap(cardOf(block)!.folder?.path ?? path, path);
-  });
-  for (const { id } of waiting) cancelCard(turn, id, { replaced });
-  return waiting.length;
+// A newer plan takes the place of the conversation's cards that wait in or around its folder.
+export function cancelWaiting(turn: TurnContext, path: string) {
+  for (const block of readyCards(turn.conversation))
+    if (overlap(cardOf(block)!.folder?.path ?? path, path)) cancelCard(turn, block.id);
 }
 
 // Files have moved there: whatever was planned in or around the path is out of date.
