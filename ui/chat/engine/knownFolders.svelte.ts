@@ -1,4 +1,4 @@
-// The person's folders: those of the desktop, those that they have worked in, and the picker for all others.
+// The person's folders: those of the desktop, those that they have added or worked in, and the picker for all others.
 import { SvelteMap } from "svelte/reactivity";
 import { call } from "../../bridge/bridge";
 import { pickFolder } from "../../bridge/pickFolder";
@@ -10,6 +10,7 @@ import type { Folder } from "../model/blocks";
 import { absolutePath, folderAt, folderIcon } from "../model/folders";
 import { isUndo, readSessions } from "../model/sessions";
 import { say, Stopped, untilStopped, type TurnContext } from "../model/turn";
+import { spaces } from "../../spaces/spaces.svelte";
 import { protectionOf } from "../safety/protectedFolders";
 import { breadcrumb, t } from "../words/words";
 import type { Conversations } from "./conversations.svelte";
@@ -72,6 +73,7 @@ export class KnownFolders implements FolderDesk {
       active?.folder,
       this.startFolder,
       ...this.suggested,
+      ...spaces.all.map(({ folderPath }) => folderAt(folderPath)),
       ...all.map(({ folder }) => folder),
       ...sorted,
     ];

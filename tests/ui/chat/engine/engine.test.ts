@@ -14,7 +14,9 @@ import UndoListCard from "../../../../ui/pages/home/cards/UndoListCard.svelte";
 import type { Sender } from "../../../../ui/pages/home/context/sender.svelte";
 import type { Locale } from "../../../../ui/text/form/locales";
 import { setLocale } from "../../../../ui/text/language.svelte";
+import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
 import { loseAnswer, refuse, startCore } from "../../core";
+import { space, spaceCommands } from "../../spaces/space";
 
 vi.mock("../../../../ui/account/account.svelte", () => ({
   auth: { token: "t", email: "ann@example.com" },
@@ -364,6 +366,17 @@ test("a folder that isn't known is asked about, and never taken for the open one
   await chat.send("sort the folder Kestrel");
   expect(last("question").question.answerId).toBeUndefined();
   expect(count("preview_sort")).toBe(1);
+});
+
+test("a folder that was added on its page is known by name at once", async () => {
+  const asked: unknown[] = [];
+  const { chat } = start({
+    ...spaceCommands([space({ folderPath: "/home/ann/Bilder Urlaub" })]),
+    select_directory: ({ defaultPath }: { defaultPath: string }) => void asked.push(defaultPath),
+  });
+  await loadSpaces();
+  await chat.send("sort Bilder Urlaub by year");
+  expect(asked).toEqual(["/home/ann/Bilder Urlaub"]);
 });
 
 test("a wish of its own is no change of what was offered before", async () => {
