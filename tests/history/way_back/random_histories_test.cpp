@@ -318,6 +318,19 @@ class History {
     return things;
   }
 
+  // Nobody could tell where such a folder was.
+  bool would_lie_in_itself(const Things& things, const Tree& tree, Item item, const Place& place) const {
+    Item folder = place.folder;
+    while (folder != item && folder != kTopFolder) {
+      const auto there = tree.find(folder);
+      const auto gone = gone_.find(folder);
+      folder = there != tree.end()   ? there->second.folder
+               : gone != gone_.end() ? gone->second.folder
+                                     : things.at(folder).place.folder;
+    }
+    return folder == item;
+  }
+
   void undo(const std::vector<int>& runs) {
     story += "undo";
     for (const int run : runs) story += " " + std::to_string(run);
@@ -343,7 +356,7 @@ class History {
       belongs_.erase(item);
       if (!tree.contains(item)) {
         if (!thing.is_gone) removed_by_.erase(item);
-        gone_[item] = own;
+        gone_[item] = would_lie_in_itself(things, tree, item, own) ? thing.place : own;
       } else if (tree.at(item) != own) {
         belongs_[item] = own;
       }
