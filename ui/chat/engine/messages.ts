@@ -62,7 +62,8 @@ export async function send(
     };
     if (isAgent && isPlain) return simply(turn);
     if (isHelp) turn.setMessagePrefix("mh");
-    const outcome = await modes.answer(choice, { turn, folders, userText: text, sendText: text }, simply);
+    const asked = { turn, folders, userText: text, sendText: text };
+    const outcome = await modes.answer(choice, asked, simply, { isQuiet: intent.isPolite });
     await followWords(turn, folders, request, outcome);
     return outcome;
   };
@@ -99,12 +100,15 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
   );
   const isStopped = offers.length > 0 || blocks.some(({ kind }) => kind === "safety");
   const ownPlan = blocks.findLast((block) => cardOf(block)?.status === "ready");
-  // An answer that failed leaves the plan before it where it was, and so does one to a "yes".
+  const waiting = conversation && stillWaiting(conversation);
+  // An answer that failed leaves the plan before it where it was, and so does one to a "yes" or a thanks.
   const leavesPlan = blocks.some(
     (block) =>
       block.kind === "error" ||
       saysNothingChanged(block) ||
-      (block.kind === "text" && block.text === t("chatHome.engine.agent.nothingMoved")),
+      (block.kind === "text" &&
+        (block.text === t("chatHome.engine.agent.nothingMoved") ||
+          (waiting && block.text.endsWith(waiting)))),
   );
   const isAfterUndoList = endsWithUndoList(conversation);
   const shownPlan = ownPlan ?? (leavesPlan ? readyCards(conversation!)[0] : undefined);

@@ -58,11 +58,16 @@ export class Modes {
     return Date.now() < this.#pausedUntil ? "unreachable" : "agent";
   }
 
-  // `simply` is how simple mode answers the same message.
-  async answer({ mode, model }: Choice, request: AgentRequest, simply: Flow): Promise<unknown> {
+  // `simply` is how simple mode answers the same message. `isQuiet`: that it does needs no word.
+  async answer(
+    { mode, model }: Choice,
+    request: AgentRequest,
+    simply: Flow,
+    { isQuiet = false } = {},
+  ): Promise<unknown> {
     const { turn } = request;
     if (mode !== "agent") {
-      this.#explain(turn, mode);
+      if (!isQuiet) this.#explain(turn, mode);
       return simply(turn);
     }
     const agent = await untilStopped(turn, this.#loadAgent!());
@@ -80,7 +85,8 @@ export class Modes {
     } else if (end.outcome === "failed" && kind !== "unauthorized") {
       say(turn, t("chatHome.engine.agent.lostConnection"));
     } else {
-      this.#explain(turn, this.#learn(end.error));
+      const learned = this.#learn(end.error);
+      if (!isQuiet || end.outcome !== "fallback") this.#explain(turn, learned);
       if (end.outcome === "fallback") await simply(turn);
     }
     return `agent_${end.outcome}`;

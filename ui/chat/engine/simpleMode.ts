@@ -40,6 +40,7 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
       turn,
       t(`chatHome.engine.${request.isAfterUndoList ? "undo.pressButton" : "agent.nothingMoved"}`),
     );
+  if (intent.isPolite) return say(turn, t("chatHome.engine.help.welcome"), stillWaiting(turn.conversation));
   if (intent.intent === "help") return askHelp(turn, text);
   if (intent.intent === "rule") return pointToRules(turn);
   if (intent.intent !== "undo") return sortOrRename(turn, folders, request);

@@ -34,6 +34,7 @@ export interface ChatIntent extends Partial<NamedFolder> {
   stop?: boolean; // A bare stop; its intent is "help".
   cancelPlan?: boolean;
   stopFirst?: boolean; // "Stop and undo it"
+  isPolite?: boolean; // Nothing but a thanks or a greeting. Its intent is "help".
   agrees?: boolean; // To a card, whose button alone moves files. Its intent is "help".
   complaint?: boolean;
   term?: string; // The name of a lost file, empty when none is said.
@@ -98,7 +99,8 @@ function wishOf(sentence: Sentence): ChatIntent {
     const wish = read(sentence);
     if (wish) return wish;
   }
-  return { intent: "help" };
+  const isPolite = sentence.has("polite") && sentence.isOnly(["polite", "agree", "small"]);
+  return { intent: "help", ...(isPolite && { isPolite }) };
 }
 
 function rule(sentence: Sentence): ChatIntent | undefined {

@@ -83,6 +83,7 @@ export default {
   "engine.help.failed": "I couldn’t answer that just now: {error}",
   "engine.help.signedOut": "Sign in, and I can answer questions about Quorva.",
 
+  "engine.help.welcome": "Happy to help!",
   "engine.moment.weekday": "on {day} at {time}",
   "engine.moment.date": "on {day} at {time}",
   "engine.moment.today": "at {time}",

@@ -417,6 +417,18 @@ test("a sort is no change of the copies that wait to be set aside", async () => 
   expect(prompts).toEqual(["sort it by type"]);
 });
 
+test("a thanks needs no model, and loses no plan", async () => {
+  const commands = { get_llm_settings: () => ({ strategy: "cloud" }) };
+  const error = { kind: "unavailable", status: 503, message: "No language model answers" } as const;
+  const { chat, said, last } = start(commands, async () => ({ outcome: "fallback", error }));
+  await chat.send(kSort);
+  await chat.send("thanks!");
+  expect(last("text").text).toMatch(/^Happy to help! .*Plan for Work/);
+  expect(said()).not.toMatch(/simple mode|No language model/);
+  await chat.send("what is a Space?");
+  expect(said()).toMatch(/simple mode/);
+});
+
 test("what isn't plain is for the model, also when it sounds like an undo", async () => {
   const heard: string[] = [];
   const agent: Agent = async ({ userText }) => {
@@ -857,6 +869,7 @@ test.each<[string[], string[], Locale?]>([
   [["where is blorb?", "no thanks", "cancel"], ["Work"]],
   [["what is a Space?", "cancel"], ["Work"]],
   [["what is a Space?", "annule"], ["Work"], "fr"],
+  [["thanks!", "cancel"], ["Work"]],
 ])("of two plans that wait, %j leaves %j", async (messages, left, language = "en") => {
   const chosen = [folder, "/home/ann/Letters"];
   const { chat, last } = start({
