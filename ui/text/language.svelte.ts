@@ -120,7 +120,7 @@ export function pageLanguageName(): string {
 
 // The English name of the content language, as the core takes it.
 export function contentLanguageName(): string {
-  return contentLanguageNameOf(content, navigator.language);
+  return contentLanguageNameOf(content, navigator.language, shown.locale);
 }
 
 // What the settings offer, named in the language of the pages.

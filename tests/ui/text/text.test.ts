@@ -25,9 +25,18 @@ test.for([
   ["", "ja-JP", "Japanese"],
   ["", "uk-UA", "English"],
   ["xx", "ko", "Korean"],
-] as const)("folder names for the choice %j on a system in %s are %s", ([code, system, name]) => {
-  expect(contentLanguageNameOf(code, system)).toBe(name);
-});
+  ["", "zh-TW", "Chinese (Traditional)"],
+  ["", "zh-Hant-HK", "Chinese (Traditional)"],
+  ["", "zh-TW", "Chinese", "zh-CN"],
+  ["zh", "en-US", "Chinese"],
+  ["zh", "en-US", "Chinese (Traditional)", "zh-TW"],
+  ["ja", "zh-TW", "Japanese", "zh-TW"],
+] as const)(
+  "folder names for the choice %j on a system in %s are %s",
+  ([code, system, name, pages = "en"]) => {
+    expect(contentLanguageNameOf(code, system, pages)).toBe(name);
+  },
+);
 
 test.for<[Locale, string, Parameters | undefined, string]>([
   ["en", "common.itemsSelected", { count: 1 }, "1 item selected"],

@@ -50,10 +50,14 @@ export function resolveLocale(tag: string | null | undefined): Locale {
   return locales.find(({ code }) => primarySubtag(code) === language)?.code ?? "en";
 }
 
-// The English name that the core is told. Without a choice it is the language of the system.
-export function contentLanguageNameOf(code: string, systemTag: string): string {
-  const nameOf = (wanted: string) => contentLanguages.find((language) => language.code === wanted)?.name;
-  return nameOf(code) ?? nameOf(primarySubtag(systemTag)) ?? "English";
+// The English name that the core is told. Without a choice it is the language of the system. Chinese is written with the
+// signs of the pages, or else with those of the system.
+export function contentLanguageNameOf(code: string, systemTag: string, pages: Locale): string {
+  const isKnown = (wanted: string) => contentLanguages.some((language) => language.code === wanted);
+  const chosen = [code, primarySubtag(systemTag)].find(isKnown) ?? "en";
+  const signs = pages.startsWith("zh") ? pages : resolveLocale(systemTag);
+  if (chosen === "zh" && signs === "zh-TW") return "Chinese (Traditional)";
+  return contentLanguages.find((language) => language.code === chosen)!.name;
 }
 
 function primarySubtag(tag: string): string {

@@ -209,7 +209,7 @@ const FolderWords kWords[] = {
 
 using Kinds = std::map<std::string, FileKind, std::less<>>;
 
-// Pages know only one Chinese. The system tells which one is read here.
+// Who plans without a page knows only one Chinese. The system tells which one is read here.
 bool is_traditional_chinese_read() {
   const char* const system = std::getenv("LANG");
   return system &&
