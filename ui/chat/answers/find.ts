@@ -65,6 +65,20 @@ export async function findQuietly(turn: TurnContext, term: string): Promise<Find
   return findings;
 }
 
+// "Put the shopping list back" is about one file, which may be called shopping.txt. False when none has a way back.
+export async function offerWayBack(turn: TurnContext, term: string): Promise<boolean> {
+  const [longest = term] = term.split(" ").toSorted((a, b) => b.length - a.length);
+  for (const name of new Set([term, longest])) {
+    const findings = await untilStopped(turn, search(name));
+    const candidates = findings.candidates.filter(({ backTo }) => backTo);
+    if (candidates.length === 0) continue;
+    say(turn, ...leadOf({ ...findings, candidates }, name, turn.home));
+    showFiles(turn, candidates);
+    return true;
+  }
+  return false;
+}
+
 async function search(term: string): Promise<Findings> {
   const [hits, moves] = await Promise.all([
     searchIndex(term).catch(() => undefined),

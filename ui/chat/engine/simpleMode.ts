@@ -1,7 +1,7 @@
 // Answers a message by the flow that its wish takes.
 import { nameOf } from "../../lib/paths";
 import { list } from "../../text/language.svelte";
-import { findFile } from "../answers/find";
+import { findFile, offerWayBack } from "../answers/find";
 import { askHelp, pointToRules } from "../answers/help";
 import { showUndoOptions } from "../answers/undoOptions";
 import { cardOf, planKindOf, type ChatBlock, type Folder, type SortOptions } from "../model/blocks";
@@ -45,6 +45,7 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
   if (intent.intent === "rule") return pointToRules(turn);
   if (intent.intent !== "undo") return sortOrRename(turn, folders, request);
   if (!named && request.shownCard && ChatSortSkill.takeBackChange(turn, request.shownCard)) return;
+  if (intent.term && (await offerWayBack(turn, intent.term))) return;
   if (!named && !intent.folderHint && request.justApplied)
     return undoLast(turn, request.justApplied, intent.complaint);
   if (named) turn.setFolder(named);

@@ -37,7 +37,7 @@ export interface ChatIntent extends Partial<NamedFolder> {
   isPolite?: boolean; // Nothing but a thanks or a greeting. Its intent is "help".
   agrees?: boolean; // To a card, whose button alone moves files. Its intent is "help".
   complaint?: boolean;
-  term?: string; // The name of a lost file, empty when none is said.
+  term?: string; // The name of a lost file, empty when none is said; or of one that shall go back.
   options?: Partial<SortOptions>; // What is not mentioned is absent.
   intoFolders?: boolean; // Files shall go into folders, and not only get new names.
   onlyCopies?: boolean; // The other files shall stay as they are.
@@ -120,7 +120,10 @@ function undo(sentence: Sentence): ChatIntent | undefined {
   if (!sentence.has("undo") && !returns && !blames) return undefined;
   if (!isPlain && sentence.has(...kLooking)) return undefined;
   const stopFirst = tokens[0]!.parts.has("stop");
-  return { intent: "undo", isPlain, complaint: sentence.has("wrong"), ...(stopFirst && { stopFirst }) };
+  // "Put the shopping list back"
+  const [term] = sentence.isOnly([...kInUndo, ...kKinds]) ? [] : sentence.lostNames();
+  const complaint = sentence.has("wrong");
+  return { intent: "undo", isPlain, complaint, ...(term && { term }), ...(stopFirst && { stopFirst }) };
 }
 
 function find(sentence: Sentence): ChatIntent | undefined {

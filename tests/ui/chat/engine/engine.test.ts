@@ -503,6 +503,26 @@ test('right after an apply, "undo that" is about this one change, and one press 
   expect(last("undoList").undoList.items).toHaveLength(2);
 });
 
+test("one file that shall go back is found, and not the whole sort undone", async () => {
+  const file = { fileName: "shopping.txt", sourcePath: `${folder}/shopping.txt`, operationType: "move" };
+  const currentPath = `${folder}/Notes/shopping.txt`;
+  const moves = [{ ...file, currentPath, currentPathExists: true, folderPath: folder, createdAt: "" }];
+  const { chat, last } = start({
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, renamedFiles: 0, failedFiles: 0, skippedFiles: 0 }),
+    get_sort_history: () => ({ sessions: [] }),
+    find_file_moves: ({ query }: { query: string }) => ({
+      matches: moves.filter(({ fileName }) => fileName.includes(query)),
+    }),
+    get_file_history_by_path: () => ({ history: [file] }),
+  });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await chat.send("put the shopping list back on the desktop");
+  expect(last("files").files).toMatchObject([{ name: "shopping.txt", moveBack: { to: file.sourcePath } }]);
+  await chat.send("put everything back");
+  expect(last("text").text).toMatch(/undo/i);
+});
+
 test("a found file goes back along its last move that still stands", async () => {
   const step = (from: string, more = {}) => ({
     sourcePath: `${folder}/${from}/a.txt`,
