@@ -56,7 +56,7 @@ export async function findFile(turn: TurnContext, term: string): Promise<void> {
   showFiles(turn, candidates);
 }
 
-const readsFiles = () => readSwitch("content_analysis_enabled").catch(() => true);
+export const readsFiles = () => readSwitch("content_analysis_enabled").catch(() => true);
 
 // Only the card, for the agent. The person sees all that was found; the caller chooses what the model hears of it.
 export async function findQuietly(turn: TurnContext, term: string): Promise<Findings> {

@@ -27,6 +27,8 @@ export default {
   "engine.agent.step.listFailed": "Couldn’t open {folder}",
   "engine.agent.step.listed": "Looked through {folder}: {summary}",
   "engine.agent.step.listedEmpty": "Looked through {folder}: it’s empty",
+  "engine.agent.step.nothingRead":
+    "Quorva has read no folder yet, so there is nothing to search. Add one under Folders.",
   "engine.agent.step.search": "Searching your files for “{query}”",
   "engine.agent.step.searchDone": "Searched your files for “{query}”",
   "engine.agent.step.searchFailed": "Couldn’t search your files for “{query}”",

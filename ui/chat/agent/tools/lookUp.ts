@@ -5,7 +5,7 @@ import { errorText } from "../../../bridge/failure";
 import type { HistoryEntry } from "../../../generated/commands";
 import { cut } from "../../../lib/cut";
 import { folderOf, isInside, joinPath, nameOf } from "../../../lib/paths";
-import { findQuietly, showFiles, type Candidate } from "../../answers/find";
+import { findQuietly, readsFiles, showFiles, type Candidate } from "../../answers/find";
 import { showParts } from "../../answers/partsOfChanges";
 import { showUndoOptions as showUndoCard } from "../../answers/undoOptions";
 import { isOrIsInside } from "../../model/folders";
@@ -29,6 +29,13 @@ function notShown(count: number) {
   );
 }
 
+// An empty index finds nothing, which says nothing about the files.
+class NothingRead extends Error {
+  constructor(readonly shown: string) {
+    super("Quorva has read no folder yet, so it could not search. Look into them with list_folder.");
+  }
+}
+
 // Shows a line while the core is asked. When that fails, the result is the error and an empty list of this name.
 async function withLine<Answer>(
   { turn, lines }: ToolEnvironment,
@@ -38,7 +45,7 @@ async function withLine<Answer>(
 ) {
   const endLine = lines.add(running);
   const answered = question.catch((failure) => {
-    if (!turn.signal.aborted) endLine("failed", failed);
+    if (!turn.signal.aborted) endLine("failed", failure instanceof NothingRead ? failure.shown : failed);
     throw new Declined({ error: errorText(failure), [list]: [] });
   });
   const answer = await untilStopped(turn, answered);
@@ -85,12 +92,11 @@ export function showNamedFiles({ turn, found }: ToolEnvironment, answer: string)
   );
 }
 
-// An empty index finds nothing, which says nothing about the files.
 async function searchIndex(query: string) {
   const hits = await call("typeahead_search", { query, limit: kMostHits });
   if (hits.length === 0 && (await call("search_index_health")).contentRows === 0)
-    throw new Error(
-      "Quorva has read no folder yet, so it could not search. Look into them with list_folder.",
+    throw new NothingRead(
+      t((await readsFiles()) ? "chatHome.engine.agent.step.nothingRead" : "search.analysisOff"),
     );
   return hits;
 }

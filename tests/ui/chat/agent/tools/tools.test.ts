@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { ToolEnvironment } from "../../../../../ui/chat/agent/tools/tool";
 import { runTool } from "../../../../../ui/chat/agent/tools/tools";
+import { startCore } from "../../../core";
 
 const environment = {
   turn: { home: "/home/ann", conversation: {} },
@@ -37,4 +38,21 @@ test.each([
 ])("%s refuses %j", async (name, given, words) => {
   const told = JSON.stringify(await runTool(environment, name, JSON.stringify(given)));
   expect(told.replaceAll("/home/ann", "~")).toContain(words);
+});
+
+test.each([
+  ["true", "Add one under Folders"],
+  ["false", "Content analysis is off"],
+])("when Quorva has read nothing (content analysis: %s), a search says %j", async (setting, words) => {
+  startCore({
+    typeahead_search: () => [],
+    search_index_health: () => ({ contentRows: 0 }),
+    get_setting: () => setting,
+  });
+  const shown: unknown[] = [];
+  const lines = { add: () => (status: string, text: string) => shown.push([status, text]) };
+  const turn = { ...environment.turn, signal: new AbortController().signal };
+  const asking = { ...environment, turn, lines } as unknown as ToolEnvironment;
+  await runTool(asking, "search_files", JSON.stringify({ query: "recipe" }));
+  expect(shown).toEqual([["failed", expect.stringContaining(words)]]);
 });
