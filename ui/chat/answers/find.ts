@@ -65,18 +65,18 @@ export async function findQuietly(turn: TurnContext, term: string): Promise<Find
   return findings;
 }
 
-// "Put the shopping list back" is about one file, which may be called shopping.txt. False when none has a way back.
-export async function offerWayBack(turn: TurnContext, term: string): Promise<boolean> {
+// "Put the shopping list back" is about one file, which may be called shopping.txt. Answers the first that has a way back.
+export async function offerWayBack(turn: TurnContext, term: string): Promise<string | undefined> {
   const [longest = term] = term.split(" ").toSorted((a, b) => b.length - a.length);
   for (const name of new Set([term, longest])) {
     const findings = await untilStopped(turn, search(name));
     const candidates = findings.candidates.filter(({ backTo }) => backTo);
-    if (candidates.length === 0) continue;
+    if (!candidates[0]) continue;
     say(turn, ...leadOf({ ...findings, candidates }, name, turn.home));
     showFiles(turn, candidates);
-    return true;
+    return candidates[0].path;
   }
-  return false;
+  return undefined;
 }
 
 async function search(term: string): Promise<Findings> {

@@ -1,5 +1,5 @@
 // Answers a message by the flow that its wish takes.
-import { nameOf } from "../../lib/paths";
+import { folderOf, nameOf } from "../../lib/paths";
 import { list } from "../../text/language.svelte";
 import { findFile, offerWayBack } from "../answers/find";
 import { askHelp, pointToRules } from "../answers/help";
@@ -45,7 +45,8 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
   if (intent.intent === "rule") return pointToRules(turn);
   if (intent.intent !== "undo") return sortOrRename(turn, folders, request);
   if (!named && request.shownCard && ChatSortSkill.takeBackChange(turn, request.shownCard)) return;
-  if (intent.term && (await offerWayBack(turn, intent.term))) return;
+  const file = intent.term && (await offerWayBack(turn, intent.term));
+  if (file) return offerUndoList(turn, folderOf(file));
   if (!named && !intent.folderHint && request.justApplied)
     return undoLast(turn, request.justApplied, intent.complaint);
   if (named) turn.setFolder(named);
@@ -69,8 +70,11 @@ export function stillWaiting(conversation: Conversation, except?: ChatBlock): st
 async function undoLast(turn: TurnContext, sessionId: string, complaint: boolean | undefined) {
   const { sessions } = await showUndoOptions(turn, { sessionIds: [sessionId], complaint });
   const [last] = sessions;
-  if (!last) return;
-  const folder = { path: last.folderPath, name: nameOf(last.folderPath) };
+  if (last) offerUndoList(turn, last.folderPath);
+}
+
+function offerUndoList(turn: TurnContext, path: string) {
+  const folder = { path, name: nameOf(path) };
   const options = [{ id: "undo", label: t("chatHome.engine.agent.showUndo") }];
   ask(turn, folder, { prompt: t("chatHome.engine.undo.orEarlier"), options }, (turn) =>
     showUndoOptions(turn, {}),

@@ -519,7 +519,7 @@ test("one file that shall go back is found, and not the whole sort undone", asyn
   await chat.act({ type: "plan.apply", blockId: last("plan").id });
   await chat.send("put the shopping list back on the desktop");
   expect(last("files").files).toMatchObject([{ name: "shopping.txt", moveBack: { to: file.sourcePath } }]);
-  await chat.send("put everything back");
+  await chat.act({ type: "question.answer", blockId: last("question").id, optionId: "undo" });
   expect(last("text").text).toMatch(/undo/i);
 });
 
