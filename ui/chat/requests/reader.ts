@@ -24,7 +24,7 @@ import {
   type Sentence,
   type Situation,
 } from "./sentence";
-import { isHangul } from "./words";
+import { isHangul, kStandardFolders } from "./words";
 
 export type Media = "photo" | "video" | "both";
 
@@ -157,7 +157,9 @@ function change(sentence: Sentence): ChatIntent | undefined {
   if (isAboutPlansFolder) return { intent: "sort", options: {}, isPlain: false };
   const isWish = moves || options.rename === true || options.duplicates === true;
   const isOnlyFolder =
-    sentence.folder.folderHint !== undefined && sentence.isOnly(kAround) && !sentence.isQuestion;
+    sentence.folder.folderHint !== undefined &&
+    sentence.isOnly([...kAround, ...kStandardFolders, "too"]) &&
+    !sentence.isQuestion;
   const isAboutPlan = (planWaits || isStopped) && !sentence.isQuestion && !sentence.isOnly(kAround);
   if (!isWish && !isOnlyFolder && !isAboutPlan) return undefined;
 

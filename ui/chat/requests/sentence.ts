@@ -60,7 +60,8 @@ function withFolders(text: string, tokens: readonly Token[]): Token[] {
     const last = tokens[end - 1]!;
     const isWhole = token === last && (token.name !== undefined || isAny(token, kStandardFolders));
     const joined = { text: text.slice(token.at, last.at + last.text.length), parts: new Set<Part>() };
-    return [{ ...token, ...(isWhole ? {} : joined), name: token.name ?? "folder", isSure: true }];
+    const name = token.name === "path" || token.name === "file" ? token.name : "folder";
+    return [{ ...token, ...(isWhole ? {} : joined), name, isSure: true }];
   });
 }
 
@@ -74,12 +75,49 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
   const isWhole = (token?: Token) => token !== undefined && (token.name || isAny(token, kStandardFolders));
   while (isNoun(tokens[begin - 1]) && !isWhole(tokens[begin])) --begin;
   if (begin === folder && folder > 1 && isName(tokens[folder - 1])) --begin;
+  if (begin === folder && endsLikeParticle(tokens, folder - 1)) begin -= 2;
   if (begin < folder || isEastern(tokens[folder]!.text)) return [begin, folder];
   do ++begin;
   while (tokens[begin]?.parts.has("small"));
   let end = begin;
-  while (isNoun(tokens[end])) ++end;
+  while (isNoun(tokens[end]) && !isQuoted(tokens[end - 1])) ++end;
   return [begin, end === begin && isName(tokens[end]) ? end + 1 : end];
+}
+
+// "뚝딱이 폴더": no particle of this kind stands before "folder", so it belongs to the name.
+function endsLikeParticle(tokens: readonly Token[], place: number): boolean {
+  const [name, end] = [tokens[place - 1], tokens[place]];
+  const isBeside = name && end && isUnknown(name) && name.at + name.text.length === end.at;
+  return isBeside === true && /^[이가나로]$/.test(end!.text);
+}
+
+const isQuoted = (token?: Token) => token?.name === "quoted" || token?.name === "path";
+
+// "Bilder Urlaub", "Documents old", "~/Pictures/Holiday Rome": a name goes on over blanks. Behind "my" only a capital
+// letter tells that it does: "sort my pictures thoroughly".
+function withLongNames(text: string, tokens: readonly Token[]): Token[] {
+  const isFolder = (token: Token) =>
+    isAny(token, kStandardFolders) || (token.name === "folder" && !token.parts.size);
+  const whole: Token[] = [];
+  for (const [place, token] of tokens.entries()) {
+    const last = whole.at(-1);
+    const isLonger =
+      last !== undefined &&
+      text.slice(last.at + last.text.length, token.at) === " " &&
+      !isEastern(last.text + token.text) &&
+      (isUnknown(token) || token.parts.has("when")) &&
+      (last.name === "path" || isFolder(last)) &&
+      (last.name === "path" || /^[\p{Lu}\d]/u.test(token.text) || !tokens[place - 2]?.parts.has("small"));
+    if (isLonger)
+      whole[whole.length - 1] = {
+        ...last,
+        text: text.slice(last.at, token.at + token.text.length),
+        parts: new Set(),
+        name: last.name ?? "folder",
+      };
+    else whole.push(token);
+  }
+  return whole;
 }
 
 interface Mention {
@@ -217,10 +255,13 @@ export class Sentence {
 
   #mentionAt(place: number): Mention[] {
     const token = this.tokens[place]!;
-    const { name, text } = token;
+    const { text } = token;
+    const name = this.#isQuotedFolder(place) ? "folder" : token.name;
     const standard = kStandardFolders.find((part) => token.parts.has(part));
     const isThing = isAny(token, kKinds);
     if (!standard && name !== "path" && name !== "folder") return [];
+    // "Thanks ~" is friendly, and "sort ~" is about the home folder.
+    if (text === "~" && !isAny(this.tokens[place - 1] ?? token, [...kActions, "in", "from"])) return [];
     // A folder may be called "und". And "by project" doesn't mean the one that is called "Project".
     const isWord = token.parts.size > 0 && !isAny(token, kNouns);
     const isCriterion = isAny(token, ["topic"]) && this.#isCriterion(place);
@@ -232,14 +273,43 @@ export class Sentence {
     const isIn = this.#isBehind(place, "in");
     const isOwn = name === "folder" && text.toLowerCase() === folderName?.toLowerCase();
     const isOther = isThing || (name === "folder" && !token.isSure && moves && isInFolder);
-    const isSure = token.isSure || isOwn || isInto || isIn || this.#isBehind(place, "from") || !isOther;
-    if (isSure) this.#names.add(token);
+    const isNamed = token.isSure || isOwn || isInto || isIn || this.#isBehind(place, "from") || !isOther;
+    if (isNamed) this.#names.add(token);
+    const isSure = isNamed || (!moves && (this.#isOwnOrNext(place) || this.#isListed(place)));
     // "Rename the folder Bills to Invoices": it is the plan's.
     if (planWaits && token.isSure && !isIn && !isInto && this.has("rename")) return [];
     const known = folderNames?.find((name) => name.toLowerCase() === text.toLowerCase());
-    const hint = known ?? (standard ? kStandard[standard] : text.replace(/(?<=.)\/+$/, ""));
+    const hint = known ?? (standard ? kStandard[standard] : asOnDisk(text));
     const isPlace = isInto || (isIn && moves && !this.has("into", "folders"));
     return [{ hint, isSure, isPlace, isKnown: known !== undefined && !standard }];
+  }
+
+  // 'Clean up "Holiday Rome"', but not 'Put them into "Rome"', nor 'Sort the files that say "Rome"'.
+  #isQuotedFolder(place: number): boolean {
+    const before = this.#before(place);
+    const sorts = this.has("sort") && !this.has("put", "names", "rename", "folders", "rule", "find");
+    const isSource = this.#isBehind(place, "in") || this.#isBehind(place, "from");
+    const isSaid = before !== undefined && isUnknown(before);
+    return (
+      this.tokens[place]!.name === "quoted" &&
+      !this.#isCriterion(place) &&
+      (isSource || (sorts && !isSaid && !this.#isBehind(place, "into")))
+    );
+  }
+
+  // "My documents", "the documents too": the folder, and no kind of files in another one.
+  #isOwnOrNext(place: number): boolean {
+    const isOnlySome = this.tokens.some(({ parts }) => parts.has("only") && !parts.has("too"));
+    return !isOnlySome && (this.tokens[place - 1]?.parts.has("my") === true || this.has("too"));
+  }
+
+  // "Sort the documents and the desktop"
+  #isListed(place: number): boolean {
+    const isFolder = (token?: Token) =>
+      token !== undefined && (token.name === "folder" || isAny(token, ["desktop", "downloads"]));
+    const words = this.tokens.filter((token, other) => other === place || !isAny(token, ["small", "files"]));
+    const at = words.indexOf(this.tokens[place]!);
+    return [-1, 1].some((step) => words[at + step]?.parts.has("and") && isFolder(words[at + 2 * step]));
   }
 
   // "in my pictures", 图片里, 사진에서
@@ -255,10 +325,9 @@ export class Sentence {
 
   // "by supplier", 고객별로
   #isCriterion(place: number): boolean {
-    return (
-      [this.#before(place), this.tokens[place + 1]].some((token) => token?.parts.has("by")) &&
-      !this.has("put")
-    );
+    const after = this.tokens[place + 1];
+    const isBy = this.#before(place)?.parts.has("by") || (after?.parts.has("by") && isHangul(after.text));
+    return isBy === true && !this.has("put");
   }
 
   #before(place: number): Token | undefined {
@@ -270,6 +339,13 @@ const kStandard = {
   ...{ desktop: "Desktop", downloads: "Downloads", documents: "Documents" },
   ...{ pictures: "Pictures", videos: "Videos", music: "Music" },
 } as const;
+
+// "~/pictures/" is typed for ~/Pictures.
+function asOnDisk(path: string): string {
+  const standard = (name: string) =>
+    Object.values(kStandard).find((known) => known.toLowerCase() === name.toLowerCase()) ?? name;
+  return path.replace(/(?<=.)\/+$/, "").replace(/(?<=^~\/)[^/]+/, standard);
+}
 
 const kLongestRead = 2_000; // Characters. What is asked for stands at the beginning.
 
@@ -286,5 +362,5 @@ export function sentenceOf(message: string, situation: Situation): Sentence {
   const says = (tokens: readonly Token[], parts: Parts) => tokens.some((token) => isAny(token, parts));
   const mine = readings[0]!;
   const isName = says(mine, kLooking) && unknownIn(mine) * 2 <= text.length && !says(best, ["copies"]);
-  return new Sentence(text, withFolders(text, isName ? mine : best), situation);
+  return new Sentence(text, withFolders(text, withLongNames(text, isName ? mine : best)), situation);
 }

@@ -31,6 +31,8 @@ TEST(WishTest, WhatPagesOfferIsUnderstoodInEachLanguage) {
       EXPECT_EQ(read_wish(text(texts, key), downloads), grouping) << language << ": " << text(texts, key);
   }
   EXPECT_EQ(read_wish("Clean up my Desktop", "Schreibtisch"), Grouping());
+  EXPECT_EQ(read_wish("Now the documents too, please", "Documents"), Grouping());
+  EXPECT_EQ(read_wish("문서 폴더도 부탁해요", "문서"), Grouping());
   EXPECT_EQ(read_wish("Bring Ordnung in meine Downloads", "Downloads"), Grouping());
 }
 

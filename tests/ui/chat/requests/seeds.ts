@@ -21,6 +21,7 @@ export interface Seeds {
   thanks: string[];
   questions: string[];
   changes: string[]; // To a plan that waits.
+  too: string[]; // The folder Documents, behind a plan for another one.
   english: Record<string, string>; // Words that somebody may say in English.
 }
 
@@ -50,6 +51,9 @@ export const seeds: Record<Locale, Seeds> = {
       ["the Kestrel folder", "in the Kestrel folder", "Kestrel"],
       ["~/Work/Old", "in ~/Work/Old", "~/Work/Old"],
       ["Tax Papers", "in Tax Papers", "Tax Papers"],
+      ['"Holiday Rome"', 'in "Holiday Rome"', "Holiday Rome"],
+      ["Pictures Rome", "in Pictures Rome", "Pictures Rome"],
+      ['the folder "Old bills"', 'in the folder "Old bills"', "Old bills"],
     ],
     by: {
       type: ["by type", "by file type"],
@@ -96,6 +100,7 @@ export const seeds: Record<Locale, Seeds> = {
       "only the documents",
       "but by year",
     ],
+    too: ["the documents too", "now my documents", "my documents as well, please"],
     english: {},
   },
   de: {
@@ -128,6 +133,9 @@ export const seeds: Record<Locale, Seeds> = {
       ["den Ordner Projekte", "im Ordner Projekte", "Projekte"],
       ["~/Projekte/Alt", "in ~/Projekte/Alt", "~/Projekte/Alt"],
       ["Tax Papers", "in Tax Papers", "Tax Papers"],
+      ["„Urlaub Rom“", "in „Urlaub Rom“", "Urlaub Rom"],
+      ["Bilder Urlaub", "in Bilder Urlaub", "Bilder Urlaub"],
+      ["den Ordner „Rechnungen alt“", "im Ordner „Rechnungen alt“", "Rechnungen alt"],
     ],
     by: {
       type: ["nach Typ", "nach Dateityp"],
@@ -179,6 +187,7 @@ export const seeds: Record<Locale, Seeds> = {
       "nur die Dokumente",
       "lieber nach Jahr",
     ],
+    too: ["die Dokumente auch", "jetzt meine Dokumente", "bitte auch die Dokumente"],
     english: {
       Typ: "type",
       Dateityp: "file type",
@@ -213,6 +222,9 @@ export const seeds: Record<Locale, Seeds> = {
       ["la carpeta Proyectos", "en la carpeta Proyectos", "Proyectos"],
       ["~/Proyectos/Viejo", "en ~/Proyectos/Viejo", "~/Proyectos/Viejo"],
       ["Tax Papers", "en Tax Papers", "Tax Papers"],
+      ["«Viaje Roma»", "en «Viaje Roma»", "Viaje Roma"],
+      ["Documentos Roma", "en Documentos Roma", "Documentos Roma"],
+      ["la carpeta «Facturas viejas»", "en la carpeta «Facturas viejas»", "Facturas viejas"],
     ],
     by: {
       type: ["por tipo", "por tipo de archivo"],
@@ -264,6 +276,7 @@ export const seeds: Record<Locale, Seeds> = {
       "solo los documentos",
       "mejor por año",
     ],
+    too: ["los documentos también", "ahora mis documentos", "también los documentos, por favor"],
     english: {
       tipo: "type",
       descargas: "downloads",
@@ -296,6 +309,9 @@ export const seeds: Record<Locale, Seeds> = {
       ["le dossier Projets", "dans le dossier Projets", "Projets"],
       ["~/Projets/Vieux", "dans ~/Projets/Vieux", "~/Projets/Vieux"],
       ["Tax Papers", "dans Tax Papers", "Tax Papers"],
+      ["« Voyage Rome »", "dans « Voyage Rome »", "Voyage Rome"],
+      ["Documents Rome", "dans Documents Rome", "Documents Rome"],
+      ["le dossier « Vieilles factures »", "dans le dossier « Vieilles factures »", "Vieilles factures"],
     ],
     by: {
       type: ["par type", "par type de fichier"],
@@ -347,6 +363,7 @@ export const seeds: Record<Locale, Seeds> = {
       "seulement les documents",
       "plutôt par année",
     ],
+    too: ["les documents aussi", "maintenant mes documents", "aussi les documents, s'il te plaît"],
     english: {
       type: "type",
       téléchargements: "downloads",
@@ -378,6 +395,8 @@ export const seeds: Record<Locale, Seeds> = {
       ["프로젝트 폴더를", "프로젝트 폴더에", "프로젝트"],
       ["~/프로젝트를", "~/프로젝트에", "~/프로젝트"],
       ["Tax Papers를", "Tax Papers에", "Tax Papers"],
+      ['"옛날 영수증"을', '"옛날 영수증"에', "옛날 영수증"],
+      ["뚝딱이 폴더를", "뚝딱이 폴더에", "뚝딱이"],
     ],
     by: {
       type: ["종류별로", "파일 형식별로"],
@@ -413,6 +432,7 @@ export const seeds: Record<Locale, Seeds> = {
       "문서만",
       "차라리 연도별로",
     ],
+    too: ["문서도", "문서도 정리해 줘", "문서 폴더도 부탁해요"],
     english: { 다운로드: "downloads", 바탕화면: "desktop" },
   },
   "zh-CN": {
@@ -439,6 +459,8 @@ export const seeds: Record<Locale, Seeds> = {
       ["项目甲文件夹", "项目甲文件夹里", "项目甲"],
       ["~/资料库", "~/资料库里", "~/资料库"],
       ["Tax Papers", "Tax Papers里", "Tax Papers"],
+      ["“旧发票”", "“旧发票”里", "旧发票"],
+      ["“旧发票”文件夹", "“旧发票”文件夹里", "旧发票"],
     ],
     by: {
       type: ["按类型", "按文件类型"],
@@ -464,6 +486,7 @@ export const seeds: Record<Locale, Seeds> = {
     thanks: ["谢谢", "你好", "多谢"],
     questions: ["怎么撤销整理？", "你能做什么？", "Quorva多少钱？", "设置在哪里？"],
     changes: ["把图片放到单独的文件夹", "少用几个文件夹", "PDF留在原处不动", "只要文档", "还是按年份吧"],
+    too: ["文档也整理一下", "把文档也整理一下吧", "现在整理我的文档"],
     english: { 桌面: "desktop", 类型: "type" },
   },
   "zh-TW": {
@@ -490,6 +513,8 @@ export const seeds: Record<Locale, Seeds> = {
       ["專案甲資料夾", "專案甲資料夾裡", "專案甲"],
       ["~/資料庫", "~/資料庫裡", "~/資料庫"],
       ["Tax Papers", "Tax Papers裡", "Tax Papers"],
+      ["「舊發票」", "「舊發票」裡", "舊發票"],
+      ["「舊發票」資料夾", "「舊發票」資料夾裡", "舊發票"],
     ],
     by: {
       type: ["依類型", "按檔案類型"],
@@ -515,6 +540,7 @@ export const seeds: Record<Locale, Seeds> = {
     thanks: ["謝謝", "你好", "多謝"],
     questions: ["怎麼復原整理？", "你能做什麼？", "Quorva多少錢？", "設定在哪裡？"],
     changes: ["把圖片放到單獨的資料夾", "少用幾個資料夾", "PDF留在原處不動", "只要文件", "還是依年份吧"],
+    too: ["文件也整理一下", "把文件也整理一下吧", "現在整理我的文件"],
     english: { 桌面: "desktop", 類型: "type" },
   },
 };

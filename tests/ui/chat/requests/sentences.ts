@@ -31,7 +31,7 @@ const kWishes = [
   "thanks",
   "questions",
 ] as const;
-const kLater = [...kWishes, "changes", "changes", "changes", "changes", "agree", "agree"] as const;
+const kLater = [...kWishes, "changes", "changes", "changes", "changes", "agree", "agree", "too"] as const;
 
 export function* chat(dice: Dice, language: Locale): Generator<Said> {
   const named = seeds[language].folders.map(([, , hint]) => hint).filter((hint) => !/^~/.test(hint));
@@ -99,6 +99,7 @@ const kMeanings = {
   thanks: { intent: "help" },
   questions: { intent: "help" },
   changes: { intent: "sort", onlyCopies: false },
+  too: { intent: "sort", folderHint: "Documents" },
 } as const;
 
 const kPath = /~[^\s?!，。？]*?(?=$|[\s?!，。？]|를|에|里|裡|按|依)/;
