@@ -3121,7 +3121,8 @@ export const phrases = {
   "rules.condition_fails": "{condition} ({field}) cannot work: {cause}",
   "rules.condition_group": "Group {n}",
   "rules.condition_place": "Condition {n}",
-  "rules.conditions_fail": "{cause} Nothing was changed.",
+  // Fixed: "{cause} Nothing was changed."
+  "rules.conditions_fail": "{cause} This rule changed nothing.",
   // Fixed: "This automation's conditions match every file in the folder it runs on."
   "rules.conditions_take_all": "The conditions of this rule match every file in the folder it runs on.",
   // Fixed: "Record deletion failed: {cause}"
@@ -3164,7 +3165,8 @@ export const phrases = {
   "rules.more_tags": "{tags}, {tag}",
   "rules.move": "Move",
   "rules.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it first.",
-  "rules.names_collide": "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. Nothing was changed.",
+  // Fixed: "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. Nothing was changed."
+  "rules.names_collide": "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. This rule changed nothing.",
   "rules.needs_destination": "Action {n} (Move) needs a destination folder.",
   // Fixed: "Action {n} (Rename) needs a rename pattern or text to find in the name."
   "rules.needs_pattern": "Action {n} (Rename) needs a rename pattern or text to find.",
@@ -3233,7 +3235,7 @@ export const phrases = {
   "rules.rename_pattern": "Rename pattern",
   // Fixed: "replace text cannot contain / or \\. To put files in a folder, add a Move action."
   "rules.replace_has_folder": "“Replace with” can’t contain / or \\. To put files in a folder, add a Move action.",
-  "rules.replaced_names_collide": "What this rule replaces is all that tells {files} files in the same folder apart: each would be called '{name}', with a number. Let it replace less of their names. Nothing was changed.",
+  "rules.replaced_names_collide": "What this rule replaces is all that tells {files} files in the same folder apart: each would be called '{name}', with a number. Let it replace less of their names. This rule changed nothing.",
   // Fixed: "Refusing to run this automation in {folder} — it is {reason}."
   "rules.run_refused": "Rules change no files in {folder}: it is {reason}.",
   "rules.several_problems": "{first} {others}",
@@ -3243,7 +3245,8 @@ export const phrases = {
   "rules.skipped_own_output": "Skipped: this rule has already dealt with this file",
   "rules.skipped_same_folder": "Skipped: the file is already in this folder",
   "rules.skipped_same_name": "Skipped: the new name is the same as the current one",
-  "rules.slow_pattern": "The pattern '{pattern}' takes too long. Make it simpler. Nothing was changed.",
+  // Fixed: "The pattern '{pattern}' takes too long. Make it simpler. Nothing was changed."
+  "rules.slow_pattern": "The pattern '{pattern}' takes too long. Make it simpler. This rule changed nothing.",
   "rules.some_names_lack_text": "{files} of {total} files do not contain the text this rename looks for and keep their names.",
   // Fixed: "{part} uses '{found}'. Quorva templates use curly braces, so write it as '{meant}' — square brackets are treated as literal text, which would give every matching file the same name."
   "rules.square_brackets": "{part} uses “{found}”. Write “{meant}”, with curly braces: what stands in square brackets is taken as plain text.",

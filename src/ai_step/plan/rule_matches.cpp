@@ -20,11 +20,13 @@ void add_match(RuleMatchSummary& match, const rules::Rule& rule, rules::FileActi
 RuleMatches match_rules(Database& db, const std::vector<rules::Rule>& rules, rules::RuleInput input,
                         std::vector<Sentence>& warnings, const Run& run) {
   RuleMatches matches;
-  plan_rules_in_order(
-      db, rules, std::move(input), run, warnings, [&](const rules::Rule& rule, const rules::RulePlan& plan) {
-        for (const rules::PlannedFile& file : plan.files)
-          add_match(matches[plan.disk.file_at(file.target).on_disk], rule, describe_file(plan, file));
-      });
+  const auto take = [&](const rules::Rule& rule, const rules::RulePlan& plan, bool is_refused) {
+    if (is_refused && !rule.stop_on_match) return;
+    for (const rules::PlannedFile& file : plan.files)
+      add_match(matches[plan.disk.file_at(file.target).on_disk], rule,
+                is_refused ? rules::FileActionPreview{} : describe_file(plan, file));
+  };
+  plan_rules_in_order(db, rules, std::move(input), run, warnings, take);
   return matches;
 }
 

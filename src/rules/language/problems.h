@@ -121,13 +121,16 @@ inline constexpr Phrase kNoNumbers{"rules.no_numbers", "'{value}' is not a pair 
 inline constexpr Phrase kNoDates{"rules.no_dates", "'{value}' is not a pair of dates."};
 inline constexpr Phrase kBadPattern{"rules.bad_pattern", "The pattern '{pattern}' is not valid ({cause})."};
 inline constexpr Phrase kSlowPattern{
-    "rules.slow_pattern", "The pattern '{pattern}' takes too long. Make it simpler. Nothing was changed."};
+    "rules.slow_pattern",
+    "The pattern '{pattern}' takes too long. Make it simpler. This rule changed nothing.",
+    Fixed("The pattern '{pattern}' takes too long. Make it simpler. Nothing was changed.")};
 inline constexpr Phrase kComparatorMisfits{"rules.comparator_misfits",
                                            "“{comparator}” doesn’t work with {field}.",
                                            Fixed("Comparator '{comparator}' is not supported on {field}.")};
 inline constexpr Phrase kUnreadableCondition{
     "rules.unreadable_condition", "This version of Quorva can't read the condition '{field} {comparator}'."};
-inline constexpr Phrase kConditionsFail{"rules.conditions_fail", "{cause} Nothing was changed."};
+inline constexpr Phrase kConditionsFail{"rules.conditions_fail", "{cause} This rule changed nothing.",
+                                        Fixed("{cause} Nothing was changed.")};
 
 // --- Of an action, for all files ---
 

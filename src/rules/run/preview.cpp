@@ -196,7 +196,7 @@ RuleDryRunResult preview_rule(Database& db, const Rule& rule, Notes first_notes,
   note_entities(plan, result.warnings);
   note_failures(plan, result.warnings);
   note_renames(plan, result.warnings);
-  if (!find_rename_collision(plan)) follow_plan(rule, std::move(plan), input, disk);
+  follow_plan(rule, std::move(plan), input, disk);
   return result;
 }
 

@@ -66,7 +66,8 @@ RulesDryRunSummary dry_run_rules(Database& db, const std::vector<std::string>& r
 
   std::unordered_set<std::string> matched;  // By where they lie today.
   const PlannedDisk disk = plan_rules_in_order(db, loaded.rules, std::move(input), run, summary.warnings,
-                                               [&](const Rule&, const RulePlan& plan) {
+                                               [&](const Rule&, const RulePlan& plan, bool is_refused) {
+                                                 if (is_refused) return;
                                                  ++summary.rules_run;
                                                  for (const PlannedFile& file : plan.files)
                                                    matched.insert(plan.disk.file_at(file.target).on_disk);

@@ -231,4 +231,8 @@ std::optional<Sentence> find_rename_collision(const RulePlan& plan) {
                   {{"files", largest->files}, {"name", name}});
 }
 
+RefusedPlan::RefusedPlan(Sentence why, const RulePlan& plan) : Error(std::move(why)) {
+  for (const PlannedFile& file : plan.files) matched_paths.push_back(file.path);
+}
+
 }  // namespace quorva::rules

@@ -74,4 +74,10 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
 // only numbers told them apart. Files that had one name, in several folders, lose nothing by their numbers.
 std::optional<Sentence> find_rename_collision(const RulePlan& plan);
 
+// Such a plan isn't carried out. Its files are still those of the rule.
+struct RefusedPlan : Error {
+  RefusedPlan(Sentence why, const RulePlan& plan);
+  std::vector<std::string> matched_paths;
+};
+
 }  // namespace quorva::rules

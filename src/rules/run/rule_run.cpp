@@ -125,7 +125,7 @@ RuleRunResult run_automation(Database& db, const std::string& rule_id, const Rul
   refuse_protected_files(input.paths, kRunRefused);
 
   const RulePlan plan = plan_rule(db, rule, input, run);
-  if (const auto collision = find_rename_collision(plan)) throw Error(*collision);
+  if (const auto collision = find_rename_collision(plan)) throw RefusedPlan(*collision, plan);
   RuleRunResult result = result_of_plan(rule, plan);
   if (if_broad == IfBroad::kAskFirst) {
     if (const auto broad = check_broad_match(plan, result.files.evaluated))

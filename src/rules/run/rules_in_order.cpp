@@ -92,6 +92,12 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
     } catch (const Error& error) {
       log_warn("execute_rules: rule {} failed", *rule.id);  // Its reason may name a file.
       ran.error_message = error.sentence();
+      if (!rule.stop_on_match) continue;
+      const auto* refusal = dynamic_cast<const RefusedPlan*>(&error);
+      if (!refusal) break;  // Any of the files may be meant for this rule.
+      RuleRunResult result;
+      result.matched_paths = refusal->matched_paths;
+      drop_claimed_paths(claims, result, true);
     }
   }
   ran.rules_run = std::ssize(ran.results);
@@ -100,32 +106,34 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
 }
 
 PlannedDisk plan_rules_in_order(Database& db, const std::vector<Rule>& rules, RuleInput input, const Run& run,
-                                std::vector<Sentence>& errors,
-                                const std::function<void(const Rule& rule, const RulePlan& plan)>& take) {
+                                std::vector<Sentence>& errors, const TakePlan& take) {
   PlannedDisk disk;
   for (const Rule& rule : rules) {
     if (input.paths.empty()) break;
     try {
       RulePlan plan = plan_rule(db, rule, input, run, {}, disk);
-      if (const auto collision = find_rename_collision(plan)) throw Error(*collision);
-      take(rule, plan);
+      const auto collision = find_rename_collision(plan);
+      if (collision) errors.push_back(*collision);
+      take(rule, plan, collision.has_value());
       follow_plan(rule, std::move(plan), input, disk);
     } catch (const Error& error) {
       errors.push_back(error.sentence());
+      if (rule.stop_on_match) break;
     }
   }
   return disk;
 }
 
 void follow_plan(const Rule& rule, RulePlan plan, RuleInput& input, PlannedDisk& disk) {
+  const bool is_refused = find_rename_collision(plan).has_value();
   std::unordered_map<std::string_view, std::string_view> places;
-  for (const PlannedFile& file : plan.files) places.emplace(file.path, file.target);
+  for (const PlannedFile& file : plan.files) places.emplace(file.path, is_refused ? file.path : file.target);
   std::erase_if(input.paths,
                 [&](const std::string& path) { return rule.stop_on_match && places.contains(path); });
   for (std::string& path : input.paths) {
     if (const auto place = places.find(path); place != places.end()) path = place->second;
   }
-  disk = std::move(plan.disk);
+  if (!is_refused) disk = std::move(plan.disk);
 }
 
 LeftoverPaths leftover_paths(const std::vector<std::string>& paths, const RulesRunResult& ran) {

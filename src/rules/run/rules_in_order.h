@@ -1,5 +1,5 @@
 // Several rules over the same files, lowest priority first. Each gets a file where the one before has left
-// it, unless that one matched it and stops on a match.
+// it, unless that one matched it and stops on a match, even if it failed.
 #pragma once
 
 #include <functional>
@@ -18,14 +18,14 @@ namespace quorva::rules {
 RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& rule_ids, RuleInput input,
                                   const Run& run);
 
-// Plans the same without changing anything, each rule on what the earlier ones leave. `take` gets the plans
-// that a run would carry out; of the others `errors` tells. Answers the disk as all of them leave it. Throws
-// Stopped.
+// Plans the same without changing anything, each rule on what the earlier ones leave. `take` gets the plans;
+// a run wouldn't carry out a refused one, and `errors` tells why. Answers the disk as all of them leave it.
+// Throws Stopped.
+using TakePlan = std::function<void(const Rule& rule, const RulePlan& plan, bool is_refused)>;
 PlannedDisk plan_rules_in_order(Database& db, const std::vector<Rule>& rules, RuleInput input, const Run& run,
-                                std::vector<Sentence>& errors,
-                                const std::function<void(const Rule& rule, const RulePlan& plan)>& take);
+                                std::vector<Sentence>& errors, const TakePlan& take);
 
-// What the next rule gets, once this one has done what is planned.
+// What the next rule gets, once this one has done what is planned, or was refused.
 void follow_plan(const Rule& rule, RulePlan plan, RuleInput& input, PlannedDisk& disk);
 
 // Where each of the given files lies after these rules; nothing for one that was missing.

@@ -44,11 +44,14 @@ inline constexpr Phrase kNamesCollide{
     "rules.names_collide",
     "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so "
     "they would end up numbered and their original names lost. Add something that differs per file, like "
-    "{file.name} or {file.created.year}. Nothing was changed."};
+    "{file.name} or {file.created.year}. This rule changed nothing.",
+    Fixed("This rule would rename {files} files in the same folder to '{name}'. They cannot all have that "
+          "name, so they would end up numbered and their original names lost. Add something that differs per "
+          "file, like {file.name} or {file.created.year}. Nothing was changed.")};
 inline constexpr Phrase kReplacedNamesCollide{
     "rules.replaced_names_collide",
     "What this rule replaces is all that tells {files} files in the same folder apart: each would be called "
-    "'{name}', with a number. Let it replace less of their names. Nothing was changed."};
+    "'{name}', with a number. Let it replace less of their names. This rule changed nothing."};
 inline constexpr Phrase kChangesMany{
     "rules.changes_many", "This rule would change {changed} of the {total} files here. Nothing was changed.",
     Fixed("This automation would change {changed} of the {total} files here. Nothing was changed.")};

@@ -43,6 +43,16 @@ TEST_F(Preview, LeavesOutWhatItsRulesHaveFiledBefore) {
   EXPECT_EQ(shown.counts.skipped_already_filed, 1u);
 }
 
+// Their new names would be the same, so the rule does nothing. They are still not the model's.
+TEST_F(Preview, LeavesToARefusedRuleWhatItMatches) {
+  add_rule("pdf", {rules::rename_to("Bill"), rules::move_to("Bills")});
+  model_says("{ '*': 'Rest' }");
+  const CombinedPreview shown = preview({"a.pdf", "b.pdf", "c.txt"});
+  EXPECT_EQ(shown.counts.leftovers, 1);
+  EXPECT_THAT(shown.warnings, SizeIs(1));
+  for (const PreviewRow& row : shown.rows) EXPECT_EQ(row.moves, row.source_path.ends_with("c.txt"));
+}
+
 TEST_F(Preview, JoinsTheFoldersThatAreThere) {
   model_says(R"({"a.txt": "letters", "e.txt": "already filed"})");
   EXPECT_THAT(rows_of(preview({"Letters/e.txt", "a.txt"})),

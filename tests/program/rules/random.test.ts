@@ -187,7 +187,9 @@ class Trial {
       const matched = reckon(this.files, open, rule, folders);
       for (const file of matched ?? []) if (file.path === file.before) left.push({ file, path: file.path });
       if (!matched) left.push({ path: rule.id });
-      if (matched && rule.stopOnMatch) open = open.filter((file) => !matched.includes(file));
+      // A refused rule has matched them, too.
+      if (rule.stopOnMatch)
+        open = open.filter((file) => !rule.conditions.holds({ ...file, path: file.before }));
     }
     const ran = await this.quorva.call("execute_rules", args);
     this.#sessions.unshift(...ran.results.flatMap(({ sessionId }) => sessionId || []).reverse());

@@ -970,6 +970,38 @@ TEST_F(Runs, AreForetoldOnWhatEarlierRulesLeave) {
   EXPECT_THAT(tree(), ElementsAre("Bills/bill.pdf: a", "Rest/b.pdf: b"));
 }
 
+TEST_F(Runs, KeepTheirFilesFromLaterRulesAlsoWhenTheyFail) {
+  Rule slow = rule_of({{"name", "regex", "(a+)+$", {}, true}}, {move_to("Slow")});
+  Rule same = rule_of({{"name", "contains", "bill"}}, {rename_to("Bill"), move_to("Bills")});
+  const Texts all_stay = {std::string(60, 'a') + "!.txt: c", "bill 1.pdf: a", "bill 2.pdf: b", "saw.pdf: d"};
+  const Texts bills_stay = {"All/" + all_stay[0], "All/saw.pdf: d", all_stay[1], all_stay[2]};
+  const Texts none_stay = {"All/" + all_stay[0], "All/bill 1.pdf: a", "All/bill 2.pdf: b", "All/saw.pdf: d"};
+  const std::tuple<Rule, bool, Texts> kCases[] = {
+      {same, true, bills_stay}, {same, false, none_stay}, {slow, true, all_stay}, {slow, false, none_stay}};
+  for (auto [first, stops, last] : kCases) {
+    SCOPED_TRACE(first.actions.size() + stops);
+    fs::remove_all(folder);
+    for (const std::string& file : all_stay)
+      put(file.substr(0, file.size() - 3), file.substr(file.size() - 1));
+    first.stop_on_match = stops;
+    first.priority = 1;
+    const Texts ids = {save(first), save_for_all({move_to("All")})};
+    const RulesDryRunSummary summary = dry_run_rules(*db, ids, all_files(), Run());
+    EXPECT_EQ(summary.files_moved,
+              std::ranges::count_if(last, [](const std::string& file) { return file.starts_with("All/"); }));
+    EXPECT_EQ(summary.warnings.size(), 1);
+    const RulesRunResult ran = run_rules_in_order(*db, ids, all_files(), Run());
+    EXPECT_EQ(tree(), last);
+    EXPECT_EQ(ran.error_message->code, summary.warnings.at(0).code);
+  }
+  // The editor shows each draft on what the earlier ones leave.
+  fs::remove_all(folder);
+  for (const char* name : {"bill 1.pdf", "bill 2.pdf", "saw.pdf"}) put(name, name);
+  same.priority = 1;
+  const auto previews = dry_run_drafts(*db, {same, rule_of({}, {move_to("All")})}, all_files(), Run());
+  EXPECT_EQ(previews.at(1).files_matched, 1);
+}
+
 // The editor may hold several rules of which none is stored yet.
 TEST_F(Runs, AreForetoldRowByRowWhenSeveralDraftsFollowOneAnother) {
   put("a.txt", "a");
