@@ -37,9 +37,12 @@ std::optional<std::string> folder_without_change(std::string_view now, std::stri
   return std::string(now).append(before.substr(after.size()));
 }
 
+bool is_letter(unsigned char sign) {
+  return std::isalnum(sign) || sign >= 0x80;
+}
+
 // Each with what stands in front of it: "b scan, x" gives "b", " scan" and ", x".
 std::vector<std::string_view> words_of(std::string_view text) {
-  const auto is_letter = [](unsigned char sign) { return std::isalnum(sign) || sign >= 0x80; };
   std::vector<std::string_view> words;
   for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
     while (end < text.size() && !is_letter(text[end])) ++end;
@@ -49,15 +52,19 @@ std::vector<std::string_view> words_of(std::string_view text) {
   return words;
 }
 
+// Another rule may have changed what stands between two words, but "!" alone is a word, too.
+std::string_view bare(std::string_view word) {
+  const auto letter = std::ranges::find_if(word, is_letter);
+  return letter == word.end() ? word : std::string_view(letter, word.end());
+}
+
+bool is_same(std::string_view one, std::string_view other) {
+  return bare(one) == bare(other);
+}
+
 // For each of these words its place among the others, or -1: their longest common subsequence.
 std::vector<int> places_in(const std::vector<std::string_view>& others,
                            const std::vector<std::string_view>& words) {
-  const auto is_same = [](std::string_view one, std::string_view other) {
-    const auto bare = [](std::string_view word) {
-      return word.substr(std::min(word.find_first_not_of(' '), word.size()));
-    };
-    return bare(one) == bare(other);
-  };
   const size_t width = others.size() + 1;
   std::vector<int> common((words.size() + 1) * width);  // Of what follows in both.
   for (size_t i = words.size(); i-- > 0;) {
@@ -95,11 +102,27 @@ std::optional<std::string> name_without_change(std::string_view now, std::string
   for (size_t i = 0; i < words.size(); ++i) {
     const bool is_added = places[i] >= 0 && kept[places[i]] < 0;
     is_same_name |= places[i] >= 0 && !is_added;
-    is_added ? void(--left) : void(name += words[i]);
+    if (is_added)
+      --left;
+    else if (i > 0 && name.empty() && places[i] >= 0 && kept[places[i]] == 0)  // The first word again.
+      name.append(old[0].substr(0, old[0].size() - bare(old[0]).size())).append(bare(words[i]));
+    else
+      name += words[i];
   }
   if (!is_same_name || left > 0) return std::nullopt;
   name.erase(0, name.find_first_not_of(' '));
   return name.append(now.substr(stem.size()));
+}
+
+// Whether some of the words that the change had added are still there.
+bool has_added_words(std::string_view now, std::string_view before, std::string_view after) {
+  const auto changed = words_of(name_stem(after)), words = words_of(name_stem(now));
+  const std::vector<int> kept = places_in(words_of(name_stem(before)), changed);
+  for (size_t i = 0; i < changed.size(); ++i) {
+    if (kept[i] < 0 && std::ranges::any_of(words, [&](auto word) { return is_same(word, changed[i]); }))
+      return true;
+  }
+  return false;
 }
 
 // `part_of` cuts the name or the folder out of a path. `moves` begin with the newest and end with the rule's
@@ -154,16 +177,22 @@ OwnOutputs own_outputs(Database& db, const Rule& rule, const std::vector<std::st
     moves.insert(moves.begin(), planned.begin(), planned.end());
     std::erase_if(moves,
                   [](const StandingMove& move) { return !move.entry->prompt.starts_with(kPromptPrefix); });
-    const auto own = std::ranges::find_if(
-        moves, [&](const StandingMove& move) { return move.entry->prompt.ends_with(id); });
+    const auto is_own = [&](const StandingMove& move) { return move.entry->prompt.ends_with(id); };
+    const auto own = std::ranges::find_if(moves, is_own);
     if (own == moves.end()) continue;
+    const bool has_own_words = std::any_of(own, moves.end(), [&](const StandingMove& move) {
+      const std::string& before = move.before_rule ? *move.before_rule : move.from;
+      return is_own(move) && has_added_words(name_of(files[i]), name_of(before), name_of(move.to));
+    });
     moves.erase(std::next(own), moves.end());
     const bool is_edited = own->entry->rule_stamp && own->entry->rule_stamp != stamp;
     OwnOutput output{.name = part_before(moves, files[i], is_edited, name_of, name_without_change),
                      .folder = part_before(moves, files[i], is_edited, folder_of, folder_without_change),
                      .is_of_edited_rule = is_edited,
                      .moves = std::move(moves)};
-    if (output.name.is_own || output.folder.is_own) outputs.emplace(files[i], std::move(output));
+    output.name_is_unclear = has_own_words && !output.name.is_own;
+    if (output.name.is_own || output.folder.is_own || output.name_is_unclear)
+      outputs.emplace(files[i], std::move(output));
   }
   return outputs;
 }

@@ -25,6 +25,7 @@ struct OwnOutput {
   };
   Part name;
   Part folder;
+  bool name_is_unclear = false;     // What the rule had added can't be told from the rest, so the name stays.
   bool is_of_edited_rule = false;   // By now, the rule does something else.
   std::vector<StandingMove> moves;  // Of the file, back to the rule's last one.
 };

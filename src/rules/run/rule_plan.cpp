@@ -66,7 +66,6 @@ class Placing {
   // What the rule has made stays as it is, unless the rule does something else by now, or the file was
   // edited.
   void keep_own_output(PlannedFile& file, const ChosenFile& chosen, const OwnOutput& own) const {
-    if (own.is_of_edited_rule && !is_unattended_) return;
     const auto keep = [&](ActionKind kind) {
       for (size_t i = 0; i < plan_.actions.size(); ++i) {
         PreparedAction& prepared = file.actions.prepared[i];
@@ -75,6 +74,8 @@ class Placing {
         if (kind == ActionKind::kRename) prepared = {std::string(name_of(file.path))};
       }
     };
+    if (own.name_is_unclear) keep(ActionKind::kRename);
+    if (own.is_of_edited_rule && !is_unattended_) return;
     if (own.folder.is_settled || (own.folder.is_own && (root_is_guessed_ || is_unattended_)))
       keep(ActionKind::kMove);
     if (name_of(last_place(file)) != name_of(file.path) &&

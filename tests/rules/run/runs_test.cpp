@@ -271,8 +271,8 @@ TEST_F(Runs, OfAnEditedRuleKeepWhatOthersHaveAddedToTheName) {
       {"a {stem}", "{stem}, paid", "{stem} y", "scan 1, paid y"},
       {"{stem} x", "Ann", "{stem} y", "Ann y"},
       {"{stem} x", "taxes", "{stem} y", "taxes y"},
-      {"{stem} x", "Plan x", "{stem} y", "Plan x y"},  // It may mean another one.
-      {"x", "x b", "{stem} y", "x b y"},
+      {"{stem} x", "Plan x", "{stem} y", "Plan x"},  // It may mean another one. No name grows.
+      {"x", "x b", "{stem} y", "x b"},
       {"{stem} x", "b {stem} -> c {stem}", "{stem} y", "c scan 1 y"},
       {"x {stem}", "{stem} b -> c {stem}", "{stem} y", "c scan 1 y"},
       {"new {stem}, paid", "{stem} b -> c {stem}", "{stem} y", "c scan 1 y"},
@@ -306,6 +306,40 @@ TEST_F(Runs, OfAnEditedRuleKeepWhatOthersHaveAddedToTheName) {
       update_rule(*db, rule);
       for (int time = 0; time < 2; ++time) run(*rule.id);
       EXPECT_THAT(tree(), ElementsAre(each.last + ".txt: a"));
+    }
+  }
+}
+
+TEST_F(Runs, OfAnEditedRuleDoubleNoWordWhereAnotherHasReplacedWhatStandsAroundIt) {
+  struct Case {
+    const char* name;
+    Action first, other, edited;
+    const char* last;
+  };
+  const Action kMarc = rename_to("{stem} - Marc"), kDated = rename_to("2026-10-02 {stem}");
+  const Case kCases[] = {
+      {"IMG_1", kMarc, replace_in_name("^IMG_", "Photo "), kMarc, "Photo 1 - Marc"},
+      {"kitchen", kMarc, replace_in_name("^IMG_", "Photo "), kMarc, "kitchen - Marc"},
+      {"IMG", kMarc, replace_in_name("^IMG", "Photo"), kMarc, "Photo - Marc"},
+      {"my scan", kDated, replace_in_name(" ", "_"), kDated, "2026-10-02 my_scan"},
+      {"(my) scan", kDated, replace_in_name(" ", "_"), kDated, "2026-10-02 (my)_scan"},
+      {"scan", kDated, replace_in_name("-", "."), rename_to("2026-10-03 {stem}"), "2026-10-03 scan"},
+  };
+  for (const Case& each : kCases) {
+    SCOPED_TRACE(each.name);
+    fs::remove_all(folder);
+    put(std::string(each.name) + ".jpg", "a");
+    Rule rule = rule_of({}, {move_to("Photos"), each.first});
+    rule.stop_on_match = false;
+    rule.priority = 1;
+    rule.id = save(rule);
+    const Texts ids = {*rule.id, save_for_all({each.other})};
+    run_rules_in_order(*db, ids, all_files(), Run());
+    rule.actions = {move_to("Sites"), each.edited};
+    update_rule(*db, rule);
+    for (int time = 0; time < 2; ++time) {
+      run_rules_in_order(*db, ids, all_files(), Run());
+      EXPECT_THAT(tree(), Contains("Sites/" + std::string(each.last) + ".jpg: a"));
     }
   }
 }
