@@ -20,7 +20,7 @@ test.for([
   expect(resolveLocale(tag)).toBe(locale);
 });
 
-test.for([
+test.for<[string, string, string, Locale?]>([
   ["fr", "de-DE", "French"],
   ["", "ja-JP", "Japanese"],
   ["", "uk-UA", "English"],
@@ -31,12 +31,9 @@ test.for([
   ["zh", "en-US", "Chinese"],
   ["zh", "en-US", "Chinese (Traditional)", "zh-TW"],
   ["ja", "zh-TW", "Japanese", "zh-TW"],
-] as const)(
-  "folder names for the choice %j on a system in %s are %s",
-  ([code, system, name, pages = "en"]) => {
-    expect(contentLanguageNameOf(code, system, pages)).toBe(name);
-  },
-);
+])("folder names for the choice %j on a system in %s are %s", ([code, system, name, pages = "en"]) => {
+  expect(contentLanguageNameOf(code, system, pages)).toBe(name);
+});
 
 test.for<[Locale, string, Parameters | undefined, string]>([
   ["en", "common.itemsSelected", { count: 1 }, "1 item selected"],
