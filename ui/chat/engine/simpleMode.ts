@@ -44,9 +44,12 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
   if (intent.intent === "help") return askHelp(turn, text);
   if (intent.intent === "rule") return pointToRules(turn);
   if (intent.intent !== "undo") return sortOrRename(turn, folders, request);
-  if (!named && request.shownCard && ChatSortSkill.takeBackChange(turn, request.shownCard)) return;
+  const changed = named || intent.term ? undefined : request.shownCard;
+  if (changed && ChatSortSkill.takeBackChange(turn, changed)) return;
   const file = intent.term && (await offerWayBack(turn, intent.term));
   if (file) return offerUndoList(turn, folderOf(file));
+  // "My sister put my photos back on her camera"
+  if (intent.term && !intent.isPlain) return askHelp(turn, text);
   if (!named && !intent.folderHint && request.justApplied)
     return undoLast(turn, request.justApplied, intent.complaint);
   if (named) turn.setFolder(named);

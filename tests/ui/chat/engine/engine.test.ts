@@ -523,6 +523,19 @@ test("one file that shall go back is found, and not the whole sort undone", asyn
   expect(last("text").text).toMatch(/undo/i);
 });
 
+test.each([
+  "my sister put my photos back on her camera",
+  "restore my backup from last year",
+  "can you undo a sort later?",
+])("%j isn't taken for an undo", async (message) => {
+  const { chat, count, last } = start({ find_file_moves: () => ({ matches: [] }) });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  const read = count("get_sort_history");
+  await chat.send(message);
+  expect(count("get_sort_history")).toBe(read); // No list of what can be undone.
+});
+
 test("a found file goes back along its last move that still stands", async () => {
   const step = (from: string, more = {}) => ({
     sourcePath: `${folder}/${from}/a.txt`,
