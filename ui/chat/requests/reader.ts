@@ -145,13 +145,21 @@ function fileName(sentence: Sentence): ChatIntent | undefined {
   return { intent: "find", term: sentence.lostNames()[0] ?? text.replace(/[.!]+$/, "") };
 }
 
+// What changes a plan has one of these in it: "I'll be back in five minutes" doesn't.
+const kOfFiles: Parts = [
+  ...kMeant.filter((part) => part !== "put"),
+  ...(["folder", "loose", "by", "desktop", "downloads"] as const),
+];
+
 function change(sentence: Sentence): ChatIntent | undefined {
   const { planWaits, isStopped } = sentence.situation;
   const options = optionsOf(sentence);
   const isNaming = options.rename === true && !sentence.has("rename"); // "Put the date into the names"
   const groups = sentence.has("by", "into") && sentence.has(...kCriteria) && !options.rename;
   const sorts = sentence.has("sort") && !(isNaming && sentence.has("wrong")); // "The names are a mess"
-  const moves = sorts || sentence.has("folders") || (sentence.has("put") && !isNaming) || groups;
+  const speaksOfFiles = sentence.speaksOf(kOfFiles) || (sentence.has("put") && sentence.has("into"));
+  const puts = sentence.has("put") && !isNaming && (speaksOfFiles || sentence.isOnly(kInSort));
+  const moves = sorts || sentence.has("folders") || puts || groups;
   const isAboutPlansFolder =
     planWaits && options.rename && sentence.has("folder") && !sentence.folder.folderHint;
   if (isAboutPlansFolder) return { intent: "sort", options: {}, isPlain: false };
@@ -160,7 +168,8 @@ function change(sentence: Sentence): ChatIntent | undefined {
     sentence.folder.folderHint !== undefined &&
     sentence.isOnly([...kAround, ...kStandardFolders, "too"]) &&
     !sentence.isQuestion;
-  const isAboutPlan = (planWaits || isStopped) && !sentence.isQuestion && !sentence.isOnly(kAround);
+  const isAboutPlan =
+    (planWaits || isStopped) && !sentence.isQuestion && speaksOfFiles && !sentence.isOnly(kAround);
   if (!isWish && !isOnlyFolder && !isAboutPlan) return undefined;
 
   const onlyCopies =

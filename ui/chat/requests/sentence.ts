@@ -164,6 +164,13 @@ export class Sentence {
     return this.tokens.some((token) => isAny(token, parts) && this.#refused.has(token));
   }
 
+  // Whether one of these stands in it, wanted or not, or a name.
+  speaksOf(parts: Parts): boolean {
+    return this.tokens.some(
+      (token) => isAny(token, parts) || (token.name !== undefined && !token.parts.size && token.text !== "~"),
+    );
+  }
+
   // Whether nothing else stands in it, but for the names of folders.
   isOnly(parts: Parts): boolean {
     const isTopic = (token: Token, place: number) =>

@@ -22,6 +22,7 @@ export interface Seeds {
   questions: string[];
   changes: string[]; // To a plan that waits.
   too: string[]; // The folder Documents, behind a plan for another one.
+  talk: string[]; // No change, also while a plan waits.
   english: Record<string, string>; // Words that somebody may say in English.
 }
 
@@ -101,6 +102,7 @@ export const seeds: Record<Locale, Seeds> = {
       "but by year",
     ],
     too: ["the documents too", "now my documents", "my documents as well, please"],
+    talk: ["thx!", "Thanks, that's perfect", "I'll be back in five minutes", "put the kettle on"],
     english: {},
   },
   de: {
@@ -188,6 +190,7 @@ export const seeds: Record<Locale, Seeds> = {
       "lieber nach Jahr",
     ],
     too: ["die Dokumente auch", "jetzt meine Dokumente", "bitte auch die Dokumente"],
+    talk: ["thx", "Danke, das ist perfekt", "ich bin in fünf Minuten zurück"],
     english: {
       Typ: "type",
       Dateityp: "file type",
@@ -277,6 +280,7 @@ export const seeds: Record<Locale, Seeds> = {
       "mejor por año",
     ],
     too: ["los documentos también", "ahora mis documentos", "también los documentos, por favor"],
+    talk: ["thx", "vuelvo en cinco minutos"],
     english: {
       tipo: "type",
       descargas: "downloads",
@@ -364,6 +368,7 @@ export const seeds: Record<Locale, Seeds> = {
       "plutôt par année",
     ],
     too: ["les documents aussi", "maintenant mes documents", "aussi les documents, s'il te plaît"],
+    talk: ["thx", "je reviens dans cinq minutes"],
     english: {
       type: "type",
       téléchargements: "downloads",
@@ -433,6 +438,7 @@ export const seeds: Record<Locale, Seeds> = {
       "차라리 연도별로",
     ],
     too: ["문서도", "문서도 정리해 줘", "문서 폴더도 부탁해요"],
+    talk: ["ㄱㅅ", "감사해요~", "5분 뒤에 올게요"],
     english: { 다운로드: "downloads", 바탕화면: "desktop" },
   },
   "zh-CN": {
@@ -487,6 +493,7 @@ export const seeds: Record<Locale, Seeds> = {
     questions: ["怎么撤销整理？", "你能做什么？", "Quorva多少钱？", "设置在哪里？"],
     changes: ["把图片放到单独的文件夹", "少用几个文件夹", "PDF留在原处不动", "只要文档", "还是按年份吧"],
     too: ["文档也整理一下", "把文档也整理一下吧", "现在整理我的文档"],
+    talk: ["谢谢~", "我五分钟后回来"],
     english: { 桌面: "desktop", 类型: "type" },
   },
   "zh-TW": {
@@ -541,6 +548,7 @@ export const seeds: Record<Locale, Seeds> = {
     questions: ["怎麼復原整理？", "你能做什麼？", "Quorva多少錢？", "設定在哪裡？"],
     changes: ["把圖片放到單獨的資料夾", "少用幾個資料夾", "PDF留在原處不動", "只要文件", "還是依年份吧"],
     too: ["文件也整理一下", "把文件也整理一下吧", "現在整理我的文件"],
+    talk: ["謝謝~", "我五分鐘後回來"],
     english: { 桌面: "desktop", 類型: "type" },
   },
 };

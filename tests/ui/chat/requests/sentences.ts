@@ -30,6 +30,7 @@ const kWishes = [
   "cancel",
   "thanks",
   "questions",
+  "talk",
 ] as const;
 const kLater = [...kWishes, "changes", "changes", "changes", "changes", "agree", "agree", "too"] as const;
 
@@ -98,6 +99,7 @@ const kMeanings = {
   agree: { intent: "help", agrees: true },
   thanks: { intent: "help" },
   questions: { intent: "help" },
+  talk: { intent: "help" },
   changes: { intent: "sort", onlyCopies: false },
   too: { intent: "sort", folderHint: "Documents" },
 } as const;
