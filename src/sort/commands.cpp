@@ -120,7 +120,7 @@ void add_apply_commands(CommandTable& table) {
   table.phrases({kApplyDenied, kApplyNotFound, kApplyIoFailed, kApplyNoBackup, kApplyToNoFolder, kSortRefused,
                  kMovesRefused, kRenamesRefused, kMovesNotRecorded, kRenamesNotRecorded,
                  kOtherRootsThanAsked});
-  table.phrases({kFileGone, kFileInPlace, kFileUnclear, kFileOfDuplicates});
+  table.phrases({kMeantFileGone, kFileInPlace, kFileUnclear, kFileOfDuplicates});
   table.phrases({kFileNotMoved, kLeadsOutside, kFileInTheWay, kSortComplete, kSortWithFailures, kStoppedEarly,
                  kStoppedPutBack, kStoppedPutBackEarlier, kStoppedNotWhole, kStoppedEarlierNotWhole});
   table.phrases({kItemNotMoved, kItemNotRenamed, kItemMoveFailed, kItemRenameFailed, kListedTwiceToMove,

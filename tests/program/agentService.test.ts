@@ -84,7 +84,7 @@ test.for(["ollama", "lmstudio"] as const)(
     }
 
     const { messages, tools, options } = asked();
-    expect(tools).toHaveLength(13);
+    expect(tools).toHaveLength(14);
     expect(messages[0].content).toMatch(/2026-03-04.*linux.*de\b/);
     expect(Buffer.byteLength(messages[0].content + JSON.stringify(tools))).toBeLessThan(10_000);
     if (server === "lmstudio") return;

@@ -82,7 +82,7 @@ class Deciding {
     wanted_.clear();
     for (const auto& [item, thing] : things_) {
       if (!is_wanted_for_itself(item, thing)) continue;
-      for (Item each = item; each != kTopFolder && wanted_.insert(each).second; each = goal(each).folder)
+      for (Item each = item; each != kTopItem && wanted_.insert(each).second; each = goal(each).folder)
         contents_[goal(each).folder].push_back(each);
     }
   }
@@ -99,7 +99,7 @@ class Deciding {
   void give_places() {
     decision_.wanted.clear();
     decision_.stand_ins.clear();
-    std::deque<Item> folders = {kTopFolder};
+    std::deque<Item> folders = {kTopItem};
     for (; !folders.empty(); folders.pop_front()) {
       const Item folder = folders.front();
       std::map<std::string, std::vector<Item>> by_name;
@@ -176,8 +176,8 @@ class Deciding {
     for (const auto& [folder, thing] : things_) {
       if (!thing.is_folder) continue;
       Item each = folder;
-      while (each != kTopFolder && met_from.emplace(each, folder).second) each = goal(each).folder;
-      if (each != kTopFolder && met_from.at(each) == folder) break_circle(each);
+      while (each != kTopItem && met_from.emplace(each, folder).second) each = goal(each).folder;
+      if (each != kTopItem && met_from.at(each) == folder) break_circle(each);
     }
   }
 

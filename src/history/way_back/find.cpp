@@ -44,7 +44,7 @@ void Finding::find_what_goes_back(const Answers& answers, const Search& search) 
       found_at(item, *other_place);
     }
     // It may have made these folders useful, even if a person had put it there.
-    for (Item folder = things_.at(item).place.folder; folder != kTopFolder;
+    for (Item folder = things_.at(item).place.folder; folder != kTopItem;
          folder = things_.at(folder).place.folder) {
       if (after_.add_way(folder)) look_into(folder);
     }
@@ -98,7 +98,7 @@ void Finding::find_removed_folder(Item folder) {
 
 // With those around it, also when they are gone.
 void Finding::add_folder(Item folder) {
-  if (folder == kTopFolder || things_.contains(folder)) return;
+  if (folder == kTopItem || things_.contains(folder)) return;
   things_[folder] = {.is_folder = true,
                      .is_gone = true,
                      .place = lines_.belongs(folder),
@@ -114,7 +114,7 @@ void Finding::add_folder(Item folder) {
 // --- The disk ---
 
 fs::path Finding::path(Item item) const {
-  return item == kTopFolder ? "/" : path(things_.at(item).place);
+  return item == kTopItem ? "/" : path(things_.at(item).place);
 }
 
 fs::path Finding::path(const Place& place) const {
@@ -122,7 +122,7 @@ fs::path Finding::path(const Place& place) const {
 }
 
 std::optional<Place> Finding::place_at(const fs::path& path) {
-  Item folder = kTopFolder;
+  Item folder = kTopItem;
   for (const fs::path& name : path.parent_path().relative_path()) {
     const auto next = at({folder, name});
     if (!next) return std::nullopt;
@@ -139,12 +139,12 @@ bool Finding::is_still_at(Item item, const fs::path& path) const {
 
 std::optional<Item> Finding::at(const Place& place) {
   if (const auto seen = seen_.find(place); seen != seen_.end()) return seen->second;
-  const bool has_folder = place.folder == kTopFolder || !things_.at(place.folder).is_gone;
+  const bool has_folder = place.folder == kTopItem || !things_.at(place.folder).is_gone;
   const auto facts = has_folder ? file_facts(path(place)) : std::nullopt;
   if (!facts) return seen_[place] = std::nullopt;
   const bool is_folder = facts->kind == FileKind::kFolder || is_link_to_known_folder(place);
   const Item known = item_at(place, is_folder);
-  const Item item = known == kTopFolder ? next_stranger_++ : known;
+  const Item item = known == kTopItem ? next_stranger_++ : known;
   things_[item].is_folder = is_folder;
   found_at(item, place);
   facts_[item] = *facts;
@@ -157,7 +157,7 @@ Item Finding::item_at(const Place& place, bool is_folder) const {
   const std::string identity = identity_of(path(place)).value_or("");
   if (const auto same = is_folder ? lines_.folder_with(identity) : lines_.file_with(identity)) return *same;
   const auto known = known_.find(place);
-  if (known == known_.end()) return kTopFolder;
+  if (known == known_.end()) return kTopItem;
   const auto may_be_it = [&](Item item) {
     return lines_.is_folder(item) == is_folder && (!lines_.identity(item) || is_another_by_now(item));
   };
@@ -165,10 +165,10 @@ Item Finding::item_at(const Place& place, bool is_folder) const {
   const auto was_touched = [&](Item item) {
     return !lines_.steps_of(item).empty() || !lines_.fates(item).empty();
   };
-  Item found = kTopFolder;
+  Item found = kTopItem;
   for (const Item item : known->second) {
     const bool is_hidden = !lines_.now(item) || (!was_touched(item) && was_touched(found));
-    if (may_be_it(item) && (found == kTopFolder || !is_hidden)) found = item;
+    if (may_be_it(item) && (found == kTopItem || !is_hidden)) found = item;
   }
   return found;
 }

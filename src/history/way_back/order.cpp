@@ -34,7 +34,7 @@ class Ordering {
     for (const Item item : in_order(now_)) {
       if (!wanted_.contains(item)) next_.push_back(item);  // An empty folder may go at once.
     }
-    settle(kTopFolder);
+    settle(kTopItem);
     do_what_is_possible();
     while (const auto waiting = first_that_waits()) {
       step_aside(last_in_the_way_of(*waiting));

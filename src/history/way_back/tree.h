@@ -9,7 +9,7 @@
 namespace quorva {
 
 using Item = FileLines::Item;
-inline constexpr Item kTopFolder = 0;  // "/", which never moves. All others are in the tree.
+inline constexpr Item kTopItem = 0;  // "/", which never moves. All others are in the tree.
 
 using Place = FileLines::Place;
 using HashPlace = FileLines::HashPlace;

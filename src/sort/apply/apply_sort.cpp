@@ -213,7 +213,7 @@ class SortRun {
   }
 
   static const Phrase& why_skipped(PlannedMove::State state) {
-    if (state == PlannedMove::State::kGone) return kFileGone;
+    if (state == PlannedMove::State::kGone) return kMeantFileGone;
     return state == PlannedMove::State::kUnknown ? kFileUnclear : kFileOfDuplicates;
   }
 
@@ -347,7 +347,7 @@ class SortRun {
     }
     const bool is_gone = result.error == std::errc::no_such_file_or_directory && !file_facts(move.from);
     if (result.state == LedgerMoveResult::State::kAlreadyThere || is_gone) {
-      if (is_gone) return skip(kFileGone, move.from);
+      if (is_gone) return skip(kMeantFileGone, move.from);
       if (!moved_before_.contains(move.from)) return skip(kFileInPlace, move.from);
       ++merged_files_;
       return;

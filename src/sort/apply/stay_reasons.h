@@ -46,7 +46,7 @@ inline constexpr Phrase kOtherRootsThanAsked{
 
 inline constexpr Phrase kFileNotMoved{"sort.file_not_moved", "\"{file}\": {cause}"};
 inline constexpr Phrase kLeadsOutside{"sort.leads_outside", "\"{folder}\" leads out of the sorted folder"};
-inline constexpr Phrase kFileGone{"sort.file_gone", "\"{file}\": it is no longer there"};
+inline constexpr Phrase kMeantFileGone{"sort.file_gone", "\"{file}\": it is no longer there"};
 inline constexpr Phrase kFileInPlace{"sort.file_in_place", "\"{file}\": it lies in the right place already"};
 inline constexpr Phrase kFileUnclear{"sort.file_unclear",
                                      "\"{file}\": the plan doesn't say clearly what shall become of it"};

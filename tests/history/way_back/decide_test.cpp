@@ -111,8 +111,8 @@ TEST(Decide, FollowsChainsOfAnyLength) {
   for (const bool is_first_taken : {false, true}) {
     Things things;
     for (Item item = 1; item <= kMany; ++item) {
-      things[item].place = {kTopFolder, std::to_string(item)};
-      if (item > 1 || !is_first_taken) things[item].home = Place{kTopFolder, std::to_string(item - 1)};
+      things[item].place = {kTopItem, std::to_string(item)};
+      if (item > 1 || !is_first_taken) things[item].home = Place{kTopItem, std::to_string(item - 1)};
     }
     EXPECT_EQ(decide(things).stays.size(), is_first_taken ? kMany - 1 : 0);
   }

@@ -62,8 +62,8 @@ TEST(Order, FollowsChainsOfAnyLength) {
   for (const bool is_circle : {false, true}) {
     Tree now, wanted;
     for (Item item = 1; item <= kMany; ++item) {
-      now[item] = {kTopFolder, std::to_string(item)};
-      wanted[item] = {kTopFolder, std::to_string(is_circle && item == kMany ? 1 : item + 1)};
+      now[item] = {kTopItem, std::to_string(item)};
+      wanted[item] = {kTopItem, std::to_string(is_circle && item == kMany ? 1 : item + 1)};
     }
     EXPECT_EQ(order(now, wanted).size(), kMany + is_circle);
   }
@@ -91,7 +91,7 @@ class RandomTrees {
   Tree any_tree(std::vector<Item> items) {
     std::ranges::shuffle(items, random_);
     Tree tree;
-    std::vector<Item> folders = {kTopFolder};
+    std::vector<Item> folders = {kTopItem};
     std::set<std::pair<Item, std::string>> taken;
     for (const Item item : items) {
       Place place;

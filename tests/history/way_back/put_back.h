@@ -97,8 +97,7 @@ class Moving {
 
  private:
   std::filesystem::path path(const Place& place) const {
-    return (place.folder == kTopFolder ? std::filesystem::path("/") : path(now_.at(place.folder))) /
-           place.name;
+    return (place.folder == kTopItem ? std::filesystem::path("/") : path(now_.at(place.folder))) / place.name;
   }
 
   // What has stepped aside goes home before a stop.
@@ -145,7 +144,7 @@ class Moving {
     count_aside_ -= moved_.contains(folder);
   }
   std::filesystem::path real_path(Item item) const {
-    if (item == kTopFolder) return "/";
+    if (item == kTopItem) return "/";
     const auto moved = moved_.find(item);
     const Place& place = moved == moved_.end() ? finding_.things().at(item).place : moved->second;
     return real_path(place.folder) / place.name;

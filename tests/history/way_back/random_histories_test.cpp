@@ -22,7 +22,7 @@ class History {
     for (const char* path : {"a", "b", "X/a", "X/b", "Y/a", "Y/Z/c", "Y/Z/d", "Z/e"}) {
       const std::string text = path;
       const size_t slash = text.rfind('/');
-      const Item folder = slash == std::string::npos ? kTopFolder : *make(text.substr(0, slash));
+      const Item folder = slash == std::string::npos ? kTopItem : *make(text.substr(0, slash));
       add({folder, text.substr(slash + 1)}, false);
     }
     make("V/W");  // Empty, and a person's own.
@@ -99,7 +99,7 @@ class History {
     return found == now_.end() ? std::nullopt : std::optional(found->first);
   }
   std::string path(Item item) const {
-    if (item == kTopFolder) return "";
+    if (item == kTopItem) return "";
     return now_.contains(item) ? path_in(now_, now_.at(item)) : "a folder that is gone";
   }
   // Files by their number, as a folder may be another one after it had been gone.
@@ -122,7 +122,7 @@ class History {
 
   // Nothing when a file is in the way.
   std::optional<Item> make(const std::string& path) {
-    Item folder = kTopFolder;
+    Item folder = kTopItem;
     std::istringstream names(path);
     for (std::string name; std::getline(names, name, '/');) {
       const auto known = at({folder, name});
@@ -169,7 +169,7 @@ class History {
   void move_folder() {
     const Item folder = one_of(there(true));
     story += "run " + std::to_string(++run_) + " moves a folder\n";
-    const auto to = any(3) == 0 ? std::optional(kTopFolder) : make(any_place());
+    const auto to = any(3) == 0 ? std::optional(kTopItem) : make(any_place());
     if (to && !lies_in(now_, *to, folder) && !at({*to, now_.at(folder).name}))
       move(folder, {*to, now_.at(folder).name});
     remove_empty(there(true), [&](Item each) { return made_by_.contains(each) && made_by_[each] == run_; });
@@ -216,7 +216,7 @@ class History {
     if (moved.empty()) return;
     std::ranges::sort(moved);
     const Item item = one_of(moved), other = one_of(moved);
-    const Item folder = any(4) ? one_of(there(true)) : kTopFolder;
+    const Item folder = any(4) ? one_of(there(true)) : kTopItem;
     const Place to = {folder, now_.at(item).name + (any(3) ? "" : "h")};
     if (item != other && !folders_.contains(item) && !folders_.contains(other) && any(2)) {
       story += "by hand: " + path(item) + " <-> " + path(other) + "\n";
@@ -235,7 +235,7 @@ class History {
   void take_a_place() {
     if (rows_.empty()) return;
     const auto [run, item, place, to, undone] = one_of(rows_);
-    const bool is_there = place.folder == kTopFolder || now_.contains(place.folder);
+    const bool is_there = place.folder == kTopItem || now_.contains(place.folder);
     if (folders_.contains(item) || !is_there || at(place)) return;
     newcomers_.push_back(add(place, false));
     story += "by hand: a new " + path(last_item_) + "\n";
@@ -292,7 +292,7 @@ class History {
     }
     std::set<Item> led_through;
     const auto lead_through = [&](Item folder) {
-      while (folder != kTopFolder && led_through.insert(folder).second) {
+      while (folder != kTopItem && led_through.insert(folder).second) {
         folder = things.at(folder).place.folder;
       }
     };
@@ -321,7 +321,7 @@ class History {
   // Nobody could tell where such a folder was.
   bool would_lie_in_itself(const Things& things, const Tree& tree, Item item, const Place& place) const {
     Item folder = place.folder;
-    while (folder != item && folder != kTopFolder) {
+    while (folder != item && folder != kTopItem) {
       const auto there = tree.find(folder);
       const auto gone = gone_.find(folder);
       folder = there != tree.end()   ? there->second.folder

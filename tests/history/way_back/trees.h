@@ -24,7 +24,7 @@ using Folders = std::map<std::string, Item>;  // By their paths: "x/y/"
 
 // The first of these paths is that of thing 1.
 inline Folders folders_of(const std::vector<std::string>& paths) {
-  Folders folders = {{"", kTopFolder}};
+  Folders folders = {{"", kTopItem}};
   for (size_t i = 0; i < paths.size(); ++i) {
     if (paths[i].ends_with('/')) folders[paths[i]] = static_cast<Item>(i + 1);
   }
@@ -49,12 +49,12 @@ inline Tree tree_of(const std::vector<Paths>& things, std::string Paths::*which)
 }
 
 inline std::string path_in(const Tree& tree, const Place& place) {
-  const std::string folder = place.folder == kTopFolder ? "" : path_in(tree, tree.at(place.folder)) + "/";
+  const std::string folder = place.folder == kTopItem ? "" : path_in(tree, tree.at(place.folder)) + "/";
   return folder + place.name;
 }
 
 inline bool lies_in(const Tree& tree, Item item, Item folder) {
-  while (item != folder && item != kTopFolder) item = tree.at(item).folder;
+  while (item != folder && item != kTopItem) item = tree.at(item).folder;
   return item == folder;
 }
 
@@ -68,7 +68,7 @@ inline std::string play(Tree& tree, const Change& change) {
     return "- " + path;
   }
   for (const auto& [other, where] : tree) EXPECT_NE(where, place) << "that place is taken";
-  const bool is_there = place.folder == kTopFolder || tree.contains(place.folder);
+  const bool is_there = place.folder == kTopItem || tree.contains(place.folder);
   EXPECT_TRUE(is_there) << "no folder for " << place.name;
   if (!is_there) return "";
   if (kind == Change::Kind::kMakeFolder) {
