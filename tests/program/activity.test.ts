@@ -60,7 +60,7 @@ test("everything goes back at once", async () => {
   expect(existsSync(`${folder}/ann.txt`)).toBe(true);
 });
 
-test("files that were deleted are looked for once, and offered again when they turn up", async () => {
+test("files that were deleted are named, and offered again when they turn up", async () => {
   const { folder, page } = await sortLetters();
   rmSync(`${folder}/Letters`, { recursive: true });
   const dialog = page.getByRole("dialog");
@@ -69,13 +69,8 @@ test("files that were deleted are looked for once, and offered again when they t
     await page.getByRole("button", { name: "Put everything back", exact: true }).click();
     await dialog.getByText(promise).waitFor();
   };
-  await open("2 files aren't where Quorva had put them.");
-  await putBack.click();
-  await dialog.getByText("No file could be put back.").waitFor();
+  await open("No file could be put back.");
   await dialog.getByText(`File not found: ${folder}/Letters/ann.txt`).waitFor();
-  await dialog.getByRole("button", { name: "Close" }).last().click();
-
-  await open("There’s nothing to undo");
   expect(await putBack.count()).toBe(0);
   await dialog.getByRole("button", { name: "Close" }).last().click();
 

@@ -26,15 +26,26 @@ namespace {
 constexpr std::string_view kAskedKey = "targetfolder";
 constexpr std::string_view kFolderWords[] = {"folder", "target",  "dest",    "directory", "categor", "ordner",
                                              "ziel",   "dossier", "carpeta", "文件夹",    "資料夾",  "폴더"};
-constexpr std::string_view kFolderKeys[] = {"to", "into", "moveto", "nach", "vers"};
+constexpr std::string_view kFolderKeys[] = {"to",    "into", "moveto",  "nach",       "vers",
+                                            "hacia", "new",  "newpath", "suggestion", "→"};
+// Where something was, or what else it is like.
+constexpr std::string_view kPastWords[] = {"current",     "actuel",    "before",  "oldfolder",
+                                           "alterordner", "existing",  "similar", "alternat",
+                                           "original",    "oldstruct", "analys",  "statisti"};
+constexpr std::string_view kPastKeys[] = {"old",    "from",  "von",   "desde", "alt",
+                                          "bisher", "draft", "step1", "parent"};
+constexpr std::string_view kStayPhrases[] = {
+    "no change",   "not move",      "not moved",  "don't move",     "nicht verschieb", "nicht verschob",
+    "bleibt",      "ne pas déplac", "sin mover",  "no mover",       "sin cambio",      "inchangé",
+    "unverändert", "leave alone",   "left alone", "current folder", "where it is",     "保持原位"};
 // What stands over files that stay, with "files" or without.
 constexpr std::string_view kStayKeys[] = {
-    "leftinplace", "left",     "leftalone",  "leave",     "leaveinplace", "stay",         "stays",
-    "staying",     "skip",     "skipped",    "unchanged", "untouched",    "keep",         "kept",
-    "keepinplace", "remain",   "remaining",  "ignore",    "ignored",      "notmoved",     "unmoved",
-    "excluded",    "nicht",    "bleiben",    "belassen",  "unverändert",  "übersprungen", "inchangés",
-    "ignorés",     "omitidos", "sincambios", "保留",      "不动",         "不動",         "跳过",
-    "略過",        "그대로",   "유지"};
+    "leftinplace", "left",    "leftalone", "leave",      "leaveinplace", "stay",        "stays",
+    "staying",     "skip",    "skipped",   "unchanged",  "untouched",    "keep",        "kept",
+    "keepinplace", "remain",  "remaining", "ignore",     "ignored",      "notmoved",    "unmoved",
+    "excluded",    "reste",   "restants",  "bleiben",    "belassen",     "unverändert", "übersprungen",
+    "inchangés",   "ignorés", "omitidos",  "sincambios", "保留",         "不动",        "不動",
+    "跳过",        "略過",    "그대로",    "유지"};
 constexpr std::string_view kNoneWords[] = {
     "none",     "null",  "same",   "nochange", "unchanged", "stay",    "stays", "leftinplace", "leaveinplace",
     "nofolder", "keine", "keiner", "aucun",    "ninguno",   "ninguna", "无",    "無",          "없음"};
@@ -51,8 +62,12 @@ bool has_one_of(std::span<const std::string_view> words, std::string_view text) 
   return std::ranges::any_of(words, [&](std::string_view word) { return text.find(word) != text.npos; });
 }
 
+bool is_past(std::string_view key) {
+  return has_one_of(kPastWords, key) || is_one_of(kPastKeys, key);
+}
+
 bool says_folder(std::string_view key) {
-  return has_one_of(kFolderWords, key) || is_one_of(kFolderKeys, key);
+  return !is_past(key) && (has_one_of(kFolderWords, key) || is_one_of(kFolderKeys, key));
 }
 
 constinit const FixedPattern kDate(R"(^\d{4}-\d\d-\d\d)");
@@ -75,10 +90,13 @@ std::string_view without_marks(std::string_view folder) {
 }
 
 bool is_none(std::string_view folder) {
-  return is_one_of(kNoneWords, reply_key(folder)) || to_lower(trim(folder)) == "n/a";
+  const std::string text = to_lower(trim(folder));
+  return is_one_of(kNoneWords, reply_key(text)) || text == "n/a" || text == "(root)" ||
+         has_one_of(kStayPhrases, text);
 }
 
 bool means_stay(std::string key) {
+  if (has_one_of(kStayPhrases, replace_each(to_lower(key), '_', ' '))) return true;
   key = reply_key(key);
   if (key.ends_with("files")) key.resize(key.size() - 5);
   return is_one_of(kStayKeys, key);
@@ -111,6 +129,8 @@ class PlanReader {
     size_t most = 0;
     for (const Listing& listing : listings) most = std::max(most, listing.size());
     for (const Listing& listing : listings) {
+      if (std::ranges::all_of(listing, [](const FileMention* mention) { return lay_there(*mention); }))
+        continue;
       Judged judged = judge(listing);
       judged.sureness.has_most = 2 * listing.size() > most;  // A remark is about a few.
       if (judged.says_folders() && (!best.says_folders() || judged.rank() >= best.rank()))
@@ -140,8 +160,8 @@ class PlanReader {
   struct Sureness {
     bool is_asked = false;
     bool has_most = false;
-    bool is_known = false;
     bool says_folder = false;
+    bool is_known = false;
     bool is_no_sentence = false;
     bool differs = false;
     bool has_key = false;
@@ -152,7 +172,8 @@ class PlanReader {
 
   struct Judged {
     Listing listing;
-    std::string key;  // Of the clue, or empty when the keys above are the folders.
+    std::string key;       // Of the clue, or empty when the keys above are the folders.
+    bool is_path = false;  // With the file's own name, or its new one.
     bool is_by_keys = false;
     std::unordered_set<std::string> shared_keys;  // They stand over all.
     Sureness sureness;
@@ -162,7 +183,10 @@ class PlanReader {
       return {sureness, listing.empty() ? nullptr : *std::ranges::max_element(listing)};
     }
     std::optional<std::string> folder_of(const PlanReader& reader, const FileMention& mention) const {
-      return is_by_keys ? reader.folder_above(mention, shared_keys) : reader.folder_beside(mention, key);
+      if (is_by_keys) return reader.folder_above(mention, shared_keys);
+      auto folder = reader.folder_beside(mention, key);
+      if (folder && is_path) folder->resize(std::max<size_t>(folder->find_last_of("/\\") + 1, 1) - 1);
+      return folder;
     }
   };
 
@@ -195,6 +219,10 @@ class PlanReader {
                                [&](const std::string& key) { return means_stay(key) && !is_known(key); });
   }
 
+  static bool lay_there(const FileMention& mention) {
+    return std::ranges::any_of(mention.above, [](const std::string& key) { return is_past(reply_key(key)); });
+  }
+
   // An empty one means that the file keeps its folder.
   std::optional<std::string> folder_beside(const FileMention& mention, std::string_view key) const {
     const auto clue = std::ranges::find(mention.clues, key, &Clue::key);
@@ -203,6 +231,7 @@ class PlanReader {
     const auto lower = std::ranges::find(mention.clues, below, &Clue::key);
     std::string folder = clue->text;
     if (lower != mention.clues.end() && !lower->text.empty()) folder += "/" + lower->text;
+    if ((folder + "/").starts_with("root/") && !is_known("root")) folder.erase(0, 5);
     return is_none(folder) && !is_known(folder) ? "" : folder;
   }
 
@@ -235,8 +264,14 @@ class PlanReader {
     return judged;
   }
 
+  static bool ends_like_file(const FileMention& mention, std::string_view text) {
+    const std::string_view name = text.substr(text.find_last_of("/\\") + 1);
+    const std::string extension = to_lower(name_extension(mention.written));
+    return !extension.empty() && to_lower(name_extension(name)) == extension;
+  }
+
   struct Column {
-    size_t count = 0, known = 0, sentences = 0, useless = 0;
+    size_t count = 0, known = 0, sentences = 0, useless = 0, paths = 0;
     std::unordered_set<std::string> texts;
   };
 
@@ -268,26 +303,25 @@ class PlanReader {
         column.known += !clue.text.empty() && is_known(clue.text);
         column.sentences += is_sentence(clue.text);
         column.useless += is_no_folder(*mention, clue);
+        column.paths += ends_like_file(*mention, clue.text);
         column.texts.insert(clue.text);
       }
     }
     for (const std::string& key : order) {
       const Column& column = columns.at(key);
       const auto most = [&](size_t count) { return 2 * count > column.count; };
-      if (most(column.useless)) continue;
+      if (most(column.useless) || is_past(key)) continue;
       const bool is_one = column.texts.size() == 1 && files > 1;
-      const Sureness sureness{key == kAskedKey,
-                              false,
-                              most(column.known) || (is_one && is_in_wish(*column.texts.begin())),
-                              says_folder(key),
-                              !most(column.sentences),
-                              column.texts.size() > 1,
-                              key != kBesideFile,
-                              column.texts.size()};
+      const Sureness sureness{
+          key == kAskedKey,        false,
+          says_folder(key),        most(column.known) || (is_one && is_in_wish(*column.texts.begin())),
+          !most(column.sentences), column.texts.size() > 1,
+          key != kBesideFile,      column.texts.size()};
       if (is_one && !sureness.is_asked && !sureness.is_known) continue;
       if (judged.key.empty() || sureness > judged.sureness) {
         judged.key = key;
         judged.sureness = sureness;
+        judged.is_path = most(column.paths);
       }
     }
   }
@@ -329,7 +363,7 @@ class PlanReader {
     }
     // "documents" over all of them may mean anything.
     if (paths.size() == 1 && files < files_.size() && is_in_wish(paths.begin()->substr(1))) known = files;
-    const Sureness by_keys{false, false,       2 * known > files, false, true, paths.size() > 1,
+    const Sureness by_keys{false, false,       false, 2 * known > files, true, paths.size() > 1,
                            true,  paths.size()};
     if (!by_keys.differs && !by_keys.is_known) return;
     const Sureness& by_text = judged.sureness;

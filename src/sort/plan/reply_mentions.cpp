@@ -109,7 +109,8 @@ ReplyMentions::Part ReplyMentions::read_list(const LooseJson& list) {
   const auto is_text = [](const LooseJson::Member& element) { return element.value.is_text(); };
   if ((elements.size() == 2 || elements.size() == 3) && std::ranges::all_of(elements, is_text)) {
     const auto file = files_.named(elements[0].value.text);
-    if (file && !files_.named(elements[1].value.text)) {
+    const auto other = files_.named(elements[1].value.text);
+    if (file && !(other && (other->is_exact || !file->is_exact))) {
       add(part, elements[0].value.text, file->file, {{std::string(kBesideFile), elements[1].value.text}});
       return part;
     }
@@ -124,7 +125,12 @@ ReplyMentions::Part ReplyMentions::read_list(const LooseJson& list) {
 
 ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
   Part part;
-  if (read_row(object, part)) return part;
+  // {"notes.txt": "Notes"}
+  const bool has_file_keys = std::ranges::any_of(object.members, [&](const LooseJson::Member& member) {
+    const auto file = files_.named(member.key);
+    return file && file->is_exact && !is_one_of(kFileKeys, reply_key(member.key));
+  });
+  if (!has_file_keys && read_row(object, part)) return part;
 
   const auto named_by_key = [&](const LooseJson::Member& member) { return files_.named(member.key); };
   const size_t files = std::ranges::count_if(

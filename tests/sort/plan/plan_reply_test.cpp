@@ -73,6 +73,37 @@ TEST(PlanReplyTest, MixturesOfWaysAreReadAsTheyWereMeant) {
   }
 }
 
+TEST(PlanReplyTest, WhatStandsBesideTheFolderIsNone) {
+  const Files files{input_file("notes.txt"), input_file("Old/rent.pdf"), input_file("cake.txt")};
+  const std::map<std::string, std::string> meant{
+      {"/in/notes.txt", "Notes"}, {"/in/Old/rent.pdf", "Home"}, {"/in/cake.txt", "Food"}};
+  const char* replies[] = {
+      R"({"notes.txt":"Notes","Old/rent.pdf":"Home","cake.txt":"Food"})",
+      R"([["notes.txt","Notes","it fits"],["Old/rent.pdf","Home","it fits"],["cake.txt","Food","it fits"]])",
+      R"({"moves":[{"from":"notes.txt","to":"Notes/notes.txt"},{"from":"Old/rent.pdf","to":"Home/rent.pdf"},)"
+      R"({"from":"cake.txt","to":"Food/cake.txt"}]})",
+      R"([{"file":"notes.txt","current_folder":"Work","folder":"Notes","alternative":"Old"},)"
+      R"({"file":"Old/rent.pdf","current_folder":"Old","folder":"Home","alternative":"Work"},)"
+      R"({"file":"cake.txt","current_folder":"Work","folder":"Food","alternative":"Old"}])",
+      R"({"draft":{"notes.txt":"A","Old/rent.pdf":"A","cake.txt":"B"},)"
+      R"("final":{"notes.txt":"Notes","Old/rent.pdf":"Home","cake.txt":"Food"}})",
+      R"({"groups":[{"title":"Notes","description":"All notes","files":"notes.txt"},)"
+      R"({"title":"Home","description":"The flat","files":["Old/rent.pdf"]},{"title":"Food","files":["cake.txt"]}]})",
+  };
+  for (const char* reply : replies) {
+    FileRefIndex index(files);
+    std::map<std::string, std::string> found;
+    for (const SortingPlan& row : read_plan_reply(reply, index, {{"Old", "Work"}, ""}).rows)
+      found[*row.source_path] = row.target_folder;
+    EXPECT_EQ(found, meant) << reply;
+  }
+  for (const char* stays : {"bleibt", "no change needed", "(root)", "n/a", "None"}) {
+    const auto found = folders_in(
+        R"({"notes.txt":"Notes","Old/rent.pdf":"Home","cake.txt":")" + std::string(stays) + "\"}", files);
+    EXPECT_EQ(found.at("/in/cake.txt"), "") << stays;
+  }
+}
+
 TEST(PlanReplyTest, WhatCannotBeKnownIsNeverGuessed) {
   const Files files{input_file("one/plan.txt"), input_file("two/plan.txt"), input_file("a.pdf"),
                     input_file("a.doc"),        input_file("Invoices.pdf"), input_file("message.txt")};
