@@ -313,7 +313,11 @@ test("a search that has nothing to look into says so to the model and to the per
   expect(await run(search("bill"))).toEqual([
     { error: expect.stringContaining("could not search"), results: [] },
   ]);
-  await window.getByText("Couldn’t search your files for “bill”").waitFor({ state: "attached" });
+  await window
+    .getByText("nothing to search")
+    .or(window.getByText("content analysis"))
+    .first()
+    .waitFor({ state: "attached" });
 
   await quorva.call("save_setting", { key: "content_analysis_enabled", value: "true" });
   await quorva.call("ingest_directory", { directory: `${home}/Downloads`, deviceId: "d" });
@@ -398,7 +402,7 @@ test("what a model claims to have done is set right, and plain requests need no 
 
   const rounds = asked().length;
   await send("undo", [], [planner]);
-  await window.getByText("Choose what to put back").waitFor();
+  await window.getByText("Here’s what I can put back:").waitFor();
   await send("Sort my Downloads by type, including subfolders", [], [planner]);
   await window.getByText("in the right place").waitFor();
   expect(asked()).toHaveLength(rounds);

@@ -59,10 +59,15 @@ const kBeside: Parts = ["stop", "not", "only", "by", "loose", "new", "aside", "f
 const kInSort: Parts = [...kAround, ...kMeant, ...kBeside];
 const kInDates = kInSort.filter((part) => !kGroups.includes(part));
 
+const kNo = /^(?:no|nope|nein|nee|nö|ne|non|아니.*|아뇨|不.*)$/i;
+
 function agreement(sentence: Sentence): ChatIntent | undefined {
   const { planWaits, isStopped, afterUndoList } = sentence.situation;
+  // "No, all is fine" answers "Want something different?"
+  const said = sentence.tokens.filter((token) => isAny(token, ["cancel", "stop", "agree"]));
+  const isPraise = kNo.test(said[0]?.text ?? "") && !!said.at(-1)?.parts.has("agree");
   const agrees =
-    sentence.isOnly(["agree", "polite", "files", "small"]) &&
+    sentence.isOnly(isPraise ? [...kAround, "agree", "cancel"] : ["agree", "polite", "files", "small"]) &&
     sentence.has("agree") &&
     !sentence.folder.folderHint;
   return agrees && (planWaits || isStopped || afterUndoList) ? { intent: "help", agrees } : undefined;

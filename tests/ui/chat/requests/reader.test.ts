@@ -173,3 +173,23 @@ test("a long message does not freeze the router, and only its beginning counts",
   expect(readWish(`where is ${"go ".repeat(600)}x`).intent).toBe("find");
   expect(readWish(`${"la ".repeat(700)}undo`).intent).toBe("help");
 });
+
+test.each([
+  ["en", "no, all fine, thank you", true],
+  ["en", "No, it looks good, thanks", true],
+  ["en", "no thanks", false],
+  ["en", "ok, cancel that", false],
+  ["en", "no, forget it", false],
+  ["de", "nö, passt so, danke", true],
+  ["de", "Nein, alles gut, danke!", true],
+  ["de", "nein, doch nicht", false],
+  ["fr", "non c'est bon, merci", true],
+  ["fr", "non merci", false],
+  ["es", "no, está perfecto, gracias", true],
+  ["es", "no gracias", false],
+  ["ko", "아니요, 좋아요. 감사합니다", true],
+  ["ko", "아니요, 취소해 주세요", false],
+] as const)("in %s a plan that waits stays after %j: %s", async (language, message, stays) => {
+  await loadWords(language);
+  expect(readWish(message, { language, planWaits: true }).stop ?? false).toBe(!stays);
+});
