@@ -256,7 +256,8 @@ class PlanReader {
   }
 
   Judged judge(const Listing& listing) const {
-    Judged judged{listing, "", false, {}, {}};
+    Judged judged;
+    judged.listing = listing;
     std::unordered_set<size_t> files;
     for (const FileMention* mention : listing) files.insert(mention->file);
     judge_clues(judged, files.size());
