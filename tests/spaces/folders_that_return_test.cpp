@@ -292,7 +292,8 @@ TEST_F(FoldersThatReturn, OneThatWasRenamedMeanwhileGoesOnWhereThePersonSaysItIs
   move(documents_, away_);
   program_ends_or_starts();
 
-  Space space = program_->spaces.list().all().front();
+  const auto spaces = program_->spaces.list().all();
+  Space space = *std::ranges::find(spaces, documents_.native(), &Space::folder_path);
   space.folder_path = trash_;  // By mistake.
   EXPECT_THROW(program_->spaces.update_space(space), Error);
   const fs::path old = documents_;
