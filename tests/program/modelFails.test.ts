@@ -33,11 +33,12 @@ test.each<[string, ModelReply, string]>([
 });
 
 test("who uses Ollama hears that it is not running, and goes on once it is", async () => {
-  const door = createServer().listen(0, "127.0.0.1");
+  const address = "127.0.0.9"; // Of its own: other tests would soon take a port that is free on 127.0.0.1.
+  const door = createServer().listen(0, address);
   await once(door, "listening");
   const { port } = door.address() as AddressInfo;
   door.close(); // From now on nobody is there.
-  const endpoints = `ollama=http://127.0.0.1:${port}/ollama`;
+  const endpoints = `ollama=http://${address}:${port}/ollama`;
   const started = await startSorting(newProfile, ["ann.txt"], { endpoints });
   const { models, quorva, page } = started;
   await quorva.call("save_llm_settings", { request: { strategy: "ollama", ollamaModel: "llama3.2" } });
@@ -48,7 +49,7 @@ test("who uses Ollama hears that it is not running, and goes on once it is", asy
 
   const { port: place } = new URL(models.url("ollama"));
   const ollama = createServer((caller) => caller.pipe(connect(Number(place), "127.0.0.1")).pipe(caller));
-  ollama.listen(port, "127.0.0.1");
+  ollama.listen(port, address);
   onTestFinished(() => void ollama.close());
   await press(page, "Check Ollama & retry");
   await page.getByText("1 of 1 files will be moved").waitFor();
