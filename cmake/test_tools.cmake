@@ -1,5 +1,14 @@
 # What tests need beside the unit tests of the rooms.
 
+# All headers in one source: where two of them give one name to two things, the compiler refuses it.
+# In sources of their own nobody would notice, and the linker would keep one of the two for both.
+file(GLOB_RECURSE headers CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/*.h ${PROJECT_SOURCE_DIR}/service/*.h)
+list(TRANSFORM headers REPLACE "(.+)" "#include \"\\1\"\n")
+string(CONCAT headers ${headers})
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/all_headers.cpp CONTENT "${headers}")
+add_library(all_headers OBJECT ${CMAKE_BINARY_DIR}/all_headers.cpp)
+target_link_libraries(all_headers PRIVATE quorva_shell quorva_host quorva_service)
+
 # Loaded into quorva-host by tests/faults.
 add_library(failing_disk MODULE ${PROJECT_SOURCE_DIR}/tests/faults/failing_disk.cpp)
 target_include_directories(failing_disk PRIVATE ${PROJECT_SOURCE_DIR})
