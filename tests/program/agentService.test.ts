@@ -53,7 +53,7 @@ test.for(["ollama", "lmstudio"] as const)(
     const list = { name: "list_folder", arguments: { depth: 2, path: "2" } };
     const moves = [{ item: "a", to: "b" }];
     const written = JSON.stringify(list);
-    const cases: [ModelReply, string | null, { name: string; arguments: object }?][] = [
+    const cases: [ModelReply, string | null, ...{ name: string; arguments: object }[]][] = [
       [{ text: "<think>Hm.</think>\nHello<think>cut" }, "Hello"],
       [{ text: "I look.", calls: [list] }, "I look.", list],
       [{ calls: [{ ...list, arguments: { depth: "2", path: "2" } }] }, null, list],
@@ -72,14 +72,29 @@ test.for(["ollama", "lmstudio"] as const)(
       [{ text: `<tool_call>\n${written}\n</tool_call>` }, null, list],
       [{ text: `[TOOL_REQUEST]${written}[END_TOOL_REQUEST]` }, null, list],
       [{ text: `A file is named ${written}` }, `A file is named ${written}`],
-      [{ text: '{"name":"apply_plan","arguments":{}}' }, '{"name":"apply_plan","arguments":{}}'],
+      [{ text: `First Documents. ${written}` }, "First Documents.", list],
+      [{ text: "I look.\n```json\n" + written + "\n```\nThen we see." }, "I look.\nThen we see.", list],
+      [{ text: `[${written}, ${written}]` }, null, list, list],
+      [{ text: `${written}\n${written}` }, null, list, list],
+      [{ text: `I look. list_folder({"depth": "2", "path": "2"})` }, "I look.", list],
+      [{ text: `<function=list_folder>{"depth": 2, "path": "2"}</function>` }, null, list],
+      [{ text: `{"tool_calls":[{"type":"function","function":${written}}]}` }, null, list],
+      [{ text: `I look.\n${written}`, calls: [list] }, "I look.", list],
+      [{ text: written.slice(0, -1) }, null, list],
+      [{ text: "Call it {Client} - {Date}." }, "Call it {Client} - {Date}."],
+      [{ text: '{"name":"apply_plan","arguments":{}}' }, null, { name: "apply_plan", arguments: {} }],
     ];
-    for (const [reply, content, call] of cases) {
+    for (const [reply, content, ...calls] of cases) {
       await play(reply);
       const { message } = await post(kAgent, question);
       for (const { function: called } of message.tool_calls ?? [])
         called.arguments = JSON.parse(called.arguments);
-      const tool_calls = call && [{ id: expect.stringMatching(/./), type: "function", function: call }];
+      const called = calls.map((call) => ({
+        id: expect.stringMatching(/./),
+        type: "function",
+        function: call,
+      }));
+      const tool_calls = called.length > 0 ? called : undefined;
       expect(message).toEqual({ role: "assistant", content, tool_calls });
     }
 

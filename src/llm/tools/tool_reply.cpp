@@ -5,16 +5,15 @@
 #include <utility>
 
 #include "base/bytes.h"
+#include "base/patterns.h"
 #include "base/text.h"
+#include "llm/protocol/loose_json.h"
 #include "llm/protocol/thoughts.h"
 
 namespace quorva {
 namespace {
 
 using json::Value;
-
-constexpr std::pair<std::string_view, std::string_view> kCallMarks[] = {
-    {"<tool_call>", "</tool_call>"}, {"[TOOL_REQUEST]", "[END_TOOL_REQUEST]"}};
 
 const Value* schema_of(std::string_view name, const Tools& tools) {
   const auto tool =
@@ -66,31 +65,84 @@ std::vector<ToolCall> calls_in(const Value& message, const Tools& tools) {
   return calls;
 }
 
-// What stands between "```json" and "```", when the text is a fenced block.
-std::string_view strip_code_fence(std::string_view text) {
-  constexpr std::string_view kFence = "```", kJson = "json";
-  text = trim(text);
-  if (text.starts_with(kFence)) {
-    text.remove_prefix(kFence.size());
-    if (text.starts_with(kJson)) text.remove_prefix(kJson.size());
-  }
-  if (text.ends_with(kFence)) text.remove_suffix(kFence.size());
-  return trim(text);
+// What models put around a call that they write as text: "```json", "<tool_call>", "[TOOL_REQUEST]", "[",
+// "plan_sort(".
+const FixedPattern kMarksBefore(R"((?>```\w*|<[^<>\n]{1,60}>|\[[A-Z_]*\]?|\w+_\w+|[\s(*:=-])*+\z)");
+const FixedPattern kMarksBehind(R"(\A(?>```|<[^<>\n]{1,60}>|\[[A-Z_]+\]|[\s)\],;])*+)");
+const FixedPattern kToolName(R"([a-z]+(?:_[a-z]+)+)");
+const FixedPattern kAmidSentence(R"([\p{L}\p{M}\p{N},"'“”‘’„«»]\z)");
+
+constexpr size_t kLongestMarks = 200;
+constexpr size_t kMostReadings = 16;  // Of the whole text, where brackets stand everywhere.
+
+size_t length_of(const FixedPattern& marks, std::string_view text) {
+  const auto found = marks->find(text);
+  return found ? found->end - found->begin : 0;
 }
 
-// Only a text that is nothing but a call counts: a sentence may quote one from the name of a file.
-std::optional<ToolCall> call_written_as_text(std::string_view text, const Tools& tools) {
-  for (const auto& [begin, end] : kCallMarks) {
-    if (!text.starts_with(begin)) continue;
-    text.remove_prefix(begin.size());
-    if (text.ends_with(end)) text.remove_suffix(end.size());
+const Value* first_of(const Value::Object& members, std::initializer_list<const char*> keys) {
+  for (const char* key : keys) {
+    if (const auto found = members.find(key); found != members.end()) return &found->second;
   }
-  const auto call = json::parse_if_json(strip_code_fence(text));
-  const std::string* name = call ? call->text_at("/name") : nullptr;
-  if (!name || !schema_of(*name, tools)) return std::nullopt;
-  const Value* arguments = call->find("arguments") ? call->find("arguments") : call->find("parameters");
-  if (!arguments) return std::nullopt;
-  return make_call(nullptr, *name, arguments, tools);
+  return nullptr;
+}
+
+// Calls lie in the value, or the value is itself one: {"name": …, "arguments": {…}}.
+void collect_calls(const Value& value, const Tools& tools, std::vector<ToolCall>& calls) {
+  if (const auto* list = value.get<Value::Array>()) {
+    for (const Value& element : *list) collect_calls(element, tools, calls);
+  }
+  const auto* members = value.get<Value::Object>();
+  if (!members) return;
+  const Value* called = first_of(*members, {"name", "function", "tool", "tool_name"});
+  const auto* name = called ? called->get<std::string>() : nullptr;
+  const Value* arguments = first_of(*members, {"arguments", "parameters", "args", "input"});
+  // Of a tool that doesn't exist, the model will hear so.
+  if (name && (schema_of(*name, tools) || (arguments && kToolName->find(*name)))) {
+    calls.push_back(make_call(nullptr, *name, arguments ? arguments : &value, tools));
+    return;
+  }
+  for (const auto& [key, member] : *members) collect_calls(member, tools, calls);
+}
+
+// Small models write their calls into the text, also behind a sentence, and several of them. They are taken
+// out of it. Amid a sentence it is no call: that may quote one from the name of a file.
+std::vector<ToolCall> take_written_calls(std::string& text, const Tools& tools) {
+  std::vector<ToolCall> calls;
+  size_t work = kMostReadings * text.size();
+  for (size_t at = text.find('{'); at != std::string::npos; at = text.find('{', at)) {
+    const ReadLoosely read = read_loose_json(std::string_view(text).substr(at));
+    if (read.length > work) break;
+    work -= read.length;
+
+    const std::string_view before = last_characters(std::string_view(text).substr(0, at), kLongestMarks);
+    const std::string_view marks = before.substr(before.size() - length_of(kMarksBefore, before));
+    const std::string_view words = before.substr(0, before.size() - marks.size());
+    const bool is_apart =
+        marks.find_first_not_of(' ') != std::string_view::npos || !kAmidSentence->find(words);
+    const size_t known = calls.size();
+    if (read.value && is_apart) {
+      const Value value = strictly(*read.value);
+      collect_calls(value, tools, calls);
+      if (calls.size() == known) {
+        for (const PatternMatch& name : kToolName->find_all(marks)) {
+          const std::string called(name.groups[0]);
+          if (schema_of(called, tools)) calls.push_back(make_call(nullptr, called, &value, tools));
+        }
+      }
+    }
+    if (calls.size() == known) {
+      at += is_apart ? 1 : std::max<size_t>(1, read.length);
+      continue;
+    }
+    const size_t begin = at - marks.size();
+    const std::string_view behind = std::string_view(text).substr(at + read.length);
+    const size_t end = at + read.length + length_of(kMarksBehind, behind);
+    text.replace(begin, end - begin, "\n");
+    at = begin;
+  }
+  text = std::string(trim(text));
+  return calls;
 }
 
 }  // namespace
@@ -99,10 +151,8 @@ ToolMessage read_tool_reply(const Value& message, const Tools& tools) {
   const std::string* content = message.text_at("/content");
   std::string said = content ? std::string(trim(without_thoughts(*content))) : "";
   std::vector<ToolCall> calls = calls_in(message, tools);
-  if (auto call = calls.empty() ? call_written_as_text(said, tools) : std::nullopt) {
-    calls.push_back(std::move(*call));
-    said.clear();
-  }
+  std::vector<ToolCall> written = take_written_calls(said, tools);
+  if (calls.empty()) calls = std::move(written);
 
   ToolMessage reply;
   if (calls.empty() || !said.empty()) reply.content = std::move(said);
