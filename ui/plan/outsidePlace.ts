@@ -3,12 +3,21 @@
 import { folderOf, isInside, shortPath } from "../lib/paths";
 import { t } from "../text/language.svelte";
 
-// "~/Office", and whatever begins as the paths of people's files do. "/2024" may mean a folder to be made.
-const kPath = /(?:^|[\s"'“”„«‹「(])((?:~|\/(?:home|media|mnt|run\/media)(?=\/))\/[^\s"'“”»›」),;]+)/u;
+// "~/Office", and whatever begins as the paths of people's files do. "/2024" may mean a folder to be made. A name goes on
+// over blanks up to the quote, and without one before capital letters: ~/Office Berlin.
+const kBegin = "((?:~|/(?:home|media|mnt|run/media)(?=/))/";
+const kQuoted = new RegExp(`["“”„«‹「]${kBegin}[^"“”»›」]+)`, "u");
+const kBare = new RegExp(`(?:^|[\\s'(])${kBegin}[^\\s'),;]+(?: [\\p{Lu}\\d][^\\s'),;]*)*)`, "u");
 
 // Nothing when the wish stays inside.
 export function sayIfOutside(wish: string, sortedFolder: string, home: string): string | undefined {
-  const written = kPath.exec(wish)?.[1]?.replace(/[/.:!?]+$/, "");
+  const isOther = (text: string) => !/^[\p{L}\p{N}]/u.test(text);
+  // Its own name may have blanks in it.
+  const elsewhere = [sortedFolder, shortPath(sortedFolder, home)].reduce(
+    (text, own) => text.split(own).reduce((before, after) => before + (isOther(after) ? "" : own) + after),
+    wish,
+  );
+  const written = (kQuoted.exec(elsewhere) ?? kBare.exec(elsewhere))?.[1]?.replace(/[/.:!?]+$/, "");
   if (!written) return undefined;
   const place = written.replace(/^~/, home);
   if (place === sortedFolder || isInside(place, sortedFolder)) return undefined;

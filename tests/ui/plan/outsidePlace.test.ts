@@ -10,8 +10,17 @@ test.each([
   ["Put them into ~/Documents/Inbox/New", undefined],
   ["By client/year, and/or into /2024", undefined],
   ["Into a folder called Pictures", undefined],
+  ["Sort ~/Documents/Inbox by year", undefined],
+  ["From ~/Documents/Inbox into ~/Documents/Old Bills", /“~\/Documents\/Old Bills”/],
+  ["Into “~/Documents/Old bills”, please", /“~\/Documents\/Old bills”/],
+  ["Into ~/Documents/Inboxes", /“~\/Documents\/Inboxes”/],
 ])("%s", (wish, told) => {
   const said = sayIfOutside(wish, "/home/ann/Documents/Inbox", "/home/ann");
   if (told) expect(said).toMatch(told);
   else expect(said).toBeUndefined();
+});
+
+test("a folder whose name has blanks in it is no other one", () => {
+  const wish = "sort the folder ~/Vieilles factures pls, new ones into ~/Vieilles factures/2026";
+  expect(sayIfOutside(wish, "/home/ann/Vieilles factures", "/home/ann")).toBeUndefined();
 });
