@@ -21,7 +21,14 @@ import { sentences } from "../../text/language.svelte";
 import { t } from "../words/words";
 import { followWords } from "./onlyWords";
 import type { Parts } from "./parts";
-import { answerSimply, resumeIn, stillWaiting, wantedFolder, type Request } from "./simpleMode";
+import {
+  answerSimply,
+  nameNextFolders,
+  resumeIn,
+  stillWaiting,
+  wantedFolder,
+  type Request,
+} from "./simpleMode";
 import { titleFor } from "./titles";
 import type { Turn } from "./turns.svelte";
 
@@ -65,6 +72,7 @@ export async function send(
     const asked = { turn, folders, userText: text, sendText: text };
     const outcome = await modes.answer(choice, asked, simply, { isQuiet: intent.isPolite });
     await followWords(turn, folders, request, outcome);
+    if (outcome !== "agent_answered") nameNextFolders(turn, folders, request);
     return outcome;
   };
   await turns.run(conversation, answer, { intent: intent.intent, canRetry: true });

@@ -11,6 +11,7 @@ import {
   openQuestions,
   readyCards,
   typedTexts,
+  wordsOf,
   type Conversation,
 } from "../model/conversation";
 import { folderIcon, folderLabels } from "../model/folders";
@@ -67,6 +68,24 @@ export function stillWaiting(conversation: Conversation, except?: ChatBlock): st
     .filter(({ id }) => id !== except?.id)
     .map((block) => cardOf(block)!.title);
   return titles.length > 0 ? t("chatHome.engine.stop.stillWaiting", { plans: list(titles) }) : "";
+}
+
+// "Sort Documents and Desktop": a message gets one plan, so its answer names the folders that are still without one.
+export function nameNextFolders(turn: TurnContext, folders: KnownFolders, { intent }: Request) {
+  const { folderHint, moreFolders = [] } = intent;
+  const named = [folderHint ?? [], moreFolders]
+    .flat()
+    .map((hint) => folders.resolve(hint) ?? { name: hint, path: hint });
+  const { folder } = turn.conversation;
+  const next = named.filter(({ path }) => path !== folder?.path).map(({ name }) => name);
+  const isOther = turn.addedKinds.some((kind) => ["rule", "files", "undoList"].includes(kind));
+  if (moreFolders.length === 0 || next.length === named.length || isOther || turn.signal.aborted) return;
+  const said = turn.addedIds
+    .flatMap((id) => turn.get(id) ?? [])
+    .map(wordsOf)
+    .join("\n");
+  if (!next.every((name) => said.includes(name)))
+    say(turn, t("chatHome.engine.sort.nextFolder", { folders: list(next) }));
 }
 
 // "Undo that" is about the plan that was just applied. "Everything" may mean more.

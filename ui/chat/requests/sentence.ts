@@ -15,7 +15,7 @@ import {
 export interface NamedFolder {
   folderHint: string; // A path, or a name, which need not be known.
   folderPlace: boolean; // It is where files shall go: "move them into Documents".
-  moreFolders?: boolean; // Each may have its own wish.
+  moreFolders?: string[]; // The others that it is about. Each may have its own wish.
 }
 
 export interface Situation {
@@ -242,7 +242,7 @@ export class Sentence {
     return {
       folderHint: found.hint,
       folderPlace: found.isPlace,
-      ...(hints.size > 1 && { moreFolders: true }),
+      ...(hints.size > 1 && { moreFolders: [...hints].filter((hint) => hint !== found.hint) }),
     };
   }
 

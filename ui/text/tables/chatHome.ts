@@ -115,6 +115,7 @@ export default {
   "engine.sort.confirmFolder": "Choose the folder in the window that just opened. I started it at {folder}.",
   "engine.sort.confirmFolderAny": "Choose the folder in the window that just opened.",
   "engine.sort.confirmFolderTitle": "Choose the folder to work on",
+  "engine.sort.nextFolder": "I plan one folder at a time. When you’re ready, ask me for the next: {folders}.",
   "engine.sort.whichFolder": "Which folder should I look at?",
 
   "engine.stop.cancelledPlan": "Okay, I set that plan aside. Nothing was moved.",

@@ -888,6 +888,20 @@ test("each folder's plan waits on beside the other, and the agent hears what was
   expect(JSON.stringify(heard)).toContain(`sort ${letters} by year`);
 });
 
+test("a message gets one plan, and its answer names the folder that comes next", async () => {
+  const agent: Agent = async ({ turn }) => {
+    await ChatSortSkill.plan(turn, { folder: { path: folder, name: "Work" }, instruction: "by type" });
+    return { outcome: "card" };
+  };
+  const cloud = { get_llm_settings: () => ({ strategy: "cloud" }) };
+  const known = [folder, "/home/ann/Letters"].map((path) => ({ path, name: "", fileCount: 2 }));
+  const { chat, said } = start({ ...cloud, suggest_onboarding_folders: () => known }, agent);
+  await chat.send("sort Letters and Work");
+  expect(said()).toContain("the next: Letters.");
+  await chat.send("sort Work by year and by size");
+  expect(said().split("the next:")).toHaveLength(2);
+});
+
 test.each<[string[], string[], Locale?]>([
   [["never mind"], ["Work"]],
   [["never mind", "never mind"], []],
