@@ -20,7 +20,7 @@ namespace {
 constexpr std::string_view kSystem =
     R"(You are a file organization assistant. You sort a person's files as their sorting prompt says. Echo each input fileId exactly in the output file field for both sortingPlan and leftInPlace; identical basenames in different folders are different files. Respond with valid JSON only.)";
 constexpr std::string_view kLanguageRule =
-    R"( IMPORTANT: write the names of folders that you make up in {0}, also common ones such as Documents or Invoices. A folder that the sorting prompt names keeps that name as it is written there, in whatever language, and so do existing folders and files.)";
+    R"( IMPORTANT: write reasons and the names of folders that you make up in {0}, also common ones such as Documents or Invoices. A folder that the sorting prompt names keeps that name as it is written there, in whatever language, and so do existing folders and files.)";
 
 constexpr std::string_view kBegin =
     R"(Sort these files as the sorting prompt says.

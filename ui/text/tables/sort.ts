@@ -138,7 +138,7 @@ export default {
   "constraint.refresh": "Refresh",
   "constraint.scanning": "Scanning...",
   "constraint.scanError": "Could not scan folder: {error}",
-  "constraint.noSubfolders": "This folder has no subfolders.",
+  "constraint.noFolders": "There is no folder to sort into yet. List some, or let Quorva suggest them.",
   "constraint.fallback": "Where to put files that don't fit",
   "constraint.leaveUnmatched": "Leave them where they are",
   "constraint.allowNested": "Allow one level of subfolders (e.g. Photos/Family)",

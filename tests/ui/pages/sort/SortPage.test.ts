@@ -183,6 +183,21 @@ test("the folders that exist are the only ones, at any depth", async () => {
   });
 });
 
+test("whoever wants only existing folders gets no new ones where there are none", async () => {
+  const { calls } = startCore({ ...core, list_folder_tree: () => [] });
+  render(SortPage);
+  await press("Destination folders");
+  await fireEvent.click(await screen.findByRole("radio", { name: /^Use existing folders/ }));
+  await press("Done");
+  await press("Preview changes");
+  await screen.findByText(/^There is no folder to sort into yet/);
+  expect(calls.map(({ command }) => command)).not.toContain("preview_sort");
+  await fireEvent.click(screen.getByRole("radio", { name: /^Let Quorva suggest folders/ }));
+  await press("Done");
+  await press("Preview changes");
+  await button("Apply Changes");
+});
+
 test("what a wish needs is settled by its check: files are read, and get new names", async () => {
   const { calls } = startCore({
     ...core,

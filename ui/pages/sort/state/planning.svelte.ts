@@ -78,6 +78,7 @@ export class Planning {
   // "Preview changes"
   preview = () => {
     const { setup, review } = this.#sort;
+    if (setup.lacksFolders) return void (setup.openTab = "destinations"); // It says there what is missing.
     return this.#run(async () => {
       setup.fixRename();
       review.scan = undefined;

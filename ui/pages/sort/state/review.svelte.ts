@@ -164,11 +164,12 @@ export class Review {
     return counts;
   });
 
-  // Nearly every file has a folder of its own: hardly what somebody wants, but models do it.
+  // Nearly every file gets a new folder of its own: hardly what somebody wants, but models do it.
   readonly isScattered = $derived.by(() => {
     const moving = this.rows.filter((row) => !row.leftInPlace);
-    const folders = new Set(moving.map(({ targetFolder }) => targetFolder)).size;
-    return moving.length >= 10 && folders >= moving.length * 0.8;
+    const made = new Set(moving.map(({ targetFolder }) => targetFolder));
+    for (const folder of this.#existingFolders) made.delete(folder);
+    return moving.length >= 10 && made.size >= moving.length * 0.8;
   });
 
   // Every folder of the plan and all above them.

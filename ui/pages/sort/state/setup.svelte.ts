@@ -71,6 +71,11 @@ export class Setup {
     return this.destinationMode === "mirror" ? this.mirrored.folders : [];
   });
 
+  // Files may only go to folders of a list, and there is none in it.
+  get lacksFolders(): boolean {
+    return this.destinationMode !== "off" && this.folderList.length === 0;
+  }
+
   // Empty where what fits no folder stays.
   get fallback(): string {
     return fallbackIn(this.folderList, this.#fallback);
