@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/paths.h"
 #include "base/text.h"
 #include "sort/plan/customers.h"
 #include "sort/plan/folder_templates.h"
@@ -76,7 +77,7 @@ constexpr std::string_view kFiledFiles =
 - "relativeDir" is the folder in which a file lies now. If that is the right one, or lies below the right one, the file is filed already: list it in "leftInPlace" with the reason "already filed"{}.)";
 constexpr std::string_view kToTop =
     R"(
-- A file that shall leave its folder and lie right in the sorted folder gets "." as its "targetFolder".)";
+- A file that shall leave its folder and lie right in the sorted folder{} gets "." as its "targetFolder".)";
 constexpr std::string_view kNewNames =
     R"(
 - In "rename" each file in "sortingPlan" gets a better name, short and clear, with its extension; one whose name is good keeps it. A person's name in it is that of the one whom the document is about (the patient, the client, the holder of an ID), never of somebody who issued, certified or signed it. "contentSnippet" tells who that is; if you can't tell, leave the name out.
@@ -212,7 +213,10 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
   if (some_are_unseen)
     prompt += fmt::format(kPictures, sort.rename ? ", and name them after that alone" : "");
   if (some_are_filed) prompt += fmt::format(kFiledFiles, sort.rename ? ", unless it gets a new name" : "");
-  if (some_are_filed && !given) prompt += kToTop;
+  if (some_are_filed && !given) {
+    const auto name = last_name(sort.folder);  // The person may call it by its name.
+    prompt += fmt::format(kToTop, name ? fmt::format(" ({})", json::json_quote_text(*name)) : "");
+  }
   if (sort.rename) prompt += kNewNames;
   return prompt.append(kReplyRules).append(sort.rename ? kReplyWithNames : kReply);
 }

@@ -41,6 +41,20 @@ void show_date(Value::Object& entry, const char* key) {
   }
 }
 
+// Nothing is created after its last change: that is a copy, and the day when it came to this disk.
+void drop_day_of_copy(Value::Object& entry) {
+  const auto created = entry.find("createdAt"), modified = entry.find("modifiedAt");
+  if (created == entry.end() || modified == entry.end()) return;
+  if (*created->second.get<std::string>() >= *modified->second.get<std::string>()) entry.erase(created);
+}
+
+// The name tells it, too, if it has an ending.
+void drop_known_type(Value::Object& entry) {
+  const auto ending = entry.extract("extension");
+  const auto* text = ending ? ending.mapped().get<std::string>() : nullptr;
+  if (text && !text->empty()) entry.erase("mimeType");
+}
+
 // Cameras write "2023:05:17 14:02:11".
 void show_date_taken(Value::Object& entry) {
   const auto time = entry.find("exifDatetimeOriginal");
@@ -76,6 +90,8 @@ std::string entry_of(const InputFile& file, const FilePromptContext* context, si
   for (const char* key : kNotForModels) entry.erase(key);
   show_date(entry, "createdAt");
   show_date(entry, "modifiedAt");
+  drop_day_of_copy(entry);
+  drop_known_type(entry);
   show_date_taken(entry);
   if (context && !context->entities.empty()) entry["entities"] = entities_of(*context);
   const std::string words = take_words(entry, context);

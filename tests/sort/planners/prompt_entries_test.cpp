@@ -42,6 +42,24 @@ TEST(PromptEntriesTest, AnEntryTellsWhatModelsNeedInTheirWords) {
   }
 }
 
+// The day when a copy came to this disk once led models to sort old letters into the present year.
+TEST(PromptEntriesTest, ADayOrTypeThatSaysNothingNewIsLeftOut) {
+  const auto keys_of = [](const json::Value& file) {
+    std::string keys;
+    const json::Value entry = json::parse(file_prompt_entry(file, nullptr));
+    for (const char* key : {"createdAt", "modifiedAt", "extension", "mimeType"})
+      if (entry.find(key)) keys += std::string(key) + " ";
+    return keys;
+  };
+  const char* const old = "1600000000";
+  const char* const recent = "1700000000";
+  EXPECT_EQ(keys_of(input_file("a", {{"createdAt", recent}, {"modifiedAt", old}})), "modifiedAt ");
+  EXPECT_EQ(keys_of(input_file("a", {{"createdAt", old}, {"modifiedAt", recent}})), "createdAt modifiedAt ");
+  EXPECT_EQ(keys_of(input_file("a", {{"createdAt", recent}, {"modifiedAt", "?"}})), "createdAt ");
+  EXPECT_EQ(keys_of(input_file("a.pdf", {{"extension", ".pdf"}, {"mimeType", "application/pdf"}})), "");
+  EXPECT_EQ(keys_of(input_file("a", {{"extension", ""}, {"mimeType", "application/pdf"}})), "mimeType ");
+}
+
 // How much of a file's words a model gets, in letters.
 TEST(PromptEntriesTest, AFileSpeaksForItselfOnlyAsFarAsNeeded) {
   const FilePromptContext named = context({{"Kestrel", "organization"}}, std::string(2000, 's'));
