@@ -32,14 +32,17 @@ constexpr double kSaidByModel = 2.0 / 3;  // Of what a typed word counts.
 // What a word counts that stands somewhere in a book, and in a short text; in a name it counts 1.
 constexpr double kInBook = 0.15;
 constexpr double kInText = 0.5;
-constexpr int kGrades = 4;  // Matches of one grade are equal.
+constexpr double kBegins = 0.5;    // What a word counts that only begins another one, or is a part of it.
+constexpr double kOnlyThen = 0.2;  // What a file counts that has nothing but the date.
+constexpr int kGrades = 4;         // Matches of one grade are equal.
 constexpr size_t kLeastBeginning =
     3;  // Letters that begin a word of a text. With fewer, most words would do.
 
 enum class Form {
   kTyped,
   kLastBegins,
-  kAny,     // Each word may begin another, or have another form.
+  kWhole,   // Each word may have another form.
+  kAny,     // That, or begin another one.
   kInside,  // That, or be a part of a word in a name.
 };
 
@@ -57,6 +60,7 @@ struct Match {
   bool tells = true;              // False when only the way to the home folder has the words.
   uint64_t words = ~uint64_t{0};  // Which of them it has.
   double strength = 1;            // Beside the best one.
+  bool is_then = true;            // It has the date that was typed.
 };
 
 // The names of folders down to the person's own stand in nearly all paths, and say nothing of a file.
@@ -140,11 +144,11 @@ class Expressions {
     const bool is_short_year =
         word.plain.size() == 2 && word.plain.find_first_not_of("0123456789") == word.plain.npos;
     if (form >= Form::kAny && is_short_year) ways.push_back(phrase("20" + word.plain, false));
-    if (form >= Form::kAny && word.has_gaps) {
+    if (form >= Form::kWhole && word.has_gaps) {
       for (const std::string& other : forms_of(database_, where, word.plain))
         ways.push_back(phrase(other, false));
     }
-    if (form >= Form::kAny && !word.has_gaps) {
+    if (form >= Form::kWhole && !word.has_gaps) {
       for (const QueryWord& noun : cut_query(without_particle(word.plain)))
         ways.push_back(phrase(noun.spellings[0][0], false));
     }
@@ -319,62 +323,82 @@ std::vector<Match> together(Stretch& files, Expressions& words, Form form, Known
   return TogetherSearch(files, words, form, known).run();
 }
 
-bool is_known(const Connection& db, Expressions& words, size_t word) {
+bool is_known(const Connection& db, Expressions& words, size_t word, Form form) {
   return db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1",
-                   words.word(word, Form::kAny, WordsOf::kNames)) ||
+                   words.word(word, form, WordsOf::kNames)) ||
          db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1",
-                   words.word(word, Form::kAny, WordsOf::kTexts));
+                   words.word(word, form, WordsOf::kTexts));
 }
 
-// A file counts for which of the words it has, the rare ones most, and less for those that only stand
-// somewhere in a long text: a book has them all.
-std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
+// What the word counts in each file that has it: a rare one most, and less where it only stands somewhere in
+// a long text, since a book has them all. One that very many files have tells nothing, unless there is no
+// other.
+std::unordered_map<int64_t, double> files_with(Stretch& files, Expressions& words, size_t word, Form form,
+                                               bool also_frequent) {
   const auto newest = files.db.first("SELECT COALESCE(MAX(id), 0) FROM file_search",
                                      [](const Row& row) { return row.integer(0); });
-  const auto all = static_cast<double>(newest.value_or(0));
-  // A word that very many files have tells nothing, unless there is no other.
+  const bool tells_when = words.at(word).tells_when();
+  std::unordered_map<int64_t, double> found;
+  int64_t count = 1;
+  const auto add = [&](auto find, const std::string& expression, const char* more, double most) {
+    // Asked first, since it takes much longer to measure so many.
+    if (!also_frequent && files.db.exists(more, expression, files.below, kMostRanked - 1)) {
+      count += kMostRanked;
+      return;
+    }
+    std::vector<Match> matches = find(files, expression);
+    std::erase_if(matches, [](const Match& match) { return !match.tells; });
+    count += std::ssize(matches);
+    for (const Match& match : matches) {
+      double& share = found[match.file];
+      share = std::max(share, tells_when ? 1 : kInBook + (most - kInBook) * std::min(match.score, 1.0));
+    }
+  };
+  add(names_with, words.word(word, form, WordsOf::kNames),
+      "SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? LIMIT 1 OFFSET ?", 1);
+  add(texts_with, words.word(word, form, WordsOf::kTexts),
+      "SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? AND rowid / 256 < ? LIMIT 1 OFFSET ?",
+      kInText);
+  const double rarity = std::log1p(static_cast<double>(newest.value_or(0)) / static_cast<double>(count));
+  for (auto& [file, share] : found) share *= words.at(word).weight * rarity;
+  return found;
+}
+
+// A file counts for which of the words it has.
+std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
   for (const bool also_frequent : {false, true}) {
     std::unordered_map<int64_t, Match> found;
+    uint64_t dates = 0;
     for (size_t word = 0; word < words.size(); ++word) {
       std::unordered_map<int64_t, double> with_word;
-      size_t count = 1;
-      const auto add = [&](auto find, const std::string& expression, const char* more, double most) {
-        // Asked first, since it takes much longer to measure so many.
-        if (!also_frequent && files.db.exists(more, expression, files.below, kMostRanked - 1)) {
-          count += kMostRanked;
-          return;
+      if (words.at(word).tells_when()) {
+        dates |= uint64_t{1} << word;
+        // "07/05/2023" is a day of July only where no other date is.
+        const Form form = is_known(files.db, words, word, Form::kAny) ? Form::kAny : Form::kInside;
+        with_word = files_with(files, words, word, form, also_frequent);
+      } else {
+        with_word = files_with(files, words, word, Form::kWhole, also_frequent);
+        for (const auto& [file, counts] : files_with(files, words, word, Form::kInside, also_frequent)) {
+          double& best = with_word[file];
+          best = std::max(best, kBegins * counts);
         }
-        std::vector<Match> matches = find(files, expression);
-        std::erase_if(matches, [](const Match& match) { return !match.tells; });
-        count += matches.size();
-        for (const Match& match : matches) {
-          double& share = with_word[match.file];
-          share = std::max(share, kInBook + (most - kInBook) * std::min(match.score, 1.0));
-        }
-      };
-      // "07/05/2023" is a day of July only where no other date is.
-      const bool is_sure = !words.at(word).dates.empty() && is_known(files.db, words, word);
-      const Form form = is_sure ? Form::kAny : Form::kInside;
-      add(names_with, words.word(word, form, WordsOf::kNames),
-          "SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? LIMIT 1 OFFSET ?", 1);
-      add(texts_with, words.word(word, form, WordsOf::kTexts),
-          "SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? AND rowid / 256 < ? LIMIT 1 OFFSET ?",
-          kInText);
-      const double rarity = words.at(word).weight * std::log1p(all / static_cast<double>(count));
-      for (const auto& [file, share] : with_word) {
+      }
+      for (const auto& [file, counts] : with_word) {
         Match& match = found.try_emplace(file, Match{.file = file, .words = 0}).first->second;
-        match.score += rarity * share;
+        match.score += counts;
         match.words |= uint64_t{1} << word;
       }
     }
     if (found.empty()) continue;
     std::vector<Match> matches;
     double best = 0;
-    for (const auto& [file, match] : found) best = std::max(best, match.score);
-    for (const auto& [file, match] : found) {
+    for (auto& [file, match] : found) {
+      match.is_then = match.words & dates;
+      if (!(match.words & ~dates)) match.score *= kOnlyThen;
+      best = std::max(best, match.score);
       matches.push_back(match);
-      matches.back().strength = match.score / best;
     }
+    for (Match& match : matches) match.strength = match.score / best;
     return matches;
   }
   return {};
@@ -463,7 +487,8 @@ class FileSearch {
   }
 
   void add_with_some_words() {
-    std::vector<SearchWord> wanted = with_compounds_apart(without_time_words(found_.words), is_known_);
+    std::vector<SearchWord> wanted =
+        with_compounds_apart(without_time_words(found_.words), is_known_, is_word_);
     for (SearchWord& word : telling(models_words_)) {
       const auto is_same = [stem = stem_of(word.plain)](const SearchWord& typed) {
         return stem_of(typed.plain) == stem;
@@ -537,6 +562,7 @@ class FileSearch {
       double score = 0;
       uint64_t words = 0;
       double strength = 0;
+      bool is_then = false;
       bool is_as_typed = false;  // Also in its signs: "C#" is not "C++".
     };
     const std::string typed = to_lower(trim(query_));
@@ -549,7 +575,8 @@ class FileSearch {
             [&](const Row& row) {
               const std::string path = row.text(0);
               candidates.push_back({match.file, path, time_if_known(db, path), match.score, match.words,
-                                    match.strength, to_lower(search_name(path)).find(typed) != typed.npos});
+                                    match.strength, match.is_then,
+                                    to_lower(search_name(path)).find(typed) != typed.npos});
             },
             match.file);
       }
@@ -566,7 +593,7 @@ class FileSearch {
       if (!facts || !seen_.emplace(facts->volume, facts->number).second) continue;
       const double place = static_cast<double>(found_.hits.size());
       found_.hits.push_back(file_hit(std::move(candidate.path), 1 / (place + 1)));
-      found_.matches.push_back({candidate.words, candidate.strength});
+      found_.matches.push_back({candidate.words, candidate.strength, candidate.is_then});
     }
   }
 
@@ -576,10 +603,14 @@ class FileSearch {
   const std::vector<SearchWord> words_;
   const std::vector<SearchWord> models_words_;
   const bool is_newest_meant_ = has_month_of_any_year(words_);
-  const IsKnown is_known_ = [this](const SearchWord& word) {
-    Expressions asked(database_, {word});
-    return is_known(Connection(database_), asked, 0);
-  };
+  IsKnown known_as(Form form) {
+    return [this, form](const SearchWord& word) {
+      Expressions asked(database_, {word});
+      return is_known(Connection(database_), asked, 0, form);
+    };
+  }
+  const IsKnown is_known_ = known_as(Form::kAny);
+  const IsKnown is_word_ = known_as(Form::kLastBegins);
   FileMatches found_;
   std::unordered_set<int64_t> known_;
   std::unordered_set<int64_t> gone_;

@@ -26,8 +26,9 @@ namespace quorva::search {
 struct FileMatches {
   std::vector<GraphFileHit> hits;  // Only files that exist, each once; `score` tells no more than the order.
   struct Match {
-    uint64_t words = 0;   // Which it has, as bits. All are set where it has all.
-    double strength = 0;  // From 0 to 1, beside the best one.
+    uint64_t words = 0;    // Which it has, as bits. All are set where it has all.
+    double strength = 0;   // From 0 to 1, beside the best one.
+    bool is_then = false;  // It has the date that was typed, if there was one.
   };
   std::vector<Match> matches;                   // For each hit.
   Match match_of(std::string_view path) const;  // An empty one for a file that wasn't found.

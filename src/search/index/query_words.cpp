@@ -16,10 +16,12 @@ namespace quorva::search {
 namespace {
 
 constexpr size_t kMostCharacters = 2000;
-constexpr size_t kMostWords = 64;       // A whole page may have been pasted.
-constexpr int kMostAsked = 60;          // How often it is asked whether a file has a word.
-constexpr size_t kLongestWord = 4;      // Times the least letters.
+constexpr size_t kMostWords = 64;  // A whole page may have been pasted.
+constexpr int kMostAsked = 60;     // How often it is asked whether a file has a word.
+constexpr size_t kLeastWord = 2;   // Letters, in scripts without gaps.
+constexpr size_t kLongestWord = 8;
 constexpr size_t kLeastOfCompound = 4;  // Letters of each part.
+constexpr size_t kLeastAlone = 6;       // Of the first, when no file has the other one.
 
 // Of other languages without accents, as the index has them. Words that mean something in another of them are
 // missing: "war", "son", "todo".
@@ -29,24 +31,33 @@ constexpr std::string_view kSearchStopWords[] = {
     "with", "your", "all", "everything", "find", "get", "give", "list", "locate", "look", "mentioning",
     "mentions", "need", "please", "pull", "search", "see", "show", "want", "where", "which", "attachment",
     "attachments", "doc", "docs", "document", "documents", "file", "files", "folder", "folders", "item",
-    "items", "pdf", "stuff",
+    "items", "pdf", "stuff", "about", "can", "did", "do", "does", "got", "had", "has", "have", "he", "her",
+    "his", "how", "if", "into", "its", "many", "much", "not", "she", "they", "us", "we", "what", "when",
+    "who", "you",
     // German
     "das", "dem", "den", "der", "des", "die", "ein", "eine", "einem", "einen", "einer", "eines", "und",
     "oder", "am", "auf", "aus", "bei", "fur", "im", "ist", "mit", "nach", "uber", "vom", "von", "zu", "zum",
     "zur", "mein", "meine", "meinem", "meinen", "meiner", "wo", "welche", "alle", "finde", "suche", "zeige",
-    "datei", "dateien", "dokument", "dokumente", "ordner",
+    "datei", "dateien", "dokument", "dokumente", "ordner", "er", "es", "gibt", "hab", "habe", "haben", "hat",
+    "hatte", "ich", "ihr", "ins", "kann", "mir", "muss", "nicht", "sie", "sind", "uns", "unser", "unsere",
+    "viel", "viele", "wann", "was", "wer", "wie", "wieviel", "wieviele", "wir", "wurde",
     // Spanish
     "al", "con", "de", "del", "el", "en", "es", "esta", "este", "la", "las", "lo", "los", "mi", "mis", "para",
     "por", "que", "se", "su", "sus", "un", "una", "y", "donde", "busca", "buscar", "encuentra", "muestra",
-    "archivo", "archivos", "carpeta", "carpetas", "documento", "documentos",
+    "archivo", "archivos", "carpeta", "carpetas", "documento", "documentos", "como", "cual", "cuando",
+    "cuanta", "cuanto", "cuantos", "fue", "hay", "nos", "nuestra", "nuestro", "quien", "sobre", "tengo", "yo",
     // French
     "au", "aux", "avec", "d", "dans", "du", "est", "et", "l", "le", "les", "ma", "mes", "mon", "ou", "pour",
-    "une", "cherche", "montre", "qu", "trouve", "dossier", "dossiers", "fichier", "fichiers",
+    "une", "cherche", "montre", "qu", "trouve", "dossier", "dossiers", "fichier", "fichiers", "ai", "c", "ce",
+    "ces", "cette", "combien", "comment", "des", "elle", "il", "j", "je", "n", "nos", "notre", "nous", "ont",
+    "quand", "quel", "quelle", "qui", "s", "sont", "sur",
     // Korean
     "내", "제", "좀", "줘", "주세요", "찾아", "찾아줘", "찾아주세요", "보여줘", "어디", "있는", "있어",
-    "있어요", "관련", "모든", "파일", "파일들", "문서", "문서들", "폴더",
+    "있어요", "관련", "모든", "파일", "파일들", "문서", "문서들", "폴더", "나의", "누구", "무엇", "언제",
+    "얼마", "우리",
     // Chinese
-    "文件", "文档", "文件夹", "檔案", "資料夾"};
+    "文件", "文档", "文件夹", "檔案", "資料夾", "什么", "什麼", "多少", "时候", "時候", "怎么", "怎麼",
+    "哪里", "哪裡", "我们", "我們"};
 
 constexpr std::string_view kTimeWords[] = {
     "ago", "autumn", "last", "latest", "month", "months", "newest", "previous", "recent", "recently",
@@ -132,7 +143,7 @@ std::vector<std::string> by_dictionary(std::string_view letters) {
 // Cuts letters without gaps into words that files have.
 class KnownWords {
  public:
-  KnownWords(const IsKnown& is_known, size_t least) : is_known_(is_known), least_(least) {}
+  explicit KnownWords(const IsKnown& is_known) : is_known_(is_known) {}
 
   std::vector<std::string> cut(std::string_view letters) {
     if (asked_ >= kMostAsked || has(letters)) return {std::string(letters)};
@@ -145,15 +156,15 @@ class KnownWords {
     return all;
   }
 
-  // For Korean, which the dictionaries leave whole, for names with a particle, and for compounds. All letters
-  // when they are no such words.
+ private:
+  // For Korean, which the dictionaries leave whole, and for names with a particle. All letters when they are
+  // no such words.
   std::vector<std::string> within(std::string_view letters) {
     hopeless_.clear();
     const auto known = split(letters, true);
     return known && !known->empty() ? *known : std::vector{std::string(letters)};
   }
 
- private:
   bool has(std::string_view letters) {
     const std::vector<QueryWord> words = cut_query(letters);
     return words.size() == 1 && ++asked_ <= kMostAsked && is_known_({words[0]});
@@ -164,8 +175,8 @@ class KnownWords {
   std::optional<std::vector<std::string>> split(std::string_view letters, bool may_pass_over) {
     if (letters.empty()) return std::vector<std::string>();
     if (asked_ >= kMostAsked || !hopeless_.emplace(letters.size(), may_pass_over).second) return std::nullopt;
-    std::string_view front = first_characters(letters, kLongestWord * least_);
-    for (; length_of(front) >= least_; take_last_character(front)) {
+    std::string_view front = first_characters(letters, kLongestWord);
+    for (; length_of(front) >= kLeastWord; take_last_character(front)) {
       if (!has(front)) continue;
       auto words = split(letters.substr(front.size()), true);
       if (!words) continue;
@@ -176,10 +187,25 @@ class KnownWords {
   }
 
   const IsKnown& is_known_;
-  const size_t least_;  // Letters of a word.
   int asked_ = 0;
   std::set<std::pair<size_t, bool>> hopeless_;  // Rests of a text, by their sizes.
 };
+
+// What a compound begins with, and then the rest of it or its end, as far as files have such words. The first
+// tells most, so it may be alone: "Nebenkosten" of "Nebenkostenabrechnung". Nothing for other words.
+std::vector<std::string> parts_of(std::string_view compound, const IsKnown& is_word) {
+  const auto is_part = [&](std::string_view letters) {
+    return length_of(letters) < kLeastOfCompound || is_word({cut_query(letters).front()});
+  };
+  std::string_view front = compound;
+  do take_last_character(front);
+  while (!is_part(front));
+  std::string_view end = compound.substr(front.size());
+  while (!is_part(end)) end.remove_prefix(first_characters(end, 1).size());
+  if (length_of(end) >= kLeastOfCompound && length_of(front) >= kLeastOfCompound)
+    return {std::string(front), std::string(end)};
+  return length_of(front) >= kLeastAlone ? std::vector{std::string(front)} : std::vector<std::string>();
+}
 
 void add_word(std::vector<SearchWord>& words, SearchWord word) {
   const bool is_new = std::ranges::find(words, word.plain, &SearchWord::plain) == words.end();
@@ -200,6 +226,11 @@ SearchWord date_word(const FoundDate& date) {
 }
 
 }  // namespace
+
+bool SearchWord::has_year() const {
+  const auto date = read_date(typed);
+  return date && date->year;
+}
 
 std::string_view searched_part(std::string_view query) {
   return first_characters(query, kMostCharacters);
@@ -222,7 +253,7 @@ std::vector<SearchWord> typed_words(std::string_view query) {
 
 std::vector<SearchWord> telling_words(const std::vector<SearchWord>& words, const IsKnown& is_known) {
   std::vector<SearchWord> telling;
-  KnownWords gapless(is_known, 2);
+  KnownWords gapless(is_known);
   for (const SearchWord& word : words) {
     if (is_stop_word(word)) continue;
     if (!word.dates.empty()) {
@@ -256,16 +287,14 @@ std::vector<SearchWord> without_time_words(const std::vector<SearchWord>& words)
   return others.empty() ? words : others;
 }
 
-std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& words, const IsKnown& is_known) {
+std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& words, const IsKnown& is_known,
+                                             const IsKnown& is_word) {
   std::vector<SearchWord> apart;
-  KnownWords known(is_known, kLeastOfCompound);
   for (const SearchWord& word : words) {
     const bool may_be_compound = word.has_gaps && word.dates.empty() && !is_known(word);
-    const std::vector<std::string> parts =
-        may_be_compound ? known.within(word.typed) : std::vector{word.typed};
-    if (parts.size() == 1) add_word(apart, word);
-    for (size_t part = 0; part < parts.size() && parts.size() > 1; ++part)
-      add_word(apart, {cut_query(parts[part]).front(), {}, word.weight});
+    const auto parts = may_be_compound ? parts_of(word.plain, is_word) : std::vector<std::string>();
+    if (parts.empty()) add_word(apart, word);
+    for (const std::string& part : parts) add_word(apart, {cut_query(part).front(), {}, word.weight});
   }
   return apart;
 }

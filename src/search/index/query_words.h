@@ -16,6 +16,9 @@ struct SearchWord : QueryWord {
   std::vector<WrittenDate>
       dates{};  // A date is one word. It may be written otherwise, or mean either of two.
   double weight = 1;
+
+  bool has_year() const;
+  bool tells_when() const { return !dates.empty() || has_year(); }
 };
 
 // As much of a query as is searched: a pasted book must not keep the database busy.
@@ -37,8 +40,10 @@ std::vector<SearchWord> with_dates_apart(const std::vector<SearchWord>& words);
 // when there are no others.
 std::vector<SearchWord> without_time_words(const std::vector<SearchWord>& words);
 
-// With both parts of a word that no file has as a whole: "banana" and "bread" for "bananabread".
-std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& words, const IsKnown& is_known);
+// With the parts of a word that no file has as a whole: "banana" and "bread" for "bananabread". `is_word`
+// says whether a word of a file begins with the part.
+std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& words, const IsKnown& is_known,
+                                             const IsKnown& is_word);
 
 // A Korean noun without the particle at its end: "계약서" for "계약서를". Empty when it has none.
 std::string_view without_particle(std::string_view word);

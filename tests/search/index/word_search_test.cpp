@@ -153,7 +153,9 @@ TEST_F(WordSearch, WordsThatWereWrittenTogetherAreFoundApart) {
   file("notes.txt", "recipe of the week");
   EXPECT_EQ(names(typeahead_files(*db, "recipe bananabread", 8)).at(0), "banana bread.txt");
   EXPECT_EQ(names(typeahead_files(*db, "versicherungsnummer", 8)).at(0), "Versicherung.txt");
-  EXPECT_THAT(typeahead_files(*db, "bananarama", 8), IsEmpty());
+  EXPECT_EQ(names(typeahead_files(*db, "versicherungsschein", 8)).at(0), "Versicherung.txt");
+  file("machines.txt", "pulmonary");
+  EXPECT_THAT(typeahead_files(*db, "spülmaschine", 8), IsEmpty());  // These only look alike.
 }
 
 TEST_F(WordSearch, AnArticleWithItsApostropheMayBeMissing) {
@@ -223,6 +225,22 @@ TEST_F(WordSearch, WordsThatOnlyTellWhenMayBeMissing) {
   };
   for (const auto& [typed, expected] : cases)
     EXPECT_EQ(names(search_graph_and_files(*db, typed, 8)).at(0), expected) << typed;
+}
+
+TEST_F(WordSearch, WhatHasOnlyTheDateOrTheBeginningOfAWordComesLater) {
+  file("credit card April 2025.pdf", "purchases");
+  file("HF_04_25.txt", "Gehalt für April 2025");
+  file("Automation.txt", "authors and their machines");
+  file("scan.txt", "Autohaus Lang: das Auto ist fertig, neue Bremsen");
+  file("Zug nach Wien.txt", "Wagen 24");
+  file("3.txt", "Heizung: bitte noch zahlen");
+  const std::pair<const char*, const char*> cases[] = {
+      {"mein gehalt vom april 2025 brutto", "HF_04_25.txt"},
+      {"auto bremsen quietschen", "scan.txt"},
+      {"wie viel muss ich für die heizung überweisen", "3.txt"},
+  };
+  for (const auto& [typed, expected] : cases)
+    EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), expected) << typed;
 }
 
 TEST_F(WordSearch, AmongVeryManyMatchesTheNameIsStillFound) {
