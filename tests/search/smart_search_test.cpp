@@ -180,7 +180,7 @@ TEST_F(SmartSearch, WhatWasTypedIsFoundWhateverTheModelMakesOfIt) {
             "Mietvertrag.txt: txt file");
   file("manual.pdf", "the first page, and another page");
   EXPECT_THAT(ask("schornsteinfeger kommt", {R"({"text":["page"],"ext":["pdf"]})"}),
-              ElementsAre("manual.pdf: pdf file", "Mietvertrag.txt: ", "without []"));
+              ElementsAre("Mietvertrag.txt: ", "manual.pdf: pdf file", "without []"));
   EXPECT_EQ(
       first("bank statement february", R"({"text":["bank","statement"],"contentDateAfter":"2024-02-01"})"),
       "BankStatement_Feb2024.txt: ");
@@ -195,6 +195,24 @@ TEST_F(SmartSearch, ATypedYearThatStandsInTheTextIsDateEnough) {
   const auto found = ask("2026 price list", {R"({"text":["price list","prices"],
       "contentDateAfter":"2026-01-01","contentDateBefore":"2026-12-31"})"});
   EXPECT_EQ(found.front(), "6.docx: document date in range");
+  // Others have a date of that year, and nothing else.
+  file("cfa.txt", "calendrier d'alternance 2027, centre de formation");
+  entity("5 January 2027", "date", {file("wood.txt", "prices until 5 January 2027")});
+  entity("3 March 2026", "date", {sandbox / "cfa.txt"});
+  EXPECT_EQ(ask("apprentice school dates 2027", {R"({"text":["apprentice","school","training","alternance"],
+      "contentDateAfter":"2027-01-01","contentDateBefore":"2027-12-31"})"})
+                .front(),
+            "cfa.txt: document date in range");
+}
+
+TEST_F(SmartSearch, AFilterThatAModelGuessesHidesNothingThatFitsBetter) {
+  file("scan.txt", "Kündigung meines Mobilfunkvertrags");
+  for (int n = 0; n < 5; ++n) file(fmt::format("document {}.pdf", n), "information");
+  for (const char* filter : {R"("ext":["pdf"])", R"("space":"Documents")", R"("mediaType":"image")"}) {
+    const std::string reply =
+        fmt::format(R"({{"text":["mobilfunkvertrag","kündigung","information"],{}}})", filter);
+    EXPECT_THAT(ask("cancel my phone plan", {reply}).at(0), testing::StartsWith("scan.txt")) << filter;
+  }
 }
 
 TEST_F(SmartSearch, FieldsThatAModelFillsInWithoutNeedLeaveNothingOut) {

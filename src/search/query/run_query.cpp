@@ -16,7 +16,8 @@ constexpr size_t kCandidatesPerHit = 6;
 constexpr size_t kLeastCandidates = 60;
 constexpr size_t kScannedPerCandidate = 4;
 constexpr double kAgainstFilter = 0.45;
-constexpr double kScanned = 1.0 / 61;  // As much as the first that words have found.
+constexpr double kAsWell = 0.8;        // Of another one's strength.
+constexpr double kScanned = 0.5 / 61;  // Half as much as the first that words have found.
 
 std::vector<std::string> terms_of(const FileQuery& query) {
   std::vector<std::string> terms = query.text;
@@ -81,13 +82,6 @@ bool has_preferences(FileQuery query) {
   return file_query_has_filters(query);
 }
 
-bool names_year(const std::vector<SearchWord>& words) {
-  return std::ranges::any_of(words, [](const SearchWord& word) {
-    const auto date = read_date(word.typed);
-    return date && date->year;
-  });
-}
-
 bool is_among(std::span<const GraphFileHit> files, const FileQueryHit& hit) {
   return std::ranges::find(files, hit.path, &GraphFileHit::file_path) != files.end();
 }
@@ -101,8 +95,9 @@ FileQueryResult run_file_query(Database& database, const FileQuery& query, std::
   const bool has_words = !terms.empty() || !file_query_has_filters(query);
   FileQueryResult found;
   FileMatches typed;
+  FileMatches meant;
   if (has_words) {
-    const FileMatches meant = match_files(database, request, most, terms);
+    meant = match_files(database, request, most, terms);
     for (const GraphFileHit& hit : search_graph_and_files(database, request, most, terms)) {
       const double strength = meant.match_of(hit.file_path).strength;
       found.hits.push_back({hit.file_path, hit.score * (strength > 0 ? strength : 1), {}});
@@ -118,30 +113,28 @@ FileQueryResult run_file_query(Database& database, const FileQuery& query, std::
     }
   }
 
-  // A filter may be the model's own idea. So where it leaves something over, it hides no file that has all
-  // words of the person, or one that none has which it lets through, but puts it further down.
+  // A filter may be the model's own idea. So it hides only files beside which it lets through one that fits
+  // as well, and has the same words of the person. The others it puts further down.
   const auto others = std::ranges::stable_partition(
       found.hits, [&](const FileQueryHit& hit) { return meets_hard_constraints(database, query, hit.path); });
   found.relaxed = has_words && !others.empty() && others.begin() == found.hits.begin();
   if (!found.relaxed) {
-    uint64_t let_through = 0;
-    double best = 0;  // Whatever the filter is worth, the others don't come before that one.
-    for (const FileQueryHit& hit : std::span(found.hits.begin(), others.begin())) {
-      let_through |= typed.match_of(hit.path).words;
-      best = std::max(best, hit.score);
-    }
+    const std::span let_through(found.hits.begin(), others.begin());
     const auto is_hidden = [&](const FileQueryHit& hit) {
-      const uint64_t words = typed.match_of(hit.path).words;
-      return ~words && !(words & ~let_through);
+      return std::ranges::any_of(let_through, [&](const FileQueryHit& other) {
+        return meant.match_of(other.path).strength >= kAsWell * meant.match_of(hit.path).strength &&
+               !(typed.match_of(hit.path).words & ~typed.match_of(other.path).words);
+      });
     };
-    for (FileQueryHit& hit : others) hit.score *= kAgainstFilter * best / kScanned;
-    found.hits.erase(std::remove_if(others.begin(), others.end(), is_hidden), found.hits.end());
+    const auto shown = std::remove_if(others.begin(), others.end(), is_hidden);
+    for (FileQueryHit& hit : std::span(others.begin(), shown)) hit.score *= kAgainstFilter;
+    found.hits.erase(shown, found.hits.end());
   }
 
-  // Of "price list 2026" the model makes a date, but what has all of these words need not bear one.
-  const bool has_year = typed.has_all_words && names_year(typed.words);
+  // Of "price list 2026" the model makes a date, but what has the typed one need not bear another.
+  const bool has_year = std::ranges::any_of(typed.words, &SearchWord::has_year);
   for (FileQueryHit& hit : found.hits)
-    weigh_preferences(database, query, hit, has_year && is_among(typed.hits, hit));
+    weigh_preferences(database, query, hit, has_year && typed.match_of(hit.path).is_then);
   std::ranges::stable_sort(found.hits, std::greater(), &FileQueryHit::score);
   // Whatever else the model thinks of, a file that is called as the person said comes first.
   std::ranges::stable_partition(found.hits, [&](const FileQueryHit& hit) {
