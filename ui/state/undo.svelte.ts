@@ -29,6 +29,8 @@ export interface UndoOptions {
   resolutions?: Record<string, ConflictResolution[]>; // By the id of their session.
   // In all sessions together. Then they are shown as one undo, which waits its turn when files are being moved.
   fileCount?: number;
+  // Asked about each session right before its turn: those undone before it have moved its files.
+  isReady?: (sessionId: string) => Promise<boolean>;
 }
 
 const kWaits = ["undo.files_moving", "undo.another_running"]; // Refusals that end by themselves.
@@ -114,7 +116,7 @@ export async function runUndo(
   if (sessionIds.length === 0) return totals;
   void watchUndo();
 
-  const { taskId = `undo-${crypto.randomUUID()}`, signal, resolutions = {}, fileCount } = options;
+  const { taskId = `undo-${crypto.randomUUID()}`, signal, resolutions = {}, fileCount, isReady } = options;
   const undo_session_id = sessionIds[0];
   const startedAt = Date.now();
   analytics.trackUndoStarted({ undo_session_id, stage: "execute", source, count: sessionIds.length });
@@ -129,6 +131,7 @@ export async function runUndo(
     for (sessionId of sessionIds) {
       if (signal?.aborted || stopRequested.has(taskId)) totals.cancelled = true;
       if (totals.cancelled) break;
+      if (isReady && !(await isReady(sessionId))) continue;
       const chosen = resolutions[sessionId];
       const args = { sessionId, taskId, ...(chosen?.length ? { resolutions: chosen } : {}) };
       const result = await (isSeries ? undoInSeries(args) : call("execute_undo", args)).catch((failure) => {

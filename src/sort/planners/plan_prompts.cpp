@@ -81,7 +81,7 @@ constexpr std::string_view kToTop =
 constexpr std::string_view kNewNames =
     R"(
 - In "rename" each file in "sortingPlan" gets a better name, short and clear, with its extension; one whose name is good keeps it. A person's name in it is that of the one whom the document is about (the patient, the client, the holder of an ID), never of somebody who issued, certified or signed it. "contentSnippet" tells who that is; if you can't tell, leave the name out.
-- A file that keeps its folder and gets a new name stands in "sortingPlan", too, with an empty "targetFolder".)";
+- Whoever asks for names only wants no file moved. A file that keeps its folder and gets a new name stands in "sortingPlan", too, with an empty "targetFolder".)";
 
 constexpr std::string_view kReplyRules =
     R"(

@@ -66,18 +66,21 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
     unexplained: 0,
     isStopped: false,
   };
-  const ready = await checkAll(turn, ids, run);
-  run.isStopped = turn.signal.aborted;
-  if (run.isStopped) run.notRun.push(...ready.map(({ sessionId }) => sessionId));
-  if (run.isStopped || ready.length === 0) return run;
-
+  let isSearching = false;
+  const tell = ({ phase }: UndoProgress) => {
+    if (phase !== "searching" || isSearching || turn.signal.aborted) return;
+    isSearching = true;
+    say(turn, t("chatHome.engine.undo.searching"));
+  };
+  const checks: PreflightResult[] = []; // Each made when the newer ones were undone.
+  const isReady = async (id: string) => {
+    const check = await checkOne(turn, id, run, tell);
+    if (check) checks.push(check);
+    return check !== undefined;
+  };
   turn.noteMoving(...folders);
   const taskId = crypto.randomUUID();
-  const result = runUndo(
-    "chat_home",
-    ready.map(({ sessionId }) => sessionId),
-    { taskId, signal: turn.signal },
-  );
+  const result = runUndo("chat_home", [...ids], { taskId, signal: turn.signal, isReady });
   const stop = async () => void (await call("cancel_sort_task", { taskId, reason: "stop" }));
   const totals = await finish(turn, { id: taskId, result, stop }).catch(
     (failure) =>
@@ -85,9 +88,17 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
         ? t("chatHome.engine.restart.undoInterrupted")
         : sayFailure(failure)),
   );
+  const asked = [
+    ...run.alreadyUndone,
+    ...run.blocked.map(({ id }) => id),
+    ...checks.map(({ sessionId }) => sessionId),
+  ];
+  run.notRun.push(...ids.filter((id) => !asked.includes(id)));
+  run.isStopped = totals?.cancelled || (turn.signal.aborted && run.notRun.length > 0);
+  if (checks.length === 0) return run;
   for (const folder of folders) invalidate(folder);
   const after = await activity();
-  count(run, ready, totals, after);
+  count(run, checks, totals, after);
   run.isCovered = after.some(
     (other) => !ids.includes(other.id) && sessions.some((one) => covers(other, one)),
   );
@@ -109,8 +120,6 @@ interface Checked {
   reason: string;
 }
 
-const kNotChecked: Checked = { codes: [], reason: "" };
-
 function blockersOf(check: PreflightResult): Checked {
   const { blockers, blockerPhrases } = check;
   return {
@@ -120,56 +129,45 @@ function blockersOf(check: PreflightResult): Checked {
   };
 }
 
-async function checkAll(turn: TurnContext, ids: readonly string[], run: UndoRun): Promise<PreflightResult[]> {
-  const ready: PreflightResult[] = [];
-  let isSearching = false;
-  const tell = ({ phase }: UndoProgress) => {
-    if (phase !== "searching" || isSearching || turn.signal.aborted) return;
-    isSearching = true;
-    say(turn, t("chatHome.engine.undo.searching"));
-  };
-  for (const id of ids) {
-    const { check, codes, reason } = turn.signal.aborted
-      ? kNotChecked
-      : await follow(turn, runTask("preflight_undo", { sessionId: id }, { "undo-progress": tell })).then(
-          blockersOf,
-          (failure) => ({ check: undefined, codes: [codeOf(failure)], reason: sayFailure(failure) }),
-        );
-    if (turn.signal.aborted || check?.cancelled) {
-      run.notRun.push(id);
-    } else if (check?.canProceed) {
-      analytics.trackUndoPreflighted(
-        id,
-        check.operations.map(({ status }) => status),
-      );
-      ready.push(check);
-    } else if (codes.some((code) => kAlreadyUndone.includes(code))) {
-      run.alreadyUndone.push(id);
-      const {
-        opsTotal = 0,
-        opsRestored = 0,
-        copiesDeleted = 0,
-      } = run.sessions.find((session) => session.id === id) ?? {};
-      run.wereAllBack &&= opsRestored + copiesDeleted >= opsTotal;
-    } else {
-      run.blocked.push({ id, reason });
-    }
+// What an undo of it would do. When none is possible, the reason stands in `run`.
+async function checkOne(
+  turn: TurnContext,
+  id: string,
+  run: UndoRun,
+  tell: (progress: UndoProgress) => void,
+): Promise<PreflightResult | undefined> {
+  const { check, codes, reason } = await follow(
+    turn,
+    runTask("preflight_undo", { sessionId: id }, { "undo-progress": tell }),
+  ).then(blockersOf, (failure): Checked => ({ codes: [codeOf(failure)], reason: sayFailure(failure) }));
+  if (turn.signal.aborted || check?.cancelled) return undefined;
+  if (check?.canProceed) {
+    const statuses = check.operations.map(({ status }) => status);
+    analytics.trackUndoPreflighted(id, statuses);
+    return check;
   }
-  return ready;
+  if (codes.some((code) => kAlreadyUndone.includes(code))) {
+    run.alreadyUndone.push(id);
+    const session = run.sessions.find((session) => session.id === id);
+    const { opsTotal = 0, opsRestored = 0, copiesDeleted = 0 } = session ?? {};
+    run.wereAllBack &&= opsRestored + copiesDeleted >= opsTotal;
+  } else {
+    run.blocked.push({ id, reason });
+  }
+  return undefined;
 }
 
 function count(
   run: UndoRun,
-  ready: PreflightResult[],
+  checks: PreflightResult[],
   totals: UndoTotals | undefined,
   after: HistoryEntry[],
 ) {
-  run.isStopped = totals?.cancelled ?? false;
   let staying = 0;
-  // By where they lie: a file that several of the changes have moved is one file.
-  const files = new Map<string, PreflightEntry>();
+  // Where each file lies in the end, and lay at first: one that several of the changes have moved is one file.
+  const files = new Map<string, string>();
   const leftovers = new Map<string, PreflightEntry>();
-  for (const check of ready) {
+  for (const check of checks) {
     const { sessionId } = check;
     const [before, now] = [run.sessions, after].map((list) => list.find(({ id }) => id === sessionId));
     const restored = Math.max(0, (now?.opsRestored ?? 0) - (before?.opsRestored ?? 0));
@@ -178,7 +176,6 @@ function count(
     const copiesDeleted = away.length - wanted.length;
     run.copiesDeleted += copiesDeleted;
     run.restored += restored;
-    for (const file of wanted) files.set(placeOf(file), file);
 
     const isUndone = now ? now.status === "undone" : !run.error && !run.isStopped;
     if (isUndone || (restored > 0 && !run.isStopped)) run.undone.push(sessionId);
@@ -187,11 +184,17 @@ function count(
       const undoneLeft = Math.max(0, wanted.length - restored);
       run.back.set(sessionId, { restored, copiesDeleted, undoneLeft });
     }
-    // What was in the way at the check may have left with a newer entry.
-    if (restored >= wanted.length) continue;
-    const left = wanted.filter(({ status }) => status === "conflict" || status === "missing");
-    staying += left.length;
-    for (const file of left) leftovers.set(placeOf(file), file);
+    const isLeft = ({ status }: PreflightEntry) =>
+      restored < wanted.length && (status === "conflict" || status === "missing");
+    staying += wanted.filter(isLeft).length;
+    for (const file of wanted) {
+      const place = placeOf(file);
+      const first = files.get(place) ?? place;
+      files.delete(place);
+      files.set(isLeft(file) ? place : file.undoDestination, first);
+      if (isLeft(file)) leftovers.set(place, file);
+      else leftovers.delete(place);
+    }
   }
   run.leftovers = [...leftovers.values()];
   run.total = files.size;
@@ -202,10 +205,10 @@ function count(
       Math.max(0, totals.filesSkipped - run.copiesDeleted) + totals.filesFailed - staying,
     );
   const moves = totals?.filesRestored ?? run.restored;
-  const isWhole = totals && !run.isStopped && ready.length > 1;
+  const isWhole = totals && !run.isStopped && checks.length > 1;
   run.restored = isWhole
     ? Math.max(0, run.total - leftovers.size - run.unexplained)
     : Math.min(moves, run.total);
-  const hasOtherName = (file: PreflightEntry) => nameOf(placeOf(file)) !== nameOf(file.undoDestination);
-  run.names = Math.min([...files.values()].filter(hasOtherName).length, run.restored);
+  const hasOtherName = ([place, first]: [string, string]) => nameOf(place) !== nameOf(first);
+  run.names = Math.min([...files].filter(hasOtherName).length, run.restored);
 }

@@ -1026,24 +1026,26 @@ test("the list of undos tells of files that could not go back", async () => {
 });
 
 describe("of two sorts of the same files", () => {
-  async function offer(statuses: string[]) {
+  async function offer(statuses: string[], home?: string) {
     const sessions = ["newer", "older"].map((id, i) => ({
       ...{ id, folderPath: folder, sessionType: "sort", status: "completed", opsTotal: 2, opsRestored: 0 },
       createdAt: new Date(Date.now() - i * 60_000).toISOString(),
     }));
     const filesRestored = statuses.filter((status) => status === "ok").length;
+    const places = statuses.map((_, i) => `/now/${i}`);
     const { chat, last } = start({
       get_sort_history: () => ({ sessions }),
       preflight_undo: ({ sessionId }: { sessionId: string }) => ({
         ...{ sessionId, canProceed: true, blockers: [] },
         operations: statuses.map((status, i) => ({
-          status,
-          actualLocation: `/now/${i}`,
-          undoDestination: `/${sessionId}/${i}`,
+          status: home && sessionId === "older" && places[i] === `/now/${i}` ? "missing" : status,
+          actualLocation: places[i]!,
+          undoDestination: `/${home ?? sessionId}/${i}`,
         })),
       }),
       execute_undo: ({ sessionId }: { sessionId: string }) => {
         const status = filesRestored === 2 ? "undone" : "completed";
+        statuses.forEach((status, i) => status === "ok" && (places[i] = `/${home ?? sessionId}/${i}`));
         Object.assign(
           sessions.find(({ id }) => id === sessionId)!,
           { status, opsRestored: filesRestored },
@@ -1068,6 +1070,12 @@ describe("of two sorts of the same files", () => {
     await chat.act({ type: "undo.all", blockId });
     expect(result().detail).toBe("Put back 1 of 2 files.");
     expect(result().leftovers?.items).toHaveLength(1);
+  });
+
+  test("what the undo of the newer one has brought home isn't missed by the older one", async () => {
+    const { chat, blockId, result } = await offer(["ok", "ok"], "home");
+    await chat.act({ type: "undo.all", blockId });
+    expect(result()).toMatchObject({ tone: "success", detail: "Put back all 2 files." });
   });
 
   test("the undo of the older one doesn't say that the folder is as it was", async () => {
