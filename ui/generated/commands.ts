@@ -1658,7 +1658,7 @@ export type PlanChange = {
   refused: LeftInPlaceItem[];
   message: string | null;
   undo: boolean;
-  newPlan: boolean;
+  newPlan: string | null;
   untold: number;
 };
 

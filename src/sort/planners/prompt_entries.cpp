@@ -55,6 +55,12 @@ void drop_known_type(Value::Object& entry) {
   if (text && !text->empty()) entry.erase("mimeType");
 }
 
+void drop_coordinates_of_known_place(Value::Object& entry) {
+  if (!entry.contains("exifLocationCity") && !entry.contains("exifLocationCountry")) return;
+  entry.erase("exifGpsLatitude");
+  entry.erase("exifGpsLongitude");
+}
+
 // Cameras write "2023:05:17 14:02:11".
 void show_date_taken(Value::Object& entry) {
   const auto time = entry.find("exifDatetimeOriginal");
@@ -92,6 +98,7 @@ std::string entry_of(const InputFile& file, const FilePromptContext* context, si
   show_date(entry, "modifiedAt");
   drop_day_of_copy(entry);
   drop_known_type(entry);
+  drop_coordinates_of_known_place(entry);
   show_date_taken(entry);
   if (context && !context->entities.empty()) entry["entities"] = entities_of(*context);
   const std::string words = take_words(entry, context);

@@ -21,7 +21,6 @@ namespace {
 
 using json::json_quote_text;
 
-constexpr size_t kLongestWish = 600;     // Characters of one that has been carried out.
 constexpr size_t kBytesForFolder = 120;  // Of the room, so that the files have most of it.
 
 constexpr std::string_view kBegin =
@@ -47,7 +46,7 @@ Answer only with what changes. Whatever you don't name stays exactly as it is pl
 - "sortingPlan" has a row for each file that changes. "targetFolder" is its whole folder, from the sorted folder on; "." is the sorted folder itself. "rename" stands there only when the person asks for another name.
 - "leftInPlace" has the files that shall now stay where they lie.
 - "folderChanges" is for a whole folder that gets another name, or becomes one with another: all its files go along, also those that aren't listed here, and need no rows.
-- If the person wants everything sorted in another way, such as "by year instead", answer only {"newPlan":true}.
+- If the person wants everything sorted in another way, such as "by year instead", answer only {"newPlan":"..."} with their whole wish as it is now, in their language.
 - "message" is only for what you can't do, such as deleting a file, or moving one that isn't here: it tells the person so, in one sentence and in the language of their words.)";
 constexpr std::string_view kUndoRule = R"(
 - If the change before this one shall be taken back, answer {"undo":true}, without its files.)";

@@ -24,6 +24,7 @@ struct ShownPlace {
 };
 using ShownPlaces = std::map<std::string, ShownPlace, std::less<>>;  // By the files' paths.
 
+inline constexpr size_t kLongestWish = 2000;  // Characters that are told of one that has been carried out.
 struct ChangeWish {
   std::string_view words;      // "Put the payslip into Work"
   std::string_view plan_wish;  // What the plan was made for.

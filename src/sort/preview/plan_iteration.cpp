@@ -92,7 +92,7 @@ struct ChangeReply {
   std::vector<FolderChange> folders;
   std::string message;
   bool undo = false;
-  bool new_plan = false;
+  std::optional<std::string> new_plan;  // The wish for it; empty when the model leaves that to us.
 };
 
 // What stands under the key, wherever that lies: the last one, because drafts come first. It is taken out, so
@@ -128,6 +128,13 @@ bool is_true(const Value& value) {
   return truth.get<bool>() && *truth.get<bool>();
 }
 
+std::optional<std::string> new_plan_in(const Value& value) {
+  if (is_true(value)) return "";
+  const auto* wish = value.get<std::string>();
+  const bool has_words = wish && !trim(*wish).empty() && !as_truth(value).get<bool>();
+  return has_words ? std::optional(std::string(trim(*wish))) : std::nullopt;
+}
+
 ChangeReply read_change(std::string_view text, const SortToPlan& sort, const std::string& wish) {
   Value values(values_in_reply(text));
   const auto taken = [&](const char* key) {
@@ -138,7 +145,7 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const std
   ChangeReply reply;
   reply.folders = folder_changes_in(taken("folderChanges"));
   reply.undo = is_true(taken("undo"));
-  reply.new_plan = is_true(taken("newPlan"));
+  reply.new_plan = new_plan_in(taken("newPlan"));
   const Value message = taken("message");
   if (const auto* words = message.get<std::string>()) reply.message = trim(*words);
 
@@ -358,10 +365,13 @@ PlanChange iterate_sort(Database& db, LLMService& models, PlanChangeRequest requ
     ChangeReply reply = read_change(answer.text, sort, request.wish);
     const std::string message = std::move(reply.message);
     const bool undo = reply.undo && !request.last_change.empty();
-    const bool new_plan = reply.new_plan;
+    std::optional<std::string> new_plan = std::move(reply.new_plan);
+    // A model that was told only the beginning of a long wish knows only that.
+    if (new_plan && (new_plan->empty() || request.plan_wish.size() > kLongestWish))
+      new_plan = trim(request.plan_wish + "\n" + request.wish);
     PlanChange change = Changing(sort, places, request.wish).settle(std::move(reply));
     change.undo = undo;
-    change.new_plan = new_plan;
+    change.new_plan = std::move(new_plan);
     if (!message.empty()) change.message = message;
     change.untold = places.size() - answer.told;
     return change;

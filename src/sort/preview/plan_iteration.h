@@ -36,7 +36,7 @@ struct PlanChange {
   std::vector<LeftInPlaceItem> refused;        // What the model wanted of them can't be: they stay as shown.
   std::optional<std::string> message = {};     // Why nothing changes, in the model's words.
   bool undo = false;                           // The last change is taken back, before the rest is done.
-  bool new_plan = false;                       // All files are to be sorted in another way.
+  std::optional<std::string> new_plan = {};    // The whole wish, when it takes a new plan for all files.
   uint64_t untold = 0;                         // Files that the model wasn't told: too many for a question.
   static const json::Record record;
 };

@@ -161,7 +161,17 @@ TEST_F(PlanIterationTest, TheModelIsToldWhatIsShown) {
   last_change = "";
   EXPECT_FALSE(change("Undo that", R"({"undo":true})").undo);
   EXPECT_THAT(question(), Not(HasSubstr("undo\"")));
-  EXPECT_TRUE(change("By year instead", R"({"newPlan":true})").new_plan);
+}
+
+TEST_F(PlanIterationTest, AnotherWayToSortIsAWishForANewPlan) {
+  const auto new_plan = [&](const char* reply) {
+    return change("By year instead", reply).new_plan.value_or("none");
+  };
+  EXPECT_EQ(new_plan(R"({"newPlan":"Everything by year"})"), "Everything by year");
+  for (const char* reply : {R"({"newPlan":true})", R"({"newPlan":"true"})"})
+    EXPECT_EQ(new_plan(reply), "By topic\nBy year instead");
+  for (const char* reply : {R"({"newPlan":false,"message":"No"})", R"({"newPlan":"","message":"No"})"})
+    EXPECT_EQ(new_plan(reply), "none");
 }
 
 TEST_F(PlanIterationTest, WordsFromInsideFilesAreToldOnlyWhenThePersonAllowsIt) {

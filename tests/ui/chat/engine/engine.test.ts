@@ -43,7 +43,7 @@ const changeTo = (change: Partial<PlanChange>): PlanChange => ({
   refused: [],
   message: null,
   undo: false,
-  newPlan: false,
+  newPlan: null,
   untold: 0,
   ...change,
 });
@@ -57,7 +57,7 @@ const usual = {
   validate_sort_prompt: () => ({ valid: true }),
   analyze_sort_settings: () => ({ content_depth: {} }),
   preview_sort: () => planInto("Notes"),
-  iterate_sort: () => changeTo({ newPlan: true }),
+  iterate_sort: () => changeTo({ newPlan: "By year" }),
   preflight_sort_backup: () => ({ willBackUp: true }),
   cancel_sort_task() {},
 };

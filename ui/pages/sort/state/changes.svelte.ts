@@ -14,7 +14,7 @@ import type { Review, RowState, RowStates } from "./review.svelte";
 interface Outcome {
   text: string;
   isError?: boolean;
-  needsNewPlan?: string; // The wish, which no change of some rows fulfils.
+  needsNewPlan?: string; // The whole wish, which no change of some rows fulfils.
 }
 
 const kNone: RowStates = new Map();
@@ -93,7 +93,8 @@ export class Changes {
   }
 
   #take(change: PlanChange, plan: ShownPlan, wish: string, since: RowStates) {
-    if (change.newPlan) return void (this.outcome = { text: t("sort.change.newPlan"), needsNewPlan: wish });
+    if (change.newPlan)
+      return void (this.outcome = { text: t("sort.change.newPlan"), needsNewPlan: change.newPlan });
     const now = this.#review.states;
     const isUntouched = (row: ReviewRow) => isSame(since.get(rowKey(row)), now.get(rowKey(row)));
     const restored = change.undo ? this.#restore() : kNone;
