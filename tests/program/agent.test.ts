@@ -123,6 +123,29 @@ test("a folder gets another name, and its old one back", async () => {
   await expect.poll(() => existsSync(`${home}/Work/Band/song.txt`)).toBe(true);
 });
 
+test("several folders become one, and leave no empty ones", async () => {
+  const { home, quorva, window, send } = await startAgent(newProfile, {
+    "Work/Receipts/may.txt": "1",
+    "Work/receipts old/may.txt": "2",
+  });
+  quorva.chooseFolder(`${home}/Work`);
+  const sortingPlan = [{ file: "receipts old/may.txt", targetFolder: "Receipts" }];
+  const merge = { folder: "Work", instruction: "One folder", include_subfolders: true, remove_emptied: true };
+  await send(
+    "Make one of the two",
+    [{ calls: [tool("plan_sort", merge)] }],
+    [{ path: "/api/generate", always: true, text: JSON.stringify({ sortingPlan }) }],
+  );
+  await window.getByText("Remove 1 folder that this leaves empty").waitFor();
+  await window.getByRole("button", { name: /^(Apply plan|Move \d)/ }).click();
+  await window.getByText("1 empty folder removed.").waitFor();
+  expect(look(`${home}/Work`).map(({ path }) => path)).toEqual([
+    "Receipts",
+    "Receipts/may (1).txt",
+    "Receipts/may.txt",
+  ]);
+});
+
 test("also after other words, a plan that waits is changed by one question", async () => {
   const { home, quorva, models, window, send, run, log } = await startAgent(newProfile, {
     "Work/a.txt": "1",

@@ -34,6 +34,7 @@ export interface SortRequest {
   options?: Partial<SortOptions> | undefined; // What is left out is read from the instruction.
   allowedFolders?: string[] | undefined;
   staysInPlace?: boolean;
+  removesEmptied?: boolean;
 }
 
 export interface RenameRequest {
@@ -73,7 +74,7 @@ function inFolder<Request extends { folder: Folder }>(
 }
 
 async function sort(turn: TurnContext, request: SortRequest) {
-  const { folder, instruction, options, allowedFolders, staysInPlace } = request;
+  const { folder, instruction, options, allowedFolders, staysInPlace, removesEmptied } = request;
   const said = readNaming(instruction, folder.name);
   const usual = {
     rename: said.rename ?? (await untilStopped(turn, isOn("rename_by_default"))),
@@ -86,6 +87,7 @@ async function sort(turn: TurnContext, request: SortRequest) {
     options: { ...usual, ...options },
     allowedFolders,
     staysInPlace,
+    removesEmptied,
   });
 }
 

@@ -40,6 +40,7 @@ export const planSort = planTool((given) => async (turn, folder, earlier) => {
     folder,
     instruction: textOf(given["instruction"]),
     options: { ...earlier, ...said },
+    removesEmptied: given["remove_emptied"] === true,
   });
 });
 

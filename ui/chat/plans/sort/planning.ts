@@ -35,6 +35,7 @@ export interface SortJob {
   allowedFolders?: string[] | undefined;
   namesOnly?: boolean | undefined; // The person wants no file read for it.
   staysInPlace?: boolean | undefined; // It shall only give new names.
+  removesEmptied?: boolean | undefined; // Folders that it leaves empty shall go, unless the person unticks that.
 }
 
 export interface SortPlanResult extends SortJob, ReviewedPlan {

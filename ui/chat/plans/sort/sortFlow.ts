@@ -42,7 +42,8 @@ export async function runSort(turn: TurnContext, job: SortJob): Promise<void> {
       return offerReading(turn, job, true);
     }
     const excluded = untickedIn(turn.conversation.id, job.folder.path);
-    const plan = planFor(turn, sort, { excluded, included: new Map() });
+    const { removesEmptied } = job;
+    const plan = planFor(turn, sort, { excluded, included: new Map(), removesEmptied });
     steps.check(plan.verdict);
     steps.notes.push(
       ifAny("chatHome.sort.note.keptEdits", [...plan.skipped].filter((key) => excluded.has(key)).length),

@@ -21,7 +21,7 @@ export interface PlanEdits {
   excluded: ReadonlySet<string>; // Keys of the rows that the person unticked.
   // Rows that were held back and that the person ticked, with the reason that they saw.
   included: ReadonlyMap<string, string>;
-  removesEmptied?: boolean; // Folders that the plan leaves empty go, too.
+  removesEmptied?: boolean | undefined; // Folders that the plan leaves empty go, too.
   lastChange?: RowChange | undefined; // Takes back what they have last changed in their own words.
 }
 
