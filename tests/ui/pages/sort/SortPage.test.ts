@@ -325,6 +325,7 @@ test("a folder into which the plan puts files isn't merged away", async () => {
   const review = new Review();
   await review.findMerges(folder);
   expect(review.merges!.clusters).toHaveLength(1);
+  expect(review.removesEmptied).toBe(true); // Nor are empty ones left beside what was merged.
   review.open({ ...review.plan, folder, rows: sortingPlan, leftOut: new Set() });
   await review.findMerges(folder);
   expect(review.merges!.clusters).toEqual([]);

@@ -318,6 +318,7 @@ export class Review {
   // Beside the planning; applying waits for it.
   async findMerges(folder: string) {
     const isCurrent = this.#newestMerges();
+    this.removesEmptied = true; // Whoever makes one folder of several wants no empty ones.
     this.areMergesLoading = true;
     try {
       this.#findingMerges = runTask("preview_folder_consolidations", { basePath: folder });
