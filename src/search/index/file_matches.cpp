@@ -141,9 +141,9 @@ class Expressions {
       if (const std::string unsure = unsure_form_of(date); form == Form::kInside && !unsure.empty())
         ways.push_back(unsure);
     }
-    const bool is_short_year =
-        word.plain.size() == 2 && word.plain.find_first_not_of("0123456789") == word.plain.npos;
-    if (form >= Form::kAny && is_short_year) ways.push_back(phrase("20" + word.plain, false));
+    const bool is_number = word.plain.find_first_not_of("0123456789") == word.plain.npos;
+    if (form >= Form::kAny && is_number && word.plain.size() == 2)
+      ways.push_back(phrase("20" + word.plain, false));
     if (form >= Form::kWhole && word.has_gaps) {
       for (const std::string& other : forms_of(database_, where, word.plain))
         ways.push_back(phrase(other, false));
@@ -152,7 +152,8 @@ class Expressions {
       for (const QueryWord& noun : cut_query(without_particle(word.plain)))
         ways.push_back(phrase(noun.spellings[0][0], false));
     }
-    if (form == Form::kInside && where == WordsOf::kNames && word.has_gaps) {
+    const bool is_amount = is_number && word.typed != word.plain;
+    if (form == Form::kInside && where == WordsOf::kNames && word.has_gaps && !is_amount) {
       for (const std::string& part : {name_part_word(word.plain), name_part_word(stem_of(word.plain))}) {
         if (!part.empty()) ways.push_back(phrase(part, true));
       }
