@@ -7,6 +7,7 @@
 #include <ranges>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "base/clock.h"
@@ -24,6 +25,7 @@
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
+#include "history/way_back/find.h"
 #include "os/file_facts.h"
 #include "os/file_manager.h"
 
@@ -242,7 +244,9 @@ Sentence of_taken_place(const fs::path& file, const fs::path& place) {
   return {kStaysBesideOther, {{"file", file.native()}, {"place", place.native()}}};
 }
 
-void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
+// A folder counts if it was there before, and still is: one that a run had made goes when it is empty.
+void count(RestoreResult& result, const UndoContext& context,
+           const std::unordered_set<FileLines::Item>& removed_before, GoneFiles& gone) {
   for (const auto& [item, way] : context.ways) {
     using End = WayBack::End;
     if (GoneFiles::was_looked_for_in_vain(way) && gone.contains(item)) continue;  // The person knows it.
@@ -250,9 +254,12 @@ void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
     if (way.end == End::kStays && way.taken) {
       result.errors.push_back(of_taken_place(context.lines->now(item).value_or(way.found.path), way.home));
     }
-    result.files_restored += way.was_put_back();
-    result.folders_restored +=
-        way.was_put_back() && context.lines->at(context.lines->last_step(item)).is_folder;
+    const bool is_folder = context.lines->is_folder(item);
+    const auto place = context.lines->now(item);
+    const bool counts = !is_folder || (!removed_before.contains(item) && place && file_facts(*place));
+    const bool is_back = way.was_put_back() && counts;
+    result.files_restored += is_back;
+    result.folders_restored += is_back && is_folder;
     result.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
     result.files_already_deleted += way.end == End::kDeleted;
     result.files_failed += way.end == End::kFailed;
@@ -269,33 +276,45 @@ void close_earlier_restores(Database& db) {
   }
 }
 
-// What the sweep would do with each file that isn't where the oldest of these runs had found it.
+// What the sweep would do with each file. What is there goes where way_back/decide says: whether a place will
+// be free depends on all the others.
 class Forecast {
  public:
   Forecast(Database& db, UndoContext& context, RestorePreview& preview)
       : db_(db), context_(context), lines_(*context.lines), preview_(preview) {}
 
+  // Once for each file or folder, with its oldest row.
   void add(const FileOperation& operation, int step, const RestorableSession& session) {
     const FileLines::Item item = lines_.at(step).item;
     const std::string home = lines_.home(step);
-    if (lines_.now(item) == home) return;
     const TraceOutcome found = find(operation, item, session.folder_path);
     using Kind = TraceOutcome::Kind;
-    if (found.kind == Kind::kAlreadyHome) return;
     if (found.kind == Kind::kOutside) {
       const std::string place = found.path;
       return stays({kOnlyOutside, {{"file", operation.target_path}, {"place", place}}});
     }
     if (found.kind == Kind::kNotFound) return add_missing(operation, item, session, found.path);
     if (is_away(home) && !is_away(found.path)) return stays(drive_away(home));
-    // What lies there may be on its way home itself.
-    const auto other = lines_.item_at(home);
-    if (file_facts(home) && !(other && lines_.has_standing_steps(*other))) {
-      ++preview_.files_whose_spot_is_taken;
-      return preview_.errors.push_back(of_taken_place(found.path, home));
+    steps_.push_back(step);
+    places_.emplace(item, found.path);
+  }
+
+  void end() {
+    Finding finding(lines_, steps_, {},
+                    [&](int step) { return std::optional(places_.at(lines_.at(step).item)); });
+    const Decision decision = finding.plan().decision;
+    for (const auto& [item, step] : finding.after().first_steps()) {
+      if (decision.stays.contains(item)) {
+        ++preview_.files_whose_spot_is_taken;
+        preview_.errors.push_back(of_taken_place(finding.path(item), lines_.home(step)));
+        continue;
+      }
+      const auto now = decision.now.find(item), wanted = decision.wanted.find(item);
+      if (now == decision.now.end() || wanted == decision.wanted.end() || now->second == wanted->second)
+        continue;
+      ++preview_.files_ready;
+      preview_.folders += lines_.is_folder(item);
     }
-    ++preview_.files_ready;
-    preview_.folders += lines_.at(step).is_folder;
   }
 
  private:
@@ -340,6 +359,8 @@ class Forecast {
   UndoContext& context_;
   const FileLines& lines_;
   RestorePreview& preview_;
+  std::vector<int> steps_;  // Of what is there.
+  std::unordered_map<FileLines::Item, fs::path> places_;
   std::unordered_map<std::string, bool> are_away_;  // By folder: whether its drive is.
 };
 
@@ -360,11 +381,15 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
 
   context.quiet = true;
   context.lines = read_history("Failed to read the ledger", [&] { return FileLines::read(db); });
+  std::unordered_set<FileLines::Item> removed;
+  for (FileLines::Item item = 1; item < context.lines->count_items(); ++item) {
+    if (context.lines->was_removed(item)) removed.insert(item);
+  }
   Sweep sweep(db, context, ledger, sessions);
   sweep.run();
   result.cancelled = sweep.was_cancelled();
   GoneFiles gone(db, *context.lines);
-  count(result, context, gone);
+  count(result, context, removed, gone);
   result.folders_left_empty = persons_empty_folders(context);
 
   ledger.close(result.files_restored);
@@ -407,6 +432,7 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
     if (!preview.oldest_change) preview.oldest_change = session.created_at;
     preview.newest_change = session.created_at;
   }
+  forecast.end();
   preview.sort_sessions = preview.sessions - preview.automation_sessions;
   preview.files = preview.files_ready + preview.files_whose_spot_is_taken + preview.files_already_deleted +
                   preview.files_staying;

@@ -7,8 +7,8 @@
 // A file or folder is known by its identity (ledger/identity.h), whatever it is called and holds by now. For
 // files that aren't where the ledger has them, `search` looks further. Not thread-safe.
 //
-// Undos and the checks before them are to ask this (docs/architecture.md, "The way back"). Until then, only
-// tests do.
+// Undos and the checks before them are to ask this (docs/architecture.md, "The way back"). So far, only what
+// "Put everything back" promises comes from here.
 #pragma once
 
 #include <filesystem>

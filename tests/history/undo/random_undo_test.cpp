@@ -367,6 +367,8 @@ class RandomUndoTest : public UndoTestBase {
     told("put everything back: " + std::to_string(preview.files_ready) + " promised; " +
          result.status_message);
     for (const auto& [content, place] : decision) EXPECT_EQ(folder / where(content), place) << content;
+    EXPECT_EQ(preview.files_ready, result.files_restored);
+    EXPECT_EQ(preview.folders, result.folders_restored);
   }
 
   // The person's own, with rights of their own.
