@@ -25,7 +25,7 @@ import { waysOfReply } from "../tests/cases/mixed_replies.mjs";
 import { startCore } from "./core.mjs";
 
 const kLeastArrived = 0.97;
-const kMostElsewhere = 0.01;
+const kMostElsewhere = 0.005;
 const kFallback = "Other";
 const kStraight = bentReplies[0].kind;
 const kForgetful = "without every fifth file";

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdio>
+#include <map>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -52,11 +53,12 @@ struct MixedReply {
   int seed = 0;
   std::vector<std::string> ways;
   std::string text;
+  std::map<std::string, std::string> names;  // New ones, by the files.
   static const json::Record record;
 };
-inline const json::Record MixedReply::record{"MixedReply", json::field("seed", &MixedReply::seed),
-                                             json::field("ways", &MixedReply::ways),
-                                             json::field("text", &MixedReply::text)};
+inline const json::Record MixedReply::record{
+    "MixedReply", json::field("seed", &MixedReply::seed), json::field("ways", &MixedReply::ways),
+    json::field("text", &MixedReply::text), json::field("names", &MixedReply::names)};
 
 // Of several ways at once: see mixed_replies.mjs. A file without a folder stays.
 inline std::vector<MixedReply> mixed_replies(int first_seed, int count, const std::vector<MeantRow>& plan) {

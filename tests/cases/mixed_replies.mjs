@@ -3,8 +3,8 @@
 //
 //   node tests/cases/mixed_replies.mjs 7 '[{"file": "rent.pdf", "folder": "Home"}, {"file": "setup.exe"}]' 100
 //
-// answers the replies of the seeds 7 to 106: { seed, ways, text }. A file without a folder stays. What no person could
-// read either is left out.
+// answers the replies of the seeds 7 to 106: { seed, ways, text, names }. A file without a folder stays; `names` has the
+// new name of each file that gets one. What no person could read either is left out.
 import { pathToFileURL } from "node:url";
 
 // The same seed gives the same reply on every machine.
@@ -21,6 +21,7 @@ function chanceOf(seed) {
 }
 
 const nameOf = (file) => file.slice(file.lastIndexOf("/") + 1);
+const newNameOf = (file) => nameOf(file).replace(/^(.+?)(\.[^.]*)?$/, "Clear $1$2");
 const kept = (row, key) => ({ [key]: row.reason });
 
 // --- What can differ ---
@@ -48,9 +49,24 @@ const order = {
 const extras = {
   none: () => ({}),
   reason: (row, key) => kept(row, key),
-  "reason and more": (row, key) => ({ ...kept(row, key), confidence: 0.9, type: row.file.split(".").pop() }),
+  "reason and more": (row, key) => ({
+    ...kept(row, key),
+    confidence: 0.9,
+    type: /\.(\w+)/.exec(row.file)?.[1] ?? "text",
+  }),
   "where it lies": (row, key) => ({ currentFolder: "Downloads", ...kept(row, key) }),
   "what was asked": (row, key) => ({ modified: "2024-05-17", ...kept(row, key), size: 12345 }),
+};
+
+// Where the new name of a file stands.
+const newNames = {
+  nowhere: () => ({}),
+  asked: (name) => ({ rename: name }),
+  "with a key of its own": (name) => ({ suggested_name: name }),
+  "in German": (name) => ({ neuerName: name }),
+  "as a title": (name) => ({ title: name.replace(/\.[^.]*$/, "") }),
+  "behind the folder": () => ({}),
+  "in a list": () => ({}),
 };
 
 const spellFile = {
@@ -98,6 +114,10 @@ const containers = {
       const [upper, ...lower] = one.folder.split("/");
       return { ...row({ ...one, folder: upper }), [`sub${names[1]}`]: lower.join("/") || null };
     }),
+  "folder as an object": (rows, { row, names }) =>
+    rows.map((one) => ({ ...row(one), [names[1]]: { name: one.folder, isNew: true } })),
+  "files by number": (rows, { row, names }) => rows.map((one) => ({ ...row(one), [names[0]]: one.number })),
+  "numbers under folders": (rows) => byFolder(rows, ({ number }) => number),
   "file as an object": (rows, { row, names }) =>
     rows.map((one) => ({ ...row(one), [names[0]]: { name: one.file } })),
   pairs: (rows) => rows.map(({ file, folder }) => [file, folder]),
@@ -129,6 +149,15 @@ const beside = {
   "an echo of rows": ({ files }) => ({
     files: files.map((name) => ({ name, modified: "2024-05-17", type: "document" })),
   }),
+  corrections: ({ rows, names }) => ({
+    corrections: [{ [names[0]]: rows[0].file, [names[1]]: rows[0].folder }],
+  }),
+  "other ideas": ({ rows, names }) => ({
+    alternatives: rows.map(({ file }) => ({ [names[0]]: file, [names[1]]: "Various" })),
+  }),
+  "why it goes there": ({ rows }) => ({
+    reasons: Object.fromEntries(rows.map(({ file }, n) => [file, `about case ${n}`])),
+  }),
   "a remark": ({ files }) => ({ notes: [{ file: files[0], note: "Please have a look at this one." }] }),
   "a summary": ({ folders }) => ({
     summary: `I made ${folders.length} folders.`,
@@ -140,8 +169,12 @@ const stays = {
   asked: (files) => ({ leftInPlace: files.map((file) => ({ file, reason: "It stays." })) }),
   skipped: (files) => ({ skipped: files }),
   "with reasons": (files) => ({ unchanged: files.map((file) => ({ name: file, reason: "Not meant." })) }),
+  "under a strange title": (files) => ({ "zostają tutaj": files }),
   "in no list": () => ({}),
+  "in the plan": () => ({}),
+  "in the plan, in a strange language": () => ({}),
 };
+const kStays = { "in the plan": "no change needed", "in the plan, in a strange language": "zostaje" };
 
 const around = {
   nothing: (json) => json,
@@ -164,6 +197,7 @@ const axes = {
   keys,
   order,
   extras,
+  newNames,
   spellFile,
   spellFolder,
   containers,
@@ -187,12 +221,31 @@ function isReadable(ways, plan) {
   );
 }
 
+const kFilesAsTexts = ["folder under file", "pairs", "arrows"];
+const kFilesInLists = [
+  "files under folders",
+  "folders with files",
+  "folders in folders",
+  "numbers under folders",
+];
+
 function chooseWays(chance) {
   const ways = {};
   // Half of all is as it was asked for: else nobody could read it.
   for (const [axis, values] of Object.entries(axes)) {
     const names = Object.keys(values);
     ways[axis] = chance() < 0.5 ? names[0] : names[Math.floor(chance() * names.length)];
+  }
+  // What has no place there.
+  const isBehind = ways.newNames === "behind the folder";
+  const hasNoRows = kFilesAsTexts.includes(ways.containers) && !isBehind && ways.newNames !== "in a list";
+  const isGrouped = ways.containers.includes("under folders") || ways.containers.includes("subfolder");
+  if (hasNoRows || kFilesInLists.includes(ways.containers) || (isBehind && isGrouped))
+    ways.newNames = "nowhere";
+  // Numbers are only understood where all files have one, and nothing else names them.
+  if (["files by number", "numbers under folders"].includes(ways.containers)) {
+    Object.assign(ways, { newNames: "nowhere", beside: "nothing", stays: "in the plan", around: "nothing" });
+    if (ways.wrappers === "in a text") ways.wrappers = "asked";
   }
   return ways;
 }
@@ -212,34 +265,51 @@ export function mixReply(seed, plan) {
 
   const names = way("keys");
   const spell = way("spellFile");
-  const rows = plan.map(({ file, folder }, n) => ({
-    file: spell(file, n),
-    folder: folder && way("spellFolder")(folder),
-    reason: "It fits.",
-  }));
+  const newNames = {};
+  const rows = plan.map(({ file, folder: meant }, n) => {
+    const row = { file: spell(file, n), number: n + 1, reason: "It fits.", stays: !meant };
+    const folder = meant || kStays[ways.stays];
+    row.folder = folder && way("spellFolder")(folder);
+    if (row.stays || ways.newNames === "nowhere") return row;
+    row.newName = newNames[file] = newNameOf(file);
+    if (ways.newNames === "behind the folder") row.folder = `${folder}/${row.newName}`;
+    return row;
+  });
   const row = (one) =>
     Object.fromEntries(
       way("order")([
         [names[0], one.file],
         [names[1], one.folder],
+        ...Object.entries(one.newName ? way("newNames")(one.newName) : {}),
         ...Object.entries(way("extras")(one, names[2])),
       ]),
     );
-  const moved = rows.filter(({ folder }) => folder);
+  const planned = rows.filter(({ folder }) => folder);
+  const moved = planned.filter(({ stays }) => !stays);
   const left = rows.filter(({ folder }) => !folder).map(({ file }) => file);
   const write = (rows) => way("wrappers")(way("containers")(rows, { row, names }));
-  const whole = write(moved);
+  const isCorrected = ways.beside === "corrections";
+  const wrong = { ...moved[0], folder: moved.at(-1).folder };
+  const whole = write(planned.map((row) => (isCorrected && row === moved[0] ? wrong : row)));
   const isObject = !Array.isArray(whole) && ways.wrappers !== "none";
+  if (isCorrected && !isObject) return undefined;
   const told = {
+    rows: moved,
+    names,
     files: rows.map(({ file }) => file),
     folders: [...new Set(moved.map(({ folder }) => folder))],
   };
   const lists = isObject ? { ...way("beside")(told), ...(left.length ? way("stays")(left) : {}) } : {};
-  const isBefore = chance() < 0.5;
+  if (ways.newNames === "in a list") {
+    if (!isObject) return undefined;
+    lists.renames = Object.fromEntries(moved.map(({ file, newName }) => [file, newName]));
+  }
+  const isBefore = chance() < 0.5 && !isCorrected;
   const reply = isObject ? (isBefore ? { ...lists, ...whole } : { ...whole, ...lists }) : whole;
   const draft = JSON.stringify(write([{ ...moved[0], folder: "Draft" }]));
   const json = JSON.stringify(reply, null, chance() < 0.5 ? 2 : 0);
-  return { seed, ways: Object.values(ways), text: way("around")(way("slips")(json), draft) };
+  const text = way("around")(way("slips")(json), draft);
+  return { seed, ways: Object.values(ways), text, names: newNames };
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {

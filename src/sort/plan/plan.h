@@ -3,8 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -55,6 +55,9 @@ Row with_plain_reason(Row row) {
   return row;
 }
 
+// By their paths, and why no row places them.
+using UnclearFiles = std::map<std::string, Sentence, std::less<>>;
+
 // A plan while it is made.
 struct PreviewRunState {
   std::vector<SortingPlan> rows = {};
@@ -63,7 +66,7 @@ struct PreviewRunState {
   uint64_t batches_done = 0;
   uint64_t skipped = 0;                  // Files for which no usable answer came.
   std::optional<Sentence> message = {};  // Tells the person that some of it was planned without a model.
-  std::set<std::string, std::less<>> unclear = {};  // Paths of files that a row meant, or another one.
+  UnclearFiles unclear = {};
   bool operator==(const PreviewRunState&) const = default;
 };
 

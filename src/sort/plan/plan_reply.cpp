@@ -6,69 +6,29 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <ranges>
+#include <set>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
+#include "base/characters.h"
 #include "base/patterns.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
 #include "sort/plan/known_folders.h"
+#include "sort/plan/reasons.h"
 #include "sort/plan/reply_mentions.h"
+#include "sort/plan/reply_words.h"
 #include "sort/plan/requirements.h"
 
 namespace quorva {
 namespace {
 
-// Words only break ties: what is known of files and folders decides.
-constexpr std::string_view kAskedKey = "targetfolder";
-constexpr std::string_view kFolderWords[] = {"folder", "target",  "dest",    "directory", "categor", "ordner",
-                                             "ziel",   "dossier", "carpeta", "文件夹",    "資料夾",  "폴더"};
-constexpr std::string_view kFolderKeys[] = {"to",    "into", "moveto",  "nach",       "vers",
-                                            "hacia", "new",  "newpath", "suggestion", "→"};
-// Where something was, or what else it is like.
-constexpr std::string_view kPastWords[] = {"current",     "actuel",    "before",  "oldfolder",
-                                           "alterordner", "existing",  "similar", "alternat",
-                                           "original",    "oldstruct", "analys",  "statisti"};
-constexpr std::string_view kPastKeys[] = {"old",    "from",  "von",   "desde", "alt",
-                                          "bisher", "draft", "step1", "parent"};
-constexpr std::string_view kStayPhrases[] = {
-    "no change",   "not move",      "not moved",  "don't move",     "nicht verschieb", "nicht verschob",
-    "bleibt",      "ne pas déplac", "sin mover",  "no mover",       "sin cambio",      "inchangé",
-    "unverändert", "leave alone",   "left alone", "current folder", "where it is",     "保持原位"};
-// What stands over files that stay, with "files" or without.
-constexpr std::string_view kStayKeys[] = {
-    "leftinplace", "left",    "leftalone", "leave",      "leaveinplace", "stay",        "stays",
-    "staying",     "skip",    "skipped",   "unchanged",  "untouched",    "keep",        "kept",
-    "keepinplace", "remain",  "remaining", "ignore",     "ignored",      "notmoved",    "unmoved",
-    "excluded",    "reste",   "restants",  "bleiben",    "belassen",     "unverändert", "übersprungen",
-    "inchangés",   "ignorés", "omitidos",  "sincambios", "保留",         "不动",        "不動",
-    "跳过",        "略過",    "그대로",    "유지"};
-constexpr std::string_view kNoneWords[] = {
-    "none",     "null",  "same",   "nochange", "unchanged", "stay",    "stays", "leftinplace", "leaveinplace",
-    "nofolder", "keine", "keiner", "aucun",    "ninguno",   "ninguna", "无",    "無",          "없음"};
-// Out of our own question.
-constexpr std::string_view kOurWords[] = {
-    "file",        "fileid",     "files", "folder", "folders", "folder1",  "root",       "sortingplan",
-    "leftinplace", "rows",       "items", "result", "plan",    "data",     "newname",    "newfolders",
-    "children",    "subfolders", "moves", "output", "results", "response", "whyitstays", "directory"};
-
-bool is_one_of(std::span<const std::string_view> words, std::string_view word) {
-  return std::ranges::find(words, word) != words.end();
-}
-bool has_one_of(std::span<const std::string_view> words, std::string_view text) {
-  return std::ranges::any_of(words, [&](std::string_view word) { return text.find(word) != text.npos; });
-}
-
-bool is_past(std::string_view key) {
-  return has_one_of(kPastWords, key) || is_one_of(kPastKeys, key);
-}
-
-bool says_folder(std::string_view key) {
-  return !is_past(key) && (has_one_of(kFolderWords, key) || is_one_of(kFolderKeys, key));
-}
+constexpr std::string_view kAskedKey = "target folder";
+constexpr std::string_view kAbove = "↑";  // The keys above a file are one clue.
 
 constinit const FixedPattern kDate(R"(^\d{4}-\d\d-\d\d)");
 
@@ -89,17 +49,18 @@ std::string_view without_marks(std::string_view folder) {
   return folder;
 }
 
-bool is_none(std::string_view folder) {
-  const std::string text = to_lower(trim(folder));
-  return is_one_of(kNoneWords, reply_key(text)) || text == "n/a" || text == "(root)" ||
-         has_one_of(kStayPhrases, text);
+bool says_folder(std::string_view key) {
+  return key == kBesideFile || says(key, ReplyWord::kFolder);
 }
 
-bool means_stay(std::string key) {
-  if (has_one_of(kStayPhrases, replace_each(to_lower(key), '_', ' '))) return true;
-  key = reply_key(key);
-  if (key.ends_with("files")) key.resize(key.size() - 5);
-  return is_one_of(kStayKeys, key);
+// Without any capital letter, in a script that has them.
+bool is_small(std::string_view text) {
+  std::string_view rest = text;
+  return u_islower(take_character(rest)) && to_lower(text) == text;
+}
+
+std::string_view last_name(std::string_view path) {
+  return path.substr(path.find_last_of("/\\") + 1);
 }
 
 class PlanReader {
@@ -112,88 +73,128 @@ class PlanReader {
 
   void know(std::string_view folder) {
     known_.insert(folder_key(folder));
-    known_.insert(folder_key(folder.substr(folder.rfind('/') + 1)));
+    known_.insert(folder_key(last_name(folder)));
+  }
+  void know_as_new(std::string_view folder) {
+    if (!is_known(folder)) new_.insert(folder_key(folder));
+    know(folder);
   }
 
-  struct Placed {
-    std::vector<SortingPlan> rows;
-    std::vector<LeftInPlaceItem> left;
-    std::vector<SortingPlan> only_names;
-  };
+  bool is_known(std::string_view written) const {
+    const std::string_view folder = without_marks(written);
+    return known_.contains(folder_key(folder)) || known_.contains(folder_key(last_name(folder)));
+  }
 
-  Placed read(const ReplyMentions& mentions) const {
-    Judged best;
-    Placed all;
-    std::unordered_set<size_t> placed;
-    const std::vector<Listing> listings = mentions.listings();
-    size_t most = 0;
-    for (const Listing& listing : listings) most = std::max(most, listing.size());
-    for (const Listing& listing : listings) {
-      if (std::ranges::all_of(listing, [](const FileMention* mention) { return lay_there(*mention); }))
-        continue;
-      Judged judged = judge(listing);
-      judged.sureness.has_most = 2 * listing.size() > most;  // A remark is about a few.
-      if (judged.says_folders() && (!best.says_folders() || judged.rank() >= best.rank()))
-        best = std::move(judged);
+  // Models have a word for "it stays" in every language, and it looks like a new folder. But their own list
+  // of these lacks it, or it alone begins with a small letter.
+  std::optional<std::string> odd_folder(const std::vector<SortingPlan>& rows) const {
+    std::set<std::string> unlisted, small;
+    bool has_list = false, has_capitals = false;
+    for (const SortingPlan& row : rows) {
+      const std::string& folder = row.target_folder;
+      has_list |= new_.contains(folder_key(folder));
+      has_capitals |= to_lower(folder) != folder;
+      if (folder.empty() || is_in_wish(folder) || knows_part_of(folder)) continue;
+      unlisted.insert(folder);
+      if (is_small(folder)) small.insert(folder);
     }
-    for (const FileMention* mention : best.listing) {
-      if (stays(*mention)) continue;
-      if (const auto folder = best.folder_of(*this, *mention)) {
-        placed.insert(mention->file);
-        all.rows.push_back(row_of(*mention, *folder));
+    if (has_list && unlisted.size() == 1) return *unlisted.begin();
+    return has_capitals && small.size() == 1 ? std::optional(*small.begin()) : std::nullopt;
+  }
+
+  // Its rows may still mean the same file.
+  PlanReply read(const ReplyMentions& mentions) const {
+    std::vector<Judged> all;
+    size_t most = 0;
+    for (Listing& listing : listings_of_plan(mentions)) {
+      most = std::max(most, listing.size());
+      all.push_back(judge(std::move(listing)));
+    }
+    for (Judged& judged : all)
+      judged.sureness.has_most = 2 * judged.listing.size() > most;  // A remark is about a few.
+    Places places;
+    const auto best = std::ranges::max_element(all, {}, &Judged::rank);
+    if (best != all.end()) place(*best, places);
+    std::unordered_map<size_t, std::string> names;
+    for (const Judged& judged : all) {
+      if (judged.corrects(*best)) place(judged, places);
+      for (const FileMention* mention : judged.listing) {
+        if (const Clue* const name = clue_of(*mention, judged.name_key)) names[mention->file] = name->text;
+        if (mention->new_name) names[mention->file] = *mention->new_name;
       }
     }
-    for (const FileMention& mention : mentions.all()) {
-      const bool is_asked = !mention.above.empty() && reply_key(mention.above.back()) == "leftinplace";
-      if (!is_asked && (placed.contains(mention.file) || !stays(mention))) continue;
-      all.left.push_back({mention.written, words_of(mention.reason), mention.source_path});
+
+    PlanReply plan;
+    std::unordered_set<std::string> lists;  // That place files.
+    for (auto& [mention, place] : places.all) {
+      const bool has_name = mention->file < files_.size() && names.contains(mention->file);
+      if (has_name || mention->new_name)
+        place.new_name = has_name ? names.at(mention->file) : mention->new_name;
+      lists.insert(names_above(*mention));
+      plan.rows.push_back(row_of(*mention, std::move(place)));
     }
     for (const FileMention& mention : mentions.all()) {
-      if (mention.new_name && !placed.contains(mention.file) && !stays(mention))
-        all.only_names.push_back(row_of(mention, ""));
+      const bool is_placed = places.of_file.contains(mention.file);
+      const bool is_asked = !mention.above.empty() && reply_key(mention.above.back()) == "left in place";
+      const bool is_beside = !lists.empty() && !lists.contains(names_above(mention)) && !is_remark(mention);
+      if (is_asked || (!is_placed && (stays(mention) || is_beside))) {
+        plan.left_in_place.push_back({mention.written, words_of(mention.reason), mention.source_path});
+      } else if (!is_placed && names.contains(mention.file)) {
+        plan.only_names.push_back(row_of(mention, {"", names.at(mention.file)}));
+      }
     }
-    return all;
+    return plan;
   }
 
  private:
   // How surely a clue tells the folders. The first that differs decides.
   struct Sureness {
-    bool is_asked = false;
+    bool is_in_asked_list = false;
     bool has_most = false;
+    bool is_asked = false;
     bool says_folder = false;
     bool is_known = false;
-    bool is_no_sentence = false;
-    bool differs = false;
-    bool has_key = false;
-    size_t kinds = 0;
+    bool says_more = false;  // Than the keys above, or nothing.
     auto operator<=>(const Sureness&) const = default;
-    bool says_enough() const { return is_asked || is_known || says_folder; }
   };
 
   struct Judged {
     Listing listing;
-    std::string key;       // Of the clue, or empty when the keys above are the folders.
-    bool is_path = false;  // With the file's own name, or its new one.
-    bool is_by_keys = false;
-    std::unordered_set<std::string> shared_keys;  // They stand over all.
-    Sureness sureness;
+    std::string key = {};                     // Of the clue that tells the folders.
+    bool is_path = false;                     // With the file's own name, or its new one.
+    std::string name_key = {};                // Of the clue that tells new names.
+    std::set<std::string> over_folders = {};  // See keys_over_folders().
+    Sureness sureness = {};
 
-    bool says_folders() const { return is_by_keys || !key.empty(); }
-    std::pair<Sureness, const FileMention*> rank() const {
-      return {sureness, listing.empty() ? nullptr : *std::ranges::max_element(listing)};
-    }
-    std::optional<std::string> folder_of(const PlanReader& reader, const FileMention& mention) const {
-      if (is_by_keys) return reader.folder_above(mention, shared_keys);
-      auto folder = reader.folder_beside(mention, key);
-      if (folder && is_path) folder->resize(std::max<size_t>(folder->find_last_of("/\\") + 1, 1) - 1);
-      return folder;
+    const FileMention* last() const { return *std::ranges::max_element(listing); }
+    std::tuple<bool, Sureness, const FileMention*> rank() const { return {!key.empty(), sureness, last()}; }
+    bool corrects(const Judged& plan) const {
+      return !sureness.has_most && key != kBesideFile && (sureness.says_folder || key == plan.key);
     }
   };
 
-  bool is_known(std::string_view written) const {
-    const std::string_view folder = without_marks(written);
-    return known_.contains(folder_key(folder)) ||
-           known_.contains(folder_key(folder.substr(folder.rfind('/') + 1)));
+  struct Place {
+    std::string folder;
+    std::optional<std::string> new_name;
+  };
+
+  struct Places {
+    std::vector<std::pair<const FileMention*, Place>> all;
+    std::unordered_map<size_t, size_t> of_file;
+  };
+
+  // What is said last holds.
+  void place(const Judged& judged, Places& places) const {
+    for (const FileMention* mention : judged.listing) {
+      auto place = stays(*mention) ? std::nullopt : place_of(*mention, judged);
+      if (!place) continue;
+      const auto [known, is_new] = places.of_file.try_emplace(mention->file, places.all.size());
+      if (is_new || mention->file >= files_.size()) {
+        places.all.emplace_back(mention, std::move(*place));
+      } else if (auto& before = places.all[known->second]; before.first < mention) {
+        before = {mention, std::move(*place)};
+      }
+    }
   }
 
   std::string meant(const std::string& written) const {
@@ -201,196 +202,241 @@ class PlanReader {
     return known_.contains(folder_key(written)) || folder.empty() ? written : std::string(folder);
   }
 
+  bool knows_part_of(std::string_view folder) const {
+    return std::ranges::any_of(split(folder, '/'),
+                               [&](std::string_view name) { return !name.empty() && is_known(name); });
+  }
+
   bool is_in_wish(std::string_view folder) const {
     const std::string key = folder_key(folder);
     return !key.empty() && wish_.find(key) != wish_.npos;
   }
 
-  SortingPlan row_of(const FileMention& mention, const std::string& folder) const {
-    return {mention.written,    meant(folder), mention.new_name, words_of(mention.reason), {},
+  SortingPlan row_of(const FileMention& mention, Place place) const {
+    return {mention.written,    meant(place.folder), std::move(place.new_name), words_of(mention.reason), {},
             mention.source_path};
   }
   static std::optional<Sentence> words_of(const std::optional<std::string>& reason) {
     return reason ? std::optional(Sentence(*reason)) : std::nullopt;
   }
 
+  bool means_stay(std::string_view folder) const {
+    return !is_known(folder) && says(reply_key(folder), ReplyWord::kStays);
+  }
   bool stays(const FileMention& mention) const {
-    return std::ranges::any_of(mention.above,
-                               [&](const std::string& key) { return means_stay(key) && !is_known(key); });
+    return std::ranges::any_of(mention.above, [&](const std::string& key) { return means_stay(key); });
   }
 
-  static bool lay_there(const FileMention& mention) {
-    return std::ranges::any_of(mention.above, [](const std::string& key) { return is_past(reply_key(key)); });
-  }
-
-  // An empty one means that the file keeps its folder.
-  std::optional<std::string> folder_beside(const FileMention& mention, std::string_view key) const {
-    const auto clue = std::ranges::find(mention.clues, key, &Clue::key);
-    if (clue == mention.clues.end()) return std::nullopt;
-    const std::string below = "sub" + clue->key;
-    const auto lower = std::ranges::find(mention.clues, below, &Clue::key);
-    std::string folder = clue->text;
-    if (lower != mention.clues.end() && !lower->text.empty()) folder += "/" + lower->text;
-    if ((folder + "/").starts_with("root/") && !is_known("root")) folder.erase(0, 5);
-    return is_none(folder) && !is_known(folder) ? "" : folder;
-  }
-
-  std::optional<std::string> folder_above(const FileMention& mention,
-                                          const std::unordered_set<std::string>& shared) const {
-    std::string folder;
-    for (const std::string& key : names_above(mention)) {
-      if (!shared.contains(key)) folder.append(folder.empty() ? "" : "/").append(key);
-    }
-    if (folder.empty() || stays(mention)) return std::nullopt;
-    return folder;
-  }
-
-  std::vector<std::string> names_above(const FileMention& mention) const {
-    std::vector<std::string> names;
-    for (const std::string& key : mention.above) {
+  // {"reasons": {"a.txt": "It is a letter"}}, {"draft": {"Letters": ["a.txt"]}}; but {"Drafts": ["a.txt"]}.
+  bool is_remark(const FileMention& mention) const {
+    return std::ranges::any_of(mention.above, [&](const std::string& key) {
       const std::string word = reply_key(key);
-      const bool is_number = word.size() < 4 && word.find_first_not_of("0123456789") == word.npos;
-      if (is_known(key) || (!is_one_of(kOurWords, word) && !is_number)) names.push_back(key);
+      return (!mention.clues.empty() || &key != &mention.above.back()) && !is_known(key) &&
+             (says(word, ReplyWord::kBeside) || says(word, ReplyWord::kReason));
+    });
+  }
+
+  std::vector<Listing> listings_of_plan(const ReplyMentions& mentions) const {
+    std::unordered_set<size_t> planned;
+    for (const FileMention& mention : mentions.all())
+      if (!is_remark(mention)) planned.insert(mention.file);
+    std::vector<Listing> listings = mentions.listings();
+    for (Listing& listing : listings) {
+      std::erase_if(listing, [&](const FileMention* mention) {
+        return planned.contains(mention->file) && is_remark(*mention);
+      });
+    }
+    std::erase_if(listings, [](const Listing& listing) { return listing.empty(); });
+    return listings;
+  }
+
+  static const Clue* clue_of(const FileMention& mention, std::string_view key) {
+    const auto clue = std::ranges::find(mention.clues, key, &Clue::key);
+    return clue == mention.clues.end() ? nullptr : &*clue;
+  }
+
+  // Empty where the file doesn't lie below all of `over_folders`.
+  std::string names_above(const FileMention& mention, const std::set<std::string>& over_folders = {}) const {
+    const auto is_above = [&](const std::string& key) { return std::ranges::count(mention.above, key) > 0; };
+    if (!std::ranges::all_of(over_folders, is_above)) return "";
+    std::string names;
+    for (const std::string& key : mention.above) {
+      if (!over_folders.contains(key) && (is_known(key) || !says(reply_key(key), ReplyWord::kFrame)))
+        names.append(names.empty() ? "" : "/").append(key);
     }
     return names;
   }
 
-  Judged judge(const Listing& listing) const {
-    Judged judged;
-    judged.listing = listing;
-    std::unordered_set<size_t> files;
-    for (const FileMention* mention : listing) files.insert(mention->file);
-    judge_clues(judged, files.size());
-    judge_keys(judged, files.size());
-    return judged;
+  // An empty folder means that the file keeps its own.
+  std::optional<Place> place_of(const FileMention& mention, const Judged& judged) const {
+    Place place;
+    if (judged.key == kAbove) {
+      place.folder = names_above(mention, judged.over_folders);
+      return place.folder.empty() ? std::nullopt : std::optional(std::move(place));
+    }
+    const Clue* const clue = clue_of(mention, judged.key);
+    if (!clue) return std::nullopt;
+    place.folder = clue->text;
+    for (const char* below : {"sub", "sub "}) {
+      const Clue* const lower = clue_of(mention, below + clue->key);
+      if (lower && !lower->text.empty()) place.folder += "/" + lower->text;
+    }
+    take_name(place, mention, judged.is_path);
+    if ((place.folder + "/").starts_with("root/") && !is_known("root")) place.folder.erase(0, 5);
+    if (means_stay(place.folder)) place.folder.clear();
+    return place;
   }
 
-  static bool ends_like_file(const FileMention& mention, std::string_view text) {
-    const std::string_view name = text.substr(text.find_last_of("/\\") + 1);
-    const std::string extension = to_lower(name_extension(mention.written));
-    return !extension.empty() && to_lower(name_extension(name)) == extension;
+  // "Home/Letter.pdf" for rent.pdf. A file without extension may well go into a folder of its own name: there
+  // the other rows tell.
+  void take_name(Place& place, const FileMention& mention, bool is_path) const {
+    const std::string name(last_name(place.folder));
+    const bool is_own = is_own_name(mention, name);
+    const bool has_extension = !name_extension(files_.name_at(mention.file)).empty();
+    if (has_extension ? !ends_like_file(mention, name) : !is_path || (!is_own && name == place.folder))
+      return;
+    place.folder.resize(place.folder.size() - name.size());
+    while (place.folder.ends_with('/') || place.folder.ends_with('\\')) place.folder.pop_back();
+    if (!is_own) place.new_name = name;
   }
 
-  struct Column {
-    size_t count = 0, known = 0, sentences = 0, useless = 0, paths = 0;
-    std::unordered_set<std::string> texts;
-  };
+  bool is_own_name(const FileMention& mention, std::string_view text) const {
+    return text == last_name(files_.name_at(mention.file));
+  }
 
-  // The file's own or new name, its extension, what the question had said of it, words out of the question.
+  bool ends_like_file(const FileMention& mention, std::string_view text) const {
+    const std::string extension = to_lower(name_extension(files_.name_at(mention.file)));
+    return !extension.empty() && to_lower(name_extension(last_name(text))) == extension;
+  }
+
+  // The file's own name, its extension, what the question had said of it, words out of the question.
   bool is_no_folder(const FileMention& mention, const Clue& clue) const {
     const std::string_view text = trim(clue.text);
     const bool has_slash = text.find_first_of("/\\") != text.npos;
     if (clue.key != kAskedKey && !has_slash) {
-      const bool is_folder_key = says_folder(clue.key);
       const auto file = files_.named(text);
-      if (file && file->file == mention.file && (file->is_exact || !is_folder_key)) return true;
-      const std::string extension = to_lower(name_extension(mention.written));
-      if (!extension.empty() && (to_lower(text) == extension || to_lower(name_extension(text)) == extension))
+      if (file && file->file == mention.file && (file->is_exact || !says_folder(clue.key))) return true;
+      if (to_lower(text) == to_lower(name_extension(files_.name_at(mention.file))) || kDate->find(text))
         return true;
-      if (kDate->find(text)) return true;
     }
-    return !text.empty() && is_one_of(kOurWords, reply_key(text)) && !is_known(text);
+    return !text.empty() && !is_known(text) && says(reply_key(text), ReplyWord::kFrame);
   }
 
-  void judge_clues(Judged& judged, size_t files) const {
-    std::vector<std::string> order;
-    std::unordered_map<std::string, Column> columns;
+  struct Column {
+    std::string key;
+    size_t count = 0, asked = 0, known = 0, small = 0, sentences = 0, useless = 0, paths = 0, names = 0;
+    std::unordered_set<std::string> texts = {}, by_list = {};
+  };
+
+  Judged judge(Listing listing) const {
+    Judged judged{.listing = std::move(listing)};
+    judged.over_folders = keys_over_folders(judged.listing);
+    std::vector<Column> columns;
+    std::unordered_map<std::string_view, size_t> places;
+    std::unordered_set<size_t> files;
     for (const FileMention* mention : judged.listing) {
-      for (const Clue& clue : mention->clues) {
-        const auto [found, is_new] = columns.try_emplace(clue.key);
-        if (is_new) order.push_back(clue.key);
-        Column& column = found->second;
+      files.insert(mention->file);
+      const std::string above = stays(*mention) ? "" : names_above(*mention, judged.over_folders);
+      const bool is_in_asked_list =
+          std::ranges::find(mention->above, "sorting plan", reply_key) != mention->above.end();
+      const auto add = [&](const Clue& clue) {
+        const auto [place, is_new] = places.try_emplace(clue.key, columns.size());
+        if (is_new) columns.push_back({.key = clue.key});
+        Column& column = columns[place->second];
+        const bool ends_like = ends_like_file(*mention, clue.text);
         ++column.count;
+        column.asked += is_in_asked_list;
+        column.small += is_small(clue.text);
         column.known += !clue.text.empty() && is_known(clue.text);
         column.sentences += is_sentence(clue.text);
-        column.useless += is_no_folder(*mention, clue);
-        column.paths += ends_like_file(*mention, clue.text);
+        column.useless += clue.key != kAbove && is_no_folder(*mention, clue);
+        column.paths += ends_like || is_own_name(*mention, last_name(clue.text));
+        column.names += ends_like && last_name(clue.text) == clue.text;
         column.texts.insert(clue.text);
-      }
+        column.by_list.insert(above + "\n" + clue.text);
+      };
+      std::ranges::for_each(mention->clues, add);
+      if (!above.empty()) add({std::string(kAbove), above});
     }
-    for (const std::string& key : order) {
-      const Column& column = columns.at(key);
-      const auto most = [&](size_t count) { return 2 * count > column.count; };
-      if (most(column.useless) || is_past(key)) continue;
-      const bool is_one = column.texts.size() == 1 && files > 1;
-      const Sureness sureness{
-          key == kAskedKey,        false,
-          says_folder(key),        most(column.known) || (is_one && is_in_wish(*column.texts.begin())),
-          !most(column.sentences), column.texts.size() > 1,
-          key != kBesideFile,      column.texts.size()};
-      if (is_one && !sureness.is_asked && !sureness.is_known) continue;
-      if (judged.key.empty() || sureness > judged.sureness) {
-        judged.key = key;
-        judged.sureness = sureness;
-        judged.is_path = most(column.paths);
-      }
-    }
+    const auto above = places.find(kAbove);
+    const size_t lists = above == places.end() ? 0 : columns[above->second].texts.size();
+    std::ranges::stable_partition(columns, [](const Column& column) { return column.key != kOwnTitle; });
+    for (const Column& column : columns) judge(column, files.size(), lists, judged);
+    return judged;
   }
 
-  // There is one text for each list.
-  static bool says_no_more_than_keys(const Judged& judged) {
-    std::unordered_map<std::string, std::string_view> texts;
-    return std::ranges::all_of(judged.listing, [&](const FileMention* mention) {
-      const auto clue = std::ranges::find(mention->clues, judged.key, &Clue::key);
-      const std::string_view text = clue == mention->clues.end() ? std::string_view() : clue->text;
-      return texts.try_emplace(fmt::format("{}", fmt::join(mention->above, "/")), text).first->second == text;
-    });
-  }
-
-  // They are folders only where no text is one.
-  void judge_keys(Judged& judged, size_t files) const {
-    std::unordered_map<std::string, size_t> counts;
-    std::unordered_set<std::string> paths;
-    size_t keyed = 0;
-    for (const FileMention* mention : judged.listing) {
-      const std::vector<std::string> names = names_above(*mention);
-      if (names.empty() || stays(*mention)) continue;
-      ++keyed;
-      std::string path;
-      for (const std::string& name : std::unordered_set(names.begin(), names.end())) ++counts[name];
-      for (const std::string& name : names) path += "/" + name;
-      paths.insert(path);
+  void judge(const Column& column, size_t files, size_t lists, Judged& judged) const {
+    const auto most = [&](size_t count) { return 2 * count > column.count; };
+    if (most(column.useless) || says(column.key, ReplyWord::kBeside)) return;
+    if (most(column.names) || (column.key == kOwnTitle && !judged.key.empty())) {
+      judged.name_key = column.key;
+      return;
     }
-    if (keyed == 0) return;
-    std::unordered_set<std::string> shared;
-    if (paths.size() > 1) {
-      for (const auto& [name, count] : counts)
-        if (count == keyed) shared.insert(name);
-    }
-    size_t known = 0;
-    for (const FileMention* mention : judged.listing) {
-      const auto folder = folder_above(*mention, shared);
-      known += folder && is_known(*folder);
-    }
+    const bool is_above = column.key == kAbove;
+    const bool differs = column.texts.size() > 1;
     // "documents" over all of them may mean anything.
-    if (paths.size() == 1 && files < files_.size() && is_in_wish(paths.begin()->substr(1))) known = files;
-    const Sureness by_keys{false, false,       false, 2 * known > files, true, paths.size() > 1,
-                           true,  paths.size()};
-    if (!by_keys.differs && !by_keys.is_known) return;
-    const Sureness& by_text = judged.sureness;
-    const bool is_surer = judged.key.empty() || (!by_text.is_asked && by_keys.is_known && !by_text.is_known);
-    const bool is_text_vague = !by_text.says_enough() && (!by_text.differs || !by_text.is_no_sentence ||
-                                                          says_no_more_than_keys(judged));
-    if (!is_surer && !is_text_vague) return;
-    judged.is_by_keys = true;
-    judged.shared_keys = std::move(shared);
-    judged.sureness = by_keys;
+    const bool is_wished =
+        !differs && (is_above ? files < files_.size() : files > 1) && is_in_wish(*column.texts.begin());
+    // {"Letters": {"a.txt": "to the bank"}}
+    const bool is_remark = column.key == kBesideFile && lists > 1 && most(column.small);
+    const Sureness sureness{.is_in_asked_list = most(column.asked),
+                            .is_asked = column.key == kAskedKey,
+                            .says_folder = says_folder(column.key) && !is_remark,
+                            .is_known = most(column.known) || is_wished,
+                            .says_more = differs && !is_remark && !most(column.sentences) &&
+                                         (is_above || column.by_list.size() > lists)};
+    if (!differs && (files > 1 || is_above) && !sureness.is_asked && !sureness.is_known) return;
+    if (!judged.key.empty() && sureness <= judged.sureness) return;
+    judged.key = column.key;
+    judged.sureness = sureness;
+    judged.is_path = most(column.paths);
+  }
+
+  // The keys over all folders. Where there is one list, its title may be the folder. Beside the last one
+  // there may be files that stay: {"moves": {"Letters": […], "Bills": […]}, "rest": […]}
+  std::set<std::string> keys_over_folders(const Listing& listing) const {
+    std::set<std::vector<std::string>> lists;
+    for (const FileMention* mention : listing)
+      if (!stays(*mention) && !names_above(*mention).empty()) lists.insert(mention->above);
+    std::set<std::string> keys;
+    while (lists.size() > 1) {
+      for (const std::string& key : *lists.begin()) {
+        if (std::ranges::all_of(lists, [&](const auto& list) { return std::ranges::count(list, key) > 0; }))
+          keys.insert(key);
+      }
+      std::set<std::string> over_lists, over_files;
+      bool has_capitals = false;
+      for (std::vector<std::string> list : lists) {
+        std::erase_if(list, [&](const std::string& key) { return keys.contains(key); });
+        if (list.empty()) return keys;
+        (list.size() > 1 ? over_lists : over_files).insert(list.front());
+        has_capitals |= !is_small(list.back());
+      }
+      if (over_lists.size() != 1 || over_files.empty()) return keys;
+      const std::string& key = *over_lists.begin();
+      if (is_known(key) || !(says(reply_key(key), ReplyWord::kFrame) || (has_capitals && is_small(key))))
+        return keys;
+      std::erase_if(lists, [&](const auto& list) { return std::ranges::count(list, key) == 0; });
+      keys.insert(key);
+    }
+    return keys;
   }
 
   const FileRefIndex& files_;
   const std::string wish_;
   std::unordered_set<std::string> known_;  // By folder_key(): whole paths, and last names.
+  std::unordered_set<std::string> new_;    // Of these, those that the reply calls new.
 };
 
 // The model's own list of new folders.
 void know_new_folders(const LooseJson& value, PlanReader& reader) {
   for (const auto& [key, member] : value.members) {
-    if (reply_key(key) != "newfolders") {
+    if (reply_key(key) != "new folders") {
       know_new_folders(member, reader);
       continue;
     }
     for (const auto& [none, folder] : member.members)
-      if (folder.is_text() && !folder.text.empty()) reader.know(without_marks(folder.text));
+      if (folder.is_text() && !folder.text.empty()) reader.know_as_new(without_marks(folder.text));
   }
 }
 
@@ -406,42 +452,44 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   PlanReply plan;
   std::unordered_set<size_t> named_later;
   // The last one first: what stands before it may be a draft, and a file has one row.
-  for (auto value = values.rbegin(); value != values.rend(); ++value) {
-    const ReplyMentions mentions(*value, files);
+  for (const ReplyMentions& mentions : std::views::reverse(mentions_in(values, files))) {
     plan.unknown += mentions.unknown_files();
     const size_t again = std::ranges::count_if(
         mentions.all(), [&](const FileMention& mention) { return named_later.contains(mention.file); });
     if (2 * again > mentions.all().size()) continue;
     for (const FileMention& mention : mentions.all()) named_later.insert(mention.file);
-    PlanReader::Placed found = reader.read(mentions);
+    PlanReply found = reader.read(mentions);
     claim_files(found.rows, files);
     for (SortingPlan& row : found.rows) {
       if (row.source_path) continue;
       ++(files.contains(row.file) ? plan.repeated : plan.unknown);
-      for (std::string& path : files.unclear(row.file)) plan.unclear.insert(std::move(path));
+      for (std::string& path : files.unclear(row.file)) plan.unclear.emplace(std::move(path), kUnmatched);
     }
-    std::erase_if(found.rows, [](const SortingPlan& row) { return !row.source_path; });
-    for (LeftInPlaceItem& item : found.left)
+    for (LeftInPlaceItem& item : found.left_in_place)
       item.source_path = files.claim_file_ref(item.file, item.source_path);
-    std::erase_if(found.left, [](const LeftInPlaceItem& item) { return !item.source_path; });
     claim_files(found.only_names, files);
-    std::erase_if(found.only_names, [](const SortingPlan& row) { return !row.source_path; });
     // People read its name as it is, not as the model wrote it.
-    for (SortingPlan& row : found.only_names) row.file = files.name_of(*row.source_path);
-    for (SortingPlan& row : found.rows) row.file = files.name_of(*row.source_path);
-    for (LeftInPlaceItem& item : found.left) item.file = files.name_of(*item.source_path);
-    const auto prepend = [](auto& all, auto& some) {
+    const auto take = [&](auto& all, auto& some) {
+      std::erase_if(some, [](const auto& row) { return !row.source_path; });
+      for (auto& row : some) row.file = files.name_of(*row.source_path);
       all.insert(all.begin(), std::move_iterator(some.begin()), std::move_iterator(some.end()));
     };
-    prepend(plan.rows, found.rows);
-    prepend(plan.left_in_place, found.left);
-    prepend(plan.only_names, found.only_names);
+    take(plan.rows, found.rows);
+    take(plan.left_in_place, found.left_in_place);
+    take(plan.only_names, found.only_names);
   }
   const auto names_plan = [&] {
     return !find_in_reply(reply, {"sortingPlan", "sorting_plan", "leftInPlace", "left_in_place"}).is_null();
   };
   if (plan.is_empty() && plan.only_names.empty() && plan.unknown == 0 && !names_plan())
     throw UnusableReply("there is no plan in it");
+  if (auto odd = reader.odd_folder(plan.rows)) plan.doubtful.insert(*std::move(odd));
+  std::erase_if(plan.rows, [&](const SortingPlan& row) {
+    const bool is_odd = plan.doubtful.contains(row.target_folder) ||
+                        (known.doubtful.contains(row.target_folder) && !reader.is_known(row.target_folder));
+    if (is_odd) plan.unclear.emplace(*row.source_path, kNoFolderNamed);
+    return is_odd;
+  });
   return plan;
 }
 

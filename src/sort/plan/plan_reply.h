@@ -1,7 +1,7 @@
 // A model's plan for some files. Models bend the form that they were asked for, so it is read row by row,
 // whatever stands around the rows: an object with a text that means one of the files, and its folder; a list
 // of files under the name of a folder; a folder under the name of a file. What a model leaves where it is, is
-// read the same way.
+// read the same way. A file whose place isn't clear gets none: whoever asks may ask for it once more.
 #pragma once
 
 #include <set>
@@ -25,9 +25,10 @@ struct PlanReply {
   std::vector<SortingPlan> rows;  // Each with the path of its file, which is claimed.
   std::vector<LeftInPlaceItem> left_in_place;
   std::vector<SortingPlan> only_names;  // Rows that say a new name and no folder: not even an empty one.
-  std::set<std::string, std::less<>> unclear;  // Paths of files whose row may mean another one.
-  size_t repeated = 0;                         // Rows for files that have one already,
-  size_t unknown = 0;                          // and for files that nobody asked about.
+  UnclearFiles unclear;
+  std::set<std::string> doubtful;  // What may be the model's word for "it stays", and no folder.
+  size_t repeated = 0;             // Rows for files that have one already,
+  size_t unknown = 0;              // and for files that nobody asked about.
 
   bool is_empty() const { return rows.empty() && left_in_place.empty(); }
 };
@@ -36,6 +37,7 @@ struct PlanReply {
 struct KnownBefore {
   std::vector<std::string> folders;
   std::string wish;
+  std::set<std::string> doubtful = {};  // Of the replies before. Said again, it is none.
 };
 
 // Throws UnusableReply when there is no plan in it, not even an empty one.

@@ -7,22 +7,14 @@
 #include "base/number_text.h"
 #include "base/text.h"
 #include "llm/protocol/reply.h"
+#include "sort/plan/reply_words.h"
 
 namespace quorva {
 namespace {
 
-constexpr std::string_view kFileKeys[] = {"file", "fileid", "filename", "name", "path", "id"};
-constexpr std::string_view kNewNameKeys[] = {"rename", "renamedfile", "newname", "newfilename"};
-constexpr std::string_view kReasonKeys[] = {"reason", "why",  "grund", "razón",
-                                            "raison", "原因", "理由",  "이유"};
-constexpr std::string_view kSourceKey = "sourcepath";
-constexpr std::string_view kNewFolders = "newfolders";
+constexpr std::string_view kSourceKey = "source path";
+constexpr std::string_view kNewFolders = "new folders";
 constexpr std::string_view kArrows[] = {"->", "=>", "→", "⇒"};
-
-template <size_t N>
-bool is_one_of(const std::string_view (&keys)[N], std::string_view key) {
-  return std::ranges::find(keys, key) != std::end(keys);
-}
 
 bool holds_json(std::string_view text) {
   text = trim(text);
@@ -35,37 +27,66 @@ bool is_more_than_name(std::string_view text) {
          });
 }
 
-}  // namespace
-
-std::string reply_key(std::string_view written) {
-  std::string key = to_lower(written);
-  std::erase_if(key, [](char c) {
-    return static_cast<unsigned char>(c) < 0x80 && !is_ascii_letter(c) && !is_ascii_digit(c);
-  });
-  return key;
+void add_clue(FileMention& mention, const std::string& key, const std::string& text) {
+  const auto known = std::ranges::find(mention.clues, key, &Clue::key);
+  if (known == mention.clues.end()) {
+    mention.clues.push_back({key, text});
+  } else if (!text.empty()) {
+    known->text.append(known->text.empty() ? "" : "/").append(text);
+  }
 }
+
+// {"file": 1, "folder": "Letters"}
+LooseJson with_names_for_numbers(LooseJson value, const FileRefIndex& files, size_t first) {
+  const auto name_for = [&](std::string& text) {
+    const auto number = parse_number<size_t>(text);
+    const bool is_file = number && *number >= first && *number - first < files.size();
+    if (is_file) text = files.name_at(*number - first);
+    return is_file;
+  };
+  if (value.kind == LooseJson::kWord && name_for(value.text)) value.kind = LooseJson::kText;
+  for (auto& [key, member] : value.members) {
+    name_for(key);
+    member = with_names_for_numbers(std::move(member), files, first);
+  }
+  return value;
+}
+
+}  // namespace
 
 ReplyMentions::ReplyMentions(const LooseJson& value, const FileRefIndex& files) : files_(files) {
   whole_ = read(value);
 }
 
-// A file or a folder may be told as {"name": "a.txt"}, a folder as ["Home", "Rent"].
-std::optional<std::string> ReplyMentions::plain_text(const LooseJson& value) const {
+// "a.txt, b.txt". Empty where it isn't only that.
+std::vector<std::string> ReplyMentions::files_in_text(std::string_view text) const {
+  std::vector<std::string> names;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find_first_of(",;\n"), text.size());
+    const std::string_view name = trim(text.substr(0, end));
+    if (!name.empty() && !files_.has_exactly(name)) return {};
+    if (!name.empty()) names.emplace_back(name);
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return names;
+}
+
+// A file or a folder may be told as {"name": "Home", "isNew": true}, a folder as ["Home", "Rent"].
+std::optional<std::string> ReplyMentions::plain_text(const LooseJson& value, bool is_beside_file) const {
   if (value.is_text()) return value.text;
-  if (value.members.empty()) return std::nullopt;
-  if (value.kind == LooseJson::kObject)
-    return value.members.size() == 1 && value.members[0].value.is_text()
-               ? std::optional(value.members[0].value.text)
-               : std::nullopt;
+  const bool is_object = value.kind == LooseJson::kObject;
   constexpr size_t kDeepestFolder = 5;
-  if (value.members.size() > kDeepestFolder) return std::nullopt;
+  if (value.members.empty() || value.members.size() > kDeepestFolder) return std::nullopt;
   std::string text;
   for (const auto& [key, element] : value.members) {
-    if (!element.is_text() || is_more_than_name(element.text) || files_.named(element.text))
-      return std::nullopt;
+    if (is_object && element.kind == LooseJson::kWord) continue;
+    const bool is_name =
+        element.is_text() && !is_more_than_name(element.text) &&
+        (is_object ? text.empty() && !files_.named(key) : is_beside_file || !files_.named(element.text));
+    if (!is_name) return std::nullopt;
     text.append(text.empty() ? "" : "/").append(element.text);
   }
-  return text;
+  return text.empty() ? std::nullopt : std::optional(text);
 }
 
 ReplyMentions::Part ReplyMentions::read(const LooseJson& value) {
@@ -89,15 +110,16 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
     return part;
   }
   if (const auto file = files_.named(text)) {
-    add(part, text, file->file, {});
+    add(part, text, file->file);
     return part;
   }
+  for (const std::string& name : files_in_text(text)) add(part, name, files_.named(name)->file);
   for (const std::string_view arrow : kArrows) {
     const size_t place = text.find(arrow);
     if (place == std::string::npos) continue;
     const std::string written = text.substr(0, place);
     if (const auto file = files_.named(written))
-      add(part, written, file->file, {{std::string(kBesideFile), text.substr(place + arrow.size())}});
+      add_clue(add(part, written, file->file), std::string(kBesideFile), text.substr(place + arrow.size()));
     break;
   }
   return part;
@@ -111,7 +133,8 @@ ReplyMentions::Part ReplyMentions::read_list(const LooseJson& list) {
     const auto file = files_.named(elements[0].value.text);
     const auto other = files_.named(elements[1].value.text);
     if (file && !(other && (other->is_exact || !file->is_exact))) {
-      add(part, elements[0].value.text, file->file, {{std::string(kBesideFile), elements[1].value.text}});
+      add_clue(add(part, elements[0].value.text, file->file), std::string(kBesideFile),
+               elements[1].value.text);
       return part;
     }
   }
@@ -128,7 +151,7 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
   // {"notes.txt": "Notes"}
   const bool has_file_keys = std::ranges::any_of(object.members, [&](const LooseJson::Member& member) {
     const auto file = files_.named(member.key);
-    return file && file->is_exact && !is_one_of(kFileKeys, reply_key(member.key));
+    return file && file->is_exact && !says(reply_key(member.key), ReplyWord::kFile);
   });
   if (!has_file_keys && read_row(object, part)) return part;
 
@@ -142,13 +165,14 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
   };
   // "Notes" is a title, though there may be a notes.txt.
   const auto is_title = [&](const LooseJson::Member& member) {
-    if (!member.value.is_text() || is_more_than_name(member.value.text) || is_file(member)) return false;
-    const auto file = files_.named(member.value.text);
-    return !file || !file->is_exact;
+    const auto text = member.value.kind == LooseJson::kList ? std::nullopt : plain_text(member.value);
+    if (!text || is_more_than_name(*text) || is_file(member) || !files_in_text(*text).empty()) return false;
+    const auto file = files_.named(*text);
+    return !file || (!file->is_exact && member.value.is_text());
   };
   const size_t titles_before = titles_.size();
   for (const LooseJson::Member& member : object.members)
-    if (is_title(member)) titles_.push_back({reply_key(member.key), member.value.text});
+    if (is_title(member)) titles_.push_back({reply_key(member.key), *plain_text(member.value)});
   for (const LooseJson::Member& member : object.members) {
     if (reply_key(member.key) == kNewFolders || is_title(member)) continue;
     if (is_file(member)) {
@@ -176,17 +200,17 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
   for (const LooseJson::Member& member : object.members) {
     const std::string key = reply_key(member.key);
     const auto text = plain_text(member.value);
-    if (!text || is_more_than_name(*text) || key == kNewFolders || is_one_of(kNewNameKeys, key) ||
-        is_one_of(kReasonKeys, key))
-      continue;
-    has_folder |= key.find("folder") != std::string::npos;
+    if (key == "files") return false;
+    if (!text || is_more_than_name(*text) || key == kNewFolders || says(key, ReplyWord::kReason)) continue;
+    const bool is_file_key = says(key, ReplyWord::kFile);
+    has_folder |= says(key, ReplyWord::kFolder);
     const bool is_path = text->find('/') != std::string::npos;
-    auto found = files_.named(*text);
-    if (found && !found->is_whole && !is_one_of(kFileKeys, key)) found.reset();
-    names_unknown |= !found && is_one_of(kFileKeys, key);
+    auto found = says(key, ReplyWord::kNewName) ? std::nullopt : files_.named(*text);
+    if (found && !found->is_whole && !is_file_key) found.reset();
+    names_unknown |= !found && is_file_key;
     if (!found) continue;
     others.insert(found->file);
-    const int sureness = 4 * is_one_of(kFileKeys, key) + 2 * found->is_exact + !is_path;
+    const int sureness = 4 * is_file_key + 2 * found->is_exact + !is_path;
     if (sureness <= best) continue;
     best = sureness;
     named = &member;
@@ -197,7 +221,7 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
     unknown_files_ += names_unknown && has_folder;
     return false;
   }
-  const bool has_file_key = is_one_of(kFileKeys, reply_key(named->key));
+  const bool has_file_key = says(reply_key(named->key), ReplyWord::kFile);
   const auto is_list = [&](const LooseJson::Member& member) {
     return member.value.kind == LooseJson::kList && !plain_text(member.value);
   };
@@ -205,62 +229,45 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
   if (std::ranges::any_of(object.members, is_list) && !file.is_exact) return false;
   if (!has_file_key && others.size() > 1 && others.size() == object.members.size()) return false;
 
-  std::vector<Clue> clues;
-  for (const LooseJson::Member& member : object.members) {
-    const std::string key = reply_key(member.key);
-    if (&member == named || is_one_of(kReasonKeys, key)) continue;
-    if (const auto text = plain_text(member.value)) {
-      clues.push_back({key, *text});
-    } else if (member.value.is_null()) {
-      clues.push_back({key, "", true});
-    }
-  }
-  const bool is_below_folder = !has_file_key && clues.empty();  // {"Letters": "a.txt"}
+  const bool is_below_folder = !has_file_key && object.members.size() == 1;  // {"Letters": "a.txt"}
   if (is_below_folder) above_.push_back(named->key);
-  add(part, written, file.file, std::move(clues), &object);
+  add_row(add(part, written, file.file), object, named);
   if (is_below_folder) above_.pop_back();
   return true;
 }
 
 void ReplyMentions::read_below_file(const LooseJson::Member& member, Part& part) {
-  const size_t file = files_.named(member.key)->file;
-  const std::string beside(kBesideFile);
-  if (const auto text = plain_text(member.value); text && member.value.kind != LooseJson::kObject)
-    return add(part, member.key, file, {{beside, *text}});
-  if (member.value.kind != LooseJson::kObject) return add(part, member.key, file, {{beside, "", true}});
-  std::vector<Clue> clues;
-  for (const auto& [key, value] : member.value.members) {
-    if (const auto text = plain_text(value)) clues.push_back({reply_key(key), *text, false});
-    if (value.is_null()) clues.push_back({reply_key(key), "", true});
-  }
-  add(part, member.key, file, std::move(clues), &member.value);
+  FileMention& mention = add(part, member.key, files_.named(member.key)->file);
+  const auto text = plain_text(member.value);
+  if (member.value.kind == LooseJson::kObject) return add_row(mention, member.value);
+  add_clue(mention, std::string(kBesideFile), text.value_or(""));
 }
 
-void ReplyMentions::add(Part& part, const std::string& written, size_t file, std::vector<Clue> clues,
-                        const LooseJson* row) {
-  FileMention mention{written, file, {}, above_, {}, {}, {}};
-  for (const std::vector<Clue>& some : {titles_, clues}) {
-    for (const Clue& clue : some) {
-      const auto known = std::ranges::find(mention.clues, clue.key, &Clue::key);
-      if (known == mention.clues.end()) {
-        mention.clues.push_back(clue);
-      } else if (!clue.text.empty()) {
-        known->text.append(known->text.empty() ? "" : "/").append(clue.text);
-      }
+FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t file) {
+  part.own.push_back(all_.size());
+  FileMention& mention = all_.emplace_back(written, file);
+  mention.above = above_;
+  for (const Clue& title : titles_) add_clue(mention, title.key, title.text);
+  return mention;
+}
+
+void ReplyMentions::add_row(FileMention& mention, const LooseJson& row,
+                            const LooseJson::Member* named) const {
+  for (const LooseJson::Member& member : row.members) {
+    const std::string key = reply_key(member.key);
+    const auto text = plain_text(member.value, true);
+    if (!text && member.value.kind == LooseJson::kObject) add_row(mention, member.value);
+    if (&member == named || (!text && !member.value.is_null())) continue;
+    if (key == kSourceKey) {
+      if (text && !text->empty()) mention.source_path = text;
+    } else if (says(key, ReplyWord::kNewName)) {
+      mention.new_name = text;
+    } else if (says(key, ReplyWord::kReason)) {
+      mention.reason = text;
+    } else {
+      add_clue(mention, says(key, ReplyWord::kTitle) ? std::string(kOwnTitle) : key, text.value_or(""));
     }
   }
-  for (const LooseJson::Member& member : row ? row->members : std::vector<LooseJson::Member>()) {
-    const std::string key = reply_key(member.key);
-    if (!member.value.is_text()) continue;
-    if (is_one_of(kNewNameKeys, key)) mention.new_name = member.value.text;
-    if (is_one_of(kReasonKeys, key)) mention.reason = member.value.text;
-    if (key == kSourceKey && !member.value.text.empty()) mention.source_path = member.value.text;
-  }
-  std::erase_if(mention.clues, [](const Clue& clue) {
-    return is_one_of(kNewNameKeys, clue.key) || is_one_of(kReasonKeys, clue.key) || clue.key == kSourceKey;
-  });
-  part.own.push_back(all_.size());
-  all_.push_back(std::move(mention));
 }
 
 Listing ReplyMentions::mentions_in(const Part& part) const {
@@ -307,6 +314,27 @@ std::vector<Listing> ReplyMentions::listings_in(const Part& part) const {
   std::vector<Listing> found;
   for (Joined& joined : all) std::ranges::move(joined.listings, std::back_inserter(found));
   return found;
+}
+
+std::vector<ReplyMentions> mentions_in(const std::vector<LooseJson>& values, const FileRefIndex& files) {
+  std::vector<ReplyMentions> plain;
+  for (const LooseJson& value : values) plain.emplace_back(value, files);
+  const auto is_empty = [](const ReplyMentions& some) { return some.all().empty(); };
+  if (files.size() == 0 || !std::ranges::all_of(plain, is_empty)) return plain;
+
+  // The first and the last file tell whether the model counts from 1 or from 0.
+  for (const size_t first : {1, 0}) {
+    std::vector<ReplyMentions> numbered;
+    for (const LooseJson& value : values)
+      numbered.emplace_back(with_names_for_numbers(value, files, first), files);
+    const auto has = [&](size_t file) {
+      return std::ranges::any_of(numbered, [&](const ReplyMentions& some) {
+        return std::ranges::find(some.all(), file, &FileMention::file) != some.all().end();
+      });
+    };
+    if (has(0) && has(files.size() - 1)) return numbered;
+  }
+  return plain;
 }
 
 }  // namespace quorva

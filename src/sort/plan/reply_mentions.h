@@ -12,15 +12,12 @@
 
 namespace quorva {
 
-// "Target Folder" and "target_folder" are one key.
-std::string reply_key(std::string_view written);
-
 struct Clue {
   std::string key;   // By reply_key(). kBesideFile where it has none.
   std::string text;  // Names on the way down are joined: "Finance/Bills".
-  bool is_null = false;
 };
 inline constexpr std::string_view kBesideFile = "→";  // {"a.txt": "Letters"}, "a.txt → Letters"
+inline constexpr std::string_view kOwnTitle = "↓";    // Of a row, and not of the list over it.
 
 struct FileMention {
   std::string written;
@@ -49,15 +46,16 @@ class ReplyMentions {
     std::vector<Part> parts;
   };
 
-  std::optional<std::string> plain_text(const LooseJson& value) const;
+  std::optional<std::string> plain_text(const LooseJson& value, bool is_beside_file = false) const;
+  std::vector<std::string> files_in_text(std::string_view text) const;
   Part read(const LooseJson& value);
   Part read_text(const std::string& text);
   Part read_list(const LooseJson& list);
   Part read_object(const LooseJson& object);
   bool read_row(const LooseJson& object, Part& part);
   void read_below_file(const LooseJson::Member& member, Part& part);
-  void add(Part& part, const std::string& written, size_t file, std::vector<Clue> clues,
-           const LooseJson* row = nullptr);
+  FileMention& add(Part& part, const std::string& written, size_t file);
+  void add_row(FileMention& mention, const LooseJson& row, const LooseJson::Member* named = nullptr) const;
 
   Listing mentions_in(const Part& part) const;
   std::vector<Listing> listings_in(const Part& part) const;
@@ -69,5 +67,8 @@ class ReplyMentions {
   std::vector<std::string> above_;
   Part whole_;
 };
+
+// Of each value of a reply. Where no file is named, numbers may stand for them, as the question had them.
+std::vector<ReplyMentions> mentions_in(const std::vector<LooseJson>& values, const FileRefIndex& files);
 
 }  // namespace quorva

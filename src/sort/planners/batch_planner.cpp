@@ -148,6 +148,7 @@ class BatchPlanner {
   std::unordered_set<std::string> asked_again_;
   size_t in_vain_ = 0;  // The last answers that held no plan.
   std::string last_reply_;
+  std::set<std::string> doubtful_;  // See PlanReply.
 };
 
 Batch BatchPlanner::next_batch(size_t size) const {
@@ -235,10 +236,12 @@ std::string BatchPlanner::ask_with_stream(const LLMRequest& request, Batch& batc
 void BatchPlanner::take(const std::string& reply, const Batch& batch) {
   FileRefIndex files(batch.files);
   KnownBefore known = known_before(sort_);
+  known.doubtful = doubtful_;
   known.folders.insert(known.folders.end(), folders_.begin(), folders_.end());
   PlanReply plan = read_plan_reply(reply, files, known);
   if (plan.unknown > 0 && plan.is_empty()) throw UnusableReply("no row in it is about a file of this sort");
   state_.unclear.merge(plan.unclear);
+  doubtful_.merge(plan.doubtful);
   take_rows(plan, batch);
   if (batch.is_cut) plan.left_in_place.clear();  // What stands behind a repetition is no decision.
   for (LeftInPlaceItem& item : plan.left_in_place) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <set>
 #include <string>
 #include <unordered_set>
 #include <utility>
@@ -63,6 +64,7 @@ class ChunkRunner {
   std::deque<Files> waiting_;  // Each is one question.
   PreviewRunState done_;
   std::string last_reply_;
+  std::set<std::string> doubtful_;  // See PlanReply.
 };
 
 std::string ChunkRunner::ask(const Files& files) {
@@ -79,10 +81,12 @@ std::string ChunkRunner::ask(const Files& files) {
 void ChunkRunner::take(const std::string& reply, const Files& files) {
   FileRefIndex index(files);
   KnownBefore known = known_before(sort_);
+  known.doubtful = doubtful_;
   if (chunk_.folders)
     known.folders.insert(known.folders.end(), chunk_.folders->folders.begin(), chunk_.folders->folders.end());
   PlanReply plan = read_plan_reply(reply, index, known);
   done_.unclear.merge(plan.unclear);
+  doubtful_.merge(plan.doubtful);
   places_.tidy(plan.rows, plan.left_in_place);
   std::unordered_set<std::string> settled;  // Paths.
   for (SortingPlan& row : plan.rows) {

@@ -191,8 +191,8 @@ class Changing {
     for (LeftInPlaceItem& item : reply.plan.left_in_place)
       if (!place_of(item).stays) plan.left_in_place.push_back(std::move(item));
     PlanChange change = sort_out(settle_plan(std::move(plan), sort_));
-    for (const std::string& path : reply.plan.unclear)
-      change.refused.push_back({path.substr(path.rfind('/') + 1), Sentence(kUnmatched), path});
+    for (const auto& [path, why] : reply.plan.unclear)
+      change.refused.push_back({path.substr(path.rfind('/') + 1), why, path});
     return change;
   }
 

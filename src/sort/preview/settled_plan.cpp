@@ -170,10 +170,11 @@ class Settling {
     std::vector<LeftInPlaceItem> items;
     for (const InputFile& file : sort_.files) {
       if (file.path().empty() || !placed.insert(file.path()).second) continue;
-      const Phrase& reason = has_unreadable_part(file.path()) ? kNameIsNoText
-                             : unclear_.contains(file.path()) ? kUnmatched
-                             : sort_.scoped                   ? kNotMeant
-                                                              : kNoAnswer;
+      const auto unclear = unclear_.find(file.path());
+      const Sentence reason = has_unreadable_part(file.path()) ? kNameIsNoText
+                              : unclear != unclear_.end()      ? unclear->second
+                              : sort_.scoped                   ? kNotMeant
+                                                               : kNoAnswer;
       items.push_back({relative_ref_key(file), reason, std::string(file.path())});
     }
     return items;
@@ -183,7 +184,7 @@ class Settling {
   const AllowedFolders allowed_{sort_.folders ? sort_.folders->folders : std::vector<std::string>()};
   std::vector<SortingPlan> rows_;
   std::vector<LeftInPlaceItem> left_;
-  const std::set<std::string, std::less<>> unclear_;
+  const UnclearFiles unclear_;
   std::unordered_map<std::string_view, const InputFile*> files_;  // By their paths.
 };
 

@@ -64,43 +64,84 @@ TEST(PlanReplyTest, MixturesOfWaysAreReadAsTheyWereMeant) {
     for (const MeantRow& row : plan) files.push_back(input_file(row.file));
     for (const MixedReply& reply : mixed_replies(number("SEED", 1), number("RUNS", 200), plan)) {
       SCOPED_TRACE(fmt::format("SEED={}: {}\n{}", reply.seed, fmt::join(reply.ways, ", "), reply.text));
-      const auto found = folders_in(reply.text, files);
+      std::map<std::string, SortingPlan> rows;
+      try {
+        FileRefIndex index(files);
+        for (const SortingPlan& row : read_plan_reply(reply.text, index).rows) rows[*row.source_path] = row;
+      } catch (const UnusableReply& error) {
+        ADD_FAILURE() << error.what();
+      }
       for (const auto& [file, folder] : plan) {
-        const auto row = found.find("/in/" + file);
-        EXPECT_EQ(row == found.end() ? "" : trim(without_outer_slashes(trim(row->second))), folder) << file;
+        const SortingPlan& row = rows["/in/" + file];
+        const std::string name = file.substr(file.rfind('/') + 1);
+        const auto new_name = reply.names.find(file);
+        EXPECT_EQ(trim(without_outer_slashes(trim(row.target_folder))), folder) << file;
+        EXPECT_EQ(planned_name(row.rename, name), new_name == reply.names.end() ? name : new_name->second);
       }
     }
   }
 }
 
-TEST(PlanReplyTest, WhatStandsBesideTheFolderIsNone) {
-  const Files files{input_file("notes.txt"), input_file("Old/rent.pdf"), input_file("cake.txt")};
-  const std::map<std::string, std::string> meant{
-      {"/in/notes.txt", "Notes"}, {"/in/Old/rent.pdf", "Home"}, {"/in/cake.txt", "Food"}};
-  const char* replies[] = {
-      R"({"notes.txt":"Notes","Old/rent.pdf":"Home","cake.txt":"Food"})",
-      R"([["notes.txt","Notes","it fits"],["Old/rent.pdf","Home","it fits"],["cake.txt","Food","it fits"]])",
-      R"({"moves":[{"from":"notes.txt","to":"Notes/notes.txt"},{"from":"Old/rent.pdf","to":"Home/rent.pdf"},)"
-      R"({"from":"cake.txt","to":"Food/cake.txt"}]})",
-      R"([{"file":"notes.txt","current_folder":"Work","folder":"Notes","alternative":"Old"},)"
-      R"({"file":"Old/rent.pdf","current_folder":"Old","folder":"Home","alternative":"Work"},)"
-      R"({"file":"cake.txt","current_folder":"Work","folder":"Food","alternative":"Old"}])",
-      R"({"draft":{"notes.txt":"A","Old/rent.pdf":"A","cake.txt":"B"},)"
-      R"("final":{"notes.txt":"Notes","Old/rent.pdf":"Home","cake.txt":"Food"}})",
-      R"({"groups":[{"title":"Notes","description":"All notes","files":"notes.txt"},)"
-      R"({"title":"Home","description":"The flat","files":["Old/rent.pdf"]},{"title":"Food","files":["cake.txt"]}]})",
+TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
+  const Files files{input_file("notes.txt"), input_file("rent.pdf"), input_file("song.mp3"),
+                    input_file("README"), input_file("Work/report.docx")};
+  const struct {
+    const char* reply;
+    const char* says;  // A folder for each file, "stays", or "?" when it has to be asked about once more.
+  } rows[] = {
+      {R"-({"notes.txt":"Notes","rent.pdf":"Home","song.mp3":"Music"})-",
+       "notes.txt: Notes; rent.pdf: Home; song.mp3: Music"},
+      {R"-([["notes.txt","Notes","it fits"],["rent.pdf","Home","it fits"]])-",
+       "notes.txt: Notes; rent.pdf: Home"},
+      {R"-([{"file":"notes.txt","tags":["Text","2024"],"folder":["Notes"]},{"file":"rent.pdf","tags":["Doc"],"folder":["Home"]}])-",
+       "notes.txt: Notes; rent.pdf: Home"},
+      {R"-([{"file":"rent.pdf","folder":"Home","alternative":"Work"},{"file":"song.mp3","folder":"Music","alternative":"Old"}])-",
+       "rent.pdf: Home; song.mp3: Music"},
+      {R"-([{"file":"Work/report.docx","alter_ordner":"Work","neuer_ordner":"Clients"}])-",
+       "Work/report.docx: Clients"},
+      {R"-({"Work/report.docx":{"currently":"Work","suggestion":"Clients"}})-", "Work/report.docx: Clients"},
+      {R"-({"files":[{"name":"rent.pdf","topic":"about Home"},{"name":"song.mp3","topic":"about Music"}],"moves":{"rent.pdf":"Home","song.mp3":"Music"}})-",
+       "rent.pdf: Home; song.mp3: Music"},
+      {R"-({"folders":[{"folder":"Home","purpose":"Work","files":["rent.pdf"]},{"folder":"Music","purpose":"Work","files":["song.mp3"]}]})-",
+       "rent.pdf: Home; song.mp3: Music"},
+      {R"-({"groups":[{"title":"Home","description":"The flat","files":"rent.pdf, README"},{"title":"Music","files":["song.mp3"]}]})-",
+       "rent.pdf: Home; README: Home; song.mp3: Music"},
+      {R"-({"sortingPlan":{"Home":{"rent.pdf":"it is a bill"},"Music":{"song.mp3":"a song"}},"warnings":{"rent.pdf":"private"}})-",
+       "rent.pdf: Home; song.mp3: Music"},
+      {R"-({"draft":{"rent.pdf":"A","song.mp3":"A","README":"B"},"final":{"rent.pdf":"Home","song.mp3":"Music"},"stay":["README"]})-",
+       "rent.pdf: Home; song.mp3: Music; README stays"},
+      {R"-({"sortingPlan":[{"file":"rent.pdf","targetFolder":"Home"},{"file":"song.mp3","targetFolder":"Music"}],"secondChoice":[{"file":"rent.pdf","targetFolder":"A"},{"file":"song.mp3","targetFolder":"B"}]})-",
+       "rent.pdf: Home; song.mp3: Music"},
+      {R"-({"sortingPlan":[{"file":"rent.pdf","targetFolder":"Home"},{"file":"song.mp3","targetFolder":"Music"}],"corrections":[{"file":"rent.pdf","targetFolder":"Bills"}]})-",
+       "rent.pdf: Bills; song.mp3: Music"},
+      {R"-({"rent.pdf":"Home/Rent contract.pdf","song.mp3":"Music/song.mp3","README":"README"})-",
+       "rent.pdf: Home as Rent contract.pdf; song.mp3: Music; README: "},
+      {R"-({"move":{"rent.pdf":"Home"},"rename":{"notes.txt":"Ideas.txt"},"keep":["README"]})-",
+       "rent.pdf: Home; notes.txt:  as Ideas.txt; README stays"},
+      {R"-([{"path":"rent.pdf","suggestion":{"folder":"Home","better_name":"Rent contract"}},{"path":"song.mp3","suggestion":{"folder":"Music","better_name":"Song"}}])-",
+       "rent.pdf: Home as Rent contract; song.mp3: Music as Song"},
+      {R"-({"name":"root","type":"folder","children":[{"name":"Home","children":[{"name":"rent.pdf"}]},{"name":"Music","children":[{"name":"song.mp3"}]},{"name":"README"}]})-",
+       "README: ; rent.pdf: Home; song.mp3: Music"},
+      {R"-({"classement":{"Home":["rent.pdf"],"Music":["song.mp3"]},"zostaje":["README"]})-",
+       "rent.pdf: Home; song.mp3: Music; README stays"},
+      {R"-({"folders":{"Clients":{"Kent":["rent.pdf"],"Lee":["song.mp3"]},"Internal":["notes.txt"]},"unsorted":["README"]})-",
+       "rent.pdf: Clients/Kent; song.mp3: Clients/Lee; notes.txt: Internal; README stays"},
+      {R"-([{"file":"rent.pdf","targetFolder":"Home"},{"file":"song.mp3","targetFolder":"(root)"},{"file":"README","targetFolder":"n/a"}])-",
+       "rent.pdf: Home; song.mp3: ; README: "},
+      {R"-({"newFolders":["Home"],"sortingPlan":[{"file":"rent.pdf","targetFolder":"Home"},{"file":"README","targetFolder":"Ska stanna kvar"}]})-",
+       "rent.pdf: Home; README?"},
+      {R"-({"plan":{"Home":["rent.pdf"],"Music":["song.mp3"]},"Ska stanna kvar":["README"]})-",
+       "rent.pdf: Home; song.mp3: Music; README stays"},
   };
-  for (const char* reply : replies) {
+  for (const auto& [reply, says] : rows) {
     FileRefIndex index(files);
-    std::map<std::string, std::string> found;
-    for (const SortingPlan& row : read_plan_reply(reply, index, {{"Old", "Work"}, ""}).rows)
-      found[*row.source_path] = row.target_folder;
-    EXPECT_EQ(found, meant) << reply;
-  }
-  for (const char* stays : {"bleibt", "no change needed", "(root)", "n/a", "None"}) {
-    const auto found = folders_in(
-        R"({"notes.txt":"Notes","Old/rent.pdf":"Home","cake.txt":")" + std::string(stays) + "\"}", files);
-    EXPECT_EQ(found.at("/in/cake.txt"), "") << stays;
+    const PlanReply plan = read_plan_reply(reply, index, {{"Old", "Work"}, ""});
+    std::vector<std::string> said;
+    for (const SortingPlan& row : plan.rows)
+      said.push_back(row.file + ": " + row.target_folder + (row.rename ? " as " + *row.rename : ""));
+    for (const LeftInPlaceItem& item : plan.left_in_place) said.push_back(item.file + " stays");
+    for (const auto& [path, why] : plan.unclear) said.push_back(path.substr(4) + "?");
+    EXPECT_EQ(fmt::format("{}", fmt::join(said, "; ")), says) << reply;
   }
 }
 
@@ -124,7 +165,7 @@ TEST(PlanReplyTest, FilesThatARowMayMeanAreTold) {
   FileRefIndex index(files);
   const PlanReply plan = read_plan_reply(
       R"([{"file":"a","folder":"A"},{"file":"b","folder":"A"},{"file":"b.pdf","folder":"B"}])", index);
-  EXPECT_THAT(plan.unclear, testing::ElementsAre("/in/a.doc", "/in/a.pdf"));
+  EXPECT_THAT(plan.unclear, testing::ElementsAre(testing::Key("/in/a.doc"), testing::Key("/in/a.pdf")));
 }
 
 TEST(PlanReplyTest, ARowTellsAllThatItSays) {

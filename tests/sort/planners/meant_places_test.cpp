@@ -31,6 +31,7 @@ TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
       {"invoices/2024", "Invoices/2024"},
       {"été", "Été"},
       {"behörden und Verträge/2024", "Behörden & Verträge/2024"},
+      {"Behoerden & Vertraege", "Behörden & Verträge"},
       {"Q & A", "Q and A"},
       {"photos/YEAR", "Photos/2019"},
       {"Photos/{YYYY}/{MM}", "Photos/2019/08"},

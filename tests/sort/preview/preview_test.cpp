@@ -275,6 +275,20 @@ TEST_F(PreviewTest, AnAnswerThatWasWatchedIsCompletedAndLookedAfterLikeAnyOther)
   EXPECT_THAT(files_asked(), ElementsAre(2, 50, 10));
 }
 
+TEST_F(PreviewTest, AWordThatLooksLikeNoFolderIsAskedAboutOnceMore) {
+  add_files(4);
+  const std::string first = "return plan(files.map((file, n) => row(file, n < 2 ? 'Letters' : 'zostaje')))";
+  play({first, "return plan(files.map((file) => row(file, 'zostaje')))"});
+  const SortingResult stays = preview();
+  EXPECT_THAT(files_asked(), ElementsAre(4, 2));
+  EXPECT_THAT(stays.sorting_plan, SizeIs(2));
+  ASSERT_THAT(stays.left_in_place, SizeIs(2));
+  EXPECT_EQ(stays.left_in_place[0].reason, Sentence(kNoFolderNamed));
+
+  play({first, "return plan(files.map((file) => row(file, 'Bills')))"});
+  EXPECT_THAT(preview().sorting_plan, SizeIs(4));
+}
+
 TEST_F(PreviewTest, AFileWhoseNameIsNoTextSaysSoWhateverTheModelDoesWithIt) {
   request.files = {input_file("plan.txt"), input_file("caf\uFFFD.txt")};
   const std::string odd = "const odd = files.find(({ fileId }) => fileId.startsWith('caf'));";

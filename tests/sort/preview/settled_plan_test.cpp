@@ -56,7 +56,7 @@ TEST(SettledPlanTest, EachFileHasOnePlace) {
       .rows = {row("a.txt", "A"), row("a.txt", "B"), row("b.txt", "B"), row("gone.txt", "B")},
       .left_in_place = {left("b.txt", Sentence("first")), left("b.txt", Sentence("second")),
                         left("gone.txt")},
-      .unclear = {"/in/d.txt"}};
+      .unclear = {{"/in/d.txt", kUnmatched}}};
   plan.rows.push_back({"a.txt", "C", {}, {}, {}, {}});  // Of no file, as far as anybody knows.
   const SettledPlan settled = settle_plan(plan, sort);
   EXPECT_THAT(places(settled.rows), ElementsAre("a.txt > A"));

@@ -1,0 +1,51 @@
+#include "sort/plan/reply_words.h"
+
+#include "base/number_text.h"
+#include "base/patterns.h"
+#include "base/text.h"
+
+namespace quorva {
+namespace {
+
+constinit const FixedPattern kWords[] = {
+    FixedPattern(R"(^(file ?(id|name)?|name|path|id)$)"),
+    FixedPattern(R"(folder|target|dest|director|ordner|ziel|dossier|carpeta|文件夹|資料夾|폴더|)"
+                 R"(^((move )?to|into|nach|vers|hacia|new( path)?|suggestion)$)"),
+    FixedPattern(R"(^(rename.*|(new|neue?r?|nouveau|nuevo|suggested|better|clear(er)?) (file ?|datei)?)"
+                 R"((name|title|titel|titre|nom|nombre))$)"),
+    FixedPattern(R"(^(title|titel|titre|título|标题|標題|제목)$)"),
+    FixedPattern(R"(^(reason|why|explan|grund|begründ|raison|razón|motiv|原因|理由|이유))"),
+    FixedPattern(R"(^((old|from|von|desde|alt|alter|draft|step ?1|parent|type|kind|note|remark|comment)\b|)"
+                 R"(current|actual|actuel|before|bisher|existing|original|similar|descri|analys|statisti))"
+                 R"(|alternat|second|possib)"),
+    FixedPattern(
+        R"(^(none|null|n a|root|same|no folder|current folder|left|keep|kept|leave|reste|keine?r?|)"
+        R"(aucun|ningun[oa]|无|無|없음)( files?)?$|)"
+        R"(^(stay|left (in place|alone)|leave (in place|alone)|keep in place|remain|skip|ignor|omit|)"
+        R"(exclu|un(changed|touched|moved)|bleib|belassen|unverändert|übersprungen|inchangé|restant)|)"
+        R"(\b(no change|not? move|don t move|where it is|nicht versch|pas déplac|sin cambi|sin mover)|)"
+        R"(保留|保持|不[动動]|跳过|略過|그대로|유지)"),
+    FixedPattern(R"(^(files?( id)?|(new |sub ?)?folders?( ?1)?|director(y|ies)|root|(sorting )?plan|rows|)"
+                 R"(items|results?|data|new name|children|moves|output|response|why it stays|left in place|)"
+                 R"(\d{0,3})$)")};
+
+}  // namespace
+
+std::string reply_key(std::string_view written) {
+  std::string key;
+  char last = ' ';
+  for (const char c : written) {
+    const bool is_word = static_cast<unsigned char>(c) >= 0x80 || is_ascii_letter(c) || is_ascii_digit(c);
+    const bool begins_word = c >= 'A' && c <= 'Z' && last >= 'a' && last <= 'z';
+    if ((!is_word || begins_word) && !key.empty() && key.back() != ' ') key += ' ';
+    if (is_word) key += c;
+    last = c;
+  }
+  return to_lower(trim(key));
+}
+
+bool says(std::string_view key, ReplyWord word) {
+  return kWords[static_cast<size_t>(word)]->matches(key);
+}
+
+}  // namespace quorva

@@ -1,0 +1,26 @@
+// Words in a model's reply that tell what a key or a text is about, in the languages of the pages. They only
+// break ties: models write others, and what is known of files and folders decides.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace quorva {
+
+enum class ReplyWord {
+  kFile,    // What stands there is the file of the row.
+  kFolder,  // Where it shall go.
+  kNewName,
+  kTitle,  // A new name, unless it is the only word about a folder.
+  kReason,
+  kBeside,  // Something else: where it was, where it might go as well, what it is.
+  kStays,
+  kFrame,  // Out of our own question: no name of a folder.
+};
+
+// "Target Folder", "target_folder" and "targetFolder" are one key: "target folder".
+std::string reply_key(std::string_view written);
+
+bool says(std::string_view key, ReplyWord word);  // By reply_key().
+
+}  // namespace quorva
