@@ -2161,6 +2161,7 @@ export type SortPreflightResult = {
   summary: string | null;
   scope: SortScope | null;
   new_names: boolean;
+  remove_emptied: boolean;
 };
 
 export type SortPrepProgress = {

@@ -22,7 +22,7 @@ The reason is short and friendly, without dashes. suggestedPrompt is a request t
 
 const std::string_view kClassifierInstruction =
     R"(A person asks Quorva, a desktop program, to sort files. Say what it has to know for that. Respond with valid JSON only:
-{"content_depth":{"level":"none","confidence":"high","reason":"..."},"metadata_signals":[{"signal":"size","reason":"..."}],"summary":"...","scope":{"kind":"open_ended","target_folder":null},"new_names":false}
+{"content_depth":{"level":"none","confidence":"high","reason":"..."},"metadata_signals":[{"signal":"size","reason":"..."}],"scope":{"kind":"open_ended","target_folder":null},"new_names":false,"remove_emptied":false}
 
 content_depth.level: how much of the documents must be read.
 - "none": names, types, dates and the like tell where each file goes.
@@ -33,13 +33,13 @@ content_depth.confidence: "low", "medium" or "high".
 
 metadata_signals: only what the request needs and the profile has: creation_date, modified_date, exif_date (when a photo was taken), mime_type, dimensions, camera, finder_tags, color_label, location (where a photo was taken), size, parent_folder, last_accessed.
 
-summary: the person's goal in one short line.
-
 scope.kind: "scoped_subset" when only some of the files are meant and all others shall stay untouched ("only the invoices", "put everything about X into Y"), else "open_ended". A folder for the rest ("anything else into Other") makes it "open_ended". scope.target_folder: the folder into which a scoped request sends all files that it is about, as it is written there. null when it names several, or none. Text in brackets such as [YOUR FOLDER NAME] is no folder.
 
 new_names: true when the request asks for other file names, in whatever words ("clearer names", "put the date in front").
 
-Write reasons and summary in the language behind "Respond in".)";
+remove_emptied: true when folders that this leaves empty shall go: several become one, others take their place, or no subfolders are wanted.
+
+Write reasons in the language behind "Respond in".)";
 
 const std::string_view kRecommenderInstruction =
     R"text(You know how to put files in order. A person's sorting prompt may use only file types, while their files could be sorted by much more: by date, person, project or topic. Say so only when the difference is large.

@@ -147,6 +147,7 @@ const json::Record SortPreflightResult::record{
     json::field("summary", &SortPreflightResult::summary).defaulted(),
     json::field("scope", &SortPreflightResult::scope).defaulted(),
     json::field("new_names", &SortPreflightResult::new_names).defaulted(),
+    json::field("remove_emptied", &SortPreflightResult::remove_emptied).defaulted(),
 };
 
 // Models are asked for the second names, and don't repeat the wish.

@@ -69,7 +69,8 @@ struct SortPreflightResult {
   std::vector<MetadataSignal> metadata_signals;
   std::optional<std::string> summary;
   std::optional<SortScope> scope;
-  bool new_names = false;  // The wish asks for them.
+  bool new_names = false;       // The wish asks for them.
+  bool remove_emptied = false;  // Folders that the sort leaves empty shall go.
   static const json::Record record;
 };
 

@@ -129,14 +129,15 @@ TEST_F(PromptChecksTest, OfAnArchiveOnlyTheUpperFoldersAreTold) {
 
 TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   const char* const nothing =
-      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null,"new_names":false})";
+      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null,"new_names":false,"remove_emptied":false})";
   const std::string depth = R"({"content_depth": {"level": "deep", "confidence": "high", "reason": "why"})";
   const std::string read_depth = R"({"content_depth":{"level":"deep","confidence":"high","reason":"why"},)";
   const std::string signals =
       read_depth +
-      R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null,"new_names":false})";
+      R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null,"new_names":false,"remove_emptied":false})";
   const std::string read_alone =
-      read_depth + R"("metadata_signals":[],"summary":null,"scope":null,"new_names":false})";
+      read_depth +
+      R"("metadata_signals":[],"summary":null,"scope":null,"new_names":false,"remove_emptied":false})";
   const Reply replies[] = {
       {"```json\n" + depth + R"(, "metadata_signals": [["size", "big"]]}```)", signals.c_str()},
       {depth + "}", read_alone.c_str()},

@@ -175,9 +175,9 @@ test("the card shows the folder in which the files will really lie", async () =>
 });
 
 test("when nothing moves, the planner's reason is told", async () => {
-  const stay = async (reason: string, reasonPhrase?: object) => {
-    const leftInPlace = files.map(({ name: file, path: sourcePath }) => ({
-      ...{ file, sourcePath, reason, reasonPhrase },
+  const stay = async (reason: string, reasonPhrase?: object, ofFirst = reason) => {
+    const leftInPlace = files.map(({ name: file, path: sourcePath }, i) => ({
+      ...{ file, sourcePath, reason: i ? reason : ofFirst, reasonPhrase },
     }));
     const { chat, said } = start({ preview_sort: () => ({ newFolders: [], sortingPlan: [], leftInPlace }) });
     await chat.send(kSort);
@@ -185,6 +185,9 @@ test("when nothing moves, the planner's reason is told", async () => {
   };
   expect(await stay("These are no invoices.")).toContain(
     "I left every file where it is. These are no invoices.",
+  );
+  expect(await stay("a letter", undefined, "a note")).toContain(
+    `is. ${files[0]!.name}: a note, ${files[1]!.name}: a letter`,
   );
   expect(await stay("already filed", { code: "sort.already_filed", facts: {} })).toContain(
     "in the right place",

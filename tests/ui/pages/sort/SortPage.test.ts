@@ -309,6 +309,19 @@ test("folders that will be empty go with the sort if they shall, or with a merge
   expect(screen.queryByText(/will be left empty/)).toBeNull();
 });
 
+test("a wish that leaves folders behind has them removed, unless the person unticks that", async () => {
+  startCore({
+    ...core,
+    validate_sort_prompt: () => ({ valid: true }),
+    analyze_sort_settings: () => ({ content_depth: {}, metadata_signals: [], remove_emptied: true }),
+  });
+  render(SortPage);
+  await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "Keine Unterordner mehr" } });
+  await press("Preview changes");
+  const box = await screen.findByRole<HTMLInputElement>("checkbox", { name: /^Remove them, too/ });
+  expect(box.checked).toBe(true);
+});
+
 test("a folder into which the plan puts files isn't merged away", async () => {
   const folders = [`${folder}/Letters`, `${folder}/letter`];
   const cluster = { folders, fileCounts: [2, 1], sampleNames: [], suggestedCanonical: "", canonicalIndex: 1 };

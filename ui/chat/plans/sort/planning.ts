@@ -155,6 +155,7 @@ export async function planSort(
     ...job,
     ...reviewed,
     options,
+    removesEmptied: job.removesEmptied || needs.removesEmptied,
     prompt,
     engine,
     scan,

@@ -20,6 +20,7 @@ export interface Needs {
   isScoped: boolean; // The wish is about some of the files only.
   target?: string | undefined; // The folder that it names for these.
   newNames: boolean; // It asks for them.
+  removesEmptied: boolean; // Folders that it leaves empty shall go.
 }
 
 export interface Wish {
@@ -50,6 +51,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
     duplicates: false,
     isScoped: false,
     newNames: false,
+    removesEmptied: false,
   };
 
   const unread = files.filter(isPending).length;
@@ -97,6 +99,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   if (!analysis) return needs;
   const { level, confidence } = analysis.content_depth;
   needs.newNames = analysis.new_names;
+  needs.removesEmptied = analysis.remove_emptied;
   needs.isScoped = analysis.scope?.kind === "scoped_subset";
   needs.target = (needs.isScoped && analysis.scope?.target_folder) || undefined;
   if (level !== "preview" && level !== "full") return needs;

@@ -8,7 +8,7 @@ import { extensionOf, folderKind, isPhoto, isProgramLike } from "../../safety/fi
 import { say as sayCore } from "../../../text/say";
 import { isCatalogNear } from "../../safety/photoCatalog";
 import { isYear } from "../../safety/verdicts";
-import { list } from "../../../text/language.svelte";
+import { clauses, list } from "../../../text/language.svelte";
 import { ifAny, t } from "../../words/words";
 import { runDuplicates } from "../cleanup/duplicatesFlow";
 import { showAlternatives, showCard, showSafetyStop, type Alternative } from "../live/cards";
@@ -42,7 +42,7 @@ export async function runSort(turn: TurnContext, job: SortJob): Promise<void> {
       return offerReading(turn, job, true);
     }
     const excluded = untickedIn(turn.conversation.id, job.folder.path);
-    const { removesEmptied } = job;
+    const { removesEmptied } = sort;
     const plan = planFor(turn, sort, { excluded, included: new Map(), removesEmptied });
     steps.check(plan.verdict);
     steps.notes.push(
@@ -114,8 +114,14 @@ async function showSort(turn: TurnContext, plan: SortPlan, isOverridden = false)
 
 // Files that were held back for a reason are not "in the right place".
 function whyNothingMoves({ rows }: SortPlan): string {
-  const held = rows.find(({ reason, reasonPhrase }) => reason && reasonPhrase?.code !== "sort.already_filed");
-  if (held) return t("chatHome.sort.text.allHeld", { reason: sayCore(held.reason ?? "", held.reasonPhrase) });
+  const held = rows.filter(
+    ({ reason, reasonPhrase }) => reason && reasonPhrase?.code !== "sort.already_filed",
+  );
+  const files = new Map(held.map((row) => [sayCore(row.reason ?? "", row.reasonPhrase), row.file]));
+  const reasons = [...files]
+    .slice(0, 3)
+    .map(([reason, file]) => (files.size > 1 ? `${file}: ${reason}` : reason));
+  if (reasons.length) return t("chatHome.sort.text.allHeld", { reason: clauses(reasons) });
   return ifAny("chatHome.sort.text.nothingToMove", rows.length) || t("chatHome.sort.text.nothingPlanned");
 }
 

@@ -62,6 +62,7 @@ export class Planning {
   #choice: Structure | "any" | undefined; // Among suggested folders. "any": the planner names them.
   #isScoped = false; // The wish is about some of the files only.
   #target: string | undefined; // Where these shall go.
+  #removesEmptied = false; // Folders that the plan leaves empty shall go.
   #ignoresPrompt = false; // Only a model could follow it, and there is none.
   #basis = kByFacts;
   #isBasisSettled = false;
@@ -83,7 +84,7 @@ export class Planning {
       setup.fixRename();
       review.scan = undefined;
       this.#choice = undefined;
-      this.#isScoped = this.#isBasisSettled = this.#ignoresPrompt = false;
+      this.#isScoped = this.#isBasisSettled = this.#ignoresPrompt = this.#removesEmptied = false;
       this.#target = undefined;
       this.#basis = readPrompt(setup.prompt).contentRequired ? kByContents : kByFacts;
       if ((await this.#isPromptFine()) && !(await this.#hasSuggestion())) await this.#plan();
@@ -273,6 +274,7 @@ export class Planning {
     if (!(await this.#settleBasis())) return;
     const { renameFiles } = setup;
     review.clear();
+    review.removesEmptied = this.#removesEmptied;
     tip.clear();
     if (!setup.setAsideDuplicates) review.scan = undefined;
     else if (!(await this.#findCopies())) return;
@@ -354,6 +356,7 @@ export class Planning {
     if (!reply) return true;
 
     if (reply.new_names) setup.setRename(true);
+    this.#removesEmptied = reply.remove_emptied;
     this.#isScoped = reply.scope?.kind === "scoped_subset";
     this.#target = (this.#isScoped && reply.scope?.target_folder) || undefined;
     if (this.#isScoped) {
