@@ -15,7 +15,7 @@ import { applyMoves } from "../live/outcomes";
 import { keptRows, Refusal, type Plan } from "../live/plan";
 import { refuseInPackage } from "../live/scan";
 import { withSteps } from "../live/steps";
-import { foldersOf, notCovered, summariseTree, topFolders } from "../live/treeSummary";
+import { countNewFolders, notCovered, summariseTree, topFolders } from "../live/treeSummary";
 import { checkMoves, foldersAsked, probeTargets, type Entry, type Move, type Place } from "./checkMoves";
 import { leaveHeldFolders } from "./heldFolders";
 
@@ -190,7 +190,7 @@ function movesPlan(findings: Findings, skipped: ReadonlySet<string> = new Set())
       folder,
       counts: {
         moving: kept.length,
-        newFolders: foldersOf(kept).filter((path) => !existing.has(path)).length,
+        newFolders: countNewFolders(kept, existing),
         renamed: 0,
         leftInPlace: staying.length,
       },

@@ -12,7 +12,14 @@ import { judgeSort } from "../../safety/verdicts";
 import { examples, ifAny, t } from "../../words/words";
 import { keptRows, type Plan } from "../live/plan";
 import { rememberUnticked } from "../live/registry";
-import { foldersOf, isRenamed, notCovered, summariseTree, topFolders } from "../live/treeSummary";
+import {
+  countNewFolders,
+  foldersOf,
+  isRenamed,
+  notCovered,
+  summariseTree,
+  topFolders,
+} from "../live/treeSummary";
 import { applySort, nextQuestion } from "./applySort";
 import type { SortPlanResult } from "./planning";
 import { sentences as joined } from "../../../text/language.svelte";
@@ -174,7 +181,7 @@ function contentOf(plan: SortPlan): Omit<PlanContent, "safety"> {
   const { sort, rows, kept, folder } = plan;
   const moving = movingOf(plan).length;
   const { instruction, options, allowedFolders, existingFolders } = sort;
-  const [existing, used] = [new Set(existingFolders), new Set(foldersOf(kept))];
+  const used = new Set(foldersOf(kept));
   const renamed = kept.filter(isRenamed);
   const untouched = existingFolders
     .filter((path) => !path.includes("/") && !used.has(path))
@@ -185,7 +192,7 @@ function contentOf(plan: SortPlan): Omit<PlanContent, "safety"> {
     folder,
     counts: {
       moving,
-      newFolders: [...used].filter((path) => !existing.has(path)).length,
+      newFolders: countNewFolders(kept, existingFolders),
       renamed: renamed.length,
       onlyRenamed: kept.length - moving,
       leftInPlace: rows.length - kept.length,
