@@ -77,8 +77,8 @@ export default {
   "prep.progress.sortNowTitle": "Stop reading and sort with what has been read.",
   "prep.progress.cancel": "Cancel",
   "prep.progress.cancelTitle": "Stop reading and go back without sorting.",
-  "prep.progress.unreadable.one": "{count} file couldn't be read",
-  "prep.progress.unreadable.other": "{count} files couldn't be read",
+  "prep.progress.unreadable.one": "{count} file has no readable text",
+  "prep.progress.unreadable.other": "{count} files have no readable text",
   "prep.toast.signalsFailed": "Couldn't check which files have been read. Sorting anyway.",
   "prep.toast.errors":
     "File reading kept failing — check your AI engine settings. Sorting with what was read.",
