@@ -115,7 +115,7 @@ function fateOf(card: CardState): string {
     applying: "is being applied right now",
     undoing: "is being undone right now",
     undone: `was undone; ${back}`,
-    cancelled: `was called off; ${moved}`,
+    cancelled: `${card.replaced ? "was replaced by a newer one" : "was called off"}; ${moved}`,
     stale: `is out of date (files changed since); ${moved}`,
   };
   return fates[card.status] ?? failure(card);

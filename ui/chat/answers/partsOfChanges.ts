@@ -5,11 +5,10 @@ import type { FileOperation } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
 import { awayOf, placeOf } from "../../undo/awayFiles";
 import { relativeFolder } from "../model/folders";
-import { isUndoable, readSessions } from "../model/sessions";
+import { isUndoable, readSessionsUntil } from "../model/sessions";
 import { follow, untilStopped, type TurnContext } from "../model/turn";
 import { showFiles, type Candidate } from "./find";
 
-const kMostSessions = 20;
 const kMostFiles = 50;
 
 // `items`: names of files, words of them, or the folders that they went into. Each is looked for in the newest change
@@ -19,12 +18,16 @@ export async function showParts(
   items: readonly string[],
   sessionIds: readonly string[],
 ): Promise<Candidate[]> {
-  const sessions = (await untilStopped(turn, readSessions(100)))
-    .filter((session) => isUndoable(session) && (sessionIds.length === 0 || sessionIds.includes(session.id)))
-    .slice(0, kMostSessions);
+  const sessions = (
+    await untilStopped(
+      turn,
+      readSessionsUntil(() => false),
+    )
+  ).filter((session) => isUndoable(session) && (sessionIds.length === 0 || sessionIds.includes(session.id)));
   const found = new Map<string, Candidate>();
   let left = [...items];
   for (const { id: sessionId, folderPath, prompt } of sessions) {
+    if (left.length === 0) break;
     const { operations } = await untilStopped(turn, call("get_session_details", { sessionId }));
     const standing = operations.filter(({ undone }) => !undone);
     const meant = left.map((item) => meantBy(item, standing, folderPath));

@@ -4,7 +4,7 @@ import type { FileOperation, HistoryEntry } from "../../generated/commands";
 import { folderOf, nameOf } from "../../lib/paths";
 import type { Folder, UndoList } from "../model/blocks";
 import { folderIcon, isOrIsInside } from "../model/folders";
-import { isUndoable, readSessions, ruleOf, sessionKind, timeOf } from "../model/sessions";
+import { isUndoable, readSessionsUntil, ruleOf, sessionKind, timeOf } from "../model/sessions";
 import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
 import { daysAgo, moment, momentBefore } from "../words/when";
 import { hasGivenTags } from "../../rules/givenTags";
@@ -25,7 +25,11 @@ export async function showUndoOptions(
   turn: TurnContext,
   request: UndoRequest,
 ): Promise<{ blockId?: string; sessions: HistoryEntry[]; error?: string }> {
-  const history = await untilStopped(turn, readSessions(100).catch(sayFailure));
+  const isAsked = isAskedFor(request);
+  const reading = readSessionsUntil((read) =>
+    read.some((session) => isUndoable(session) && isAsked(session)),
+  );
+  const history = await untilStopped(turn, reading.catch(sayFailure));
   if (typeof history === "string") {
     const error = t("chatHome.engine.undo.loadFailed", { error: history });
     sayError(turn, error, (turn) => showUndoOptions(turn, request));
@@ -54,20 +58,24 @@ export function allLabelOf({ items }: UndoList): string | undefined {
   return n > 1 ? t(`chatHome.engine.undo.all.${n === 2 ? "both" : "count"}`, { n }) : undefined;
 }
 
-// `undoable` has the newest first, the answer the oldest.
-function chooseSessions(
-  undoable: readonly HistoryEntry[],
-  { folder, folderName, sessionIds }: UndoRequest,
-  now = Date.now(),
-) {
-  const name = folder?.name ?? folderName ?? "";
-  const isAskedFor = ({ id, folderPath }: HistoryEntry) => {
+const nameIn = ({ folder, folderName }: UndoRequest) => folder?.name ?? folderName ?? "";
+
+function isAskedFor(request: UndoRequest) {
+  const { folder, sessionIds } = request;
+  const name = nameIn(request).toLowerCase();
+  return ({ id, folderPath }: HistoryEntry) => {
     if (sessionIds) return sessionIds.includes(id);
     return folder
       ? isOrIsInside(folderPath, folder.path)
-      : !name || nameOf(folderPath).toLowerCase() === name.toLowerCase();
+      : !name || nameOf(folderPath).toLowerCase() === name;
   };
-  const asked = undoable.filter(isAskedFor);
+}
+
+// `undoable` has the newest first, the answer the oldest.
+function chooseSessions(undoable: readonly HistoryEntry[], request: UndoRequest, now = Date.now()) {
+  const { sessionIds } = request;
+  const name = nameIn(request);
+  const asked = undoable.filter(isAskedFor(request));
   const pool = asked.length > 0 || sessionIds ? asked : undoable;
   if (pool.length === 0)
     return {

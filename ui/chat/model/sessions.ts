@@ -6,6 +6,20 @@ export async function readSessions(limit: number, offset = 0): Promise<HistoryEn
   return (await call("get_sort_history", { limit, offset, search: null, order: "desc" })).sessions;
 }
 
+const kPage = 100;
+const kFurthest = 2_000;
+
+// The newest first, and as many as it takes: a watched folder leaves an entry for each of its files.
+export async function readSessionsUntil(hasEnough: (read: HistoryEntry[]) => boolean) {
+  const read: HistoryEntry[] = [];
+  for (let isEnd = false; !isEnd && read.length < kFurthest; isEnd ||= hasEnough(read)) {
+    const page = await readSessions(kPage, read.length);
+    read.push(...page);
+    isEnd = page.length < kPage;
+  }
+  return read;
+}
+
 export function isUndo({ sessionType, id }: HistoryEntry): boolean {
   return sessionType === "undo" || sessionType === "revert" || id.startsWith("restore-all-");
 }

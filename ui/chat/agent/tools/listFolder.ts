@@ -35,6 +35,8 @@ export const listFolder: Tool = async (environment, given) => {
 
   const top = inOrder(found);
   const entries = given["depth"] === 2 ? await withSubfolders(environment, folder, top) : top;
+  for (const { name, kind } of entries.slice(0, kMostEntries))
+    if (kind === "file") environment.found.add(joinPath(path, name));
   const counts = countsOf(top);
   endLine("done", listedText(name, counts));
   return {

@@ -9,7 +9,7 @@ import { findQuietly, readsFiles, showFiles, type Candidate } from "../../answer
 import { showParts } from "../../answers/partsOfChanges";
 import { showUndoOptions as showUndoCard } from "../../answers/undoOptions";
 import { isOrIsInside } from "../../model/folders";
-import { isUndo, readSessions, ruleOf, sessionKind, timeOf } from "../../model/sessions";
+import { isUndo, readSessionsUntil, ruleOf, sessionKind, timeOf } from "../../model/sessions";
 import { untilStopped } from "../../model/turn";
 import { moment } from "../../words/when";
 import { breadcrumb, t } from "../../words/words";
@@ -31,9 +31,15 @@ function notShown(count: number) {
 
 // An empty index finds nothing, which says nothing about the files.
 class NothingRead extends Error {
-  constructor(readonly shown: string) {
-    super("Quorva has read no folder yet, so it could not search. Look into them with list_folder.");
+  constructor(reads: boolean) {
+    super(
+      reads
+        ? "Quorva has read no folder yet, so it could not search. Look into them with list_folder."
+        : "Nothing could be searched: reading files is off. The person can turn it on in [Settings](/settings). Look into folders with list_folder.",
+    );
+    this.shown = t(reads ? "chatHome.engine.agent.step.nothingRead" : "search.analysisOff");
   }
+  readonly shown: string;
 }
 
 // Shows a line while the core is asked. When that fails, the result is the error and an empty list of this name.
@@ -78,12 +84,24 @@ export const searchFiles: Tool = async (environment, given) => {
   };
 };
 
-// The answer's files get the buttons that open them.
+// The answer's files get the buttons that open them, in its order.
 export function showNamedFiles({ turn, found }: ToolEnvironment, answer: string) {
   const plain = (text: string) => text.normalize("NFC").toLowerCase();
   const stemOf = (name: string) => name.replace(/(?<=.{5})\.[^.]+$/, "");
-  const named = (part: (name: string) => string) =>
-    [...found].filter((path) => plain(answer).includes(part(plain(nameOf(path)))));
+  function named(part: (name: string) => string) {
+    let text = plain(answer);
+    const places = new Map<string, number>();
+    // "tax 2026.pdf" doesn't name "2026.pdf".
+    for (const name of [...found]
+      .map((path) => part(plain(nameOf(path))))
+      .sort((a, b) => b.length - a.length)) {
+      if (places.has(name) || !text.includes(name)) continue;
+      places.set(name, text.indexOf(name));
+      text = text.replaceAll(name, " ".repeat(name.length));
+    }
+    const placeOf = (path: string) => places.get(part(plain(nameOf(path))));
+    return [...found].filter((path) => placeOf(path) !== undefined).sort((a, b) => placeOf(a)! - placeOf(b)!);
+  }
   const whole = named((name) => name);
   const files = whole.length > 0 ? whole : named(stemOf); // Some answers leave out ".pdf".
   showFiles(
@@ -95,9 +113,7 @@ export function showNamedFiles({ turn, found }: ToolEnvironment, answer: string)
 async function searchIndex(query: string) {
   const hits = await call("typeahead_search", { query, limit: kMostHits });
   if (hits.length === 0 && (await call("search_index_health")).contentRows === 0)
-    throw new NothingRead(
-      t((await readsFiles()) ? "chatHome.engine.agent.step.nothingRead" : "search.analysisOff"),
-    );
+    throw new NothingRead(await readsFiles());
   return hits;
 }
 
@@ -144,14 +160,15 @@ export const getActivity: Tool = async (environment, given) => {
   const limit = Math.min(Math.max(asked || 5, 1), 10);
   const text = textOf(given["folder"]);
   const folder = text ? await folderToRead(environment, text) : undefined;
+  const isWanted = ({ folderPath }: HistoryEntry) => !folder || isOrIsInside(folderPath, folder.path);
+  const isShown = (session: HistoryEntry) => isWanted(session) && isOpen(environment, session.folderPath);
   const all = await withLine(
     environment,
     [t("chatHome.engine.agent.step.activity"), t("chatHome.engine.agent.step.activityDone")],
     "sessions",
-    readSessions(60),
+    readSessionsUntil((read) => read.filter(isShown).length >= limit),
   );
-  const wanted = all.filter(({ folderPath }) => !folder || isOrIsInside(folderPath, folder.path));
-  const open = wanted.filter(({ folderPath }) => isOpen(environment, folderPath));
+  const open = all.filter(isShown);
   const sessions = open.slice(0, limit).map(async (session) => ({
     id: session.id,
     when: when(session.createdAt),
@@ -162,24 +179,23 @@ export const getActivity: Tool = async (environment, given) => {
       : cut(ruleOf(session.prompt) ?? session.prompt ?? "", kLongestWish) || undefined,
     files: session.fileCount,
     folders_created: session.foldersCreated,
-    went_into: await foldersOf(environment, session),
+    went_into: await foldersOf(session),
     undone: session.status === "undone" || (session.opsTotal > 0 && session.opsRestored >= session.opsTotal),
   }));
   return {
     sessions: await untilStopped(environment.turn, Promise.all(sessions)),
-    ...notShown(wanted.length - open.length),
+    ...notShown(all.filter(isWanted).length - open.length),
   };
 };
 
 // The fullest ones first, each with how many files went there and the new name of one of them: "the same as last time"
-// means these. Undone files count, too: they had been sorted so.
-async function foldersOf(environment: ToolEnvironment, { id, folderPath }: HistoryEntry) {
+// means these, also where they lie in a folder that isn't open. Undone files count, too: they had been sorted so.
+async function foldersOf({ id, folderPath }: HistoryEntry) {
   const details = await call("get_session_details", { sessionId: id }).catch(() => undefined);
   const byFolder = new Map<string, string[]>();
   for (const { targetPath } of details?.operations ?? []) {
     const folder = folderOf(targetPath);
-    if (isOpen(environment, folder))
-      byFolder.set(folder, [...(byFolder.get(folder) ?? []), nameOf(targetPath)]);
+    byFolder.set(folder, [...(byFolder.get(folder) ?? []), nameOf(targetPath)]);
   }
   return [...byFolder]
     .toSorted(([, some], [, others]) => others.length - some.length)

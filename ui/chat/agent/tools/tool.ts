@@ -6,7 +6,7 @@ import type { ProgressLines } from "./progressLines";
 export interface ToolEnvironment extends AgentRequest {
   lines: ProgressLines;
   hasPlanned: boolean;
-  found: Set<string>; // Files that a search has told the model of, and the person hasn't seen yet.
+  found: Set<string>; // Files that the model has heard of, and the person may not have seen.
   endsWith?: "question" | "card"; // A tool sets it when the person has to act.
 }
 
