@@ -84,7 +84,11 @@ export function tellChange(change: PlanChange, changed: readonly ReviewRow[], pl
     else moved.push(row);
   }
   const folders = [...new Set(moved.map(({ targetFolder }) => targetFolder || nameOf(plan.folder)))];
-  const [refused] = change.refused;
+  const refused = new Map<string, number>(); // How many files each reason holds for.
+  for (const { reason, reasonPhrase } of change.refused) {
+    const why = say(reason ?? "", reasonPhrase);
+    refused.set(why, (refused.get(why) ?? 0) + 1);
+  }
   const said = [
     moved.length &&
       t("sort.change.moved", {
@@ -93,11 +97,7 @@ export function tellChange(change: PlanChange, changed: readonly ReviewRow[], pl
       }),
     renamed && t("sort.change.renamed", { count: renamed }),
     staying && t("sort.change.staying", { count: staying }),
-    refused &&
-      t("sort.change.refused", {
-        count: change.refused.length,
-        reason: say(refused.reason ?? "", refused.reasonPhrase),
-      }),
+    ...[...refused].map(([reason, count]) => t("sort.change.refused", { count, reason })),
   ];
   const message = onOneLine((change.message ?? "").replace(/\s+/g, " "));
   if (!said.some(Boolean) && !message) said.push(t("sort.change.nothing"));

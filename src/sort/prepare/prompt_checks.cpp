@@ -72,19 +72,19 @@ std::string build_file_profile(Files files) {
 }
 
 // A few tell what the list is about.
-std::vector<std::string> upper_ones(std::vector<std::string> folders) {
+std::string upper_ones(std::vector<std::string> folders) {
   std::ranges::stable_sort(folders, {},
                            [](const std::string& folder) { return std::ranges::count(folder, '/'); });
-  folders.resize(std::min(folders.size(), kMostFolders));
-  return folders;
+  const size_t shown = std::min(folders.size(), kMostFolders), left = folders.size() - shown;
+  folders.resize(shown);
+  return json::to_json_string(folders) + (left > 0 ? fmt::format(" and {} more", left) : "");
 }
 
 // Stands at the end of each question.
 std::string told(const SortChoices& choices) {
   std::string text;
   if (!choices.sorted_folder.empty()) text += "\nSorted folder: " + choices.sorted_folder;
-  if (!choices.folders.empty())
-    text += fmt::format("\nAllowed folders: {}", json::to_json_string(upper_ones(choices.folders)));
+  if (!choices.folders.empty()) text += "\nAllowed folders: " + upper_ones(choices.folders);
   for (const auto& [folder, note] : choices.folder_notes) text += fmt::format("\n  \"{}\": {}", folder, note);
   text += choices.may_read
               ? fmt::format("\nContents: may be read, {} documents are still unread", choices.unread)

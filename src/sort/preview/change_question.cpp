@@ -47,13 +47,13 @@ Answer only with what changes. Whatever you don't name stays exactly as it is pl
 - "leftInPlace" has the files that shall now stay where they lie.
 - "folderChanges" is for a whole folder that gets another name, or becomes one with another: all its files go along, also those that aren't listed here, and need no rows.
 - If the person wants everything sorted in another way, such as "by year instead", answer only {"newPlan":"..."} with their whole wish as it is now, in their language.
-- "message" is only for what you can't do, such as deleting a file, or moving one that isn't here: it tells the person so, in one sentence and in the language of their words.)";
+- "message" tells the person, in one sentence and in the language of their words, what you can't do, such as deleting a file, or what they ask for and the plan does already. Else leave it out.)";
 constexpr std::string_view kUndoRule = R"(
 - If the change before this one shall be taken back, answer {"undo":true}, without its files.)";
 constexpr std::string_view kReply = R"(
 
 Respond with JSON in this format, and leave out what is empty:
-{"sortingPlan":[{"file":"fileId","targetFolder":"folder1","reason":"why"}],"leftInPlace":[{"file":"fileId","reason":"why it stays"}],"folderChanges":[{"from":"folder1","to":"folder2"}],"message":"what can't be done, and why"})";
+{"sortingPlan":[{"file":"fileId","targetFolder":"folder1","reason":"why"}],"leftInPlace":[{"file":"fileId","reason":"why it stays"}],"folderChanges":[{"from":"folder1","to":"folder2"}],"message":"what can't be done, and why, or what is so already"})";
 
 std::string short_wish(std::string_view wish) {
   return std::string(trim(first_characters(trim(wish), kLongestWish)));

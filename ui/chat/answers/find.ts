@@ -197,7 +197,9 @@ export function showFiles(
       name: nameOf(path),
       location: when ? t(`chatHome.engine.find.location.${verb}`, { folder, when }) : folder,
       icon: isPhoto(path) ? "image" : "file-text",
-      moveBack: backTo ? { to: backTo } : undefined,
+      moveBack: backTo
+        ? { to: backTo, ...(folderOf(backTo) === folderOf(path) && { isRename: true }) }
+        : undefined,
       ...(areAskedBack && { isAskedBack: true }),
     };
   });

@@ -5,6 +5,7 @@ import { runTask } from "../../bridge/runTask";
 import { sayFailure } from "../../text/say";
 import { folderOf, nameOf } from "../../lib/paths";
 import type { ChatBlock, FoundFile, Leftover } from "../model/blocks";
+import { blocksOf } from "../model/conversation";
 import { say, sayError, type TurnContext } from "../model/turn";
 import { invalidate } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
@@ -32,13 +33,16 @@ export async function moveFileBack(
 ): Promise<void> {
   const to = block.files.find((file) => file.path === path && !file.movedBack)?.moveBack?.to;
   if (!to || saysBusy(turn, path) || saysBusy(turn, to)) return;
-  const change = (state: Partial<FoundFile>) =>
-    turn.update(block.id, "files", (files) =>
-      Object.assign(
-        files.find((file) => file.path === path)!,
-        state,
-      ),
-    );
+  // Other answers may show it, too.
+  const shown = [...blocksOf(turn.conversation)].flatMap((block) =>
+    block.kind === "files"
+      ? block.files.flatMap((file, place) => (file.path === path ? { id: block.id, place } : []))
+      : [],
+  );
+  function change(state: Partial<FoundFile>) {
+    for (const { id, place } of shown)
+      turn.update(id, "files", (files) => Object.assign(files[place]!, state));
+  }
   const place = (file: string) => breadcrumb(folderOf(file), turn.home);
 
   const end = await revert(turn, path, to);

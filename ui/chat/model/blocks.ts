@@ -215,7 +215,7 @@ export interface FoundFile {
   name: string;
   location: string;
   icon: IconName;
-  moveBack?: { to: string } | undefined;
+  moveBack?: { to: string; isRename?: boolean } | undefined; // It may only get its old name back.
   movedBack?: boolean;
   isAskedBack?: boolean; // Then one button moves all such files back.
 }
