@@ -255,7 +255,7 @@ test("it knows what was done last time, and puts back only what is asked for", a
         wish: "Tidy Downloads for the office",
         went_into: [
           { folder: "Staff/Rota", files: 2 },
-          { folder: "Staff", files: 1, such_as: "holiday plan 2027.txt" },
+          { folder: "Staff", files: 1, such_as: ["holiday plan 2027.txt"] },
         ],
       },
     ],

@@ -35,7 +35,7 @@ class NothingRead extends Error {
     super(
       reads
         ? "Quorva has read no folder yet, so it could not search. Look into them with list_folder."
-        : "Nothing could be searched: reading files is off. The person can turn it on in [Settings](/settings). Look into folders with list_folder.",
+        : "Reading files is off, so Quorva could not search. The person can turn it on in [Settings](/settings). Look into folders with list_folder.",
     );
     this.shown = t(reads ? "chatHome.engine.agent.step.nothingRead" : "search.analysisOff");
   }
@@ -180,6 +180,7 @@ export const getActivity: Tool = async (environment, given) => {
     files: session.fileCount,
     folders_created: session.foldersCreated,
     went_into: await foldersOf(session),
+    put_back: session.opsRestored || undefined,
     undone: session.status === "undone" || (session.opsTotal > 0 && session.opsRestored >= session.opsTotal),
   }));
   return {
@@ -188,7 +189,7 @@ export const getActivity: Tool = async (environment, given) => {
   };
 };
 
-// The fullest ones first, each with how many files went there and the new name of one of them: "the same as last time"
+// The fullest ones first, each with how many files went there and the new names of some: "the same as last time"
 // means these, also where they lie in a folder that isn't open. Undone files count, too: they had been sorted so.
 async function foldersOf({ id, folderPath }: HistoryEntry) {
   const details = await call("get_session_details", { sessionId: id }).catch(() => undefined);
@@ -203,7 +204,7 @@ async function foldersOf({ id, folderPath }: HistoryEntry) {
     .map(([folder, names]) => ({
       folder: isInside(folder, folderPath) ? folder.slice(joinPath(folderPath, "").length) : folder,
       files: names.length,
-      such_as: names[0],
+      such_as: names.slice(0, Math.ceil(kMostFolders / byFolder.size)),
     }));
 }
 
