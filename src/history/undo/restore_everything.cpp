@@ -283,9 +283,10 @@ class Forecast {
   Forecast(Database& db, UndoContext& context, RestorePreview& preview)
       : db_(db), context_(context), lines_(*context.lines), preview_(preview) {}
 
-  // Once for each file or folder, with its oldest row.
   void add(const FileOperation& operation, int step, const RestorableSession& session) {
     const FileLines::Item item = lines_.at(step).item;
+    steps_.push_back(step);
+    if (!seen_.insert(item).second) return;
     const std::string home = lines_.home(step);
     const TraceOutcome found = find(operation, item, session.folder_path);
     using Kind = TraceOutcome::Kind;
@@ -295,11 +296,11 @@ class Forecast {
     }
     if (found.kind == Kind::kNotFound) return add_missing(operation, item, session, found.path);
     if (is_away(home) && !is_away(found.path)) return stays(drive_away(home));
-    steps_.push_back(step);
     places_.emplace(item, found.path);
   }
 
   void end() {
+    std::erase_if(steps_, [&](int step) { return !places_.contains(lines_.at(step).item); });
     Finding finding(lines_, steps_, {},
                     [&](int step) { return std::optional(places_.at(lines_.at(step).item)); });
     const Decision decision = finding.plan().decision;
@@ -359,9 +360,10 @@ class Forecast {
   UndoContext& context_;
   const FileLines& lines_;
   RestorePreview& preview_;
-  std::vector<int> steps_;  // Of what is there.
-  std::unordered_map<FileLines::Item, fs::path> places_;
-  std::unordered_map<std::string, bool> are_away_;  // By folder: whether its drive is.
+  std::vector<int> steps_;
+  std::set<FileLines::Item> seen_;
+  std::unordered_map<FileLines::Item, fs::path> places_;  // Of what is there, and may go.
+  std::unordered_map<std::string, bool> are_away_;        // By folder: whether its drive is.
 };
 
 }  // namespace
@@ -409,7 +411,7 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   const GoneFiles gone(db, lines);
   RestorePreview preview;
   Forecast forecast(db, context, preview);
-  std::set<FileLines::Item> seen;
+  std::set<FileLines::Item> gone_files;
   for (const RestorableSession& session : sessions | std::views::reverse) {
     bool has_duplicates = false, has_gone = false, has_others = false;
     for (const FileOperation& operation : list_session_operations(db, session.id)) {
@@ -417,13 +419,13 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
       const FileLines::Item item = lines.at(step).item;
       if (lines.at(step).undone) continue;
       if (gone.contains(item)) {
-        preview.files_gone += seen.insert(item).second;
+        gone_files.insert(item);
         has_gone = true;
         continue;
       }
       has_others = true;
       has_duplicates = has_duplicates || lines.at(step).is_set_aside;
-      if (seen.insert(item).second) forecast.add(operation, step, session);
+      forecast.add(operation, step, session);
     }
     if (has_gone && !has_others) continue;
     ++preview.sessions;
@@ -433,6 +435,7 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
     preview.newest_change = session.created_at;
   }
   forecast.end();
+  preview.files_gone = gone_files.size();
   preview.sort_sessions = preview.sessions - preview.automation_sessions;
   preview.files = preview.files_ready + preview.files_whose_spot_is_taken + preview.files_already_deleted +
                   preview.files_staying;
