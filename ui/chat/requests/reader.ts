@@ -16,6 +16,7 @@ import {
   kKinds,
   kLooking,
   kMeant,
+  kOnlyFolder,
   kPhotos,
   kVideos,
   sentenceOf,
@@ -24,7 +25,7 @@ import {
   type Sentence,
   type Situation,
 } from "./sentence";
-import { isHangul, kStandardFolders } from "./words";
+import { isHangul, type Token } from "./words";
 
 export type Media = "photo" | "video" | "both";
 
@@ -33,7 +34,7 @@ export interface ChatIntent extends Partial<NamedFolder> {
   isPlain?: boolean; // Every word is accounted for.
   stop?: boolean; // A bare stop; its intent is "help".
   cancelPlan?: boolean;
-  stopFirst?: boolean; // "Stop and undo it"
+  stopFirst?: boolean; // "Stop and undo it", "cancel that and sort the desktop"
   isPolite?: boolean; // Nothing but a thanks or a greeting. Its intent is "help".
   agrees?: boolean; // To a card, whose button alone moves files. Its intent is "help".
   complaint?: boolean;
@@ -48,14 +49,19 @@ export interface ChatIntent extends Partial<NamedFolder> {
 export function readWish(message: string, situation: Situation = {}): ChatIntent {
   const sentence = sentenceOf(message, situation);
   const wish = agreement(sentence) ?? stop(sentence) ?? wishOf(sentence);
+  const first = firstWord(sentence);
+  const stopFirst = first && isAny(first, ["stop", "cancel"]) && !kNo.test(first.text);
+  if (stopFirst && kMoving.includes(wish.intent)) wish.stopFirst = true;
   return wish.stop || wish.agrees || wish.intent === "find" ? wish : { ...wish, ...sentence.folder };
 }
+
+const kMoving: readonly ChatIntent["intent"][] = ["sort", "rename", "undo"];
 
 // What a plain wish may have in it.
 const kInStop: Parts = [...kAround, ...kActions, ...kKinds, "stop", "cancel", "not", "only", "undo"];
 const kReturning: Parts = ["undo", "back", "before", "you", "wrong"];
 const kInUndo: Parts = [...kAround, ...kActions, ...kReturning, "stop", "cancel", "not"];
-const kBeside: Parts = ["stop", "not", "only", "by", "loose", "new", "aside", "find", "wrong"];
+const kBeside: Parts = ["stop", "cancel", "not", "only", "by", "loose", "new", "aside", "find", "wrong"];
 const kInSort: Parts = [...kAround, ...kMeant, ...kBeside];
 const kInDates = kInSort.filter((part) => !kGroups.includes(part));
 
@@ -75,18 +81,30 @@ function agreement(sentence: Sentence): ChatIntent | undefined {
 
 const kLongestStop = 120; // Characters.
 
+function firstWord({ tokens }: Sentence): Token | undefined {
+  return tokens.find((token) => token.parts.size && !isAny(token, ["polite", "agree"]));
+}
+
+// "Stop, and sort …", "Don't move anything, only rename", "Cancel, sort the desktop"
+function goesOn(sentence: Sentence): boolean {
+  const ends: Parts = firstWord(sentence)?.parts.has("stop") ? ["and"] : ["and", "only"];
+  const isElsewhere = sentence.folder.folderHint !== undefined;
+  const next = sentence.tokens.findIndex(
+    (token) => isAny(token, ends) || (isElsewhere && (token.sign || /하고$|그만$/.test(token.text))),
+  );
+  const rest = sentence.tokens.slice(next);
+  return next >= 0 && (sentence.wants(rest, kActions) || sentence.namesIn(rest));
+}
+
 function stop(sentence: Sentence): ChatIntent | undefined {
   const { text, situation } = sentence;
-  const first = sentence.tokens.find((token) => token.parts.size && !isAny(token, ["polite", "agree"]));
+  const first = firstWord(sentence);
   const isStop = sentence.tokens.some(
     (token) => isAny(token, ["stop", "cancel"]) && (token === first || isHangul(token.text)),
   );
   const isChange = situation.planWaits && sentence.refuses(...kKinds); // "Don't move the PDFs"
   const refusesAll = sentence.refuses("sort", "put") && !sentence.has(...kMeant) && !isChange;
-  // "Stop, and sort …", "Don't move anything, only rename"
-  const ends: Parts = first?.parts.has("stop") ? ["and"] : ["and", "only"];
-  const next = sentence.tokens.findIndex((token) => isAny(token, ends));
-  if (next >= 0 && sentence.tokens.slice(next).some((token) => isAny(token, kActions))) return undefined;
+  if (goesOn(sentence)) return undefined;
   if (text.length > kLongestStop || !(isStop || refusesAll) || !sentence.isOnly(kInStop)) return undefined;
   // In French one word cancels a plan, and undoes what was done.
   if (sentence.has("undo") && !(situation.planWaits && sentence.has("cancel"))) return undefined;
@@ -104,7 +122,7 @@ function wishOf(sentence: Sentence): ChatIntent {
     const wish = read(sentence);
     if (wish) return wish;
   }
-  const isPolite = sentence.has("polite") && sentence.isOnly(["polite", "agree", "small"]);
+  const isPolite = sentence.has("polite", "agree") && sentence.isOnly(["polite", "agree", "small"]);
   return { intent: "help", ...(isPolite && { isPolite }) };
 }
 
@@ -117,24 +135,26 @@ function rule(sentence: Sentence): ChatIntent | undefined {
 }
 
 function undo(sentence: Sentence): ChatIntent | undefined {
-  const { situation, tokens } = sentence;
+  const { situation } = sentence;
   const isPlain = sentence.isOnly(kInUndo);
   const returns =
     sentence.has("back", "before") && (sentence.has("put") || (isPlain && !sentence.has("sort")));
   const blames = sentence.has("you") && sentence.has("wrong") && !situation.planWaits;
   if (!sentence.has("undo") && !returns && !blames) return undefined;
-  if (!isPlain && sentence.has(...kLooking)) return undefined;
-  const stopFirst = tokens[0]!.parts.has("stop");
+  // "Where are my files? Undo that", but not "Restore my letter, I can't find it"
+  if (!isPlain && sentence.has(...kLooking) && sentence.lostNames().length > 0) return undefined;
+  // In French one word cancels a plan, and undoes what was done.
+  if (firstWord(sentence)?.parts.has("cancel") && sentence.has("sort") && goesOn(sentence)) return undefined;
   // "Put the shopping list back"
   const [term] = sentence.isOnly([...kInUndo, ...kKinds]) ? [] : sentence.lostNames();
   const complaint = sentence.has("wrong");
-  return { intent: "undo", isPlain, complaint, ...(term && { term }), ...(stopFirst && { stopFirst }) };
+  return { intent: "undo", isPlain, complaint, ...(term && { term }) };
 }
 
 function find(sentence: Sentence): ChatIntent | undefined {
   const isLost =
     (sentence.has("lost") && !(sentence.has("sort") && sentence.folder.folderHint)) ||
-    (sentence.has("find") && !sentence.has("sort", "rename", "folders"));
+    (sentence.has("find") && !sentence.has("sort", "rename", "folders") && !groups(sentence));
   if (!isLost || sentence.has("copies")) return undefined;
   const [term = "", ...others] = sentence.lostNames();
   if (!term && sentence.has("own", "rule")) return { intent: "help" };
@@ -156,23 +176,24 @@ const kOfFiles: Parts = [
   ...(["folder", "loose", "by", "desktop", "downloads"] as const),
 ];
 
+const groups = (sentence: Sentence) => sentence.has("by", "into") && sentence.has(...kCriteria);
+
 function change(sentence: Sentence): ChatIntent | undefined {
   const { planWaits, isStopped } = sentence.situation;
   const options = optionsOf(sentence);
   const isNaming = options.rename === true && !sentence.has("rename"); // "Put the date into the names"
-  const groups = sentence.has("by", "into") && sentence.has(...kCriteria) && !options.rename;
   const sorts = sentence.has("sort") && !(isNaming && sentence.has("wrong")); // "The names are a mess"
   const speaksOfFiles = sentence.speaksOf(kOfFiles) || (sentence.has("put") && sentence.has("into"));
   const puts = sentence.has("put") && !isNaming && (speaksOfFiles || sentence.isOnly(kInSort));
-  const moves = sorts || sentence.has("folders") || puts || groups;
+  const moves = sorts || sentence.has("folders") || puts || (groups(sentence) && !options.rename);
   const isAboutPlansFolder =
     planWaits && options.rename && sentence.has("folder") && !sentence.folder.folderHint;
   if (isAboutPlansFolder) return { intent: "sort", options: {}, isPlain: false };
   const isWish = moves || options.rename === true || options.duplicates === true;
   const isOnlyFolder =
     sentence.folder.folderHint !== undefined &&
-    sentence.isOnly([...kAround, ...kStandardFolders, "too"]) &&
-    !sentence.isQuestion;
+    sentence.isOnly([...kOnlyFolder, "wrong", "cancel", "stop", "not"]) &&
+    (planWaits || !sentence.isQuestion);
   const isAboutPlan =
     (planWaits || isStopped) && !sentence.isQuestion && speaksOfFiles && !sentence.isOnly(kAround);
   if (!isWish && !isOnlyFolder && !isAboutPlan) return undefined;
@@ -181,7 +202,7 @@ function change(sentence: Sentence): ChatIntent | undefined {
     options.duplicates === true && !moves && !options.rename && !(planWaits && sentence.has("only"));
   return {
     intent: options.rename && !moves && !options.duplicates ? "rename" : "sort",
-    isPlain: isWish && sentence.isOnly(kInSort) && !sentence.folder.moreFolders,
+    isPlain: (isWish || isOnlyFolder) && sentence.isOnly(kInSort) && !sentence.folder.moreFolders,
     options,
     intoFolders: moves || options.duplicates === true,
     onlyCopies,

@@ -45,6 +45,8 @@ export const kActions: Parts = ["sort", "put", "rename", "names", "copies", "sub
 export const kMeant: Parts = [...kActions, ...kKinds, ...kCriteria];
 
 export const kAround: Parts = ["polite", "agree", "files", "small", "and", "in", "from", "into", "folder"];
+export const kOnlyFolder: Parts = [...kAround, ...kStandardFolders, "too"];
+const kBesideName: Parts = ["sort", "polite", "my", "agree", "only"];
 
 export const isAny = ({ parts }: Token, wanted: Parts) => wanted.some((part) => parts.has(part));
 
@@ -155,9 +157,17 @@ export class Sentence {
 
   // Whether somebody wants one of these.
   has(...parts: Parts): boolean {
-    return this.tokens.some(
+    return this.wants(this.tokens, parts);
+  }
+
+  wants(tokens: readonly Token[], parts: Parts): boolean {
+    return tokens.some(
       (token) => isAny(token, parts) && !this.#refused.has(token) && !this.#names.has(token),
     );
+  }
+
+  namesIn(tokens: readonly Token[]): boolean {
+    return tokens.some((token) => this.#names.has(token));
   }
 
   refuses(...parts: Parts): boolean {
@@ -189,7 +199,7 @@ export class Sentence {
   // "How do I …", at the beginning of a sentence. In Chinese and Korean it may stand anywhere.
   asks(): boolean {
     return this.tokens.some((token, place) => {
-      if (!token.parts.has("ask") || (token.parts.has("aside") && this.has(...kActions))) return false;
+      if (!token.parts.has("ask") || (isAny(token, ["aside", "polite"]) && this.has(...kActions))) return false;
       const before = this.tokens.slice(0, place);
       if (isEastern(token.text))
         return !before
@@ -227,7 +237,7 @@ export class Sentence {
     });
   }
 
-  // The one that it is about comes before one where files shall go.
+  // The one that it is about comes before one where files shall go. A name that isn't known is never the open folder.
   get folder(): Partial<NamedFolder> {
     const { planWaits, isInFolder } = this.situation;
     const sure = this.#mentions.filter(({ isSure }) => isSure);
@@ -236,14 +246,43 @@ export class Sentence {
       isSure ? !isPlace : !sure.length || isKnown,
     );
     const hints = new Set(named.map(({ hint }) => hint));
-    const isThing = planWaits || hints.size > 1 || (isInFolder && !this.has("sort"));
+    const isThing =
+      hints.size > 1 || (!this.isOnly(kOnlyFolder) && (planWaits || (isInFolder && !this.has("sort"))));
     const found = sources[0] ?? sure[0] ?? (isThing ? undefined : this.#mentions[0]);
+    const unknown = found ? undefined : this.#unknownFolder();
+    if (unknown) return { folderHint: unknown.text, folderPlace: false };
     if (!found) return {};
     return {
       folderHint: found.hint,
       folderPlace: found.isPlace,
       ...(hints.size > 1 && { moreFolders: [...hints].filter((hint) => hint !== found.hint) }),
     };
+  }
+
+  // "Sort Wedding Stuff", "find copies in Wedding Stuff"
+  #unknownFolder(): Token | undefined {
+    const clauses: Token[][] = [[]];
+    for (const token of this.tokens)
+      if (token.sign || token.parts.has("and")) clauses.push([]);
+      else clauses.at(-1)!.push(token);
+    for (const clause of clauses) {
+      // "Separate work and private" names what is in it.
+      const sorts = clause.some(
+        (token) => token.parts.has("sort") && !token.parts.has("put") && !this.#refused.has(token),
+      );
+      const [first, second] = clause.filter((token) => !isAny(token, kBesideName));
+      const isOld = (first?.parts.has("when") && second && isAny(second, kKinds)) ||
+        (second?.parts.has("when") && isAny(first!, kKinds));
+      if (sorts && first && (isUnknown(first) || isOld)) return first;
+      // While a plan waits, "the Rome ones" are some of its files.
+      // "Ordena Cosas de la Boda", but not "sort this asap"
+      const isBefore = (token: Token) =>
+        isAny(token, [...kBesideName, "small"]) || (token.parts.has("files") && /^\p{Lu}\p{Ll}/u.test(token.text));
+      const noun = this.situation.planWaits ? undefined : clause.find((token) => !isBefore(token));
+      if (sorts && noun && isUnknown(noun)) return noun;
+    }
+    const isWork = this.has("sort", "copies", "rename");
+    return this.tokens.find((token, place) => isWork && isUnknown(token) && this.#isBehind(place, "in"));
   }
 
   #refuse(clause: readonly Token[]) {

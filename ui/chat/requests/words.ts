@@ -76,17 +76,21 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
     else tokens.push(token);
     return end;
   };
+  const chinese = chineseWords(text);
   for (let at = 0; at < text.length;) {
     const lengthOf = (pattern: RegExp) => match(pattern, text, at)?.[0].length ?? 0;
     const quoted = match(kQuoted, text, at);
     const known = knownAt(text, at, tables);
+    const word = chinese.get(at);
     const folder = folderAt(text, at, folderNames);
     if (quoted) {
       tokens.push({ ...nameIn(quoted.slice(1).find((inner) => inner !== undefined)!), at });
       at += quoted[0].length;
     } else if (lengthOf(kPath)) at = add(at, endOfPath(at + lengthOf(kPath)), { name: "path" });
-    else if (lengthOf(kFileName)) at = add(at, at + lengthOf(kFileName), { name: "file" });
+    else if (lengthOf(kFileName) && !isVerbBefore(known, word)) at = add(at, at + lengthOf(kFileName), { name: "file" });
     else if (folder > known.length) at = add(at, at + folder, { name: "folder" });
+    // "成绩" doesn't begin with 成.
+    else if (word && word.length > known.length && !isKnown(word)) at = add(at, at + word.length);
     else if (known.length)
       at = add(at, at + known.length, {
         parts: known.parts,
@@ -99,6 +103,11 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
     else ++at;
   }
   return tokens;
+
+  // 找budget.xlsx
+  function isVerbBefore({ length, parts }: Known, word = ""): boolean {
+    return length > 0 && length === word.length && [...kAfterPath, "find" as const].some((part) => parts.has(part));
+  }
 
   function nameIn(quoted: string): Pick<Token, "text" | "parts" | "name"> {
     const text = quoted.trim();
@@ -142,14 +151,27 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
   }
 }
 
+// By a dictionary, with their places.
+function chineseWords(text: string): ReadonlyMap<number, string> {
+  if (!/\p{Script=Han}/u.test(text)) return new Map();
+  const words = [...new Intl.Segmenter("zh", { granularity: "word" }).segment(text)];
+  const isChinese = ({ segment }: Intl.SegmentData) => /^\p{Script=Han}+$/u.test(segment);
+  return new Map(words.filter(isChinese).map(({ index, segment }) => [index, segment]));
+}
+
 function match(pattern: RegExp, text: string, at: number): RegExpExecArray | null {
   pattern.lastIndex = at;
   return pattern.exec(text);
 }
 
+interface Known {
+  length: number;
+  parts: ReadonlySet<Part>;
+}
+
 // Of all that begins here the longest counts, with every part that lists it.
-function knownAt(text: string, at: number, tables: readonly Table[]) {
-  let longest = { length: 0, parts: new Set<Part>() };
+function knownAt(text: string, at: number, tables: readonly Table[]): Known {
+  let longest: Known = { length: 0, parts: new Set() };
   for (const table of tables) {
     const found = [...table].map(
       ([part, pattern]) => [part, match(pattern, text, at)?.[0].length ?? 0] as const,

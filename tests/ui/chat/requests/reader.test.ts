@@ -72,7 +72,7 @@ test.each<[string, string?, boolean?]>([
   ["sort what is in Documents", "Documents", false],
   ["move to Pictures what lies on the desktop", "Desktop", false],
   ["tidy the download folder", "Downloads", false],
-  ["tidy the download"],
+  ["tidy the download", "download", false],
   ["sort Music", "Music", false],
   ["sort music", "Music", false],
   ['sort "~/My Papers/" by year', "~/My Papers", false],
@@ -84,7 +84,7 @@ test.each<[string, string?, boolean?]>([
   ['put the bills into "Home"'],
   ["sort the files in tax papers", "Tax Papers", false],
   ["sort the tax folder", "Tax", false],
-  ["sort the files in taxes"],
+  ["sort the files in taxes", "taxes", false],
   ["sort the files in HR", "HR", false],
   ["where is the bill in my Downloads"],
 ])("%j names the folder %s (as a place: %s)", (message, hint, isPlace) => {
