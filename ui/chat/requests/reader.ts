@@ -25,7 +25,7 @@ import {
   type Sentence,
   type Situation,
 } from "./sentence";
-import { isHangul, type Token } from "./words";
+import { isHangul, kStandardFolders, type Token } from "./words";
 
 export type Media = "photo" | "video" | "both";
 
@@ -90,10 +90,10 @@ function goesOn(sentence: Sentence): boolean {
   const ends: Parts = firstWord(sentence)?.parts.has("stop") ? ["and"] : ["and", "only"];
   const isElsewhere = sentence.folder.folderHint !== undefined;
   const next = sentence.tokens.findIndex(
-    (token) => isAny(token, ends) || (isElsewhere && (token.sign || /하고$|그만$/.test(token.text))),
+    (token) => isAny(token, ends) || (isElsewhere && (token.sign || /[하말]고$|그만$/.test(token.text))),
   );
   const rest = sentence.tokens.slice(next);
-  return next >= 0 && (sentence.wants(rest, kActions) || sentence.namesIn(rest));
+  return next >= 0 && (sentence.wants(rest, [...kActions, ...kStandardFolders]) || sentence.namesIn(rest));
 }
 
 function stop(sentence: Sentence): ChatIntent | undefined {

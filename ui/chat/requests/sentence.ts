@@ -46,7 +46,8 @@ export const kMeant: Parts = [...kActions, ...kKinds, ...kCriteria];
 
 export const kAround: Parts = ["polite", "agree", "files", "small", "and", "in", "from", "into", "folder"];
 export const kOnlyFolder: Parts = [...kAround, ...kStandardFolders, "too"];
-const kBesideName: Parts = ["sort", "polite", "my", "agree", "only"];
+const kInstead: Parts = ["stop", "cancel", "sort", "only"];
+const kBesideName: Parts = ["sort", "and", "polite", "my", "agree", "only"];
 
 export const isAny = ({ parts }: Token, wanted: Parts) => wanted.some((part) => parts.has(part));
 
@@ -246,11 +247,16 @@ export class Sentence {
       isSure ? !isPlace : !sure.length || isKnown,
     );
     const hints = new Set(named.map(({ hint }) => hint));
-    const isThing =
-      hints.size > 1 || (!this.isOnly(kOnlyFolder) && (planWaits || (isInFolder && !this.has("sort"))));
-    const found = sources[0] ?? sure[0] ?? (isThing ? undefined : this.#mentions[0]);
-    const unknown = found ? undefined : this.#unknownFolder();
+    // "And the documents", "stop, do the documents instead"
+    const isNext = this.isOnly(this.has("stop", "cancel") ? [...kOnlyFolder, ...kInstead] : kOnlyFolder);
+    const isThing = hints.size > 1 || (!isNext && (planWaits || (isInFolder && !this.has("sort"))));
+    const guess = isThing ? undefined : this.#mentions[0];
+    const isGuessed = !sure.length && (planWaits || isInFolder || !guess);
+    const unknown = isGuessed ? this.#unknownFolder() : undefined;
     if (unknown) return { folderHint: unknown.text, folderPlace: false };
+    const found = sources[0] ?? sure[0] ?? guess;
+    if (!found && !planWaits && !isInFolder && this.has("photos"))
+      return { folderHint: kStandard.pictures, folderPlace: false };
     if (!found) return {};
     return {
       folderHint: found.hint,
@@ -263,26 +269,26 @@ export class Sentence {
   #unknownFolder(): Token | undefined {
     const clauses: Token[][] = [[]];
     for (const token of this.tokens)
-      if (token.sign || token.parts.has("and")) clauses.push([]);
+      if (token.sign || token.parts.has("and")) clauses.push([token]);
       else clauses.at(-1)!.push(token);
     for (const clause of clauses) {
       // "Separate work and private" names what is in it.
       const sorts = clause.some(
         (token) => token.parts.has("sort") && !token.parts.has("put") && !this.#refused.has(token),
       );
-      const [first, second] = clause.filter((token) => !isAny(token, kBesideName));
-      const isOld = (first?.parts.has("when") && second && isAny(second, kKinds)) ||
-        (second?.parts.has("when") && isAny(first!, kKinds));
-      if (sorts && first && (isUnknown(first) || isOld)) return first;
-      // While a plan waits, "the Rome ones" are some of its files.
-      // "Ordena Cosas de la Boda", but not "sort this asap"
-      const isBefore = (token: Token) =>
-        isAny(token, [...kBesideName, "small"]) || (token.parts.has("files") && /^\p{Lu}\p{Ll}/u.test(token.text));
-      const noun = this.situation.planWaits ? undefined : clause.find((token) => !isBefore(token));
-      if (sorts && noun && isUnknown(noun)) return noun;
+      const end = clause.findIndex((token) => isAny(token, ["by", "into", "from", "in", "not"]));
+      const said = clause.slice(0, end < 0 ? undefined : end).filter((token) => !token.sign && !isAny(token, kBesideName));
+      // While a plan waits, "the Rome ones" are some of its files, but "Rome" and "old bills" are none.
+      const [first, second] = said;
+      const isOld = said.length > 1 && isAny(first!, kKinds) !== isAny(second!, kKinds) &&
+        [first!, second!].every((token) => isUnknown(token) || isAny(token, [...kKinds, "when"]));
+      const name = isOld || (first && isUnknown(first)) || !this.situation.planWaits ? said.find((token) => isOld || isUnknown(token)) : undefined;
+      if (sorts && name) return name;
     }
     const isWork = this.has("sort", "copies", "rename");
-    return this.tokens.find((token, place) => isWork && isUnknown(token) && this.#isBehind(place, "in"));
+    const isIn = (place: number): boolean =>
+      this.#isBehind(place, "in") || (this.tokens[place - 1]?.parts.has("when") === true && isIn(place - 1));
+    return this.tokens.find((token, place) => isWork && isUnknown(token) && isIn(place));
   }
 
   #refuse(clause: readonly Token[]) {
