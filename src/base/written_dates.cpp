@@ -39,15 +39,18 @@ const std::vector<MonthName>& month_names() {
       const Symbols symbols(icu::Locale(language), error);
       for (const auto width : {Symbols::WIDE, Symbols::ABBREVIATED}) {
         int32_t count = 0;
-        const icu::UnicodeString* months = symbols.getMonths(count, Symbols::FORMAT, width);
-        for (int32_t month = 0; U_SUCCESS(error) && month < count; ++month) {
+        const icu::UnicodeString* first = symbols.getMonths(count, Symbols::FORMAT, width);
+        if (U_FAILURE(error)) continue;
+        int month = 0;
+        for (const icu::UnicodeString& written : std::span(first, count)) {
+          ++month;
           std::string name;
-          name = without_accents(to_lower(months[month].toUTF8String(name)));
+          name = without_accents(to_lower(written.toUTF8String(name)));
           if (name.ends_with('.')) name.pop_back();
           // Names of files have "sep" for "september".
           for (const size_t length : {name.size(), size_t{3}}) {
             const bool is_name = static_cast<unsigned char>(name.front()) > '9';  // "7月" is a number.
-            if (is_name) names.push_back({std::string(first_characters(name, length)), month + 1});
+            if (is_name) names.push_back({std::string(first_characters(name, length)), month});
           }
         }
       }

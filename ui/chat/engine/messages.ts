@@ -51,12 +51,15 @@ export async function send(
   if (current && intent.stop) return answerStop(parts, current, request, running.length > 0);
   if (intent.stopFirst) await turns.waitFor(running, 5_000);
 
+  // "Cancel that and sort the desktop instead"
+  const refused = current && intent.stopFirst && intent.intent !== "undo" ? planSpokenOf(current) : undefined;
   const conversation = current ?? begin(parts, request);
   const isHelp = intent.intent === "help";
   const isPlain = needsNoAgent(conversation, request);
   closeAgentQuestions(conversation, text);
   conversations.addLine(conversation, isHelp ? "uh" : "u", text);
   const answer = async (turn: TurnContext) => {
+    if (refused) cancelCard(turn, refused.id, { replaced: false });
     const choice = await modes.choose();
     const isAgent = choice.mode === "agent";
     analytics.trackChatHomeMessageSent({ intent: intent.intent, mode: isAgent ? "agent" : "simple" });

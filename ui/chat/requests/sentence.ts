@@ -200,7 +200,11 @@ export class Sentence {
   // "How do I …", at the beginning of a sentence. In Chinese and Korean it may stand anywhere.
   asks(): boolean {
     return this.tokens.some((token, place) => {
-      if (!token.parts.has("ask") || (isAny(token, ["aside", "polite"]) && this.has(...kActions))) return false;
+      // "Are there any duplicates?", "Is my passport somewhere?"
+      const isWish =
+        (isAny(token, ["aside", "polite"]) && this.has(...kActions, ...kLooking)) ||
+        (token.parts.has("small") && this.has("lost"));
+      if (!token.parts.has("ask") || isWish) return false;
       const before = this.tokens.slice(0, place);
       if (isEastern(token.text))
         return !before
@@ -277,12 +281,19 @@ export class Sentence {
         (token) => token.parts.has("sort") && !token.parts.has("put") && !this.#refused.has(token),
       );
       const end = clause.findIndex((token) => isAny(token, ["by", "into", "from", "in", "not"]));
-      const said = clause.slice(0, end < 0 ? undefined : end).filter((token) => !token.sign && !isAny(token, kBesideName));
+      const said = clause
+        .slice(0, end < 0 ? undefined : end)
+        .filter((token) => !token.sign && !isAny(token, kBesideName));
       // While a plan waits, "the Rome ones" are some of its files, but "Rome" and "old bills" are none.
       const [first, second] = said;
-      const isOld = said.length > 1 && isAny(first!, kKinds) !== isAny(second!, kKinds) &&
+      const isOld =
+        said.length > 1 &&
+        isAny(first!, kKinds) !== isAny(second!, kKinds) &&
         [first!, second!].every((token) => isUnknown(token) || isAny(token, [...kKinds, "when"]));
-      const name = isOld || (first && isUnknown(first)) || !this.situation.planWaits ? said.find((token) => isOld || isUnknown(token)) : undefined;
+      const name =
+        isOld || (first && isUnknown(first)) || !this.situation.planWaits
+          ? said.find((token) => isOld || isUnknown(token))
+          : undefined;
       if (sorts && name) return name;
     }
     const isWork = this.has("sort", "copies", "rename");
@@ -293,7 +304,8 @@ export class Sentence {
 
   #refuse(clause: readonly Token[]) {
     const no = clause.findIndex(({ parts }) => parts.has("not"));
-    if (no < 0) return;
+    // "I can't find my way in Downloads"
+    if (no < 0 || clause.some(({ parts }) => parts.has("lost"))) return;
     const after = clause.slice(no + 1);
     const end = after.findIndex(({ parts }) => parts.has("only"));
     // "I can't find it", "Keep it tidy from now on"

@@ -87,7 +87,8 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
       tokens.push({ ...nameIn(quoted.slice(1).find((inner) => inner !== undefined)!), at });
       at += quoted[0].length;
     } else if (lengthOf(kPath)) at = add(at, endOfPath(at + lengthOf(kPath)), { name: "path" });
-    else if (lengthOf(kFileName) && !isVerbBefore(known, word)) at = add(at, at + lengthOf(kFileName), { name: "file" });
+    else if (lengthOf(kFileName) && !isVerbBefore(known, word))
+      at = add(at, at + lengthOf(kFileName), { name: "file" });
     else if (folder > known.length) at = add(at, at + folder, { name: "folder" });
     // "成绩" doesn't begin with 成.
     else if (word && word.length > known.length && !isKnown(word)) at = add(at, at + word.length);
@@ -106,7 +107,9 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
 
   // 找budget.xlsx
   function isVerbBefore({ length, parts }: Known, word = ""): boolean {
-    return length > 0 && length === word.length && [...kAfterPath, "find" as const].some((part) => parts.has(part));
+    return (
+      length > 0 && length === word.length && [...kAfterPath, "find" as const].some((part) => parts.has(part))
+    );
   }
 
   function nameIn(quoted: string): Pick<Token, "text" | "parts" | "name"> {

@@ -34,8 +34,8 @@ constinit const FixedPattern kInWord(R"(^[\p{Latin}\d])");
 using Parts = std::set<std::string, std::less<>>;
 
 // Parts of a sentence that ask for nothing in particular: "Sort these files".
-const Parts kPlain{"polite", "agree",   "sort",      "files",      "small", "and",    "in", "from",
-                   "folder", "desktop", "downloads", "subfolders", "loose", "always", "too"};
+const Parts kPlain{"polite",  "agree",     "sort",       "files", "small",  "and", "in",   "from",   "folder",
+                   "desktop", "downloads", "subfolders", "loose", "always", "too", "stop", "cancel", "wrong"};
 // So do these beside one that sorts: "put in order". "Put all files into one folder" is a wish of its own.
 const Parts kMoving{"put", "into", "only"};
 // Only beside a type or a date.

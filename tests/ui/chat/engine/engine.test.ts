@@ -320,6 +320,29 @@ test("a plan waits on when the change that was wished for could not be planned",
   expect(said()).toContain('"cancelled"');
 });
 
+test.each([
+  ["cancel that and sort ~/Diary instead", "cancelled"],
+  ["now sort ~/Diary", "ready"],
+])("after %j the plan that waited is %s", async (message, status) => {
+  const { chat, last } = start({
+    select_directory: ({ defaultPath }: { defaultPath: string }) => defaultPath,
+  });
+  await chat.send(kSort);
+  const { id } = last("plan");
+  await chat.send(message);
+  const [plan, old] = [...blocksOf(chat.active!)].filter(({ kind }) => kind === "plan");
+  expect([old!.id, cardOf(old)!.status, cardOf(plan)!.status]).toEqual([id, status, "ready"]);
+  expect(chat.active!.folder!.path).toBe("/home/ann/Diary");
+});
+
+test("a name that isn't known is never the open folder", async () => {
+  const { chat, last, count } = start();
+  await chat.send(kSort);
+  await chat.send("sort Wedding Stuff");
+  expect([last("question").question.variant, count("preview_sort")]).toEqual(["folders", 1]);
+  expect(last("plan").plan.status).toBe("ready");
+});
+
 test("a plan that waits is changed as it stands, with ticks that were set meanwhile, and changed back", async () => {
   const [a, b] = files;
   const row = ({ name, path }: (typeof files)[0], targetFolder: string): SortingPlan => {
@@ -1002,7 +1025,7 @@ test("a yes to the list of undos puts nothing back, and says what does", async (
   session.status = "undone";
   await chat.markUndone();
   await chat.send("yes");
-  expect(count("chat_send_message")).toBe(1);
+  expect(last("text").text).toBe("Happy to help!");
 });
 
 test("the list of undos tells of files that could not go back", async () => {
