@@ -7,6 +7,7 @@
 #include "analytics/track.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "json/value.h"
 #include "llm/protocol/provider.h"
 #include "llm/protocol/thoughts.h"
 
@@ -23,18 +24,23 @@ size_t most_rows(size_t files) {
 }
 
 struct Found {
-  std::string_view value;
+  std::string value;
   size_t end;  // Behind it.
 };
 
-// The text that belongs to the key, as it stands there: this is for showing only.
-std::optional<Found> value_of(std::string_view json, std::string_view key) {
-  const size_t place = json.find(key);
-  const size_t colon = place == npos ? npos : json.find(':', place + key.size());
-  const size_t begin = colon == npos ? npos : json.find('"', colon);
-  const size_t end = begin == npos ? npos : json.find('"', begin + 1);
-  if (end == npos) return std::nullopt;
-  return Found{json.substr(begin + 1, end - begin - 1), end + 1};
+// The text that belongs to the key.
+std::optional<Found> value_of(std::string_view row, std::string_view key) {
+  const size_t place = row.find(key);
+  const size_t colon = place == npos ? npos : row.find(':', place + key.size());
+  const size_t begin = colon == npos ? npos : row.find('"', colon);
+  if (begin == npos) return std::nullopt;
+  size_t end = begin + 1;
+  while (end < row.size() && row[end] != '"') end += row[end] == '\\' ? 2 : 1;
+  if (end >= row.size()) return std::nullopt;
+  const std::string_view quoted = row.substr(begin, end + 1 - begin);
+  const auto value = json::parse_if_json(quoted);
+  const auto* text = value ? value->get<std::string>() : nullptr;
+  return Found{text ? *text : std::string(quoted.substr(1, quoted.size() - 2)), end + 1};
 }
 
 }  // namespace
@@ -121,7 +127,7 @@ bool PlanStream::show_row() {
   if (!file || !target || file->value.empty() || target->value.empty()) return true;
   progress_.current_file = file->value;
   progress_.current_target = target->value;
-  feed_.add({std::string(file->value), std::string(target->value)});
+  feed_.add({file->value, target->value});
   return true;
 }
 

@@ -41,6 +41,15 @@ std::string row(int n) {
   return R"({"file":"f)" + std::to_string(n) + R"(","targetFolder":"A"},)";
 }
 
+TEST_F(PlanStreamTest, PagesSeeNamesAsTheyAreNotAsJsonWritesThem) {
+  PlanStream stream = start(2, false);
+  stream.take(R"({"sortingPlan":[{"file":"the \"final\" \u00fcber.txt","targetFolder":"B\u00)");
+  EXPECT_EQ(said("filesProcessed"), "2");
+  stream.take(R"(fcro \"1\""}]})");
+  EXPECT_EQ(said("currentFile"), R"("the \"final\" über.txt")");
+  EXPECT_EQ(said("currentTarget"), R"("Büro \"1\"")");
+}
+
 TEST_F(PlanStreamTest, PagesSeeEachRowAsSoonAsItsFolderIsWritten) {
   PlanStream stream = start(2, false);
   stream.take(R"({"newFolders":["file"], "sorting)");

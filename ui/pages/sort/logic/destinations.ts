@@ -36,7 +36,7 @@ export function fallbackIn(folders: readonly string[], chosen?: string): string 
   return chosen === "" || (chosen && folders.includes(chosen)) ? chosen : (folderForTheRest(folders) ?? "");
 }
 
-export function isCatchAll(folder: string): boolean {
+function isCatchAll(folder: string): boolean {
   return folder.toLowerCase() === "uncategorized";
 }
 

@@ -1,5 +1,4 @@
 // The folders that a person builds by hand.
-import { isCatchAll } from "./destinations";
 
 // Folders that the person has built by hand, and what belongs into each.
 export interface Structure {
@@ -52,9 +51,9 @@ export function findDouble(leaves: readonly Leaf[]): string | undefined {
   return leaves.find(({ path }, place) => leaves.findIndex((other) => other.path === path) !== place)?.path;
 }
 
-// What fits nowhere needs a place, too.
+// What fits into none of them stays where it is.
 export function toStructure(leaves: readonly Leaf[]): Structure {
   const folders = leaves.map(({ path }) => path);
   const notes = Object.fromEntries(leaves.filter(({ note }) => note).map(({ path, note }) => [path, note]));
-  return { folders: folders.some(isCatchAll) ? folders : [...folders, "Uncategorized"], notes };
+  return { folders, notes };
 }
