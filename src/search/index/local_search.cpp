@@ -15,7 +15,6 @@
 #include "base/text.h"
 #include "knowledge/graph/file_views.h"
 #include "os/file_facts.h"
-#include "search/index/file_matches.h"
 #include "search/index/query_words.h"
 
 namespace quorva::search {
@@ -186,9 +185,11 @@ std::vector<GraphFileHit> fuse(const std::vector<Ranked>& lists) {
 
 std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string_view query, uint64_t limit,
                                                  const std::vector<std::string>& models_words) {
-  // A NUL would end a LIKE pattern, and what is left of that may match everything.
-  const std::string typed = replace_each(to_valid_utf8(searched_part(query)), '\0', ' ');
-  FileMatches files = match_files(database, typed, limit, models_words);
+  return with_mentions(database, query, limit, match_files(database, query, limit, models_words));
+}
+
+std::vector<GraphFileHit> with_mentions(Database& database, std::string_view query, uint64_t limit,
+                                        const FileMatches& files) {
   std::vector<GraphFileHit> by_entity;
   if (!files.words.empty()) {
     by_entity = existing_files(limit, row_limit(limit, 10 * kRowsPerHit),
@@ -196,6 +197,8 @@ std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string
   }
   const bool are_partial = by_entity.empty() && !files.has_all_words && !files.words.empty();
   if (are_partial) {
+    // A NUL would end a LIKE pattern, and what is left of that may match everything.
+    const std::string typed = replace_each(to_valid_utf8(searched_part(query)), '\0', ' ');
     const std::vector<std::string> terms = like_terms(typed, files.words);
     by_entity = existing_files(limit, row_limit(limit, kRowsPerHit),
                                [&](int64_t rows) { return by_partial_entity_names(database, terms, rows); });

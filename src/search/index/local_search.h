@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "knowledge/graph/records.h"
+#include "search/index/file_matches.h"
 
 namespace quorva::search {
 
@@ -15,6 +15,9 @@ namespace quorva::search {
 // `models_words`: see match_files().
 std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string_view query, uint64_t limit,
                                                  const std::vector<std::string>& models_words = {});
+// The same when match_files() has found these.
+std::vector<GraphFileHit> with_mentions(Database& database, std::string_view query, uint64_t limit,
+                                        const FileMatches& files);
 
 // Files that were found by their words get those of their entities that one piece of the query names: the
 // amounts for "rent €", the dates for "lease 2027".

@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <span>
 
-#include "base/clock.h"
-#include "db/index/file_query.h"
 #include "os/file_facts.h"
 #include "search/index/file_matches.h"
 #include "search/index/local_search.h"
+#include "search/query/scan.h"
 
 namespace quorva::search {
 namespace {
@@ -25,48 +24,11 @@ std::vector<std::string> terms_of(const FileQuery& query) {
   return terms;
 }
 
-Range time_range(const std::optional<DateRange>& bounds) {
-  return bounds ? Range{bounds->start, bounds->end} : Range{};
-}
-
-FileQueryFilter scan_filter(const FileQuery& query) {
-  const auto number = [](const auto& value) {
-    return value ? std::optional(row_limit(*value)) : std::nullopt;
-  };
-  const auto days = date_bounds(query.content_date_after, query.content_date_before);
-  const auto day_of = [&](int64_t DateRange::*end) {
-    constexpr int64_t kLastDay = 253'402'300'799;  // Of the year 9999.
-    const auto time = std::chrono::seconds(days ? std::clamp<int64_t>((*days).*end, 0, kLastDay) : 0);
-    return days ? std::optional(time_text(WallTime(time)).substr(0, 10)) : std::nullopt;
-  };
-  return {.space = query.space,
-          .extensions = query.ext,
-          .media_type = query.media_type,
-          .width = number(query.width),
-          .height = number(query.height),
-          .authored = time_range(date_bounds(query.authored_after, query.authored_before)),
-          .modified = time_range(date_bounds(query.modified_after, query.modified_before)),
-          .created = time_range(date_bounds(query.created_after, query.created_before)),
-          .size = {number(query.min_size_bytes), number(query.max_size_bytes)},
-          .pages = {query.min_pages, query.max_pages},
-          .words = {query.min_words, query.max_words},
-          .widths = {number(query.min_width), std::nullopt},
-          .heights = {number(query.min_height), std::nullopt},
-          .camera = query.camera,
-          .author = query.author,
-          .host = query.download_host,
-          .has_location = query.has_location == true,
-          .has_sensitive = query.has_sensitive == true,
-          .is_scanned = query.is_scanned == true,
-          .first_day = day_of(&DateRange::start),
-          .last_day = day_of(&DateRange::end)};
-}
-
 // Those that meet most of the filters. It goes on when so many of them are gone that too few are left.
 std::vector<FileQueryHit> scan_files(Database& database, const FileQuery& query, size_t most) {
   std::vector<FileQueryHit> hits;
   for (size_t rows = kScannedPerCandidate * most;; rows *= 4) {
-    const auto scanned = file_query_candidates(database, scan_filter(query), rows);
+    const auto scanned = files_that_meet(database, query, rows);
     hits.clear();
     for (const std::string& path : scanned) {
       if (file_facts_behind_links(path)) hits.push_back({path, kScanned, {}});
@@ -98,7 +60,7 @@ FileQueryResult run_file_query(Database& database, const FileQuery& query, std::
   FileMatches meant;
   if (has_words) {
     meant = match_files(database, request, most, terms);
-    for (const GraphFileHit& hit : search_graph_and_files(database, request, most, terms)) {
+    for (const GraphFileHit& hit : with_mentions(database, request, most, meant)) {
       const double strength = meant.match_of(hit.file_path).strength;
       found.hits.push_back({hit.file_path, hit.score * (strength > 0 ? strength : 1), {}});
     }

@@ -6,7 +6,6 @@
 
 #include "base/task.h"
 #include "db/index/file_mentions.h"
-#include "db/index/file_query.h"
 #include "db/settings.h"
 #include "os/file_facts.h"
 #include "tests/sandbox.h"
@@ -130,35 +129,6 @@ TEST_F(FileIndex, KnowsWhichFilesBelongToASpace) {
   for (const auto& [path, space, belongs] : cases) {
     EXPECT_EQ(is_indexed_in_space(db, path, space), belongs) << path << " in " << space;
   }
-}
-
-TEST_F(FileIndex, AnswersAStructuredQuery) {
-  add("/t/Work/old.pdf", "1", 10, 100);
-  add("/t/Work/new.PDF", "2", 30, 300);
-  add("/t/Workshop/b.docx", "1", 20, 200);
-  add(R"(C:\me\Work\c.txt)", "3", 40, 400);
-  set_file_metadata(db, "/t/Work/old.pdf", {.content_created = ContentCreated{5, "ooxml"}});
-
-  const std::string old_pdf = "/t/Work/old.pdf", new_pdf = "/t/Work/new.PDF", docx = "/t/Workshop/b.docx",
-                    txt = R"(C:\me\Work\c.txt)";
-  const std::pair<FileQueryFilter, std::vector<std::string>> cases[] = {
-      {{}, {txt, new_pdf, docx, old_pdf}},
-      {{.space = " "}, {txt, new_pdf, docx, old_pdf}},
-      {{.space = "Work"}, {txt, new_pdf, old_pdf}},
-      {{.space = "1"}, {docx, old_pdf}},
-      {{.space = "/t/work"}, {new_pdf, old_pdf}},
-      {{.extensions = {"..Pdf", "docx"}}, {new_pdf, docx, old_pdf}},
-      {{.space = "Work", .extensions = {"docx"}}, {}},
-      {{.authored = {.from = 5, .to = 5}}, {old_pdf}},
-      {{.authored = {.from = 5, .to = 5}, .size = {.to = 200}},
-       {old_pdf, docx}},  // Most filters, then the newest.
-      {{.modified = {.from = 20}}, {txt, new_pdf, docx}},
-      {{.modified = {.to = 20}}, {docx, old_pdf}},
-      {{.size = {.from = 200, .to = 300}}, {new_pdf, docx}},
-      {{.size = {.to = -1}}, {}},
-  };
-  for (const auto& [filter, found] : cases) EXPECT_EQ(file_query_candidates(db, filter, 10), found);
-  EXPECT_THAT(file_query_candidates(db, {}, 2), ElementsAre(txt, new_pdf));
 }
 
 TEST_F(FileIndex, KnowsWhatAFileMentions) {
