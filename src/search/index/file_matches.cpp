@@ -125,7 +125,12 @@ class Expressions {
 
   std::string make(size_t number, Form form, WordsOf where) {
     const SearchWord& word = words_[number];
-    const bool may_begin = form >= Form::kAny || (form == Form::kLastBegins && number + 1 == words_.size());
+    const auto is_digit = [](char sign) { return '0' <= sign && sign <= '9'; };
+    const bool is_number = std::ranges::all_of(word.plain, is_digit);
+    // "389,60" has lost its cents, and is in no longer number.
+    const bool is_amount = is_number && std::ranges::count_if(word.typed, is_digit) > std::ssize(word.plain);
+    const bool may_begin =
+        !is_amount && (form >= Form::kAny || (form == Form::kLastBegins && number + 1 == words_.size()));
     std::vector<std::string> ways;
     for (const std::vector<std::string>& phrases : word.spellings) {
       std::vector<std::string> wanted;
@@ -141,7 +146,6 @@ class Expressions {
       if (const std::string unsure = unsure_form_of(date); form == Form::kInside && !unsure.empty())
         ways.push_back(unsure);
     }
-    const bool is_number = word.plain.find_first_not_of("0123456789") == word.plain.npos;
     if (form >= Form::kAny && is_number && word.plain.size() == 2)
       ways.push_back(phrase("20" + word.plain, false));
     if (form >= Form::kWhole && word.has_gaps) {
@@ -152,7 +156,6 @@ class Expressions {
       for (const QueryWord& noun : cut_query(without_particle(word.plain)))
         ways.push_back(phrase(noun.spellings[0][0], false));
     }
-    const bool is_amount = is_number && word.typed != word.plain;
     if (form == Form::kInside && where == WordsOf::kNames && word.has_gaps && !is_amount) {
       for (const std::string& part : {name_part_word(word.plain), name_part_word(stem_of(word.plain))}) {
         if (!part.empty()) ways.push_back(phrase(part, true));
@@ -371,18 +374,13 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
     std::unordered_map<int64_t, Match> found;
     uint64_t dates = 0;
     for (size_t word = 0; word < words.size(); ++word) {
-      std::unordered_map<int64_t, double> with_word;
-      if (words.at(word).tells_when()) {
-        dates |= uint64_t{1} << word;
-        // "07/05/2023" is a day of July only where no other date is.
-        const Form form = is_known(files.db, words, word, Form::kAny) ? Form::kAny : Form::kInside;
-        with_word = files_with(files, words, word, form, also_frequent);
-      } else {
-        with_word = files_with(files, words, word, Form::kWhole, also_frequent);
-        for (const auto& [file, counts] : files_with(files, words, word, Form::kInside, also_frequent)) {
-          double& best = with_word[file];
-          best = std::max(best, kBegins * counts);
-        }
+      const bool tells_when = words.at(word).tells_when();
+      if (tells_when) dates |= uint64_t{1} << word;
+      auto with_word = files_with(files, words, word, tells_when ? Form::kAny : Form::kWhole, also_frequent);
+      // "07/05/2023" may be a day of July, too.
+      for (const auto& [file, counts] : files_with(files, words, word, Form::kInside, also_frequent)) {
+        double& best = with_word[file];
+        best = std::max(best, kBegins * counts);
       }
       for (const auto& [file, counts] : with_word) {
         Match& match = found.try_emplace(file, Match{.file = file, .words = 0}).first->second;

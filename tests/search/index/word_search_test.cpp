@@ -236,11 +236,13 @@ TEST_F(WordSearch, WhatHasOnlyTheDateOrTheBeginningOfAWordComesLater) {
   file("3.txt", "Heizung: bitte noch zahlen");
   file("amount.txt", "389,60 EUR");
   file("338968.txt");
+  file("3894.txt");
   const std::pair<const char*, const char*> cases[] = {
       {"mein gehalt vom april 2025 brutto", "HF_04_25.txt"},
       {"auto bremsen quietschen", "scan.txt"},
       {"wie viel muss ich für die heizung überweisen", "3.txt"},
       {"zahlung 389,60 werkstatt", "amount.txt"},
+      {"389,60", "amount.txt"},
   };
   for (const auto& [typed, expected] : cases)
     EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), expected) << typed;
