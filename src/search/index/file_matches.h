@@ -6,7 +6,8 @@
 //   3. the same in name, folder and text together;
 //   4. words that are parts of those in a name: "vertrag" in "Mietvertrag.pdf";
 //   5. only when no file has all words, the same without those that tell when it was, as in "from last year";
-//   6. then those with some of the words: the rare ones tell most, and more in a name than in a long text.
+//   6. then those with some of the words: the rare ones tell most, and more in a name than in a long text. A
+//      word that only begins another one tells less, and a date alone nearly nothing.
 // Among equals the closest comes first (BM25), then the newest; with a month of any year the newest first.
 //
 // Where a model names words that the file may have, 6 follows at once on 2, with these words among the typed
