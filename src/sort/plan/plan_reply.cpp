@@ -412,7 +412,7 @@ class PlanReader {
         (list.size() > 1 ? over_lists : over_files).insert(list.front());
         has_capitals |= !is_small(list.back());
       }
-      if (over_lists.size() != 1 || over_files.empty()) return keys;
+      if (over_lists.size() != 1 || over_files.empty() || 2 * over_files.size() > lists.size()) return keys;
       const std::string& key = *over_lists.begin();
       if (is_known(key) || !(says(reply_key(key), ReplyWord::kFrame) || (has_capitals && is_small(key))))
         return keys;
