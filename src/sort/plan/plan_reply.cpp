@@ -160,8 +160,9 @@ class PlanReader {
 
   struct Judged {
     Listing listing;
-    std::string key = {};                     // Of the clue that tells the folders.
-    bool is_path = false;                     // With the file's own name, or its new one.
+    std::string key = {};  // Of the clue that tells the folders.
+    bool is_path = false;  // With the file's own name, or its new one.
+    bool has_new_names = false;
     std::string name_key = {};                // Of the clue that tells new names.
     std::set<std::string> over_folders = {};  // See keys_over_folders().
     Sureness sureness = {};
@@ -281,7 +282,7 @@ class PlanReader {
       const Clue* const lower = clue_of(mention, below + clue->key);
       if (lower && !lower->text.empty()) place.folder += "/" + lower->text;
     }
-    take_name(place, mention, judged.is_path);
+    take_name(place, mention, judged);
     if ((place.folder + "/").starts_with("root/") && !is_known("root")) place.folder.erase(0, 5);
     if (means_stay(place.folder)) place.folder.clear();
     return place;
@@ -289,12 +290,12 @@ class PlanReader {
 
   // "Home/Letter.pdf" for rent.pdf. A file without extension may well go into a folder of its own name: there
   // the other rows tell.
-  void take_name(Place& place, const FileMention& mention, bool is_path) const {
+  void take_name(Place& place, const FileMention& mention, const Judged& judged) const {
     const std::string name(last_name(place.folder));
     const bool is_own = is_own_name(mention, name);
     const bool has_extension = !name_extension(files_.name_at(mention.file)).empty();
-    if (has_extension ? !ends_like_file(mention, name) : !is_path || (!is_own && name == place.folder))
-      return;
+    const bool is_new = judged.has_new_names && name != place.folder;
+    if (has_extension ? !ends_like_file(mention, name) : !judged.is_path || !(is_own || is_new)) return;
     place.folder.resize(place.folder.size() - name.size());
     while (place.folder.ends_with('/') || place.folder.ends_with('\\')) place.folder.pop_back();
     if (!is_own) place.new_name = name;
@@ -324,7 +325,8 @@ class PlanReader {
 
   struct Column {
     std::string key;
-    size_t count = 0, asked = 0, known = 0, small = 0, sentences = 0, useless = 0, paths = 0, names = 0;
+    size_t count = 0, asked = 0, known = 0, small = 0, sentences = 0, useless = 0, paths = 0, own_names = 0,
+           names = 0;
     std::unordered_set<std::string> texts = {}, by_list = {};
   };
 
@@ -350,7 +352,9 @@ class PlanReader {
         column.known += !clue.text.empty() && is_known(clue.text);
         column.sentences += is_sentence(clue.text);
         column.useless += clue.key != kAbove && is_no_folder(*mention, clue);
-        column.paths += ends_like || is_own_name(*mention, last_name(clue.text));
+        const bool is_own = is_own_name(*mention, last_name(clue.text));
+        column.paths += ends_like || is_own;
+        column.own_names += is_own;
         column.names += ends_like && last_name(clue.text) == clue.text;
         column.texts.insert(clue.text);
         column.by_list.insert(above + "\n" + clue.text);
@@ -390,6 +394,7 @@ class PlanReader {
     judged.key = column.key;
     judged.sureness = sureness;
     judged.is_path = most(column.paths);
+    judged.has_new_names = 2 * column.own_names < column.paths;
   }
 
   // The keys over all folders. Where there is one list, its title may be the folder. Beside the last one

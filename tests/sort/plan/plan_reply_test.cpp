@@ -120,6 +120,8 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "rent.pdf: Home; notes.txt:  as Ideas.txt; README stays"},
       {R"-([{"path":"rent.pdf","suggestion":{"folder":"Home","better_name":"Rent contract"}},{"path":"song.mp3","suggestion":{"folder":"Music","better_name":"Song"}}])-",
        "rent.pdf: Home as Rent contract; song.mp3: Music as Song"},
+      {R"-({"rent.pdf":"Home/rent.pdf","song.mp3":"Music/song.mp3","notes.txt":"Work/notes.txt","README":"Work/Plans"})-",
+       "rent.pdf: Home; song.mp3: Music; notes.txt: Work; README: Work/Plans"},
       {R"-({"name":"root","type":"folder","children":[{"name":"Home","children":[{"name":"rent.pdf"}]},{"name":"Music","children":[{"name":"song.mp3"}]},{"name":"README"}]})-",
        "README: ; rent.pdf: Home; song.mp3: Music"},
       {R"-({"classement":{"Home":["rent.pdf"],"Music":["song.mp3"]},"zostaje":["README"]})-",
