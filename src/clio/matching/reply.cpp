@@ -5,8 +5,11 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <set>
 
-#include "base/log.h"
+#include "base/number_text.h"
+#include "base/patterns.h"
+#include "base/text.h"
 #include "clio/api/failures.h"
 #include "clio/matching/names.h"
 #include "llm/protocol/errors.h"
@@ -40,76 +43,146 @@ namespace {
 constexpr float kCertain = 0.85f;
 constexpr float kProbable = 0.65f;
 
-struct LLMMatch {
-  std::string matter_id;
-  float confidence = 0;
-  std::string rationale;
-  static const json::Record record;
+struct Match {
+  const ClioMatterBrief* matter;
+  std::optional<double> confidence;
+  std::string rationale = {};
 };
 
-struct LLMAssignment {
-  std::string file_id;
+struct Assignment {
   bool no_match = false;
-  std::vector<LLMMatch> matches;
-  std::optional<std::string> category_id;
-  std::optional<std::string> suggested_name;
-  static const json::Record record;
+  std::vector<Match> matches;
+  std::string category_id, suggested_name;
 };
 
-const json::Record LLMMatch::record{
-    "LLMMatch",
-    json::field("matter_id", &LLMMatch::matter_id),
-    json::field("confidence", &LLMMatch::confidence),
-    json::field("rationale", &LLMMatch::rationale).defaulted(),
-};
+constinit const FixedPattern kConfidence("(?i)confiden|certain|probab|likel|score|sicher|wahrschein");
+constinit const FixedPattern kRationale("(?i)rational|reason|why|expla|grund|raison|motiv");
+constinit const FixedPattern kCategory("(?i)categ|kateg|type");
+constinit const FixedPattern kNewName("(?i)(new|suggest|better).*name|rename");
+constinit const FixedPattern kNoMatch("(?i)^no.?match");
+constinit const FixedPattern kFile("(?i)file|doc|datei|fichier|archivo");
 
-const json::Record LLMAssignment::record{
-    "LLMAssignment",
-    json::field("file_id", &LLMAssignment::file_id),
-    json::field("no_match", &LLMAssignment::no_match).defaulted(),
-    json::field("matches", &LLMAssignment::matches).defaulted(),
-    json::field("category_id", &LLMAssignment::category_id).defaulted(),
-    json::field("suggested_name", &LLMAssignment::suggested_name).defaulted(),
-};
-
-// Some models write the ids of matters as numbers.
-json::Value with_text_ids(json::Value assignment) {
-  auto* members = assignment.get<json::Value::Object>();
-  if (!members) return assignment;
-  for (auto& [key, value] : *members) {
-    if (const auto* number = value.get<int64_t>(); number && key.ends_with("_id"))
-      value = std::to_string(*number);
-    if (auto* list = value.get<json::Value::Array>()) {
-      for (json::Value& element : *list) element = with_text_ids(std::move(element));
-    }
-  }
-  return assignment;
+std::string text_in(const json::Value& value) {
+  if (const auto* number = value.get<int64_t>()) return std::to_string(*number);
+  const auto* text = value.get<std::string>();
+  return text ? std::string(trim(*text)) : "";
 }
 
-// By file. Of several for one file the last counts; what can't be read is left out.
-std::map<std::string, LLMAssignment> read_assignments(std::string_view reply) {
-  const auto list = find_list_in_reply(reply, "assignments", "file_id");
-  if (!list)
-    throw Error(meaning({kModelUnreadable, {{"words", "it has no list of assignments"}}},
-                        "matter_matching response not valid JSON: it has no list of assignments"));
-  std::map<std::string, LLMAssignment> by_file;
-  for (const json::Value& element : *list) {
-    try {
-      const auto assignment = json::from_json<LLMAssignment>(with_text_ids(without_nulls(element)));
-      by_file[assignment.file_id] = assignment;
-    } catch (const json::ReadError& error) {
-      log_warn("[clio] one assignment can't be read: {}", error.what());
-    }
-  }
-  return by_file;
+// 0.9, "0.9", "90 %", "high"
+std::optional<double> confidence_in(const json::Value& value) {
+  if (const auto number = value.number()) return number;
+  std::string text = to_lower(text_in(value));
+  const bool is_percent = text.ends_with('%');
+  if (is_percent) text = trim(std::string_view(text).substr(0, text.size() - 1));
+  if (const auto number = parse_number<double>(text)) return is_percent ? *number / 100 : *number;
+  if (text.ends_with("high") || text == "certain") return 0.9;
+  if (text == "medium" || text == "probable") return 0.7;
+  return text.ends_with("low") ? std::optional(0.3) : std::nullopt;
 }
 
-std::vector<ClioMatterMatch> offered_matches(const LLMAssignment& assignment, const Question& question) {
+// Known are the files and matters of the question. So they are found under any key, and a match also beside
+// its file.
+class ReplyReader {
+ public:
+  ReplyReader(const Question& question, std::string_view reply) {
+    for (const FileForMatching& file : question.files) files_.insert(file.file_id);
+    std::map<std::string, std::vector<const ClioMatterBrief*>> numbers;
+    for (const ClioMatterBrief& matter : question.candidates) {
+      matters_[matter.id] = &matter;
+      numbers[to_lower(trim(matter.display_number))].push_back(&matter);
+    }
+    for (const auto& [number, matters] : numbers)
+      if (!number.empty() && matters.size() == 1) matters_.emplace(number, matters.front());
+    for (const json::Value& value : values_in_reply(reply)) read(value, nullptr);
+    const json::Value answer = find_in_reply(reply, {"assignments"});
+    const json::Value* list = answer.find("assignments");
+    if (by_file_.empty() && !(list && list->get<json::Value::Array>())) {
+      throw Error(meaning({kModelUnreadable, {{"words", "it has no list of assignments"}}},
+                          "matter_matching response not valid JSON: it has no list of assignments"));
+    }
+    in_percent();
+  }
+
+  Assignment operator[](const std::string& file) const {
+    const auto found = by_file_.find(file);
+    return found == by_file_.end() ? Assignment() : found->second;
+  }
+
+ private:
+  const ClioMatterBrief* matter_in(const json::Value& value) const {
+    const auto matter = matters_.find(to_lower(text_in(value)));
+    return matter == matters_.end() ? nullptr : matter->second;
+  }
+
+  // Of several for one file the last counts.
+  Assignment* begin(const std::string& file) { return &(by_file_[file] = {}); }
+
+  void read(const json::Value& value, Assignment* file) {
+    if (const auto* members = value.get<json::Value::Object>()) return read_members(*members, file);
+    const auto* list = value.get<json::Value::Array>();
+    if (!list) return;
+    const auto* matter = file && list->size() > 1 ? matter_in(list->front()) : nullptr;
+    const auto confidence = matter ? confidence_in((*list)[1]) : std::nullopt;
+    if (confidence && !matter_in((*list)[1])) {  // ["12", 0.9, "its client"]
+      file->matches.push_back({matter, confidence, list->size() > 2 ? text_in((*list)[2]) : ""});
+    } else {
+      for (const json::Value& element : *list) read(element, file);
+    }
+  }
+
+  void read_members(const json::Value::Object& members, Assignment* file) {
+    const std::string* named = nullptr;
+    for (const auto& [key, member] : members) {
+      if (files_.contains(text_in(member)) &&
+          (kFile->matches(key) || (!file && !named && !matter_in(member))))
+        named = &key;
+    }
+    if (named) file = begin(text_in(members.at(*named)));
+    Match match{};
+    for (const auto& [key, member] : members) {
+      if (named == &key) continue;
+      if (!file) {
+        read(member, files_.contains(key) ? begin(key) : nullptr);
+      } else if (kNoMatch->matches(key)) {
+        file->no_match = to_lower(text_in(member)) == "true" || member == json::Value(true);
+      } else if (kConfidence->matches(key)) {
+        match.confidence = confidence_in(member);
+      } else if (kRationale->matches(key)) {
+        match.rationale = text_in(member);
+      } else if (kCategory->matches(key)) {
+        file->category_id = text_in(member);
+      } else if (kNewName->matches(key)) {
+        file->suggested_name = text_in(member);
+      } else if (const auto* matter = matter_in(member)) {
+        match.matter = matter;
+      } else if (matter_in(key) && confidence_in(member)) {  // {"12": 0.9}
+        file->matches.push_back({matter_in(key), confidence_in(member)});
+      } else {
+        read(member, file);
+      }
+    }
+    if (match.matter && match.confidence) file->matches.push_back(std::move(match));
+  }
+
+  void in_percent() {
+    bool is_percent = false;
+    for (const auto& [file, assignment] : by_file_)
+      is_percent |=
+          std::ranges::any_of(assignment.matches, [](const Match& match) { return *match.confidence >= 2; });
+    for (auto& [file, assignment] : by_file_)
+      for (Match& match : assignment.matches) *match.confidence /= is_percent ? 100 : 1;
+  }
+
+  std::set<std::string> files_;
+  std::map<std::string, const ClioMatterBrief*> matters_;  // By id, and by a number that only one has.
+  std::map<std::string, Assignment> by_file_;
+};
+
+std::vector<ClioMatterMatch> matches_of(const Assignment& assignment) {
   std::vector<ClioMatterMatch> matches;
-  for (const auto& [matter_id, confidence, rationale] : assignment.matches) {
-    const auto matter = std::ranges::find(question.candidates, matter_id, &ClioMatterBrief::id);
-    if (matter == question.candidates.end()) continue;
-    matches.push_back({matter_id, std::clamp(confidence, 0.0f, 1.0f), rationale, *matter});
+  for (const auto& [matter, confidence, rationale] : assignment.matches) {
+    matches.push_back(
+        {matter->id, std::clamp(static_cast<float>(*confidence), 0.0f, 1.0f), rationale, *matter});
   }
   std::ranges::stable_sort(matches, std::greater(), &ClioMatterMatch::confidence);
   return matches;
@@ -120,11 +193,11 @@ DefaultAction action_for(float confidence) {
   return confidence >= kProbable ? DefaultAction::kNeedsReview : DefaultAction::kSkip;
 }
 
-ClioFileMatch file_match_from_assignment(const FileForMatching& file, const LLMAssignment& assignment,
+ClioFileMatch file_match_from_assignment(const FileForMatching& file, const Assignment& assignment,
                                          const Question& question) {
   ClioFileMatch result{file.file_id, file.path};
-  if (assignment.no_match || assignment.matches.empty()) return result;
-  result.matches = offered_matches(assignment, question);
+  if (assignment.no_match) return result;
+  result.matches = matches_of(assignment);
   if (!result.matches.empty()) {
     result.no_match = false;
     result.top_confidence = result.matches.front().confidence;
@@ -135,14 +208,14 @@ ClioFileMatch file_match_from_assignment(const FileForMatching& file, const LLMA
     result.category_id = category.id;
     result.category_name = category.name;
   }
-  result.suggested_name = clean_suggested_name(assignment.suggested_name.value_or(""), file.name);
+  result.suggested_name = clean_suggested_name(assignment.suggested_name, file.name);
   return result;
 }
 
 }  // namespace
 
 std::vector<ClioFileMatch> parse_matter_match_reply(const Question& question, std::string_view reply) {
-  std::map<std::string, LLMAssignment> assignments = read_assignments(reply);
+  const ReplyReader assignments(question, reply);
   std::vector<ClioFileMatch> results;
   for (const FileForMatching& file : question.files) {
     results.push_back(file_match_from_assignment(file, assignments[file.file_id], question));

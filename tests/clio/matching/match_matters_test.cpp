@@ -84,6 +84,27 @@ TEST_F(MatchMattersTest, OnlyWhatWasOfferedIsProposedAndOnlyWhatIsCertainIsUploa
   }
 }
 
+TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
+  upsert_clio_matters(db, {{.id = 1, .display_number = "00017-Smith", .description = "Smith lease"}});
+  const std::pair<const char*, const char*> replies[] = {
+      {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":"1","confidence":45},{"matter_id":2,"confidence":90}]}]})",
+       "upload 2:0.9 1:0.45"},
+      {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":1,"confidence":1},{"matter_id":2,"confidence":90}]}]})",
+       "upload 2:0.9 1:0.01"},
+      {R"([{"file":"f","matter":"00017-smith","confidence":"90 %"}])", "upload 1:0.9"},
+      {R"({"files":[{"document":"f","matters":[{"id":1,"certainty":"high","reason":"its client"}]}]})",
+       "upload 1:0.9"},
+      {R"({"result":{"f":{"1":0.7,"2":"0.3"}}})", "needs_review 1:0.7 2:0.3"},
+      {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":"1"},{"matter_id":"2","confidence":0.7}]}]})",
+       "needs_review 2:0.7"},
+      {R"({"assignments":[{"file_id":"f","no_match":"false","matches":{"matter_id":"1","confidence":0.9}}]})",
+       "upload 1:0.9"},
+  };
+  for (const auto& [reply, proposed] : replies)
+    EXPECT_EQ(told(match({file("Smith.pdf")}, reply).results.at(0)), proposed) << reply;
+  EXPECT_THROW(match({file("Smith.pdf")}, R"({"answer":"none"})"), Error);
+}
+
 TEST_F(MatchMattersTest, EachFileGetsItsOwnLastAssignment) {
   const auto [results, stats] =
       match({file("Smith.pdf", "a"), file("Baker.pdf", "b"), file("lease.pdf", "c")}, R"(
