@@ -138,7 +138,8 @@ class PlanReader {
       const bool is_asked = !mention.above.empty() && reply_key(mention.above.back()) == "left in place";
       const bool is_beside = !lists.empty() && !lists.contains(names_above(mention)) && !is_remark(mention);
       if (is_asked || (!is_placed && (stays(mention) || is_beside))) {
-        plan.left_in_place.push_back({mention.written, words_of(mention.reason), mention.source_path});
+        const auto why = is_asked || mention.reason ? words_of(mention.reason) : Sentence(kNoFolderNamed);
+        plan.left_in_place.push_back({mention.written, why, mention.source_path});
       } else if (!is_placed && names.contains(mention.file)) {
         plan.only_names.push_back(row_of(mention, {"", names.at(mention.file)}));
       }
@@ -151,6 +152,7 @@ class PlanReader {
   struct Sureness {
     bool is_in_asked_list = false;
     bool has_most = false;
+    bool is_of_most = false;
     bool is_asked = false;
     bool says_folder = false;
     bool is_known = false;
@@ -384,6 +386,7 @@ class PlanReader {
     // {"Letters": {"a.txt": "to the bank"}}
     const bool is_remark = column.key == kBesideFile && lists > 1 && most(column.small);
     const Sureness sureness{.is_in_asked_list = most(column.asked),
+                            .is_of_most = 2 * column.count > files,
                             .is_asked = column.key == kAskedKey,
                             .says_folder = says_folder(column.key) && !is_remark,
                             .is_known = most(column.known) || is_wished,

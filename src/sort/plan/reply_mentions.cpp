@@ -6,6 +6,7 @@
 
 #include "base/number_text.h"
 #include "base/text.h"
+#include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
 #include "sort/plan/reply_words.h"
 
@@ -132,7 +133,10 @@ ReplyMentions::Part ReplyMentions::read_list(const LooseJson& list) {
   if ((elements.size() == 2 || elements.size() == 3) && std::ranges::all_of(elements, is_text)) {
     const auto file = files_.named(elements[0].value.text);
     const auto other = files_.named(elements[1].value.text);
-    if (file && !(other && (other->is_exact || !file->is_exact))) {
+    // ["notes.txt", "Notes"]
+    const bool is_other_file =
+        file && other && (!file->is_exact || !name_extension(elements[1].value.text).empty());
+    if (file && !is_other_file && !(other && other->is_exact)) {
       add_clue(add(part, elements[0].value.text, file->file), std::string(kBesideFile),
                elements[1].value.text);
       return part;

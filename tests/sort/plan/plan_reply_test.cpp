@@ -55,7 +55,9 @@ TEST(PlanReplyTest, MixturesOfWaysAreReadAsTheyWereMeant) {
                                           {"cat.png", "Pictures"},
                                           {"合同.docx", "工作"},
                                           {"report.pdf", ""},
-                                          {"report final.pdf", "Work"}}};
+                                          {"report final.pdf", "Work"},
+                                          {"soup.txt", "Food"},
+                                          {"Recipe - pie.txt", "Food"}}};
   const auto number = [](const char* name, int otherwise) {
     return getenv(name) ? atoi(getenv(name)) : otherwise;
   };
