@@ -182,7 +182,10 @@ function markNameOnly(rows: ReviewRow[], files: FileSet): ReviewRow[] {
 
 function filesPlacedByName(files: readonly ScannedFile[]): FileSet {
   return new FileSet(
-    files.filter((file) => file.hasContent === false && isReadable(file.name) && !hasPhotoFacts(file)),
+    files.filter(
+      (file) =>
+        file.hasContent === false && isReadable(file.name) && !hasPhotoFacts(file) && !isPlainPicture(file),
+    ),
   );
 }
 

@@ -135,6 +135,15 @@ test.each<[string, Partial<ScannedFile>, boolean, string, string]>([
   expect(routed!.rename).toBe(reason ? undefined : "b.gif");
 });
 
+test("only what nobody has looked into is placed by its name: no picture in which there are no words", () => {
+  const unread = { hasContent: false, readiness: "pending", readinessReason: "not_read" } as const;
+  const wordless = { hasContent: false, readiness: "unreadable", readinessReason: "read_failed" } as const;
+  const files = [file("a.pdf", unread), file("beach.jpg", wordless)];
+  const rows = [row("a.pdf", "Work"), row("beach.jpg", "Photos")];
+  const { rows: reviewed } = review(rows, files, { ...byNames, contentRequired: true });
+  expect(reviewed.map(({ nameOnly }) => nameOnly === true)).toEqual([true, false]);
+});
+
 test("a plan of which half was never read is worth a warning", () => {
   const guessed = row("a", "A", { confidenceReason: "content_not_read" });
   const byName = row("b", "A", { nameOnly: true });
