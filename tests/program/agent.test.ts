@@ -115,7 +115,12 @@ test("a folder gets another name, and its old one back", async () => {
   });
   quorva.chooseFolder(`${home}/Work`);
   const renames = [{ from: "Band", to: "Cellar Light" }];
-  await send("Call it Cellar Light", [{ calls: [tool("plan_new_names", { folder: "Work", renames })] }]);
+  const [rename, next] = [
+    tool("plan_new_names", { folder: "Work", renames }),
+    tool("find_duplicates", { folder: "~/Music" }),
+  ];
+  await send("Call it Cellar Light, and look for copies in my Music", [{ calls: [rename, next] }]);
+  await window.getByText("the next: Music.").waitFor(); // One card for each message.
   await press(window, "Rename 1 folder");
   await window.getByText("Done. Renamed 1 folder.").waitFor();
   expect(existsSync(`${home}/Work/Cellar Light/song.txt`)).toBe(true);

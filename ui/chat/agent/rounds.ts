@@ -1,6 +1,8 @@
 // The agent's loop: ask the model, run the tools that it calls, tell it their results. Every call gets its answer in
 // the log, also one that was never run; the service refuses a log in which one has none.
+import { nameOf } from "../../lib/paths";
 import { visible } from "../../lib/visibleText";
+import { list } from "../../text/language.svelte";
 import type { AgentEnd, AgentRequest } from "../model/agent";
 import type { AgentMessage, ToolCall } from "../model/agentLog";
 import { say } from "../model/turn";
@@ -10,7 +12,8 @@ import { askAgent } from "./service";
 import { hideHome } from "../model/hideHome";
 import { showNamedFiles } from "./tools/lookUp";
 import { ProgressLines } from "./tools/progressLines";
-import type { ToolEnvironment, ToolResult } from "./tools/tool";
+import { cleanFolderText } from "./tools/scope";
+import { parseJson, textOf, type ToolEnvironment, type ToolResult } from "./tools/tool";
 import { isTool, runTool } from "./tools/tools";
 import { trimForRequest } from "./trimming";
 
@@ -27,6 +30,7 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
     found: new Set(),
   };
   const toolNames: string[] = [];
+  const skippedFolders = new Set<string>();
   let rounds = 0;
 
   async function round(): Promise<AgentEnd | undefined> {
@@ -52,7 +56,11 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
   }
 
   async function answer({ function: called }: ToolCall): Promise<ToolResult> {
-    if (environment.endsWith) return kSkipped;
+    if (environment.endsWith) {
+      const folder = nameOf(cleanFolderText(textOf(Object(parseJson(called.arguments))["folder"])));
+      if (folder && folder !== turn.conversation.folder?.name) skippedFolders.add(folder);
+      return kSkipped;
+    }
     if (turn.signal.aborted) return kStopped;
     toolNames.push(isTool(called.name) ? called.name : "unknown"); // An invented name may hold anything.
     return runTool(environment, called.name, called.arguments);
@@ -62,6 +70,8 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
   while (!end && rounds < kMostRounds) end = await round();
   if (!end) say(turn, t("chatHome.engine.agent.roundCap"));
   end ??= { outcome: "round_cap" };
+  if (end.outcome === "card" && skippedFolders.size > 0)
+    say(turn, t("chatHome.engine.sort.nextFolder", { folders: list([...skippedFolders]) }));
   environment.lines.close(end.outcome === "stopped" || end.outcome === "failed" ? end.outcome : "done");
   return { end, log, rounds, toolNames };
 }

@@ -6,6 +6,7 @@ import type { HistoryEntry } from "../../../generated/commands";
 import { cut } from "../../../lib/cut";
 import { folderOf, isInside, joinPath, nameOf } from "../../../lib/paths";
 import { findQuietly, readsFiles, showFiles, type Candidate } from "../../answers/find";
+import { shownPrompt } from "../../../plan/shownPrompt";
 import { showParts } from "../../answers/partsOfChanges";
 import { showUndoOptions as showUndoCard } from "../../answers/undoOptions";
 import { isOrIsInside } from "../../model/folders";
@@ -78,7 +79,8 @@ export const searchFiles: Tool = async (environment, given) => {
   return {
     results: open.map((path) => ({ name: nameOf(path), folder: folderOf(path) })),
     ...(paths.length === 0 && {
-      message: "Only folders that Quorva has read were searched. Look into the others with list_folder.",
+      message:
+        "Nothing was found. Try other words, also in other languages. Only folders that Quorva has read were searched: look into the others with list_folder.",
     }),
     ...notShown(paths.length - open.length),
   };
@@ -174,9 +176,7 @@ export const getActivity: Tool = async (environment, given) => {
     when: when(session.createdAt),
     folder: session.folderPath,
     kind: sessionKind(session),
-    wish: isUndo(session)
-      ? undefined
-      : cut(ruleOf(session.prompt) ?? session.prompt ?? "", kLongestWish) || undefined,
+    wish: isUndo(session) ? undefined : cut(shownPrompt(session.prompt), kLongestWish) || undefined,
     files: session.fileCount,
     folders_created: session.foldersCreated,
     went_into: await foldersOf(session),
