@@ -81,11 +81,15 @@ FileQueryResult run_file_query(Database& database, const FileQuery& query, std::
       found.hits, [&](const FileQueryHit& hit) { return meets_hard_constraints(database, query, hit.path); });
   found.relaxed = has_words && !others.empty() && others.begin() == found.hits.begin();
   if (!found.relaxed) {
-    const std::span let_through(found.hits.begin(), others.begin());
+    std::vector<FileMatches::Match> let_through;
+    const auto match_of = [&](const FileQueryHit& hit) {
+      return FileMatches::Match{typed.match_of(hit.path).words, meant.match_of(hit.path).strength};
+    };
+    std::transform(found.hits.begin(), others.begin(), std::back_inserter(let_through), match_of);
     const auto is_hidden = [&](const FileQueryHit& hit) {
-      return std::ranges::any_of(let_through, [&](const FileQueryHit& other) {
-        return meant.match_of(other.path).strength >= kAsWell * meant.match_of(hit.path).strength &&
-               !(typed.match_of(hit.path).words & ~typed.match_of(other.path).words);
+      const FileMatches::Match match = match_of(hit);
+      return std::ranges::any_of(let_through, [&](const FileMatches::Match& other) {
+        return other.strength >= kAsWell * match.strength && !(match.words & ~other.words);
       });
     };
     const auto shown = std::remove_if(others.begin(), others.end(), is_hidden);
