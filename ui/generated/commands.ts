@@ -3151,6 +3151,7 @@ export const phrases = {
   // Fixed: "Another automation is already running in this folder. Wait for it to finish, then run this one. Nothing was changed."
   "rules.folder_busy": "Another rule is already running in this folder. Wait for it to finish, then run this one. Nothing was changed.",
   "rules.folder_not_made": "The folder {name} could not be made: {cause}",
+  "rules.given_names_collide": "{files} files that had different names are called '{name}' since a rule renamed them. In one folder, only numbers would tell them apart. This rule changed nothing.",
   // Fixed: "Rule not found: {rule}"
   "rules.gone": "This rule no longer exists.",
   "rules.grouped_place": "Group {group}, condition {n}",
@@ -3166,6 +3167,7 @@ export const phrases = {
   "rules.more_tags": "{tags}, {tag}",
   "rules.move": "Move",
   "rules.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it first.",
+  "rules.name_is_unclear": "This rule has named the file before, and that name was changed since. The file keeps the one it has.",
   // Fixed: "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. Nothing was changed."
   "rules.names_collide": "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. This rule changed nothing.",
   "rules.needs_destination": "Action {n} (Move) needs a destination folder.",
@@ -3222,6 +3224,8 @@ export const phrases = {
   // Fixed: "Rule not found: {rule}: {cause}"
   "rules.not_read": "Quorva can’t read its database: {cause}",
   "rules.not_renamed": "{name} could not be renamed: {cause}",
+  // Fixed: "{cause}"
+  "rules.of_rule": "{rule}: {cause}",
   // Fixed: "{files} of {total} files are outside this automation's file pattern ({pattern}) and were not considered."
   "rules.out_of_pattern": "{files} of {total} files don’t fit this rule’s file pattern ({pattern}) and were left out.",
   "rules.pattern_has_folder": "Action {n} (Rename) cannot contain / or \\. To put files in a folder, add a Move action.",

@@ -480,8 +480,7 @@ const std::vector<const char*> kLedgerColumns = {
     "ALTER TABLE file_operations ADD COLUMN file_size INTEGER",
     "ALTER TABLE file_operations ADD COLUMN file_hash TEXT",
     "ALTER TABLE file_operations ADD COLUMN identity TEXT",
-    "ALTER TABLE file_operations ADD COLUMN before_rule TEXT",  // Where the file was before that rule's first
-                                                                // run.
+    "ALTER TABLE file_operations ADD COLUMN rule_steps TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN session_type TEXT NOT NULL DEFAULT 'sort'",
     "ALTER TABLE sort_sessions ADD COLUMN parent_session_id TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN created_folders TEXT",
@@ -490,7 +489,6 @@ const std::vector<const char*> kLedgerColumns = {
     "ALTER TABLE sort_sessions ADD COLUMN removed_folders TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN renamed_folders TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN is_unclear INTEGER NOT NULL DEFAULT 0",
-    "ALTER TABLE sort_sessions ADD COLUMN rule_stamp TEXT",
 };
 
 const std::vector<const char*> kSyncColumns = {

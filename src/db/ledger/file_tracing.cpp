@@ -56,37 +56,37 @@ std::optional<HistoryStep> last_step(const Connection& db, const std::string& pa
   return last;
 }
 
+// `condition` may ask for the texts in `those`.
 std::vector<StandingMove> standing_moves_where(const Connection& db, std::string_view condition,
-                                               const std::string& identities, const std::string& paths) {
+                                               const std::vector<std::string>& those) {
   // A run has many moves. To join its entry to each of them would take as long as all the rest.
-  std::unordered_map<std::string, std::shared_ptr<const StandingMove::Entry>> entries;
-  const auto entry_of = [&](const std::string& session) {
-    const auto [entry, is_new] = entries.try_emplace(session);
+  std::unordered_map<std::string, std::shared_ptr<const std::string>> prompts;
+  const auto prompt_of = [&](const std::string& session) {
+    const auto [prompt, is_new] = prompts.try_emplace(session);
     if (is_new) {
-      entry->second = db.first(
-                            "SELECT prompt, rule_stamp FROM sort_sessions"
-                            " WHERE id = ? AND session_type NOT IN ('undo', 'revert')",
-                            [](const Row& row) {
-                              return std::make_shared<const StandingMove::Entry>(
-                                  row.maybe_text(0).value_or(""), row.maybe_text(1));
-                            },
-                            session)
-                          .value_or(nullptr);
+      const auto read = [](const Row& row) {
+        return std::make_shared<const std::string>(row.maybe_text(0).value_or(""));
+      };
+      prompt->second = db.first(
+                             "SELECT prompt FROM sort_sessions"
+                             " WHERE id = ? AND session_type NOT IN ('undo', 'revert')",
+                             read, session)
+                           .value_or(nullptr);
     }
-    return entry->second;
+    return prompt->second;
   };
   const auto read = [&](const Row& row) {
     return StandingMove{row.integer(0),    row.text(1),       row.text(2),       row.maybe_integer(3),
-                        row.maybe_text(4), row.maybe_text(5), row.maybe_text(6), entry_of(row.text(7))};
+                        row.maybe_text(4), row.maybe_text(5), row.maybe_text(6), prompt_of(row.text(7))};
   };
   const std::string sql = fmt::format(
       R"sql(
-        SELECT o.rowid, o.source_path, o.target_path, o.file_size, o.file_hash, o.identity, o.before_rule,
+        SELECT o.rowid, o.source_path, o.target_path, o.file_size, o.file_hash, o.identity, o.rule_steps,
           o.session_id
         FROM file_operations o WHERE ({}) AND o.undone = 0)sql",
       condition);
-  std::vector<StandingMove> moves = db.all(sql, read, identities, paths);
-  std::erase_if(moves, [](const StandingMove& move) { return !move.entry; });
+  std::vector<StandingMove> moves = db.all(sql, read, json::to_json_string(those));
+  std::erase_if(moves, [](const StandingMove& move) { return !move.prompt; });
   return moves;
 }
 
@@ -125,26 +125,29 @@ std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_
 }
 
 std::vector<StandingMove> standing_moves(const Connection& db, const std::vector<std::string>& identities,
-                                         const std::vector<std::string>& paths) {
-  // One OR over all of it would take three times as long.
-  std::vector<StandingMove> moves =
-      standing_moves_where(db, "o.identity IN (SELECT value FROM json_each(?1)) AND ?2 = ''",
-                           json::to_json_string(identities), "");
-  if (paths.empty()) return moves;
-  std::ranges::move(standing_moves_where(db, R"sql(o.target_path IN (SELECT value FROM json_each(?1))
-        OR (?2 = '' AND o.identity IN (SELECT identity FROM file_operations
-                                       WHERE target_path IN (SELECT value FROM json_each(?1)))))sql",
-                                         json::to_json_string(paths), ""),
-                    std::back_inserter(moves));
-  return moves;
+                                         MovesSince since) {
+  if (since == MovesSince::kEver)
+    return standing_moves_where(db, "o.identity IN (SELECT value FROM json_each(?1))", identities);
+  return standing_moves_where(db, R"sql(o.rowid IN (
+      SELECT n.rowid FROM json_each(?1) CROSS JOIN file_operations n ON n.identity = value AND n.rowid >= ifnull(
+        (SELECT rowid FROM file_operations
+         WHERE identity = value AND undone = 0 AND rule_steps IS NOT NULL ORDER BY rowid DESC LIMIT 1), 0)))sql",
+                              identities);
+}
+
+std::vector<StandingMove> standing_moves_to(const Connection& db, const std::vector<std::string>& paths) {
+  return standing_moves_where(db, R"sql(o.target_path IN (SELECT value FROM json_each(?1))
+      OR o.identity IN (SELECT identity FROM file_operations
+                        WHERE target_path IN (SELECT value FROM json_each(?1))))sql",
+                              paths);
 }
 
 std::vector<StandingMove> standing_moves_without_identity(const Connection& db) {
-  return standing_moves_where(db, "o.identity IS NULL AND ?1 = ?2", "", "");
+  return standing_moves_where(db, "o.identity IS NULL AND ?1 = '[]'", {});
 }
 
-bool has_run_with_prompt(const Connection& db, std::string_view end) {
-  return db.exists("SELECT 1 FROM sort_sessions WHERE substr(prompt, -length(?1)) = ?1", end);
+bool has_run_with_prompt(const Connection& db, std::string_view begin) {
+  return db.exists("SELECT 1 FROM sort_sessions WHERE substr(prompt, 1, length(?1)) = ?1", begin);
 }
 
 }  // namespace quorva

@@ -34,24 +34,22 @@ std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_
 
 // A move that nobody has taken back.
 struct StandingMove {
-  struct Entry {         // Of History.
-    std::string prompt;  // May be empty.
-    std::optional<std::string> rule_stamp;
-  };
   int64_t row = 0;  // A later move has a greater one.
   std::string from = {};
   std::string to = {};
   std::optional<int64_t> file_size = {};
   std::optional<std::string> file_hash = {};
   std::optional<std::string> identity = {};
-  std::optional<std::string> before_rule = {};
-  std::shared_ptr<const Entry> entry = {};
+  std::optional<std::string> rule_steps = {};      // See PendingFileOperation.
+  std::shared_ptr<const std::string> prompt = {};  // Of its entry in History. May be empty.
 };
-// In any order, all of the files with these identities, and of those that have ever been moved to these
-// paths.
+enum class MovesSince { kEver, kLastRule };  // With the last one that notes what rules have made of the file.
+// In any order, those of the files with these identities.
 std::vector<StandingMove> standing_moves(const Connection& db, const std::vector<std::string>& identities,
-                                         const std::vector<std::string>& paths);
+                                         MovesSince since = MovesSince::kEver);
+// All of the files that have ever been moved to these paths.
+std::vector<StandingMove> standing_moves_to(const Connection& db, const std::vector<std::string>& paths);
 std::vector<StandingMove> standing_moves_without_identity(const Connection& db);
-bool has_run_with_prompt(const Connection& db, std::string_view end);  // Of which some prompt has this end.
+bool has_run_with_prompt(const Connection& db, std::string_view begin);  // Of which some prompt begins so.
 
 }  // namespace quorva

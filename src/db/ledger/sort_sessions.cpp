@@ -41,13 +41,12 @@ Folders read_folders(const Connection& db, std::string_view sql, std::string_vie
 }  // namespace
 
 void create_in_progress_session(const Connection& db, std::string_view id, std::string_view folder,
-                                std::optional<std::string_view> prompt,
-                                std::optional<std::string_view> rule_stamp) {
+                                std::optional<std::string_view> prompt) {
   db.run(
       R"sql(
-        INSERT INTO sort_sessions (id, folder_path, prompt, rule_stamp, status, created_at)
-        VALUES (?, ?, ?, ?, 'in_progress', ?))sql",
-      id, strip_verbatim_prefix(folder), prompt, rule_stamp, stored_now());
+        INSERT INTO sort_sessions (id, folder_path, prompt, status, created_at)
+        VALUES (?, ?, ?, 'in_progress', ?))sql",
+      id, strip_verbatim_prefix(folder), prompt, stored_now());
 }
 
 void add_session_counts(const Connection& db, std::string_view id, int64_t files, int64_t folders,

@@ -19,10 +19,9 @@
 
 namespace quorva {
 
-// Forward runs. That of a rule keeps what the rule did then, as a stamp.
+// Forward runs.
 void create_in_progress_session(const Connection& db, std::string_view id, std::string_view folder,
-                                std::optional<std::string_view> prompt,
-                                std::optional<std::string_view> rule_stamp = {});
+                                std::optional<std::string_view> prompt);
 // Ends a run, or adds a later one to a session that it continued. An undone session stays as it is.
 void add_session_counts(const Connection& db, std::string_view id, int64_t files, int64_t folders,
                         std::optional<int64_t> duration_ms);

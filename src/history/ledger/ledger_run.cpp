@@ -164,7 +164,7 @@ LedgerRun::LedgerRun(Database& db, const Entry& entry)
 LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
   if (!entry.continues) {
     remember_drive_of(db, entry.folder);  // Nothing may go back while it is away.
-    create_in_progress_session(db, entry.id, entry.folder.native(), entry.prompt, entry.rule_stamp);
+    create_in_progress_session(db, entry.id, entry.folder.native(), entry.prompt);
     return Kind::kNew;
   }
   Connection open(db);
@@ -333,7 +333,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
                    .file_size = std::nullopt,
                    .file_hash = std::nullopt,
                    .identity = identity_of(move.from),
-                   .before_rule = move.before_rule};
+                   .rule_steps = move.rule_steps};
   if (facts->kind == FileKind::kFile) row.operation.file_size = facts->size;
   if (move.content && move.content->size == facts->size) row.operation.file_hash = move.content->hash;
   return row;

@@ -65,7 +65,7 @@ struct LedgerMove {
   std::string name = {};                  // For History; without one it is the name that the file had.
   std::function<bool()> may_move = {};    // Asked right before it moves.
   std::optional<ContentFingerprint> content = {};  // If it has just been read.
-  std::optional<std::string> before_rule = {};     // See PendingFileOperation.
+  std::optional<std::string> rule_steps = {};      // See PendingFileOperation.
   bool is_free = false;  // `to`, as has just been seen. What comes there meanwhile is never replaced.
 };
 
@@ -92,9 +92,8 @@ class LedgerRun {
     std::string id;
     std::filesystem::path folder;
     std::optional<std::string> prompt;
-    std::optional<std::string> rule_stamp = {};  // Of what a rule did then.
-    std::string operation = "move";              // The kind of its rows, see db/ledger/file_operations.h.
-    bool continues = false;  // History has an entry of that id, and this run goes on with it.
+    std::string operation = "move";  // The kind of its rows, see db/ledger/file_operations.h.
+    bool continues = false;          // History has an entry of that id, and this run goes on with it.
     // That this run never makes anew, nor anything within: one that is missing has only another name, or will
     // be back. For runs that nobody has begun, the watched ones.
     std::vector<std::string> lasting_folders = {};

@@ -14,25 +14,27 @@ namespace quorva {
 void PlacedBy::look_up(const std::vector<std::string>& files) {
   constexpr size_t kAtOnce = 2000;  // Between two questions, others get the database.
   constexpr size_t kInOneThread = 250;
+  std::vector<std::string> identities(files.size());
+  const auto identify = [&](size_t share) {
+    for (size_t i = share * kInOneThread; i < std::min(files.size(), (share + 1) * kInOneThread); ++i)
+      identities[i] = identity_of(files[i]).value_or("");
+  };
+  const size_t shares = (files.size() + kInOneThread - 1) / kInOneThread;
+  shares > 1 ? share_work("identities", shares, identify) : identify(0);
+
   std::vector<std::string> unknown;
   std::unordered_set<std::string> found;  // Identities.
   for (size_t begin = 0; begin < files.size(); begin += kAtOnce) {
-    const std::span paths = std::span(files).subspan(begin, std::min(files.size() - begin, kAtOnce));
+    const size_t end = std::min(files.size(), begin + kAtOnce);
     std::unordered_map<std::string, Moves> of_each;  // By its identity.
-    std::vector<std::string> identities(paths.size());
-    const auto identify = [&](size_t share) {
-      for (size_t i = share * kInOneThread; i < std::min(paths.size(), (share + 1) * kInOneThread); ++i)
-        identities[i] = identity_of(paths[i]).value_or("");
-    };
-    const size_t shares = (paths.size() + kInOneThread - 1) / kInOneThread;
-    shares > 1 ? share_work("identities", shares, identify) : identify(0);
-    for (StandingMove& move : standing_moves(db_, identities, {}))
+    for (StandingMove& move :
+         standing_moves(db_, {identities.begin() + begin, identities.begin() + end}, since_))
       of_each[*move.identity].push_back(std::move(move));
-    for (size_t i = 0; i < paths.size(); ++i) {
-      Moves& moves = moves_[paths[i]] = std::move(of_each[identities[i]]);
+    for (size_t i = begin; i < end; ++i) {
+      Moves& moves = moves_[files[i]] = std::move(of_each[identities[i]]);
       std::ranges::sort(moves, std::greater(), &StandingMove::row);
       if (moves.empty())
-        unknown.push_back(paths[i]);
+        unknown.push_back(files[i]);
       else
         found.insert(identities[i]);
     }
@@ -44,7 +46,7 @@ void PlacedBy::look_up(const std::vector<std::string>& files) {
     const std::vector<std::string> paths(unknown.begin() + begin, end);
     std::unordered_map<std::string, Moves> of_each;  // By its identity, or by its last place.
     std::unordered_map<std::string, std::string> last_at;
-    Moves of_all = standing_moves(db_, {}, paths);
+    Moves of_all = standing_moves_to(db_, paths);
     std::ranges::sort(of_all, {}, &StandingMove::row);
     for (StandingMove& move : of_all) {
       const std::string& file = last_at[move.to] = move.identity.value_or(move.to);
@@ -85,7 +87,7 @@ bool PlacedBy::was_placed_by(const std::string& file, uint64_t size,
                              const std::function<bool(std::string_view prompt)>& is_own_entry) {
   const Moves& moves = moves_of(file);
   const auto own =
-      std::ranges::find_if(moves, [&](const StandingMove& move) { return is_own_entry(move.entry->prompt); });
+      std::ranges::find_if(moves, [&](const StandingMove& move) { return is_own_entry(*move.prompt); });
   return own != moves.end() && is_unchanged_since({moves.begin(), std::next(own)}, file, size);
 }
 

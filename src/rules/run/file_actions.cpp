@@ -36,7 +36,7 @@ std::optional<LedgerMove> FileActions::wanted_move() {
   return LedgerMove{.from = place_,
                     .to = to,
                     .may_move = [this] { return set_leading_tags(); },
-                    .before_rule = file_.before_rule,
+                    .rule_steps = json::to_json_string(file_.steps),
                     .is_free = is_as_planned};
 }
 
@@ -60,9 +60,9 @@ void FileActions::log_steps(const std::string& real_place) {
     json::Value::Object details = step_details(actions_[step.action], step);
     const bool is_skipped = !has_moved || step.from == step.to;
     if (is_skipped) details["reason"] = is_move ? "already at destination" : "name unchanged";
-    if (!has_moved && file_.name_is_taken) {
-      details["reason"] = file_.name_is_taken->text;
-      details["reasonPhrase"] = json::phrase_value(*file_.name_is_taken);
+    if (is_skipped && file_.name_stays && !(is_move && step.from == step.to)) {
+      details["reason"] = file_.name_stays->text;
+      details["reasonPhrase"] = json::phrase_value(*file_.name_stays);
     }
     log(step.action, has_moved ? step.from : place_,
         is_skipped ? ActionStatus::kSkipped : ActionStatus::kSuccess, std::move(details));

@@ -14,7 +14,7 @@
 #include "documents/facts/file_metadata.h"
 #include "rules/language/pattern_budget.h"
 #include "rules/language/rule.h"
-#include "rules/run/own_output.h"
+#include "rules/run/planned_disk.h"
 
 namespace quorva::rules {
 
@@ -45,10 +45,10 @@ struct FileChoice {
 // Hears for each file and condition whether it held. Conditions are numbered depth first.
 using ConditionListener = std::function<void(size_t condition, const FileMetadata& file, bool held)>;
 
-// `own` and `disk` tell what the rule and earlier ones have made of the files. Throws SlowPattern and
+// `turns` and `disk` tell what the rule and earlier ones have made of the files. Throws SlowPattern and
 // Stopped.
 FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths, PatternBudget& budget,
-                        const Run& run, const ConditionListener& listener = {}, const OwnOutputs& own = {},
+                        const Run& run, const ConditionListener& listener = {}, const RuleTurns& turns = {},
                         const PlannedDisk& disk = {});
 
 }  // namespace quorva::rules

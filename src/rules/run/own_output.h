@@ -1,8 +1,12 @@
-// How a rule knows the files that it has made, so that no name grows and no folder nests from run to run.
-// History tells: the entry of a run bears the rule's id, and what the rule did then. The rule judges each
-// such file by the name and the folder that it had before the rule, and reckons from there.
+// What rules have made of each file, so that no name grows and no folder nests from run to run. With the
+// last move of a file, History notes which rules have had it since, and where it was at the turn of each.
+//
+// So a rule judges a file as it was at its own turn. What it has made of it then stays, and so does what
+// later rules made of that. Once the rule does something else, it begins anew at that place, and the rules
+// after it have the file again.
 #pragma once
 
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -10,31 +14,42 @@
 
 #include "history/ledger/placed_by.h"
 #include "rules/language/rule.h"
-#include "rules/run/planned_disk.h"
 
 namespace quorva::rules {
 
+class PlannedDisk;
+struct RuleInput;
+
 std::string history_prompt(const Rule& rule);  // "Rule: Invoices (<id>)"
 
-// A file that the rule has renamed or moved. What a person has changed since counts as it is now.
-struct OwnOutput {
-  struct Part {               // Its name, or its folder.
-    std::string before;       // This rule.
-    bool is_own = false;      // What it is now, the rule has made.
-    bool is_settled = false;  // Another rule has changed it since, or the two would never come to an end.
-  };
-  Part name;
-  Part folder;
-  bool name_is_unclear = false;     // What the rule had added can't be told from the rest, so the name stays.
-  bool is_of_edited_rule = false;   // By now, the rule does something else.
-  std::vector<StandingMove> moves;  // Of the file, back to the rule's last one.
+// The turn of one rule.
+struct RuleStep {
+  std::string rule;                  // Its id.
+  std::optional<std::string> stamp;  // Of what it did then. Empty once it shall have the file again.
+  std::string before;            // Where the file lay. What a person has changed since counts as it is now.
+  bool name_is_unclear = false;  // What it had added to the name can't be told from the rest by now.
+  static const json::Record record;
+};
+using RuleSteps = std::vector<RuleStep>;  // In the order in which they had it.
+
+// A file at the turn of a rule that is about to run.
+struct RuleTurn {
+  std::string before;            // By this path the rule judges it.
+  std::string after;             // Where the rule has left it, or finds it. It may lie elsewhere by now.
+  bool is_done = false;          // The rule has had it, and still does the same.
+  bool name_is_unclear = false;  // See RuleStep.
+  RuleSteps others = {};
+  size_t later = 0;                            // Of those, the first that comes after this rule.
+  std::optional<StandingMove> last_move = {};  // By a rule, unless it is only planned.
+
+  // What History shall note when the rule moves the file from here to there.
+  RuleSteps steps_to(RuleStep own, const std::string& from, const std::string& to) const;
 };
 
-// By path. Files that the rule hasn't touched have no entry. Throws DatabaseError: without History's answer
-// the run could change a file a second time.
-using OwnOutputs = std::unordered_map<std::string, OwnOutput>;
-OwnOutputs own_outputs(Database& db, const Rule& rule, const std::vector<std::string>& files,
-                       const PlannedDisk& disk);
+// By path. Files that no rule has moved have no entry. Throws DatabaseError: without History's answer the run
+// could change a file a second time.
+using RuleTurns = std::unordered_map<std::string, RuleTurn>;
+RuleTurns turns_of(Database& db, const Rule& rule, const RuleInput& input, const PlannedDisk& disk);
 
 // Whether the last thing that happened to the file is that some rule gave it this name where it lay.
 bool was_only_renamed_by_rule(PlacedBy& past, const std::string& path);

@@ -7,7 +7,7 @@ namespace quorva::rules {
 
 PlannedDisk::File PlannedDisk::file_at(const std::string& path) const {
   const auto known = files_.find(path);
-  return known == files_.end() ? File{path, {}, {}} : known->second;
+  return known == files_.end() ? File{path} : known->second;
 }
 
 std::optional<FileKind> PlannedDisk::kind_at(const std::string& path) const {

@@ -8,18 +8,18 @@
 #include <unordered_set>
 #include <vector>
 
-#include "db/ledger/file_tracing.h"
 #include "os/file_facts.h"
 #include "rules/language/tag_change.h"
+#include "rules/run/own_output.h"
 
 namespace quorva::rules {
 
 class PlannedDisk {
  public:
   struct File {
-    std::string on_disk;              // Where it lies today.
-    std::vector<StandingMove> moves;  // That are planned, newest first.
-    std::vector<TagSpec> tags;
+    std::string on_disk;   // Where it lies today.
+    RuleSteps steps = {};  // As History will have them. Empty for a file that won't move.
+    std::vector<TagSpec> tags = {};
   };
   File file_at(const std::string& path) const;
   std::optional<FileKind> kind_at(const std::string& path) const;  // Nothing where nothing will be.

@@ -58,7 +58,9 @@ ActionDescription describe_step(const ReadyAction& action, const PlannedFile& fi
   details.merge(step_details(action, step));
   const std::string_view folder = folder_of(step.to), name = name_of(step.from), new_name = name_of(step.to);
   if (is_move) row.target_path = folder;
-  if (file.name_is_taken) return skipped(row, skipped_because(*file.name_is_taken));
+  const bool stays = step.from == step.to || file.target == file.path;
+  if (stays && file.name_stays && !(is_move && step.from == step.to))
+    return skipped(row, skipped_because(*file.name_stays));
   if (prepared.finds_nothing) return skipped(row, kSkippedNothingFound);
   if (step.from == step.to) return skipped(row, is_move ? kSkippedSameFolder : kSkippedSameName);
   // The name is told with the folder where it gets a number there.
@@ -163,7 +165,7 @@ void note_renames(const RulePlan& plan, Notes& notes) {
       if (plan.actions[i].kind != ActionKind::kRename) continue;
       ++renames;
       misses += file.actions.prepared[i].finds_nothing;
-      unchanged += !file.name_is_taken && name_of(file.target) == name_of(file.path);
+      unchanged += !file.name_stays && name_of(file.target) == name_of(file.path);
     }
   }
   if (renames > 0 && misses == renames) {
@@ -227,6 +229,7 @@ std::vector<RuleDryRunResult> dry_run_drafts(Database& db, std::vector<Rule> dra
   std::vector<RuleDryRunResult> previews;
   for (Rule& draft : drafts) {
     canonicalize_rule(draft);
+    input.set_later_rules(drafts, draft);
     Notes warnings = rule_warnings(draft);
     // Of these very files, note_entities() tells whether they were read.
     std::erase_if(warnings, [](const Sentence& warning) { return warning.code == kUsesEntities.code; });

@@ -34,38 +34,40 @@ Root root_of(const Rule& rule, const RuleInput& input) {
 class Placing {
  public:
   Placing(const Rule& rule, const RuleInput& input, bool root_is_guessed, RulePlan& plan)
-      : is_unattended_(input.is_unattended), root_is_guessed_(root_is_guessed), plan_(plan) {
-    run_.entry = std::make_shared<const StandingMove::Entry>(rule.id ? history_prompt(rule) : "",
-                                                             stamp_of({{rule}, {}}));
-  }
+      : is_unattended_(input.is_unattended),
+        root_is_guessed_(root_is_guessed),
+        step_{rule.id.value_or(""), stamp_of({{rule}, {}}), {}},
+        plan_(plan) {}
 
-  void place(PlannedFile& file, const ChosenFile& chosen, const OwnOutput* own) {
+  void place(PlannedFile& file, const ChosenFile& chosen, const RuleTurn& turn) {
     file.wanted = file.target = file.path;
+    file.first_name = name_of(turn.others.empty() ? turn.before : turn.others.front().before);
     if (file.actions.failure) return;
-    if (own) keep_own_output(file, chosen, *own);
+    keep_what_stands(file, chosen, turn);
     if (file.is_own_output) return;
     leave_out_impossible_moves(file);
-    file.wanted = last_place(file);
+    file.wanted = last_place(file, file.path);
     if (file.wanted != file.path) file.target = free_place(file);
+    if (file.target != file.path) file.steps = turn.steps_to(step_, file.path, file.target);
     remember(file);
   }
 
  private:
   bool has(ActionKind kind) const { return std::ranges::count(plan_.actions, kind, &ReadyAction::kind) > 0; }
 
-  std::vector<PlannedStep> steps(const PlannedFile& file) const {
-    return steps_of(plan_.actions, file, file.path,
+  std::vector<PlannedStep> steps(const PlannedFile& file, const std::string& from) const {
+    return steps_of(plan_.actions, file, from,
                     [&](size_t action) { return file.impossible.contains(action); });
   }
 
-  std::string last_place(const PlannedFile& file) const {
-    const std::vector<PlannedStep> way = steps(file);
-    return way.empty() ? file.path : way.back().to;
+  std::string last_place(const PlannedFile& file, const std::string& from) const {
+    const std::vector<PlannedStep> way = steps(file, from);
+    return way.empty() ? from : way.back().to;
   }
 
-  // What the rule has made stays as it is, unless the rule does something else by now, or the file was
-  // edited.
-  void keep_own_output(PlannedFile& file, const ChosenFile& chosen, const OwnOutput& own) const {
+  // What the rule has made of the file stays, and what later rules have made of that. Unless it does
+  // something else by now, or the file was edited.
+  void keep_what_stands(PlannedFile& file, const ChosenFile& chosen, const RuleTurn& turn) const {
     const auto keep = [&](ActionKind kind) {
       for (size_t i = 0; i < plan_.actions.size(); ++i) {
         PreparedAction& prepared = file.actions.prepared[i];
@@ -74,21 +76,32 @@ class Placing {
         if (kind == ActionKind::kRename) prepared = {std::string(name_of(file.path))};
       }
     };
-    if (own.name_is_unclear) keep(ActionKind::kRename);
-    if (own.is_of_edited_rule && !is_unattended_) return;
-    if (own.folder.is_settled || (own.folder.is_own && (root_is_guessed_ || is_unattended_)))
-      keep(ActionKind::kMove);
-    if (name_of(last_place(file)) != name_of(file.path) &&
-        (own.name.is_settled ||
-         (own.name.is_own && (is_unattended_ || is_unchanged_since(own.moves, chosen.on_disk, chosen.size)))))
+    // An edited rule may find nothing in the name by now. Then what it had made of it goes.
+    for (PreparedAction& prepared : file.actions.prepared)
+      prepared.finds_nothing &= turn.is_done || name_of(turn.before) == name_of(turn.after);
+    const std::string place = last_place(file, turn.after);
+    const auto stands = [&](std::string_view (*part_of)(std::string_view), auto is_as_it_was) {
+      const std::string_view after = part_of(turn.after);
+      const bool has_changed_since = part_of(file.path) != after;
+      if (!turn.is_done) return has_changed_since && part_of(place) == after;
+      return has_changed_since || (part_of(turn.before) != after && is_as_it_was());
+    };
+    if (stands(folder_of, [&] { return root_is_guessed_ || is_unattended_; })) keep(ActionKind::kMove);
+    if (turn.name_is_unclear || stands(name_of, [&] {
+          return is_unattended_ || !turn.last_move || name_of(place) == name_of(turn.after) ||
+                 is_unchanged_since({&*turn.last_move, 1}, chosen.on_disk, chosen.size);
+        }))
       keep(ActionKind::kRename);
-    file.is_own_output = last_place(file) == file.path && (is_unattended_ || !has(ActionKind::kTag));
+    if (turn.name_is_unclear) file.name_stays = kNameIsUnclear;
+    file.is_own_output = (turn.is_done || turn.after != file.path) &&
+                         last_place(file, file.path) == file.path &&
+                         (is_unattended_ || !has(ActionKind::kTag));
   }
 
   // A file lies where their folder would be. That counts for the last MOVE, which has chosen the folder.
   void leave_out_impossible_moves(PlannedFile& file) const {
-    while (const auto obstacle = file_in_the_way(folder_of(last_place(file)), plan_.disk)) {
-      const std::vector<PlannedStep> way = steps(file);
+    while (const auto obstacle = file_in_the_way(folder_of(last_place(file, file.path)), plan_.disk)) {
+      const std::vector<PlannedStep> way = steps(file, file.path);
       const auto move = std::find_if(way.rbegin(), way.rend(), [&](const PlannedStep& step) {
         return plan_.actions[step.action].kind == ActionKind::kMove && step.from != step.to;
       });
@@ -106,7 +119,7 @@ class Placing {
     if (!plan_.disk.kind_at(file.wanted)) return file.wanted;
     if (is_numbered_name(name_of(file.path), name_of(file.wanted)) &&
         folder_of(file.path) == folder_of(file.wanted)) {
-      file.name_is_taken = {kFileInTheWay, {{"name", name_of(file.wanted)}}};
+      file.name_stays = {kFileInTheWay, {{"name", name_of(file.wanted)}}};
       return file.path;
     }
     return plan_.disk.free_name(file.path, file.wanted);
@@ -116,12 +129,7 @@ class Placing {
   void remember(const PlannedFile& file) {
     if (file.target == file.path && !has(ActionKind::kTag)) return;
     PlannedDisk::File moved = plan_.disk.take(file.path);
-    if (file.target != file.path) {
-      run_.from = file.path;
-      run_.to = file.target;
-      run_.before_rule = file.before_rule;
-      moved.moves.insert(moved.moves.begin(), run_);
-    }
+    if (file.target != file.path) moved.steps = file.steps;
     for (size_t i = 0; i < plan_.actions.size(); ++i) {
       if (plan_.actions[i].kind == ActionKind::kTag && !file.impossible.contains(i))
         moved.tags.push_back(plan_.actions[i].tags);
@@ -131,8 +139,8 @@ class Placing {
 
   const bool is_unattended_;
   const bool root_is_guessed_;
+  const RuleStep step_;
   RulePlan& plan_;
-  StandingMove run_;  // As History will have it.
 };
 
 }  // namespace
@@ -141,6 +149,12 @@ void RuleInput::guess_missing_root() {
   if (root) return;
   root = common_parent_dir(paths);
   root_is_guessed = true;
+}
+
+void RuleInput::set_later_rules(const std::vector<Rule>& rules, const Rule& rule) {
+  later_rules.clear();
+  for (size_t i = &rule - rules.data() + 1; i < rules.size(); ++i)
+    later_rules.push_back(rules[i].id.value_or(""));
 }
 
 std::vector<PlannedStep> steps_of(const std::vector<ReadyAction>& actions, const PlannedFile& file,
@@ -170,9 +184,9 @@ json::Value::Object step_details(const ReadyAction& action, const PlannedStep& s
 RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const Run& run,
                    const ConditionListener& listener, const PlannedDisk& disk) {
   PatternBudget budget;
-  const OwnOutputs own = own_outputs(db, rule, input.paths, disk);
+  const RuleTurns turns = turns_of(db, rule, input, disk);
   RulePlan plan{.actions = {rule.actions.begin(), rule.actions.end()},
-                .choice = choose_files(rule, input.paths, budget, run, listener, own, disk),
+                .choice = choose_files(rule, input.paths, budget, run, listener, turns, disk),
                 .files = {},
                 .disk = disk};
   const std::vector<ChosenFile> matched = std::exchange(plan.choice.matched, {});
@@ -198,10 +212,11 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     const auto mentioned = entities.find(file.on_disk);
     const TemplateValues values{
         .file = file, .entities = mentioned == entities.end() ? none : mentioned->second, .places = places};
-    PlannedFile& planned = plan.files.emplace_back(PlannedFile{file.given, file.path});
+    PlannedFile& planned = plan.files.emplace_back(PlannedFile{.path = file.given, .first_name = {}});
     planned.actions = plan_rule_actions(plan.actions, values, budget, check_folder);
-    const auto output = own.find(file.given);
-    placing.place(planned, file, output == own.end() ? nullptr : &output->second);
+    const auto turn = turns.find(file.given);
+    const RuleTurn first{file.given, file.given};
+    placing.place(planned, file, turn == turns.end() ? first : turn->second);
   }
   return plan;
 }
@@ -216,19 +231,20 @@ std::optional<Sentence> find_rename_collision(const RulePlan& plan) {
   const Group* largest = nullptr;
   std::string_view name;
   for (const PlannedFile& file : plan.files) {
-    if (file.target == file.path || name_of(file.wanted) == name_of(file.path))
-      continue;  // It keeps its name.
+    if (file.target == file.path || name_of(file.wanted) == file.first_name) continue;
     Group& group = groups[file.wanted];
-    const std::string_view old_name = name_of(file.before_rule);
-    if (++group.files == 1) group.old_name = old_name;
-    group.loses_names |= old_name != group.old_name;
+    if (++group.files == 1) group.old_name = file.first_name;
+    group.loses_names |= file.first_name != group.old_name;
     if (group.loses_names && (!largest || group.files > largest->files))
       std::tie(largest, name) = std::pair(&group, name_of(file.wanted));
   }
   if (!largest) return std::nullopt;
-  const bool replaces = std::ranges::any_of(
-      plan.actions, [](const ReadyAction& action) { return action.find_replace.has_value(); });
-  return Sentence(replaces ? kReplacedNamesCollide : kNamesCollide,
+  const auto has = [&](auto test) { return std::ranges::any_of(plan.actions, test); };
+  const bool replaces = has([](const ReadyAction& action) { return action.find_replace.has_value(); });
+  const bool renames = has([](const ReadyAction& action) { return action.kind == ActionKind::kRename; });
+  return Sentence(replaces  ? kReplacedNamesCollide
+                  : renames ? kNamesCollide
+                            : kGivenNamesCollide,
                   {{"files", largest->files}, {"name", name}});
 }
 

@@ -25,19 +25,22 @@ struct RuleInput {
   std::vector<std::string> lasting_folders = {};  // See LedgerRun::Entry.
   // By the ids of their rules: the entries of History with which the run goes on.
   std::map<std::string, std::string> continued_entries = {};
+  std::vector<std::string> later_rules = {};  // Of the same run: their ids.
 
   void guess_missing_root();  // For several rules, which shall all count from one folder.
+  void set_later_rules(const std::vector<Rule>& rules, const Rule& rule);  // Of these, in their order.
 };
 
 struct PlannedFile {
   std::string path;
-  std::string before_rule;     // Its path, had the rule never run.
+  std::string first_name;      // That it had before any rule.
   bool is_own_output = false;  // Then it is left alone, and has no actions.
   ActionPlan actions = {};
 
   std::string wanted = {};  // Its place after all of them, if that name is free.
   std::string target = {};  // The place that it gets, with its number. Its path when it stays.
-  std::optional<Sentence> name_is_taken = {};  // So it stays: it has the wanted name already, with a number.
+  RuleSteps steps = {};     // For History, if it moves.
+  std::optional<Sentence> name_stays = {};     // Why it keeps its name: the wanted one is taken, or unclear.
   std::map<size_t, Sentence> impossible = {};  // By their actions: moves that a file stands in the way of.
 
   bool is_acted_on() const { return !is_own_output && !actions.failure; }

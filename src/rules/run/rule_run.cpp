@@ -138,7 +138,6 @@ RuleRunResult run_automation(Database& db, const std::string& rule_id, const Rul
     const LedgerRun::Entry entry{.id = continues ? continued->second : new_session_id(input.is_unattended),
                                  .folder = history_folder(input),
                                  .prompt = history_prompt(rule),
-                                 .rule_stamp = stamp_of({{rule}, {}}),
                                  .continues = continues,
                                  .lasting_folders = input.lasting_folders};
     execute_plan(db, plan, entry, run, result);

@@ -5,6 +5,7 @@
 
 #include "base/log.h"
 #include "rules/run/rule_run.h"
+#include "rules/run/run_phrases.h"
 #include "rules/run/stored_rules.h"
 
 namespace quorva::rules {
@@ -68,6 +69,12 @@ void add_counts(FileCounts& sum, const FileCounts& more) {
   sum.missing += more.missing;  // No later rule gets such a file, so none counts twice.
 }
 
+// Of several rules, the failure names its own.
+Sentence failure_of(const Rule& rule, const std::vector<Rule>& rules, Sentence cause) {
+  if (rules.size() == 1) return cause;
+  return {kOfRule, {{"rule", rule.name}, {"cause", std::move(cause)}}};
+}
+
 }  // namespace
 
 RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& rule_ids, RuleInput input,
@@ -81,6 +88,7 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
 
   for (const Rule& rule : loaded.rules) {
     input.paths = open_paths(claims);
+    input.set_later_rules(loaded.rules, rule);
     if (input.paths.empty() || run.stopped()) break;
     try {
       const RuleRunResult& result =
@@ -91,7 +99,7 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
       break;  // What earlier rules have done must still be told.
     } catch (const Error& error) {
       log_warn("execute_rules: rule {} failed", *rule.id);  // Its reason may name a file.
-      ran.error_message = error.sentence();
+      ran.error_message = failure_of(rule, loaded.rules, error.sentence());
       if (!rule.stop_on_match) continue;
       const auto* refusal = dynamic_cast<const RefusedPlan*>(&error);
       if (!refusal) break;  // Any of the files may be meant for this rule.
@@ -110,14 +118,15 @@ PlannedDisk plan_rules_in_order(Database& db, const std::vector<Rule>& rules, Ru
   PlannedDisk disk;
   for (const Rule& rule : rules) {
     if (input.paths.empty()) break;
+    input.set_later_rules(rules, rule);
     try {
       RulePlan plan = plan_rule(db, rule, input, run, {}, disk);
       const auto collision = find_rename_collision(plan);
-      if (collision) errors.push_back(*collision);
+      if (collision) errors.push_back(failure_of(rule, rules, *collision));
       take(rule, plan, collision.has_value());
       follow_plan(rule, std::move(plan), input, disk);
     } catch (const Error& error) {
-      errors.push_back(error.sentence());
+      errors.push_back(failure_of(rule, rules, error.sentence()));
       if (rule.stop_on_match) break;
     }
   }

@@ -52,6 +52,11 @@ inline constexpr Phrase kReplacedNamesCollide{
     "rules.replaced_names_collide",
     "What this rule replaces is all that tells {files} files in the same folder apart: each would be called "
     "'{name}', with a number. Let it replace less of their names. This rule changed nothing."};
+inline constexpr Phrase kGivenNamesCollide{"rules.given_names_collide",
+                                           "{files} files that had different names are called '{name}' since "
+                                           "a rule renamed them. In one folder, only "
+                                           "numbers would tell them apart. This rule changed nothing."};
+inline constexpr Phrase kOfRule{"rules.of_rule", "{rule}: {cause}", Fixed("{cause}")};
 inline constexpr Phrase kChangesMany{
     "rules.changes_many", "This rule would change {changed} of the {total} files here. Nothing was changed.",
     Fixed("This automation would change {changed} of the {total} files here. Nothing was changed.")};
@@ -64,14 +69,18 @@ inline constexpr Phrase kFileGone{"rules.file_gone", "It is no longer there.",
                                   Fixed("File does not exist: {file}")};
 inline constexpr Phrase kNoFile{"rules.no_file", "It is not an ordinary file.",
                                 Fixed("Not a regular file: {file}")};
+inline constexpr Phrase kNameIsUnclear{
+    "rules.name_is_unclear",
+    "This rule has named the file before, and that name was changed since. The file keeps the one it has."};
 inline constexpr Phrase kNameIsNoText{
     "rules.name_is_no_text", "Its name is not valid text, so it stays where it is. Rename it first."};
 inline constexpr Phrase kFileClosed{"rules.file_closed", "It can't be read, so it stays where it is."};
 
 inline constexpr Phrase kRunPhrases[] = {
-    kRuleGone,       kRulesNotRead, kRuleNotRead,          kRuleNotAdded, kRuleNotChanged,
-    kRuleNotDeleted, kRuleRuns,     kFolderIsBusy,         kTurnedOff,    kRunRefused,
-    kPreviewRefused, kNamesCollide, kReplacedNamesCollide, kChangesMany,  kStoppedMidway,
-    kFileGone,       kNoFile,       kNameIsNoText,         kFileClosed};
+    kRuleGone,       kRulesNotRead, kRuleNotRead,          kRuleNotAdded,      kRuleNotChanged,
+    kRuleNotDeleted, kRuleRuns,     kFolderIsBusy,         kTurnedOff,         kRunRefused,
+    kPreviewRefused, kNamesCollide, kReplacedNamesCollide, kGivenNamesCollide, kOfRule,
+    kNameIsUnclear,  kChangesMany,  kStoppedMidway,        kFileGone,          kNoFile,
+    kNameIsNoText,   kFileClosed};
 
 }  // namespace quorva::rules

@@ -9,7 +9,7 @@ import { expect, test } from "vitest";
 import type { FileActionPreview } from "../../../ui/generated/commands";
 import { makeHome, startQuorva, type Quorva } from "../quorva";
 import { Dice } from "../walk/dice";
-import { kLastingKinds, kMoves, kRenames, makeFiles, makeGroup } from "./written";
+import { kMoves, kRenames, makeFiles, makeGroup } from "./written";
 import type { Action, Condition, File } from "./written";
 
 const { SEED = 1, RUNS = 25 } = process.env;
@@ -21,8 +21,9 @@ interface Rule {
   actions: Action[];
   stopOnMatch: boolean;
 }
-// `path` is where it lies, `before` where it lay before the rule. It is held by what may be gone after other rules.
-type Placed = File & { before: string; isHeld?: boolean };
+// `path` is where it lies, `before` where it lay before the rule, `name` what it was called before any rule. It is
+// held by what may be gone after other rules.
+type Placed = File & { before: string; name: string; isHeld?: boolean; hasNumber?: boolean };
 
 const pathsIn = (folder: string) =>
   readdirSync(folder, { recursive: true, withFileTypes: true })
@@ -42,11 +43,8 @@ function wantedPlace(file: Placed, actions: Action[]): string {
       judged = join(action.folder(seen), basename(judged));
       wanted = join(action.folder(seen), basename(wanted));
     }
-    const name = action.name?.(basename(judged), seen) ?? basename(judged);
-    if (name !== basename(judged)) {
-      judged = join(dirname(judged), name);
-      wanted = join(dirname(wanted), name);
-    }
+    const name = action.name?.(basename(judged), seen);
+    if (name) [judged, wanted] = [join(dirname(judged), name), join(dirname(wanted), name)];
   }
   return wanted;
 }
@@ -71,17 +69,32 @@ function reckon(files: Placed[], open: Placed[], { conditions, actions }: Rule, 
     file.isHeld ||= isHeld;
     if (isHeld) continue;
     const place = [wanted, ...withNumbers].find((path) => !isTaken(path))!;
+    file.hasNumber ||= place !== wanted;
     now.set(file, place);
     above.forEach((path) => made.add(path));
-    if (basename(wanted) === basename(file.path)) continue;
-    const oldName = basename(file.before);
-    losesNames ||= (oldNames.get(wanted) ?? oldName) !== oldName;
-    oldNames.set(wanted, oldName);
+    if (basename(wanted) === file.name) continue;
+    losesNames ||= (oldNames.get(wanted) ?? file.name) !== file.name;
+    oldNames.set(wanted, file.name);
   }
   if (losesNames) return undefined; // Only numbers would tell them apart.
   made.forEach((path) => folders.add(path));
   for (const [file, path] of now) file.path = path;
   return matched;
+}
+
+// Of several rules, each on what the earlier ones leave. Answers whether they have done all that they ever will: what
+// keeps one from its work may be gone after the others.
+function reckonAll(files: Placed[], rules: Rule[], folders: Set<string>): boolean {
+  let open = files;
+  let isOver = true;
+  for (const rule of rules) {
+    for (const file of open) file.before = file.path;
+    isOver = reckon(files, open, rule, folders) !== undefined && isOver;
+    // A refused rule has matched them, too.
+    if (rule.stopOnMatch)
+      open = open.filter((file) => !rule.conditions.holds({ ...file, path: file.before }));
+  }
+  return isOver && files.every(({ isHeld }) => !isHeld);
 }
 
 const stepsOf = (entries: { details: unknown }[]) =>
@@ -100,6 +113,9 @@ function placesIn(preview: FileActionPreview[]): string[] {
   );
 }
 
+const placed = (files: File[]): Placed[] =>
+  files.map((file) => ({ ...file, before: file.path, name: basename(file.path) }));
+
 class Trial {
   readonly folder: string;
   readonly files: Placed[];
@@ -113,7 +129,7 @@ class Trial {
     readonly dice: Dice,
   ) {
     this.folder = `${home}/Downloads/${dice.seed}`;
-    this.files = makeFiles(dice).map((file) => ({ ...file, before: file.path }));
+    this.files = placed(makeFiles(dice));
     for (const { path, size, time } of this.files) {
       const file = join(this.folder, path);
       mkdirSync(dirname(file), { recursive: true });
@@ -173,24 +189,12 @@ class Trial {
     expect(stepsOf(shown), `${when}: log`).toEqual(stepsOf(done));
   }
 
-  // Of several, whose preview counts the files that each folder gets. Answers whether each has done all that it ever
-  // will: what keeps one from its work may be gone after the others.
+  // Of several, whose preview counts the files that each folder gets.
   async runAll(rules: Rule[], when: string) {
     const args = { ruleIds: rules.map(({ id }) => id), ...this.given };
     const preview = await this.quorva.call("execute_rules_dry_run", args);
     const from = new Map(this.files.map((file) => [file, file.path]));
-    const folders = this.foldersNow();
-    const left: { file?: Placed; path: string }[] = [];
-    let open = this.files;
-    for (const rule of rules) {
-      for (const file of open) file.before = file.path;
-      const matched = reckon(this.files, open, rule, folders);
-      for (const file of matched ?? []) if (file.path === file.before) left.push({ file, path: file.path });
-      if (!matched) left.push({ path: rule.id });
-      // A refused rule has matched them, too.
-      if (rule.stopOnMatch)
-        open = open.filter((file) => !rule.conditions.holds({ ...file, path: file.before }));
-    }
+    const isOver = reckonAll(this.files, rules, this.foldersNow());
     const ran = await this.quorva.call("execute_rules", args);
     this.#sessions.unshift(...ran.results.flatMap(({ sessionId }) => sessionId || []).reverse());
     this.expectPlaces(when);
@@ -202,7 +206,14 @@ class Trial {
       fileCount,
     ]);
     expect(Object.fromEntries(told), `${when}: preview`).toEqual(counts);
-    return left.every(({ file, path }) => file?.path === path && !file.isHeld);
+    return isOver;
+  }
+
+  async runEdited(rules: Rule[]) {
+    const args = { ruleIds: rules.map(({ id }) => id), ...this.given };
+    const { results } = await this.quorva.call("execute_rules", args);
+    this.#sessions.unshift(...results.flatMap(({ sessionId }) => sessionId || []).reverse());
+    this.expectPlaces("run after an edit");
   }
 
   async expectNothingToDo(rules: Rule[], when: string) {
@@ -250,11 +261,23 @@ async function tryOneRule(trial: Trial) {
 }
 
 async function trySeveral(trial: Trial) {
-  const rules = [0, 1, 2].map((place) => trial.newRule(place, makeGroup(trial.dice, kLastingKinds)));
+  const { dice, files } = trial;
+  const home = placed(files);
+  const folders = trial.foldersNow();
+  const rules = [0, 1, 2].map((place) => trial.newRule(place, makeGroup(dice)));
   for (const [priority, rule] of rules.entries()) await trial.save("create_rule", rule, priority);
-  const isOver = await trial.runAll(rules, "first run");
-  if (isOver && rules.every(({ conditions }) => conditions.isLasting))
-    await trial.expectNothingToDo(rules, "second run");
+  if (!(await trial.runAll(rules, "first run"))) return;
+  await trial.expectNothingToDo(rules, "second run");
+
+  // After an edit, all lies where the edited rules would have put it at once.
+  const edited = dice.pick(rules);
+  edited.actions = edited.actions.map((action) => dice.pick(action.folder ? kMoves : kRenames));
+  await trial.save("update_rule", edited, rules.indexOf(edited));
+  const isOver = reckonAll(home, rules, folders);
+  if (!isOver || [...home, ...files].some(({ hasNumber }) => hasNumber)) return;
+  files.splice(0, files.length, ...home);
+  await trial.runEdited(rules);
+  await trial.expectNothingToDo(rules, "second run after an edit");
 }
 
 // What was there, and what should have been.

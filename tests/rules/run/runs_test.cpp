@@ -272,7 +272,7 @@ TEST_F(Runs, OfAnEditedRuleKeepWhatOthersHaveAddedToTheName) {
       {"{stem} x", "Ann", "{stem} y", "Ann y"},
       {"{stem} x", "taxes", "{stem} y", "taxes y"},
       {"{stem} x", "Plan x", "{stem} y", "Plan x"},  // It may mean another one. No name grows.
-      {"x", "x b", "{stem} y", "x b"},
+      {"x", "x b", "{stem} y", "scan 1 b y"},
       {"{stem} x", "b {stem} -> c {stem}", "{stem} y", "c scan 1 y"},
       {"x {stem}", "{stem} b -> c {stem}", "{stem} y", "c scan 1 y"},
       {"new {stem}, paid", "{stem} b -> c {stem}", "{stem} y", "c scan 1 y"},
@@ -310,37 +310,55 @@ TEST_F(Runs, OfAnEditedRuleKeepWhatOthersHaveAddedToTheName) {
   }
 }
 
-TEST_F(Runs, OfAnEditedRuleDoubleNoWordWhereAnotherHasReplacedWhatStandsAroundIt) {
-  struct Case {
-    const char* name;
-    Action first, other, edited;
-    const char* last;
-  };
+// Whatever the rules did before: a second run changes nothing, and after an edit all lies where the edited
+// rules would have put it at once.
+TEST_F(Runs, OfSeveralRulesEndWhereAFirstOneWould) {
   const Action kMarc = rename_to("{stem} - Marc"), kDated = rename_to("2026-10-02 {stem}");
+  const Action kUnderscored = replace_in_name(" ", "_");
+  const Condition kBill{"name", "contains", "bill"};
+  struct Case {
+    Rule first, second, edited;  // The edited one takes the place of the first.
+    Texts last;
+  };
   const Case kCases[] = {
-      {"IMG_1", kMarc, replace_in_name("^IMG_", "Photo "), kMarc, "Photo 1 - Marc"},
-      {"kitchen", kMarc, replace_in_name("^IMG_", "Photo "), kMarc, "kitchen - Marc"},
-      {"IMG", kMarc, replace_in_name("^IMG", "Photo"), kMarc, "Photo - Marc"},
-      {"my scan", kDated, replace_in_name(" ", "_"), kDated, "2026-10-02 my_scan"},
-      {"(my) scan", kDated, replace_in_name(" ", "_"), kDated, "2026-10-02 (my)_scan"},
-      {"scan", kDated, replace_in_name("-", "."), rename_to("2026-10-03 {stem}"), "2026-10-03 scan"},
+      // One of them lies where the first rule puts it before any run.
+      {rule_of({}, {move_to("Papers")}),
+       rule_of({kBill}, {move_to("Bills")}),
+       rule_of({}, {move_to("Texts")}),
+       {"Bills/bill 1.txt", "Bills/bill 2.txt", "Texts/my scan.txt"}},
+      {rule_of({}, {move_to("Papers"), kMarc}),
+       rule_of({}, {replace_in_name("^bill ", "Photo ")}),
+       rule_of({}, {move_to("Sites"), kMarc}),
+       {"Sites/Photo 1 - Marc.txt", "Sites/Photo 2 - Marc.txt", "Sites/my scan - Marc.txt"}},
+      {rule_of({}, {kDated}),
+       rule_of({}, {kUnderscored}),
+       rule_of({}, {rename_to("2026-10-02 Marc {stem}")}),
+       {"2026-10-02_Marc_bill_1.txt", "2026-10-02_Marc_my_scan.txt", "Papers/2026-10-02_Marc_bill_2.txt"}},
+      // What the second one adds, the first one had not found.
+      {rule_of({}, {kUnderscored}),
+       rule_of({}, {kDated, move_to("./Done")}),
+       rule_of({}, {replace_in_name(" ", "-")}),
+       {"Done/2026-10-02 bill-1.txt", "Done/2026-10-02 my-scan.txt", "Papers/Done/2026-10-02 bill-2.txt"}},
   };
   for (const Case& each : kCases) {
-    SCOPED_TRACE(each.name);
+    SCOPED_TRACE(each.last.front());
     fs::remove_all(folder);
-    put(std::string(each.name) + ".jpg", "a");
-    Rule rule = rule_of({}, {move_to("Photos"), each.first});
+    for (const char* file : {"bill 1.txt", "my scan.txt", "Papers/bill 2.txt"}) put(file, "a");
+    Rule rule = each.first;
     rule.stop_on_match = false;
     rule.priority = 1;
     rule.id = save(rule);
-    const Texts ids = {*rule.id, save_for_all({each.other})};
-    run_rules_in_order(*db, ids, all_files(), Run());
-    rule.actions = {move_to("Sites"), each.edited};
+    const Texts ids = {*rule.id, save(each.second)};
+    const auto run_both = [&] { return run_rules_in_order(*db, ids, all_files(), Run()).files_changed; };
+    EXPECT_EQ(run_both(), 3);
+    EXPECT_EQ(run_both(), 0);
+    rule.actions = each.edited.actions;
     update_rule(*db, rule);
-    for (int time = 0; time < 2; ++time) {
-      run_rules_in_order(*db, ids, all_files(), Run());
-      EXPECT_THAT(tree(), Contains("Sites/" + std::string(each.last) + ".jpg: a"));
-    }
+    run_both();
+    const Texts after_edit = tree();
+    for (const std::string& file : each.last) EXPECT_THAT(after_edit, Contains(file + ": a"));
+    EXPECT_EQ(run_both(), 0);
+    EXPECT_EQ(tree(), after_edit);
   }
 }
 
@@ -666,6 +684,14 @@ TEST_F(Runs, NumberEqualNamesAndRefuseToMakeThem) {
   put("one/scan 2.pdf", "4");
   EXPECT_THAT([&] { run(id); }, refuses_with(kReplacedNamesCollide));
   EXPECT_THAT([&] { run(save_for_all({rename_to("scan")})); }, refuses_with(kNamesCollide));
+
+  // Nor do two rules what one would be refused.
+  fs::rename(folder / "one/scan 2.pdf", folder / "two/scan 2.pdf");
+  run(save_for_all({replace_in_name(" \\d$", "")}));
+  const Texts before = tree();
+  EXPECT_THAT(before, IsSupersetOf({"one/scan.pdf: 3", "two/scan.pdf: 4"}));
+  EXPECT_THAT([&] { run(save_for_all({move_to("All")})); }, refuses_with(kGivenNamesCollide));
+  EXPECT_EQ(tree(), before);
 }
 
 // Those numbers keep nobody from another name.
