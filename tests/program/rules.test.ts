@@ -60,7 +60,7 @@ test("without a model a rule is built by hand, previewed, run and undone", async
   expect(look(folder)).toEqual(before);
   expect(await quorva.call("get_rules", {})).toEqual([]);
 
-  await page.getByRole("button", { name: "Run for Real" }).dblclick();
+  await page.getByRole("button", { name: "Save and Run" }).dblclick();
   await see(page, "3 evaluated · 2 matched · 2 processed · 0 failed");
   expect(readFileSync(`${folder}/Papers/a.pdf`, "utf8")).toBe("This is a.pdf");
   await press(page, "Undo this run");
@@ -169,7 +169,7 @@ test("a run tells how far it is, and can still be stopped when the editor is lef
   await open(page, quorva, "/automations/create", "edit=a");
   quorva.chooseFolder(folder);
   await page.getByRole("button", { name: "Browse" }).last().click();
-  await press(page, "Run for Real");
+  await press(page, "Save and Run");
   write(home, { crawl: "" });
   await press(page, "Move 150 files");
   await page.getByText(/Done with \d+ of 150 files/).waitFor();

@@ -13,7 +13,7 @@ export default {
   "companions.one": "{count} more rule will be saved too",
   "companions.other": "{count} more rules will be saved too",
   companionsHint:
-    "Preview, Run for Real and Save take all of these rules, one after another. Later, each can be edited under Rules.",
+    "Preview, run and save take all of these rules, one after another. Later, each can be edited under Rules.",
   conditionStat: "{matched} of {total} files",
   conditionsHelp: "What are conditions?",
   conditionsHint: "Files matching these conditions will be processed",
@@ -67,7 +67,7 @@ export default {
   renameReplace: "Replace with",
   rescanning: "Rescanning folder...",
   resumed: "Your changes are not saved yet. “Cancel” drops them.",
-  runForReal: "Run for Real",
+  runForReal: "Save and Run",
   runStats: "{evaluated} evaluated · {matched} matched · {processed} processed · {failed} failed",
   running: "Running...",
   saveChanges: "Save Changes",

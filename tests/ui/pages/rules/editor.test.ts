@@ -138,7 +138,7 @@ test("all rules of one request are tried, saved and run, and a refinement keeps 
   expect(await screen.findAllByText("1 file matched")).toHaveLength(2);
   expect(previewed).toEqual([["Papers", "Zips"]]); // Together: each is to know what the others leave.
   expect(screen.getAllByText("1 more rule will be saved too")).toHaveLength(2);
-  await press("Run for Real");
+  await press("Save and Run");
   await expect.poll(() => screen.queryAllByRole("button", { name: "Undo this run" })).toHaveLength(2);
   expect(screen.queryByText(/will be saved/)).toBeNull();
 
