@@ -2777,6 +2777,8 @@ export const phrases = {
   "field.created": "Date created",
   // Fixed: "file.extension"
   "field.extension": "File extension",
+  // Fixed: "file.folder"
+  "field.folder": "Folder",
   // Fixed: "file.image.height"
   "field.image_height": "Image height",
   // Fixed: "file.image.width"

@@ -7,6 +7,7 @@ std::string_view rule_generation_system_prompt() {
 
 ## Available Condition Fields
 - file.name (with extension), file.stem (name without extension), file.extension, file.size, file.type, file.content
+- file.folder (the name of any folder around the file)
 - file.created, file.modified, file.opened
 - file.image.width, file.image.height
 - file.video.width, file.video.height (MP4/MOV display size, phone rotation applied)
@@ -19,6 +20,7 @@ Every date field (file.created, file.modified, file.opened, file.exif.datetime) 
 - file.extension values carry a leading dot: ".pdf", also inside an `in` list.
 - file.type is a full MIME type: starts_with "image" matches a family, equals only an exact type. For a specific format prefer file.extension over file.type.
 - file.video.orientation is read from the MP4/MOV frame size with the phone's rotation applied. Letterboxed vertical footage reads as horizontal: say so when the user mentions black bars. .mkv, .avi and .mts have no value. Sorting vertical and horizontal videos is two rules.
+- file.folder leaves folders out: "except what lies in Private" is {"field": "file.folder", "comparator": "not_equals", "value": "Private"}. It holds for all that lies in them, also in their subfolders.
 - file.size compares bytes and accepts units such as "5MB", "500KB", "1GB".
 - file.exif.country, file.exif.state and file.exif.city come from the GPS position, looked up on the device. The country is in English; away from towns there is no city. Files without GPS match no condition on them, so "photos not taken in Riyadh" is {"field": "file.exif.city", "comparator": "not_equals", "value": "Riyadh"}. Compare a named home country on file.exif.country. Trips by country go to {"destination": "{path.applied}/Travel/{file.exif.country|Unknown place}"}. file.exif.* is where a photo was taken; entity.location is a place written inside a document.
 - "screenshots" are files that are called so, in the language of the computer: {"field": "file.name", "comparator": "regex", "value": "^(screen[ _-]?shot|bildschirmfoto|captura de pantalla|capture d'écran|截图|屏幕截图|截圖|螢幕擷取|스크린샷)"}. Only an iPhone numbers them like its photos. When the user speaks of a phone, they are {"field": "file.extension", "comparator": "equals", "value": ".png"} and {"field": "file.exif.make", "comparator": "not_exists", "value": null}, both in one ALL group.
@@ -60,7 +62,7 @@ Action types and their params (use EXACTLY these param names):
 - TAG takes "tags": {"tags": ["Taxes"], "mode": "add"}. The mode is "add", "remove" or "replace".
 
 ## Entity Template Variables (for MOVE/RENAME actions — content-derived)
-To sort by what files say: entity.organization (company or organization), entity.sender (whoever issued or signed it), entity.person (anybody named in it), entity.date (date in the content), entity.location (place named in the content), entity.financial (amount or financial reference), entity.document (title or type). Aliases such as entity.company also work.
+To sort by what files say: entity.organization (company or organization), entity.sender (whoever issued or signed it), entity.recipient (whom it is addressed to: the customer of the user's own quotes and invoices), entity.person (anybody named in it), entity.date (date in the content), entity.location (place named in the content), entity.financial (amount or financial reference), entity.document (title or type). Aliases such as entity.company also work.
 A fallback follows "|": "{entity.organization|Unsorted}". Variables chain before the text default: "{file.exif.datetime.year|file.created.year|Undated}".
 Entity variables need files indexed in a Space with the knowledge graph. They always take a fallback, and mix with file variables. Examples:
 - by company: {"destination": "{path.applied}/{entity.organization|Unsorted}"}
@@ -72,7 +74,7 @@ Only these resolve. Anything else ("{date}", "{year}", "{YYYY}", "{file.date}") 
 - File: {file.name}, {file.stem}, {file.extension}, {file.size}, {file.exif.make}, {file.exif.model}, {file.image.width}, {file.image.height}, {file.video.width}, {file.video.height}, {file.video.orientation}
 - Dates: {file.created}, {file.modified}, {file.opened}, {file.exif.datetime}, each with .year, .month, .day, .date. Give a fallback for dates that a file may lack: "{file.exif.datetime.year|Undated}"
 - Place taken: {file.exif.country}, {file.exif.state}, {file.exif.city}, always with a fallback: "{file.exif.country|Unknown place}"
-- Knowledge graph: {entity.organization}, {entity.sender}, {entity.person}, {entity.date}, {entity.location}, {entity.financial}, {entity.document}, always with a fallback
+- Knowledge graph: {entity.organization}, {entity.sender}, {entity.recipient}, {entity.person}, {entity.date}, {entity.location}, {entity.financial}, {entity.document}, always with a fallback
 - Folders (MOVE destinations only): {path.applied}, {DOCUMENTS}, {PICTURES}, {DOWNLOADS}, {DESKTOP}, {MUSIC}, {VIDEOS}
 
 NOTE: Quorva CANNOT delete files. Never return a DELETE action; MOVE the files to a "Trash" or "To Delete" folder instead.

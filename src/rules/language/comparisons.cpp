@@ -9,6 +9,7 @@
 #include "rules/language/condition_values.h"
 #include "rules/language/field_values.h"
 #include "rules/language/field_words.h"
+#include "rules/language/folders.h"
 #include "rules/language/problems.h"
 #include "rules/language/values.h"
 
@@ -192,12 +193,22 @@ DateTest date_test(Comparator comparator, const std::string& value, LocalTime no
 
 // --- Files ---
 
-// Of tags, one that passes is enough.
+// Of tags, and of the folders around a file, one that passes is enough.
 template <class Test>
 Comparison comparison_of(const Field& field, Test test) {
   if (field.fact == Fact::kTags) {
     return [=](const FileMetadata& file) {
       return std::ranges::any_of(file.finder_tags, [&](const std::string& tag) { return test(tag) == true; });
+    };
+  }
+  if (field.fact == Fact::kFolder) {
+    return [=](const FileMetadata& file) {
+      const std::string all = *rule_field_value(field, file);
+      for (std::string_view folder = all; !name_of(folder).empty() && folder != "~";
+           folder = folder_of(folder)) {
+        if (test(name_of(folder)) == true || test(folder) == true) return true;
+      }
+      return false;
     };
   }
   return [=](const FileMetadata& file) {

@@ -10,6 +10,7 @@
 #include "base/written_dates.h"
 #include "documents/facts/mime_types.h"
 #include "rules/language/dates.h"
+#include "rules/language/field_values.h"
 #include "rules/language/field_words.h"
 #include "rules/language/problems.h"
 #include "rules/language/values.h"
@@ -42,7 +43,8 @@ bool is_parted_by_commas(const Field& field, Comparator comparator) {
   if (is_one_of(comparator, {Comparator::kIn, Comparator::kBetween})) return true;
   if (field.part != DatePart::kWhole || field.is_date()) return true;
   if (is_one_of(field.fact, {Fact::kExtension, Fact::kType, Fact::kVideoOrientation})) return true;
-  return comparator == Comparator::kEquals && (field.is_number() || field.fact == Fact::kTags);
+  return comparator == Comparator::kEquals &&
+         (field.is_number() || is_one_of(field.fact, {Fact::kTags, Fact::kFolder}));
 }
 
 // People also write "June 2024".
@@ -84,7 +86,9 @@ void add_texts(const Field& field, Comparator comparator, const json::Value& wri
     const Comparator of_one = comparator == Comparator::kIn ? Comparator::kEquals : comparator;
     for (const json::Value& item : *list) add_texts(field, of_one, item, texts);
   } else if (const auto text = json_scalar_to_string(written)) {
-    if (!is_parted_by_commas(field, comparator)) return texts.push_back(*text);
+    const bool is_list = is_parted_by_commas(field, comparator);
+    if (!is_list || field.fact == Fact::kFolder) texts.push_back(*text);  // "Clients, old" may be one folder.
+    if (!is_list) return;
     std::ranges::move(split_at_commas(field, *text), std::back_inserter(texts));
   } else if (!written.is_null()) {
     throw Error(kNoValue, {{"field", field_in_words(field.name())}});
@@ -132,6 +136,14 @@ std::string date_part_in_files(DatePart part, const std::string& text, Comparato
   return fmt::format("{:02}", *number);
 }
 
+// "Private", "~/Documents/Private", or "Documents/Private" wherever that lies.
+std::string folder_in_files(std::string_view text) {
+  while (text.size() > 1 && text.ends_with('/')) text.remove_suffix(1);
+  if (text.starts_with("./")) text.remove_prefix(2);
+  if (text.starts_with('/')) return folder_from_home(text);
+  return (text.starts_with('~') || text.find('/') == text.npos ? "" : "*/") + std::string(text);
+}
+
 std::string in_files(const Field& field, Comparator comparator, const std::string& written) {
   if (comparator == Comparator::kRegex) return written;
   const std::string text(trim(written));
@@ -145,6 +157,7 @@ std::string in_files(const Field& field, Comparator comparator, const std::strin
       throw Error(field.is_date() ? kNoDate : kNoNumber, {{"value", text}});
     return replace_each(text, '/', '-');
   }
+  if (field.fact == Fact::kFolder && is_equality(comparator)) return folder_in_files(text);
   if (field.fact == Fact::kExtension) return extension_in_files(text, comparator);
   if (field.fact == Fact::kType && is_equality(comparator)) return type_in_files(text);
   if (field.fact == Fact::kVideoOrientation && is_equality(comparator)) return orientation_in_files(text);

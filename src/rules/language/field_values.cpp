@@ -6,7 +6,9 @@
 #include <charconv>
 
 #include "files/paths/file_names.h"
+#include "os/folders.h"
 #include "rules/language/dates.h"
+#include "rules/language/folders.h"
 
 namespace quorva::rules {
 namespace {
@@ -43,6 +45,8 @@ Text value_of(Fact fact, const FileMetadata& file) {
       return std::to_string(file.size);
     case Fact::kPath:
       return file.path;
+    case Fact::kFolder:
+      return folder_from_home(folder_of(file.path));
     case Fact::kType:
       return file.mime_type;
     case Fact::kContent:
@@ -89,6 +93,13 @@ Text value_of(Fact fact, const FileMetadata& file) {
 
 }  // namespace
 
+std::string folder_from_home(std::string_view folder) {
+  const std::string home = home_folder();
+  if (!folder.starts_with(home) || (folder.size() > home.size() && folder[home.size()] != '/'))
+    return std::string(folder);
+  return "~" + std::string(folder.substr(home.size()));
+}
+
 std::optional<std::string> rule_field_value(const Field& field, const FileMetadata& file) {
   Text whole = value_of(field.fact, file);
   if (!whole || field.part == DatePart::kWhole) return whole;
@@ -102,6 +113,7 @@ void FactsInFile::add(Fact fact) {
     case Fact::kStem:
     case Fact::kExtension:
     case Fact::kPath:
+    case Fact::kFolder:
     case Fact::kColor:
       break;
     case Fact::kSize:

@@ -12,6 +12,9 @@ namespace quorva::rules {
 // Dates as they are stored, tags joined by ", ". Nothing when the file has none.
 std::optional<std::string> rule_field_value(const Field& field, const FileMetadata& file);
 
+// "~/Documents" for "/home/ann/Documents": what lies around a person's home says nothing about a file.
+std::string folder_from_home(std::string_view folder);
+
 // Beyond its name.
 struct FactsInFile {
   bool outside = false;  // Size and times, which the folder tells.

@@ -13,6 +13,7 @@ struct FieldWords {
 };
 constexpr FieldWords kFields[] = {
     {Fact::kName, {"field.name", "File name", Fixed("file.name")}},
+    {Fact::kFolder, {"field.folder", "Folder", Fixed("file.folder")}},
     {Fact::kExtension, {"field.extension", "File extension", Fixed("file.extension")}},
     {Fact::kSize, {"field.size", "File size", Fixed("file.size")}},
     {Fact::kType, {"field.type", "Media type (MIME)", Fixed("file.type")}},

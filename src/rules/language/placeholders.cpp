@@ -37,6 +37,10 @@ const Spellings kEntityKinds = {{"organization", "organization"},
                                 {"document", "document"},
                                 {"doc", "document"},
                                 {"dokument", "document"},
+                                {"recipient", "recipient"},
+                                {"addressee", "recipient"},
+                                {"customer", "recipient"},
+                                {"client", "recipient"},
                                 {"person", "person"},
                                 {"name", "person"},
                                 {"author", "person"},
@@ -97,7 +101,8 @@ TemplateVariable canonical_template_variable(std::string_view text) {
     return {Kind::kFolder, written, std::string(token->second)};
   }
   const auto field = parse_field(text);
-  if (!field || field->fact == Fact::kPath || field->fact == Fact::kContent) return {Kind::kUnknown, written};
+  constexpr Fact kNoNames[] = {Fact::kPath, Fact::kFolder, Fact::kContent};
+  if (!field || std::ranges::count(kNoNames, field->fact) > 0) return {Kind::kUnknown, written};
   return {Kind::kField, written, {}, *field};
 }
 

@@ -22,6 +22,7 @@ enum class Fact {
   kExtension,
   kSize,
   kPath,
+  kFolder,  // Each one that the file lies in.
   kType,
   kContent,
   kCreated,

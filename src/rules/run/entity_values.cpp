@@ -55,7 +55,10 @@ void add_values(Database& database, const json::Value::Array& paths, FileEntityV
       ORDER BY m.created_at, e.created_at)sql",
                                read_mention, json::to_json_string(json::Value(paths)));
   std::ranges::stable_sort(mentions, {}, &Mention::doubt);
-  for (const Mention& mention : mentions) values[mention.path].try_emplace(mention.kind, mention.value);
+  for (const Mention& mention : mentions) {
+    values[mention.path].try_emplace(mention.kind, mention.value);
+    if (mention.is_recipient) values[mention.path].try_emplace("recipient", mention.value);
+  }
   // Of two who signed, the one that is known for longer is mostly the person whose papers these are.
   std::ranges::reverse(mentions);
   std::ranges::stable_sort(

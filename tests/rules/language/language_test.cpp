@@ -3,6 +3,7 @@
 
 #include "files/paths/file_names.h"
 #include "json/sentence.h"
+#include "os/folders.h"
 #include "rules/language/actions.h"
 #include "rules/language/canonical.h"
 #include "rules/language/checks.h"
@@ -87,6 +88,23 @@ TEST(Conditions, CompareTextsAndSizes) {
                                                      {"size", "between", R"(["2 KB", 5])", true},
                                                      {"size", "between", R"({"min": 5, "max": 1023})", false},
                                                  });
+  FileMetadata bill = file_named("Private bill.pdf");
+  bill.path = (home_folder() / "Documents/Clients, old/Morel/Private bill.pdf").native();
+  expect_cases(
+      bill, {{"folder", "is", R"("morel")", true},
+             {"folder", "is_not", R"("Clients, old/")", false},
+             {"folder", "is_not", R"(["Private", "Morel 2"])", true},
+             {"folder", "in", R"(["Private", "Clients, old/Morel"])", true},
+             {"folder", "is_not", R"("Private, Morel")", false},
+             {"folder", "is", R"("Documents/Morel")", false},
+             {"folder", "is", R"("~/Documents")", true},
+             {"folder", "is", json::to_json_string((home_folder() / "Documents/").native()).c_str(), true},
+             {"folder", "contains", R"("client")", true},
+             {"folder", "not_contains", R"("bill")", true},
+             {"folder", "contains", json::to_json_string(home_folder().filename().native()).c_str(), false},
+             {"folder", "starts_with", R"("Mor")", true},
+             {"folder", "regex", R"("^[mc]o")", true}});
+  expect_cases(file_named("x"), {{"folder", "is", R"("in")", true}, {"folder", "is", R"("/data/In")", true}});
   expect_cases(file_named("notes"), {{"ext", "is", R"("*")", true}, {"ext", "is_not", R"("*")", false}});
   expect_cases(file_named("Capture d’écran.png"), {{"name", "contains", R"("capture d'écran")", true},
                                                    {"name", "regex", R"("d['’]é")", true},

@@ -898,6 +898,9 @@ TEST_F(Runs, NameTheSenderNeverTheRecipient) {
   EXPECT_THAT(tree(), ElementsAre("Ann Lee/from Ann.pdf: x", "Karin Blum/lease.pdf: x",
                                   "Unknown/unsigned.pdf: x", "Yorkshire Water/billed.pdf: x",
                                   "Yorkshire Water/issued.pdf: x", "Zoe Park/signed.pdf: x"));
+  run(save_for_all({move_to("For {entity.customer|Nobody}")}));
+  EXPECT_THAT(tree(), IsSupersetOf({"For Ann Lee/billed.pdf: x", "For Ann Lee/issued.pdf: x",
+                                    "For Nobody/lease.pdf: x", "For Yorkshire Water/from Ann.pdf: x"}));
 }
 
 TEST_F(Runs, TellHowToHaveFilesReadOnlyUntilThatWasDone) {

@@ -8,6 +8,7 @@ export type FieldKind =
 // In the order in which the editor offers them.
 export const offeredFields = new Map<string, TextKey>([
   ["file.name", "core.field.name"],
+  ["file.folder", "core.field.folder"],
   ["file.extension", "core.field.extension"],
   ["file.size", "core.field.size"],
   ["file.type", "core.field.type"],
@@ -36,7 +37,7 @@ const kFieldsOfKind: [FieldKind, string[]][] = [
   ["mime", ["file.type", "file.mime", "mime_type"]],
   ["size", ["file.size", "size"]],
   ["content", ["file.content", "content", "content_preview"]],
-  ["path", ["file.path", "path"]],
+  ["path", ["file.folder", "file.path", "path"]],
   ["date", ["file.created", "file.modified", "file.opened", "file.exif.datetime"]],
   ["date", ["created_at", "modified_at", "accessed_at", "exif_datetime", "date_taken"]],
   ["number", ["file.image.width", "file.image.height", "file.video.width", "file.video.height"]],
@@ -54,7 +55,7 @@ const kForTexts = "equals not_equals contains not_contains starts_with ends_with
 const kComparators: Record<FieldKind, string> = {
   text: kForTexts,
   content: kForTexts,
-  path: kForTexts,
+  path: `${kForTexts} not_in`,
   color: kForTexts,
   mime: "starts_with equals not_equals contains not_contains ends_with in matches_wildcard regex",
   extension: "equals not_equals in not_in matches_wildcard",
