@@ -96,8 +96,13 @@ function goesOn(sentence: Sentence): boolean {
   return next >= 0 && (sentence.wants(rest, [...kActions, ...kStandardFolders]) || sentence.namesIn(rest));
 }
 
+// "No, the other one" asks for something.
+const kOther =
+  /(?<!\p{L})(?:others?|another|andere[nmrs]?|autres?|otr[oa]s?)(?!\p{L})|다른|另|[别別]的|其他/iu;
+
 function stop(sentence: Sentence): ChatIntent | undefined {
   const { text, situation } = sentence;
+  if (kOther.test(text)) return undefined;
   const first = firstWord(sentence);
   const isStop = sentence.tokens.some(
     (token) => isAny(token, ["stop", "cancel"]) && (token === first || isHangul(token.text)),

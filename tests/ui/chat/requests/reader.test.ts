@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from "vitest";
 import { readNaming, readWish, type ChatIntent } from "../../../../ui/chat/requests/reader";
 import type { Situation } from "../../../../ui/chat/requests/sentence";
 import { loadWords } from "../../../../ui/chat/requests/words";
+import type { Locale } from "../../../../ui/text/form/locales";
 
 beforeAll(() => loadWords("en"));
 
@@ -192,4 +193,14 @@ test.each([
 ] as const)("in %s a plan that waits stays after %j: %s", async (language, message, stays) => {
   await loadWords(language);
   expect(readWish(message, { language, planWaits: true }).stop ?? false).toBe(!stays);
+});
+
+test.each<[string, Locale]>([
+  ["no, the other one", "en"],
+  ["nein, die andere", "de"],
+  ["non, l'autre", "fr"],
+  ["no, el otro", "es"],
+])("%j asks for something, and cancels nothing", async (text, language) => {
+  await loadWords(language);
+  expect(readWish(text, { language, planWaits: true }).stop).toBeUndefined();
 });
