@@ -163,6 +163,10 @@ test("what came in a folder that was moved in, or while Quorva was closed, is fo
   renameSync(`${home}/Trip`, `${folder}/Trip`);
   await expect.poll(() => found("wombats")).toEqual(["Trip/day.md"]);
   expect(await found("photo")).toEqual(["Trip/photo.bin"]);
+  // So pages that are open count it.
+  await expect
+    .poll(() => heard(quorva, "watcher-file-indexed"))
+    .toContainEqual(expect.objectContaining({ path: `${folder}/Trip/day.md` }));
 
   await quorva.quit();
   write(home, { "old.txt": letter("quokkas") });

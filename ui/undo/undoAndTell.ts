@@ -77,9 +77,13 @@ type Ended = Pick<
 > & { results?: readonly Pick<UndoResult, "errors" | "errorPhrases" | "foldersLeftEmpty">[] };
 
 // Those that the person has moved out of the sorted folder. The core counts them as failed.
-export function countMovedByPerson(results: readonly Pick<UndoResult, "errorPhrases">[]): number {
+export const countMovedByPerson = (results: Told[]) => countTold(results, "undo.only_outside");
+export const countNotFound = (results: Told[]) => countTold(results, "files.gone", "undo.traced_but_gone");
+
+type Told = Pick<UndoResult, "errorPhrases">;
+function countTold(results: readonly Told[], ...codes: string[]): number {
   const phrases = results.flatMap(({ errorPhrases }) => errorPhrases ?? []);
-  return phrases.filter((phrase) => phrase?.code === "undo.only_outside").length;
+  return phrases.filter((phrase) => phrase && codes.includes(phrase.code)).length;
 }
 
 // Folders of the person that have no file any more. None is nothing to tell.

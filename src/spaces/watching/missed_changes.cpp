@@ -133,6 +133,8 @@ void MissedChanges::read_words(const Run& run) {
     if (!may_read_files_of(file.space_id)) continue;
     const auto outcome = ingestion_.read_words(file.path, {OcrLabel::kWatcher, device_id_, {}}, run);
     if (run.stopped()) return;
+    if (std::holds_alternative<IngestSummary>(outcome))
+      events_.send(kFileIndexed, {file.path, file.space_id});  // Pages count it.
     if (!lacked_room(outcome)) continue;
     unread_.push_back(file);
     run.wait_for(kUntilThereIsRoom);

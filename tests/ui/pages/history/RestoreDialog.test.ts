@@ -33,6 +33,17 @@ test.each([
     /moved by you, and stays there/,
     false,
   ],
+  [
+    "the person has deleted them",
+    {
+      files: 1,
+      filesStaying: 1,
+      errors: ["No"],
+      errorPhrases: [{ code: "files.gone", facts: { file: "/x/a" } }],
+    },
+    /^1 file could not be found$/,
+    false,
+  ],
   ["all is where it was", {}, /already where it started/, false],
   [
     "one of them can come back",

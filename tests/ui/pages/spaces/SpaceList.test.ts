@@ -1,7 +1,10 @@
 import { render, screen } from "@testing-library/svelte";
 import { expect, test, vi } from "vitest";
+import FinishedReading from "../../../../ui/pages/spaces/parts/FinishedReading.svelte";
 import SpaceList from "../../../../ui/pages/spaces/list/SpaceList.svelte";
-import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
+import { keptFolders } from "../../../../ui/pages/spaces/state/folders";
+import { loadSpaces, lookForFolders } from "../../../../ui/spaces/spaces.svelte";
+import { route } from "../../../../ui/state/router.svelte";
 import { click } from "../../click";
 import { refuse, startCore } from "../../core";
 import { space, spaceCommands } from "../../spaces/space";
@@ -25,4 +28,25 @@ test("of a folder that was renamed while nobody watched, the person says where i
   expect(list[0]).toMatchObject({ name: "New", folderPath: "/home/ann/New" });
   await click(buttons()[0]!);
   await vi.waitFor(() => expect(list[1]).toMatchObject({ name: "My papers", folderPath: "/home/ann/New" }));
+});
+
+test("what was read can be sorted where it lies by now, and not while it is gone", async () => {
+  const letters = space({ folderPath: "/home/ann/Letters" });
+  const list = [letters];
+  startCore({
+    ...spaceCommands(list),
+    count_files_fast: ({ path: folder }: { path: string }) =>
+      folder.includes("New") ? { total: 1 } : refuse("Gone", "folder.gone", { folder }),
+  });
+  await loadSpaces();
+  keptFolders.get().indexing.finished = { space: letters, fileCount: 3, looseCount: 3 };
+  render(FinishedReading);
+  expect(screen.getByRole("status").textContent).toContain("3 files are now searchable");
+  await lookForFolders();
+  await vi.waitFor(() => expect(screen.queryByRole("status")).toBeNull());
+
+  list[0] = space({ name: "New", folderPath: "/home/ann/New" });
+  await loadSpaces();
+  await click(await screen.findByRole("button", { name: "Sort them now" }));
+  expect(route.query.get("folder")).toBe("/home/ann/New");
 });
