@@ -18,6 +18,7 @@
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
+#include "sort/plan/folder_paths.h"
 #include "sort/plan/known_folders.h"
 #include "sort/plan/reasons.h"
 #include "sort/plan/reply_mentions.h"
@@ -322,7 +323,7 @@ class PlanReader {
       if (to_lower(text) == to_lower(name_extension(files_.name_at(mention.file))) || kDate->find(text))
         return true;
     }
-    return !text.empty() && !is_known(text) && says(reply_key(text), ReplyWord::kFrame);
+    return !text.empty() && text != kTopFolder && !is_known(text) && says(reply_key(text), ReplyWord::kFrame);
   }
 
   struct Column {

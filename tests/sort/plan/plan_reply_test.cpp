@@ -93,6 +93,7 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
   } rows[] = {
       {R"-({"notes.txt":"Notes","rent.pdf":"Home","song.mp3":"Music"})-",
        "notes.txt: Notes; rent.pdf: Home; song.mp3: Music"},
+      {R"-([{"file":"Work/report.docx","targetFolder":"."}])-", "Work/report.docx: ."},
       {R"-([["notes.txt","Notes","it fits"],["rent.pdf","Home","it fits"]])-",
        "notes.txt: Notes; rent.pdf: Home"},
       {R"-([{"file":"notes.txt","tags":["Text","2024"],"folder":["Notes"]},{"file":"rent.pdf","tags":["Doc"],"folder":["Home"]}])-",
