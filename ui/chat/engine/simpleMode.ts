@@ -105,9 +105,12 @@ function offerUndoList(turn: TurnContext, path: string) {
 
 // The folder question has its answer: the request that it interrupted goes on there.
 export async function resumeIn(turn: TurnContext, folder: Folder, questionId: string) {
-  const instruction = typedTexts(turn.conversation, questionId).at(-1) ?? "";
+  const typed = typedTexts(turn.conversation, questionId).at(-1) ?? "";
+  const wish = readWish(typed);
+  // "Sort Wedding Stuff": the chosen folder is the one that was meant, whatever its name.
+  const instruction = wish.folderHint ? typed.replace(wish.folderHint, () => folder.name) : typed;
   answerFolderQuestions(turn, folder);
-  await start(turn, folder, instruction, readWish(instruction));
+  await start(turn, folder, instruction, wish);
 }
 
 // Which folder a request to sort or rename is about. One that is only a place to put files is none, and one that isn't

@@ -81,8 +81,11 @@ function agreement(sentence: Sentence): ChatIntent | undefined {
 
 const kLongestStop = 120; // Characters.
 
+// But for "no" in "no wait".
 function firstWord({ tokens }: Sentence): Token | undefined {
-  return tokens.find((token) => token.parts.size && !isAny(token, ["polite", "agree"]));
+  const said = tokens.filter((token) => token.parts.size && !isAny(token, ["polite", "agree"]));
+  const isNoStop = said[1] && kNo.test(said[0]!.text) && isAny(said[1], ["stop", "cancel"]);
+  return isNoStop ? said[1] : said[0];
 }
 
 // "Stop, and sort …", "Don't move anything, only rename", "Cancel, sort the desktop"
@@ -198,7 +201,7 @@ function change(sentence: Sentence): ChatIntent | undefined {
   const isOnlyFolder =
     sentence.folder.folderHint !== undefined &&
     sentence.isOnly([...kOnlyFolder, "wrong", "cancel", "stop", "not"]) &&
-    (planWaits || !sentence.isQuestion);
+    (planWaits || sentence.has("and") || !sentence.isQuestion);
   const isAboutPlan =
     (planWaits || isStopped) && !sentence.isQuestion && speaksOfFiles && !sentence.isOnly(kAround);
   if (!isWish && !isOnlyFolder && !isAboutPlan) return undefined;

@@ -257,7 +257,7 @@ export class Sentence {
     const guess = isThing ? undefined : this.#mentions[0];
     const isGuessed = !sure.length && (planWaits || isInFolder || !guess);
     const unknown = isGuessed ? this.#unknownFolder() : undefined;
-    if (unknown) return { folderHint: unknown.text, folderPlace: false };
+    if (unknown) return { folderHint: unknown, folderPlace: false };
     const found = sources[0] ?? sure[0] ?? guess;
     if (!found && !planWaits && !isInFolder && this.has("photos"))
       return { folderHint: kStandard.pictures, folderPlace: false };
@@ -270,36 +270,36 @@ export class Sentence {
   }
 
   // "Sort Wedding Stuff", "find copies in Wedding Stuff"
-  #unknownFolder(): Token | undefined {
+  #unknownFolder(): string | undefined {
     const clauses: Token[][] = [[]];
     for (const token of this.tokens)
       if (token.sign || token.parts.has("and")) clauses.push([token]);
       else clauses.at(-1)!.push(token);
-    for (const clause of clauses) {
-      // "Separate work and private" names what is in it.
-      const sorts = clause.some(
-        (token) => token.parts.has("sort") && !token.parts.has("put") && !this.#refused.has(token),
-      );
-      const end = clause.findIndex((token) => isAny(token, ["by", "into", "from", "in", "not"]));
-      const said = clause
-        .slice(0, end < 0 ? undefined : end)
-        .filter((token) => !token.sign && !isAny(token, kBesideName));
-      // While a plan waits, "the Rome ones" are some of its files, but "Rome" and "old bills" are none.
-      const [first, second] = said;
-      const isOld =
-        said.length > 1 &&
-        isAny(first!, kKinds) !== isAny(second!, kKinds) &&
-        [first!, second!].every((token) => isUnknown(token) || isAny(token, [...kKinds, "when"]));
-      const name =
-        isOld || (first && isUnknown(first)) || !this.situation.planWaits
-          ? said.find((token) => isOld || isUnknown(token))
-          : undefined;
-      if (sorts && name) return name;
-    }
-    const isWork = this.has("sort", "copies", "rename");
+    const sorted = clauses.map((clause) => this.#unknownIn(clause)).find((name) => name);
+    if (sorted || !this.has("sort", "copies", "rename")) return sorted;
     const isIn = (place: number): boolean =>
       this.#isBehind(place, "in") || (this.tokens[place - 1]?.parts.has("when") === true && isIn(place - 1));
-    return this.tokens.find((token, place) => isWork && isUnknown(token) && isIn(place));
+    return this.tokens.find((token, place) => isUnknown(token) && isIn(place))?.text;
+  }
+
+  #unknownIn(clause: readonly Token[]): string | undefined {
+    // "Separate work and private" names what is in it.
+    const isSort = (token: Token) =>
+      token.parts.has("sort") && !token.parts.has("put") && !this.#refused.has(token);
+    if (!clause.some(isSort)) return undefined;
+    const end = clause.findIndex((token) => isAny(token, ["by", "into", "from", "in", "not"]));
+    const said = clause
+      .slice(0, end < 0 ? undefined : end)
+      .filter((token) => !token.sign && !isAny(token, kBesideName));
+    const nouns = said.filter((token) => isUnknown(token) || isAny(token, [...kKinds, "when", "files"]));
+    const [first, second] = said;
+    const isOld =
+      second !== undefined && nouns.includes(second) && isAny(first!, kKinds) !== isAny(second, kKinds);
+    // While a plan waits, "the Rome ones" are some of its files, but "Rome" and "old bills" are none.
+    const isName = this.situation.planWaits ? first && isUnknown(first) : said.some(isUnknown);
+    if (!isName && !(isOld && nouns.includes(first!))) return undefined;
+    const last = nouns.at(-1)!;
+    return this.text.slice(nouns[0]!.at, last.at + last.text.length);
   }
 
   #refuse(clause: readonly Token[]) {

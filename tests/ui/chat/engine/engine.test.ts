@@ -341,6 +341,8 @@ test("a name that isn't known is never the open folder", async () => {
   await chat.send("sort Wedding Stuff");
   expect([last("question").question.variant, count("preview_sort")]).toEqual(["folders", 1]);
   expect(last("plan").plan.status).toBe("ready");
+  await chat.send("Work");
+  expect(last("plan").plan.request.instruction).toBe("sort Work");
 });
 
 test("a plan that waits is changed as it stands, with ticks that were set meanwhile, and changed back", async () => {

@@ -52,6 +52,7 @@ test.each<[string, ChatIntent["intent"], Situation?]>([
 test.each<[string, Partial<ChatIntent>]>([
   ["Stop.", { stop: true, cancelPlan: false }],
   ["ok, stop it please", { stop: true, cancelPlan: false }],
+  ["no wait, not that", { stop: true, cancelPlan: false }],
   ["Don’t move anything!", { stop: true, cancelPlan: false }],
   ["hold on a second", { stop: true, cancelPlan: false }],
   ["never mind", { stop: true, cancelPlan: true }],
