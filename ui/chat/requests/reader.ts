@@ -59,7 +59,7 @@ const kMoving: readonly ChatIntent["intent"][] = ["sort", "rename", "undo"];
 
 // What a plain wish may have in it.
 const kInStop: Parts = [...kAround, ...kActions, ...kKinds, "stop", "cancel", "not", "only", "undo"];
-const kReturning: Parts = ["undo", "back", "before", "you", "wrong"];
+const kReturning: Parts = ["undo", "back", "before", "you", "wrong", "ask", "only"];
 const kInUndo: Parts = [...kAround, ...kActions, ...kReturning, "stop", "cancel", "not"];
 const kBeside: Parts = ["stop", "cancel", "not", "only", "by", "loose", "new", "aside", "find", "wrong"];
 const kInSort: Parts = [...kAround, ...kMeant, ...kBeside];
@@ -184,12 +184,15 @@ const kOfFiles: Parts = [
   ...(["folder", "loose", "by", "desktop", "downloads"] as const),
 ];
 
+const kInDatedNames: Parts = [...kAround, ...kKinds, ...kDates, "rename", "names", "put", "by"];
+
 const groups = (sentence: Sentence) => sentence.has("by", "into") && sentence.has(...kCriteria);
 
 function change(sentence: Sentence): ChatIntent | undefined {
   const { planWaits, isStopped } = sentence.situation;
   const options = optionsOf(sentence);
-  const isNaming = options.rename === true && !sentence.has("rename"); // "Put the date into the names"
+  // "Put the date into the names", "rename them, put the date first"
+  const isNaming = options.rename === true && (!sentence.has("rename") || sentence.isOnly(kInDatedNames));
   const sorts = sentence.has("sort") && !(isNaming && sentence.has("wrong")); // "The names are a mess"
   const speaksOfFiles = sentence.speaksOf(kOfFiles) || (sentence.has("put") && sentence.has("into"));
   const puts = sentence.has("put") && !isNaming && (speaksOfFiles || sentence.isOnly(kInSort));

@@ -200,10 +200,11 @@ export class Sentence {
   // "How do I …", at the beginning of a sentence. In Chinese and Korean it may stand anywhere.
   asks(): boolean {
     return this.tokens.some((token, place) => {
-      // "Are there any duplicates?", "Is my passport somewhere?"
+      // "Are there any duplicates?", "Is my passport somewhere?", "Can I have it the way it was?"
       const isWish =
         (isAny(token, ["aside", "polite"]) && this.has(...kActions, ...kLooking)) ||
-        (token.parts.has("small") && this.has("lost"));
+        (token.parts.has("small") && this.has("lost")) ||
+        this.has("before");
       if (!token.parts.has("ask") || isWish) return false;
       const before = this.tokens.slice(0, place);
       if (isEastern(token.text))

@@ -87,11 +87,11 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
       tokens.push({ ...nameIn(quoted.slice(1).find((inner) => inner !== undefined)!), at });
       at += quoted[0].length;
     } else if (lengthOf(kPath)) at = add(at, endOfPath(at + lengthOf(kPath)), { name: "path" });
-    else if (lengthOf(kFileName) && !isVerbBefore(known, word))
+    else if (lengthOf(kFileName) && !isVerbBefore(known, at))
       at = add(at, at + lengthOf(kFileName), { name: "file" });
     else if (folder > known.length) at = add(at, at + folder, { name: "folder" });
     // "成绩" doesn't begin with 成.
-    else if (word && word.length > known.length && !isKnown(word)) at = add(at, at + word.length);
+    else if (isChinese(word) && word.length > known.length && !isKnown(word)) at = add(at, at + word.length);
     else if (known.length)
       at = add(at, at + known.length, {
         parts: known.parts,
@@ -106,9 +106,11 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
   return tokens;
 
   // 找budget.xlsx
-  function isVerbBefore({ length, parts }: Known, word = ""): boolean {
+  function isVerbBefore({ length, parts }: Known, at: number): boolean {
     return (
-      length > 0 && length === word.length && [...kAfterPath, "find" as const].some((part) => parts.has(part))
+      chinese.has(at) &&
+      chinese.has(at + length) &&
+      [...kAfterPath, "find" as const].some((part) => parts.has(part))
     );
   }
 
@@ -154,12 +156,13 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
   }
 }
 
+const isChinese = (word = ""): word is string => /^\p{Script=Han}+$/u.test(word);
+
 // By a dictionary, with their places.
 function chineseWords(text: string): ReadonlyMap<number, string> {
   if (!/\p{Script=Han}/u.test(text)) return new Map();
   const words = [...new Intl.Segmenter("zh", { granularity: "word" }).segment(text)];
-  const isChinese = ({ segment }: Intl.SegmentData) => /^\p{Script=Han}+$/u.test(segment);
-  return new Map(words.filter(isChinese).map(({ index, segment }) => [index, segment]));
+  return new Map(words.map(({ index, segment }) => [index, segment]));
 }
 
 function match(pattern: RegExp, text: string, at: number): RegExpExecArray | null {
