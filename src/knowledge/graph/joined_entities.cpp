@@ -116,13 +116,20 @@ bool was_read_as(const Connection& db, const std::string& id, const std::string&
 std::optional<std::string> id_for_team(const Connection& db, std::string_view team, const std::string& id) {
   const std::string shown =
       normalized_name(*db.first("SELECT name FROM entities WHERE id = ?", first_text, id));
+  const std::vector<std::string> members = ids_of(db, id);
+  std::set<std::string> known_names;  // That were read. What the team has deleted goes on under the same id.
+  for (const std::string& member : members) {
+    if (!id_in_team(db, team, member)) continue;
+    for (const std::string& name : read_names_in_team(db, team, *id_in_team(db, team, member)))
+      known_names.insert(normalized_name(name));
+  }
   std::optional<std::string> best;
   std::tuple<bool, bool> best_fit;
-  for (const std::string& member : ids_of(db, id)) {
+  for (const std::string& member : members) {
     const auto known = id_in_team(db, team, member);
     const Words words = known ? words_of(db, team, *known) : Words();
     const std::string name = known ? text_of(words, kName) : read_name(db, member);
-    if (!known && name.empty()) continue;
+    if (!known && (name.empty() || known_names.contains(normalized_name(name)))) continue;
     const std::tuple fit(normalized_name(name) == shown, text_of(words, kLife) == kLive);
     if (best && fit <= best_fit) continue;
     best = known.value_or(member);

@@ -377,6 +377,20 @@ TEST_F(GraphEvents, StampsMadeAnewKeepTheirOrderAcrossTeams) {
               ElementsAre(taken + "firm", "1000000:1:meother firm", "1000000:2:me", "1000000:3:mefirm"));
 }
 
+TEST_F(GraphEvents, WhatTheTeamHasDeletedComesBackAsItWas) {
+  entity("Read here", "person", {"/a"});
+  apply_remote_sync_events(db, {"other firm", "me"}, {named("1:0:c", "A", "Read here")});
+  SyncEvent client = named("2:0:b", "X", "Read here");
+  client.payload->get<Object>()->insert_or_assign("kind", "client");
+  apply({client, deleted("3:0:b", "X")});
+  EXPECT_THAT(live(), ElementsAre("A=Read here"));
+
+  setenv("HOME", sandbox.path().c_str(), 1);
+  update_entity(*db, {.id = "A", .name = "Renamed", .team = kHere.team});
+  EXPECT_THAT(texts("SELECT target_id || ' ' || json_extract(payload, '$.kind') FROM sync_events"),
+              ElementsAre("X client"));
+}
+
 TEST_F(GraphEvents, OfWhatTheTeamDoesNotKnowItHearsNothing) {
   for (const char* id : {"a", "b"}) entity(id, "person", {});
   edit_here("a", "");
