@@ -53,6 +53,111 @@ void collect_elements(const json::Value& value, std::string_view key, json::Valu
   }
 }
 
+std::string plain_key(std::string_view key) {
+  std::string plain = to_lower(key);
+  std::erase_if(plain, [](char c) { return c == ' ' || c == '_' || c == '-'; });
+  if (plain.ends_with('s')) plain.pop_back();
+  return plain;
+}
+
+enum class Want { kAny, kTruth, kNumber, kText, kList, kObject };
+
+// By a type of this program, or by the JSON schema of a tool.
+struct Wanted {
+  const json::Type* type = nullptr;
+  const json::Value* schema = nullptr;
+
+  Want want() const {
+    using json::Kind;
+    if (schema) {
+      const std::string_view name = *schema->text_at("/type");
+      if (name == "integer") return Want::kNumber;
+      constexpr std::string_view kNames[] = {"", "boolean", "number", "string", "array", "object"};
+      const auto found = std::ranges::find(kNames, name);
+      return found == std::end(kNames) ? Want::kAny : static_cast<Want>(found - kNames);
+    }
+    switch (type->kind) {
+      case Kind::kBoolean:
+        return Want::kTruth;
+      case Kind::kInteger:
+      case Kind::kFloat:
+        return Want::kNumber;
+      case Kind::kText:
+        return Want::kText;
+      case Kind::kList:
+        return Want::kList;
+      case Kind::kRecord:
+        return Want::kObject;
+      default:
+        return Want::kAny;
+    }
+  }
+
+  Wanted element() const {
+    return schema ? Wanted{.schema = schema->find("items")} : Wanted{.type = type->element};
+  }
+
+  // By their keys. Those with readers of their own know best.
+  std::vector<std::pair<std::string_view, Wanted>> members() const {
+    std::vector<std::pair<std::string_view, Wanted>> members;
+    if (schema) {
+      const json::Value* listed = schema->find("properties");
+      for (const auto& [key, member] : *listed->get<json::Value::Object>())
+        members.push_back({key, {.schema = &member}});
+    } else {
+      for (const json::Field& field : type->record->fields())
+        members.push_back(
+            {field.key(), {.type = field.has_own_reader() ? &json::type_of<json::Value> : &field.type()}});
+    }
+    return members;
+  }
+};
+
+bool is(const json::Value& value, Want want) {
+  if (want == Want::kTruth) return value.get<bool>();
+  if (want == Want::kNumber) return value.number().has_value();
+  return want == Want::kList ? value.get<json::Value::Array>() != nullptr
+                             : value.get<json::Value::Object>() != nullptr;
+}
+
+void fit(json::Value& value, const Wanted& wanted) {
+  if (wanted.type && wanted.type->kind == json::Kind::kOptional) return fit(value, wanted.element());
+  const Want want = wanted.want();
+  if (want == Want::kAny || value.is_null()) return;
+  const auto* text = value.get<std::string>();
+  if (want == Want::kText) {
+    if (value.number() || value.get<bool>()) value = json::to_json_string(value);
+    return;
+  }
+  if (text) {
+    auto meant = json::parse_if_json(want == Want::kTruth ? to_lower(trim(*text)) : *text);
+    if (meant && is(*meant, want)) value = std::move(*meant);
+  }
+  if (want == Want::kList) {
+    const bool is_empty = value.get<std::string>() && trim(*value.get<std::string>()).empty();
+    if (!is(value, want)) value = is_empty ? json::Value::Array() : json::Value::Array{std::move(value)};
+    for (json::Value& element : *value.get<json::Value::Array>()) fit(element, wanted.element());
+  }
+  auto* const members = value.get<json::Value::Object>();
+  if (want != Want::kObject || !members) return;
+  const auto known = wanted.members();
+  const auto is_known = [&](std::string_view key) {
+    return std::ranges::any_of(known, [&](const auto& member) { return member.first == key; });
+  };
+  for (const auto& [key, member] : known) {
+    if (!members->contains(key)) {
+      const auto same = std::ranges::find_if(*members, [&](const auto& given) {
+        return plain_key(given.first) == plain_key(key) && !is_known(given.first);
+      });
+      if (same == members->end()) continue;
+      auto node = members->extract(same);
+      node.key() = key;
+      members->insert(std::move(node));
+    }
+    fit(members->find(key)->second, member);
+  }
+}
+
 }  // namespace
 
 std::vector<LooseJson> loose_values_in_reply(std::string_view whole_reply, CutShort cut) {
@@ -101,15 +206,14 @@ std::optional<json::Value::Array> find_list_in_reply(std::string_view reply, std
   return elements.empty() ? std::nullopt : std::optional(std::move(elements));
 }
 
-json::Value as_truth(const json::Value& value) {
-  const auto* text = value.get<std::string>();
-  const std::string word = text ? to_lower(trim(*text)) : "";
-  return word == "true" || word == "false" ? json::Value(word == "true") : value;
+json::Value fitted(json::Value value, const json::Type& wanted) {
+  fit(value, {.type = &wanted});
+  return value;
 }
 
-json::Value as_list(const json::Value& value) {
-  const auto* text = value.get<std::string>();
-  return text && trim(*text).empty() ? json::Value::Array() : json::Value::Array{value};
+json::Value fitted(json::Value value, const json::Value& schema) {
+  fit(value, {.schema = &schema});
+  return value;
 }
 
 json::Value without_nulls(json::Value value) {

@@ -39,11 +39,11 @@ std::optional<json::Value::Array> find_list_in_reply(std::string_view reply, std
 // "reason": null is as good as no reason.
 json::Value without_nulls(json::Value value);
 
-// "valid": "False" means false, where a text is not what was asked for.
-json::Value as_truth(const json::Value& value);
-
-// "terms": "lease" means a list of one, where a list was asked for. An empty text means an empty list.
-json::Value as_list(const json::Value& value);
+// The value as it was asked for, as far as it can mean that: "False" for false, 12 for "12", a single one for
+// a list. Keys are the same without letter case, blanks, "_", "-" and an "s" at the end. What doesn't fit
+// stays.
+json::Value fitted(json::Value value, const json::Type& wanted);
+json::Value fitted(json::Value value, const json::Value& schema);  // Of a tool.
 
 template <class Record>
 std::optional<Record> read_record(const json::Value& object) {
@@ -58,7 +58,7 @@ std::optional<Record> read_record(const json::Value& object) {
 // keys.
 template <class Record>
 std::optional<Record> read_reply(std::string_view reply, std::initializer_list<std::string_view> keys = {}) {
-  const json::Value found = without_nulls(find_in_reply(reply, keys));
+  const json::Value found = fitted(without_nulls(find_in_reply(reply, keys)), json::type_of<Record>);
   const auto* members = found.get<json::Value::Object>();
   if (!members) return std::nullopt;
   if (auto whole = read_record<Record>(found)) return whole;
@@ -66,12 +66,9 @@ std::optional<Record> read_reply(std::string_view reply, std::initializer_list<s
   json::Value::Object readable;
   bool has_key = keys.size() == 0;
   for (const auto& [key, member] : *members) {
-    for (const json::Value& meant : {member, as_truth(member), as_list(member)}) {
-      if (!read_record<Record>(json::Value::Object{{key, meant}})) continue;
-      readable[key] = meant;
-      has_key = has_key || std::ranges::find(keys, key) != keys.end();
-      break;
-    }
+    if (!read_record<Record>(json::Value::Object{{key, member}})) continue;
+    readable[key] = member;
+    has_key = has_key || std::ranges::find(keys, key) != keys.end();
   }
   if (!has_key || readable.empty()) return std::nullopt;
   return read_record<Record>(std::move(readable));

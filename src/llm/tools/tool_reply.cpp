@@ -8,6 +8,7 @@
 #include "base/patterns.h"
 #include "base/text.h"
 #include "llm/protocol/loose_json.h"
+#include "llm/protocol/reply.h"
 #include "llm/protocol/thoughts.h"
 
 namespace quorva {
@@ -21,33 +22,9 @@ const Value* schema_of(std::string_view name, const Tools& tools) {
   return tool == tools.end() ? nullptr : tool->find("parameters");
 }
 
-bool has_type(const Value& value, std::string_view type) {
-  if (type == "boolean") return value.get<bool>();
-  if (type == "array") return value.get<Value::Array>();
-  if (type == "object") return value.get<Value::Object>();
-  return (type == "integer" || type == "number") && value.number();
-}
-
-// Turns "2", "true" and "[…]" into what the schema asks for. What does not fit stays, for the tool to refuse.
-void fit_to_schema(Value& value, const Value& schema) {
-  const std::string& type = *schema.text_at("/type");
-  if (const auto* text = value.get<std::string>(); text && type != "string") {
-    auto meant = json::parse_if_json(type == "boolean" ? to_lower(*text) : *text);
-    if (meant && has_type(*meant, type)) value = std::move(*meant);
-  }
-  if (auto* items = value.get<Value::Array>(); items && type == "array") {
-    for (Value& item : *items) fit_to_schema(item, *schema.find("items"));
-  }
-  if (auto* members = value.get<Value::Object>(); members && type == "object") {
-    for (auto& [key, member] : *members) {
-      if (const Value* wanted = schema.find("properties")->find(key)) fit_to_schema(member, *wanted);
-    }
-  }
-}
-
 ToolCall make_call(const std::string* id, const std::string& name, const Value* given, const Tools& tools) {
   Value arguments = given && !given->is_null() ? *given : Value::Object{};
-  if (const Value* schema = schema_of(name, tools)) fit_to_schema(arguments, *schema);
+  if (const Value* schema = schema_of(name, tools)) arguments = fitted(std::move(arguments), *schema);
   const auto* text = arguments.get<std::string>();
   return {.id = id && !id->empty() ? *id : "call_" + hex(random_bytes(6)),
           .function = {name, text ? *text : json::to_json_string(arguments)}};

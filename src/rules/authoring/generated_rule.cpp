@@ -12,12 +12,44 @@
 namespace quorva::rules {
 namespace {
 
-// A bare list means that all of it must hold.
+// A bare list means that all of it must hold; so does a single condition.
 void read_condition_group_lenient(json::Source& in, ConditionGroup& group) {
-  if (in.form() == json::Form::kList) {
-    in.read(group.conditions);
-  } else if (in.form() != json::Form::kNull) {
-    in.read(group);
+  const json::Type& wanted = json::type_of<ConditionGroup>;
+  json::Value written = fitted(in.read<json::Value>(), wanted);
+  if (written.is_null()) return;
+  const auto* members = written.get<json::Value::Object>();
+  const bool is_empty =
+      members && (members->empty() || (members->size() == 1 && members->contains("operator")));
+  if (!is_empty && !written.find("conditions") && !written.find("children"))
+    written = fitted(json::Value::Object{{"conditions", std::move(written)}}, wanted);
+  move_nested_groups_to_children(written);
+  group = json::from_json<ConditionGroup>(written);
+}
+
+// {"type": "MOVE", "destination": "Bills"}
+void move_loose_keys_to_params(json::Value& value) {
+  if (auto* list = value.get<json::Value::Array>()) {
+    for (json::Value& element : *list) move_loose_keys_to_params(element);
+  }
+  auto* const members = value.get<json::Value::Object>();
+  if (!members) return;
+  for (auto& [key, member] : *members) move_loose_keys_to_params(member);
+  const auto actions = members->find("actions");
+  if (actions == members->end() || !actions->second.get<json::Value::Array>()) return;
+  constexpr std::string_view kOwn[] = {"id",     "actionType",      "action_type",
+                                       "type",   "continueOnError", "continue_on_error",
+                                       "params", "orderIndex",      "order_index"};
+  for (json::Value& action : *actions->second.get<json::Value::Array>()) {
+    auto* const own = action.get<json::Value::Object>();
+    if (!own) continue;
+    json::Value::Object params;
+    if (const auto* given = action.find("params"); given && given->get<json::Value::Object>())
+      params = *given->get<json::Value::Object>();
+    else if (given)
+      continue;
+    for (auto& [key, member] : *own)
+      if (std::ranges::find(kOwn, key) == std::end(kOwn)) params.emplace(key, member);
+    (*own)["params"] = std::move(params);
   }
 }
 
@@ -153,8 +185,9 @@ std::string_view extract_rule_json(std::string_view reply) {
 }
 
 AIRuleGenerationResult parse_rule_generation_result(std::string_view reply) {
-  json::Value answer = without_nulls(answer_in(reply));
+  json::Value answer = fitted(without_nulls(answer_in(reply)), json::type_of<AIRuleGenerationResult>);
   move_nested_groups_to_children(answer);
+  move_loose_keys_to_params(answer);
   try {
     return json::from_json<AIRuleGenerationResult>(answer);
   } catch (const json::ReadError&) {

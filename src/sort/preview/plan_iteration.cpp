@@ -124,14 +124,14 @@ std::vector<FolderChange> folder_changes_in(const Value& value) {
 }
 
 bool is_true(const Value& value) {
-  const Value truth = as_truth(value);
+  const Value truth = fitted(value, json::type_of<bool>);
   return truth.get<bool>() && *truth.get<bool>();
 }
 
 std::optional<std::string> new_plan_in(const Value& value) {
   if (is_true(value)) return "";
   const auto* wish = value.get<std::string>();
-  const bool has_words = wish && !trim(*wish).empty() && !as_truth(value).get<bool>();
+  const bool has_words = wish && !trim(*wish).empty() && !fitted(value, json::type_of<bool>).get<bool>();
   return has_words ? std::optional(std::string(trim(*wish))) : std::nullopt;
 }
 

@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cctype>
+#include <random>
+
 namespace quorva {
 namespace {
 
@@ -52,6 +56,71 @@ TEST(ReplyTest, OneSlipDoesNotSpoilTheRest) {
   }
   EXPECT_FALSE(read_reply<Verdict>(R"({"valid":"perhaps","count":3})", {"valid"}));
   EXPECT_FALSE(read_reply<Verdict>(R"({"count":"many"})"));
+}
+
+struct Part {
+  std::string file_name;
+  int64_t size = 0;
+  static const json::Record record;
+};
+const json::Record Part::record{"Part", json::field("fileName", &Part::file_name),
+                                json::field("size", &Part::size)};
+
+struct Whole {
+  std::string name;
+  bool is_new = false;
+  double share = 0;
+  std::optional<std::vector<std::string>> tags;
+  std::vector<Part> parts;
+  json::Value as_written;
+  static const json::Record record;
+};
+const json::Record Whole::record{"Whole",
+                                 json::field("name", &Whole::name),
+                                 json::field("is_new", &Whole::is_new),
+                                 json::field("share", &Whole::share),
+                                 json::field("tags", &Whole::tags),
+                                 json::field("parts", &Whole::parts),
+                                 json::field("asWritten", &Whole::as_written)};
+
+// As models write it. A text in `asWritten` must stay one.
+json::Value bent(json::Value value, std::mt19937& chance, bool is_kept = false) {
+  const auto perhaps = [&] { return !is_kept && chance() % 2 == 0; };
+  if (auto* list = value.get<json::Value::Array>()) {
+    for (json::Value& element : *list) element = bent(std::move(element), chance);
+    if (list->size() == 1 && perhaps()) return json::Value(std::move(list->front()));
+    return perhaps() ? json::Value(json::to_json_string(value)) : value;
+  }
+  if (const auto* members = value.get<json::Value::Object>()) {
+    json::Value::Object others;
+    for (const auto& [key, member] : *members) {
+      std::string other = key;
+      if (perhaps())
+        std::ranges::transform(other, other.begin(), [](unsigned char c) { return std::toupper(c); });
+      if (perhaps()) std::ranges::replace(other, '_', ' ');
+      others[other] = bent(member, chance, key == "asWritten");
+    }
+    return others;
+  }
+  const auto* text = value.get<std::string>();
+  if (text && text->find_first_not_of("0123456789") == text->npos && perhaps()) return json::parse(*text);
+  return !text && perhaps() ? json::Value(json::to_json_string(value)) : value;
+}
+
+TEST(ReplyTest, ABentRecordMeansTheSame) {
+  const std::string records[] = {
+      R"({"name":"17","is_new":true,"share":0.5,"tags":["a"],"parts":[{"fileName":"b","size":12}],"asWritten":"12"})",
+      R"({"name":"x","is_new":false,"share":3,"tags":["1","2"],"parts":[],"asWritten":["true"]})"};
+  for (const std::string& meant : records) {
+    for (int seed = 0; seed < 500; ++seed) {
+      std::mt19937 chance(seed);
+      const json::Value written = bent(json::parse(meant), chance);
+      const auto read = read_record<Whole>(fitted(written, json::type_of<Whole>));
+      ASSERT_TRUE(read) << seed << json::to_json_string(written);
+      EXPECT_EQ(json::to_json_string(*read), json::to_json_string(json::from_json<Whole>(meant)))
+          << seed << json::to_json_string(written);
+    }
+  }
 }
 
 TEST(ReplyTest, TheElementsOfAListAreFoundWithoutIt) {

@@ -66,6 +66,31 @@ TEST(GeneratedRules, AreReadLenientlyAndWrittenInOneForm) {
   EXPECT_THROW(parse_rule_generation_result(reply(R"("ALL")", "")), json::ReadError);
 }
 
+TEST(GeneratedRules, MeanTheSameHoweverTheyAreBent) {
+  const std::string meant =
+      R"({"name":"Bills","conditions":{"operator":"ALL","conditions":[{"field":"name","comparator":"contains","value":"12"}]},)"
+      R"("actions":[{"actionType":"MOVE","params":{"destination":"Bills"},"continueOnError":false,"orderIndex":0}]})";
+  const char* const condition = R"({"field":"name","op":"contains","value":"12"})";
+  const char* const action =
+      R"({"type":"MOVE","params":{"destination":"Bills"},"continue_on_error":"False"})";
+  const std::pair<std::string, std::string> kBent[] = {
+      {condition, action},
+      {fmt::format("[{}]", condition), fmt::format("[{}]", action)},
+      {fmt::format(R"({{"operator":"ALL","conditions":{}}})", condition), action},
+      {fmt::format(R"({{"Conditions":[{}]}})", condition), R"({"Action Type":"MOVE","destination":"Bills"})"},
+  };
+  for (const auto& [conditions, actions] : kBent) {
+    for (const char* form :
+         {R"({{"rule":{{"name":"Bills","conditions":{},"actions":{}}}}})",
+          R"({{"success":"true","rules":{{"Name":"Bills","condition":{},"action":{}}}}})"}) {
+      const std::string text = fmt::format(fmt::runtime(form), conditions, actions);
+      const std::vector<GeneratedRule> rules = parse_rule_generation_result(text).all_rules();
+      ASSERT_EQ(rules.size(), 1u) << text;
+      EXPECT_EQ(json::to_json_string(rules[0]), meant) << text;
+    }
+  }
+}
+
 TEST(GeneratedRules, AreReadWithoutWhatStandsAroundThem) {
   const std::string rule = fmt::format(R"({{"conditions": {}, "actions": [{}], "name": "N"}})", kPdfs, kMove);
   for (const std::string& text : {rule, "[" + rule + "]", "```json\n" + rule + "\n```",
