@@ -18,7 +18,6 @@
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
-#include "sort/plan/folder_paths.h"
 #include "sort/plan/known_folders.h"
 #include "sort/plan/reasons.h"
 #include "sort/plan/reply_mentions.h"
@@ -323,7 +322,7 @@ class PlanReader {
       if (to_lower(text) == to_lower(name_extension(files_.name_at(mention.file))) || kDate->find(text))
         return true;
     }
-    return !text.empty() && text != kTopFolder && !is_known(text) && says(reply_key(text), ReplyWord::kFrame);
+    return !is_known(text) && says(reply_key(text), ReplyWord::kFrame);
   }
 
   struct Column {
@@ -469,13 +468,14 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
     for (const FileMention& mention : mentions.all()) named_later.insert(mention.file);
     PlanReply found = reader.read(mentions);
     claim_files(found.rows, files);
+    for (LeftInPlaceItem& item : found.left_in_place)
+      item.source_path = files.claim_file_ref(item.file, item.source_path);
     for (SortingPlan& row : found.rows) {
-      if (row.source_path) continue;
+      // What stays by its path leaves a bare name to the other file.
+      if (row.source_path || files.claim_for(row, std::nullopt)) continue;
       ++(files.contains(row.file) ? plan.repeated : plan.unknown);
       for (std::string& path : files.unclear(row.file)) plan.unclear.emplace(std::move(path), kUnmatched);
     }
-    for (LeftInPlaceItem& item : found.left_in_place)
-      item.source_path = files.claim_file_ref(item.file, item.source_path);
     claim_files(found.only_names, files);
     // People read its name as it is, not as the model wrote it.
     const auto take = [&](auto& all, auto& some) {

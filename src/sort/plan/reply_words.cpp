@@ -27,7 +27,7 @@ constinit const FixedPattern kWords[] = {
         R"(保留|保持|不[动動]|跳过|略過|그대로|유지)"),
     FixedPattern(R"(^(files?( id)?|(new |sub ?)?folders?( ?1)?|director(y|ies)|root|(sorting )?plan|rows|)"
                  R"(items|results?|data|new name|children|moves|output|response|why it stays|left in place|)"
-                 R"(\d{0,3})$)")};
+                 R"(\d{1,3})$)")};
 
 }  // namespace
 

@@ -173,6 +173,17 @@ TEST(PlanReplyTest, FilesThatARowMayMeanAreTold) {
   EXPECT_THAT(plan.unclear, testing::ElementsAre(testing::Key("/in/a.doc"), testing::Key("/in/a.pdf")));
 }
 
+TEST(PlanReplyTest, ABareNameIsTheFileThatIsLeftOver) {
+  const Files files{input_file("Scan.txt"), input_file("2025/Scan.txt")};
+  FileRefIndex index(files);
+  const PlanReply plan = read_plan_reply(
+      R"({"sortingPlan":[{"file":"Scan.txt","targetFolder":"Papers"}],"leftInPlace":[{"file":"2025/Scan.txt"}]})",
+      index);
+  ASSERT_EQ(plan.rows.size(), 1u);
+  EXPECT_EQ(plan.rows[0].source_path, "/in/Scan.txt");
+  EXPECT_TRUE(plan.unclear.empty());
+}
+
 TEST(PlanReplyTest, ARowTellsAllThatItSays) {
   const Files files{input_file("one/plan.txt"), input_file("two/plan.txt"), input_file("c.txt"),
                     input_file("d.txt")};

@@ -142,7 +142,7 @@ TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
       {"```json\n" + depth + R"(, "metadata_signals": [["size", "big"]]}```)", signals.c_str()},
       {depth + "}", read_alone.c_str()},
       {depth + R"(, "metadata_signals": null, "scope": null})", read_alone.c_str()},
-      {R"({"content_depth": {"level": "full", "confidence": 0.8, "reason": ""}, "metadata_signals": []})",
+      {R"({"content_depth": {"level": "full", "confidence": {}, "reason": ""}, "metadata_signals": []})",
        nothing},
       {"Read everything.", nothing},
   };
