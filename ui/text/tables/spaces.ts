@@ -54,6 +54,7 @@ export default {
   turnIndexingOn: "Turn search indexing on",
   reindex: "Re-index",
   reindexing: "Re-indexing...",
+  nothingToRead: "There is no text to read in this folder. Search finds pictures and videos by their names.",
   reindexEmpty: "Re-read files with no details",
   reindexEmptyHint: "Reads those files again in which no people, places or topics were found.",
   confirmIndexingTitle: "Confirm indexing",

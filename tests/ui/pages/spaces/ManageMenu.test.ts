@@ -29,21 +29,20 @@ test("of a folder that is deleted nothing more is read", async () => {
   await indexing;
 });
 
-test("reading a folder again says so when there is nothing new", async () => {
+test.each([
+  [3, "Everything that can be read here has been read already."],
+  [0, "There is no text to read in this folder. Search finds pictures and videos by their names."],
+])("reading a folder with %i readings again says why nothing is new", async (fileCount, expected) => {
+  toast.clear();
   startCore({
     ...spaceCommands([space()]),
     get_or_create_device_id: () => "d",
-    get_space_stats_cmd: () => ({ fileCount: 3, entityCount: 0 }),
+    get_space_stats_cmd: () => ({ fileCount, entityCount: 0 }),
     ingest_directory: () => ({ totalFiles: 0, remaining: 0, errors: [] }),
   });
   await loadSpaces();
-  await keptFolders.get().overview.count(space().folderPath);
   render(ManageMenu, { space: space(), isSwitching: false, ontogglepause: vi.fn() });
   await fireEvent.click(screen.getByRole("button", { name: "Manage" }));
   await fireEvent.click(screen.getByRole("menuitem", { name: "Re-index" }));
-  await vi.waitFor(() =>
-    expect(toast.list.map(({ message }) => message)).toEqual([
-      "Everything that can be read here has been read already.",
-    ]),
-  );
+  await vi.waitFor(() => expect(toast.list.map(({ message }) => message)).toEqual([expected]));
 });

@@ -84,6 +84,13 @@ export class Indexing {
     }
   }
 
+  // For whoever has pressed a button: it also says why there was nothing to read.
+  async indexAndTell(folderPath: string, options = {}) {
+    if ((await this.index(folderPath, options)) !== 0) return;
+    const { fileCount } = await call("get_space_stats_cmd", { folderPath });
+    toast.info(t(fileCount ? "sort.analyze.allRead" : "spaces.nothingToRead"));
+  }
+
   async #runPasses(directory: string, refreshEmptyBefore: string | null) {
     await this.#listening;
     const deviceId = await call("get_or_create_device_id");
