@@ -76,12 +76,13 @@ std::vector<StandingMove> standing_moves_where(const Connection& db, std::string
     return prompt->second;
   };
   const auto read = [&](const Row& row) {
-    return StandingMove{row.integer(0),    row.text(1),       row.text(2),       row.maybe_integer(3),
-                        row.maybe_text(4), row.maybe_text(5), row.maybe_text(6), prompt_of(row.text(7))};
+    return StandingMove{row.integer(0),    row.text(1),          row.text(2),
+                        row.text(3),       row.maybe_integer(4), row.maybe_text(5),
+                        row.maybe_text(6), row.maybe_text(7),    prompt_of(row.text(8))};
   };
   const std::string sql = fmt::format(
       R"sql(
-        SELECT o.rowid, o.source_path, o.target_path, o.file_size, o.file_hash, o.identity, o.rule_steps,
+        SELECT o.rowid, o.created_at, o.source_path, o.target_path, o.file_size, o.file_hash, o.identity, o.rule_steps,
           o.session_id
         FROM file_operations o WHERE ({}) AND o.undone = 0)sql",
       condition);

@@ -35,6 +35,7 @@ std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_
 // A move that nobody has taken back.
 struct StandingMove {
   int64_t row = 0;  // A later move has a greater one.
+  std::string time = {};
   std::string from = {};
   std::string to = {};
   std::optional<int64_t> file_size = {};

@@ -6,6 +6,7 @@
 #include <cctype>
 
 #include "base/text.h"
+#include "db/rules.h"
 #include "files/paths/file_names.h"
 #include "rules/language/folders.h"
 #include "rules/run/rule_plan.h"
@@ -101,6 +102,7 @@ RuleTurn turn_of(const Rule& rule, const std::string& stamp, RuleSteps steps, co
   // A rule that stops on its match takes the file from them.
   RuleTurn turn{.before = path_at(later), .after = rule.stop_on_match ? now : path_at(later)};
   const auto own = std::ranges::find(steps.begin(), steps.begin() + later, rule.id, &RuleStep::rule);
+  turn.was_content = own == steps.begin() + later;
   if (const size_t place = own - steps.begin(); place < later) {
     const auto& [id, its_stamp, before, name_is_unclear] = *own;
     const std::string after = path_at(place + 1);
@@ -142,13 +144,15 @@ RuleTurns turns_of(Database& db, const Rule& rule, const RuleInput& input, const
   RuleTurns turns;
   if (!has_run_with_prompt(db, kPromptPrefix)) return turns;
   const std::string stamp = stamp_of({{rule}, {}});
+  const auto first_run = first_rule_execution(db, rule.id.value_or(""));
   std::vector<std::string> unplanned;
   for (const std::string& file : input.paths) {
     const PlannedDisk::File planned = disk.file_at(file);
     if (planned.steps.empty())
       unplanned.push_back(planned.on_disk);
     else
-      turns.emplace(file, turn_of(rule, stamp, planned.steps, file, input));
+      turns.emplace(file, turn_of(rule, stamp, planned.steps, file, input)).first->second.was_content &=
+          first_run.has_value();
   }
   PlacedBy past(db, MovesSince::kLastRule);
   past.look_up(unplanned);
@@ -157,6 +161,7 @@ RuleTurns turns_of(Database& db, const Rule& rule, const RuleInput& input, const
     const auto last = std::ranges::find_if(moves, is_of_rule);
     if (last == moves.end()) continue;
     RuleTurn& turn = turns[file] = turn_of(rule, stamp, steps_of(moves, *last, file), file, input);
+    turn.was_content &= first_run && *first_run < last->time;
     turn.last_move = std::move(*last);
   }
   return turns;

@@ -38,6 +38,7 @@ struct RuleTurn {
   std::string after;             // Where the rule has left it, or finds it. It may lie elsewhere by now.
   bool is_done = false;          // The rule has had it, and still does the same.
   bool name_is_unclear = false;  // See RuleStep.
+  bool was_content = false;      // The rule had run before the last of the others, and left the file alone.
   RuleSteps others = {};
   size_t later = 0;                            // Of those, the first that comes after this rule.
   std::optional<StandingMove> last_move = {};  // By a rule, unless it is only planned.

@@ -229,7 +229,7 @@ std::vector<RuleDryRunResult> dry_run_drafts(Database& db, std::vector<Rule> dra
   std::vector<RuleDryRunResult> previews;
   for (Rule& draft : drafts) {
     canonicalize_rule(draft);
-    input.set_later_rules(drafts, draft);
+    input.set_other_rules(drafts, draft);
     Notes warnings = rule_warnings(draft);
     // Of these very files, note_entities() tells whether they were read.
     std::erase_if(warnings, [](const Sentence& warning) { return warning.code == kUsesEntities.code; });

@@ -35,6 +35,7 @@ class Placing {
  public:
   Placing(const Rule& rule, const RuleInput& input, bool root_is_guessed, RulePlan& plan)
       : is_unattended_(input.is_unattended),
+        earlier_rules_(input.earlier_rules),
         root_is_guessed_(root_is_guessed),
         step_{rule.id.value_or(""), stamp_of({{rule}, {}}), {}},
         plan_(plan) {}
@@ -86,14 +87,21 @@ class Placing {
       if (!turn.is_done) return has_changed_since && part_of(place) == after;
       return has_changed_since || (part_of(turn.before) != after && is_as_it_was());
     };
-    if (stands(folder_of, [&] { return root_is_guessed_ || is_unattended_; })) keep(ActionKind::kMove);
+    // It lay where this rule wants it, and another one took it from there.
+    const std::string wanted_folder(folder_of(last_place(file, file.path)));
+    const bool was_taken = turn.was_content && std::ranges::any_of(turn.others, [&](const RuleStep& step) {
+                             return folder_of(step.before) == wanted_folder &&
+                                    std::ranges::count(earlier_rules_, step.rule) == 0;
+                           });
+    if (was_taken || stands(folder_of, [&] { return root_is_guessed_ || is_unattended_; }))
+      keep(ActionKind::kMove);
     if (turn.name_is_unclear || stands(name_of, [&] {
           return is_unattended_ || !turn.last_move || name_of(place) == name_of(turn.after) ||
                  is_unchanged_since({&*turn.last_move, 1}, chosen.on_disk, chosen.size);
         }))
       keep(ActionKind::kRename);
     if (turn.name_is_unclear) file.name_stays = kNameIsUnclear;
-    file.is_own_output = (turn.is_done || turn.after != file.path) &&
+    file.is_own_output = (turn.is_done || was_taken || turn.after != file.path) &&
                          last_place(file, file.path) == file.path &&
                          (is_unattended_ || !has(ActionKind::kTag));
   }
@@ -138,6 +146,7 @@ class Placing {
   }
 
   const bool is_unattended_;
+  const std::vector<std::string>& earlier_rules_;
   const bool root_is_guessed_;
   const RuleStep step_;
   RulePlan& plan_;
@@ -151,10 +160,12 @@ void RuleInput::guess_missing_root() {
   root_is_guessed = true;
 }
 
-void RuleInput::set_later_rules(const std::vector<Rule>& rules, const Rule& rule) {
+void RuleInput::set_other_rules(const std::vector<Rule>& rules, const Rule& rule) {
+  earlier_rules.clear();
   later_rules.clear();
-  for (size_t i = &rule - rules.data() + 1; i < rules.size(); ++i)
-    later_rules.push_back(rules[i].id.value_or(""));
+  for (const Rule& other : rules) {
+    if (&other != &rule) (&other < &rule ? earlier_rules : later_rules).push_back(other.id.value_or(""));
+  }
 }
 
 std::vector<PlannedStep> steps_of(const std::vector<ReadyAction>& actions, const PlannedFile& file,

@@ -25,10 +25,10 @@ struct RuleInput {
   std::vector<std::string> lasting_folders = {};  // See LedgerRun::Entry.
   // By the ids of their rules: the entries of History with which the run goes on.
   std::map<std::string, std::string> continued_entries = {};
-  std::vector<std::string> later_rules = {};  // Of the same run: their ids.
+  std::vector<std::string> earlier_rules = {}, later_rules = {};  // Of the same run: their ids.
 
   void guess_missing_root();  // For several rules, which shall all count from one folder.
-  void set_later_rules(const std::vector<Rule>& rules, const Rule& rule);  // Of these, in their order.
+  void set_other_rules(const std::vector<Rule>& rules, const Rule& rule);  // Of these, in their order.
 };
 
 struct PlannedFile {

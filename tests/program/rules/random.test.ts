@@ -65,7 +65,8 @@ function reckon(files: Placed[], open: Placed[], { conditions, actions }: Rule, 
     const isTaken = (path: string) => isFile(path) || made.has(path);
     const withNumbers = Array.from({ length: files.length + 2 }, (_, number) => numbered(wanted, number + 1));
     // A file lies where the folder would be, or it has that name already, with a number.
-    const isHeld = above.some(isFile) || (isTaken(wanted) && withNumbers.includes(file.path));
+    const number = Number(/ \((\d+)\)(\.[^./]*)?$/.exec(file.path)?.[1]);
+    const isHeld = above.some(isFile) || (isTaken(wanted) && file.path === numbered(wanted, number));
     file.isHeld ||= isHeld;
     if (isHeld) continue;
     const place = [wanted, ...withNumbers].find((path) => !isTaken(path))!;

@@ -362,6 +362,29 @@ TEST_F(Runs, OfSeveralRulesEndWhereAFirstOneWould) {
   }
 }
 
+// Also when each is run alone, and whether or not the first one had to move the file.
+TEST_F(Runs, CarryNoFileBackThatAnotherRuleHasTaken) {
+  put("bill 1.pdf", "a");
+  put("Papers/bill 2.pdf", "b");
+  const std::string papers = save_for_all({move_to("Papers")}), bills = save_for_all({move_to("Bills")});
+  for (const std::string& id : {papers, bills, papers, bills}) run(id);
+  EXPECT_THAT(tree(), ElementsAre("Bills/bill 1.pdf: a", "Bills/bill 2.pdf: b", "Papers/"));
+  run(save_for_all({move_to("Papers")}));  // Somebody wants them back.
+  EXPECT_THAT(tree(), ElementsAre("Bills/", "Papers/bill 1.pdf: a", "Papers/bill 2.pdf: b"));
+
+  // In one run, the second rule gets what the first one has made, also when it is no new rule.
+  Rule away = rule_of({}, {move_to("Away")});
+  away.priority = 1;
+  away.stop_on_match = false;
+  const Texts ids = {save(away), save_for_all({move_to("Old")})};
+  for (const char* file : {"Old/1.txt", "Old/2.txt"}) {
+    put(file, "c");
+    EXPECT_EQ(dry_run_rules(*db, ids, {{folder / file}, folder}, Run()).files_moved, 0);
+    run_rules_in_order(*db, ids, {{folder / file}, folder}, Run());
+    EXPECT_THAT(tree(), Contains(std::string(file) + ": c"));
+  }
+}
+
 // A file with two names (hard links) has no identity, as all files on memory sticks.
 TEST_F(Runs, KnowAFileThatWasMovedByHandButNotAnEqualOne) {
   for (const bool has_identity : {true, false}) {
