@@ -3,19 +3,35 @@
 
 #include <stdlib.h>
 
+#include <chrono>
+#include <iterator>
+#include <set>
 #include <string>
+#include <thread>
 #include <utility>
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/clock.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/move/new_file.h"
+#include "history/ledger/identity.h"
 #include "history/ledger/ledger_run.h"
 #include "history/ledger/recovery.h"
+#include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
+#include "history/undo/undoing.h"
 #include "tests/history/folder_test_base.h"
 
 namespace quorva {
+
+// Until everybody can see that it was there before whatever comes next: the system notes a birth by a clock
+// that only ticks every few milliseconds.
+inline void let_grow_older(const std::filesystem::path& folder) {
+  const WallTime birth = folder_birth(folder).value_or(WallTime());
+  while (wall_now() < birth + std::chrono::milliseconds(20))
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
 
 class UndoTestBase : public FolderTestBase {
  protected:
@@ -49,6 +65,30 @@ class UndoTestBase : public FolderTestBase {
     }
     UndoContext context = undo_search_roots(run, {});
     return undo_session(*db, session, resolutions, context);
+  }
+
+  // The undo that is being built. It undoes several runs at once.
+  UndoResult undo_decided(const std::set<std::string>& runs, LedgerRun& ledger, const quorva::Run& run = {},
+                          std::optional<UndoAction> action = {}) {
+    UndoContext context = undo_search_roots(run, {});
+    context.pause_between_reports = {};
+    context.lines = FileLines::read(*db);
+    const std::vector<FileOperation> operations = operations_of(runs);
+    look_for_files_of(context, operations);
+    std::vector<ConflictResolution> answers;
+    for (const FileOperation& operation : operations) {
+      if (action) answers.push_back({operation.id, *action});
+    }
+    const UndoResult result = Undoing(*db, context, operations, answers).put_back(ledger);
+    ledger.close(result.files_restored);
+    return result;
+  }
+  std::vector<FileOperation> operations_of(const std::set<std::string>& runs) {
+    std::vector<FileOperation> operations;
+    for (const std::string& run : runs)
+      std::ranges::move(list_session_operations(db, run), std::back_inserter(operations));
+    std::ranges::sort(operations, {}, &FileOperation::created_at);
+    return operations;
   }
 
   static std::vector<std::string> texts(const std::vector<Sentence>& sentences) {

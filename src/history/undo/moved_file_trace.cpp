@@ -321,7 +321,8 @@ std::optional<fs::path> find_in_other_place(UndoContext& context, FileLines::Ite
   return identity_at(context, place) == *identity ? std::optional(place) : std::nullopt;
 }
 
-// Whether a later run has brought it where it is, alone or with a folder above it.
+}  // namespace
+
 bool was_moved_on(const FileLines& lines, int step) {
   const FileLines::Step& own = lines.at(step);
   const auto is_later_run = [&](int each) {
@@ -333,8 +334,6 @@ bool was_moved_on(const FileLines& lines, int step) {
       lines.folders_above(lines.at(lines.last_step(own.item)).to_folder),
       [&](FileLines::Item folder) { return std::ranges::any_of(lines.steps_of(folder), is_later_run); });
 }
-
-}  // namespace
 
 TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOperation& operation,
                              const std::optional<std::string>& folder) {

@@ -24,6 +24,9 @@ void look_for_files_of(UndoContext& context, const std::vector<FileOperation>& o
 // The file that this row of the ledger had moved, and no other of that name. Folders are all alike.
 bool is_recorded(const FileLines::Step& step, const std::filesystem::path& path);
 
+// Whether a later run has brought it where it is, alone or with a folder above it.
+bool was_moved_on(const FileLines& lines, int step);
+
 // How many files these operations of one run have moved: one that was merged and then sorted counts once.
 size_t count_moved_files(const std::vector<FileOperation>& operations);
 

@@ -302,7 +302,7 @@ class Forecast {
   void end() {
     std::erase_if(steps_, [&](int step) { return !places_.contains(lines_.at(step).item); });
     Finding finding(lines_, steps_, {},
-                    [&](int step) { return std::optional(places_.at(lines_.at(step).item)); });
+                    {.search = [&](Item file) { return Finding::Found{places_.at(file)}; }});
     const Decision decision = finding.plan().decision;
     for (const auto& [item, step] : finding.after().first_steps()) {
       if (decision.stays.contains(item)) {

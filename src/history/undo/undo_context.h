@@ -2,6 +2,7 @@
 // goes on, and what it has found out about the person's folders.
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -60,6 +61,7 @@ struct WayBack {
   std::string operation_id;       // The newest of the run.
   TraceOutcome found;             // Where it lay before.
   std::filesystem::path home;     // Where it goes.
+  std::filesystem::path then;     // Where it will lie, if it stays in a folder that goes.
   std::optional<uint64_t> taken;  // The size of what lies there, if it isn't free.
   Sentence reason;                // Of a failure.
   bool has_moved = false;
@@ -72,6 +74,7 @@ struct UndoContext {
   std::shared_ptr<RunningUndoState> running;  // None for checks, and for what is put back after a stop.
   bool quiet = false;                         // A restore of everything counts runs, not their files.
   std::optional<SteadyTime> last_report;
+  std::chrono::milliseconds pause_between_reports{150};
 
   std::optional<FileLines> lines;  // Read once, and kept up to date while files go back.
   // The runs that a restore of everything undoes. While there are any, each file is left to the oldest of

@@ -275,6 +275,7 @@ class SessionUndo {
       WayBack& way = context_.ways[item] = {.operation_id = operation.id,
                                             .found = found,
                                             .home = {},
+                                            .then = {},
                                             .taken = {},
                                             .reason = {},
                                             .has_moved = has_moved};

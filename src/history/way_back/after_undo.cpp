@@ -1,6 +1,7 @@
 #include "history/way_back/after_undo.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace quorva {
 
@@ -52,11 +53,14 @@ std::vector<std::string> AfterUndo::rows_undone(Item item) const {
   return rows;
 }
 
-// An earlier run may have taken it from the same path, and that was undone. So it had come home, even if
-// another folder has stood in for its own since.
+// An undo had brought it there. So it had come home, though another folder may have stood in for its own.
 Place AfterUndo::home_of(int step) const {
   const FileLines::Step& own = lines_.at(step);
-  for (const int each : lines_.steps_of(own.item)) {
+  const std::vector<int>& steps = lines_.steps_of(own.item);
+  const auto next = std::ranges::lower_bound(steps, step);
+  const FileLines::Step* last = next == steps.begin() ? nullptr : &lines_.at(*std::prev(next));
+  if (!last || last->by == FileLines::By::kRun || last->to != own.from) return lines_.home_place(step);
+  for (const int each : steps) {
     const FileLines::Step& other = lines_.at(each);
     const bool was_undone = other.by == FileLines::By::kRun && other.undone;
     if (each < step && was_undone && other.from == own.from) return lines_.home_place(each);
@@ -65,6 +69,7 @@ Place AfterUndo::home_of(int step) const {
 }
 
 Place AfterUndo::own_place(Item item) const {
+  if (lines_.belongs(item) != lines_.lies(item)) return lines_.belongs(item);  // So its marks say.
   const std::vector<int>& steps = lines_.steps_of(item);
   const bool was_put_back = !steps.empty() && lines_.at(steps.back()).by != FileLines::By::kRun;
   const std::vector<int> undone = was_put_back ? lines_.settled_by(steps.back()) : std::vector<int>();

@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "base/clock.h"
+#include "base/text.h"
 #include "history/ledger/identity.h"
 
 namespace quorva {
@@ -12,10 +13,10 @@ namespace fs = std::filesystem;
 using WhenEmpty = Thing::WhenEmpty;
 
 Finding::Finding(const FileLines& lines, const std::vector<int>& steps, const Answers& answers,
-                 const Search& search)
+                 const Help& help)
     : lines_(lines), after_(lines, steps), next_stranger_(lines.count_items()) {
   for (Item item = 1; item < lines.count_items(); ++item) known_[place_by_ledger(item)].push_back(item);
-  find_what_goes_back(answers, search);
+  find_what_goes_back(answers, help);
   find_guests();
   find_folders();
 }
@@ -33,29 +34,45 @@ Plan Finding::plan() {
 
 // --- What has a part in the undo ---
 
-void Finding::find_what_goes_back(const Answers& answers, const Search& search) {
-  for (const auto& [item, step] : after_.first_steps()) {
+void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
+  for (const auto& [item, step] : after_.first_steps()) {  // A person may have let them change places.
     const Place& place = lines_.lies(item);
     add_folder(lines_.is_folder(item) ? item : place.folder);
-    if (!lines_.is_folder(item) && at(place) != item) {
-      const auto found = search(step);
-      const auto other_place = found ? place_at(*found) : std::nullopt;
-      if (!other_place || !at(*other_place)) continue;  // It is gone.
-      found_at(item, *other_place);
-    }
+    if (!lines_.is_folder(item)) at(place);
+  }
+  for (const auto& [item, step] : after_.first_steps()) {
+    const auto found = lines_.is_folder(item) ? Found() : find_file(item, help);
+    if (!found) continue;
     // It may have made these folders useful, even if a person had put it there.
     for (Item folder = things_.at(item).place.folder; folder != kTopItem;
          folder = things_.at(folder).place.folder) {
       if (after_.add_way(folder)) look_into(folder);
     }
     Thing& thing = things_.at(item);
-    thing.home = after_.home_of(step);
     thing.left_home = step + 1;
     for (const std::string& row : after_.rows_undone(item)) {
       if (const auto answer = answers.find(row); answer != answers.end()) thing.if_taken = answer->second;
     }
-    add_folder(thing.home->folder);
+    const Place home = found->is_home ? thing.place : after_.home_of(step);
+    add_folder(home.folder);
+    if (help.is_away(path(home).parent_path()) && !help.is_away(path(item).parent_path())) {
+      cut_off_.insert(item);
+    } else {
+      things_.at(item).home = home;
+    }
   }
+}
+
+// Nothing when it is gone.
+std::optional<Finding::Found> Finding::find_file(Item file, const Help& help) {
+  const auto known = things_.find(file);
+  const bool is_known = known != things_.end() && lines_.identity(file);
+  if (is_known) return Found{path(file)};
+  const auto found = help.search(file);
+  const auto place = found ? place_at(found->path) : std::nullopt;
+  if (!place || !at(*place)) return std::nullopt;
+  found_at(file, *place);
+  return found;
 }
 
 // What came back while another folder stood in for its own. It belongs to its own all the same.
@@ -63,9 +80,10 @@ void Finding::find_guests() {
   for (Item item = 1; item < lines_.count_items(); ++item) {
     const Place now = lines_.lies(item), own = after_.own_place(item);
     const bool is_home = !after_.first_steps().contains(item) && !lines_.has_standing_steps(item);
-    if (!is_home || now.folder == own.folder || now.name != own.name) continue;
+    const bool has_its_name = now.name == own.name || is_restored_name(now.name, own.name);
+    if (!is_home || now.folder == own.folder || !has_its_name) continue;
     add_folder(now.folder);
-    if (at(now) == item) belongs_to(item, own);
+    if (at(now) == item) belongs_to(item, {own.folder, now.name});
   }
 }
 
@@ -141,7 +159,7 @@ std::optional<Item> Finding::at(const Place& place) {
   if (const auto seen = seen_.find(place); seen != seen_.end()) return seen->second;
   const bool has_folder = place.folder == kTopItem || !things_.at(place.folder).is_gone;
   const auto facts = has_folder ? file_facts(path(place)) : std::nullopt;
-  if (!facts) return seen_[place] = std::nullopt;
+  if (!facts || is_seen_in_other_letters(place, *facts)) return seen_[place] = std::nullopt;
   const bool is_folder = facts->kind == FileKind::kFolder || is_link_to_known_folder(place);
   const Item known = item_at(place, is_folder);
   const Item item = known == kTopItem ? next_stranger_++ : known;
@@ -150,6 +168,15 @@ std::optional<Item> Finding::at(const Place& place) {
   facts_[item] = *facts;
   if (is_folder) look_into(item);
   return item;
+}
+
+// On a volume without letter case: "Bill" is free for "bill".
+bool Finding::is_seen_in_other_letters(const Place& place, const FileFacts& facts) const {
+  const auto other = by_letters_.find({place.folder, to_lower(place.name)});
+  const auto known = other == by_letters_.end() ? facts_.end() : facts_.find(other->second);
+  const bool has_one_name = facts.kind == FileKind::kFolder || facts.names == 1;
+  return known != facts_.end() && has_one_name && known->second.is_same_file(facts) &&
+         things_.contains(other->second) && things_.at(other->second).place != place;
 }
 
 // The top folder when the ledger doesn't know it.
@@ -193,6 +220,7 @@ void Finding::found_at(Item item, const Place& place) {
   seen_[place] = item;
   things_[item].is_gone = false;
   things_[item].place = place;
+  by_letters_[{place.folder, to_lower(place.name)}] = item;
 }
 
 // Whoever wants to know whether it will be empty must know all that is in it.

@@ -2,6 +2,7 @@
 // to a folder, what is in it still has the same place. So there are no paths here to keep up to date.
 #pragma once
 
+#include <string>
 #include <unordered_map>
 
 #include "history/ledger/file_lines.h"
@@ -14,5 +15,11 @@ inline constexpr Item kTopItem = 0;  // "/", which never moves. All others are i
 using Place = FileLines::Place;
 using HashPlace = FileLines::HashPlace;
 using Tree = std::unordered_map<Item, Place>;
+
+// "home/ann/taxes.pdf"
+inline std::string path_in(const Tree& tree, const Place& place) {
+  const std::string folder = place.folder == kTopItem ? "" : path_in(tree, tree.at(place.folder)) + "/";
+  return folder + place.name;
+}
 
 }  // namespace quorva

@@ -18,7 +18,6 @@
 #include "history/undo/undo_preflight.h"
 #include "os/file_facts.h"
 #include "tests/history/undo_test_base.h"
-#include "tests/history/way_back/put_back.h"
 #include "tests/history/way_back/trees.h"
 #include "tests/seeds.h"
 
@@ -224,17 +223,17 @@ class RandomUndoTest : public UndoTestBase {
   }
 
   // For files that the person has moved.
-  Finding::Search search(UndoContext& context) {
+  Finding::Help search(UndoContext& context) {
     context.lines = FileLines::read(*db);
-    return [this, &context](int step) -> std::optional<fs::path> {
-      const FileLines::Step& row = context.lines->at(step);
+    return {.search = [this, &context](Item file) -> std::optional<Finding::Found> {
+      const FileLines::Step& row = context.lines->at(context.lines->steps_of(file).front());
       for (const FileOperation& operation : list_session_operations(*db, row.session)) {
         if (operation.id != row.id) continue;
         const TraceOutcome found = find_moved_file(*db, context, operation, folder);
-        if (found.kind != TraceOutcome::Kind::kNotFound) return found.path;
+        if (found.kind != TraceOutcome::Kind::kNotFound) return Finding::Found{found.path};
       }
       return std::nullopt;
-    };
+    }};
   }
 
   // Where each file will be, by its content.
@@ -261,19 +260,13 @@ class RandomUndoTest : public UndoTestBase {
   // Now and then the person stops it.
   void put_back_decided(const std::set<std::string>& runs, LedgerRun ledger) {
     const std::map<std::string, std::string> promised = decided(runs);
-    UndoContext context = undo_search_roots({}, {});
+    quorva::TaskList tasks;
     quorva::Run run;
-    size_t left = may_stop_ && any(3) == 0 ? 1 + any(3) : 1000;
-    const PutBack done = put_back(*db,
-                                  {.rows = standing_rows(FileLines::read(*db), runs),
-                                   .search = search(context),
-                                   .after_each =
-                                       [&] {
-                                         if (--left == 0) run.stop("enough");
-                                       }},
-                                  ledger, run);
-    ledger.close(done.moved);
-    told("  " + std::to_string(done.moved) + " back" + (run.stopped() ? ", then stopped" : ""));
+    size_t left = may_stop_ && any(3) == 0 ? 2 + any(4) : 1000;
+    run = tasks.start("undo", [&](std::string_view, std::string) {
+      if (--left == 0) run.stop("enough");
+    });
+    told("  " + undo_decided(runs, ledger, run).status_message + (run.stopped() ? "was stopped" : ""));
     if (run.stopped()) return;
     for (const auto& [content, place] : promised) EXPECT_EQ(folder / where(content), place) << content;
   }

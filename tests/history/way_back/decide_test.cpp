@@ -65,6 +65,9 @@ TEST(Decide, TellsWhereEachThingWillBe) {
       {"another one stands in for it",
        {{"x/", "", gone}, {"y/", "x/"}, {"a", "x/a"}, {"x/z/", "", comes_back}},
        {"", "x", "x/a", "x/z"}},
+      {"and keeps what lies in it",
+       {{"x/", "", gone}, {"y/", "x/"}, {"y/a"}, {"a", "x/a"}},
+       {"", "x", "x/a", "a: taken"}},
 
       {"a folder that was made goes once it is empty", {{"x/", "", made}, {"x/a", "a"}}, {"", "a"}},
       {"with those in it", {{"x/", "", made}, {"x/y/", "", made}, {"x/y/a", "a"}}, {"", "", "a"}},

@@ -5,7 +5,6 @@
 #include <functional>
 
 #include "tests/history/undo_test_base.h"
-#include "tests/history/way_back/put_back.h"
 
 namespace quorva {
 namespace {
@@ -15,14 +14,9 @@ using testing::ElementsAre;
 
 class FindingTest : public UndoTestBase {
  protected:
-  // With nobody who looks further.
   void put_back_all(const std::string& session) {
-    const FileLines lines = FileLines::read(*db);
-    std::vector<std::string> rows;
-    for (const int step : lines.standing_steps_of(session)) rows.push_back(lines.at(step).id);
     LedgerRun ledger = LedgerRun::undo(*db, session);
-    const auto search = [](int) { return std::nullopt; };
-    ledger.close(put_back(*db, {.rows = rows, .search = search}, ledger, {}).moved);
+    undo_decided({session}, ledger);
   }
 };
 
@@ -38,13 +32,12 @@ TEST_F(FindingTest, KnowsWhatThePersonHasDoneMeanwhile) {
       {"another file has its place", [&] { put("a", "new"); }, {"a: new", "x/a: a"}},
       {"a folder has its place", [&] { put("a/b", "new"); }, {"a/b: new", "x/a: a"}},
       {"a new file lies beside it", [&] { put("x/.hidden", "new"); }, {"a: a", "x/.hidden: new"}},
-      {"it was deleted, and another got its name",
+      {"an editor has saved a new file in its place",
        [&] {
-         put("new", "new");
-         fs::remove(folder / "x/a");
-         move_by_hand("new", "x/a");
+         put("x/new", "new");
+         fs::rename(folder / "x/new", folder / "x/a");
        },
-       {"x/a: new"}},
+       {"a: new"}},
       {"a later run has moved it on",
        [&] {
          sort({{"x/a", "y/z/a"}});

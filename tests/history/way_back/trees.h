@@ -48,11 +48,6 @@ inline Tree tree_of(const std::vector<Paths>& things, std::string Paths::*which)
   return tree;
 }
 
-inline std::string path_in(const Tree& tree, const Place& place) {
-  const std::string folder = place.folder == kTopItem ? "" : path_in(tree, tree.at(place.folder)) + "/";
-  return folder + place.name;
-}
-
 inline bool lies_in(const Tree& tree, Item item, Item folder) {
   while (item != folder && item != kTopItem) item = tree.at(item).folder;
   return item == folder;

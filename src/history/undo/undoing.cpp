@@ -1,0 +1,393 @@
+#include "history/undo/undoing.h"
+
+#include <algorithm>
+#include <chrono>
+#include <ranges>
+#include <system_error>
+#include <utility>
+
+#include "base/log.h"
+#include "db/ledger/sort_sessions.h"
+#include "files/paths/drives.h"
+#include "files/read/fingerprint.h"
+#include "history/ledger/failures.h"
+#include "history/ledger/identity.h"
+#include "history/undo/moved_file_trace.h"
+#include "history/undo/undo_session.h"
+#include "os/file_facts.h"
+#include "os/file_manager.h"
+#include "os/system_error.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+
+using Kind = TraceOutcome::Kind;
+using Reason = Decision::Reason;
+
+Undoing::Undoing(Database& db, UndoContext& context, std::vector<FileOperation> operations,
+                 const std::vector<ConflictResolution>& answers)
+    : db_(db), context_(context), operations_(std::move(operations)) {
+  for (const ConflictResolution& each : answers) actions_[each.operation_id] = each.action;
+}
+
+void Undoing::check() {
+  tell_progress("checking");
+  Finding finding = find();
+  tell(finding, finding.plan());
+  publish();
+}
+
+UndoResult Undoing::put_back(LedgerRun& ledger) {
+  constexpr int kMostSurprises = 3;
+  for (const FileOperation& operation : operations_) left_of_runs_[operation.session_id] += !operation.undone;
+  tell_progress("restoring");
+  try {
+    for (int surprises = 0; surprises < kMostSurprises;) {
+      report_undo_progress(context_, "restoring", done_, operations_.size());
+      const size_t left_out = left_out_.size();
+      Finding finding = find();
+      const Plan plan = finding.plan();
+      tell(finding, plan);
+      const bool is_all_done = make_changes(finding, plan, ledger);
+      marks_.store();
+      if (is_all_done || context_.run.stopped()) break;
+      surprises += left_out_.size() == left_out;
+      look_anew();
+    }
+  } catch (...) {
+    marks_.store();
+    throw;
+  }
+  finish();
+  return std::move(result_);
+}
+
+// --- Find ---
+
+// What was read of the disk and the ledger is of no use after the first moves.
+void Undoing::look_anew() {
+  context_.lines = FileLines::read(db_);
+  context_.locator = {};
+  context_.known_places.reset();
+  context_.files_by_size.clear();
+}
+
+Finding Undoing::find() {
+  const FileLines& lines = *context_.lines;
+  own_.clear();
+  searched_.clear();
+  for (const FileOperation& operation : operations_) {
+    const FileLines::Step& step = lines.at(lines.find(operation.id).value());
+    if (step.undone) continue;
+    Own& own = own_[step.item];
+    if (!own.oldest) own.oldest = &operation;
+    own.newest = &operation;
+    ++own.rows;
+    if (const auto action = actions_.find(operation.id); action != actions_.end())
+      own.action = action->second;
+  }
+  std::erase_if(own_, [&](const auto& each) { return left_out_.contains(each.second.newest->id); });
+  std::vector<int> steps;
+  Finding::Answers answers;
+  for (const auto& [_, own] : own_) {
+    const std::string& row = own.oldest->id;
+    if (is_to_stay(own)) continue;
+    steps.push_back(lines.find(row).value());
+    if (own.action == UndoAction::kRename || own.action == UndoAction::kRevert)
+      answers[row] = Thing::IfTaken::kGoesBeside;
+    if (own.action == UndoAction::kOverwrite) answers[row] = Thing::IfTaken::kReplaces;
+  }
+  return Finding(lines, steps, answers,
+                 {.search = [this](Item file) { return search(file); },
+                  .is_away = [this](const fs::path& folder) { return is_away(folder); }});
+}
+
+// Whoever says so of a file that a later run has moved wants it to stay, whether or not its old place is
+// taken.
+bool Undoing::is_to_stay(const Own& own) const {
+  const bool stays = own.action == UndoAction::kSkip || own.action == UndoAction::kKeep;
+  return stays && was_moved_on(*context_.lines, context_.lines->find(own.newest->id).value());
+}
+
+std::optional<Finding::Found> Undoing::search(Item file) {
+  searched_[file] = {};
+  if (context_.run.stopped()) return std::nullopt;
+  const FileOperation& operation = *own_.at(file).oldest;
+  TraceOutcome found = find_moved_file(db_, context_, operation, folder_of(operation.session_id));
+  const bool is_found = found.kind != Kind::kNotFound && found.kind != Kind::kOutside;
+  const auto other =
+      is_found ? context_.lines->file_with(identity_of(found.path).value_or("")) : std::nullopt;
+  if (other && *other != file) found = {};  // However equal.
+  searched_[file] = found;
+  if (found.kind == Kind::kNotFound || found.kind == Kind::kOutside) return std::nullopt;
+  return Finding::Found{found.path, found.kind == Kind::kAlreadyHome};
+}
+
+bool Undoing::is_away(const fs::path& folder) {
+  const auto [known, is_new] = are_away_.try_emplace(folder.native());
+  if (is_new) known->second = is_drive_away(db_, folder);
+  return known->second;
+}
+
+const std::optional<std::string>& Undoing::folder_of(const std::string& session) {
+  const auto [known, is_new] = folders_.try_emplace(session);
+  if (is_new) known->second = get_session_folder_path(db_, session);
+  return known->second;
+}
+
+// --- Tell ---
+
+void Undoing::tell(const Finding& finding, const Plan& plan) {
+  for (const auto& [item, own] : own_) {
+    WayBack& way = ways_[own.newest->id];
+    const bool has_moved = way.has_moved;
+    way = way_of(item, own, finding, plan.decision);
+    way.has_moved = has_moved;
+  }
+}
+
+WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const Decision& decision) {
+  const FileLines& lines = *context_.lines;
+  WayBack way{.operation_id = own.newest->id,
+              .found = found(item, own, finding),
+              .home = lines.home(lines.find(own.oldest->id).value()),
+              .then = {},
+              .taken = {},
+              .reason = {}};
+  const auto fail = [&](Sentence reason) {
+    way.end = End::kFailed;
+    way.reason = std::move(reason);
+    return way;
+  };
+  if (!finding.after().first_steps().contains(item)) {
+    way.end = End::kStays;
+    return way;
+  }
+  if (way.found.kind == Kind::kNotFound || way.found.kind == Kind::kOutside) {
+    const bool comes_back = decision.wanted.contains(item) && finding.things().at(item).is_gone;
+    // A folder that a run had made, or removed, leaves nothing to look for.
+    if (!comes_back && (!lines.is_folder(item) || lines.fates(item).empty())) return missing(way, own);
+    way.end = End::kGone;
+    return way;
+  }
+  if (finding.cut_off().contains(item))
+    return fail({kDriveAway, {{"folder", way.home.parent_path().native()}}});
+  const Thing& thing = finding.things().at(item);
+  const auto wanted = decision.wanted.find(item);
+  if (wanted != decision.wanted.end()) way.then = "/" + path_in(decision.wanted, wanted->second);
+  const auto stays = decision.stays.find(item);
+  if (stays == decision.stays.end()) {
+    way.end = End::kBack;
+    if (!way.then.empty()) way.home = way.then;
+    // Another folder may stand in for its own. Then it is at home there.
+    if (wanted != decision.wanted.end() && wanted->second == thing.place) way.found.kind = Kind::kAlreadyHome;
+    return way;
+  }
+  const Place home = thing.home.value_or(thing.place);
+  const bool is_folder_there = home.folder == kTopItem || decision.wanted.contains(home.folder);
+  way.home = is_folder_there ? "/" + path_in(decision.wanted, home) : finding.path(home).native();
+  switch (stays->second) {
+    case Reason::kTaken: {
+      const auto occupant = file_facts(finding.path(home));
+      way.taken = occupant ? occupant->size : 0;
+      way.end = End::kStays;
+      return way;
+    }
+    case Reason::kWithinItself:
+      return fail({kWaitsForFolder, {{"folder", way.found.path.native()}}});
+    case Reason::kNoFolder:
+      break;
+  }
+  const Sentence cause = sentence_of(std::make_error_code(std::errc::not_a_directory));
+  return fail({kOldFolderNotMade, {{"folder", way.home.parent_path().native()}, {"cause", cause}}});
+}
+
+TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
+  const FileLines& lines = *context_.lines;
+  const auto searched = searched_.find(item);
+  const auto thing = finding.things().find(item);
+  const bool goes_back =
+      thing != finding.things().end() && (thing->second.home || finding.cut_off().contains(item));
+  if (!goes_back || thing->second.is_gone) {
+    if (searched != searched_.end() && searched->second.kind == Kind::kOutside) return searched->second;
+    const auto now = lines.now(item);
+    return {Kind::kNotFound, now && *now != own.oldest->target_path ? *now : ""};
+  }
+  if (searched != searched_.end()) return searched->second;
+  const FileLines::Step& last = lines.at(lines.last_step(item));
+  TraceOutcome found{.kind = Kind::kAtTarget, .path = finding.path(item)};
+  if (thing->second.home == thing->second.place) {
+    found.kind = Kind::kAlreadyHome;
+  } else if (thing->second.place != lines.lies(item)) {
+    found.kind = Kind::kFound;
+  } else if (was_moved_on(lines, lines.find(own.newest->id).value())) {
+    found.kind = Kind::kMovedOn;
+  }
+  if (const ContentFingerprint* read = last.hash.empty() ? nullptr : context_.contents.find(found.path))
+    found.is_modified = read->hash != last.hash || static_cast<int64_t>(read->size) != last.size;
+  return found;
+}
+
+WayBack Undoing::missing(WayBack way, const Own& own) {
+  const FileOperation& operation = *own.oldest;
+  const fs::path last_known = way.found.path;
+  const fs::path place = last_known.empty() ? fs::path(operation.target_path) : last_known;
+  const bool is_away = way.found.kind != Kind::kOutside && this->is_away(place.parent_path());
+  way.end = End::kFailed;
+  if (context_.run.stopped()) {  // A search that was stopped has found nothing.
+    way.end = End::kNotReached;
+  } else if (way.found.kind == Kind::kOutside) {
+    way.reason = {kOnlyOutside, {{"file", operation.target_path}, {"place", place.native()}}};
+  } else if (is_away) {
+    way.reason = {kDriveAway, {{"folder", place.parent_path().native()}}};
+  } else if (is_deleted_from_duplicates(operation, folder_of(operation.session_id))) {
+    way.end = End::kDeleted;
+  } else if (last_known.empty()) {
+    way.reason = {kFileGone, {{"file", operation.target_path}}};
+  } else {
+    way.reason = {kTracedButGone, {{"file", operation.target_path}, {"place", place.native()}}};
+  }
+  return way;
+}
+
+// --- Move ---
+
+// False when the rest must be decided anew.
+bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& ledger) {
+  Moving moving(
+      finding, plan, ledger, context_.run,
+      {.prepare = [&](Item item, LedgerMove& move) { prepare(finding.facts(item), item, move); },
+       .after_each = [&](Item item,
+                         bool is_home) { is_home ? came_home(finding, item) : tell_progress("restoring"); }});
+  moving.make_changes();
+  result_.directories_removed += moving.folders_removed();
+  for (const auto& [item, own] : own_) {
+    WayBack& way = ways_.at(own.newest->id);
+    if (way.end == End::kDeleted) settle(finding, item);
+    if (way.end != End::kBack && way.end != End::kGone) continue;
+    if (moving.is_home(item)) {
+      way.has_moved = way.has_moved || (moving.has_moved(item) && way.end == End::kBack);
+      settle(finding, item);
+      continue;
+    }
+    way.end = End::kNotReached;
+    if (const Moving::Failure* failure = moving.failure(item)) fail(way, own, *failure);
+  }
+  return !moving.must_decide_anew();
+}
+
+// What nobody has touched since its run holds what it held then, and need not be read again.
+void Undoing::prepare(const FileFacts& facts, Item item, LedgerMove& move) const {
+  constexpr std::chrono::seconds kUntilItMoved{10};  // The row is written before.
+  const auto own = own_.find(item);
+  if (own == own_.end()) return;
+  const FileOperation& last = *own->second.newest;
+  const FileLines& lines = *context_.lines;
+  const auto time = parse_time(last.created_at);
+  const bool is_known =
+      time && last.file_hash && last.file_size && lines.last_step(item) == lines.find(last.id);
+  move.name = last.file_name;
+  if (is_known && facts.modified < *time && facts.changed < *time + kUntilItMoved)
+    move.content = {static_cast<uint64_t>(*last.file_size), *last.file_hash};
+}
+
+void Undoing::came_home(const Finding& finding, Item item) {
+  const auto own = own_.find(item);
+  if (own == own_.end()) return;
+  settle(finding, item);
+  const FileLines& lines = *context_.lines;
+  const fs::path folder = finding.path(item).parent_path();
+  const bool was_put_there = std::ranges::any_of(
+      lines.steps_of(item), [&](int step) { return fs::path(lines.at(step).to).parent_path() == folder; });
+  if (!lines.is_folder(item) && !was_put_there) context_.persons_folders.insert(folder);
+  report_undo_progress(context_, "restoring", done_, operations_.size());
+}
+
+// It is past all that had moved it since, whichever runs these were.
+void Undoing::settle(const Finding& finding, Item item) {
+  const Own& own = own_.at(item);
+  if (!settled_.insert(own.newest->id).second) return;
+  done_ += own.rows;
+  const FileLines& lines = *context_.lines;
+  for (const std::string& row : finding.after().rows_undone(item)) {
+    marks_.add(row);
+    settled_rows_.push_back(row);
+    const std::string& run = lines.at(lines.find(row).value()).session;
+    context_.settled_runs.insert(run);
+    const auto left = left_of_runs_.find(run);
+    if (left != left_of_runs_.end() && --left->second == 0 && context_.quiet) tell_progress("restoring");
+  }
+}
+
+// A restore of everything counts runs, not their files.
+void Undoing::tell_progress(std::string_view phase) {
+  if (!context_.quiet) return emit_undo_progress(context_, phase, done_, operations_.size());
+  const auto ended = std::ranges::count_if(left_of_runs_, [](const auto& run) { return run.second == 0; });
+  emit_undo_progress(context_, phase, ended, left_of_runs_.size());
+}
+
+void Undoing::fail(WayBack& way, const Own& own, const Moving::Failure& failure) {
+  const auto& [move, result] = failure;
+  const std::string folder = move.to.parent_path();
+  way.end = End::kFailed;
+  if (result.step == LedgerMoveResult::Step::kMakeFolder) {
+    way.reason = {kOldFolderNotMade, {{"folder", folder}, {"cause", result.reason}}};
+  } else {
+    const Sentence cause = result.error ? reason_of_failed_move(move, result) : result.reason;
+    way.reason = {kNotPutBack, {{"file", own.newest->file_name}, {"cause", cause}}};
+  }
+  log_warn("Not put back: {} -> {}: {}", move.from.native(), move.to.native(), way.reason.text);
+  // A person may just have put something there, or taken it away. Then the next look tells.
+  const bool is_new_to_us =
+      result.error == std::errc::file_exists || result.error == std::errc::no_such_file_or_directory;
+  if (!is_new_to_us) left_out_.insert(own.newest->id);
+}
+
+void Undoing::finish() {
+  if (context_.running) context_.running->set_stage("cleaning_up");
+  result_.folders_left_empty = persons_empty_folders(context_);
+  std::vector<int> steps;
+  for (const std::string& row : settled_rows_) steps.push_back(context_.lines->find(row).value());
+  context_.lines->mark(steps, true);
+  if (!context_.run.stopped()) {  // Each time the person was quicker.
+    for (auto& [_, way] : ways_) {
+      if (way.end == End::kNotReached) way.end = End::kStays;
+    }
+  }
+  publish();
+  count();
+  result_.cancelled = context_.run.stopped() && std::ranges::any_of(ways_, [](const auto& way) {
+                        return way.second.end == End::kNotReached;
+                      });
+  if (result_.cancelled) log_info("An undo was stopped after {} files", done_);
+  if (!result_.cancelled) {
+    done_ = operations_.size();
+    for (auto& [_, left] : left_of_runs_) left = 0;
+  }
+  tell_progress("restoring");
+  if (context_.running) context_.running->set_stage("finishing");
+  if (!marks_.are_stored()) throw Error(kNotMarkedUndone);
+}
+
+void Undoing::publish() {
+  const FileLines& lines = *context_.lines;
+  for (const auto& [row, way] : ways_) context_.ways[lines.at(lines.find(row).value()).item] = way;
+}
+
+void Undoing::count() {
+  for (const FileOperation& operation : operations_ | std::views::reverse) {
+    const auto found = ways_.find(operation.id);
+    if (found == ways_.end()) continue;
+    const WayBack& way = found->second;
+    const int step = context_.lines->find(operation.id).value();
+    if (way.end == End::kFailed) result_.errors.push_back(way.reason);
+    result_.files_restored += way.was_put_back();
+    result_.folders_restored += way.was_put_back() && context_.lines->at(step).is_folder;
+    result_.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
+    result_.files_already_deleted += way.end == End::kDeleted;
+    result_.files_failed += way.end == End::kFailed;
+    result_.files_traced += way.was_put_back() && way.found.kind == Kind::kMovedOn;
+  }
+}
+
+}  // namespace quorva

@@ -1,0 +1,87 @@
+// The undo of rows of the ledger, whichever runs they belong to: finds, decides, orders and moves as
+// docs/architecture.md tells in "The way back". For each file and folder it tells in the context what becomes
+// of it. A check stops after the decision, so it promises what the undo does.
+//
+//   Undoing undoing(db, context, operations, answers);
+//   undoing.check();                                      // Or:
+//   const UndoResult result = undoing.put_back(ledger);
+//
+// Not thread-safe. What it throws leaves the rows of all that is back marked.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "db/engine/database.h"
+#include "db/ledger/file_operations.h"
+#include "history/ledger/ledger_run.h"
+#include "history/undo/undo_context.h"
+#include "history/undo/undo_records.h"
+#include "history/undo/undone_marks.h"
+#include "history/way_back/find.h"
+#include "history/way_back/move.h"
+
+namespace quorva {
+
+class Undoing {
+ public:
+  // The context has the lines of the ledger, and must outlive this one.
+  Undoing(Database& db, UndoContext& context, std::vector<FileOperation> operations,
+          const std::vector<ConflictResolution>& answers);
+
+  void check();
+  UndoResult put_back(LedgerRun& ledger);
+
+ private:
+  using End = WayBack::End;
+  struct Own {  // Its rows that are undone.
+    const FileOperation* oldest = nullptr;
+    const FileOperation* newest = nullptr;
+    uint64_t rows = 0;
+    std::optional<UndoAction> action = {};
+  };
+
+  void look_anew();
+  Finding find();
+  std::optional<Finding::Found> search(Item file);
+  bool is_away(const std::filesystem::path& folder);
+  const std::optional<std::string>& folder_of(const std::string& session);
+  bool is_to_stay(const Own& own) const;
+
+  void tell(const Finding& finding, const Plan& plan);
+  WayBack way_of(Item item, const Own& own, const Finding& finding, const Decision& decision);
+  TraceOutcome found(Item item, const Own& own, const Finding& finding);
+  WayBack missing(WayBack way, const Own& own);
+
+  bool make_changes(const Finding& finding, const Plan& plan, LedgerRun& ledger);
+  void prepare(const FileFacts& facts, Item item, LedgerMove& move) const;
+  void came_home(const Finding& finding, Item item);
+  void settle(const Finding& finding, Item item);
+  void tell_progress(std::string_view phase);
+  void fail(WayBack& way, const Own& own, const Moving::Failure& failure);
+  void finish();
+  void publish();
+  void count();
+
+  Database& db_;
+  UndoContext& context_;
+  const std::vector<FileOperation> operations_;  // Oldest first.
+  std::unordered_map<std::string, UndoAction> actions_;
+  std::unordered_set<std::string> left_out_;  // What could not move, by its newest row.
+  std::unordered_map<Item, Own> own_;
+  std::unordered_map<Item, TraceOutcome> searched_;
+  std::unordered_map<std::string, WayBack> ways_;  // By the newest row of each.
+  std::unordered_set<std::string> settled_;        // By the same.
+  std::unordered_map<std::string, bool> are_away_;
+  std::unordered_map<std::string, std::optional<std::string>> folders_;  // In which runs have worked.
+  std::unordered_map<std::string, uint64_t> left_of_runs_;               // Rows.
+  uint64_t done_ = 0;                                                    // Rows whose files are back.
+  UndoneMarks marks_{db_};
+  std::vector<std::string> settled_rows_;
+  UndoResult result_;
+};
+
+}  // namespace quorva

@@ -1,0 +1,221 @@
+#include "history/way_back/move.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <system_error>
+#include <utility>
+
+#include "os/file_facts.h"
+#include "os/remove.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+
+using Kind = Change::Kind;
+using State = LedgerMoveResult::State;
+
+Moving::Moving(const Finding& finding, const Plan& plan, LedgerRun& ledger, const Run& run, Caller caller)
+    : finding_(finding),
+      plan_(plan),
+      ledger_(ledger),
+      run_(run),
+      caller_(std::move(caller)),
+      now_(plan.decision.now) {
+  for (const Item item : plan.decision.replaced) replaced_.emplace(finding.things().at(item).place, item);
+}
+
+void Moving::make_changes() {
+  try {
+    make_all_possible();
+  } catch (...) {  // What has begun ends all the same.
+    is_lost_ = true;
+    for (const Change& change : plan_.changes) {
+      if (change.kind == Kind::kRemoveFolder) emptied_.push_back(change.item);
+    }
+    remove_emptied();
+    take_back_what_is_aside();
+    throw;
+  }
+}
+
+void Moving::make_all_possible() {
+  for (const Change& change : plan_.changes) {
+    if (change.kind == Kind::kRemoveFolder) {  // Also after a stop: nobody would come back for it.
+      emptied_.push_back(change.item);
+      left_by_folders_.insert(now_.at(change.item));
+      if (is_aside(change.item, place(change.item))) move_planned();
+      now_.erase(change.item);
+    } else if (!has_ended()) {
+      change.kind == Kind::kMakeFolder ? make_folder(change) : plan_move(change);
+    }
+  }
+  move_planned();
+  take_back_what_is_aside();
+  restore_rights();
+}
+
+bool Moving::has_ended() const {
+  return is_lost_ || (run_.stopped() && count_aside_ == 0);
+}
+
+// --- Places ---
+
+fs::path Moving::planned_path(const Place& place) const {
+  return (place.folder == kTopItem ? fs::path("/") : planned_path(now_.at(place.folder))) / place.name;
+}
+
+fs::path Moving::path(const Place& place) const {
+  return (place.folder == kTopItem ? fs::path("/") : path(this->place(place.folder))) / place.name;
+}
+
+Place Moving::place(Item item) const {
+  const auto moved = moved_.find(item);
+  return moved == moved_.end() ? finding_.things().at(item).place : moved->second;
+}
+
+bool Moving::is_aside(Item item, const Place& place) const {
+  const auto wanted = plan_.decision.wanted.find(item);
+  return moved_.contains(item) && (wanted == plan_.decision.wanted.end() || wanted->second != place);
+}
+
+bool Moving::is_home(Item item) const {
+  if (!finding_.things().contains(item) || plan_.decision.stays.contains(item)) return false;
+  const auto wanted = plan_.decision.wanted.find(item);
+  const bool is_gone = finding_.things().at(item).is_gone && !moved_.contains(item);
+  if (wanted == plan_.decision.wanted.end()) return is_gone || removed_.contains(item);
+  return !is_gone && wanted->second == place(item);
+}
+
+const Moving::Failure* Moving::failure(Item item) const {
+  const auto failure = failures_.find(item);
+  return failure == failures_.end() ? nullptr : &failure->second;
+}
+
+// --- Changes ---
+
+// What lies in a folder goes along, so a folder moves alone.
+void Moving::plan_move(const Change& change) {
+  const bool is_folder = finding_.things().at(change.item).is_folder;
+  if (is_folder || left_by_folders_.contains(change.place)) move_planned();
+  if (has_ended()) return;
+  LedgerMove move{.from = planned_path(now_.at(change.item)),
+                  .to = planned_path(change.place),
+                  .if_taken = replaced_.contains(change.place) ? LedgerMove::IfTaken::kReplace
+                                                               : LedgerMove::IfTaken::kFail};
+  move.may_move = [this, i = planned_.size()] { return may_move(planned_[i].item, moves_[i]); };
+  caller_.prepare(change.item, move);
+  moves_.push_back(std::move(move));
+  planned_.push_back(change);
+  left_by_files_.insert(now_.at(change.item));
+  now_[change.item] = change.place;
+  if (is_folder) move_planned();
+}
+
+bool Moving::may_move(Item item, const LedgerMove& move) {
+  if (has_ended()) return false;
+  const auto replaced = move.if_taken == LedgerMove::IfTaken::kReplace
+                            ? replaced_.find(plan_.decision.wanted.at(item))
+                            : replaced_.end();
+  const bool is_as_found = finding_.is_still_at(item, move.from) &&
+                           (replaced == replaced_.end() || finding_.is_still_at(replaced->second, move.to));
+  if (!is_as_found) must_decide_anew_ = true;
+  if (!is_as_found && finding_.things().at(item).is_folder) is_lost_ = true;
+  return is_as_found;
+}
+
+void Moving::move_planned() {
+  // The ledger itself must not stop before all are home that step aside.
+  const bool may_stop = count_aside_ == 0 && std::ranges::all_of(planned_, [&](const Change& change) {
+                          const auto wanted = plan_.decision.wanted.find(change.item);
+                          return wanted != plan_.decision.wanted.end() && wanted->second == change.place;
+                        });
+  ledger_.move_all(moves_, may_stop ? run_ : Run(),
+                   [&](size_t i, const LedgerMoveResult& result) { after_move(i, result); });
+  moves_.clear();
+  planned_.clear();
+  remove_emptied();
+  left_by_files_.clear();
+  left_by_folders_.clear();
+}
+
+void Moving::after_move(size_t i, const LedgerMoveResult& result) {
+  const auto& [kind, item, place] = planned_[i];
+  if (result.state == State::kNotAllowed || result.error == std::errc::operation_canceled) return;
+  if (result.state == State::kFailed) {
+    failures_.emplace(item, Failure{moves_[i], result});
+    must_decide_anew_ = true;
+    is_lost_ = is_lost_ || finding_.things().at(item).is_folder;
+    return;
+  }
+  const bool was_aside = is_aside(item, this->place(item));
+  moved_[item] = place;
+  const bool is_aside = this->is_aside(item, place);
+  count_aside_ += is_aside - was_aside;
+  caller_.after_each(item, !is_aside);
+}
+
+// Without rights it is made for what goes into it, by the ledger.
+void Moving::make_folder(const Change& change) {
+  if (left_by_files_.contains(change.place) || left_by_folders_.contains(change.place)) move_planned();
+  if (has_ended()) return;
+  now_[change.item] = moved_[change.item] = change.place;
+  if (const auto rights = finding_.after().rights(change.item))
+    ledger_.make_folders_again({{planned_path(change.place), *rights}});
+}
+
+// The system removes only empty ones. After a stop one may not lie where it was meant to be by now.
+void Moving::remove_emptied() {
+  for (const Item folder : std::exchange(emptied_, {})) {
+    const bool was_aside = is_aside(folder, place(folder));
+    take_home_to_end(folder);
+    if (remove_empty_folder(path(place(folder)))) continue;
+    removed_.insert(folder);
+    count_aside_ -= was_aside;
+  }
+}
+
+// The ledger takes whatever comes next to the place where it ends for the same folder.
+void Moving::take_home_to_end(Item folder) {
+  const auto& home = finding_.things().at(folder).home;
+  std::error_code error;
+  if (!home || *home == place(folder) || !fs::is_empty(path(place(folder)), error)) return;
+  const fs::path to = path(*home);
+  if (file_facts(to) || !file_facts(to.parent_path())) return;
+  const LedgerMoveResult moved =
+      ledger_.move({.from = path(place(folder)), .to = to, .if_taken = LedgerMove::IfTaken::kFail});
+  if (moved.state == State::kMoved) moved_[folder] = *home;
+}
+
+// The rest of the plan could not be made. Nobody wants to find "taxes (moving)".
+void Moving::take_back_what_is_aside() {
+  if (count_aside_ == 0) return;
+  std::vector<Item> aside;
+  for (const auto& [item, place] : moved_) {
+    if (is_aside(item, place) && !removed_.contains(item)) aside.push_back(item);
+  }
+  for (const Item item : aside) {
+    const Place& before = finding_.things().at(item).place;
+    const LedgerMoveResult back = ledger_.move({.from = path(place(item)), .to = path(before)});
+    if (back.state == State::kMoved) moved_[item] = {before.folder, back.place.filename()};
+  }
+  count_aside_ = 0;
+}
+
+// Runs have made some of the person's own folders anew, with the rights of any new folder.
+void Moving::restore_rights() const {
+  const AfterUndo& after = finding_.after();
+  for (const auto& [folder, place] : now_) {
+    if (after.ends_a_run_of(folder)) set_rights(folder, after.rights(folder));
+  }
+  for (const auto& [gone, folder] : plan_.decision.stand_ins) {
+    const bool was_made = finding_.things().at(folder).when_empty == Thing::WhenEmpty::kGoes;
+    if (was_made) set_rights(folder, after.rights(gone));
+  }
+}
+
+void Moving::set_rights(Item folder, std::optional<uint32_t> rights) const {
+  if (rights && now_.contains(folder)) chmod(path(place(folder)).c_str(), *rights);
+}
+
+}  // namespace quorva

@@ -1,0 +1,141 @@
+#include "history/undo/undoing.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/history/undo_test_base.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+class UndoingTest : public UndoTestBase {
+ protected:
+  // "a: back to a", "b: stays at x/b, taken by 3 bytes"
+  std::vector<std::string> told(const std::string& session) {
+    UndoContext context = undo_search_roots({}, {});
+    context.lines = FileLines::read(*db);
+    const std::vector<FileOperation> operations = operations_of({session});
+    look_for_files_of(context, operations);
+    read_contents_of(context, operations);
+    Undoing(*db, context, operations, {}).check();
+    std::vector<std::string> told;
+    for (const FileOperation& operation : operations) {
+      const int step = context.lines->find(operation.id).value();
+      told.push_back(operation.file_name + ": " + text_of(context.ways.at(context.lines->at(step).item)));
+    }
+    return told;
+  }
+
+  void put_back(const std::string& run, std::optional<UndoAction> action = {}) {
+    LedgerRun ledger = LedgerRun::undo(*db, run);
+    undo_decided({run}, ledger, {}, action);
+  }
+
+  std::string text_of(const WayBack& way) {
+    const std::string edited = way.found.is_modified ? "edited, " : "";
+    switch (way.end) {
+      case WayBack::End::kBack:
+        return edited + "from " + short_path(way.found.path) + " to " + short_path(way.home);
+      case WayBack::End::kStays:
+        return "stays at " + short_path(way.then) + ", taken by " + std::to_string(way.taken.value_or(0)) +
+               " bytes";
+      case WayBack::End::kFailed:
+        return way.reason.code;
+      case WayBack::End::kDeleted:
+        return "deleted";
+      case WayBack::End::kGone:
+        return "nothing is left";
+      case WayBack::End::kNotReached:
+        return "not reached";
+    }
+    return "";
+  }
+};
+
+TEST_F(UndoingTest, TellsWhatItThenDoesWithEachFile) {
+  const Moves moves = {{"as it was", "x/as it was"}, {"edited", "x/edited"},     {"moved on", "x/moved on"},
+                       {"by hand", "x/by hand"},     {"far away", "x/far away"}, {"deleted", "x/deleted"},
+                       {"home", "x/home"},           {"taken", "x/taken"},       {"docs/deep", "x/deep"}};
+  for (const auto& [file, target] : moves) put(file, file);
+  const std::string session = sort(moves);
+  put("x/edited", "longer than before");
+  sort({{"x/moved on", "y/moved on"}});
+  move_by_hand("x/by hand", "x/deeper/by hand");
+  move_by_hand("x/far away", "../far away");
+  move_by_hand("x/home", "home");
+  put("taken", "new");
+  fs::remove_all(folder / "docs");
+  put("docs", "a file in the place of its folder");
+  fs::remove(folder / "x/deleted");  // Last, or another file might get its number within the same tick.
+  EXPECT_THAT(
+      told(session),
+      ElementsAre("as it was: from x/as it was to as it was", "edited: edited, from x/edited to edited",
+                  "moved on: from y/moved on to moved on", "by hand: from x/deeper/by hand to by hand",
+                  "far away: undo.only_outside", "deleted: files.gone", "home: from home to home",
+                  "taken: stays at x/taken, taken by 3 bytes", "deep: undo.folder_not_made"));
+
+  LedgerRun ledger = LedgerRun::undo(*db, session);
+  const UndoResult result = undo_decided({session}, ledger);
+  EXPECT_EQ(result.files_restored, 4u);  // One was home.
+  EXPECT_EQ(result.files_traced, 1u);
+  EXPECT_EQ(result.files_skipped, 1u);
+  EXPECT_EQ(result.files_failed, 3u);
+  EXPECT_THAT(tree(), ElementsAre("as it was: as it was", "by hand: by hand",
+                                  "docs: a file in the place of its folder", "edited: longer than before",
+                                  "home: home", "moved on: moved on", "taken: new", "x/deep: docs/deep",
+                                  "x/deeper/", "x/taken: taken"));
+}
+
+TEST_F(UndoingTest, SeveralRunsGoBackAtOnceThoughTheirFoldersHoldEachOthersPlaces) {
+  for (const char* file : {"Letters/a", "Photos/b", "Old/c"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::set<std::string> runs = {sort({{"Letters", "Old/Letters"}}),
+                                      sort({{"Photos", "Letters/Photos"}}),
+                                      sort({{"Letters", "Photos/Letters"}})};
+  LedgerRun ledger = LedgerRun::restore(*db, folder, std::ssize(runs));
+  undo_decided(runs, ledger);
+  EXPECT_EQ(tree(), before);
+  for (const std::string& run : runs) EXPECT_EQ(get_session_status(db, run), "undone");
+}
+
+TEST_F(UndoingTest, AFileIsAtHomeInItsMovedFolderThoughAnotherHadThatNameBefore) {
+  put("C/d", "d");
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"C/d", "A/d"}});
+  sort({{"A/d", "B/d"}});
+  put_back(first);
+  const std::string moved = sort({{"C", "A"}}), last = sort({{"A/d", "x/d"}});
+  put_back(moved);
+  put_back(last);
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoingTest, WhatCameBackBesideAnotherGoesAlongToItsOwnFolder) {
+  for (const char* file : {"B/a", "C/a"}) put(file, file);
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "B/a", .to = folder / "A/a"});
+  merge.remove_left_folders({folder / "B"});
+  merge.close();
+  const std::string moved = sort({{"C", "B"}});
+  put_back("merge", UndoAction::kRename);
+  EXPECT_THAT(tree(), ElementsAre("B/a (restored): B/a", "B/a: C/a"));
+  put_back(moved);
+  EXPECT_THAT(tree(), ElementsAre("B/a (restored): B/a", "C/a: C/a"));
+}
+
+TEST_F(UndoingTest, AStopBeforeTheBeginSettlesNothing) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
+  move_by_hand("x/b", "y/b");
+  quorva::Run run;
+  run.stop("enough");
+  LedgerRun ledger = LedgerRun::undo(*db, session);
+  EXPECT_TRUE(undo_decided({session}, ledger, run).cancelled);
+  EXPECT_THAT(tree(), ElementsAre("x/a: a", "y/b: b"));
+  for (const FileOperation& row : list_session_operations(db, session)) EXPECT_FALSE(row.undone);
+}
+
+}  // namespace
+}  // namespace quorva
