@@ -288,10 +288,17 @@ export class Sentence {
     const isSort = (token: Token) =>
       token.parts.has("sort") && !token.parts.has("put") && !this.#refused.has(token);
     if (!clause.some(isSort)) return undefined;
-    const end = clause.findIndex((token) => isAny(token, ["by", "into", "from", "in", "not"]));
+    const isEnd = (token: Token, place: number) =>
+      // But for "à" in "aide-moi à trier"
+      isAny(token, ["into", "from", "in", "not"]) && !clause[place + 1]?.parts.has("sort");
+    const end = clause.findIndex(isEnd);
+    const isBeside = (token: Token) =>
+      isAny(token, [...kBesideName, "by", ...kCriteria]) ||
+      this.#isCriterion(this.tokens.indexOf(token)) ||
+      (token.parts.has("small") && isEastern(token.text)); // No article.
     const said = clause
       .slice(0, end < 0 ? undefined : end)
-      .filter((token) => !token.sign && !isAny(token, kBesideName));
+      .filter((token) => !token.sign && !isBeside(token));
     const nouns = said.filter((token) => isUnknown(token) || isAny(token, [...kKinds, "when", "files"]));
     const [first, second] = said;
     const isOld =

@@ -9,6 +9,7 @@ export interface Seeds {
   copies: [told: string, asked: string][]; // With {in}.
   naming: [told: string, asked: string][]; // New names for {files}.
   folders: [what: string, where: string, hint: string][];
+  unknown: string[]; // Names of folders that Quorva hasn't met.
   by: Record<"type" | "year" | "month" | "topic", string[]>;
   files: [said: string, media: "photo" | "video"][];
   find: string[]; // With {name}.
@@ -56,6 +57,7 @@ export const seeds: Record<Locale, Seeds> = {
       ["Pictures Rome", "in Pictures Rome", "Pictures Rome"],
       ['the folder "Old bills"', 'in the folder "Old bills"', "Old bills"],
     ],
+    unknown: ["Wedding Stuff", "holiday snaps", "Taxes 2022"],
     by: {
       type: ["by type", "by file type"],
       year: ["by year"],
@@ -139,6 +141,7 @@ export const seeds: Record<Locale, Seeds> = {
       ["Bilder Urlaub", "in Bilder Urlaub", "Bilder Urlaub"],
       ["den Ordner „Rechnungen alt“", "im Ordner „Rechnungen alt“", "Rechnungen alt"],
     ],
+    unknown: ["Omas Kram", "hochzeit fotos", "Steuer 2022"],
     by: {
       type: ["nach Typ", "nach Dateityp"],
       year: ["nach Jahr", "nach Jahren"],
@@ -229,6 +232,7 @@ export const seeds: Record<Locale, Seeds> = {
       ["Documentos Roma", "en Documentos Roma", "Documentos Roma"],
       ["la carpeta «Facturas viejas»", "en la carpeta «Facturas viejas»", "Facturas viejas"],
     ],
+    unknown: ["Boda Ana", "papeles casa", "Impuestos 2022"],
     by: {
       type: ["por tipo", "por tipo de archivo"],
       year: ["por año", "por años"],
@@ -317,6 +321,7 @@ export const seeds: Record<Locale, Seeds> = {
       ["Documents Rome", "dans Documents Rome", "Documents Rome"],
       ["le dossier « Vieilles factures »", "dans le dossier « Vieilles factures »", "Vieilles factures"],
     ],
+    unknown: ["Mariage Léa", "paperasse maison", "Impôts 2022"],
     by: {
       type: ["par type", "par type de fichier"],
       year: ["par année", "par an"],
@@ -403,6 +408,7 @@ export const seeds: Record<Locale, Seeds> = {
       ['"옛날 영수증"을', '"옛날 영수증"에', "옛날 영수증"],
       ["뚝딱이 폴더를", "뚝딱이 폴더에", "뚝딱이"],
     ],
+    unknown: ["결혼식 자료", "세금 2022", "할머니 레시피"],
     by: {
       type: ["종류별로", "파일 형식별로"],
       year: ["연도별로"],
@@ -468,6 +474,7 @@ export const seeds: Record<Locale, Seeds> = {
       ["“旧发票”", "“旧发票”里", "旧发票"],
       ["“旧发票”文件夹", "“旧发票”文件夹里", "旧发票"],
     ],
+    unknown: ["婚礼资料", "税务2022", "奶奶菜谱"],
     by: {
       type: ["按类型", "按文件类型"],
       year: ["按年份", "按年"],
@@ -523,6 +530,7 @@ export const seeds: Record<Locale, Seeds> = {
       ["「舊發票」", "「舊發票」裡", "舊發票"],
       ["「舊發票」資料夾", "「舊發票」資料夾裡", "舊發票"],
     ],
+    unknown: ["婚禮資料", "報稅2022", "阿嬤食譜"],
     by: {
       type: ["依類型", "按檔案類型"],
       year: ["依年份", "按年"],

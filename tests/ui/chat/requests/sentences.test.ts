@@ -15,14 +15,15 @@ test.each(locales.map(({ code }) => code))(
   async (language) => {
     await loadWords(language);
     for (const seed of seeds) {
-      for (const { text, situation, meaning, media } of chat(new Dice(seed), language)) {
+      for (const { text, situation, meaning, media, isElsewhere } of chat(new Dice(seed), language)) {
         const read = {
           seed,
           text,
           ...readWish(text, situation),
           ...(media && readNaming(text, "", language)),
         };
-        expect(read).toMatchObject({ seed, text, ...meaning, ...(media && { media }) });
+        const elsewhere = isElsewhere && { folderHint: expect.any(String) };
+        expect(read).toMatchObject({ seed, text, ...meaning, ...(media && { media }), ...elsewhere });
       }
     }
   },

@@ -11,6 +11,7 @@ export interface Said {
   text: string;
   situation: Situation;
   meaning: Partial<ChatIntent>;
+  isElsewhere?: boolean; // In a folder that Quorva hasn't met.
   media?: "photo" | "video"; // Of new names.
   by?: Criterion | undefined; // Of a sort. Without one it asks for nothing in particular.
 }
@@ -32,7 +33,18 @@ const kWishes = [
   "questions",
   "talk",
 ] as const;
-const kLater = [...kWishes, "changes", "changes", "changes", "changes", "agree", "agree", "too"] as const;
+const kLater = [
+  ...kWishes,
+  "unknown",
+  "unknown",
+  "changes",
+  "changes",
+  "changes",
+  "changes",
+  "agree",
+  "agree",
+  "too",
+] as const;
 
 export function* chat(dice: Dice, language: Locale): Generator<Said> {
   const named = seeds[language].folders.map(([, , hint]) => hint).filter((hint) => !/^~/.test(hint));
@@ -81,6 +93,14 @@ function sentence(dice: Dice, language: Locale, situation: Situation): Said {
       onlyCopies: wish === "copies",
     } as const;
     return { text, situation, meaning, by: criterion };
+  }
+  if (wish === "unknown") {
+    const isAsked = dice.roll() < 0.4;
+    const parts = { folder: dice.pick(words.unknown), by: dice.pick(["", ...words.by.year]) };
+    const sorts = words.sort.filter(([told]) => told.includes("{folder}"));
+    const frame = dice.pick(isAsked ? words.ask : words.tell);
+    const text = said(dice, words, frame.replace("{}", dice.pick(sorts)[isAsked ? 1 : 0]), parts, style);
+    return { text, situation, meaning: { intent: "sort", isPlain: false }, isElsewhere: true };
   }
   if (wish === "find") {
     const [name, term] = dice.pick(words.names);
