@@ -3,6 +3,7 @@
 import { analytics } from "../../analytics/analytics";
 import { pickFolder } from "../../bridge/pickFolder";
 import { latest } from "../../lib/latest";
+import { locales } from "../../text/form/locales";
 import { locale } from "../../text/language.svelte";
 import { navigate } from "../../state/router.svelte";
 import type { CardAction, SinceAction } from "../model/actions";
@@ -189,6 +190,7 @@ export class ChatHomeEngine {
   async #load() {
     const [{ loadWords }] = await Promise.all([import("../requests/words"), this.#parts.folders.load()]);
     await loadWords(locale.current);
+    void Promise.all(locales.map(({ code }) => loadWords(code))); // For a "no" in another language.
   }
 
   // A second press while the first is under way does nothing.

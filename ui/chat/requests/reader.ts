@@ -25,7 +25,7 @@ import {
   type Sentence,
   type Situation,
 } from "./sentence";
-import { isHangul, kStandardFolders, type Token } from "./words";
+import { isHangul, isUnknown, knownLanguages, kStandardFolders, type Token } from "./words";
 
 export type Media = "photo" | "video" | "both";
 
@@ -48,7 +48,7 @@ export interface ChatIntent extends Partial<NamedFolder> {
 
 export function readWish(message: string, situation: Situation = {}): ChatIntent {
   const sentence = sentenceOf(message, situation);
-  const wish = agreement(sentence) ?? stop(sentence) ?? wishOf(sentence);
+  const wish = agreement(sentence) ?? stop(sentence) ?? refusalElsewhere(sentence) ?? wishOf(sentence);
   const first = firstWord(sentence);
   const stopFirst = first && isAny(first, ["stop", "cancel"]) && !kNo.test(first.text);
   if (stopFirst && kMoving.includes(wish.intent)) wish.stopFirst = true;
@@ -117,6 +117,13 @@ function stop(sentence: Sentence): ChatIntent | undefined {
   // In French one word cancels a plan, and undoes what was done.
   if (sentence.has("undo") && !(situation.planWaits && sentence.has("cancel"))) return undefined;
   return { intent: "help", stop: true, cancelPlan: sentence.has("cancel") };
+}
+
+// "Non merci", typed below an English page: a plan that is refused doesn't wait on.
+function refusalElsewhere({ text, tokens, situation }: Sentence): ChatIntent | undefined {
+  if (!situation.planWaits || !tokens.every((token) => token.sign || isUnknown(token))) return undefined;
+  const readings = knownLanguages().map((language) => stop(sentenceOf(text, { ...situation, language })));
+  return readings.find((wish) => wish);
 }
 
 function wishOf(sentence: Sentence): ChatIntent {

@@ -29,6 +29,8 @@ export async function loadWords(language: Locale): Promise<void> {
   await Promise.all([language, "en" as const].filter((language) => !kTables.has(language)).map(load));
 }
 
+export const knownLanguages = (): Locale[] => [...kTables.keys()];
+
 export function wordsOf(language: Locale): Table {
   return kTables.get(language) ?? new Map();
 }

@@ -176,6 +176,12 @@ test("a long message does not freeze the router, and only its beginning counts",
   expect(readWish(`${"la ".repeat(700)}undo`).intent).toBe("help");
 });
 
+test("a plan can be refused in another language than the page's", async () => {
+  await loadWords("fr");
+  for (const planWaits of [true, false])
+    expect(readWish("Non merci", { language: "en", planWaits }).cancelPlan ?? false).toBe(planWaits);
+});
+
 test.each([
   ["en", "no, all fine, thank you", true],
   ["en", "No, it looks good, thanks", true],
