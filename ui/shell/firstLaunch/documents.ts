@@ -7,16 +7,20 @@ export interface FoundEntity {
 }
 
 // The most telling kinds first.
-const kDocuments = [["pdf"], ["docx", "doc"], ["xlsx", "xls", "pptx"], ["txt", "md"], ["csv"], ["html"]];
-const kMedia =
-  /\.(?:jpe?g|png|gif|webp|hei[cf]|bmp|tiff?|svg|ico|mp[34]|mov|avi|mkv|wm[va]|flv|webm|m4[va]|wav|aac|flac|ogg)$/i;
+const kDocuments = [
+  ["pdf"],
+  ["docx", "doc", "rtf", "odt"],
+  ["xlsx", "xls", "ods", "pptx", "ppt", "odp"],
+  ["txt", "md"],
+  ["csv"],
+  ["html", "htm"],
+];
 
 export const extensionOf = (path: string) => /\.([^./]+)$/.exec(path)?.[1]!.toLowerCase() ?? "";
 const stemOf = (path: string) => nameOf(path).replace(/\.[^.]+$/, "");
 const rankOf = (path: string) => kDocuments.findIndex((kinds) => kinds.includes(extensionOf(path)));
 
 export const isDocument = (path: string) => rankOf(path) >= 0;
-export const isMedia = (path: string) => kMedia.test(path);
 
 export function inReadingOrder(documents: string[]): string[] {
   return [...new Set(documents)].sort((one, other) => rankOf(one) - rankOf(other));

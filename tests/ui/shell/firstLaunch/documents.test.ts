@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import {
   commonestWord,
-  isMedia,
+  isDocument,
   isWorthShowing,
   namedLike,
 } from "../../../../ui/shell/firstLaunch/documents";
@@ -29,7 +29,7 @@ test.each([
   expect(namedLike(files, word)).toContain(files[0]);
 });
 
-test("scans and photos are told as media that aren't read, however their ending is written", () => {
-  const files = ["/in/scan.tif", "/in/scan.TIFF", "/in/beach.jpeg", "/in/film.mp4", "/in/bill.pdf"];
-  expect(files.filter(isMedia)).toEqual(files.slice(0, -1));
+test("what people write is sorted, whatever office wrote it, and photos and programs aren't", () => {
+  const files = ["/in/letter.RTF", "/in/costs.ods", "/in/bill.pdf", "/in/scan.tif", "/in/setup.zip"];
+  expect(files.filter(isDocument)).toEqual(files.slice(0, 3));
 });
