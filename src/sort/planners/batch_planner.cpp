@@ -147,6 +147,7 @@ class BatchPlanner {
   std::unordered_set<std::string> settled_;     // Paths of the files that have a place, or stay.
   std::unordered_set<std::string> asked_again_;
   size_t in_vain_ = 0;  // The last answers that held no plan.
+  size_t answers_in_vain_ = 0;
   std::string last_reply_;
   std::set<std::string> doubtful_;  // See PlanReply.
 };
@@ -328,7 +329,10 @@ void BatchPlanner::finish(const Batch& batch) {
 }
 
 void BatchPlanner::try_smaller(const Batch& batch, const char* reason) {
-  if (++in_vain_ == kMostInVain) return give_up(reason);
+  answers_in_vain_ += !last_reply_.empty();  // And not refused because it was too much at once.
+  const bool is_watched = !sort_.in_background && state_.rows.empty() && state_.left_in_place.empty();
+  if (++in_vain_ == kMostInVain || (is_watched && answers_in_vain_ == kMostInVainAtFirst))
+    return give_up(reason);
   if (const size_t smaller = smaller_batch(batch_size_); smaller < batch_size_) {
     log_warn("Sort batch {} truncated/unparseable at size={}; halving to {} (reason: {})", batch.number,
              batch_size_, smaller, reason);
@@ -351,7 +355,7 @@ void BatchPlanner::try_smaller(const Batch& batch, const char* reason) {
 
 // The rest stays, and the person is told.
 void BatchPlanner::give_up(const char* reason) {
-  log_warn("Sort: {} answers in a row held no plan; the model is not asked any more", kMostInVain);
+  log_warn("Sort: {} answers in a row held no plan; the model is not asked any more", in_vain_);
   if (state_.rows.empty() || sort_.in_background) throw no_plan_error(last_reply_, reason);
   state_.skipped += sort_.files.size() - state_.files_done;
   state_.files_done = sort_.files.size();

@@ -17,6 +17,14 @@ KnownBefore known_before(const SortToPlan& sort) {
   return known;
 }
 
+bool is_too_much_at_once(const LLMError& error, size_t files) {
+  if (error.is(kTooMuchForModel) || error.kind == LLMError::kResponseTruncated) return true;
+  const bool is_about_account =
+      error.is(kNoModelCredit) || error.is(kNoSuchModel) || error.status == 401 || error.status == 403;
+  return files > kSmallestBatch &&
+         (error.kind == LLMError::kTimedOut || (error.kind == LLMError::kRequestFailed && !is_about_account));
+}
+
 bool is_cloud_model(LLMStrategy strategy) {
   return strategy == LLMStrategy::kCloud && is_service_elsewhere() && !is_service_shared();
 }

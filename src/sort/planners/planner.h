@@ -49,16 +49,14 @@ bool is_cloud_model(LLMStrategy strategy);
 size_t smaller_batch(size_t files);
 inline constexpr size_t kSmallestBatch = 6;
 
-// The question was too long, the answer was cut short, or it came too slowly for so many files. A model that
-// is too slow for a few is too slow.
-inline bool is_too_much_at_once(const LLMError& error, size_t files) {
-  return error.is(kTooMuchForModel) || error.kind == LLMError::kResponseTruncated ||
-         (error.kind == LLMError::kTimedOut && files > kSmallestBatch);
-}
+// The question was too long, the answer was cut short, or it came too slowly for so many files. Servers have
+// many words for the first: so whatever they refuse may be that, as long as there are more than a few files.
+bool is_too_much_at_once(const LLMError& error, size_t files);
 
 // So many answers in a row may hold no plan. Then the model is not asked any more: it refuses, or can't do
-// it.
+// it. At the begin of a sort nobody waits for that many.
 inline constexpr size_t kMostInVain = 12;
+inline constexpr size_t kMostInVainAtFirst = 2;
 inline constexpr Phrase kNoPlan{"sort.no_plan", "The model answers, but with no plan. It says: {words}"};
 // `reason` tells why there is none, if it is empty.
 Error no_plan_error(std::string_view reply, std::string_view reason = "it is empty");

@@ -310,7 +310,7 @@ TEST_F(PreviewTest, AModelThatOnlyRefusesIsQuoted) {
     play({"return '" + words + "'"});
     EXPECT_THAT(failure(), HasSubstr("It says: " + words));
   }
-  EXPECT_THAT(files_asked(), ElementsAre(10, 10, 10, 6, 4, 10, 10, 10, 6, 4));
+  EXPECT_THAT(files_asked(), ElementsAre(10, 10, 10, 10));
   EXPECT_THAT(std::string(no_plan_error("\n").what()), HasSubstr("it is empty"));
 }
 
@@ -368,6 +368,13 @@ TEST_F(PreviewTest, AFailureIsToldAndKeepsWhatIsPlanned) {
     EXPECT_THAT(preview().sorting_plan, SizeIs(60));
     EXPECT_EQ(files_asked().back(), 10u);
   }
+  // LM Studio has room for few files at first, and words of its own for that.
+  play(
+      {"return files.length > 15 ? { status: 400, body: 'Trying to keep the first 4603 tokens' } : "
+       "plan(files.map((file) => row(file)))"});
+  EXPECT_THAT(preview().sorting_plan, SizeIs(60));
+  EXPECT_EQ(files_asked().back(), 12u);
+
   // A stream that fails is tried once more in one piece.
   play({"return { status: 500 }", good});
   EXPECT_THAT(preview().sorting_plan, SizeIs(60));
