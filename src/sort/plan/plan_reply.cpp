@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <optional>
 #include <ranges>
 #include <set>
@@ -100,6 +101,19 @@ class PlanReader {
     }
     if (has_list && unlisted.size() == 1) return *unlisted.begin();
     return has_capitals && small.size() == 1 ? std::optional(*small.begin()) : std::nullopt;
+  }
+
+  // "N/A" is no name, nor is one for all, unless the person has asked for it.
+  void drop_empty_names(std::vector<SortingPlan>& rows) const {
+    const auto name_of = [](const SortingPlan& row) { return to_lower(name_stem(row.rename.value_or(""))); };
+    std::map<std::pair<std::string, std::string>, size_t> counts;
+    for (const SortingPlan& row : rows) ++counts[{row.target_folder, name_of(row)}];
+    for (SortingPlan& row : rows) {
+      const std::string name = name_of(row);
+      constexpr size_t kLongestWord = 12;
+      const bool is_word = name.size() <= kLongestWord && says(reply_key(name), ReplyWord::kStays);
+      if ((is_word || counts[{row.target_folder, name}] > 2) && !is_in_wish(name)) row.rename.reset();
+    }
   }
 
   // Its rows may still mean the same file.
@@ -492,6 +506,9 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   };
   if (plan.is_empty() && plan.only_names.empty() && plan.unknown == 0 && !names_plan())
     throw UnusableReply("there is no plan in it");
+  reader.drop_empty_names(plan.rows);
+  reader.drop_empty_names(plan.only_names);
+  std::erase_if(plan.only_names, [](const SortingPlan& row) { return !row.rename; });
   if (auto odd = reader.odd_folder(plan.rows)) plan.doubtful.insert(*std::move(odd));
   std::erase_if(plan.rows, [&](const SortingPlan& row) {
     const bool is_odd = plan.doubtful.contains(row.target_folder) ||

@@ -19,7 +19,8 @@ constexpr std::string_view kArrows[] = {"->", "=>", "→", "⇒"};
 
 bool holds_json(std::string_view text) {
   text = trim(text);
-  return text.starts_with('{') || text.starts_with("[{") || text.starts_with("[\"");
+  const bool is_closed = text.ends_with('}') || text.ends_with(']');  // Unlike "{draft}.txt".
+  return is_closed && (text.starts_with('{') || text.starts_with("[{") || text.starts_with("[\""));
 }
 
 bool is_more_than_name(std::string_view text) {

@@ -85,15 +85,14 @@ TEST(PlanReplyTest, MixturesOfWaysAreReadAsTheyWereMeant) {
 }
 
 TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
-  const Files files{input_file("notes.txt"), input_file("rent.pdf"), input_file("song.mp3"),
-                    input_file("README"), input_file("Work/report.docx")};
+  const Files files{input_file("notes.txt"), input_file("rent.pdf"),         input_file("song.mp3"),
+                    input_file("README"),    input_file("Work/report.docx"), input_file("{draft}.txt")};
   const struct {
     const char* reply;
     const char* says;  // A folder for each file, "stays", or "?" when it has to be asked about once more.
   } rows[] = {
       {R"-({"notes.txt":"Notes","rent.pdf":"Home","song.mp3":"Music"})-",
        "notes.txt: Notes; rent.pdf: Home; song.mp3: Music"},
-      {R"-([{"file":"Work/report.docx","targetFolder":"."}])-", "Work/report.docx: ."},
       {R"-([["notes.txt","Notes","it fits"],["rent.pdf","Home","it fits"]])-",
        "notes.txt: Notes; rent.pdf: Home"},
       {R"-([{"file":"notes.txt","tags":["Text","2024"],"folder":["Notes"]},{"file":"rent.pdf","tags":["Doc"],"folder":["Home"]}])-",
@@ -131,6 +130,8 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "rent.pdf: Home; song.mp3: Music; README stays"},
       {R"-({"folders":{"Clients":{"Kent":["rent.pdf"],"Lee":["song.mp3"]},"Internal":["notes.txt"]},"unsorted":["README"]})-",
        "rent.pdf: Clients/Kent; song.mp3: Clients/Lee; notes.txt: Internal; README stays"},
+      {R"-([{"file":"Work/report.docx","targetFolder":"."},{"file":"{draft}.txt","targetFolder":"."}])-",
+       "Work/report.docx: .; {draft}.txt: ."},
       {R"-([{"file":"rent.pdf","targetFolder":"Home"},{"file":"song.mp3","targetFolder":"(root)"},{"file":"README","targetFolder":"n/a"}])-",
        "rent.pdf: Home; song.mp3: ; README: "},
       {R"-({"newFolders":["Home"],"sortingPlan":[{"file":"rent.pdf","targetFolder":"Home"},{"file":"README","targetFolder":"Ska stanna kvar"}]})-",
@@ -171,6 +172,22 @@ TEST(PlanReplyTest, FilesThatARowMayMeanAreTold) {
   const PlanReply plan = read_plan_reply(
       R"([{"file":"a","folder":"A"},{"file":"b","folder":"A"},{"file":"b.pdf","folder":"B"}])", index);
   EXPECT_THAT(plan.unclear, testing::ElementsAre(testing::Key("/in/a.doc"), testing::Key("/in/a.pdf")));
+}
+
+TEST(PlanReplyTest, OneNameForAllIsNoneUnlessItWasWished) {
+  const Files files{input_file("a.jpg"), input_file("b.jpg"), input_file("c.png"), input_file("d.jpg")};
+  const auto names = [&](const char* name, const char* wish) {
+    std::string reply;
+    for (const char* file : {"a.jpg", "b.jpg", "c.png"})
+      reply += fmt::format(R"({{"file":"{}","targetFolder":"Trips","rename":"{}"}})", file, name);
+    FileRefIndex index(files);
+    const PlanReply plan = read_plan_reply(
+        reply + R"({"file":"d.jpg","targetFolder":"Trips","rename":"Beach.jpg"})", index, {{}, wish});
+    return std::ranges::count_if(plan.rows, [](const SortingPlan& row) { return row.rename.has_value(); });
+  };
+  EXPECT_EQ(names("Holiday", "By topic"), 1);
+  EXPECT_EQ(names("N/A", "By topic"), 1);
+  EXPECT_EQ(names("Rome", "Call them all Rome"), 4);
 }
 
 TEST(PlanReplyTest, ABareNameIsTheFileThatIsLeftOver) {
