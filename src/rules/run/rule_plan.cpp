@@ -81,6 +81,7 @@ class Placing {
     for (PreparedAction& prepared : file.actions.prepared)
       prepared.finds_nothing &= turn.is_done || name_of(turn.before) == name_of(turn.after);
     const std::string place = last_place(file, turn.after);
+    // Of its name, or its folder.
     const auto stands = [&](std::string_view (*part_of)(std::string_view), auto is_as_it_was) {
       const std::string_view after = part_of(turn.after);
       const bool has_changed_since = part_of(file.path) != after;
@@ -89,10 +90,11 @@ class Placing {
     };
     // It lay where this rule wants it, and another one took it from there.
     const std::string wanted_folder(folder_of(last_place(file, file.path)));
-    const bool was_taken = turn.was_content && std::ranges::any_of(turn.others, [&](const RuleStep& step) {
-                             return folder_of(step.before) == wanted_folder &&
-                                    std::ranges::count(earlier_rules_, step.rule) == 0;
-                           });
+    const auto took_it = [&](const RuleStep& other) {
+      return folder_of(other.before) == wanted_folder && std::ranges::count(earlier_rules_, other.rule) == 0;
+    };
+    const bool was_taken = turn.was_content && folder_of(file.path) != wanted_folder &&
+                           std::ranges::any_of(turn.others, took_it);
     if (was_taken || stands(folder_of, [&] { return root_is_guessed_ || is_unattended_; }))
       keep(ActionKind::kMove);
     if (turn.name_is_unclear || stands(name_of, [&] {

@@ -95,7 +95,7 @@ function reckonAll(files: Placed[], rules: Rule[], folders: Set<string>): boolea
     if (rule.stopOnMatch)
       open = open.filter((file) => !rule.conditions.holds({ ...file, path: file.before }));
   }
-  return isOver && files.every(({ isHeld }) => !isHeld);
+  return isOver && files.every(({ isHeld, hasNumber }) => !isHeld && !hasNumber);
 }
 
 const stepsOf = (entries: { details: unknown }[]) =>
@@ -275,7 +275,11 @@ async function trySeveral(trial: Trial) {
   edited.actions = edited.actions.map((action) => dice.pick(action.folder ? kMoves : kRenames));
   await trial.save("update_rule", edited, rules.indexOf(edited));
   const isOver = reckonAll(home, rules, folders);
-  if (!isOver || [...home, ...files].some(({ hasNumber }) => hasNumber)) return;
+  // What two rules add alike to a name, it has already.
+  const isAlike = rules.some(
+    (rule) => rule !== edited && rule.actions.some((action) => edited.actions.includes(action)),
+  );
+  if (!isOver || isAlike) return;
   files.splice(0, files.length, ...home);
   await trial.runEdited(rules);
   await trial.expectNothingToDo(rules, "second run after an edit");

@@ -362,6 +362,22 @@ TEST_F(Runs, OfSeveralRulesEndWhereAFirstOneWould) {
   }
 }
 
+TEST_F(Runs, OfAnEditedRuleSayWhyANameStays) {
+  put("Gates.txt", "a");
+  Rule prefix = rule_of({}, {rename_to("2025 Bill {stem}")});
+  prefix.id = save(prefix);
+  run(*prefix.id);
+  run(save_for_all({replace_in_name("Bill", "Rechnung")}));
+  prefix.actions = {rename_to("New {stem} x")};
+  const RuleDryRunResult preview = dry_run_draft(prefix, all_files());
+  EXPECT_EQ(preview.actions_preview.at(0).actions.at(0).description.text,
+            "Skipped: " + Sentence(kNameIsUnclear).text);
+  EXPECT_THAT(preview.warnings, Not(Contains(testing::Field(&Sentence::code, kNoNameChanges.code))));
+  update_rule(*db, prefix);
+  run(*prefix.id);
+  EXPECT_THAT(tree(), ElementsAre("2025 Rechnung Gates.txt: a"));
+}
+
 // Also when each is run alone, and whether or not the first one had to move the file.
 TEST_F(Runs, CarryNoFileBackThatAnotherRuleHasTaken) {
   put("bill 1.pdf", "a");
