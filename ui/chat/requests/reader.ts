@@ -93,7 +93,7 @@ function goesOn(sentence: Sentence): boolean {
   const ends: Parts = firstWord(sentence)?.parts.has("stop") ? ["and"] : ["and", "only"];
   const isElsewhere = sentence.folder.folderHint !== undefined;
   const next = sentence.tokens.findIndex(
-    (token) => isAny(token, ends) || (isElsewhere && (token.sign || /[하말]고$|그만$/.test(token.text))),
+    (token) => isAny(token, ends) || (isElsewhere && (token.sign || /[하말]고$/.test(token.text))),
   );
   const rest = sentence.tokens.slice(next);
   return next >= 0 && (sentence.wants(rest, [...kActions, ...kStandardFolders]) || sentence.namesIn(rest));

@@ -302,10 +302,11 @@ export class Sentence {
     const nouns = said.filter((token) => isUnknown(token) || isAny(token, [...kKinds, "when", "files"]));
     const [first, second] = said;
     const isOld =
-      second !== undefined && nouns.includes(second) && isAny(first!, kKinds) !== isAny(second, kKinds);
+      [first, second].every((token) => token && isAny(token, [...kKinds, "when"]) !== isUnknown(token)) &&
+      isAny(first!, kKinds) !== isAny(second!, kKinds);
     // While a plan waits, "the Rome ones" are some of its files, but "Rome" and "old bills" are none.
     const isName = this.situation.planWaits ? first && isUnknown(first) : said.some(isUnknown);
-    if (!isName && !(isOld && nouns.includes(first!))) return undefined;
+    if (!isName && !isOld) return undefined;
     const last = nouns.at(-1)!;
     return this.text.slice(nouns[0]!.at, last.at + last.text.length);
   }

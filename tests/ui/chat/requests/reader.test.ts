@@ -112,12 +112,14 @@ test.each<[string, Partial<ChatIntent>, Situation?]>([
   ["Restore some order in my Downloads", { intent: "sort", folderHint: "Downloads" }],
   ["I have to get back to my landlord, find her letter", { isPlain: false }],
   ["Undo only the one with the lease", { intent: "undo", isPlain: false }],
+  ["Don't move the PDFs", { intent: "sort", stop: undefined }, { planWaits: true }],
+  ["Sort the documents and the desktop", { folderHint: "Documents", moreFolders: ["Desktop"] }],
   ["Sort the folder Undo", { intent: "sort", folderHint: "Undo" }],
   ["Put the pictures into their own folder", { intent: "sort", folderHint: undefined }, { planWaits: true }],
   ["Put the pictures into their own folder", { intent: "sort", folderHint: "Pictures" }],
   ["Now sort my Pictures folder", { intent: "sort", folderHint: "Pictures" }, { planWaits: true }],
 ])("%j is read as %j after %j", (message, said, situation) => {
-  expect({ folderHint: undefined, ...readWish(message, situation) }).toMatchObject(said);
+  expect({ folderHint: undefined, stop: undefined, ...readWish(message, situation) }).toMatchObject(said);
 });
 
 test.each([
