@@ -33,7 +33,7 @@ constexpr double kSaidByModel = 2.0 / 3;  // Of what a typed word counts.
 constexpr double kInBook = 0.15;
 constexpr double kInText = 0.5;
 constexpr double kBegins = 0.5;    // What a word counts that only begins another one, or is a part of it.
-constexpr double kOnlyThen = 0.2;  // What a file counts that has nothing but the date.
+constexpr double kOnlyThen = 0.2;  // What a file counts that has nothing but the year or month.
 constexpr int kGrades = 4;         // Matches of one grade are equal.
 constexpr size_t kLeastBeginning =
     3;  // Letters that begin a word of a text. With fewer, most words would do.
@@ -373,9 +373,11 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
   for (const bool also_frequent : {false, true}) {
     std::unordered_map<int64_t, Match> found;
     uint64_t dates = 0;
+    uint64_t stretches = 0;  // Years and months: many files have them, but few have a certain day.
     for (size_t word = 0; word < words.size(); ++word) {
       const bool tells_when = words.at(word).tells_when();
       if (tells_when) dates |= uint64_t{1} << word;
+      if (tells_when && !words.at(word).tells_day()) stretches |= uint64_t{1} << word;
       auto with_word = files_with(files, words, word, tells_when ? Form::kAny : Form::kWhole, also_frequent);
       // "07/05/2023" may be a day of July, too.
       for (const auto& [file, counts] : files_with(files, words, word, Form::kInside, also_frequent)) {
@@ -393,7 +395,7 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
     double best = 0;
     for (auto& [file, match] : found) {
       match.is_then = match.words & dates;
-      if (!(match.words & ~dates)) match.score *= kOnlyThen;
+      if (!(match.words & ~stretches)) match.score *= kOnlyThen;
       best = std::max(best, match.score);
       matches.push_back(match);
     }

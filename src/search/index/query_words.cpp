@@ -21,7 +21,7 @@ constexpr int kMostAsked = 60;     // How often it is asked whether a file has a
 constexpr size_t kLeastWord = 2;   // Letters, in scripts without gaps.
 constexpr size_t kLongestWord = 8;
 constexpr size_t kLeastOfCompound = 4;  // Letters of each part.
-constexpr size_t kLeastAlone = 6;       // Of the first, when no file has the other one.
+constexpr size_t kLeastAlone = 8;       // Of the first, when the other one may be missing.
 
 // Of other languages without accents, as the index has them. Words that mean something in another of them are
 // missing: "war", "son", "todo".
@@ -191,8 +191,8 @@ class KnownWords {
   std::set<std::pair<size_t, bool>> hopeless_;  // Rests of a text, by their sizes.
 };
 
-// What a compound begins with, and then the rest of it or its end, as far as files have such words. The first
-// tells most, so it may be alone: "Nebenkosten" of "Nebenkostenabrechnung". Nothing for other words.
+// What a compound begins with, if that is long: "Nebenkosten" of "Nebenkostenabrechnung". Else that and its
+// end, as far as files have such words. Nothing for other words.
 std::vector<std::string> parts_of(std::string_view compound, const IsKnown& is_word) {
   const auto is_part = [&](std::string_view letters) {
     return length_of(letters) < kLeastOfCompound || is_word({cut_query(letters).front()});
@@ -200,11 +200,11 @@ std::vector<std::string> parts_of(std::string_view compound, const IsKnown& is_w
   std::string_view front = compound;
   do take_last_character(front);
   while (!is_part(front));
+  if (length_of(front) >= kLeastAlone) return {std::string(front)};
   std::string_view end = compound.substr(front.size());
   while (!is_part(end)) end.remove_prefix(first_characters(end, 1).size());
-  if (length_of(end) >= kLeastOfCompound && length_of(front) >= kLeastOfCompound)
-    return {std::string(front), std::string(end)};
-  return length_of(front) >= kLeastAlone ? std::vector{std::string(front)} : std::vector<std::string>();
+  if (length_of(end) < kLeastOfCompound || length_of(front) < kLeastOfCompound) return {};
+  return {std::string(front), std::string(end)};
 }
 
 void add_word(std::vector<SearchWord>& words, SearchWord word) {
@@ -292,9 +292,10 @@ std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& word
   std::vector<SearchWord> apart;
   for (const SearchWord& word : words) {
     const bool may_be_compound = word.has_gaps && word.dates.empty() && !is_known(word);
-    const auto parts = may_be_compound ? parts_of(word.plain, is_word) : std::vector<std::string>();
-    if (parts.empty()) add_word(apart, word);
-    for (const std::string& part : parts) add_word(apart, {cut_query(part).front(), {}, word.weight});
+    auto parts = may_be_compound ? parts_of(word.plain, is_word) : std::vector<std::string>();
+    SearchWord compound = word;
+    if (!parts.empty()) compound.spellings = {std::move(parts)};  // A file has both, or it is about a port.
+    add_word(apart, std::move(compound));
   }
   return apart;
 }

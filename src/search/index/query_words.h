@@ -2,6 +2,7 @@
 // typed text is looked for, and how else it may be meant.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -19,6 +20,9 @@ struct SearchWord : QueryWord {
 
   bool has_year() const;
   bool tells_when() const { return !dates.empty() || has_year(); }
+  bool tells_day() const {
+    return std::ranges::any_of(dates, [](const WrittenDate& date) { return date.day != 0; });
+  }
 };
 
 // As much of a query as is searched: a pasted book must not keep the database busy.

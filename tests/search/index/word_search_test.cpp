@@ -154,6 +154,10 @@ TEST_F(WordSearch, WordsThatWereWrittenTogetherAreFoundApart) {
   EXPECT_EQ(names(typeahead_files(*db, "recipe bananabread", 8)).at(0), "banana bread.txt");
   EXPECT_EQ(names(typeahead_files(*db, "versicherungsnummer", 8)).at(0), "Versicherung.txt");
   EXPECT_EQ(names(typeahead_files(*db, "versicherungsschein", 8)).at(0), "Versicherung.txt");
+  file("harbours.txt", "port and starboard");
+  file("notes.txt", "pass the butter");
+  for (const char* typed : {"passport", "butterfly"})
+    EXPECT_THAT(typeahead_files(*db, typed, 8), IsEmpty()) << typed;
   file("machines.txt", "pulmonary");
   EXPECT_THAT(typeahead_files(*db, "spülmaschine", 8), IsEmpty());  // These only look alike.
 }
@@ -230,6 +234,8 @@ TEST_F(WordSearch, WordsThatOnlyTellWhenMayBeMissing) {
 TEST_F(WordSearch, WhatHasOnlyTheDateOrTheBeginningOfAWordComesLater) {
   file("credit card April 2025.pdf", "purchases");
   file("HF_04_25.txt", "Gehalt für April 2025");
+  file("phone.txt", "Mobilfunk, 25.08.2026");
+  file("electricity bill 3.txt", "bill of September 2026");
   file("Automation.txt", "authors and their machines");
   file("scan.txt", "Autohaus Lang: das Auto ist fertig, neue Bremsen");
   file("Zug nach Wien.txt", "Wagen 24");
@@ -239,6 +245,7 @@ TEST_F(WordSearch, WhatHasOnlyTheDateOrTheBeginningOfAWordComesLater) {
   file("3894.txt");
   const std::pair<const char*, const char*> cases[] = {
       {"mein gehalt vom april 2025 brutto", "HF_04_25.txt"},
+      {"phone bill 25.08.2026", "phone.txt"},
       {"auto bremsen quietschen", "scan.txt"},
       {"wie viel muss ich für die heizung überweisen", "3.txt"},
       {"zahlung 389,60 werkstatt", "amount.txt"},
