@@ -203,6 +203,15 @@ TEST_F(SmartSearch, ATypedYearThatStandsInTheTextIsDateEnough) {
       "contentDateAfter":"2027-01-01","contentDateBefore":"2027-12-31"})"})
                 .front(),
             "cfa.txt: document date in range");
+  // Of a part of the year, the year alone says nothing.
+  for (const char* month : {"June", "December"}) {
+    const std::string date = fmt::format("3 {} 2025", month);
+    entity(date, "date", {file(fmt::format("{}.txt", month), fmt::format("electricity bill of {}", date))});
+  }
+  EXPECT_EQ(ask("electricity bill summer 2025", {R"({"text":["electricity","bill"],
+      "contentDateAfter":"2025-06-01","contentDateBefore":"2025-08-31"})"})
+                .front(),
+            "June.txt: document date in range");
 }
 
 TEST_F(SmartSearch, AFilterThatAModelGuessesHidesNothingThatFitsBetter) {

@@ -18,6 +18,7 @@
 namespace quorva::search {
 namespace {
 
+constexpr int64_t kNearlyYear = 360 * 24 * 60 * 60;  // Seconds.
 constexpr double kMet = 1.8;
 constexpr double kMissed = 0.45;
 constexpr double kWrongVersion = 0.4;
@@ -91,7 +92,8 @@ class Weighing {
   void document_dates() {
     const auto wanted = date_bounds(query_.content_date_after, query_.content_date_before);
     if (!wanted) return;
-    if (has_typed_year_) return weigh(true, kBearsDate);
+    // Of "summer 2025" a typed year says too little.
+    if (has_typed_year_ && wanted->end - wanted->start >= kNearlyYear) return weigh(true, kBearsDate);
     const std::vector<std::string> dates = date_values_of_file(database_, hit_.path);
     if (dates.empty()) return;
     const auto is_wanted = [&](const std::string& date) {
