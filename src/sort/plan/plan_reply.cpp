@@ -68,6 +68,10 @@ class PlanReader {
  public:
   PlanReader(const FileRefIndex& files, const KnownBefore& known)
       : files_(files), wish_(folder_key(known.wish)) {
+    for (const std::string& word : known.doubtful) {
+      know(word);
+      stays_.insert(folder_key(word));
+    }
     for (const std::string& folder : known.folders) know(folder);
     for (const std::string& folder : sort_requirements(known.wish).roots) know(folder);
   }
@@ -78,6 +82,7 @@ class PlanReader {
   }
   void know_as_new(std::string_view folder) {
     if (!is_known(folder)) new_.insert(folder_key(folder));
+    stays_.erase(folder_key(folder));
     know(folder);
   }
 
@@ -238,7 +243,8 @@ class PlanReader {
   }
 
   bool means_stay(std::string_view folder) const {
-    return !is_known(folder) && says(reply_key(folder), ReplyWord::kStays);
+    return stays_.contains(folder_key(without_marks(folder))) ||
+           (!is_known(folder) && says(reply_key(folder), ReplyWord::kStays));
   }
   bool stays(const FileMention& mention) const {
     return std::ranges::any_of(mention.above, [&](const std::string& key) { return means_stay(key); });
@@ -447,7 +453,8 @@ class PlanReader {
   const FileRefIndex& files_;
   const std::string wish_;
   std::unordered_set<std::string> known_;  // By folder_key(): whole paths, and last names.
-  std::unordered_set<std::string> new_;    // Of these, those that the reply calls new.
+  std::unordered_set<std::string> new_;    // Of these, those that the reply calls new,
+  std::unordered_set<std::string> stays_;  // and words that are none.
 };
 
 // The model's own list of new folders.
@@ -509,13 +516,12 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   reader.drop_empty_names(plan.rows);
   reader.drop_empty_names(plan.only_names);
   std::erase_if(plan.only_names, [](const SortingPlan& row) { return !row.rename; });
-  if (auto odd = reader.odd_folder(plan.rows)) plan.doubtful.insert(*std::move(odd));
-  std::erase_if(plan.rows, [&](const SortingPlan& row) {
-    const bool is_odd = plan.doubtful.contains(row.target_folder) ||
-                        (known.doubtful.contains(row.target_folder) && !reader.is_known(row.target_folder));
-    if (is_odd) plan.unclear.emplace(*row.source_path, kNoFolderNamed);
-    return is_odd;
-  });
+  if (const auto odd = reader.odd_folder(plan.rows)) {
+    plan.doubtful.insert(*odd);
+    std::erase_if(plan.rows, [&](const SortingPlan& row) {
+      return row.target_folder == *odd && plan.unclear.emplace(*row.source_path, kNoFolderNamed).second;
+    });
+  }
   return plan;
 }
 

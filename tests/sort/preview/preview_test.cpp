@@ -278,7 +278,7 @@ TEST_F(PreviewTest, AnAnswerThatWasWatchedIsCompletedAndLookedAfterLikeAnyOther)
 TEST_F(PreviewTest, AWordThatLooksLikeNoFolderIsAskedAboutOnceMore) {
   add_files(4);
   const std::string first = "return plan(files.map((file, n) => row(file, n < 2 ? 'Letters' : 'zostaje')))";
-  play({first, "return plan(files.map((file) => row(file, 'zostaje')))"});
+  play({first, "return JSON.stringify(Object.fromEntries(files.map(({ fileId }) => [fileId, 'zostaje'])))"});
   const SortingResult stays = preview();
   EXPECT_THAT(files_asked(), ElementsAre(4, 2));
   EXPECT_THAT(stays.sorting_plan, SizeIs(2));
