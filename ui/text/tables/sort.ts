@@ -310,6 +310,8 @@ export default {
     "Content analysis is off, so these were placed by filename alone. Applying moves real files on disk. Go back and choose 'Analyze contents' to sort by what is inside.",
   "preview.unreadWarning.goBack": "Go back and read first",
   "preview.unreadWarning.applyAnyway": "Apply anyway",
+  "preview.topLevelOnly":
+    'Only files at the top level were looked at: turn on "Include subfolders" to sort those in subfolders too.',
   "preview.leftInPlaceNote.one":
     "{count} file already sits where it belongs, or didn't match your request, and stays put. Check its box to include it anyway.",
   "preview.leftInPlaceNote.other":

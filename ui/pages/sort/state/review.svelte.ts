@@ -102,6 +102,10 @@ export class Review {
     if (this.plan === plan) this.#existingFolders = folders;
   }
 
+  get hasFolders(): boolean {
+    return this.#existingFolders.length > 0;
+  }
+
   clear() {
     this.changes.clear();
     this.tab = "results";
