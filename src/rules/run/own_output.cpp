@@ -101,7 +101,9 @@ RuleTurn turn_of(const Rule& rule, const std::string& stamp, RuleSteps steps, co
   while (later > 0 && std::ranges::count(input.later_rules, steps[later - 1].rule) > 0) --later;
   // A rule that stops on its match takes the file from them.
   RuleTurn turn{.before = path_at(later), .after = rule.stop_on_match ? now : path_at(later)};
-  const auto own = std::ranges::find(steps.begin(), steps.begin() + later, rule.id, &RuleStep::rule);
+  auto own = std::ranges::find(steps.begin(), steps.begin() + later, rule.id, &RuleStep::rule);
+  // The last one did just the same: most likely it was deleted, and made again.
+  if (own == steps.begin() + later && later > 0 && steps[later - 1].stamp == stamp) --own;
   turn.was_content = own == steps.begin() + later;
   if (const size_t place = own - steps.begin(); place < later) {
     const auto& [id, its_stamp, before, name_is_unclear] = *own;
@@ -136,6 +138,11 @@ const json::Record RuleStep::record{
     json::field("nameIsUnclear", &RuleStep::name_is_unclear).defaulted().omit_empty(),
 };
 
+std::string stamp_of(Rule rule) {
+  rule.id.reset();
+  return stamp_of(RulesInOrder{{std::move(rule)}, {}});
+}
+
 std::string history_prompt(const Rule& rule) {
   return fmt::format("{}{} ({})", kPromptPrefix, rule.name, rule.id.value_or(""));
 }
@@ -143,7 +150,7 @@ std::string history_prompt(const Rule& rule) {
 RuleTurns turns_of(Database& db, const Rule& rule, const RuleInput& input, const PlannedDisk& disk) {
   RuleTurns turns;
   if (!has_run_with_prompt(db, kPromptPrefix)) return turns;
-  const std::string stamp = stamp_of({{rule}, {}});
+  const std::string stamp = stamp_of(rule);
   const auto first_run = first_rule_execution(db, rule.id.value_or(""));
   std::vector<std::string> unplanned;
   for (const std::string& file : input.paths) {

@@ -21,6 +21,7 @@ class PlannedDisk;
 struct RuleInput;
 
 std::string history_prompt(const Rule& rule);  // "Rule: Invoices (<id>)"
+std::string stamp_of(Rule rule);               // Of what it does, whatever its id.
 
 // The turn of one rule.
 struct RuleStep {

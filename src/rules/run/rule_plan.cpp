@@ -37,7 +37,7 @@ class Placing {
       : is_unattended_(input.is_unattended),
         earlier_rules_(input.earlier_rules),
         root_is_guessed_(root_is_guessed),
-        step_{rule.id.value_or(""), stamp_of({{rule}, {}}), {}},
+        step_{rule.id.value_or(""), stamp_of(rule), {}},
         plan_(plan) {}
 
   void place(PlannedFile& file, const ChosenFile& chosen, const RuleTurn& turn) {

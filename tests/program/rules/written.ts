@@ -211,8 +211,6 @@ export function makeGroup(dice: Dice, kinds = kKinds, depth = 0): Condition {
   };
 }
 
-export const kLastingKinds = [extensionCondition, sizeCondition, dateCondition, datePartCondition];
-
 // --- Actions ---
 
 const move = (destination: string, folder: (file: File) => string): Action => ({

@@ -146,6 +146,11 @@ TEST_F(Runs, ChangeNothingTheSecondTime) {
       EXPECT_EQ(second.status, RunStatus::kSkipped);
       EXPECT_EQ(second.session_id, "");
       EXPECT_EQ(list_backups().backups.size(), backups);
+
+      delete_rule(*db, id);  // A model writes the same one again.
+      const std::string again = save(rule_of({{"size", "not_equals", 5}}, actions));
+      run(again, {all_files().paths, has_root ? all_files().root : std::nullopt});
+      EXPECT_EQ(tree(), after_first);
     }
   }
 }
