@@ -16,6 +16,7 @@
 #include <fmt/ranges.h>
 
 #include "base/characters.h"
+#include "base/composed.h"
 
 namespace quorva {
 namespace {
@@ -177,19 +178,10 @@ bool is_in_pieces(std::string_view text) {
   return false;
 }
 
-std::string put_together(std::string_view text) {
-  UErrorCode error = U_ZERO_ERROR;
-  std::string whole;
-  icu::StringByteSink<std::string> sink(&whole);
-  const icu::Normalizer2* form = icu::Normalizer2::getNFCInstance(error);
-  if (U_SUCCESS(error)) form->normalizeUTF8(0, text, sink, nullptr, error);
-  return U_SUCCESS(error) ? whole : std::string(text);
-}
-
 class RunReader {
  public:
   explicit RunReader(std::string_view text)
-      : whole_(is_in_pieces(text) ? put_together(text) : ""),
+      : whole_(is_in_pieces(text) ? composed(text) : ""),
         text_(whole_.empty() ? text : whole_),
         rest_(text_) {}
   RunReader(const RunReader&) = delete;

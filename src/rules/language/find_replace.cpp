@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/composed.h"
 #include "base/number_text.h"
 #include "rules/language/problems.h"
 #include "rules/language/values.h"

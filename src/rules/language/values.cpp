@@ -1,12 +1,10 @@
 #include "rules/language/values.h"
 
-#include <unicode/bytestream.h>
-#include <unicode/normalizer2.h>
-
 #include <algorithm>
 #include <cmath>
 #include <map>
 
+#include "base/composed.h"
 #include "base/number_text.h"
 #include "base/text.h"
 
@@ -39,17 +37,6 @@ std::optional<std::string> json_scalar_to_string(const json::Value& value) {
   if (const auto* text = value.get<std::string>()) return *text;
   if (value.get<bool>() || value.number()) return json::to_json_string(value);
   return std::nullopt;
-}
-
-std::string composed(std::string_view text) {
-  if (std::ranges::none_of(text, [](unsigned char c) { return c >= 0x80; })) return std::string(text);
-  const std::string valid = to_valid_utf8(text);
-  std::string result;
-  icu::StringByteSink<std::string> sink(&result);
-  UErrorCode error = U_ZERO_ERROR;
-  const icu::Normalizer2* form = icu::Normalizer2::getNFCInstance(error);
-  if (U_SUCCESS(error)) form->normalizeUTF8(0, valid, sink, nullptr, error);
-  return U_SUCCESS(error) ? result : valid;
 }
 
 std::string comparison_text(std::string_view text, bool case_sensitive) {

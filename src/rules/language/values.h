@@ -11,8 +11,6 @@ namespace quorva::rules {
 
 std::optional<std::string> json_scalar_to_string(const json::Value& value);
 
-std::string composed(std::string_view text);  // An accent and its letter as one character (NFC).
-
 // People type "'", and names of files often have this.
 inline constexpr std::string_view kCurlyApostrophe = "’";
 

@@ -13,11 +13,10 @@ constexpr uint32_t kMostTokens = 512;
 
 }  // namespace
 
-AskModel brief_questions(LLMService& models, const Run& run, std::chrono::milliseconds local_wait) {
+AskModel brief_questions(LLMService& models, const Run& run, std::chrono::milliseconds wait) {
   const LLMStrategy strategy = models.current_llm_strategy();
-  const bool is_local = strategy == LLMStrategy::kLocalOllama || strategy == LLMStrategy::kLmStudio;
-  return [&models, run, strategy, wait = is_local ? local_wait : kUsualWait](
-             std::string instructions, std::string text) -> std::optional<std::string> {
+  return [&models, run, strategy, wait](std::string instructions,
+                                        std::string text) -> std::optional<std::string> {
     LLMRequest request;
     request.task_type = TaskType::kHandoffFacets;
     request.system_prompt = std::move(instructions);

@@ -25,9 +25,7 @@ inline constexpr std::chrono::milliseconds kUsualWait{2500};
 // For whoever sees meanwhile what was found without it.
 inline constexpr std::chrono::milliseconds kPatientWait{30'000};
 
-// Asks the model that is chosen now, also when the person chooses another meanwhile. One on this computer may
-// need as long as `local_wait`.
-AskModel brief_questions(LLMService& models, const Run& run,
-                         std::chrono::milliseconds local_wait = kUsualWait);
+// Asks the model that is chosen now, also when the person chooses another meanwhile.
+AskModel brief_questions(LLMService& models, const Run& run, std::chrono::milliseconds wait = kUsualWait);
 
 }  // namespace quorva::search

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/composed.h"
 #include "base/text.h"
 #include "sort/plan/folder_templates.h"
 
@@ -36,7 +37,7 @@ std::string loose_key(std::span<const std::string_view> names) {
 }  // namespace
 
 std::string folder_key(std::string_view path) {
-  std::string key = to_lower(path);
+  std::string key = to_lower(composed(path));
   for (const auto& [written, plain] : kAlike) {
     for (size_t at = key.find(written); at != std::string::npos; at = key.find(written, at))
       key.replace(at, written.size(), plain);
