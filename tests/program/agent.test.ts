@@ -418,7 +418,7 @@ test("what a model claims to have done is set right, and plain requests need no 
   const sortingPlan = ["bill.pdf", "cat.jpg"].map((file) => ({ file, targetFolder: "Things" }));
   const planner = { path: "/api/generate", always: true, text: JSON.stringify({ sortingPlan }) };
   const claim = { text: "I have sorted your Downloads into folders." };
-  await send("Make my Downloads nicer", [claim], [planner]);
+  await send("Do what my sister would do with my Downloads", [claim], [planner]);
   await window.getByText("This answer moved no files.").waitFor();
   expect(look(folder)).toEqual(before);
 

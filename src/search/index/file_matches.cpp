@@ -611,7 +611,7 @@ class FileSearch {
     };
   }
   const IsKnown is_known_ = known_as(Form::kAny);
-  const IsKnown is_word_ = known_as(Form::kLastBegins);
+  const IsKnown is_word_ = known_as(Form::kTyped);
   FileMatches found_;
   std::unordered_set<int64_t> known_;
   std::unordered_set<int64_t> gone_;

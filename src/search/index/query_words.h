@@ -45,7 +45,7 @@ std::vector<SearchWord> with_dates_apart(const std::vector<SearchWord>& words);
 std::vector<SearchWord> without_time_words(const std::vector<SearchWord>& words);
 
 // With the parts of a word that no file has as a whole: "banana" and "bread" for "bananabread". `is_word`
-// says whether a word of a file begins with the part.
+// says whether a file has the part as a word.
 std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& words, const IsKnown& is_known,
                                              const IsKnown& is_word);
 

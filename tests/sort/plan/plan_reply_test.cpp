@@ -40,6 +40,21 @@ TEST(PlanReplyTest, HoweverAReplyIsBentItsRowsAreFound) {
   }
 }
 
+TEST(PlanReplyTest, AFolderMayBeCalledLikeAnotherFile) {
+  Files files;
+  std::vector<std::string> rows;
+  std::map<std::string, std::string> meant;
+  for (int n = 0; n < 25; ++n) {
+    const std::string name = fmt::format("{}.txt", n), folder = name.substr(0, 1);
+    files.push_back(input_file(name));
+    rows.push_back(
+        fmt::format(R"({{"file":"{}","targetFolder":"{}","reason":"It begins so."}})", name, folder));
+    meant["/in/" + name] = folder;
+  }
+  const std::string reply = fmt::format(R"({{"newFolders":[],"sortingPlan":[{}]}})", fmt::join(rows, ","));
+  EXPECT_EQ(folders_in(reply, files), meant);
+}
+
 // SEED=7 RUNS=1 repeats one.
 TEST(PlanReplyTest, MixturesOfWaysAreReadAsTheyWereMeant) {
   const std::vector<MeantRow> plans[] = {{{"Rent 2024.pdf", "Home/Rent"},
