@@ -211,15 +211,19 @@ TEST_F(Rescue, OnePageCostsAtMostWhatStoodOnIt) {
   }
 }
 
-TEST_F(Rescue, TheFirstPageOfEachTableAndIndexCostsNothingElse) {
+// In four parts, which run side by side.
+class RescueOfFirstPages : public Rescue, public testing::WithParamInterface<size_t> {};
+INSTANTIATE_TEST_SUITE_P(Part, RescueOfFirstPages, testing::Range<size_t>(0, 4));
+
+TEST_P(RescueOfFirstPages, EachTableAndIndexCostsNothingElse) {
   const Sandbox sandbox;
   const auto file = sandbox.write("quorva.db", *bytes_);
   const auto entries = Connection(Database::open_bare(file))
                            .all("SELECT name, rootpage FROM sqlite_schema WHERE rootpage > 1",
                                 [](const Row& row) { return std::pair(row.text(0), row.integer(1)); });
-  for (const auto& [name, root] : entries) {
-    SCOPED_TRACE(name);
-    damage_and_look({static_cast<size_t>(root)}, 1);
+  for (size_t i = GetParam(); i < entries.size(); i += 4) {
+    SCOPED_TRACE(entries[i].first);
+    damage_and_look({static_cast<size_t>(entries[i].second)}, 1);
   }
 }
 
