@@ -58,7 +58,7 @@ bool says_folder(std::string_view key) {
 // Without any capital letter, in a script that has them.
 bool is_small(std::string_view text) {
   std::string_view rest = text;
-  return u_islower(take_character(rest)) && to_lower(text) == text;
+  return !text.empty() && u_islower(take_character(rest)) && to_lower(text) == text;
 }
 
 std::string_view last_name(std::string_view path) {
@@ -358,7 +358,7 @@ class PlanReader {
     Judged judged{.listing = std::move(listing)};
     judged.over_folders = keys_over_folders(judged.listing);
     std::vector<Column> columns;
-    std::unordered_map<std::string_view, size_t> places;
+    std::unordered_map<std::string, size_t> places;
     std::unordered_set<size_t> files;
     for (const FileMention* mention : judged.listing) {
       files.insert(mention->file);
@@ -386,7 +386,7 @@ class PlanReader {
       std::ranges::for_each(mention->clues, add);
       if (!above.empty()) add({std::string(kAbove), above});
     }
-    const auto above = places.find(kAbove);
+    const auto above = places.find(std::string(kAbove));
     const size_t lists = above == places.end() ? 0 : columns[above->second].texts.size();
     std::ranges::stable_partition(columns, [](const Column& column) { return column.key != kOwnTitle; });
     for (const Column& column : columns) judge(column, files.size(), lists, judged);

@@ -66,7 +66,8 @@ std::vector<std::string> ReplyMentions::files_in_text(std::string_view text) con
   while (!text.empty()) {
     const size_t end = std::min(text.find_first_of(",;\n"), text.size());
     const std::string_view name = trim(text.substr(0, end));
-    if (!name.empty() && !files_.has_exactly(name)) return {};
+    const auto file = files_.named(name);
+    if (!name.empty() && !(file && file->is_exact)) return {};
     if (!name.empty()) names.emplace_back(name);
     text.remove_prefix(std::min(end + 1, text.size()));
   }
