@@ -35,8 +35,8 @@ constexpr double kInText = 0.5;
 constexpr double kBegins = 0.5;    // What a word counts that only begins another one, or is a part of it.
 constexpr double kOnlyThen = 0.2;  // What a file counts that has nothing but the year or month.
 constexpr int kGrades = 4;         // Matches of one grade are equal.
-constexpr size_t kLeastBeginning =
-    3;  // Letters that begin a word of a text. With fewer, most words would do.
+// Letters that begin a word of a text. With fewer, most words would do.
+constexpr size_t kLeastBeginning = 3;
 
 enum class Form {
   kTyped,

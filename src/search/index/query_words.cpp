@@ -294,7 +294,8 @@ std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& word
     const bool may_be_compound = word.has_gaps && word.dates.empty() && !is_known(word);
     auto parts = may_be_compound ? parts_of(word.plain, is_word) : std::vector<std::string>();
     SearchWord compound = word;
-    if (!parts.empty()) compound.spellings = {std::move(parts)};  // A file has both, or it is about a port.
+    // The file needs all of them: with "pass" or "port" alone it is about no passport.
+    if (!parts.empty()) compound.spellings = {std::move(parts)};
     add_word(apart, std::move(compound));
   }
   return apart;

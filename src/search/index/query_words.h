@@ -14,8 +14,8 @@
 namespace quorva::search {
 
 struct SearchWord : QueryWord {
-  std::vector<WrittenDate>
-      dates{};  // A date is one word. It may be written otherwise, or mean either of two.
+  // A date is one word. It may be written otherwise, or mean either of two.
+  std::vector<WrittenDate> dates{};
   double weight = 1;
 
   bool has_year() const;
