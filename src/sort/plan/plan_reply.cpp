@@ -15,7 +15,6 @@
 #include <utility>
 
 #include "base/characters.h"
-#include "base/number_text.h"
 #include "base/patterns.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
@@ -343,8 +342,7 @@ class PlanReader {
       if (to_lower(text) == to_lower(name_extension(files_.name_at(mention.file))) || kDate->find(text))
         return true;
     }
-    const bool is_month = says_folder(clue.key) && parse_number<int>(text);  // And not the number of a row.
-    return !is_known(text) && !is_month && says(reply_key(text), ReplyWord::kFrame);
+    return !is_known(text) && !says_folder(clue.key) && says(reply_key(text), ReplyWord::kFrame);
   }
 
   struct Column {

@@ -55,6 +55,20 @@ TEST(PlanReplyTest, AFolderMayBeCalledLikeAnotherFile) {
   EXPECT_EQ(folders_in(reply, files), meant);
 }
 
+// Words that often stand over a plan.
+TEST(PlanReplyTest, AFolderMayBeCalledLikeAPartOfTheReply) {
+  const Files files{input_file("a.csv"), input_file("b.csv"), input_file("c.jpg")};
+  for (const std::string folder : {"Data", "Files", "Results", "Plan"}) {
+    const std::string reply = fmt::format(
+        R"({{"sortingPlan":[{{"file":"a.csv","targetFolder":"{0}"}},{{"file":"b.csv","targetFolder":"{0}"}},
+            {{"file":"c.jpg","targetFolder":"Photos"}}]}})",
+        folder);
+    const std::map<std::string, std::string> meant{
+        {"/in/a.csv", folder}, {"/in/b.csv", folder}, {"/in/c.jpg", "Photos"}};
+    EXPECT_EQ(folders_in(reply, files), meant);
+  }
+}
+
 // SEED=7 RUNS=1 repeats one.
 TEST(PlanReplyTest, MixturesOfWaysAreReadAsTheyWereMeant) {
   const std::vector<MeantRow> plans[] = {{{"Rent 2024.pdf", "Home/Rent"},
