@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/composed.h"
+
 namespace quorva {
 namespace fs = std::filesystem;
 namespace {
@@ -13,6 +15,21 @@ std::optional<fs::path> rest_behind(const fs::path& path, const fs::path& folder
   fs::path relative;
   for (auto part = rest; part != path.end(); ++part) relative /= *part;
   return relative;
+}
+
+// `name`, or that of the folder which looks the same.
+fs::path name_there(const fs::path& folder, const fs::path& name) {
+  const bool is_plain = std::ranges::all_of(name.native(), [](unsigned char c) { return c < 0x80; });
+  std::error_code unknown;
+  if (is_plain || fs::exists(fs::symlink_status(folder / name, unknown))) return name;
+  const std::string wanted = composed(name.native());
+  for (fs::directory_iterator entry(folder, unknown), end; !unknown && entry != end;
+       entry.increment(unknown)) {
+    std::error_code gone;
+    if (composed(entry->path().filename().native()) == wanted && entry->is_directory(gone))
+      return entry->path().filename();
+  }
+  return name;
 }
 
 }  // namespace
@@ -28,6 +45,16 @@ std::optional<fs::path> relative_path_under(const fs::path& path, const fs::path
   const fs::path real_folder = resolve_links(folder);
   if (real.empty() || real_folder.empty()) return std::nullopt;
   return rest_behind(real, real_folder);
+}
+
+fs::path way_as_spelled_there(const fs::path& folder, const fs::path& way) {
+  fs::path place = folder, spelled;
+  for (const fs::path& name : way) {
+    const fs::path there = name_there(place, name);
+    place /= there;
+    spelled /= there;
+  }
+  return spelled;
 }
 
 }  // namespace quorva

@@ -13,4 +13,9 @@ std::filesystem::path resolve_links(const std::filesystem::path& path);
 std::optional<std::filesystem::path> relative_path_under(const std::filesystem::path& path,
                                                          const std::filesystem::path& folder);
 
+// The way below the folder in the spelling of the folders that are there. Those from a Mac may have their
+// accents decomposed (NFD): a second one would look just the same.
+std::filesystem::path way_as_spelled_there(const std::filesystem::path& folder,
+                                           const std::filesystem::path& way);
+
 }  // namespace quorva

@@ -9,6 +9,7 @@
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/paths/file_names.h"
+#include "files/paths/file_paths.h"
 #include "files/paths/skip_rules.h"
 #include "os/file_facts.h"
 #include "os/system_error.h"
@@ -94,8 +95,9 @@ CheckedItem validate_folder_move(const BaseFolder& base, const std::vector<Watch
   }
   if (const auto reason = watched_reason(watchers, base.real / item.way)) return stays(*reason);
 
-  const auto [target, refusal] = normalize_target_folder(request.target_folder);
+  const auto [written, refusal] = normalize_target_folder(request.target_folder);
   if (!refusal.empty()) return stays(refusal);
+  const fs::path target = way_as_spelled_there(base.path, written);
   if (const auto reason = target_reason(base, target, item)) return stays(*reason);
   return ChosenItem{
       .from = base.path / item.way,

@@ -30,26 +30,28 @@ PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
   if (name.empty()) return {.state = State::kUnknown};
 
   PlannedMove move{.from = std::move(*file.found)};
-  move.folder = stays_in_folder(row, files_.root())
-                    ? fs::path(row.target_folder)
-                    : sanitize_target_folder(files_.root(), row.target_folder);
-  move.to = files_.root();
-  (move.to /= move.folder) /= name;
-  move.state = look_at_target(move.folder);
+  const Target& target = look_at_target(stays_in_folder(row, files_.root())
+                                            ? fs::path(row.target_folder)
+                                            : sanitize_target_folder(files_.root(), row.target_folder));
+  move.folder = target.folder;
+  move.state = target.state;
+  move.to = files_.root() / move.folder / name;
   if (move.state == State::kMoves) planned_files_.insert(move.from);
   return move;
 }
 
-State PlanMoves::look_at_target(const fs::path& folder) {
-  const auto [known, is_new] = targets_.try_emplace(folder, State::kMoves);
+const PlanMoves::Target& PlanMoves::look_at_target(const fs::path& written) {
+  const auto [known, is_new] = targets_.try_emplace(written);
+  auto& [folder, state] = known->second;
   if (!is_new) return known->second;
+  folder = way_as_spelled_there(files_.root(), written);
   const fs::path real = resolve_links(files_.root() / folder);
   const bool is_inside = is_within(real.native(), real_folder_.native());
   if (!is_inside) {
-    known->second = State::kOutside;
+    state = State::kOutside;
   } else if (path_is_inside_duplicates_folder(("/" / folder).native()) ||
              path_is_inside_duplicates_folder(("/" / real.lexically_relative(real_folder_)).native())) {
-    known->second = State::kIntoDuplicates;
+    state = State::kIntoDuplicates;
   }
   return known->second;
 }

@@ -43,12 +43,16 @@ class PlanMoves {
   PlannedMove plan_row_move_pair(const SortingPlan& row);
 
  private:
-  PlannedMove::State look_at_target(const std::filesystem::path& folder);
+  struct Target {
+    std::filesystem::path folder;  // As it is spelled on the disk.
+    PlannedMove::State state = PlannedMove::State::kMoves;
+  };
+  const Target& look_at_target(const std::filesystem::path& written);
 
   FileNameIndex files_;
   const std::filesystem::path real_folder_;
   std::unordered_set<std::string> planned_files_;
-  std::map<std::filesystem::path, PlannedMove::State> targets_;
+  std::map<std::filesystem::path, Target> targets_;  // By what the plan says.
 };
 
 }  // namespace quorva

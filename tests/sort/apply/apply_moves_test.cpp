@@ -63,6 +63,12 @@ TEST_F(ApplyMovesTest, SeveralOfOneNameGetNumbers) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(ApplyMovesTest, AFolderFromAMacGetsNoTwin) {
+  for (const char* file : {"a", "A\u0308rzte/b"}) put(file, "x");
+  EXPECT_EQ(move({{"a", "Ärzte"}}).moved_items, 1);
+  EXPECT_THAT(tree(), ElementsAre("A\u0308rzte/a: x", "A\u0308rzte/b: x"));
+}
+
 TEST_F(ApplyMovesTest, AFileMayGetANumberWhereItsNameIsTaken) {
   for (const char* file : {"a/x", "b/x", "c/x", "docs/y", "Old/x", "Old/docs/z"}) put(file, file);
   std::vector<MoveRequest> moves;

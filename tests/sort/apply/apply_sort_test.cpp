@@ -183,6 +183,14 @@ TEST_F(ApplySortTest, AFileMayLeaveItsFolderForTheTop) {
   EXPECT_THAT(tree(), ElementsAre("Mains/", "a: a"));
 }
 
+TEST_F(ApplySortTest, AFolderFromAMacGetsNoTwin) {
+  const std::string decomposed = "A\u0308rzte/Vertra\u0308ge";
+  for (const std::string& file : {std::string("a"), std::string("b"), decomposed + "/c"}) put(file, "x");
+  EXPECT_EQ(apply({row("a", "Ärzte/Verträge"), row("b", "Ärzte/Neu für 2025")}).moved_files, 2);
+  EXPECT_THAT(tree(),
+              ElementsAre("A\u0308rzte/Neu für 2025/b: x", decomposed + "/a: x", decomposed + "/c: x"));
+}
+
 TEST_F(ApplySortTest, EmptiedFoldersGoWithTheSortAndComeBackWithIt) {
   for (const char* file : {"Old/2023/a", "Old/b", "Full/c", "Full/d", "Watched/e", "Asked/not/f"})
     put(file, file);
