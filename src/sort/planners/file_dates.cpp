@@ -1,8 +1,11 @@
 #include "sort/planners/file_dates.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/written_dates.h"
 #include "sort/planners/prompt_entries.h"
 
 namespace quorva {
@@ -17,6 +20,15 @@ std::string date_taken(const InputFile& file) {
 
 namespace {
 
+// "IMG-20220714-WA0003.jpg", "2022-07-14 Invoice.pdf"
+std::string date_in_name(std::string_view name) {
+  for (const FoundDate& found : find_dates(name)) {
+    const WrittenDate& date = found.readings.front();
+    if (date.year && date.day) return fmt::format("{:04}-{:02}-{:02}", date.year, date.month, date.day);
+  }
+  return {};
+}
+
 std::string date_made(const InputFile& file) {
   const auto created = unix_secs_to_date(text_of(file.facts(), "createdAt"));
   const auto modified = unix_secs_to_date(file.modified_at());
@@ -27,8 +39,9 @@ std::string date_made(const InputFile& file) {
 }  // namespace
 
 std::string file_date(const InputFile& file) {
-  const std::string taken = date_taken(file);
-  return taken.empty() ? date_made(file) : taken;
+  if (std::string taken = date_taken(file); !taken.empty()) return taken;
+  const std::string named = date_in_name(file.name());
+  return named.empty() ? date_made(file) : named;
 }
 
 }  // namespace quorva

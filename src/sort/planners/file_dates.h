@@ -8,6 +8,6 @@
 namespace quorva {
 
 std::string date_taken(const InputFile& file);  // By a camera.
-std::string file_date(const InputFile& file);   // That, or else when it was made.
+std::string file_date(const InputFile& file);   // That, or the day in its name, or else when it was made.
 
 }  // namespace quorva

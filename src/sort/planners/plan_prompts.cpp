@@ -12,6 +12,7 @@
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/requirements.h"
+#include "sort/planners/file_dates.h"
 #include "sort/planners/left_in_place.h"
 #include "sort/planners/prompt_entries.h"
 
@@ -72,6 +73,8 @@ constexpr std::string_view kContents =
 constexpr std::string_view kPictures =
     R"(
 - Nobody has seen what pictures and videos show. Go by what is known of them, such as day, place, camera and name{}.)";
+constexpr std::string_view kUndatedPictures =
+    R"( Where no date taken is known, take the one in the name, or else "modifiedAt".)";
 constexpr std::string_view kFiledFiles =
     R"(
 - "relativeDir" is the folder in which a file lies now. If that is the right one, or lies below the right one, the file is filed already: list it in "leftInPlace" with the reason "already filed"{}.)";
@@ -85,7 +88,7 @@ constexpr std::string_view kNewNames =
 
 constexpr std::string_view kReplyRules =
     R"(
-- "reason" says in a few words why the file goes there. Folders are written from the sorted folder on, with "/" between their levels.
+- "reason" says in a few words why the file goes there, and addresses nobody. Folders are written from the sorted folder on, with "/" between their levels.
 
 Respond with JSON in this format:
 )";
@@ -197,9 +200,12 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
   const std::vector<std::string> known = known_folders(batch, given);
   const std::vector<std::string> entries = entries_of(sort, batch.files);
   const bool some_are_filed = std::ranges::any_of(batch.files, has_folder);
-  bool some_are_unseen = false;
-  for (size_t i = 0; i < entries.size(); ++i)
-    some_are_unseen |= is_photo_or_video_name(batch.files[i].name()) && !tells_contents(entries[i]);
+  bool some_are_unseen = false, some_are_undated = false;
+  for (size_t i = 0; i < entries.size(); ++i) {
+    const bool is_unseen = is_photo_or_video_name(batch.files[i].name()) && !tells_contents(entries[i]);
+    some_are_unseen |= is_unseen;
+    some_are_undated |= is_unseen && date_taken(batch.files[i]).empty();
+  }
 
   std::string prompt = fmt::format("{}{}", kBegin, fmt::join(entries, "\n"));
   prompt +=
@@ -212,6 +218,7 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
   if (std::ranges::any_of(entries, tells_contents)) prompt += kContents;
   if (some_are_unseen)
     prompt += fmt::format(kPictures, sort.rename ? ", and name them after that alone" : "");
+  if (some_are_undated) prompt += kUndatedPictures;
   if (some_are_filed) prompt += fmt::format(kFiledFiles, sort.rename ? ", unless it gets a new name" : "");
   if (some_are_filed && !given) {
     const auto name = last_name(sort.folder);  // The person may call it by its name.

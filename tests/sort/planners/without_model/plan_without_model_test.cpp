@@ -231,15 +231,21 @@ TEST(PlanWithoutModelTest, ManyFilesOfAKindAreSplitByYear) {
               ElementsAre("Documents", "Music", "Spreadsheets/2019", "Spreadsheets/2021"));
 }
 
-TEST(PlanWithoutModelTest, TheYearIsThatOfThePhotoOrElseTheEarlierOne) {
+TEST(PlanWithoutModelTest, TheYearIsThatOfThePhotoOrOfItsNameOrElseTheEarlierOne) {
   Question question;
   question.sort.existing_folders = {"Images/2000"};
   question.add_photo("taken.jpg", "2018:12:31 23:59:59");
   question.add_photo("unset clock.jpg", "0000:00:00 00:00:00");
+  question.add("IMG-20220714-WA0003.jpg", "2017-01-01");
+  question.add("a 4.5.2021 b.jpg", "2017-01-01");
+  question.add("order 20229914.jpg", "2017-01-01");
   question.add("copied.jpg", "2017-01-01");
   question.add("restored.jpg", "2025-01-01", {{"createdAt", seconds_of_date("2016-01-01")}});
-  EXPECT_THAT(question.places(), ElementsAre("taken.jpg > Images/2018", "unset clock.jpg > Images/2024",
-                                             "copied.jpg > Images/2017", "restored.jpg > Images/2016"));
+  EXPECT_THAT(question.places(),
+              ElementsAre("taken.jpg > Images/2018", "unset clock.jpg > Images/2024",
+                          "IMG-20220714-WA0003.jpg > Images/2022", "a 4.5.2021 b.jpg > Images/2021",
+                          "order 20229914.jpg > Images/2017", "copied.jpg > Images/2017",
+                          "restored.jpg > Images/2016"));
 }
 
 // Its name in front of a planned folder would be taken for the sorted folder itself.
