@@ -2135,6 +2135,7 @@ export type SortApplyResult = {
 export type SortChoices = {
   language?: string;
   sortedFolder?: string;
+  beside?: string[];
   folders?: string[];
   folderNotes?: { [key: string]: string };
   mayRead?: boolean;
@@ -2160,6 +2161,7 @@ export type SortPreflightResult = {
   metadata_signals: MetadataSignal[];
   summary: string | null;
   scope: SortScope | null;
+  in_subfolders: boolean;
   new_names: boolean;
   remove_emptied: boolean;
 };

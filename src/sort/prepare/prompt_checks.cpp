@@ -84,6 +84,7 @@ std::string upper_ones(std::vector<std::string> folders) {
 std::string told(const SortChoices& choices) {
   std::string text;
   if (!choices.sorted_folder.empty()) text += "\nSorted folder: " + choices.sorted_folder;
+  if (!choices.beside.empty()) text += "\nBeside it: " + json::to_json_string(choices.beside);
   if (!choices.folders.empty()) text += "\nAllowed folders: " + upper_ones(choices.folders);
   for (const auto& [folder, note] : choices.folder_notes) text += fmt::format("\n  \"{}\": {}", folder, note);
   text += choices.may_read
@@ -106,6 +107,7 @@ const json::Record SortChoices::record{
     "SortChoices",
     json::field("language", &SortChoices::language).defaulted(),
     json::field("sortedFolder", &SortChoices::sorted_folder).defaulted(),
+    json::field("beside", &SortChoices::beside).defaulted(),
     json::field("folders", &SortChoices::folders).defaulted(),
     json::field("folderNotes", &SortChoices::folder_notes).defaulted(),
     json::field("mayRead", &SortChoices::may_read).defaulted(),
@@ -146,6 +148,7 @@ const json::Record SortPreflightResult::record{
     json::field("metadata_signals", &SortPreflightResult::metadata_signals).defaulted(),
     json::field("summary", &SortPreflightResult::summary).defaulted(),
     json::field("scope", &SortPreflightResult::scope).defaulted(),
+    json::field("in_subfolders", &SortPreflightResult::in_subfolders).defaulted(),
     json::field("new_names", &SortPreflightResult::new_names).defaulted(),
     json::field("remove_emptied", &SortPreflightResult::remove_emptied).defaulted(),
 };

@@ -22,6 +22,7 @@ namespace quorva {
 struct SortChoices {
   std::string language = "English";  // Of the pages: the checks answer the person.
   std::string sorted_folder = {};    // A plan stays within it.
+  std::vector<std::string> beside;   // Folders outside of it that the wish seems to name.
   std::vector<std::string> folders;  // The only ones that the sort may use; none when any.
   std::map<std::string, std::string> folder_notes;
   bool may_read = false;  // Content analysis is on.
@@ -69,6 +70,7 @@ struct SortPreflightResult {
   std::vector<MetadataSignal> metadata_signals;
   std::optional<std::string> summary;
   std::optional<SortScope> scope;
+  bool in_subfolders = false;   // It is about files that lie in some.
   bool new_names = false;       // The wish asks for them.
   bool remove_emptied = false;  // Folders that the sort leaves empty shall go.
   static const json::Record record;

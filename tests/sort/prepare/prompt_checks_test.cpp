@@ -99,6 +99,7 @@ TEST_F(PromptChecksTest, SettingsAreJudgedByWhatTheFilesHave) {
 TEST_F(PromptChecksTest, AllChecksKnowWhatWasChosenBesideTheWords) {
   const SortChoices choices{.language = "German",
                             .sorted_folder = "/home/ann/Inbox",
+                            .beside = {"Taxes"},
                             .folders = {"Haus", "Auto"},
                             .folder_notes = {{"Haus", "Miete, Strom"}},
                             .may_read = true,
@@ -111,10 +112,11 @@ TEST_F(PromptChecksTest, AllChecksKnowWhatWasChosenBesideTheWords) {
   for (const auto& check : checks) {
     answer("{}");
     check();
-    EXPECT_THAT(question(), EndsWith("\nSorted folder: /home/ann/Inbox\nAllowed folders: "
-                                     "[\"Haus\",\"Auto\"]\n  \"Haus\": Miete, Strom\n"
-                                     "Contents: may be read, 37 documents are still unread\n"
-                                     "Respond in: German"));
+    EXPECT_THAT(question(),
+                EndsWith("\nSorted folder: /home/ann/Inbox\nBeside it: [\"Taxes\"]\nAllowed folders: "
+                         "[\"Haus\",\"Auto\"]\n  \"Haus\": Miete, Strom\n"
+                         "Contents: may be read, 37 documents are still unread\n"
+                         "Respond in: German"));
   }
 }
 
@@ -129,15 +131,15 @@ TEST_F(PromptChecksTest, OfAnArchiveOnlyTheUpperFoldersAreTold) {
 
 TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   const char* const nothing =
-      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null,"new_names":false,"remove_emptied":false})";
+      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false})";
   const std::string depth = R"({"content_depth": {"level": "deep", "confidence": "high", "reason": "why"})";
   const std::string read_depth = R"({"content_depth":{"level":"deep","confidence":"high","reason":"why"},)";
   const std::string signals =
       read_depth +
-      R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null,"new_names":false,"remove_emptied":false})";
+      R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false})";
   const std::string read_alone =
       read_depth +
-      R"("metadata_signals":[],"summary":null,"scope":null,"new_names":false,"remove_emptied":false})";
+      R"("metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false})";
   const Reply replies[] = {
       {"```json\n" + depth + R"(, "metadata_signals": [["size", "big"]]}```)", signals.c_str()},
       {depth + "}", read_alone.c_str()},

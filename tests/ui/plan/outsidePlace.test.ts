@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { sayIfOutside } from "../../../ui/plan/outsidePlace";
+import { foldersBeside, sayIfOutside } from "../../../ui/plan/outsidePlace";
+import { startCore } from "../core";
 
 const aRule = /A rule can\.$/;
 
@@ -23,4 +24,23 @@ test.each([
 test("a folder whose name has blanks in it is no other one", () => {
   const wish = "sort the folder ~/Vieilles factures pls, new ones into ~/Vieilles factures/2026";
   expect(sayIfOutside(wish, "/home/ann/Vieilles factures", "/home/ann")).toBeUndefined();
+});
+
+test.each([
+  ["Into ~/Work/2025/Bills", "/home/ann/Work"],
+  ["into ~/Pictures", undefined], // Only the home folder holds both.
+  ["Bitte ins ARCHIV einsortieren", "/home/ann/Work"],
+  ["Zu den Verträgen, Ordner Verträge", "/home/ann/Work/Post"],
+  ["Into the folder New", undefined], // That is this one.
+  ["By year", undefined],
+  ["Into Bills", undefined], // One lies in this folder.
+])("the folder for %s", async (wish, both) => {
+  const folders: Record<string, string[]> = {
+    "/home/ann/Work/Post/New": ["Bills"],
+    "/home/ann/Work/Post": ["Bills", "New", "Verträge".normalize("NFD")],
+    "/home/ann/Work": ["Archiv", "Post"],
+    "/home/ann": ["Pictures", "Work"],
+  };
+  startCore({ list_top_level_subdirs: ({ path }: { path: string }) => folders[path] });
+  expect((await foldersBeside(wish, "/home/ann/Work/Post/New", "/home/ann")).both).toBe(both);
 });

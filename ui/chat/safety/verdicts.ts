@@ -168,7 +168,7 @@ export function judgeSetAside(
 ): Verdict {
   const { leaving, emptied } = measureSetAside(scan.rootPath, moving, scan.folders);
   const meters = [meter("chatHome.sort.cleanup.safety.meter.moving", moving.length, scan.filesScanned)];
-  return verdict(t("chatHome.sort.setAside.safetyLine.passed", { folder: into }), [
+  return verdict(t(`chatHome.sort.setAside.safetyLine.passed${leaving ? "" : "Top"}`, { folder: into }), [
     emptied.length >= SafetyThresholds.emptiedFolders && {
       reason: "emptiesFolders",
       title: t("chatHome.sort.cleanup.safety.title.emptiesFolders", { count: emptied.length }),

@@ -729,6 +729,7 @@ export default {
   "sort.setAside.option.subfolders": "Include files in subfolders",
   "sort.setAside.safetyLine.passed":
     "Inside {folder}, files stay in the same subfolders. Nothing is deleted.",
+  "sort.setAside.safetyLine.passedTop": "Nothing is deleted.",
   "sort.setAside.step.scan.done.one": "Found {count} matching file among {files} looked at",
   "sort.setAside.step.scan.done.other": "Found {count} matching files among {files} looked at",
   "sort.setAside.step.scan.none.one": "Looked at {count} file: none matches",
@@ -737,9 +738,9 @@ export default {
   "sort.setAside.text.cloudOnly.one": "{count} of them is online only and takes no space on this computer.",
   "sort.setAside.text.cloudOnly.other": "{count} of them are online only and take no space on this computer.",
   "sort.setAside.text.intro.one":
-    "I found {count} file in {folder} ({what}), taking {space}. The card moves it into {into}, keeping its subfolders.",
+    "I found {count} file in {folder} ({what}), taking {space}. The card moves it into {into}.",
   "sort.setAside.text.intro.other":
-    "I found {count} files in {folder} ({what}), taking {space}. The card moves them into {into}, keeping their subfolders.",
+    "I found {count} files in {folder} ({what}), taking {space}. The card moves them into {into}.",
   "sort.setAside.text.more.one":
     "That’s {count} file, more than one card takes: this one has the first {shown}. Ask again after it for the rest.",
   "sort.setAside.text.more.other":

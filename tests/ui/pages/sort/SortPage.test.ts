@@ -20,6 +20,7 @@ const files = ["a.txt", "b.txt", "old/a.txt"].map((path) => ({
 const noErrors = { count: 0, samples: [] };
 
 const core = {
+  "plugin:path|resolve_directory": () => "/home/ann",
   get_llm_settings: () => ({ strategy: "ollama" }),
   count_files_fast: () => ({ total: 3, walk_errors: noErrors }),
   get_files_for_sorting: () => ({ files, walk_errors: noErrors }),
@@ -251,35 +252,73 @@ test("a wish that sends some files into one folder tells the planner which", asy
   expect(planned?.args).toMatchObject({ scoped: true, targetFolder: "Rechnungen" });
 });
 
-test("a check for which a model needs long can be left out", async () => {
+test("whoever doesn't wait for one check waits for none", async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
-  const { calls } = startCore({ ...core, validate_sort_prompt: () => new Promise(() => {}) });
+  const never = () => new Promise(() => {});
+  const { calls } = startCore({
+    ...core,
+    validate_sort_prompt: never,
+    analyze_prompt: never,
+    analyze_sort_settings: never,
+  });
   render(SortPage);
   await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "Only the invoices" } });
   await press("Preview changes");
   await waitFor(() => expect(calls.at(-1)!.command).toBe("validate_sort_prompt"));
   screen.getByText("Checking your instructions...");
   vi.advanceTimersByTime(60_000);
-  await press("Go on without this check");
+  await press("Go on without checks");
   await button("Apply Changes");
 });
 
-test("what belongs outside stays, and no look-alike is made for it", async () => {
+test("what belongs into a folder beside this one goes there in a sort of both, or by a rule", async () => {
+  const inbox = "/home/ann/Work/Inbox";
+  navigate(`/sort?folder=${inbox}`);
   const { calls } = startCore({
     ...core,
-    validate_sort_prompt: () => ({ valid: false, category: "outside", reason: "Van lies elsewhere." }),
+    get_files_for_sorting: () => ({
+      files: [{ name: "a.txt", path: `${inbox}/a.txt` }],
+      walk_errors: noErrors,
+    }),
+    list_top_level_subdirs: ({ path }: { path: string }) =>
+      path === "/home/ann/Work" ? ["Archive", "Inbox"] : [],
+    validate_sort_prompt: ({ choices }: { choices: { sortedFolder: string } }) =>
+      choices.sortedFolder === inbox
+        ? { valid: false, category: "outside", reason: "The archive lies elsewhere." }
+        : { valid: true },
   });
   render(SortPage);
   const field = await screen.findByLabelText("How should these files be organized?");
-  await fireEvent.input(field, { target: { value: "The lease into my folder Business/Van" } });
+  await fireEvent.input(field, { target: { value: "File these into the archive" } });
   await press("Preview changes");
-  await screen.findByText("Van lies elsewhere.");
+  await screen.findByText("The archive lies elsewhere.");
   expect(screen.queryByRole("button", { name: "Sort Anyway" })).toBeNull();
-  await press("Leave those files, sort the rest");
-  await screen.findByText("3 of 3 files will be moved");
-  const asked = calls.find(({ command }) => command === "preview_sort")!.args as { prompt: string };
-  expect(asked.prompt).toMatch(/^The lease into my folder Business\/Van\n.*outside of this one stay/);
+  expect(screen.getByRole("link", { name: "Create a rule" }).getAttribute("href")).toMatch(
+    /prompt=File%20these.*folder=.*Inbox/,
+  );
+  await press("Sort within “Work”");
+  await screen.findByText("1 of 1 files will be moved");
+  expect(screen.queryByText(/left empty/)).toBeNull(); // The next letters come into this folder.
+  const asked = calls.find(({ command }) => command === "preview_sort")!.args;
+  expect(asked).toMatchObject({ basePath: "/home/ann/Work", files: [{ name: "a.txt" }] });
+});
+
+test("a wish about files in subfolders can take these in", async () => {
+  const { calls } = startCore({
+    ...core,
+    list_top_level_subdirs: () => ["old"],
+    validate_sort_prompt: () => ({ valid: true }),
+    analyze_sort_settings: () => ({ content_depth: {}, metadata_signals: [], in_subfolders: true }),
+  });
+  render(SortPage);
+  await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "What is in old, by year" } });
+  await press("Preview changes");
+  await screen.findByText(/^Your instructions are about files in subfolders/);
+  await press("Include subfolders");
+  await button("Apply Changes");
+  const depths = calls.filter(({ command }) => command === "get_files_for_sorting").map(({ args }) => args);
+  expect(depths).toMatchObject([{ maxDepth: 1 }, { maxDepth: expect.toSatisfy((depth) => depth > 1) }]);
 });
 
 test("folders that will be empty go with the sort if they shall, or with a merge, without another plan", async () => {

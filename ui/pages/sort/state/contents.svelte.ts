@@ -148,9 +148,9 @@ export class Contents {
     });
     const run = await call("ingest_directory", { directory: path, deviceId, maxDepth }).finally(release);
     if (isCurrent()) await this.#look();
-    const isLookedBelow = run.totalFiles === 0 && !includeSubfolders;
-    const subfolders = isLookedBelow ? await call("list_top_level_subdirs", { path }).catch(() => []) : [];
-    return analysisMessage(run, { hasReadFiles: this.read > 0, hasUnseenSubfolders: subfolders.length > 0 });
+    const hasUnseenSubfolders =
+      run.totalFiles === 0 && !includeSubfolders && (await this.#folder.hasSubfolders());
+    return analysisMessage(run, { hasReadFiles: this.read > 0, hasUnseenSubfolders });
   }
 
   #track() {

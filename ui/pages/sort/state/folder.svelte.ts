@@ -33,6 +33,11 @@ export class Folder {
     return scanDepth(this.includeSubfolders);
   }
 
+  async hasSubfolders(): Promise<boolean> {
+    const folders = await call("list_top_level_subdirs", { path: this.path }).catch(() => []);
+    return folders.length > 0;
+  }
+
   // Answers false when something newer has begun meanwhile: then nothing has changed. `isNewestOnly` takes as many
   // of the newest files as fit into one sort.
   async scan(isNewestOnly = false): Promise<boolean> {

@@ -14,7 +14,7 @@ import { isPending, withoutContents } from "../../../plan/contents";
 import { duplicatesError, withoutCopies } from "../../../plan/duplicates";
 import { folderForTheRest } from "../../../plan/folderPaths";
 import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
-import { sayIfOutside } from "../../../plan/outsidePlace";
+import { foldersBeside, sayIfOutside } from "../../../plan/outsidePlace";
 import { homeFolder } from "../../../lib/paths";
 import { runTask, type Task } from "../../../bridge/runTask";
 import { readPrompt } from "../../../plan/sortPrompt";
@@ -30,7 +30,8 @@ import type { Structure } from "../logic/structureTree";
 
 // What the person decides before there is a plan.
 export type Question =
-  | { kind: "validation"; reply: PromptValidation }
+  | { kind: "validation"; reply: PromptValidation; folderWithBoth?: string | undefined } // That could be sorted instead.
+  | { kind: "subfolders" }
   | { kind: "suggestion"; reply: PromptRecommendation }
   | { kind: "recommendation"; reply: SortPreflightResult };
 
@@ -59,6 +60,7 @@ export class Planning {
 
   readonly #sort: SortParts;
   // Settled once for each request:
+  #root = ""; // The files stay within it: their folder, or one around it.
   #choice: Structure | "any" | undefined; // Among suggested folders. "any": the planner names them.
   #isScoped = false; // The wish is about some of the files only.
   #target: string | undefined; // Where these shall go.
@@ -69,6 +71,7 @@ export class Planning {
   #startsOver = false;
   #running: Promise<unknown> | undefined;
   #skipsReading = false;
+  #skipsChecks = false; // One was too slow: so would the others be.
   #skipCheck = () => {};
   readonly #newestSuggestion = latest();
 
@@ -77,10 +80,14 @@ export class Planning {
   }
 
   // "Preview changes"
-  preview = () => {
+  preview = () => this.previewWithin(this.#sort.folder.path);
+
+  previewWithin = (root: string) => {
     const { setup, review } = this.#sort;
     if (setup.lacksFolders) return void (setup.openTab = "destinations"); // It says there what is missing.
     return this.#run(async () => {
+      this.#root = root;
+      this.#skipsChecks = false;
       setup.fixRename();
       review.scan = undefined;
       this.#choice = undefined;
@@ -94,6 +101,7 @@ export class Planning {
   // Nobody has pressed anything: no check holds it up, and no file is read. A better prompt waits in the setup.
   previewAtOnce = () =>
     this.#run(async () => {
+      this.#root = this.#sort.folder.path;
       this.#basis = kByFacts;
       this.#ignoresPrompt = false;
       this.#isBasisSettled = this.#skipsReading = true;
@@ -120,6 +128,12 @@ export class Planning {
     await this.plan();
   };
 
+  // Once subfolders are included: there may be more to read.
+  planBelow = () => {
+    this.#isBasisSettled = false;
+    return this.plan();
+  };
+
   planByNames = () => {
     this.#basis = kByNames;
     return this.plan();
@@ -142,7 +156,7 @@ export class Planning {
     this.#startsOver = false;
   };
 
-  // Goes on as if the check had nothing to say.
+  // Goes on as if the checks had nothing to say.
   skipCheck = () => this.#skipCheck();
 
   planWith = (choice: Structure | "any") => {
@@ -204,27 +218,27 @@ export class Planning {
     const { setup, folder } = this.#sort;
     const { prompt } = setup;
     if (!setup.isCustomPrompt) return true;
-    const reason = sayIfOutside(prompt, folder.path, await homeFolder());
-    if (reason) {
-      const reply = { valid: false, category: "outside", reason, suggestedPrompt: null };
-      this.#ask({ kind: "validation", reply });
-      return false;
-    }
-    const asked = { prompt, fileCount: folder.fileCount, choices: this.#choices };
-    const reply = await this.#check(runTask("validate_sort_prompt", asked), true);
+    const home = await homeFolder();
+    const reason = sayIfOutside(prompt, this.#root, home);
+    const { names: beside, both } = await foldersBeside(prompt, this.#root, home);
+    const asked = { prompt, fileCount: folder.fileCount, choices: { ...this.#choices, beside } };
+    const reply = reason
+      ? { valid: false, category: "outside", reason, suggestedPrompt: null }
+      : await this.#check(() => runTask("validate_sort_prompt", asked), true);
     if (!reply || reply.valid || (reply.category === "duplicates" && setup.setAsideDuplicates)) return true;
     if (reply.category === "needs_content") {
       this.#basis = kByContents;
       this.#isBasisSettled = this.#sort.contents.isOn;
       return true;
     }
-    this.#ask({ kind: "validation", reply });
+    // The folders that the person has chosen are counted from this one.
+    this.#ask({ kind: "validation", reply, folderWithBoth: setup.constraint ? undefined : both });
     return false;
   }
 
   async #hasSuggestion(): Promise<boolean> {
     if (!this.#sort.setup.prompt.trim()) return false;
-    const suggestion = suggestionIn(await this.#check(this.#findSuggestion()));
+    const suggestion = suggestionIn(await this.#check(this.#findSuggestion));
     if (suggestion) this.#ask(suggestion);
     return suggestion !== undefined;
   }
@@ -235,19 +249,22 @@ export class Planning {
     if (isCurrent()) this.question = suggestionIn(reply) ?? this.question;
   }
 
-  #findSuggestion() {
+  readonly #findSuggestion = () => {
     const { setup, folder } = this.#sort;
     const files = withoutContents(folder.files) as SentFileMetadata[];
     return runTask("analyze_prompt", { files, userPrompt: setup.prompt, choices: this.#choices });
-  }
+  };
 
   // One that fails for technical reasons has nothing to say. When it was to tell whether contents matter, they are
   // taken to; but where there is no model at all, nobody could make use of them.
-  async #check<Reply>(check: Task<Reply>, isAboutContents = false): Promise<Reply | undefined> {
+  async #check<Reply>(begin: () => Task<Reply>, isAboutContents = false): Promise<Reply | undefined> {
+    if (this.#skipsChecks) return undefined;
     const { work, contents } = this.#sort;
+    const check = begin();
     const timer = setTimeout(() => (this.isCheckSlow = true), kPatience);
     const skipped = new Promise<undefined>((skip) => {
       this.#skipCheck = () => {
+        this.#skipsChecks = true;
         skip(undefined);
         void check.stop("skip").catch(() => {}); // It may just have ended.
       };
@@ -289,7 +306,7 @@ export class Planning {
     if (setup.mergesFolders) void review.findMerges(folder.path);
 
     if (!(await this.#settleStructure(files))) return;
-    const wish = { folder: folder.path, prompt, renameFiles, ...this.#basis };
+    const wish = { folder: this.#root, prompt, renameFiles, ...this.#basis };
     const request = {
       ...wish,
       files,
@@ -311,7 +328,8 @@ export class Planning {
     const unread = mustBeRead ? files.filter(({ hasContent }) => !hasContent) : [];
     review.open({
       ...reviewed,
-      folder: folder.path,
+      folder: this.#root,
+      scanned: folder.path,
       prompt,
       message: say(planned.message ?? "", planned.messagePhrase),
       askedFolders,
@@ -352,7 +370,7 @@ export class Planning {
     if (isSettled) return true;
     const files = withoutContents(folder.files) as SentFileMetadata[];
     const asked = { files, userPrompt: setup.prompt.trim() || kDefaultPrompt, choices };
-    const reply = await this.#check(runTask("analyze_sort_settings", asked), true);
+    const reply = await this.#check(() => runTask("analyze_sort_settings", asked), true);
     if (!reply) return true;
 
     if (reply.new_names) setup.setRename(true);
@@ -364,8 +382,13 @@ export class Planning {
       analytics.trackSort("scoped_request_detected", { ...facts, source: "sort_page" });
     }
     const { level, confidence } = reply.content_depth;
-    if (level !== "preview" && level !== "full") return true;
-    this.#basis = kByContents;
+    const isByContents = level === "preview" || level === "full";
+    if (isByContents) this.#basis = kByContents;
+    if (reply.in_subfolders && !folder.includeSubfolders && (await work.ask(folder.hasSubfolders()))) {
+      this.#ask({ kind: "subfolders" });
+      return false;
+    }
+    if (!isByContents) return true;
     await work.ask(contents.looked);
     if ((confidence || "low") === "low" || contents.isOn) return true;
     this.#ask({ kind: "recommendation", reply });
@@ -442,10 +465,10 @@ export class Planning {
 
   // What the checks are told beside the wish.
   get #choices() {
-    const { contents, folder } = this.#sort;
+    const { contents } = this.#sort;
     const { allowed_folders: folders = [], folder_notes: folderNotes = {} } = this.#constraint ?? {};
     const { isOn: mayRead, pending: unread } = contents;
-    const sortedFolder = folder.path;
+    const sortedFolder = this.#root;
     return { language: pageLanguageName(), sortedFolder, folders, folderNotes, mayRead, unread };
   }
 

@@ -35,7 +35,8 @@ import { Changes } from "./changes.svelte";
 export type ReviewTab = "results" | "duplicates" | "merges";
 
 export interface PlanToReview extends ReviewedPlan {
-  folder: string;
+  folder: string; // The files stay within it.
+  scanned: string; // Where they were looked for: that folder, or one in it.
   prompt: string;
   message: string; // What the planner has to say about the whole plan.
   askedFolders: readonly string[]; // Those that the person chose for this sort.
@@ -63,6 +64,7 @@ const kNoPlan: PlanToReview = {
   photosKept: 0,
   leftOut: new Set(),
   folder: "",
+  scanned: "",
   prompt: "",
   message: "",
   askedFolders: [],
@@ -203,7 +205,7 @@ export class Review {
   readonly leaving: readonly string[] = $derived(
     this.copies
       .filter(({ key }) => !this.untickedCopies.has(key))
-      .map(({ relPath }) => joinPath(this.plan.folder, relPath)),
+      .map(({ relPath }) => joinPath(this.plan.scanned, relPath)),
   );
 
   // A folder into which the plan puts files is wanted, so it isn't merged away.
@@ -222,13 +224,16 @@ export class Review {
     const targets = new Map<string, string>();
     for (const { sourcePath, targetFolder, leftInPlace } of this.rows)
       if (sourcePath && !leftInPlace && !this.skipped.has(sourcePath)) targets.set(sourcePath, targetFolder);
-    const { folder: root, files } = this.plan;
+    const { folder: root, scanned, files } = this.plan;
     const copies = new Set(this.leaving);
     const { emptiedFolders } = measureSort({ root, files: files.map(({ path }) => path), targets, copies });
     const merged = new Set(
       this.merges?.clusters.flatMap(({ folders, canonicalIndex }) => folders.toSpliced(canonicalIndex, 1)),
     );
-    return emptiedFolders.filter((folder) => !merged.has(joinPath(root, folder)));
+    return emptiedFolders.filter((folder) => {
+      const path = joinPath(root, folder);
+      return isInside(path, scanned) && !merged.has(path);
+    });
   });
 
   readonly #reading = $derived(readPrompt(this.plan.prompt));
