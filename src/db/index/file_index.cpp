@@ -9,13 +9,14 @@
 #include "base/paths.h"
 #include "base/task.h"
 #include "base/text.h"
+#include "db/index/search_index.h"
 #include "os/file_facts.h"
 
 namespace quorva {
 namespace {
 
 // Metadata that was read in full has this version. Else only the path and the system could tell something.
-constexpr int kMetadataVersion = 2;
+constexpr int kMetadataVersion = 3;
 constexpr int kPathOnly = 0;
 
 // Statements that may fail each for itself, with one wait for the disk.
@@ -246,7 +247,7 @@ std::optional<IndexedFileFacts> file_metadata_row(const Connection& db, std::str
 
 int64_t fill_missing_facts(Database& database, const std::string& folder, int64_t most,
                            const FactReaders& readers, const Run& run) {
-  constexpr size_t kTogether = 500;  // Rows that wait for the disk once.
+  constexpr size_t kTogether = 200;  // Rows that wait for the disk once.
   struct Facts {
     std::string path;
     std::optional<int64_t> birth;
@@ -281,6 +282,7 @@ int64_t fill_missing_facts(Database& database, const std::string& folder, int64_
           store_metadata(db, file.path, file.metadata, file.version);
           db.run("UPDATE file_index SET btime_epoch = COALESCE(?2, btime_epoch) WHERE file_path = ?1",
                  file.path, file.birth);
+          if (file.metadata.doc_title) index_summary(db, file.path);
         }
       });
       filled += std::ssize(facts);

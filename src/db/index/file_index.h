@@ -50,7 +50,7 @@ struct IndexMetadata {
   std::optional<int64_t> page_count;
   std::optional<int64_t> word_count;
   std::optional<std::string> doc_author;
-  std::optional<std::string> doc_title;
+  std::optional<std::string> doc_title;  // Of a photo: what it is, when and where it was taken.
   std::optional<std::string> mime;
   std::optional<ContentCreated> content_created;
 };

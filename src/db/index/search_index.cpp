@@ -199,13 +199,14 @@ void upsert_file_text(const Connection& db, std::string_view path, std::string_v
 // The excerpt stands there, too: words are found together only within a row.
 void index_summary(const Connection& db, std::string_view path) {
   const auto summary = db.first(
-      "SELECT COALESCE(REPLACE(doc_type, '_', ' '), '') || '\n' || COALESCE(summary, ''), excerpt"
+      "SELECT COALESCE(REPLACE(doc_type, '_', ' ') || '\n', '') || COALESCE(summary || '\n', '')"
+      " || COALESCE(doc_title || '\n', ''), excerpt"
       " FROM file_search JOIN file_index ON file_path = path WHERE path = ?",
       [](const Row& row) { return std::pair(row.text(0), text_or_empty(row, 1)); }, path);
   if (!summary) return;
   const auto& [said, excerpt] = *summary;
   put_piece(db, id_of(db, path).value() * kMostPieces + kSummaryPiece,
-            said == "\n" ? "" : said + "\n" + excerpt);
+            said.empty() ? "" : said + excerpt);
 }
 
 void index_rest_of_text(Database& database, std::string_view path, std::string_view text) {
@@ -327,8 +328,8 @@ void index_missing_summaries(Database& database, const Run& run) {
     const Connection db(database);
     db.transaction([&] {
       const auto paths = db.all(
-          "SELECT file_path FROM file_index WHERE file_path > ? AND content_hash IS NOT NULL"
-          " AND COALESCE(doc_type, summary) IS NOT NULL ORDER BY file_path LIMIT ?",
+          "SELECT file_path FROM file_index WHERE file_path > ?"
+          " AND COALESCE(doc_type, summary, doc_title) IS NOT NULL ORDER BY file_path LIMIT ?",
           [](const Row& row) { return row.text(0); }, last, kExcerptsAtOnce);
       for (const std::string& path : paths) index_summary(db, path);
       more = !paths.empty();

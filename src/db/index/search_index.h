@@ -25,6 +25,7 @@ inline void upsert_file_excerpt(const Connection& db, std::string_view path, std
 }
 
 // What a model has said of the file is searched like its text: its kind and summary, which people remember.
+// So is its title, which for a photo tells when and where it was taken.
 // Called when these have changed.
 void index_summary(const Connection& db, std::string_view path);
 

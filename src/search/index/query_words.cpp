@@ -21,7 +21,7 @@ constexpr int kMostAsked = 60;     // How often it is asked whether a file has a
 constexpr size_t kLeastWord = 2;   // Letters, in scripts without gaps.
 constexpr size_t kLongestWord = 8;
 constexpr size_t kLeastOfCompound = 4;  // Letters of each part.
-constexpr size_t kLeastAlone = 8;       // Of the first, when the other one may be missing.
+constexpr size_t kLeastAlone = 8;       // Of one, when the other may be missing.
 
 // Of other languages without accents, as the index has them. Words that mean something in another of them are
 // missing: "war", "son", "todo".
@@ -191,20 +191,26 @@ class KnownWords {
   std::set<std::pair<size_t, bool>> hopeless_;  // Rests of a text, by their sizes.
 };
 
-// What a compound begins with, if that is long: "Nebenkosten" of "Nebenkostenabrechnung". Else that and its
-// end, as far as files have such words. Nothing for other words.
-std::vector<std::string> parts_of(std::string_view compound, const IsKnown& is_word) {
+// As which parts files may have a compound. With "pass" or "port" alone a file is about no passport, so it needs
+// both; a long part tells enough by itself: "Nebenkosten" or "Bescheid" of "Nebenkostenbescheid".
+std::vector<std::vector<std::string>> parts_of(std::string_view compound, const IsKnown& is_word) {
   const auto is_part = [&](std::string_view letters) {
     return length_of(letters) < kLeastOfCompound || is_word({cut_query(letters).front()});
   };
   std::string_view front = compound;
   do take_last_character(front);
   while (!is_part(front));
-  if (length_of(front) >= kLeastAlone) return {std::string(front)};
+  if (length_of(front) < kLeastOfCompound) front = {};
   std::string_view end = compound.substr(front.size());
   while (!is_part(end)) end.remove_prefix(first_characters(end, 1).size());
-  if (length_of(end) < kLeastOfCompound || length_of(front) < kLeastOfCompound) return {};
-  return {std::string(front), std::string(end)};
+
+  std::vector<std::vector<std::string>> ways;
+  if (!front.empty() && length_of(end) >= kLeastOfCompound)
+    ways.push_back({std::string(front), std::string(end)});
+  for (const std::string_view part : {front, end}) {
+    if (length_of(part) >= kLeastAlone) ways.push_back({std::string(part)});
+  }
+  return ways;
 }
 
 void add_word(std::vector<SearchWord>& words, SearchWord word) {
@@ -292,10 +298,10 @@ std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& word
   std::vector<SearchWord> apart;
   for (const SearchWord& word : words) {
     const bool may_be_compound = word.has_gaps && word.dates.empty() && !is_known(word);
-    auto parts = may_be_compound ? parts_of(word.plain, is_word) : std::vector<std::string>();
     SearchWord compound = word;
-    // The file needs all of them: with "pass" or "port" alone it is about no passport.
-    if (!parts.empty()) compound.spellings = {std::move(parts)};
+    if (may_be_compound) {
+      if (auto ways = parts_of(word.plain, is_word); !ways.empty()) compound.spellings = std::move(ways);
+    }
     add_word(apart, std::move(compound));
   }
   return apart;

@@ -1,6 +1,6 @@
 #include "documents/facts/index_metadata.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "documents/facts/file_metadata.h"
 #include "documents/text/file_text.h"
@@ -20,6 +20,8 @@ TEST(IndexMetadata, APhotosOwnDateComesBeforeThatOfItsName) {
   EXPECT_EQ(photo.img_width, 37);
   EXPECT_EQ(photo.camera_make, "Canon");
   EXPECT_NEAR(photo.gps_lat.value_or(0), 48.858216, 1e-6);
+  for (const char* word : {"Paris", "Frankreich", "2021-07-04", "picture"})
+    EXPECT_THAT(photo.doc_title.value_or(""), testing::HasSubstr(word));
   EXPECT_EQ(photo.content_created->epoch, 1'625'423'400);
   EXPECT_EQ(photo.content_created->source, "exif");
   EXPECT_EQ(read_index_metadata(sandbox.write("2023-01-05.jpg", kPhoto)).content_created->source, "filename");

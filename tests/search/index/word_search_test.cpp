@@ -1,10 +1,13 @@
 #include <fmt/format.h>
 
 #include "db/settings.h"
+#include "knowledge/reading/known_names.h"
+#include "knowledge/reading/missing_facts.h"
 #include "knowledge/reading/missing_words.h"
 #include "search/index/file_matches.h"
 #include "search/index/index_keeper.h"
 #include "search/index/local_search.h"
+#include "tests/documents/facts/photo.h"
 #include "tests/search/indexed_files.h"
 
 namespace quorva::search {
@@ -142,6 +145,13 @@ TEST_F(WordSearch, ScriptsWithoutGapsAreTypedWithoutGaps) {
     EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), expected) << typed;
     EXPECT_EQ(names(search_graph_and_files(*db, typed, 8)).at(0), expected) << typed;
   }
+  file("食谱.txt", "红烧肉，理发");
+  file("食譜.txt", "滷肉飯，頭髮");
+  for (const auto& [typed, expected] : {std::pair("紅燒肉", "食谱.txt"),
+                                        {"我的理髮食譜", "食谱.txt"},
+                                        {"卤肉饭", "食譜.txt"},
+                                        {"头发", "食譜.txt"}})
+    EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), expected) << typed;
   std::string page;
   for (int n = 0; n < 200; ++n) page += "公寓合同在东京";
   EXPECT_NO_THROW(typeahead_files(*db, page, 8));
@@ -154,12 +164,28 @@ TEST_F(WordSearch, WordsThatWereWrittenTogetherAreFoundApart) {
   EXPECT_EQ(names(typeahead_files(*db, "recipe bananabread", 8)).at(0), "banana bread.txt");
   EXPECT_EQ(names(typeahead_files(*db, "versicherungsnummer", 8)).at(0), "Versicherung.txt");
   EXPECT_EQ(names(typeahead_files(*db, "versicherungsschein", 8)).at(0), "Versicherung.txt");
+  file("1.txt", "Bescheid für 2024 über Einkommensteuer");
+  file("2.txt", "Ihre Erstattung");
+  EXPECT_EQ(names(typeahead_files(*db, "steuerbescheid", 8)).at(0), "1.txt");
+  EXPECT_EQ(names(typeahead_files(*db, "steuererstattung", 8)).at(0), "2.txt");
   file("harbours.txt", "port and starboard");
   file("notes.txt", "pass the butter");
   for (const char* typed : {"passport", "butterfly"})
     EXPECT_THAT(typeahead_files(*db, typed, 8), IsEmpty()) << typed;
   file("machines.txt", "pulmonary");
   EXPECT_THAT(typeahead_files(*db, "spülmaschine", 8), IsEmpty());  // These only look alike.
+}
+
+TEST_F(WordSearch, PhotosAreFoundByWhenAndWhereTheyWereTaken) {
+  const std::string photo = sandbox.write("IMG_1.jpg", holiday_exif().jpeg());
+  KnownNames photos(*db, [](const Connection&) { return true; });
+  photos.add(photo);
+  photos.store();
+  file("ticket to Paris.txt", "France, 4 July 2021");
+  file("notes on photos.txt", "taken in 2021");
+  read_missing_facts(*db, sandbox.path(), quorva::Run());
+  for (const char* typed : {"photos from Paris", "Fotos Frankreich", "photos july 2021", "法國照片"})
+    EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), "IMG_1.jpg") << typed;
 }
 
 TEST_F(WordSearch, AnArticleWithItsApostropheMayBeMissing) {
