@@ -1,36 +1,28 @@
 #include "search/recommendations.h"
 
-#include <optional>
+#include <fmt/format.h>
 
 #include "base/text.h"
 
 namespace quorva::search {
-namespace {
-
-std::optional<std::string> query_random_entity_name(const Connection& db, const char* kind) {
-  try {
-    return db.first(
-        "SELECT name FROM entities WHERE kind = ? AND tombstone = 0 ORDER BY RANDOM() LIMIT 1",
-        [](const Row& row) { return row.text(0); }, kind);
-  } catch (const DatabaseError&) {
-    return std::nullopt;  // One example fewer.
-  }
-}
-
-}  // namespace
 
 std::vector<std::string> random_entity_examples(const Connection& db, uint64_t limit) {
+  constexpr std::pair<const char*, const char*> kExamples[] = {{"person", "documents mentioning {}"},
+                                                               {"organization", "files related to {}"},
+                                                               {"financial", "documents with amount {}"},
+                                                               {"date", "files from {}"},
+                                                               {"document", "find all {}s"}};
   std::vector<std::string> examples;
-  if (const auto name = query_random_entity_name(db, "person"))
-    examples.push_back("documents mentioning " + *name);
-  if (const auto name = query_random_entity_name(db, "organization"))
-    examples.push_back("files related to " + *name);
-  if (const auto name = query_random_entity_name(db, "financial"))
-    examples.push_back("documents with amount " + *name);
-  if (const auto name = query_random_entity_name(db, "date")) examples.push_back("files from " + *name);
-  if (const auto name = query_random_entity_name(db, "document"))
-    examples.push_back("find all " + to_lower(*name) + "s");
-  if (examples.size() > limit) examples.resize(limit);
+  for (const auto& [kind, example] : kExamples) {
+    const auto names = db.all_readable(
+        "SELECT name FROM entities WHERE kind = ? AND tombstone = 0 ORDER BY RANDOM() LIMIT 1",
+        [](const Row& row) { return row.text(0); }, kind);
+    for (const std::string& name : names) {
+      if (examples.size() < limit)
+        examples.push_back(
+            fmt::format(fmt::runtime(example), std::string_view(kind) == "document" ? to_lower(name) : name));
+    }
+  }
   return examples;
 }
 

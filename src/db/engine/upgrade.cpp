@@ -210,13 +210,12 @@ void upgrade(const Connection& db, const OpenRepairs& repairs) {
       " ON CONFLICT (key) DO UPDATE SET value = excluded.value WHERE value <> excluded.value");
 }
 
-void note_missing_excerpts(const Connection& db) {
-  db.run("DELETE FROM metadata WHERE key = ?", kHasSummaries);
-  db.run("INSERT OR IGNORE INTO metadata (key, value) VALUES (?, '1')", kLacksExcerpts);
+void note_missing_words(const Connection& db) {
+  db.run("DELETE FROM metadata WHERE key = ?", kHasWords);
 }
 
 void create_search_tables(const Connection& db) {
-  if (!db.exists("SELECT 1 FROM sqlite_schema WHERE name = 'file_texts_fts'")) note_missing_excerpts(db);
+  if (!db.exists("SELECT 1 FROM sqlite_schema WHERE name = 'file_texts_fts'")) note_missing_words(db);
   db.batch(schema::kSearchTables);
   try_each(db, schema::kSearchColumns);
 }

@@ -8,12 +8,10 @@ namespace quorva {
 
 void upgrade(const Connection& db, const OpenRepairs& repairs);
 
-// Those of the search that are missing. In `metadata` stands afterwards what the full-text indexes lack.
+// Those of the search that are missing. In `metadata` stands whether the index of texts has all their words.
 void create_search_tables(const Connection& db);
-inline constexpr std::string_view kLacksExcerpts =
-    "search_index_lacks_excerpts";  // Else no row is looked at.
-inline constexpr std::string_view kHasSummaries = "search_index_has_summaries";
-void note_missing_excerpts(const Connection& db);
+inline constexpr std::string_view kHasWords = "search_index_has_summaries";  // Then no row is looked at.
+void note_missing_words(const Connection& db);
 
 // Gives each file of the index that the search by name doesn't know its row there. With many files this takes
 // a while, so it runs after the start and lets others at the database in between.

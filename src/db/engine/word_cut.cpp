@@ -2,7 +2,6 @@
 
 #include <unicode/bytestream.h>
 #include <unicode/normalizer2.h>
-#include <unicode/translit.h>
 #include <unicode/unistr.h>
 #include <unicode/uscript.h>
 
@@ -394,33 +393,13 @@ std::string joined_pairs(const LetterRun& run) {
   return phrase;
 }
 
-// In simplified and in traditional Chinese letters, since people have files of both kinds.
-std::vector<std::vector<std::string>> spellings_of_gapless(const LetterRun& run) {
-  std::vector<std::vector<std::string>> spellings;
-  for (const char* change : {"Null", "Traditional-Simplified", "Simplified-Traditional"}) {
-    UErrorCode error = U_ZERO_ERROR;
-    const std::unique_ptr<icu::Transliterator> letters(
-        icu::Transliterator::createInstance(change, UTRANS_FORWARD, error));
-    if (U_FAILURE(error)) continue;
-    auto text = icu::UnicodeString::fromUTF8(run.letters);
-    letters->transliterate(text);
-    std::string changed;
-    RunReader reader(text.toUTF8String(changed));
-    LetterRun other;
-    reader.next(other);
-    std::vector<std::string> phrase{other.parts.size() == 1 ? other.letters : joined_pairs(other)};
-    if (std::ranges::find(spellings, phrase) == spellings.end()) spellings.push_back(std::move(phrase));
-  }
-  return spellings;
-}
-
 QueryWord word_of(const LetterRun& run) {
   QueryWord word;
   word.plain = run.letters;
   if (run.is_gapless()) {
     word.has_gaps = false;
     word.is_single_letter = run.parts.size() == 1;
-    word.spellings = spellings_of_gapless(run);
+    word.spellings = {{word.is_single_letter ? run.letters : joined_pairs(run)}};
     return word;
   }
   word.spellings = {{run.letters}};

@@ -41,23 +41,12 @@ int64_t count(const Connection& db, std::string_view sql) {
   }
 }
 
-// What the search and People & topics read, and how each is made anew when it is damaged.
-enum class Renewal {
-  kFromItself,  // From its rows that can be read, and its indexes with it. What is lost comes back from the
-                // files, with the next folder run.
-  kFromTable,   // A full-text index, whose words another table has.
-};
-constexpr struct {
-  const char* name;
-  Renewal renewal;
-} kSearched[] = {
-    {"file_search", Renewal::kFromItself},   {"file_index", Renewal::kFromItself},
-    {"entities", Renewal::kFromItself},      {"entity_mentions", Renewal::kFromItself},
-    {"relationships", Renewal::kFromItself}, {"entity_words", Renewal::kFromItself},
-    {"team_entities", Renewal::kFromItself}, {"entity_former_names", Renewal::kFromItself},
-    {"entities_fts", Renewal::kFromTable},   {"file_names_fts", Renewal::kFromTable},
-    {"file_texts_fts", Renewal::kFromTable},
-};
+// What the search and People & topics read. Tables are made anew from their rows that can be read, and their
+// indexes with them; what is lost comes back from the files, with the next folder run.
+constexpr const char* kTables[] = {"file_search",   "file_index",   "entities",      "entity_mentions",
+                                   "relationships", "entity_words", "team_entities", "entity_former_names"};
+// Full-text indexes, whose words other tables have.
+constexpr const char* kWordIndexes[] = {"entities_fts", "file_names_fts", "file_texts_fts"};
 
 // Its table of rows is the one that a full-text index can lose without anybody noticing.
 bool has_rows(const Connection& db, std::string_view words) {
@@ -92,16 +81,15 @@ bool is_complete(const Connection& db) {
 Condition examine(Database& database) {
   const std::shared_ptr<Database> beside = database.beside();
   Condition found;
-  for (const auto& [name, renewal] : kSearched) {
-    const Connection db(beside);
-    const bool is_words = renewal == Renewal::kFromTable;
-    if (is_sound(db, name) && (!is_words || has_rows(db, name))) continue;
-    log_warn("[search-index] {} is damaged", name);
-    if (is_words) {
-      found.damaged_words.emplace_back(name);
-    } else {
-      found.has_damaged_rows = true;
-    }
+  for (const char* table : kTables) {
+    if (is_sound(beside, table)) continue;
+    log_warn("[search-index] {} is damaged", table);
+    found.has_damaged_rows = true;
+  }
+  for (const char* words : kWordIndexes) {
+    if (is_sound(beside, words) && has_rows(beside, words)) continue;
+    log_warn("[search-index] {} is damaged", words);
+    found.damaged_words.emplace_back(words);
   }
   const Connection db(beside);
   found.is_complete = is_complete(db);
@@ -205,8 +193,7 @@ void index_summary(const Connection& db, std::string_view path) {
       [](const Row& row) { return std::pair(row.text(0), text_or_empty(row, 1)); }, path);
   if (!summary) return;
   const auto& [said, excerpt] = *summary;
-  put_piece(db, id_of(db, path).value() * kMostPieces + kSummaryPiece,
-            said.empty() ? "" : said + excerpt);
+  put_piece(db, id_of(db, path).value() * kMostPieces + kSummaryPiece, said.empty() ? "" : said + excerpt);
 }
 
 void index_rest_of_text(Database& database, std::string_view path, std::string_view text) {
@@ -244,8 +231,7 @@ SearchIndexHealth check_search_index(Database& database) {
     }
     backfill_file_search_rows(database);
     index_missing_names(database);
-    index_missing_excerpts(database, Run());
-    index_missing_summaries(database, Run());
+    index_missing_words(database, Run());
     drop_what_is_aside(database);
   }
 }
@@ -283,58 +269,40 @@ void index_missing_names(Database& database) {
       more = !files.empty();
       if (!more) return;
       last = files.back().id;
-      note_missing_excerpts(db);
+      note_missing_words(db);
     });
   }
 }
 
-void index_missing_excerpts(Database& database, const Run& run) {
-  if (!Connection(database).exists("SELECT 1 FROM metadata WHERE key = ?", kLacksExcerpts)) return;
-  struct Excerpt {
+void index_missing_words(Database& database, const Run& run) {
+  if (Connection(database).exists("SELECT 1 FROM metadata WHERE key = ?", kHasWords)) return;
+  struct File {
     int64_t id = 0;
-    std::string text;
+    std::string path;
+    std::string excerpt;  // Empty when its words are there.
   };
   int64_t last = INT64_MIN;
   for (bool more = true; more && !run.stopped(); let_others_in()) {
     const Connection db(database);
     db.transaction([&] {
-      const auto excerpts = db.all(
-          "SELECT id, excerpt FROM file_search WHERE id > ? AND excerpt != ''"
-          " AND NOT EXISTS (SELECT 1 FROM file_texts_fts_docsize t WHERE t.id = file_search.id * ?)"
-          " ORDER BY id LIMIT ?",
+      const auto files = db.all(
+          "SELECT id, path, CASE WHEN NOT EXISTS"
+          "  (SELECT 1 FROM file_texts_fts_docsize t WHERE t.id = file_search.id * ?) THEN excerpt ELSE '' "
+          "END"
+          " FROM file_search WHERE id > ? ORDER BY id LIMIT ?",
           [](const Row& row) {
-            return Excerpt{row.integer(0), text_or_empty(row, 1)};
+            return File{row.integer(0), text_or_empty(row, 1), text_or_empty(row, 2)};
           },
-          last, kMostPieces, kExcerptsAtOnce);
-      for (const Excerpt& excerpt : excerpts) {
-        put_piece(db, excerpt.id * kMostPieces, excerpt.text);
-        if (excerpt.text.find("\n[...]") != std::string::npos)
-          db.run("UPDATE file_search SET lacks_words = 1 WHERE id = ?", excerpt.id);
+          kMostPieces, last, kExcerptsAtOnce);
+      for (const File& file : files) {
+        if (!file.excerpt.empty()) put_piece(db, file.id * kMostPieces, file.excerpt);
+        if (file.excerpt.find("\n[...]") != std::string::npos)
+          db.run("UPDATE file_search SET lacks_words = 1 WHERE id = ?", file.id);
+        index_summary(db, file.path);
       }
-      more = !excerpts.empty();
-      if (more) {
-        last = excerpts.back().id;
-      } else {
-        db.run("DELETE FROM metadata WHERE key = ?", kLacksExcerpts);
-      }
-    });
-  }
-}
-
-void index_missing_summaries(Database& database, const Run& run) {
-  if (Connection(database).exists("SELECT 1 FROM metadata WHERE key = ?", kHasSummaries)) return;
-  std::string last;
-  for (bool more = true; more && !run.stopped(); let_others_in()) {
-    const Connection db(database);
-    db.transaction([&] {
-      const auto paths = db.all(
-          "SELECT file_path FROM file_index WHERE file_path > ?"
-          " AND COALESCE(doc_type, summary, doc_title) IS NOT NULL ORDER BY file_path LIMIT ?",
-          [](const Row& row) { return row.text(0); }, last, kExcerptsAtOnce);
-      for (const std::string& path : paths) index_summary(db, path);
-      more = !paths.empty();
-      if (more) last = paths.back();
-      if (!more) db.run("INSERT OR IGNORE INTO metadata (key, value) VALUES (?, '1')", kHasSummaries);
+      more = !files.empty();
+      if (more) last = files.back().id;
+      if (!more) db.run("INSERT OR IGNORE INTO metadata (key, value) VALUES (?, '1')", kHasWords);
     });
   }
 }

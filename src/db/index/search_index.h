@@ -75,8 +75,7 @@ class SearchIndexGate {
 // are quick, and searches wait for them; the words of the excerpts take minutes when very many files are
 // known. Both let others at the database in between, and go on where an earlier try was cut off.
 void index_missing_names(Database& database);
-void index_missing_excerpts(Database& database, const Run& run);
-void index_missing_summaries(Database& database, const Run& run);
+void index_missing_words(Database& database, const Run& run);
 
 // The index of earlier versions, which knew names and excerpts only, and what a repair that was cut off has
 // left.

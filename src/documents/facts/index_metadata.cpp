@@ -1,7 +1,5 @@
 #include "documents/facts/index_metadata.h"
 
-#include <unicode/locid.h>
-
 #include <algorithm>
 #include <chrono>
 #include <utility>
@@ -13,7 +11,6 @@
 #include "documents/facts/image_facts.h"
 #include "documents/facts/office_properties.h"
 #include "documents/facts/video_metadata.h"
-#include "documents/places/countries.h"
 #include "documents/places/reverse_geocode.h"
 #include "files/paths/file_names.h"
 #include "os/file_content.h"
@@ -77,34 +74,15 @@ std::optional<std::string> mime_type_of(const fs::path& file) {
   }
 }
 
-// People ask for a country in their own language.
-std::string names_of_country(std::string_view english) {
-  std::string names(english);
-  const auto country = std::ranges::find(countries(), english, &Country::name);
-  if (country == countries().end()) return names;
-  for (const char* language : {"de", "es", "fr", "ko", "zh"}) {
-    icu::UnicodeString name;
-    icu::Locale("", std::string(country->code).c_str()).getDisplayCountry(icu::Locale(language), name);
-    name.toUTF8String(names += ' ');
-  }
-  return names;
-}
-
 // Pictures hold no words, so these are what "photos from Lisbon" and "Fotos Februar 2026" find.
-std::string title_of(std::string_view kind, std::optional<Coordinates> point, std::string_view taken) {
-  std::string title(kind);
-  title.append(" ").append(taken);
-  if (const auto place = point ? reverse_geocode(*point) : std::nullopt) {
-    for (const std::string& name :
-         {place->city.value_or(""), place->region.value_or(""), names_of_country(place->country)})
-      title.append("\n").append(name);
-  }
-  return title;
+std::string title_of(std::string_view kind, Coordinates point, std::string_view taken) {
+  const auto place = reverse_geocode(point);
+  return std::string(kind).append(" ").append(taken) + (place ? '\n' + all_names_of(*place) : "");
 }
 
 void add_video_facts(IndexMetadata& metadata, const fs::path& file) {
   if (const auto point = read_video_metadata(file).location)
-    metadata.doc_title = title_of("video film 동영상 视频", point, "");
+    metadata.doc_title = title_of("video film 동영상 视频", *point, "");
 }
 
 void add_photo_facts(IndexMetadata& metadata, const fs::path& file) {
@@ -117,12 +95,10 @@ void add_photo_facts(IndexMetadata& metadata, const fs::path& file) {
   if (image.exif.camera_make) metadata.camera_make = trim(*image.exif.camera_make);
   if (image.exif.camera_model) metadata.camera_model = trim(*image.exif.camera_model);
   if (metadata.exif_taken_epoch) metadata.content_created = {*metadata.exif_taken_epoch, "exif"};
-  const bool has_place = metadata.gps_lat && metadata.gps_lon;
-  if (!has_place && !metadata.exif_taken_epoch) return;
-  metadata.doc_title = title_of("photo picture foto bild imagen 사진 照片",
-                                has_place ? std::optional(Coordinates{*metadata.gps_lat, *metadata.gps_lon})
-                                          : std::nullopt,
-                                image.exif.datetime_original.value_or("").substr(0, 10));
+  if (metadata.gps_lat || metadata.exif_taken_epoch)
+    metadata.doc_title = title_of("photo picture foto bild imagen 사진 照片",
+                                  {metadata.gps_lat.value_or(0), metadata.gps_lon.value_or(0)},
+                                  image.exif.datetime_original.value_or("").substr(0, 10));
 }
 
 void add_office_facts(IndexMetadata& metadata, const fs::path& file) {

@@ -1,6 +1,12 @@
 #include "documents/places/reverse_geocode.h"
 
+#include <unicode/locid.h>
+#include <unicode/strenum.h>
+#include <unicode/timezone.h>
+#include <unicode/tznames.h>
+
 #include <algorithm>
+#include <memory>
 
 #include "base/text.h"
 #include "documents/places/borders.h"
@@ -30,6 +36,30 @@ std::optional<PlaceName> reverse_geocode(Coordinates point) {
   if (town) place.city = town->name;
   if (!trim(region).empty()) place.region = region;
   return place;
+}
+
+std::string all_names_of(const PlaceName& place) {
+  std::string names = place.city.value_or("") + ' ' + place.region.value_or("") + ' ' + place.country;
+  const auto country = std::ranges::find(countries(), place.country, &Country::name);
+  if (country == countries().end()) return names;
+  const std::string code(country->code);
+  UErrorCode error = U_ZERO_ERROR;
+  const std::unique_ptr<icu::StringEnumeration> zones(icu::TimeZone::createTimeZoneIDEnumeration(
+      UCAL_ZONE_TYPE_CANONICAL_LOCATION, code.c_str(), nullptr, error));
+  icu::UnicodeString city;  // Its time zone: "Europe/Lisbon".
+  for (const char* language : {"en", "de", "es", "fr", "ko", "zh"}) {
+    icu::UnicodeString name;
+    icu::Locale("", code.c_str()).getDisplayCountry(language, name).toUTF8String(names += ' ');
+    const std::unique_ptr<icu::TimeZoneNames> cities(icu::TimeZoneNames::createInstance(language, error));
+    while (const icu::UnicodeString* zone =
+               U_SUCCESS(error) && city.isEmpty() ? zones->snext(error) : nullptr) {
+      std::string english;
+      if (cities->getExemplarLocationName(*zone, name).toUTF8String(english) == place.city) city = *zone;
+    }
+    if (U_SUCCESS(error) && !city.isEmpty())
+      cities->getExemplarLocationName(city, name).toUTF8String(names += ' ');
+  }
+  return names;
 }
 
 }  // namespace quorva

@@ -74,8 +74,7 @@ void read_missing_words(Database& database, std::string_view folder, size_t most
   int64_t last = 0;
   size_t count = 0;
   try {
-    index_missing_excerpts(database, run);
-    index_missing_summaries(database, run);
+    index_missing_words(database, run);
     for (;;) {
       const std::vector<Lacking> files = next_files(database, last, folder);
       if (files.empty()) break;

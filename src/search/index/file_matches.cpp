@@ -41,9 +41,11 @@ constexpr size_t kLeastBeginning = 3;
 enum class Form {
   kTyped,
   kLastBegins,
-  kWhole,   // Each word may have another form.
-  kAny,     // That, or begin another one.
-  kInside,  // That, or be a part of a word in a name.
+  kWhole,         // Each word may have another form.
+  kAny,           // That, or begin another one.
+  kOtherLetters,  // That, or stand there in simplified Chinese letters instead of traditional ones, or in
+                  // those.
+  kInside,        // That, or be a part of a word in a name.
 };
 
 // It only breaks ties, so a search goes on without it.
@@ -57,10 +59,8 @@ int64_t time_if_known(const Connection& db, const std::string& path) {
 struct Match {
   int64_t file = 0;  // Its id in file_search.
   double score = 0;
-  bool tells = true;              // False when only the way to the home folder has the words.
-  uint64_t words = ~uint64_t{0};  // Which of them it has.
-  double strength = 1;            // Beside the best one.
-  bool is_then = true;            // It has the date that was typed.
+  bool tells = true;  // False when only the way to the home folder has the words.
+  FileMatches::Match share{~uint64_t{0}, 1, true};
 };
 
 // The names of folders down to the person's own stand in nearly all paths, and say nothing of a file.
@@ -109,20 +109,15 @@ class Expressions {
     return known;
   }
 
-  std::string all(Form form, WordsOf where) { return some(form, where, ~uint64_t{0}, " AND "); }
-  std::string all_of(Form form, WordsOf where, uint64_t numbers) {
-    return some(form, where, numbers, " AND ");
-  }
-
- private:
-  std::string some(Form form, WordsOf where, uint64_t numbers, std::string_view between) {
+  std::string all(Form form, WordsOf where, uint64_t numbers = ~uint64_t{0}) {
     std::vector<std::string> parts;
     for (size_t number = 0; number < words_.size(); ++number) {
       if (numbers >> number & 1) parts.push_back(word(number, form, where));
     }
-    return fmt::format("{}", fmt::join(parts, between));
+    return both(parts);
   }
 
+ private:
   std::string make(size_t number, Form form, WordsOf where) {
     const SearchWord& word = words_[number];
     const auto is_digit = [](char sign) { return '0' <= sign && sign <= '9'; };
@@ -153,8 +148,13 @@ class Expressions {
         ways.push_back(phrase(other, false));
     }
     if (form >= Form::kWhole && !word.has_gaps) {
-      for (const QueryWord& noun : cut_query(without_particle(word.plain)))
-        ways.push_back(phrase(noun.spellings[0][0], false));
+      std::vector<std::string> others{std::string(without_particle(word.plain))};
+      if (form >= Form::kOtherLetters)
+        std::ranges::move(in_other_chinese(word.plain), std::back_inserter(others));
+      for (const std::string& other : others) {
+        for (const QueryWord& same : cut_query(other))
+          ways.push_back(phrase(same.spellings[0][0], same.is_single_letter));
+      }
     }
     if (form == Form::kInside && where == WordsOf::kNames && word.has_gaps && !is_amount) {
       for (const std::string& part : {name_part_word(word.plain), name_part_word(stem_of(word.plain))}) {
@@ -271,7 +271,7 @@ class TogetherSearch {
   }
 
   void look_at_texts(uint64_t in_text, uint64_t in_name) {
-    const std::string expression = words_.all_of(form_, WordsOf::kTexts, in_text);
+    const std::string expression = words_.all(form_, WordsOf::kTexts, in_text);
     const auto [matches, is_new] = known_.texts.try_emplace({files_.below, expression});
     if (is_new) matches->second = texts_with(files_, expression);
     for (const Match& match : matches->second) {
@@ -327,11 +327,15 @@ std::vector<Match> together(Stretch& files, Expressions& words, Form form, Known
   return TogetherSearch(files, words, form, known).run();
 }
 
-bool is_known(const Connection& db, Expressions& words, size_t word, Form form) {
-  return db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1",
-                   words.word(word, form, WordsOf::kNames)) ||
-         db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1",
-                   words.word(word, form, WordsOf::kTexts));
+IsKnown known_as(Database& database, Form form) {
+  return [&database, form](const SearchWord& word) {
+    Expressions words(database, {word});
+    const Connection db(database);
+    return db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1",
+                     words.word(0, form, WordsOf::kNames)) ||
+           db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1",
+                     words.word(0, form, WordsOf::kTexts));
+  };
 }
 
 // What the word counts in each file that has it: a rare one most, and less where it only stands somewhere in
@@ -385,21 +389,21 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
         best = std::max(best, kBegins * counts);
       }
       for (const auto& [file, counts] : with_word) {
-        Match& match = found.try_emplace(file, Match{.file = file, .words = 0}).first->second;
+        Match& match = found.try_emplace(file, Match{.file = file, .share = {}}).first->second;
         match.score += counts;
-        match.words |= uint64_t{1} << word;
+        match.share.words |= uint64_t{1} << word;
       }
     }
     if (found.empty()) continue;
     std::vector<Match> matches;
     double best = 0;
     for (auto& [file, match] : found) {
-      match.is_then = match.words & dates;
-      if (!(match.words & ~stretches)) match.score *= kOnlyThen;
+      match.share.is_then = match.share.words & dates;
+      if (!(match.share.words & ~stretches)) match.score *= kOnlyThen;
       best = std::max(best, match.score);
       matches.push_back(match);
     }
-    for (Match& match : matches) match.strength = match.score / best;
+    for (Match& match : matches) match.share.strength = match.score / best;
     return matches;
   }
   return {};
@@ -505,16 +509,17 @@ class FileSearch {
   }
 
   void add_names(Expressions& words) {
-    for (const Form form : {Form::kTyped, Form::kLastBegins, Form::kAny}) {
-      add([&](Stretch& files) {
-        return names_with(files, fmt::format("name : ({})", words.all(form, WordsOf::kNames)));
-      });
+    std::set<std::string> tried;
+    for (const Form form : {Form::kTyped, Form::kLastBegins, Form::kAny, Form::kOtherLetters}) {
+      const auto [expression, is_new] = tried.insert("name : " + words.all(form, WordsOf::kNames));
+      if (is_new) add([&](Stretch& files) { return names_with(files, *expression); });
     }
   }
 
   void add_together(Expressions& words) {
     KnownMatches known;
-    for (const Form form : {Form::kTyped, Form::kLastBegins, Form::kAny, Form::kInside}) {
+    for (const Form form :
+         {Form::kTyped, Form::kLastBegins, Form::kAny, Form::kOtherLetters, Form::kInside}) {
       add([&](Stretch& files) { return together(files, words, form, known); });
     }
   }
@@ -556,15 +561,10 @@ class FileSearch {
   }
 
   void add_existing(std::span<const Match> matches) {
-    struct Candidate {
-      int64_t file = 0;
+    struct Candidate : Match {
       std::string path;
-      int64_t modified = 0;
-      double score = 0;
-      uint64_t words = 0;
-      double strength = 0;
-      bool is_then = false;
       bool is_as_typed = false;  // Also in its signs: "C#" is not "C++".
+      int64_t modified = 0;
     };
     const std::string typed = to_lower(trim(query_));
     std::vector<Candidate> candidates;
@@ -575,9 +575,8 @@ class FileSearch {
             "SELECT path FROM file_search WHERE id = ?",
             [&](const Row& row) {
               const std::string path = row.text(0);
-              candidates.push_back({match.file, path, time_if_known(db, path), match.score, match.words,
-                                    match.strength, match.is_then,
-                                    to_lower(search_name(path)).find(typed) != typed.npos});
+              const bool is_as_typed = to_lower(search_name(path)).find(typed) != typed.npos;
+              candidates.push_back({match, path, is_as_typed, time_if_known(db, path)});
             },
             match.file);
       }
@@ -594,7 +593,7 @@ class FileSearch {
       if (!facts || !seen_.emplace(facts->volume, facts->number).second) continue;
       const double place = static_cast<double>(found_.hits.size());
       found_.hits.push_back(file_hit(std::move(candidate.path), 1 / (place + 1)));
-      found_.matches.push_back({candidate.words, candidate.strength, candidate.is_then});
+      found_.matches.push_back(candidate.share);
     }
   }
 
@@ -604,14 +603,8 @@ class FileSearch {
   const std::vector<SearchWord> words_;
   const std::vector<SearchWord> models_words_;
   const bool is_newest_meant_ = has_month_of_any_year(words_);
-  IsKnown known_as(Form form) {
-    return [this, form](const SearchWord& word) {
-      Expressions asked(database_, {word});
-      return is_known(Connection(database_), asked, 0, form);
-    };
-  }
-  const IsKnown is_known_ = known_as(Form::kAny);
-  const IsKnown is_word_ = known_as(Form::kTyped);
+  const IsKnown is_known_ = known_as(database_, Form::kOtherLetters);
+  const IsKnown is_word_ = known_as(database_, Form::kTyped);
   FileMatches found_;
   std::unordered_set<int64_t> known_;
   std::unordered_set<int64_t> gone_;

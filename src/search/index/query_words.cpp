@@ -23,60 +23,54 @@ constexpr size_t kLongestWord = 8;
 constexpr size_t kLeastOfCompound = 4;  // Letters of each part.
 constexpr size_t kLeastAlone = 8;       // Of one, when the other may be missing.
 
-// Of other languages without accents, as the index has them. Words that mean something in another of them are
-// missing: "war", "son", "todo".
-constexpr std::string_view kSearchStopWords[] = {
-    "a", "an", "and", "any", "are", "as", "at", "be", "by", "for", "from", "i", "in", "is", "it", "me", "my",
-    "of", "on", "or", "our", "that", "the", "their", "them", "there", "these", "this", "to", "was", "were",
-    "with", "your", "all", "everything", "find", "get", "give", "list", "locate", "look", "mentioning",
-    "mentions", "need", "please", "pull", "search", "see", "show", "want", "where", "which", "attachment",
-    "attachments", "doc", "docs", "document", "documents", "file", "files", "folder", "folders", "item",
-    "items", "pdf", "stuff", "about", "can", "did", "do", "does", "got", "had", "has", "have", "he", "her",
-    "his", "how", "if", "into", "its", "many", "much", "not", "she", "they", "us", "we", "what", "when",
-    "who", "you",
-    // German
-    "das", "dem", "den", "der", "des", "die", "ein", "eine", "einem", "einen", "einer", "eines", "und",
-    "oder", "am", "auf", "aus", "bei", "fur", "im", "ist", "mit", "nach", "uber", "vom", "von", "zu", "zum",
-    "zur", "mein", "meine", "meinem", "meinen", "meiner", "wo", "welche", "alle", "finde", "suche", "zeige",
-    "datei", "dateien", "dokument", "dokumente", "ordner", "er", "es", "gibt", "hab", "habe", "haben", "hat",
-    "hatte", "ich", "ihr", "ins", "kann", "mir", "muss", "nicht", "sie", "sind", "uns", "unser", "unsere",
-    "viel", "viele", "wann", "was", "wer", "wie", "wieviel", "wieviele", "wir", "wurde",
-    // Spanish
-    "al", "con", "de", "del", "el", "en", "es", "esta", "este", "la", "las", "lo", "los", "mi", "mis", "para",
-    "por", "que", "se", "su", "sus", "un", "una", "y", "donde", "busca", "buscar", "encuentra", "muestra",
-    "archivo", "archivos", "carpeta", "carpetas", "documento", "documentos", "como", "cual", "cuando",
-    "cuanta", "cuanto", "cuantos", "fue", "hay", "nos", "nuestra", "nuestro", "quien", "sobre", "tengo", "yo",
-    // French
-    "au", "aux", "avec", "d", "dans", "du", "est", "et", "l", "le", "les", "ma", "mes", "mon", "ou", "pour",
-    "une", "cherche", "montre", "qu", "trouve", "dossier", "dossiers", "fichier", "fichiers", "ai", "c", "ce",
-    "ces", "cette", "combien", "comment", "des", "elle", "il", "j", "je", "n", "nos", "notre", "nous", "ont",
-    "quand", "quel", "quelle", "qui", "s", "sont", "sur",
-    // Korean
-    "내", "제", "좀", "줘", "주세요", "찾아", "찾아줘", "찾아주세요", "보여줘", "어디", "있는", "있어",
-    "있어요", "관련", "모든", "파일", "파일들", "문서", "문서들", "폴더", "나의", "누구", "무엇", "언제",
-    "얼마", "우리",
-    // Chinese
-    "文件", "文档", "文件夹", "檔案", "資料夾", "什么", "什麼", "多少", "时候", "時候", "怎么", "怎麼",
-    "哪里", "哪裡", "我们", "我們"};
+// "the", "find", "files" and the like, which many queries have. Without accents, as in the index. Words that
+// mean something in another language are missing: "war", "son", "todo".
+const std::vector<std::string_view>& stop_words() {
+  static const auto kAll = words(
+      "a an and any are as at be by for from i in is it me my of on or our that the their them there "
+      "these this to was were with your all everything find get give list locate look mentioning "
+      "mentions need please pull search see show want where which attachment attachments doc docs "
+      "document documents file files folder folders item items pdf stuff about can did do does got had "
+      "has have he her his how if into its many much not she they us we what when who you "
+      // German
+      "das dem den der des die ein eine einem einen einer eines und oder am auf aus bei fur im ist mit "
+      "nach uber vom von zu zum zur mein meine meinem meinen meiner wo welche alle finde suche zeige "
+      "datei dateien dokument dokumente ordner er es gibt hab habe haben hat hatte ich ihr ins kann mir "
+      "muss nicht sie sind uns unser unsere viel viele wann was wer wie wieviel wieviele wir wurde "
+      // Spanish
+      "al con de del el en es esta este la las lo los mi mis para por que se su sus un una y donde busca "
+      "buscar encuentra muestra archivo archivos carpeta carpetas documento documentos como cual cuando "
+      "cuanta cuanto cuantos fue hay nos nuestra nuestro quien sobre tengo yo "
+      // French
+      "au aux avec d dans du est et l le les ma mes mon ou pour une cherche montre qu trouve dossier "
+      "dossiers fichier fichiers ai c ce ces cette combien comment des elle il j je n nos notre nous ont "
+      "quand quel quelle qui s sont sur "
+      // Korean
+      "내 제 좀 줘 주세요 찾아 찾아줘 찾아주세요 보여줘 어디 있는 있어 있어요 관련 모든 파일 파일들 문서 "
+      "문서들 폴더 나의 누구 무엇 언제 얼마 우리 "
+      // Chinese
+      "文件 文档 文件夹 檔案 資料夾 什么 什麼 多少 时候 時候 怎么 怎麼 哪里 哪裡 我们 我們 ");
+  return kAll;
+}
 
-constexpr std::string_view kTimeWords[] = {
-    "ago", "autumn", "last", "latest", "month", "months", "newest", "previous", "recent", "recently",
-    "spring", "summer", "today", "week", "weeks", "year", "years", "winter", "yesterday",
-    // German
-    "fruhjahr", "fruhling", "herbst", "sommer", "gestern", "heute", "jahr", "jahren", "jahres", "letzte",
-    "letztem", "letzten", "letzter", "letztes", "monat", "monaten", "monats", "neueste", "neuesten",
-    "neulich", "vorige", "vorigen", "voriges", "woche", "wochen",
-    // Spanish
-    "ano", "anos", "anterior", "ayer", "hace", "hoy", "mes", "meses", "pasada", "pasado", "reciente",
-    "primavera", "verano", "otono", "invierno", "semana", "semanas", "ultima", "ultimo",
-    // French
-    "annee", "annees", "automne", "ete", "hiver", "printemps", "ans", "dernier", "derniere", "hier", "mois",
-    "recente", "semaine", "semaines",
-    // Korean
-    "작년", "지난", "지난달", "지난주", "지난해", "어제", "오늘", "올해", "여름", "가을", "겨울", "최근",
-    // Chinese
-    "去年", "今年", "昨天", "今天", "最近", "上个月", "上個月", "春天", "夏天", "秋天", "冬天", "上周",
-    "上週"};
+const std::vector<std::string_view>& time_words() {
+  static const auto kAll = words(
+      "ago autumn last latest month months newest previous recent recently spring summer today week "
+      "weeks year years winter yesterday "
+      // German
+      "fruhjahr fruhling herbst sommer gestern heute jahr jahren jahres letzte letztem letzten letzter "
+      "letztes monat monaten monats neueste neuesten neulich vorige vorigen voriges woche wochen "
+      // Spanish
+      "ano anos anterior ayer hace hoy mes meses pasada pasado reciente primavera verano otono invierno "
+      "semana semanas ultima ultimo "
+      // French
+      "annee annees automne ete hiver printemps ans dernier derniere hier mois recente semaine semaines "
+      // Korean
+      "작년 지난 지난달 지난주 지난해 어제 오늘 올해 여름 가을 겨울 최근 "
+      // Chinese
+      "去年 今年 昨天 今天 最近 上个月 上個月 春天 夏天 秋天 冬天 上周 上週 ");
+  return kAll;
+}
 
 // Which of two particles follows a noun depends on the sound that it ends with.
 enum class After : uint8_t { kAny, kConsonant, kVowel };
@@ -101,15 +95,14 @@ bool is_listed(std::string_view word, std::span<const std::string_view> list) {
   return has(word) || has(without_particle(word));
 }
 
-// "the", "find", "files" and the like.
 bool is_stop_word(const SearchWord& word) {
-  return word.dates.empty() && is_listed(word.plain, kSearchStopWords);
+  return word.dates.empty() && is_listed(word.plain, stop_words());
 }
 
 std::string_view without_article(std::string_view word) {
   for (const std::string_view sign : {"'", "\u2019", "\u02BC"}) {
     const size_t end = word.find(sign);
-    if (end != word.npos && is_listed(to_lower(word.substr(0, end)), kSearchStopWords))
+    if (end != word.npos && is_listed(to_lower(word.substr(0, end)), stop_words()))
       return word.substr(end + sign.size());
   }
   return word;
@@ -191,8 +184,8 @@ class KnownWords {
   std::set<std::pair<size_t, bool>> hopeless_;  // Rests of a text, by their sizes.
 };
 
-// As which parts files may have a compound. With "pass" or "port" alone a file is about no passport, so it needs
-// both; a long part tells enough by itself: "Nebenkosten" or "Bescheid" of "Nebenkostenbescheid".
+// As which parts files may have a compound. With "pass" or "port" alone a file is about no passport, so it
+// needs both; a long part tells enough by itself: "Nebenkosten" or "Bescheid" of "Nebenkostenbescheid".
 std::vector<std::vector<std::string>> parts_of(std::string_view compound, const IsKnown& is_word) {
   const auto is_part = [&](std::string_view letters) {
     return length_of(letters) < kLeastOfCompound || is_word({cut_query(letters).front()});
@@ -289,7 +282,7 @@ std::vector<SearchWord> with_dates_apart(const std::vector<SearchWord>& words) {
 
 std::vector<SearchWord> without_time_words(const std::vector<SearchWord>& words) {
   std::vector<SearchWord> others = words;
-  std::erase_if(others, [](const SearchWord& word) { return is_listed(word.plain, kTimeWords); });
+  std::erase_if(others, [](const SearchWord& word) { return is_listed(word.plain, time_words()); });
   return others.empty() ? words : others;
 }
 

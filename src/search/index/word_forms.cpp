@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 #include <libstemmer.h>
+#include <unicode/translit.h>
 
 #include <algorithm>
 #include <array>
@@ -132,6 +133,21 @@ std::string unsure_form_of(const WrittenDate& date) {
   for (const std::string& month : digits_of(date.month))
     forms.push_back(fmt::format(R"(NEAR("{}" "{}", 1))", month, date.year));
   return date.year && !date.day ? fmt::to_string(fmt::join(forms, " OR ")) : "";
+}
+
+std::vector<std::string> in_other_chinese(const std::string& word) {
+  std::vector<std::string> others;
+  for (const char* change : {"Traditional-Simplified", "Simplified-Traditional"}) {
+    UErrorCode error = U_ZERO_ERROR;
+    const std::unique_ptr<icu::Transliterator> letters(
+        icu::Transliterator::createInstance(change, UTRANS_FORWARD, error));
+    if (U_FAILURE(error)) continue;
+    auto text = icu::UnicodeString::fromUTF8(word);
+    letters->transliterate(text);
+    std::string other;
+    if (text.toUTF8String(other) != word) others.push_back(std::move(other));
+  }
+  return others;
 }
 
 std::string stem_of(const std::string& word) {

@@ -22,6 +22,9 @@ std::vector<std::string> forms_of(const WrittenDate& date);
 // Finds "07/15/2023" for July 2023, but also "07.12.2023". Empty for other dates.
 std::string unsure_form_of(const WrittenDate& date);
 
+// In simplified and in traditional letters: people have files of both kinds.
+std::vector<std::string> in_other_chinese(const std::string& word);
+
 // The shortest of its stems, for a word that is a part of another: "rechnung" for "rechnungen".
 std::string stem_of(const std::string& word);
 

@@ -77,7 +77,7 @@ TEST(WordCut, AQueryAsksForWhatTheIndexHolds) {
       {"2024-03-05", "[2024 03 05 | 20240305]"},
       {"Jan2024", "[jan2024 | jan & 2024]"},
       {"Document.txt", "[document] [txt]"},
-      {"租赁 임대차 中", "[租赁 | 租賃] [임대 대차] [中]"},  // Never the last letter alone: it ends no phrase.
+      {"租赁 임대차 中", "[租赁] [임대 대차] [中]"},  // Never the last letter alone: it ends no phrase.
   };
   for (const auto& [query, expected] : cases) {
     std::vector<std::string> words;

@@ -90,7 +90,7 @@ TEST_F(SearchIndex, KindAndSummaryAreFoundTogetherWithTheText) {
         "SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH 'letter AND dentist AND crown'");
   };
   EXPECT_FALSE(is_found());
-  index_missing_summaries(*db, quorva::Run());  // It was read by an earlier version.
+  index_missing_words(*db, quorva::Run());  // It was read by an earlier version.
   EXPECT_TRUE(is_found());
   damage("DROP TABLE file_texts_fts_data");
   check_search_index(*db);

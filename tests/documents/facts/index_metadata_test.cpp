@@ -20,7 +20,7 @@ TEST(IndexMetadata, APhotosOwnDateComesBeforeThatOfItsName) {
   EXPECT_EQ(photo.img_width, 37);
   EXPECT_EQ(photo.camera_make, "Canon");
   EXPECT_NEAR(photo.gps_lat.value_or(0), 48.858216, 1e-6);
-  for (const char* word : {"Paris", "Frankreich", "2021-07-04", "picture"})
+  for (const char* word : {"Paris", "París", "Frankreich", "2021-07-04", "picture"})
     EXPECT_THAT(photo.doc_title.value_or(""), testing::HasSubstr(word));
   EXPECT_EQ(photo.content_created->epoch, 1'625'423'400);
   EXPECT_EQ(photo.content_created->source, "exif");
