@@ -58,7 +58,6 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
                                    .removed_folders = std::move(removed),
                                    .renamed_folders = std::move(renamed_then),
                                    .made = {},
-                                   .removed = {},
                                    .steps = {}};
   }
   lines.by_id_.reserve(count_operations(db));
@@ -145,18 +144,6 @@ void FileLines::note_identity(Step& step, const Place& from) {
   const std::string*& own = things_[step.item].identity;
   if (own && own != &known->first) identities.erase(identities.find(*own));
   own = &known->first;
-}
-
-int FileLines::add_undo(int of, std::string session, std::string from, std::string to) {
-  const Step& undone = steps_[of];
-  return add({.session = std::move(session),
-              .by = By::kUndo,
-              .from = std::move(from),
-              .to = std::move(to),
-              .is_folder = undone.is_folder,
-              .size = undone.size,
-              .hash = undone.hash},
-             undone.item);
 }
 
 FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from) {
@@ -279,7 +266,7 @@ int FileLines::top_after(const Thing& thing, const Step& step) const {
   for (auto each = thing.steps.rbegin(); each != thing.steps.rend(); ++each) {
     if (is_back_at(steps_[*each].to) || is_back_at(target(*each))) return steps_[*each].after;
   }
-  return thing.top;  // It is on its way, see `SessionUndo::step_out`.
+  return thing.top;  // It is on its way, see way_back/order.h.
 }
 
 void FileLines::leave(Item item) {
@@ -326,14 +313,6 @@ bool FileLines::lies_in(Item folder, Item outer) const {
   return things_[outer].is_folder && std::ranges::count(folders_above(folder), outer) > 0;
 }
 
-void FileLines::found_home(int step) {
-  put_beside(steps_[step].item, place_in(steps_[step].from_folder, steps_[step].from));
-}
-
-void FileLines::found_at(Item file, const std::string& path) {
-  put(file, place_at(path));
-}
-
 std::optional<FileLines::Item> FileLines::file_with(const std::string& identity) const {
   const auto found = files_by_identity_.find(identity);
   return found == files_by_identity_.end() ? std::nullopt : std::optional(found->second);
@@ -354,10 +333,7 @@ void FileLines::put(Item item, const Place& place) {
   const auto [there, is_free] = all.emplace(place, item);
   if (is_free || there->second == item) return;
   things_[there->second].is_lost = true;
-  if (thing.is_folder) {
-    thing.beneath = there->second;
-    thing.may_have_guests = true;
-  }
+  if (thing.is_folder) thing.beneath = there->second;
   there->second = item;
 }
 
@@ -496,13 +472,6 @@ bool FileLines::has_standing_steps(Item item) const {
                              [&](int each) { return steps_[each].by == By::kRun && !steps_[each].undone; });
 }
 
-bool FileLines::has_standing_steps_of(const std::string& session) const {
-  const auto found = sessions_.find(session);
-  return found != sessions_.end() && std::ranges::any_of(found->second.steps, [&](int each) {
-           return steps_[each].by == By::kRun && !steps_[each].undone;
-         });
-}
-
 std::vector<int> FileLines::standing_steps_of(const std::string& session) const {
   std::vector<int> standing;
   const auto found = sessions_.find(session);
@@ -540,33 +509,6 @@ std::string FileLines::path(const Place& place) const {
   return path;
 }
 
-std::vector<FileLines::Item> FileLines::guests_of(Item folder) const {
-  std::vector<Item> guests;
-  if (!things_[folder].may_have_guests) return guests;
-  const auto is_in_it = [&](Item inner) { return std::ranges::count(folders_above(inner), folder) > 0; };
-  for (Item item = 0; item < things_.size(); ++item) {
-    const Thing& thing = things_[item];
-    if (thing.steps.empty() || has_standing_steps(item)) continue;
-    const bool lies_in_it =
-        is_in_it(thing.place.folder) || (thing.last_seen && is_in_it(thing.last_seen->folder));
-    if (lies_in_it && !is_in_it(steps_[thing.steps.front()].from_folder)) guests.push_back(item);
-  }
-  return guests;
-}
-
-std::vector<FileLines::Item> FileLines::strays_of(Item folder) const {
-  const auto is_in_it = [&](Item inner) { return std::ranges::count(folders_above(inner), folder) > 0; };
-  std::vector<Item> strays;
-  for (Item item = 0; item < things_.size(); ++item) {
-    const Thing& thing = things_[item];
-    if (thing.steps.empty() || has_standing_steps(item)) continue;
-    const bool lies_elsewhere =
-        !is_in_it(thing.place.folder) || (thing.last_seen && !is_in_it(thing.last_seen->folder));
-    if (lies_elsewhere && is_in_it(steps_[thing.steps.front()].from_folder)) strays.push_back(item);
-  }
-  return strays;
-}
-
 std::vector<FileLines::Item> FileLines::folders_above(Item folder) const {
   std::vector<Item> above;
   for (; folder > kOtherSystem; folder = things_[folder].place.folder) above.push_back(folder);
@@ -599,14 +541,6 @@ std::vector<fs::path> FileLines::left_folders(const std::vector<int>& steps,
   std::vector<fs::path> paths;
   for (const Item folder : folders) paths.push_back(path(folder));
   return paths;
-}
-
-FolderRights FileLines::removed_by(const std::string& session) const {
-  FolderRights folders;
-  const auto found = sessions_.find(session);
-  if (found == sessions_.end()) return folders;
-  for (const auto& [folder, rights] : found->second.removed) folders.emplace(path(folder), rights);
-  return folders;
 }
 
 // Under the name that it has in that path.
@@ -675,7 +609,6 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const Item item = folder_at(each->first);
       things_[item].removed = each->second;
       things_[item].fates.push_back({.session = step.session, .step = count(), .removed = each->second});
-      session.removed.emplace_back(item, each->second);
       return session.removed_folders.erase(each);
     };
     note(removed);

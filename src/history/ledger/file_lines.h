@@ -78,7 +78,6 @@ class FileLines {
 
   // In the order in which files moved. `item` is known to whoever has just moved it. Answers its number.
   int add(Step step, std::optional<Item> item = {});
-  int add_undo(int of, std::string session, std::string from, std::string to);
   // After the last row: sees by the marks of the rows what a person has moved.
   void follow_marks();
 
@@ -108,12 +107,9 @@ class FileLines {
   std::optional<Item> item_at(const std::string& path) const;  // That has been moved there.
   std::optional<Item> folder_known_at(const std::string& path) const;
   bool has_standing_steps(Item item) const;
-  bool has_standing_steps_of(const std::string& session) const;
   std::vector<int> standing_steps_of(const std::string& session) const;
   const std::string& undone_by(const std::string& undo) const;  // The run; empty if it is more than one.
   void mark(const std::vector<int>& steps, bool undone);
-  void found_home(int step);  // Without having been moved there.
-  void found_at(Item file, const std::string& path);
   std::optional<Item> file_with(const std::string& identity) const;
   std::optional<Item> folder_with(const std::string& identity) const;
   const std::string* identity(Item file) const {
@@ -132,18 +128,12 @@ class FileLines {
 
   // Folders. What a run is recorded to have made may go again; what it has removed comes back.
   std::string path(Item folder) const;
-  // What lies in it though it is at home in a folder that had had its place before.
-  std::vector<Item> guests_of(Item folder) const;
-  // And what is at home in it, but came back while another folder had its place.
-  std::vector<Item> strays_of(Item folder) const;
   std::vector<Item> folders_above(Item folder) const;  // With itself, inner ones first.
   // Those that runs have made, and through which these steps had led, or out of which an undo has taken a
   // file. One that was moved as a whole goes by its own undo.
   std::vector<std::filesystem::path> left_folders(const std::vector<int>& steps,
                                                   const std::string& session) const;
   bool was_made(Item folder) const { return things_[folder].was_made; }
-  std::optional<uint32_t> was_removed(Item folder) const { return things_[folder].removed; }  // Its rights.
-  FolderRights removed_by(const std::string& session) const;  // By where they belong today.
   // That a run has made a folder, perhaps anew, or has removed it.
   struct Fate {
     std::string session;
@@ -166,7 +156,6 @@ class FileLines {
     bool is_folder = false;
     bool is_lost = false;
     bool was_made = false;
-    bool may_have_guests = false;
     std::optional<uint32_t> removed = {};  // The rights that it had.
     std::vector<Fate> fates = {};
     std::optional<Place> last_seen = {};
@@ -185,7 +174,6 @@ class FileLines {
     FolderRights removed_folders;
     RenamedFolders renamed_folders;  // Of which it has not met any file yet.
     std::vector<Item> made;
-    std::vector<std::pair<Item, uint32_t>> removed;
     std::vector<int> steps;
   };
 

@@ -77,19 +77,4 @@ const ContentFingerprint* ContentReader::find(const std::string& file) {
   return found->second->content ? &*found->second->content : nullptr;
 }
 
-void ContentReader::has_moved(const std::string& from, const std::string& to) {
-  find(from);  // Else it would read what comes to that place next.
-  files_.erase(to);
-  auto moved = files_.extract(from);
-  if (!moved) return;
-  moved.key() = to;
-  files_.insert(std::move(moved));
-}
-
-void ContentReader::forget() {
-  if (reader_.joinable()) reader_.join();
-  files_.clear();
-  batches_.clear();
-}
-
 }  // namespace quorva

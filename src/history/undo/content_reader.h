@@ -23,9 +23,6 @@ class ContentReader {
   void read(const std::vector<std::string>& files, const Run& run);
   // Waits until it is read. Nothing for others, and for what can't be read.
   const ContentFingerprint* find(const std::string& file);
-  // It lies elsewhere now.
-  void has_moved(const std::string& from, const std::string& to);
-  void forget();
 
  private:
   struct File;

@@ -61,7 +61,7 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
       log_warn("FileLocator: stopped indexing at {} files", count_);
       return WalkStep::kStop;
     }
-    follow(files_[std::string(entry.name())]).push_back(entry.path);
+    files_[std::string(entry.name())].push_back(entry.path);
     return ++count_ % kFilesBetweenLooks == 0 && run.stopped() ? WalkStep::kStop : WalkStep::kOn;
   });
   folders_.push_back(folder);
@@ -69,31 +69,10 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
            std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count());
 }
 
-void FileLocator::has_moved(const fs::path& from, const fs::path& to, bool is_folder) {
-  if (is_folder) return void(moved_folders_.emplace_back(from, to));
-  const auto named = files_.find(from.filename());
-  if (named == files_.end()) return;
-  std::vector<fs::path>& files = follow(named->second);
-  const auto file = std::ranges::find(files, from.native(), &fs::path::native);
-  if (file == files.end()) return;
-  files.erase(file);
-  follow(files_[to.filename()]).push_back(to);
-}
-
-std::vector<fs::path>& FileLocator::follow(Named& named) const {
-  for (; named.followed < moved_folders_.size(); ++named.followed) {
-    const auto& [from, to] = moved_folders_[named.followed];
-    for (fs::path& file : named.files) {
-      if (is_within(file.native(), from)) file = to + file.native().substr(from.size());
-    }
-  }
-  return named.files;
-}
-
 std::optional<std::string> FileLocator::name_of(const std::string& identity, const fs::path& folder) {
   if (identified_.insert(folder).second) {
-    for (auto& [name, named] : files_) {
-      for (const fs::path& file : follow(named)) {
+    for (const auto& [name, files] : files_) {
+      for (const fs::path& file : files) {
         if (!is_within(file.native(), folder.native())) continue;
         if (const auto own = identity_of(file)) names_.emplace(*own, name);
       }
@@ -103,10 +82,10 @@ std::optional<std::string> FileLocator::name_of(const std::string& identity, con
   return found == names_.end() ? std::nullopt : std::optional(found->second);
 }
 
-const std::vector<fs::path>& FileLocator::files_named(const std::string& name) {
+const std::vector<fs::path>& FileLocator::files_named(const std::string& name) const {
   static const std::vector<fs::path> none;
   const auto found = files_.find(name);
-  return found == files_.end() ? none : follow(found->second);
+  return found == files_.end() ? none : found->second;
 }
 
 }  // namespace quorva

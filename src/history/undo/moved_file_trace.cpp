@@ -81,11 +81,6 @@ bool has_content(const fs::path& path, std::optional<int64_t> size, const std::s
   return fingerprint && fingerprint->hash == hash && static_cast<int64_t>(fingerprint->size) == size;
 }
 
-std::optional<std::string> identity_at(const UndoContext& context, const fs::path& place) {
-  const auto real = context.disk.real(place);
-  return real ? identity_of(*real) : std::nullopt;
-}
-
 const std::string* own_identity(const FileLines& lines, const FileOperation& operation) {
   return lines.identity(lines.at(lines.find(operation.id).value()).item);
 }
@@ -93,35 +88,34 @@ const std::string* own_identity(const FileLines& lines, const FileOperation& ope
 // Whether what lies there is older than the run, and isn't the file that it has moved.
 bool was_beside_it(const UndoContext& context, const FileOperation& operation, const fs::path& place) {
   const std::string* own = own_identity(*context.lines, operation);
-  const auto identity = own ? identity_at(context, place) : std::nullopt;
+  const auto identity = own ? identity_of(place) : std::nullopt;
   if (!identity || *identity == *own) return false;
-  const auto details = own_file_details(*context.disk.real(place));
+  const auto details = own_file_details(place);
   return details && details->created && *details->created < parse_time(operation.created_at);
 }
 
 bool may_be_it(UndoContext& context, const FileOperation& operation, const fs::path& path,
                const std::vector<fs::path>& near) {
-  const auto real = context.disk.real(path);
-  const auto facts = real ? file_facts(*real) : std::nullopt;
+  const auto facts = file_facts(path);
   if (path == operation.target_path || !facts || facts->kind != FileKind::kFile) return false;
   const auto size = static_cast<int64_t>(facts->size);
   if (size != operation.file_size) return false;
   // One that nobody has touched since before the run was not moved by anybody: it is another one.
   const WallTime time = parse_time(operation.created_at).value_or(WallTime());
-  if (!may_be_touched_since(*real, time) || was_beside_it(context, operation, path)) return false;
+  if (!may_be_touched_since(path, time) || was_beside_it(context, operation, path)) return false;
 
-  const bool is_elsewhere = is_cloud_placeholder(*real);
+  const bool is_elsewhere = is_cloud_placeholder(path);
   if (operation.file_hash && size > 0) {
-    if (!is_elsewhere && !has_content(*real, operation.file_size, *operation.file_hash)) return false;
+    if (!is_elsewhere && !has_content(path, operation.file_size, *operation.file_hash)) return false;
   } else if (!lies_in(path, near)) {
     return false;
   }
 
   const SetAsideIndex& index = *context.set_aside;
   const bool may_be_set_aside = index.sizes.contains(size) && !lies_among_duplicates(path) &&
-                                !same_file_path(*real, operation.source_path);
+                                !same_file_path(path, operation.source_path);
   if (may_be_set_aside) {
-    const auto fingerprint = file_content_fingerprint(*real);
+    const auto fingerprint = file_content_fingerprint(path);
     if (!fingerprint || index.fingerprints.contains({size, fingerprint->hash})) return false;
   }
   // What a run has put there is its own file, however equal.
@@ -150,10 +144,9 @@ std::optional<fs::path> search(UndoContext& context, const FileOperation& operat
   }
   std::vector<fs::path> found;
   for (const std::string& name : names) {
-    for (const fs::path& file : context.locator.files_named(name)) {
-      const fs::path path = context.disk.planned(file);
+    for (const fs::path& path : context.locator.files_named(name)) {
       if (!lies_in(path, within)) continue;
-      if (own && identity_at(context, path) == *own) return path;  // Whatever it holds by now.
+      if (own && identity_of(path) == *own) return path;  // Whatever it holds by now.
       if (may_be_it(context, operation, path, near)) found.push_back(path);
     }
   }
@@ -283,20 +276,19 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, const FileOpe
 std::optional<fs::path> find_beside(UndoContext& context, const FileOperation& operation,
                                     const FileLines::Step& last, const fs::path& place) {
   if (last.size.value_or(0) == 0) return std::nullopt;  // Empty files are all alike.
-  const auto folder = context.disk.real(place.parent_path());
-  if (!folder) return std::nullopt;
-  const auto [known, is_new] = context.files_by_size.try_emplace(*folder);
+  const fs::path folder = place.parent_path();
+  const auto [known, is_new] = context.files_by_size.try_emplace(folder);
   if (is_new) {  // Thousands of edited files may lie in one folder.
     std::error_code error;
-    for (const auto& entry : fs::directory_iterator(*folder, error)) {
+    for (const auto& entry : fs::directory_iterator(folder, error)) {
       const auto facts = file_facts(entry.path());
       if (facts && facts->kind == FileKind::kFile) known->second.emplace(facts->size, entry.path());
     }
   }
   const auto [first, end] = known->second.equal_range(*last.size);
   for (auto file = first; file != end; ++file) {
-    const fs::path path = context.disk.planned(file->second);
-    if (path != place && has_content(file->second, last.size, last.hash) &&
+    const fs::path& path = file->second;
+    if (path != place && has_content(path, last.size, last.hash) &&
         !is_of_another(*context.lines, operation, path))
       return path;
   }
@@ -311,14 +303,14 @@ std::optional<fs::path> find_in_other_place(UndoContext& context, FileLines::Ite
   if (!context.known_places) {
     context.known_places.emplace();
     for (int step = 0; step < lines.count(); ++step) {
-      const auto there = lines.at(step).is_folder ? std::nullopt : identity_at(context, lines.target(step));
+      const auto there = lines.at(step).is_folder ? std::nullopt : identity_of(lines.target(step));
       if (there) context.known_places->emplace(*there, step);
     }
   }
   const auto step = context.known_places->find(*identity);
   if (step == context.known_places->end()) return std::nullopt;
   const fs::path place = lines.target(step->second);  // Its folder may have moved since.
-  return identity_at(context, place) == *identity ? std::optional(place) : std::nullopt;
+  return identity_of(place) == *identity ? std::optional(place) : std::nullopt;
 }
 
 }  // namespace
@@ -362,15 +354,12 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   const auto now = lines.now(item);
   std::optional<TraceOutcome> edited;
   for (const auto& place : {now, lines.last_seen(item)}) {
-    const auto real = place ? context.disk.real(*place) : std::nullopt;
-    const bool comes_back = is_folder_move(operation) && place && context.disk.will_be_filled(*place);
-    const bool was_read = real && context.contents.find(*real);
-    if (!real || (!comes_back && !was_read && !op_path_exists(operation, *real))) continue;
+    if (!place || !op_path_exists(operation, *place)) continue;
     TraceOutcome found{.kind = *place == home              ? Kind::kAlreadyHome
                                : was_moved_on(lines, step) ? Kind::kMovedOn
                                                            : Kind::kAtTarget,
                        .path = *place};
-    if (is_its_own(*real)) return found;
+    if (is_its_own(*place)) return found;
     if (const auto beside = find_beside(context, operation, last, *place)) return {Kind::kFound, *beside};
     found.is_modified = true;
     if (!edited) edited = found;
@@ -378,7 +367,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   const std::string last_known = now && *now != operation.target_path ? *now : "";
   if (edited) {  // Or another file has its place.
     const std::string* identity = lines.identity(item);
-    if (identity && identity_at(context, edited->path) == *identity) return *edited;
+    if (identity && identity_of(edited->path) == *identity) return *edited;
     const bool was_gone = GoneFiles(db, lines).was_told(item);
     if (!identity) return was_gone ? TraceOutcome{Kind::kNotFound, last_known} : *edited;
     if (const auto place = find_in_other_place(context, item)) {
@@ -387,21 +376,13 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
     TraceOutcome elsewhere = search_everywhere(db, context, operation, folder);
     const bool is_another = was_gone || was_beside_it(context, operation, edited->path);
     // Editors save a new file, too. So only the very same one elsewhere tells that this is another.
-    const bool is_found = elsewhere.kind != Kind::kNotFound &&
-                          (is_another || identity_at(context, elsewhere.path) == *identity);
+    const bool is_found =
+        elsewhere.kind != Kind::kNotFound && (is_another || identity_of(elsewhere.path) == *identity);
     if (is_found)
       return is_home(elsewhere.path) ? TraceOutcome{Kind::kAlreadyHome, elsewhere.path} : elsewhere;
     return is_another ? TraceOutcome{Kind::kNotFound, last_known} : *edited;
   }
 
-  if (is_folder_move(operation)) {
-    // Of one that a merge has removed, another folder may have the place.
-    const bool is_another = lines.was_removed(item) && lines.folder_known_at(home).value_or(item) != item;
-    const auto real = context.disk.real(home);
-    const bool is_home =
-        real && op_path_exists(operation, *real) && !is_another && !is_of_another(lines, operation, home);
-    return is_home ? TraceOutcome{Kind::kAlreadyHome, home} : TraceOutcome{Kind::kNotFound, last_known};
-  }
   if (was_set_aside(lines, step)) {
     log_info("{} was set aside as a duplicate; not searching for it by content", operation.file_name);
     return {Kind::kNotFound, last_known};
@@ -409,9 +390,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   // A person may have taken it back to where it has lain.
   for (auto each = steps.rbegin(); each != steps.rend(); ++each) {
     for (const std::string& place : {lines.target(*each), lines.home(*each)}) {
-      const auto real = context.disk.real(place);
-      if (!real || !has_content(*real, last.size, last.hash) || is_of_another(lines, operation, place))
-        continue;
+      if (!has_content(place, last.size, last.hash) || is_of_another(lines, operation, place)) continue;
       return {is_home(place) ? Kind::kAlreadyHome : Kind::kFound, place};
     }
   }

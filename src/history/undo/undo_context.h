@@ -23,7 +23,6 @@
 #include "history/ledger/file_lines.h"
 #include "history/undo/content_reader.h"
 #include "history/undo/file_locator.h"
-#include "history/undo/planned_disk.h"
 
 namespace quorva {
 
@@ -76,11 +75,7 @@ struct UndoContext {
   std::optional<SteadyTime> last_report;
   std::chrono::milliseconds pause_between_reports{150};
 
-  std::optional<FileLines> lines;  // Read once, and kept up to date while files go back.
-  // The runs that a restore of everything undoes. While there are any, each file is left to the oldest of
-  // them, which takes it straight home.
-  std::unordered_set<std::string> restored_runs;
-  PlannedDisk disk;                                   // A check only plans its moves.
+  std::optional<FileLines> lines;                     // Read once, and kept up to date while files go back.
   std::unordered_map<FileLines::Item, WayBack> ways;  // What has become of each file and folder.
   std::unordered_set<std::string> settled_runs;       // Of which at least one file is back.
   // Out of which files went home, though no run had put them there: a person has made these, or renamed them.

@@ -8,6 +8,7 @@
 #include "db/ledger/sort_sessions.h"
 #include "files/paths/drives.h"
 #include "history/ledger/failures.h"
+#include "history/ledger/identity.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
@@ -81,16 +82,20 @@ PreflightEntry entry_of(const FileOperation& operation, const WayBack& way) {
 
 // Whether another run has put something there, or into the folder that lies there.
 bool is_taken_by_other_run(const FileLines& lines, const FileOperation& operation, const std::string& place) {
-  const FileLines::Item item = lines.at(lines.find(operation.id).value()).item;
-  const auto other = lines.item_at(place);
-  if (other && other != item && lines.has_standing_steps(*other)) return true;
+  const auto may_hold_it = [&](int step) {
+    const FileLines::Step& each = lines.at(step);
+    return each.by == FileLines::By::kRun && !each.undone && each.session != operation.session_id;
+  };
+  const std::string identity = identity_of(place).value_or("");  // A person may have put it there.
+  auto other = lines.file_with(identity);
+  if (!other) other = lines.folder_with(identity);
+  if (!other) other = lines.item_at(place);
+  if (other && std::ranges::any_of(lines.steps_of(*other), may_hold_it)) return true;
   const auto folder = is_folder_move(operation) ? lines.folder_known_at(place) : std::nullopt;
   if (!folder) return false;
   for (int each = 0; each < lines.count(); ++each) {
-    const FileLines::Step& step = lines.at(each);
-    const bool may_lie_there =
-        step.by == FileLines::By::kRun && !step.undone && step.session != operation.session_id;
-    if (may_lie_there && std::ranges::count(lines.folders_above(step.to_folder), *folder) > 0) return true;
+    const auto lies_in = [&] { return lines.folders_above(lines.at(each).to_folder); };
+    if (may_hold_it(each) && std::ranges::count(lies_in(), *folder) > 0) return true;
   }
   return false;
 }
@@ -101,8 +106,6 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
     const auto way = context.ways.find(context.lines->at(context.lines->find(operation.id).value()).item);
     if (way == context.ways.end() || way->second.operation_id != operation.id) continue;
     PreflightEntry& entry = result.operations.emplace_back(entry_of(operation, way->second));
-    const auto then = context.lines->now(way->first);  // Its folder may have gone back after it.
-    if (way->second.end == WayBack::End::kBack && then) entry.undo_destination = *then;
     if (entry.status == PreflightStatus::kModified) {
       result.warnings.push_back({kModifiedSince, {{"file", operation.file_name}}});
     } else if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
@@ -119,8 +122,9 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
       result.warnings.push_back({kTakenByOtherSort, {{"place", way->second.home.native()}}});
     }
     const fs::path& place = way->second.found.path;
-    if (way->second.end == WayBack::End::kStays && then && place != *then && !place.empty()) {
-      result.warnings.push_back({kStaysInFolder, {{"file", place.native()}, {"place", *then}}});
+    const fs::path& then = way->second.then;
+    if (way->second.end == WayBack::End::kStays && !then.empty() && place != then && !place.empty()) {
+      result.warnings.push_back({kStaysInFolder, {{"file", place.native()}, {"place", then.native()}}});
     }
   }
 }
@@ -139,8 +143,7 @@ void record_check(Database& db, const std::string& session_id, const std::vector
 void note_gone_files(Database& db, const UndoContext& context) {
   const auto is_gone = [](const auto& way) { return GoneFiles::was_looked_for_in_vain(way.second); };
   if (std::ranges::none_of(context.ways, is_gone)) return;
-  const FileLines lines = FileLines::read(db);  // Those of the check tell how it would be after the undo.
-  GoneFiles(db, lines).add_from(context);
+  GoneFiles(db, *context.lines).add_from(context);
 }
 
 }  // namespace
@@ -182,7 +185,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
     return result;
   }
 
-  plan_undo(db, session_id, context, operations);
+  plan_undo(db, context, operations);
   if (context.run.stopped()) {  // A search that was stopped has found nothing.
     log_info("preflight_undo of {} cancelled by user", session_id);
     result.cancelled = true;

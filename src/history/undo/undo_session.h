@@ -33,9 +33,8 @@ inline constexpr Phrase kWaitsForFolder{
 // These throw Error when nothing can be undone; then nothing has moved.
 UndoResult undo_session(Database& db, const std::string& session_id,
                         const std::vector<ConflictResolution>& resolutions, UndoContext& context);
-// As a part of a restore of everything, whose entry it shares.
-UndoResult undo_session(Database& db, const std::string& session_id, UndoContext& context,
-                        LedgerRun& restore);
+// Those that never came to their end: the next one finishes them.
+void close_earlier_undos(Database& db, const std::string& session_id);
 
 // For a run that was stopped: puts back what it had moved, silently, under the stopped run's own place in
 // files/move/running_operations.h. The run's entry is closed first.
@@ -54,7 +53,6 @@ bool let_stand_again(Database& db, UndoContext& context, const std::vector<FileO
 bool has_standing_moves(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
 
 // For the check: finds out in the context what an undo would do, and moves nothing.
-void plan_undo(Database& db, const std::string& session_id, UndoContext& context,
-               const std::vector<FileOperation>& operations);
+void plan_undo(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
 
 }  // namespace quorva

@@ -10,9 +10,9 @@
 namespace quorva {
 namespace {
 
-// Each time waits for the disk. So it begins when the ledger has just written the rows of its next moves, and
-// doesn't need the database for a while.
-constexpr size_t kAtOnce = LedgerRun::kMovesAtOnce + 1;
+// Each time waits for the disk, and holds up the ledger. So it begins when that has just written the rows of
+// its next moves. What a kill leaves unmarked is marked by ledger/recovery.
+constexpr size_t kAtOnce = 5 * LedgerRun::kMovesAtOnce + 1;
 
 }  // namespace
 

@@ -1,10 +1,14 @@
 #include "history/way_back/find.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <chrono>
+#include <cstddef>
 
 #include "base/clock.h"
 #include "base/text.h"
+#include "files/paths/file_names.h"
 #include "history/ledger/identity.h"
 
 namespace quorva {
@@ -28,7 +32,25 @@ Plan Finding::plan() {
     plan.changes = order(plan.decision.now, plan.decision.wanted);
     const size_t known = things_.size();
     for (const Change& change : plan.changes) at(change.place);
-    if (things_.size() == known) return plan;
+    if (things_.size() != known) continue;
+    let_step_out_of_own_way(plan.changes);
+    return plan;
+  }
+}
+
+// On a volume without letter case "Bill" has the place of "bill".
+void Finding::let_step_out_of_own_way(std::vector<Change>& changes) {
+  for (size_t i = 0; i < changes.size(); ++i) {
+    const auto [kind, item, place] = changes[i];
+    const auto seen = by_letters_.find({place.folder, to_lower(place.name)});
+    const bool is_in_own_way = kind == Change::Kind::kMove && seen != by_letters_.end() &&
+                               seen->second == item && things_.at(item).place != place &&
+                               is_still_at(item, path(place));
+    if (!is_in_own_way) continue;
+    Place aside = place;
+    for (int number = 1; number == 1 || at(aside); ++number)
+      aside.name = marked_name(place.name, number == 1 ? "moving" : fmt::format("moving {}", number));
+    changes.insert(changes.begin() + static_cast<std::ptrdiff_t>(i++), {kind, item, aside});
   }
 }
 

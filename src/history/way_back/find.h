@@ -7,9 +7,6 @@
 // A file or folder is known by its identity (ledger/identity.h), whatever it is called and holds by now. For
 // files that aren't where the ledger has them, or of which it knows none, `search` looks further. Not
 // thread-safe.
-//
-// Undos and the checks before them are to ask this (docs/architecture.md, "The way back"). So far, only what
-// "Put everything back" promises comes from here.
 #pragma once
 
 #include <filesystem>
@@ -69,6 +66,8 @@ class Finding {
   void find_removed_folder(Item folder);
   void belongs_to(Item item, const Place& own);
   void add_folder(Item folder);
+
+  void let_step_out_of_own_way(std::vector<Change>& changes);
 
   std::optional<Place> place_at(const std::filesystem::path& path);
   std::optional<Item> at(const Place& place);

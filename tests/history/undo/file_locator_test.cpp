@@ -32,19 +32,6 @@ TEST(FileLocatorTest, LeavesOutWhatSystemsAndToolsKeepForThemselves) {
   EXPECT_EQ(locator.files_named("x").size(), 4u);
 }
 
-TEST(FileLocatorTest, FollowsWhatMoves) {
-  Sandbox home;
-  home.write("a/in/x", "x");
-  home.write("a/x", "x");
-  FileLocator locator;
-  locator.look_into(home.path(), {});
-  locator.has_moved(home / "a", home / "b", true);
-  locator.has_moved(home / "b/x", home / "b/in/y", false);
-  locator.has_moved(home / "b/in", home / "c", true);
-  EXPECT_THAT(locator.files_named("x"), ElementsAre(home / "c/x"));
-  EXPECT_THAT(locator.files_named("y"), ElementsAre(home / "c/y"));
-}
-
 TEST(FileLocatorTest, AVolumeIsSearchedFromTheFolderBelowItsRoot) {
   const std::pair<const char*, std::optional<fs::path>> cases[] = {
       {"/srv/photos/2020/a", "/srv"},

@@ -1,6 +1,5 @@
 // Any history of sorts, moved folders, merges and reverts, undone in any order: after every step History, the
-// check before an undo and the disk tell the same. So does the undo that is being built (history/way_back),
-// which has to cope with more. SEED=7 RUNS=1 repeats one.
+// check before an undo and the disk tell the same. SEED=7 RUNS=1 repeats one.
 #include <gmock/gmock.h>
 
 #include <map>
@@ -13,12 +12,10 @@
 #include "history/ledger/file_lines.h"
 #include "history/ledger/identity.h"
 #include "history/undo/file_revert.h"
-#include "history/undo/moved_file_trace.h"
 #include "history/undo/restore_everything.h"
 #include "history/undo/undo_preflight.h"
 #include "os/file_facts.h"
 #include "tests/history/undo_test_base.h"
-#include "tests/history/way_back/trees.h"
 #include "tests/seeds.h"
 
 namespace quorva {
@@ -62,7 +59,7 @@ class RandomUndoTest : public UndoTestBase {
   std::string any_folder() {
     static const std::vector<std::string> kNames = {"A", "B", "C", "D"};
     const std::vector<std::string> there = folders();
-    if (decides_first_) {  // Most trouble comes from places where a folder is or was at home.
+    if (is_hard_) {  // Most trouble comes from places where a folder is or was at home.
       homes_.insert(there.begin(), there.end());
       if (any(2)) return one_of(homes_);
     }
@@ -93,7 +90,7 @@ class RandomUndoTest : public UndoTestBase {
         const std::string file = one_of(files());
         const std::string name =
             any(4) ? fs::path(file).filename().native() : "new " + std::to_string(any(4));
-        const bool goes_to_the_top = decides_first_ && any(6) == 0;
+        const bool goes_to_the_top = is_hard_ && any(6) == 0;
         move(ledger, file, goes_to_the_top ? name : any_folder() + "/" + name);
       }
     });
@@ -104,7 +101,7 @@ class RandomUndoTest : public UndoTestBase {
     if (all.empty()) return;
     const std::string from = one_of(all);
     const std::string name = fs::path(from).filename();
-    const bool goes_to_the_top = decides_first_ && any(4) == 0;
+    const bool goes_to_the_top = is_hard_ && any(4) == 0;
     const std::string to = goes_to_the_top ? name : any(2) ? any_folder() + "/" + name : any_folder();
     if (is_within(to, from) || fs::exists(folder / to)) return;
     const std::string id = "run " + std::to_string(++count_);
@@ -142,7 +139,6 @@ class RandomUndoTest : public UndoTestBase {
     if (one == other) return;
     const std::string id = "run " + std::to_string(++count_);
     told(id + " lets two files change places");
-    has_swapped_ = true;
     run("swap", id, false, [&](LedgerRun& ledger) {
       move(ledger, one, one + " (moving)");
       move(ledger, other, one);
@@ -212,75 +208,22 @@ class RandomUndoTest : public UndoTestBase {
     return undoable;
   }
 
-  // --- The undo that is being built ---
-
-  std::vector<std::string> standing_rows(const FileLines& lines, const std::set<std::string>& runs) {
-    std::vector<std::string> rows;
-    for (const std::string& run : runs) {
-      for (const int step : lines.standing_steps_of(run)) rows.push_back(lines.at(step).id);
-    }
-    return rows;
-  }
-
-  // For files that the person has moved.
-  Finding::Help search(UndoContext& context) {
-    context.lines = FileLines::read(*db);
-    return {.search = [this, &context](Item file) -> std::optional<Finding::Found> {
-      const FileLines::Step& row = context.lines->at(context.lines->steps_of(file).front());
-      for (const FileOperation& operation : list_session_operations(*db, row.session)) {
-        if (operation.id != row.id) continue;
-        const TraceOutcome found = find_moved_file(*db, context, operation, folder);
-        if (found.kind != TraceOutcome::Kind::kNotFound) return Finding::Found{found.path};
-      }
-      return std::nullopt;
-    }};
-  }
-
-  // Where each file will be, by its content.
-  std::map<std::string, std::string> decided(const std::set<std::string>& runs) {
-    const FileLines lines = FileLines::read(*db);
-    std::vector<int> steps;
-    for (const std::string& row : standing_rows(lines, runs)) steps.push_back(lines.find(row).value());
-    UndoContext context = undo_search_roots({}, {});
-    Finding finding(lines, steps, {}, search(context));
-    const Plan plan = finding.plan();
-    Tree tree = plan.decision.now;
-    for (const Change& change : plan.changes) {
-      const std::string what = quorva::play(tree, change);
-      if (decides_first_) told("  " + what);
-    }
-    std::map<std::string, std::string> places;
-    for (const auto& [item, thing] : finding.things()) {
-      const bool is_file = !thing.is_folder && is_within(finding.path(item).native(), folder.native());
-      if (is_file) places[read(short_path(finding.path(item)))] = "/" + path_in(tree, tree.at(item));
-    }
-    return places;
-  }
-
-  // Now and then the person stops it.
-  void put_back_decided(const std::set<std::string>& runs, LedgerRun ledger) {
-    const std::map<std::string, std::string> promised = decided(runs);
+  // Now and then the person stops an undo. Answers what it was told.
+  template <class Undo>
+  void let_run(const Undo& undo) {
+    size_t left = is_hard_ && may_stop_ && any(3) == 0 ? 1 + any(4) : 1000;
     quorva::TaskList tasks;
-    quorva::Run run;
-    size_t left = may_stop_ && any(3) == 0 ? 2 + any(4) : 1000;
-    run = tasks.start("undo", [&](std::string_view, std::string) {
-      if (--left == 0) run.stop("enough");
+    run_ = tasks.start("undo", [&](std::string_view, std::string) {
+      if (--left == 0) run_.stop("enough");
     });
-    told("  " + undo_decided(runs, ledger, run).status_message + (run.stopped() ? "was stopped" : ""));
-    if (run.stopped()) return;
-    for (const auto& [content, place] : promised) EXPECT_EQ(folder / where(content), place) << content;
+    UndoContext context = undo_search_roots(run_, {});
+    context.pause_between_reports = {};
+    undo(context);
+    if (run_.stopped()) told("  which was stopped");
   }
-
-  // ---
 
   void undo_one(const std::string& id) {
     const std::set<std::string> before = undoable();
-    if (decides_first_) {
-      told("undo " + id);
-      put_back_decided({id}, LedgerRun::undo(*db, id));
-      EXPECT_TRUE(std::ranges::includes(before, undoable())) << "a run can be undone again";
-      return;
-    }
     UndoContext context = undo_search_roots({}, {});
     const PreflightResult check = preflight_undo_session(*db, id, context);
     std::map<std::string, std::string> promised;  // By content.
@@ -297,18 +240,23 @@ class RandomUndoTest : public UndoTestBase {
         if (is_about_it) place = std::get<std::string>(warning.facts[1].value);
       }
     }
-    const std::map<std::string, std::string> decision = decided({id});
-    for (const auto& [content, place] : promised) EXPECT_EQ(decision.at(content), place) << content;
-    const bool keeps_both = any(5) == 0;  // Then the check can't know the new name.
+    const bool keeps_both = !is_hard_ && any(5) == 0;  // Then the check can't know the new name.
     if (keeps_both) promised.clear();
     told("undo " + id + (keeps_both ? ", beside what has their places" : ""));
-    try {
-      const UndoResult result = undo(id, keeps_both ? std::optional(UndoAction::kRename) : std::nullopt);
-      told("  " + result.status_message);
-      for (const Sentence& error : result.errors) told("  " + error.text);
-    } catch (const Error& error) {
-      told(std::string("  refused: ") + error.what());
+    std::vector<ConflictResolution> answers;
+    for (const FileOperation& operation : list_session_operations(db, id)) {
+      if (keeps_both) answers.push_back({operation.id, UndoAction::kRename});
     }
+    let_run([&](UndoContext& running) {
+      try {
+        const UndoResult result = undo_session(*db, id, answers, running);
+        told("  " + result.status_message);
+        for (const Sentence& error : result.errors) told("  " + error.text);
+      } catch (const Error& error) {
+        told(std::string("  refused: ") + error.what());
+      }
+    });
+    if (run_.stopped()) promised.clear();
     for (const auto& [content, place] : promised) EXPECT_EQ(folder / where(content), place) << content;
     for (const std::string& file : files()) {
       if (is_restored_name(file, read(file)) && fs::exists(folder / read(file))) came_beside_.insert(file);
@@ -326,10 +274,12 @@ class RandomUndoTest : public UndoTestBase {
     const FileLines lines = FileLines::read(*db);
     for (const std::string& file : files()) {
       const auto own = lines.file_with(identity_of(folder / file).value());
-      bool stands = own && lines.has_standing_steps(*own);
+      const auto is_held = [&](Item item) { return lines.has_standing_steps(item); };
+      bool stands = own && (is_held(*own) ||
+                            std::ranges::any_of(lines.folders_above(lines.belongs(*own).folder), is_held));
       for (fs::path each = folder / file; each != folder; each = each.parent_path()) {
-        const auto item = lines.item_at(each);
-        stands = stands || (item && lines.has_standing_steps(*item));
+        const auto item = lines.item_at(each), around = lines.folder_with(identity_of(each).value());
+        stands = stands || (item && is_held(*item)) || (around && is_held(*around));
       }
       if (!stands) expect_home(file, "has no standing row");
     }
@@ -347,21 +297,29 @@ class RandomUndoTest : public UndoTestBase {
   }
 
   void put_everything_back() {
-    const std::set<std::string> runs = undoable();
-    if (decides_first_) {
-      told("put everything back");
-      return put_back_decided(runs, LedgerRun::restore(*db, folder, std::ssize(runs)));
-    }
-    const std::map<std::string, std::string> decision = decided(runs);
     UndoContext check = undo_search_roots({}, {});
     const RestorePreview preview = preview_restore_everything_scan(*db, {}, check);
-    UndoContext context = undo_search_roots({}, {});
-    const RestoreResult result = restore_everything_sweep(*db, {}, context);
-    told("put everything back: " + std::to_string(preview.files_ready) + " promised; " +
-         result.status_message);
-    for (const auto& [content, place] : decision) EXPECT_EQ(folder / where(content), place) << content;
-    EXPECT_EQ(preview.files_ready, result.files_restored);
-    EXPECT_EQ(preview.folders, result.folders_restored);
+    told("put everything back: " + std::to_string(preview.files_ready) + " promised");
+    let_run([&](UndoContext& running) {
+      const RestoreResult result = restore_everything_sweep(*db, {}, running);
+      told("  " + result.status_message);
+      if (run_.stopped()) return;
+      EXPECT_EQ(preview.files_ready, result.files_restored);
+      EXPECT_EQ(preview.folders, result.folders_restored);
+    });
+  }
+
+  // Things of two runs may lie in each other's places. Neither run may move what belongs to the other.
+  void expect_way_out_is_told() {
+    for (const std::string& id : undoable()) {
+      UndoContext context = undo_search_roots({}, {});
+      const PreflightResult check = preflight_undo_session(*db, id, context);
+      const bool is_told = std::ranges::any_of(check.warnings, [](const Sentence& warning) {
+        return warning.code == kTakenByOtherSort.code || warning.code == kWaitsForFolder.code;
+      });
+      EXPECT_TRUE(is_told) << id << " can't be undone alone, and its check says only: "
+                           << testing::PrintToString(texts(check.warnings));
+    }
   }
 
   // The person's own, with rights of their own.
@@ -386,7 +344,7 @@ class RandomUndoTest : public UndoTestBase {
     const std::vector<std::string> first = {"a", "b", "A/a", "A/c", "B/a", "B/C/d", "B/C/e"};
     for (const std::string& file : first) put(file, file);
     contents_ = {first.begin(), first.end()};
-    if (decides_first_) make_empty_folders();
+    if (is_hard_) make_empty_folders();
     for (size_t step = 0; step < 4 + any(8) && !HasFailure(); ++step) {
       switch (any(12)) {
         case 0:
@@ -428,13 +386,15 @@ class RandomUndoTest : public UndoTestBase {
           if (undoable().contains(id)) undo_one(id);
         }
       }
-      // Files of two runs may lie in each other's place. Neither run may move the other's file.
-      if ((has_swapped_ || decides_first_) && !undoable().empty()) put_everything_back();
+      if (!undoable().empty()) {
+        expect_way_out_is_told();
+        put_everything_back();
+      }
     }
     check_laws();
     EXPECT_THAT(undoable(), testing::IsEmpty());
     for (const std::string& file : files()) expect_home(file, "all is undone");
-    if (decides_first_) expect_empty_folders();
+    if (is_hard_) expect_empty_folders();
     UndoContext check = undo_search_roots({}, {});
     EXPECT_EQ(preview_restore_everything_scan(*db, {}, check).files, 0u);
   }
@@ -447,7 +407,6 @@ class RandomUndoTest : public UndoTestBase {
       story_.clear();
       runs_.clear();
       count_ = 0;
-      has_swapped_ = false;
       may_stop_ = true;
       came_beside_.clear();
       play(seed);
@@ -458,13 +417,13 @@ class RandomUndoTest : public UndoTestBase {
   }
 
   const std::map<std::string, fs::perms> kEmptyFolders = {{"E", fs::perms(0750)}, {"B/E", fs::perms(0700)}};
-  bool decides_first_ = false;
+  bool is_hard_ = false;
   bool may_stop_ = true;
+  quorva::Run run_;
   std::set<std::string> homes_;  // Where folders are or were.
   std::mt19937 random_;
   std::string story_;
   int count_ = 0;
-  bool has_swapped_ = false;
   std::vector<std::string> runs_;
   std::multiset<std::string> contents_;
   std::set<std::string> came_beside_;  // Files whose places were taken when they came back.
@@ -474,8 +433,8 @@ TEST_F(RandomUndoTest, EveryFileComesHome) {
   play_all(60);
 }
 
-TEST_F(RandomUndoTest, EveryFileAndFolderComesHomeWhenAllIsDecidedFirst) {
-  decides_first_ = true;
+TEST_F(RandomUndoTest, EveryFileAndFolderComesHomeWhenMoreGoesWrong) {
+  is_hard_ = true;
   play_all(60);
 }
 

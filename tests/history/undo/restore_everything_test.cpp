@@ -41,8 +41,9 @@ class RestoreEverythingTest : public UndoTestBase {
       was_stopped = true;
     });
     UndoContext context = undo_search_roots(run, {});
-    EXPECT_TRUE(restore_everything_sweep(*db, {}, context).cancelled);
+    const bool was_cancelled = restore_everything_sweep(*db, {}, context).cancelled;
     EXPECT_TRUE(was_stopped);
+    EXPECT_NE(was_cancelled, list_restorable_sessions(db, {}, false).empty());
   }
 };
 
@@ -177,7 +178,7 @@ TEST_F(RestoreEverythingTest, AFolderComesHomeOutOfTheOneThatHasItsPlace) {
   sort({{"b", "a/b"}});
   sort({{"a", "b/a"}});
   sort({{"b", "a"}});  // Now "b" is taken when this one goes back.
-  stop_restore_when([&] { return fs::exists(folder / "a (moving)") && !fs::exists(folder / "a"); });
+  stop_restore_when([&] { return fs::exists(folder / "a (moving)"); });
   EXPECT_FALSE(fs::exists(folder / "a (moving)"));
   restore();
   EXPECT_EQ(tree(), before);

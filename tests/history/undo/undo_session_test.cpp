@@ -34,7 +34,7 @@ TEST_F(UndoSessionTest, PutsEverythingBackAndIsInHistoryItself) {
   const UndoResult result = undo(session);
   EXPECT_EQ(tree(), before);
   EXPECT_EQ(result.status_message,
-            "Undo complete: 5 files restored, 0 skipped, 0 failed, 1 empty directory removed");
+            "Undo complete: 5 files restored, 0 skipped, 0 failed, 2 empty directories removed");
   EXPECT_EQ(get_session_status(db, session), "undone");
   EXPECT_THAT(rows(result.undo_session_id), SizeIs(5));
   const HistoryEntry newest = list_sort_history(db, {}).at(0);
@@ -540,18 +540,18 @@ TEST_F(UndoSessionTest, AFileThatIsToStayDoesNotGoHomeForAnother) {
 
 TEST_F(UndoSessionTest, AfterAFaultHistoryKnowsWhatIsBack) {
   for (const char* file : {"a", "b", "c"}) put(file, file);
-  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "y/c"}});
+  const std::string session = sort({{"a", "y/a"}, {"b", "x/b"}, {"c", "x/c"}});
   FixedClock clock(wall_now());
   bool has_failed = false;
   quorva::TaskList tasks;
   const quorva::Run run = tasks.start("undo", [&](std::string_view, std::string) {
     clock.advance(std::chrono::seconds(1));  // So each report comes.
-    if (fs::exists(folder / "c") && !std::exchange(has_failed, true)) throw "a fault";
+    if (fs::exists(folder / "a") && !std::exchange(has_failed, true)) throw "a fault";
   });
   EXPECT_THROW(undo(session, {}, run), const char*);
-  EXPECT_THAT(tree(), ElementsAre("c: c", "x/a: a", "x/b: b"));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "x/b: b", "x/c: c"));
   for (const FileOperation& row : list_session_operations(db, session))
-    EXPECT_EQ(row.undone, row.file_name == "c") << row.file_name;
+    EXPECT_EQ(row.undone, row.file_name == "a") << row.file_name;
   EXPECT_EQ(undo(session).files_restored, 2);
 }
 
