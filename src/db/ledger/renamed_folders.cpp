@@ -12,7 +12,7 @@ std::optional<std::string> place_of_moved_folder(const Connection& db, std::stri
   return db.first(
       R"sql(
         SELECT target_path FROM file_operations
-        WHERE operation_type = 'folder_move' AND identity = ? ORDER BY created_at DESC LIMIT 1)sql",
+        WHERE identity = ? ORDER BY created_at DESC, rowid DESC LIMIT 1)sql",
       [](const Row& row) { return row.text(0); }, identity);
 }
 

@@ -12,7 +12,7 @@
 namespace quorva {
 
 bool has_moved_folders(const Connection& db);
-// Where the last run has put the folder with this identity, if one has moved it.
+// Where the last run, or its undo, has put the folder with this identity.
 std::optional<std::string> place_of_moved_folder(const Connection& db, std::string_view identity);
 
 // The identity of each, by that name. See history/ledger/identity.h.

@@ -946,5 +946,20 @@ TEST_F(UndoSessionTest, ARunMayMakeAFolderWithTheOldNameOfOneThatItTakesFilesFro
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoSessionTest, AFolderThatIsBackStaysWhenItsRunGoesOn) {
+  for (const char* file : {"a", "b", "X/x", "X/y"}) put(file, file);
+  const auto go_on = [&](const std::string& run, const Moves& moves) {
+    LedgerRun more(*db, {.id = run, .folder = folder, .prompt = {}, .continues = true});
+    for (const auto& [from, to] : moves) more.move({.from = folder / from, .to = folder / to});
+  };
+  const std::string run = sort({{"X", "Y"}});
+  go_on(run, {{"Y/x", "X/x"}});
+  undo(run);
+  go_on(run, {{"a", "X/a"}});
+  sort({{"b", "X/b"}});
+  undo(run);
+  EXPECT_THAT(tree(), ElementsAre("X/b: b", "X/x: X/x", "X/y: X/y", "a: a"));
+}
+
 }  // namespace
 }  // namespace quorva
