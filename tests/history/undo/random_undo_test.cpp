@@ -379,7 +379,8 @@ class RandomUndoTest : public UndoTestBase {
     if (any(3) == 0) {
       put_everything_back();
     } else {
-      for (int round = 0; round < 3 && !undoable().empty(); ++round) {
+      for (std::vector<std::string> before; !undoable().empty() && before != tree();) {
+        before = tree();
         std::vector<std::string> order(runs_.begin(), runs_.end());
         std::ranges::shuffle(order, random_);
         for (const std::string& id : order) {
