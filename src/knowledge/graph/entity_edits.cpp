@@ -133,7 +133,7 @@ class PersonsEdit {
     }
     if (known) say(db_, team_, *known, kLife, hlc, kDeleted);
     for (const std::string_view field : {kName, kKind, kProperties}) forget_own_words(id, field);
-    say(db_, kPersonalAccount, id, kLife, hlc, kDeleted);
+    for (const std::string& seen : ids_of(db_, id)) say(db_, kPersonalAccount, seen, kLife, hlc, kDeleted);
     delete_entity_as(db_, id, hlc);
   }
 

@@ -18,14 +18,6 @@ std::string first_text(const Row& row) {
   return row.text(0);
 }
 
-// Itself first.
-std::vector<std::string> ids_of(const Connection& db, const std::string& id) {
-  return db.all(
-      "SELECT ?1 AS id, 0 AS place UNION ALL SELECT id, 1 FROM entities WHERE joined_to = ?1 ORDER BY place, "
-      "id",
-      first_text, id);
-}
-
 bool is_live(const Connection& db, const std::string& id) {
   return db.exists("SELECT 1 FROM entities WHERE id = ? AND tombstone = 0", id);
 }
@@ -44,26 +36,41 @@ void note_former_name(const Connection& db, const std::string& id, const std::st
 class Shown {
  public:
   Shown(const Connection& db, const std::string& id) {
-    std::vector<Words> by_teams;
+    struct TeamWords {
+      std::string team;
+      Words words;
+      bool was_seen;  // When the person has deleted the row.
+    };
+    std::vector<TeamWords> by_teams;
     HlcStamp deleted_here;
     for (const std::string& member : ids_of(db, id)) {
+      Words own = words_of(db, kPersonalAccount, member);
+      for (const auto& [field, word] : own) newest = std::max(newest, word.stamp);
+      const auto deletion = own.extract(std::string(kLife));
+      if (deletion) deleted_here = std::max(deleted_here, deletion.mapped().stamp);
+      is_live = is_live || !own.empty();
+      for (const auto& [field, word] : own) take(said_, field, word);
       db.each(
-          "SELECT DISTINCT account FROM entity_words WHERE entity_id = ?",
+          "SELECT DISTINCT account FROM entity_words WHERE entity_id = ? AND account <> ?",
           [&](const Row& row) {
-            Words words = words_of(db, row.text(0), member);
-            for (const auto& [field, word] : words) newest = std::max(newest, word.stamp);
-            if (row.text(0) != kPersonalAccount) return by_teams.push_back(std::move(words));
-            if (const auto life = words.extract(std::string(kLife)))
-              deleted_here = std::max(deleted_here, life.mapped().stamp);
-            is_live = is_live || !words.empty();
-            for (const auto& [field, word] : words) take(said_, field, word);
+            by_teams.push_back({row.text(0), words_of(db, row.text(0), member), !deletion.empty()});
+            for (const auto& [field, word] : by_teams.back().words) newest = std::max(newest, word.stamp);
           },
-          member);
+          member, kPersonalAccount);
+    }
+    std::set<std::string>
+        told;  // Of that deletion. What they had said before it, and the person learns only now, stays.
+    for (const auto& [team, words, _] : by_teams) {
+      const auto life = words.find(kLife);
+      if (life != words.end() && life->second.text == kDeleted && life->second.stamp == deleted_here)
+        told.insert(team);
     }
     Words corrected;
-    for (const Words& words : by_teams) {
+    for (const auto& [team, words, was_seen] : by_teams) {
       const auto life = words.find(kLife);
-      if (life == words.end() || life->second.text != kLive || life->second.stamp <= deleted_here) continue;
+      const bool counts = was_seen || !told.contains(team);
+      if (life == words.end() || life->second.text != kLive) continue;
+      if (counts && life->second.stamp <= deleted_here) continue;
       is_live = true;
       for (const auto& [field, word] : words)
         take(word.is_correction() ? corrected : read_elsewhere_, field, word);
@@ -93,6 +100,13 @@ class Shown {
 };
 
 }  // namespace
+
+std::vector<std::string> ids_of(const Connection& db, const std::string& id) {
+  return db.all(
+      "SELECT ?1 AS id, 0 AS place UNION ALL SELECT id, 1 FROM entities WHERE joined_to = ?1 ORDER BY place, "
+      "id",
+      first_text, id);
+}
 
 std::string entity_here(const Connection& db, const std::string& id) {
   const auto joined_to = db.first(

@@ -11,12 +11,14 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "db/engine/database.h"
 
 namespace quorva {
 
 std::string entity_here(const Connection& db, const std::string& id);  // The row that stands for this id.
+std::vector<std::string> ids_of(const Connection& db, const std::string& id);  // Of a row, its own first.
 
 // What files here call it. Empty for one that only colleagues have read.
 std::string read_name(const Connection& db, std::string_view id);

@@ -284,6 +284,15 @@ TEST_F(GraphEvents, ADeletionTakesWhatWasReadHereUnlessAPersonHasEditedIt) {
   EXPECT_THAT(live(), ElementsAre("Edited=Edited", "Other kind=Other kind"));
 }
 
+TEST_F(GraphEvents, ADeletionHidesNoCorrectionThatTheTeamHadMadeBeforeAndThatComesLater) {
+  setenv("HOME", sandbox.path().c_str(), 1);
+  for (const char* name : {"Told", "Own"}) entity(name, "person", {"/a"});
+  delete_entity(*db, "Told", kHere.team);
+  delete_entity(*db, "Own", "");
+  apply({named("1:0:c", "C", "Told"), named("2:0:c", "D", "Own")});
+  EXPECT_THAT(live(), ElementsAre("C=Told"));
+}
+
 TEST_F(GraphEvents, AMergeMadeElsewhereKeepsWhatOurFilesSay) {
   entity("Acme", "place", {"/a"});
   entity("Bob", "person", {"/b"});
