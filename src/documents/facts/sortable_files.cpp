@@ -84,7 +84,7 @@ FileScanResult get_files_for_sorting(const fs::path& folder, const ScanOptions& 
   result.cap = options.cap();
   NewestFiles newest(result.cap);
   std::vector<std::string> chosen;  // As texts: a path is much dearer to copy.
-  scan_folder(folder, options, result.walk_errors, [&](const WalkEntry& file) {
+  const auto visit = [&](const WalkEntry& file) {
     ++result.total_scanned;
     result.truncated |= chosen.size() == result.cap || newest.is_full();
     if (order == FileOrder::kByName) {
@@ -94,6 +94,11 @@ FileScanResult get_files_for_sorting(const fs::path& folder, const ScanOptions& 
     } else {
       log_metadata_read_failure(result.walk_errors, file.path, last_error().message());
     }
+  };
+  scan_folder(folder, options, result.walk_errors, visit, [&](const WalkEntry& other) {
+    const std::string folder = other.path.parent_path();
+    if (other.depth > 1 && (result.never_empty.empty() || result.never_empty.back() != folder))
+      result.never_empty.push_back(folder);
   });
   for (const FoundFile& file : newest.take()) chosen.push_back(file.path.native());
   describe_files(chosen, result);
@@ -110,6 +115,7 @@ const json::Record FileScanResult::record{
     json::field("truncated", &FileScanResult::truncated),
     json::field("cap", &FileScanResult::cap),
     json::field("walk_errors", &FileScanResult::walk_errors),
+    json::field("never_empty", &FileScanResult::never_empty).omit_empty(),
 };
 
 }  // namespace quorva

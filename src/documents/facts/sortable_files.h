@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <string>
 #include <vector>
 
 #include "documents/facts/file_metadata.h"
@@ -16,6 +17,8 @@ struct FileScanResult {
   bool truncated = false;
   uint64_t cap = 0;
   WalkErrorSummary walk_errors;
+  // Folders below it with something that no sort takes, such as a hidden file.
+  std::vector<std::string> never_empty;
   static const json::Record record;
 };
 

@@ -89,21 +89,22 @@ FileCountResult count_files_fast(const fs::path& folder, const ScanOptions& opti
 }
 
 void scan_folder(const fs::path& folder, const ScanOptions& options, WalkErrorSummary& errors,
-                 const std::function<void(const WalkEntry& file)>& visit) {
+                 const std::function<void(const WalkEntry& file)>& visit,
+                 const std::function<void(const WalkEntry& other)>& pass_over) {
   check_may_be_sorted(folder);
   const std::string_view name = last_name(folder.native()).value_or("");
   if (!scan_entry_filter(name, FileKind::kFolder, 0, options)) return;
   const uint32_t max_depth = options.max_depth.value_or(1);
   walk(folder, {.max_depth = max_depth}, [&](const WalkEntry& entry) {
-    if (entry.error) {
-      log_scan_read_failure(errors, entry.path, entry.error);
-    } else if (!scan_entry_filter(entry.name(), entry.kind, entry.depth, options)) {
-      return WalkStep::kSkip;
-    } else if (entry.kind == FileKind::kFile) {
-      visit(entry);
-    } else if (entry.depth < max_depth && is_checkout(entry.path)) {
+    if (entry.error) log_scan_read_failure(errors, entry.path, entry.error);
+    const bool is_wanted =
+        !entry.error && scan_entry_filter(entry.name(), entry.kind, entry.depth, options) &&
+        (entry.kind == FileKind::kFile || (entry.depth < max_depth && !is_checkout(entry.path)));
+    if (!is_wanted) {
+      pass_over(entry);
       return WalkStep::kSkip;
     }
+    if (entry.kind == FileKind::kFile) visit(entry);
     return WalkStep::kOn;
   });
 }

@@ -79,7 +79,10 @@ inline constexpr Phrase kInPackage{
 
 // These throw Error when there is no such folder, or kFolderRefused when it is one that must stay as it is.
 FileCountResult count_files_fast(const std::filesystem::path& folder, const ScanOptions& options);
-void scan_folder(const std::filesystem::path& folder, const ScanOptions& options, WalkErrorSummary& errors,
-                 const std::function<void(const WalkEntry& file)>& visit);
+// `pass_over` gets whatever else lies there.
+void scan_folder(
+    const std::filesystem::path& folder, const ScanOptions& options, WalkErrorSummary& errors,
+    const std::function<void(const WalkEntry& file)>& visit,
+    const std::function<void(const WalkEntry& other)>& pass_over = [](const WalkEntry&) {});
 
 }  // namespace quorva

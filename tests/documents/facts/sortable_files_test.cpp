@@ -60,6 +60,12 @@ TEST_F(SortableFilesTest, StopsListingAtTheCapButCountsOn) {
   EXPECT_FALSE(all.truncated);
 }
 
+TEST_F(SortableFilesTest, NamesTheFoldersThatHoldMoreThanItLists) {
+  for (const char* name : {".top", "a/.hidden", "a/1.txt", "a/b/2.txt", "c/3.txt", "d/code/.git/x"})
+    write(name, 1);
+  EXPECT_THAT(list(9, FileOrder::kByName).never_empty, ElementsAre(sandbox_ / "in/a", sandbox_ / "in/d"));
+}
+
 TEST_F(SortableFilesTest, TellsWhatIsKnownWithoutOpeningThem) {
   const fs::path file = write("Report.PDF", 1'700'000'000);
   write("raw\xff", -5);

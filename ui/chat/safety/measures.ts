@@ -37,13 +37,20 @@ export interface SortToMeasure {
   files: readonly string[]; // All that were scanned.
   targets: ReadonlyMap<string, string>; // The folder of each file that the plan places.
   copies?: ReadonlySet<string>;
+  neverEmpty?: readonly string[] | undefined; // Folders with something that was not scanned.
 }
 
-export function measureSort({ root, files, targets, copies = new Set() }: SortToMeasure): SortSafety {
+export function measureSort({
+  root,
+  files,
+  targets,
+  copies = new Set(),
+  neverEmpty = [],
+}: SortToMeasure): SortSafety {
   const all = [...new Set([...files, ...targets.keys(), ...copies])];
   const isProgramFile = programFileTest(root, all);
   const [before, leaving] = [new Tally(), new Tally()];
-  const filled = new Set<string>();
+  const filled = new Set(neverEmpty.map((folder) => folder.slice(joinPath(root, "").length)));
   const programFiles: string[] = [];
   let [movingFiles, looseFiles, filesInFolders, programFilesTotal, outsideFiles] = [0, 0, 0, 0, 0];
 

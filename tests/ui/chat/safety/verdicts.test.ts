@@ -11,12 +11,18 @@ const times = <Item>(count: number, make: (n: number) => Item) =>
 // Files with their target folders; null for one that has no row.
 type Targets = Record<string, string | null>;
 
-function measure(plan: Targets, copies: string[] = []) {
+function measure(plan: Targets, copies: string[] = [], neverEmpty: string[] = []) {
   const rows = Object.entries(plan).flatMap(([file, to]) =>
     to === null ? [] : [[inRoot(file), to] as const],
   );
   const files = Object.keys(plan).map(inRoot);
-  return measureSort({ root, files, targets: new Map(rows), copies: new Set(copies.map(inRoot)) });
+  return measureSort({
+    root,
+    files,
+    targets: new Map(rows),
+    copies: new Set(copies.map(inRoot)),
+    neverEmpty,
+  });
 }
 
 const leaving = (count: number, all: number, to = "New"): Targets =>
@@ -63,6 +69,7 @@ test("copies that are set aside empty their folders, but do not count as leaving
     folderCount: 4,
     emptiedFolders: ["b", "a", "a/deep"],
   });
+  expect(measure(plan, ["b/2.txt"], [inRoot("a")]).emptiedFolders).toEqual(["b", "a/deep"]);
 });
 
 test("the safety card tells what the plan would do, and a passed plan does not hide it", () => {

@@ -14,6 +14,7 @@ import type { StepsCard } from "./steps";
 
 export interface Scan {
   files: FileMetadata[]; // Without those inside packages.
+  neverEmpty?: readonly string[] | undefined;
   scannedAt: number;
   hasCatalog: boolean;
 }
@@ -65,7 +66,12 @@ export async function scanFolder(turn: TurnContext, steps: StepsCard, request: S
     const facts = { file_count: files.length, folder_path: folder.path, operation: "get_files_for_sorting" };
     analytics.trackScanWalkErrors(errors.count, errors.samples, facts);
   }
-  return { files, scannedAt, hasCatalog: found.files.some(({ path }) => isInCatalog(path)) };
+  return {
+    files,
+    neverEmpty: found.never_empty,
+    scannedAt,
+    hasCatalog: found.files.some(({ path }) => isInCatalog(path)),
+  };
 }
 
 function refuse(failure: unknown): never {

@@ -131,6 +131,7 @@ function measure(sort: SortPlanResult, kept: readonly ReviewRow[]): SortSafety {
     files: sort.scan.files.map(({ path }) => path),
     targets: new Map(kept.map((row) => [rowKey(row), row.targetFolder])),
     copies: new Set(extraCopies(sort)),
+    neverEmpty: sort.scan.neverEmpty,
   });
 }
 

@@ -15,6 +15,7 @@ export class Folder {
   includeSubfolders = $state(false);
   isScanning = $state(false); // What is shown is what the scan before it found.
   files = $state.raw<readonly ScannedFile[]>([]);
+  neverEmpty: readonly string[] | undefined; // Folders with something that no sort takes.
   scanId = 0; // Changes when the files are others.
   fileCount = $state(0);
   overflow = $state.raw<{ total: number; cap: number }>(); // More files than one sort takes.
@@ -82,6 +83,7 @@ export class Folder {
       if (!isCurrent()) return false;
       this.#forget();
       this.files = found.files;
+      this.neverEmpty = found.never_empty;
       this.fileCount = found.files.length;
       this.#takeErrors(found.walk_errors, "get_files_for_sorting");
       if (found.truncated) {

@@ -334,6 +334,7 @@ export class Planning {
       message: say(planned.message ?? "", planned.messagePhrase),
       askedFolders,
       files: folder.files,
+      neverEmpty: folder.neverEmpty,
       constraint: request.constraint,
       unread,
       options: this.#sort.options,

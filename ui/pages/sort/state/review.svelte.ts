@@ -41,6 +41,7 @@ export interface PlanToReview extends ReviewedPlan {
   message: string; // What the planner has to say about the whole plan.
   askedFolders: readonly string[]; // Those that the person chose for this sort.
   files: readonly ScannedFile[]; // All that the scan has found.
+  neverEmpty?: readonly string[] | undefined; // Folders with something else.
   constraint?: FolderConstraint | undefined; // The folders that it was given.
   unread: readonly ScannedFile[]; // Whose contents were to decide, and are not known.
   options: string; // For which it was made.
@@ -224,9 +225,10 @@ export class Review {
     const targets = new Map<string, string>();
     for (const { sourcePath, targetFolder, leftInPlace } of this.rows)
       if (sourcePath && !leftInPlace && !this.skipped.has(sourcePath)) targets.set(sourcePath, targetFolder);
-    const { folder: root, scanned, files } = this.plan;
+    const { folder: root, scanned, neverEmpty } = this.plan;
+    const files = this.plan.files.map(({ path }) => path);
     const copies = new Set(this.leaving);
-    const { emptiedFolders } = measureSort({ root, files: files.map(({ path }) => path), targets, copies });
+    const { emptiedFolders } = measureSort({ root, files, targets, copies, neverEmpty });
     const merged = new Set(
       this.merges?.clusters.flatMap(({ folders, canonicalIndex }) => folders.toSpliced(canonicalIndex, 1)),
     );
