@@ -1,9 +1,10 @@
 // What a chat offers to undo can also be put back in Activity, from a notice, or by the undo of an older sort. Then
-// its cards must not go on saying that everything is in its new place, nor its list offer that again.
+// its cards must not go on saying that everything is in its new place, nor its list offer that again. Of a plan that
+// ended with the program only Activity knows what has moved: its card takes that over, and can be undone as any other.
 import type { HistoryEntry } from "../../generated/commands";
-import { cardOf, statusOfList, type Back, type ChatBlock } from "../model/blocks";
+import { cardOf, statusOfList, type Back, type ChatBlock, type Folder } from "../model/blocks";
 import { blocksOf } from "../model/conversation";
-import { readSessions } from "../model/sessions";
+import { endOf, readSessions, timeOf } from "../model/sessions";
 import type { Conversations } from "./conversations.svelte";
 
 const openItems = (block: ChatBlock) =>
@@ -11,15 +12,20 @@ const openItems = (block: ChatBlock) =>
     ? block.undoList.items.filter(({ status }) => status === "ready" || status === "failed")
     : [];
 
+type Card = NonNullable<ReturnType<typeof cardOf>>;
+
+const isCutOff = ({ status, mayHaveMoved, begunAt }: Card) => status === "failed" && mayHaveMoved && begunAt;
+
 export async function markUndone(conversations: Conversations) {
   const blocks = conversations.all.flatMap((conversation) => [...blocksOf(conversation)]);
   const cards = blocks
     .map(cardOf)
-    .filter((card) => card?.status === "applied" && card.applied?.sessionId)
-    .map((card) => card!);
+    .filter((card) => card !== undefined)
+    .filter((card) => isCutOff(card) || (card.status === "applied" && card.applied?.sessionId));
   if (cards.length === 0 && !blocks.some((block) => openItems(block).length > 0)) return;
   const sessions = new Map((await readSessions(100)).map((session) => [session.id, session]));
 
+  if (takeOverCutOff(cards, [...sessions.values()])) conversations.changed();
   for (const card of cards)
     if (card.status === "applied" && mark(card, sessions.get(card.applied!.sessionId)))
       conversations.changed();
@@ -29,6 +35,35 @@ export async function markUndone(conversations: Conversations) {
     block.undoList.status = statusOfList(block.undoList);
     conversations.changed();
   }
+}
+
+// The newest first: one that has moved nothing has no entry, and must not take that of the next. Answers whether any
+// has found its own.
+function takeOverCutOff(cards: Card[], sessions: HistoryEntry[]): boolean {
+  const taken = new Set(cards.map(({ applied }) => applied?.sessionId));
+  const found = cards
+    .filter(isCutOff)
+    .sort((a, b) => b.begunAt! - a.begunAt!)
+    .filter((card) => {
+      const folder: Folder | undefined = card.folder;
+      const session = sessions.findLast(
+        (session) =>
+          session.wasCutOff &&
+          session.folderPath === folder?.path &&
+          timeOf(session.createdAt) >= card.begunAt! &&
+          !taken.has(session.id),
+      );
+      if (!session) return false;
+      taken.add(session.id);
+      const { id: sessionId, fileCount, duplicatesSetAside, onlyRenamed } = session;
+      const count = fileCount - duplicatesSetAside;
+      const applied = { sessionId, at: endOf(session), failed: 0, filesMoved: onlyRenamed ? 0 : count };
+      Object.assign(card, { status: "applied", applied: { ...applied, renamed: onlyRenamed ? count : 0 } });
+      delete card.mayHaveMoved;
+      delete card.error;
+      return true;
+    });
+  return found.length > 0;
 }
 
 // Answers whether that was news.

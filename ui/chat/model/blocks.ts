@@ -77,6 +77,7 @@ export interface CardState extends Back {
   reveal?: { path: string; label: string } | undefined;
   error?: string | undefined;
   replaced?: boolean;
+  begunAt?: number; // When "Apply" was pressed.
   mayHaveMoved?: boolean; // It ended midway: only Activity knows what moved.
 }
 

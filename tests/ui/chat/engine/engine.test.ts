@@ -151,6 +151,38 @@ test("a kill in the midst of an apply leaves a card that points to Activity", as
   });
 });
 
+test("after a kill the card tells what has moved, and follows its undo", async () => {
+  let isMoving = false;
+  const { chat, last } = start({ apply_sort: () => ((isMoving = true), never()) });
+  await chat.send(kSort);
+  void chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await until(() => isMoving);
+  chat.flush();
+
+  const createdAt = new Date().toISOString();
+  const counts = { fileCount: 1, duplicatesSetAside: 0, opsTotal: 1, opsRestored: 0 };
+  const session = {
+    id: "s1",
+    folderPath: folder,
+    status: "completed",
+    createdAt,
+    wasCutOff: true,
+    ...counts,
+  };
+  const other = { ...session, id: "s0", wasCutOff: false };
+  const next = start({ get_sort_history: () => ({ sessions: [other, session] }) });
+  next.chat.open(chat.active!.id);
+  const card = () => next.last("plan").plan;
+  const sender = { isSending: false } as never;
+  const shown = () => render(PlanCard, { card: card(), blockId: "b", sender }).container.textContent;
+  await next.chat.markUndone();
+  expect(card()).toMatchObject({ status: "applied", applied: { sessionId: "s1", filesMoved: 1 } });
+  expect(shown()).toContain("some stayed");
+  Object.assign(session, { status: "undone", opsRestored: 1 });
+  await next.chat.markUndone();
+  expect(shown()).toContain("is back where it was");
+});
+
 test.each<[Partial<CardState>, string, boolean]>([
   [{ status: "stale" }, "Nothing has moved yet", true],
   [{ status: "stale", mayHaveMoved: true }, "Nothing", false],

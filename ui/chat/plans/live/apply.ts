@@ -107,6 +107,7 @@ async function carryOut(turn: TurnContext, live: LivePlan): Promise<Outcome> {
   const unticked = untickedIn(turn.conversation.id, plan.folder.path);
   changeCard(turn, blockId, {
     status: "applying",
+    begunAt: Date.now(),
     error: undefined,
     progress: { phase: "move", done: 0, total },
   });
