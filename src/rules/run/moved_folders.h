@@ -1,5 +1,5 @@
-// What rules say of a folder follows it when the person tells where it lies now: where they apply, where they
-// put files, and what they ask of paths. Else the next file would make the old folder anew.
+// What rules say of a folder follows it when it was moved or renamed: where they apply, where they put files,
+// and what they ask of paths. Else the next file would make the old folder anew.
 #pragma once
 
 #include <string>

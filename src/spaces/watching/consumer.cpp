@@ -11,6 +11,7 @@
 #include "documents/text/readable_types.h"
 #include "files/move/running_operations.h"
 #include "files/paths/drives.h"
+#include "rules/run/moved_folders.h"
 #include "spaces/watching/index_changes.h"
 #include "spaces/watching/watchable.h"
 
@@ -100,7 +101,9 @@ void WatchEventConsumer::handle_watch_event(const SpaceEvent& taken) {
     case Kind::kRename:
       return handle_rename(taken);
     case Kind::kFolderRename:
-      return follow_folder_rename(db_, event.from, event.path);
+      follow_folder_rename(db_, event.from, event.path);
+      // Unless the person has put another folder there, for what comes from now on.
+      if (!file_facts(event.from)) rules::follow_moved_folder(db_, event.from, event.path);
   }
 }
 
