@@ -70,7 +70,7 @@ IngestFileOutcome Ingestion::ingest_file_bounded(const ReadingOrder& order, File
   file.deadline = steady_now() + kPerFileBound;
   const Run bounded = run.child(kPerFileBound);
   IngestFileOutcome outcome = ingest_file_into_graph(tools_, order, file, bounded);
-  if (std::holds_alternative<TimedOut>(outcome) && bounded.stopped()) {
+  if (std::holds_alternative<TimedOut>(outcome) && bounded.stop_reason() == Run::kTimeLimit) {
     log_warn("[ingest] a file hit the {}s per-file bound", kPerFileBound.count());
   }
   return outcome;

@@ -15,18 +15,13 @@ import type {
 } from "../../../generated/commands";
 import { isInside, onOneLine } from "../../../lib/paths";
 import { spaces } from "../../../spaces/spaces.svelte";
-import { kStalled } from "../../../state/indexing.svelte";
+import { countOf, earlierFiles, kStalled, type Count } from "../../../state/indexing.svelte";
 import { navigate, route } from "../../../state/router.svelte";
 import { sentences, t } from "../../../text/language.svelte";
 
 const kMostPasses = 200;
 const kEveryLevel = 4_096; // No path is longer. While it is watched, new files are read as far down.
 const kShown = 10_000; // ms
-
-export interface Count {
-  current: number;
-  total: number; // 0 while the files are still looked for.
-}
 
 interface Finished {
   space: Space;
@@ -38,7 +33,6 @@ interface Finished {
 export class Indexing {
   finished = $state.raw<Finished>(); // What was read last, until the person closes it.
   readonly #counts = new SvelteMap<string, Count>(); // By folder.
-  readonly #earlierFiles = new SvelteMap<string, number>(); // Of own runs: in the passes that are over.
   readonly #passes = new Map<string, Task<unknown>>(); // The running one of each own run.
   readonly #stopped = new SvelteSet<string>();
   readonly #watchdogs = new Map<string, ReturnType<typeof setTimeout>>();
@@ -50,7 +44,7 @@ export class Indexing {
   }
 
   isOwn(folder: string): boolean {
-    return this.#earlierFiles.has(folder);
+    return earlierFiles.has(folder);
   }
 
   isStopping(folder: string): boolean {
@@ -68,7 +62,7 @@ export class Indexing {
   // files there were to read, or nothing when that is unknown.
   async index(folder: string, { rereadsEmpty = false } = {}): Promise<number | undefined> {
     if (this.isOwn(folder)) return undefined;
-    this.#earlierFiles.set(folder, 0);
+    earlierFiles.set(folder, 0);
     this.#show(folder, { current: 0, total: 0 });
     try {
       const end = await this.#runPasses(folder, rereadsEmpty ? new Date().toISOString() : null);
@@ -79,7 +73,7 @@ export class Indexing {
       toast.error(t("uiux.folders.indexFailed", { error: sayFailure(failure) }));
       return undefined;
     } finally {
-      for (const notes of [this.#earlierFiles, this.#passes, this.#stopped]) notes.delete(folder);
+      for (const notes of [earlierFiles, this.#passes, this.#stopped]) notes.delete(folder);
       this.#hide(folder);
     }
   }
@@ -109,7 +103,7 @@ export class Indexing {
       });
       this.#passes.set(directory, task);
       const pass = await task.result;
-      this.#earlierFiles.set(directory, (files += pass.totalFiles));
+      earlierFiles.set(directory, (files += pass.totalFiles));
       modelFailure ??= pass.errorPhrases?.map(modelFailureAmong).find(isLasting);
       if (!isWorthRepeating(pass)) break;
     }
@@ -130,14 +124,10 @@ export class Indexing {
     toast.withAction(finishedText(finished), action, "success", kShown, `indexed:${space.id}`);
   }
 
-  #hear({ directory, processed, total, remaining, currentFile }: IngestionProgress) {
-    const earlier = this.#earlierFiles.get(directory);
-    if (currentFile) {
-      const current = Math.min(processed + 1, total);
-      this.#show(directory, { current: (earlier ?? 0) + current, total: (earlier ?? 0) + total + remaining });
-    } else if (earlier === undefined) {
-      this.#hide(directory);
-    }
+  #hear(progress: IngestionProgress) {
+    const { directory, currentFile } = progress;
+    if (currentFile) this.#show(directory, countOf(progress));
+    else if (!this.isOwn(directory)) this.#hide(directory);
   }
 
   #show(folder: string, count: Count) {
