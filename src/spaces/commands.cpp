@@ -91,6 +91,10 @@ void add_commands(CommandTable& table) {
              [](Spaces& spaces, std::string id) { spaces.set_paused(id, true); });
   table.task("resume_space", {"spaces", "spaceId"},
              [](Spaces& spaces, std::string id) { spaces.set_paused(id, false); });
+  table.disk_task("missed_files", {"spaces", "spaceId"},
+                  [](Spaces& spaces, std::string id) { return spaces.missed_files(id); });
+  table.task("forget_missed_files", {"spaces", "spaceId"},
+             [](Spaces& spaces, std::string id) { spaces.forget_missed_files(id); });
   table.task("trigger_space_sort", {"spaces", "spaceId"}, &trigger_space_sort);
   table.quick("get_watcher_status", {"spaces"}, [](Spaces& spaces) { return spaces.watcher_counters(); });
   table.quick("get_early_filing", {"spaces"}, [](Spaces& spaces) { return spaces.early_news(); });

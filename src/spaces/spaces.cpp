@@ -126,6 +126,23 @@ std::vector<AutomationRan> Spaces::early_news() {
   return watcher_->automations.early_news();
 }
 
+std::vector<std::string> Spaces::missed_files(const std::string& id) const {
+  const Space space = list_.get(id);
+  std::vector<std::string> files = read_waiting_files(db_, kMissedFiles)[id];
+  std::erase_if(files, [&](const std::string& path) {
+    const auto facts = file_facts(path);
+    return !facts || !watcher_->automations.may_run_on({space, path, *facts});
+  });
+  return files;
+}
+
+void Spaces::forget_missed_files(const std::string& id) {
+  const Connection db(db_);
+  WaitingFiles missed = read_waiting_files(db_, kMissedFiles);
+  missed.erase(id);
+  store_waiting_files(db_, missed, kMissedFiles);
+}
+
 Space Spaces::create_space(Space wanted) {
   const std::lock_guard lock(changing_);
   begin_change();
@@ -192,6 +209,7 @@ void Spaces::delete_space(const std::string& id) {
   list_.remove(id);
   watcher_->watches.stop_space_watcher(id);
   remember_waiting_files();
+  forget_missed_files(id);
   forget_files_of_space(db_, space, list_.all());
 }
 

@@ -64,6 +64,10 @@ class Spaces {
   WatcherStatus watcher_counters() const;
   std::vector<AutomationRan> early_news();  // See OnChangeReports.
 
+  // New files that came while the folder wasn't watched, and on which its rules would have run.
+  std::vector<std::string> missed_files(const std::string& id) const;
+  void forget_missed_files(const std::string& id);
+
   Space create_space(Space wanted);  // Answers the Space that has this folder, if one does.
   // With another folder, in place of one that is gone: that one was moved or renamed while nobody watched.
   // All that is known of it follows, and so do rules and the Spaces in it. Throws kOtherFolder when it isn't

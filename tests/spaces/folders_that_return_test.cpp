@@ -6,11 +6,13 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <atomic>
 #include <random>
 #include <thread>
 
 #include "base/patterns.h"
 #include "db/settings.h"
+#include "knowledge/reading/begun_readings.h"
 #include "knowledge/reading/ingest_directory.h"
 #include "rules/run/automation_guard.h"
 #include "rules/run/stored_rules.h"
@@ -255,13 +257,17 @@ class FoldersThatReturn : public testing::Test, Events {
   std::shared_ptr<Database> db_ = Database::open(disk_ / "quorva.db", std::nullopt);
   OcrService ocr_{*db_};
   Ingestion ingestion_{
-      *db_, ocr_, [](const LLMRequest& request, const quorva::Run&) {
+      *db_, ocr_, [this](const LLMRequest& request, const quorva::Run&) {
+        ++questions_;
+        while (model_thinks_) std::this_thread::sleep_for(1ms);
         static const FixedPattern kFile(R"(===== FILE \d+ OF \d+: (.+?) =====)");
         std::vector<std::string> cards;
         for (const PatternMatch& match : kFile->find_all(request.user_prompt))
           cards.push_back(fmt::format(R"({{"file": "{}", "entities": []}})", match.groups[1]));
         return fmt::format(R"({{"files": [{}]}})", fmt::join(cards, ","));
       }};
+  std::atomic<int> questions_ = 0;
+  std::atomic<bool> model_thinks_ = false;
   rules::AutomationGuards guards_;
   std::optional<Program> program_;
 
@@ -305,6 +311,55 @@ TEST_F(FoldersThatReturn, OneThatWasRenamedMeanwhileGoesOnWhereThePersonSaysItIs
   expect_all_found();
   const std::vector<std::string> after = read();
   EXPECT_TRUE(std::ranges::includes(after, before)) << "nothing is read anew";
+}
+
+TEST_F(FoldersThatReturn, ARuleFollowsTheFolderThatItFilesInto) {
+  write(downloads_ / "bill");
+  time_passes(20);
+  move(documents_ / "Bills", documents_ / "Invoices");
+  time_passes(20);
+  const fs::path next = write(downloads_ / "bill");
+  time_passes(20);
+  EXPECT_TRUE(fs::exists(documents_ / "Invoices" / next.filename()));
+  EXPECT_FALSE(fs::exists(documents_ / "Bills"));
+}
+
+TEST_F(FoldersThatReturn, WhatCameWhileNobodyWatchedIsKeptForTheRulesUntilThePersonSaysSo) {
+  const auto missed = [&] {
+    const auto spaces = program_->spaces.list().all();
+    return program_->spaces.missed_files(
+        std::ranges::find(spaces, downloads_.native(), &Space::folder_path)->id);
+  };
+  write(downloads_ / "filed");
+  disk_.write("Downloads/no bill.pdf", "x");
+  time_passes(20);
+  EXPECT_THAT(missed(), testing::IsEmpty());
+  program_ends_or_starts();
+  const fs::path bill = write(downloads_ / "bill");
+  for (int starts = 0; starts < 2; ++starts) {
+    program_ends_or_starts();
+    time_passes(20);
+    EXPECT_THAT(missed(), testing::ElementsAre(bill));
+    if (starts == 0) program_ends_or_starts();
+  }
+  fs::remove(bill);
+  EXPECT_THAT(missed(), testing::IsEmpty());
+}
+
+TEST_F(FoldersThatReturn, OneThatComesWhileTheModelThinksCostsNoAnswer) {
+  program_ends_or_starts();
+  write(documents_ / "letter");
+  remember_begun_reading(*db_, documents_);
+  const int before = questions_;
+  model_thinks_ = true;
+  program_ends_or_starts();
+  while (questions_ == before) turn_clock();
+  fs::create_directory(trash_ / "old");
+  move(trash_ / "old", documents_ / "old");
+  std::this_thread::sleep_for(200ms);  // Until the watch has told.
+  model_thinks_ = false;
+  time_passes(20);
+  EXPECT_EQ(questions_, before + 1);
 }
 
 class AnyStory : public FoldersThatReturn, public testing::WithParamInterface<int> {};

@@ -96,6 +96,7 @@ export interface Commands {
   find_file_moves: { args: { query: string; limit?: number | null }; result: FileMoves };
   flush_ai_step_queue: { args: { spaceId: string }; result: AiStepRunSummary | null };
   flush_analytics: { args: None; result: null };
+  forget_missed_files: { args: { spaceId: string }; result: null };
   generate_rule_from_prompt: { args: { prompt: string }; result: AIRuleGenerationResult };
   get_ai_step_config: { args: { spaceId: string }; result: AiStepConfig };
   get_ai_step_status: { args: { spaceId: string }; result: AiStepStatus };
@@ -184,6 +185,7 @@ export interface Commands {
   login: { args: { email: string; password: string }; result: TokenResponse };
   logout: { args: None; result: null };
   logout_account: { args: { refreshToken: string }; result: Json };
+  missed_files: { args: { spaceId: string }; result: string[] };
   move_duplicates: { args: { scanId: string; selections: DuplicateSelection[]; taskId: string; prompt?: string | null }; result: DuplicateMoveResult };
   move_to_applications: { args: None; result: null };
   note_file_dialog_opened: { args: { appId?: string | null; kind?: string | null }; result: null };
@@ -1288,6 +1290,7 @@ export type FileScanResult = {
   truncated: boolean;
   cap: number;
   walk_errors: WalkErrorSummary;
+  never_empty?: string[];
 };
 
 export type FileStamp = {

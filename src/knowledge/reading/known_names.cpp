@@ -30,16 +30,17 @@ void KnownNames::store() {
   db.transaction([&] {
     if (!is_wanted_(db)) return;
     for (const FileState& file : files_) {
-      db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", file.path,
-                 search_name(file.path));
+      const auto added = db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", file.path,
+                                    search_name(file.path));
+      if (added == 1) new_.push_back(file.path);
       note_unread_file(db, file.path, file.mtime, file.size);
     }
   });
   files_.clear();
 }
 
-std::vector<std::string> learn_names_below(Database& database, const std::string& folder,
-                                           const KnownNames::IsWanted& is_wanted, const Run& run) {
+LearnedNames learn_names_below(Database& database, const std::string& folder,
+                               const KnownNames::IsWanted& is_wanted, const Run& run) {
   KnownNames names(database, is_wanted);
   try {
     walk(folder, {}, [&](const WalkEntry& entry) {
@@ -49,10 +50,11 @@ std::vector<std::string> learn_names_below(Database& database, const std::string
       return WalkStep::kOn;
     });
     names.store();
-    return Connection(database).all(
+    std::vector<std::string> unread = Connection(database).all(
         "SELECT path FROM file_search WHERE path > ? AND path < ?"
         " AND NOT EXISTS (SELECT 1 FROM file_index WHERE file_path = path AND extraction_version != ?)",
         [](const Row& row) { return row.text(0); }, folder + "/", folder + "0", kNeverRead);
+    return {std::move(unread), names.take_new()};
   } catch (const DatabaseError& error) {
     log_warn("[search-index] some names are not known yet: {}", error.what());
     return {};

@@ -25,16 +25,25 @@ class KnownNames {
 
   void add(const std::string& path);  // Does nothing for hidden files, and for those that are known.
   void store();                       // Those that were added last. Throws DatabaseError, as add() does.
+  std::vector<std::string> take_new() {
+    return std::move(new_);
+  }  // Stored ones that nobody had stored before.
 
  private:
   Database& database_;
   const IsWanted is_wanted_;
   std::vector<FileState> files_;
+  std::vector<std::string> new_;
 };
 
-// All below the folder. Answers those of which nothing but the name is known: they are new, or their reading
-// was cut off. Never fails: the next time finds what is missing.
-std::vector<std::string> learn_names_below(Database& database, const std::string& folder,
-                                           const KnownNames::IsWanted& is_wanted, const Run& run);
+struct LearnedNames {
+  std::vector<std::string>
+      unread;  // Nothing but the name is known: new ones, and those whose reading was cut off.
+  std::vector<std::string> added;  // Nobody knew them before.
+};
+
+// All below the folder. Never fails: the next time finds what is missing.
+LearnedNames learn_names_below(Database& database, const std::string& folder,
+                               const KnownNames::IsWanted& is_wanted, const Run& run);
 
 }  // namespace quorva

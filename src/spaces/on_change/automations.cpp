@@ -118,7 +118,8 @@ bool OnChangeAutomations::was_just_placed(const ChangedFile& file) {
   }
 }
 
-std::optional<SkipReason> OnChangeAutomations::reason_to_skip(const ChangedFile& file, bool has_ai_step) {
+std::optional<SkipReason> OnChangeAutomations::reason_to_skip(const ChangedFile& file,
+                                                              bool has_ai_step) const {
   if (!file.space.auto_run_on_change) return SkipReason::kSpaceNotOnChange;
   if (file.space.rule_ids.empty() && !has_ai_step) return SkipReason::kNoRules;
   if (!within_automation_depth(db_, file)) return SkipReason::kSubfoldersOff;

@@ -44,12 +44,15 @@ class OnChangeAutomations {
   };
   [[nodiscard]] Outcome automations_after_event(const ChangedFile& file, const Run& run);
 
+  // Whether the Space's rules would run on it, had it just come. From any thread.
+  bool may_run_on(const ChangedFile& file) const { return !reason_to_skip(file, false); }
+
   std::vector<AutomationRan> early_news() { return reports_.early_news(); }  // From any thread.
 
  private:
   Outcome run_on_change_automations(const ChangedFile& file, const Run& run);
   bool was_just_placed(const ChangedFile& file);
-  std::optional<SkipReason> reason_to_skip(const ChangedFile& file, bool has_ai_step);
+  std::optional<SkipReason> reason_to_skip(const ChangedFile& file, bool has_ai_step) const;
   bool keeps_returning(const ChangedFile& file, const PlacedFileIdentity& identity, const Run& run);
   std::optional<rules::RulesRunResult> run_guarded(const ChangedFile& file,
                                                    const std::vector<std::string>& rule_ids, const Run& run);

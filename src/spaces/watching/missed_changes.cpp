@@ -17,6 +17,7 @@
 #include "os/file_facts.h"
 #include "os/system_error.h"
 #include "spaces/watching/status.h"
+#include "spaces/watching/waiting_files.h"
 
 namespace quorva::spaces {
 namespace {
@@ -67,7 +68,7 @@ MissedChanges::Folders MissedChanges::wait_for_folders(const Run& run) {
     const Run nap = nap_ = run.child();
     lock.unlock();
     read_words(nap);
-    finish_readings(nap);
+    finish_readings(nap, run);
     nap.wait_for(kNothingToDo);
   } else {
     lock.unlock();
@@ -103,7 +104,7 @@ void MissedChanges::look_over(const Folders& folders, const Run& run) {
 void MissedChanges::learn_files_of(const std::string& space_id, const Folder& folder, bool is_wanted,
                                    const Run& run) {
   if (!may_read_files_of(space_id)) return;
-  std::vector<std::string> files = learn_names_below(
+  auto [files, added] = learn_names_below(
       db_, folder.path, [&](const Connection&) { return spaces_.find(space_id).has_value(); }, run);
   // Of those that came since the watch began, its events tell. A folder that was never read is read when the
   // person asks for it.
@@ -111,11 +112,15 @@ void MissedChanges::learn_files_of(const std::string& space_id, const Folder& fo
     const auto facts = file_facts(path);
     return is_wanted && folder.watched_since && facts && facts->changed < *folder.watched_since;
   };
-  std::erase_if(files, [&](const std::string& path) {
-    const bool was_moved_in = std::ranges::any_of(
-        folder.moved_in, [&](const std::string& moved_in) { return path.starts_with(moved_in); });
-    return !was_moved_in && !came_before_watch(path);
-  });
+  const auto was_moved_in = [&](const std::string& path) {
+    return std::ranges::any_of(folder.moved_in,
+                               [&](const std::string& moved_in) { return path.starts_with(moved_in); });
+  };
+  std::erase_if(files,
+                [&](const std::string& path) { return !was_moved_in(path) && !came_before_watch(path); });
+  std::erase_if(added,
+                [&](const std::string& path) { return was_moved_in(path) || !came_before_watch(path); });
+  if (!added.empty()) remember_missed(space_id, added);
   std::unordered_set<std::string_view> waiting;  // Since an earlier look.
   for (const UnreadFile& file : unread_) waiting.insert(file.path);
   std::erase_if(files, [&](const std::string& path) { return waiting.contains(path); });
@@ -124,6 +129,14 @@ void MissedChanges::learn_files_of(const std::string& space_id, const Folder& fo
   } catch (const DatabaseError& error) {
     log_warn("[ingest] new files are found by their names alone: {}", error.what());
   }
+}
+
+void MissedChanges::remember_missed(const std::string& space_id, const std::vector<std::string>& paths) {
+  const Connection db(db_);
+  WaitingFiles missed = read_waiting_files(db_, kMissedFiles);
+  missed[space_id].insert(missed[space_id].end(), paths.begin(), paths.end());
+  store_waiting_files(db_, missed, kMissedFiles);
+  events_.send(kStatusChanged);
 }
 
 // What a stop cuts off is read again, and so is what the disk has no room for.
@@ -141,16 +154,16 @@ void MissedChanges::read_words(const Run& run) {
   }
 }
 
-// Where the model fails, the next start tries again.
-void MissedChanges::finish_readings(const Run& run) {
+// Where the model fails, the next start tries again. What it is thinking about when the nap ends it finishes.
+void MissedChanges::finish_readings(const Run& nap, const Run& run) {
   std::vector<std::string> waiting;
   for (const std::string& folder : std::exchange(cut_off_, {})) {
-    const auto may_go_on = [&] { return may_finish_reading(folder); };
+    const auto may_go_on = [&] { return !nap.stopped() && may_finish_reading(folder); };
     const ReadingOrder order{OcrLabel::kIngestDirectory, device_id_, {}};
     const bool is_finished =
         may_go_on() && read_missing_cards(ingestion_, folder, order, may_go_on, events_, run);
     if (is_finished) forget_begun_reading(db_, folder);
-    if (!is_finished && (run.stopped() || !may_go_on())) waiting.push_back(folder);
+    if (!is_finished && !may_go_on()) waiting.push_back(folder);
   }
   cut_off_ = std::move(waiting);
 }

@@ -1,7 +1,7 @@
 // Makes the index true to what nobody has told of the files of a Space: what happened before its watch began
 // or while events were lost, and which files lay in a folder that was moved in or out as a whole. Files that
-// came are no arrivals: no rule runs on them, and only their words are read. It also brings readings to their
-// end that the end of the program has cut off. Any thread may call.
+// came are no arrivals: no rule runs on them before the person says so, and only their words are read. It
+// also brings readings to their end that the end of the program has cut off. Any thread may call.
 #pragma once
 
 #include <deque>
@@ -53,8 +53,9 @@ class MissedChanges {
   Folders wait_for_folders(const Run& run);
   void look_over(const Folders& folders, const Run& run);
   void learn_files_of(const std::string& space_id, const Folder& folder, bool is_wanted, const Run& run);
+  void remember_missed(const std::string& space_id, const std::vector<std::string>& paths);
   void read_words(const Run& run);
-  void finish_readings(const Run& run);
+  void finish_readings(const Run& nap, const Run& run);
   bool may_finish_reading(const std::string& folder) const;
   bool may_read_files_of(const std::string& space_id) const;
 

@@ -1,6 +1,8 @@
 // The new files of Spaces that are not filed yet, kept in the settings so that they outlive the program. The
 // list may be some seconds old, should that have been killed. One that can't be read or stored is logged: its
 // files stay where they are.
+//
+// Another list has those that came while nobody watched. Only the person sends the rules to them.
 #pragma once
 
 #include <map>
@@ -13,7 +15,10 @@ namespace quorva::spaces {
 
 using WaitingFiles = std::map<std::string, std::vector<std::string>>;  // By the ids of their Spaces.
 
-WaitingFiles read_waiting_files(Database& db);
-void store_waiting_files(Database& db, const WaitingFiles& files);
+inline constexpr const char* kWaitingFiles = "files_waiting_in_spaces";
+inline constexpr const char* kMissedFiles = "files_missed_in_spaces";
+
+WaitingFiles read_waiting_files(Database& db, const char* list = kWaitingFiles);
+void store_waiting_files(Database& db, const WaitingFiles& files, const char* list = kWaitingFiles);
 
 }  // namespace quorva::spaces

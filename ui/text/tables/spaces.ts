@@ -36,6 +36,8 @@ export default {
   chooseNewPlace: "Choose where it is now…",
   whereIsIt: "Where is the folder “{name}” now?",
   catchUp: 'Files that arrive in the meantime stay where they are. Press "{button}" later to file them.',
+  "missed.one": "{count} new file came while Quorva wasn’t watching this folder.",
+  "missed.other": "{count} new files came while Quorva wasn’t watching this folder.",
 
   manage: "Manage",
   openFolder: "Open Folder",

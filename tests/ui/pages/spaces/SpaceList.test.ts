@@ -1,6 +1,7 @@
 import { render, screen } from "@testing-library/svelte";
 import { expect, test, vi } from "vitest";
 import FinishedReading from "../../../../ui/pages/spaces/parts/FinishedReading.svelte";
+import SpaceHead from "../../../../ui/pages/spaces/head/SpaceHead.svelte";
 import SpaceList from "../../../../ui/pages/spaces/list/SpaceList.svelte";
 import { keptFolders } from "../../../../ui/pages/spaces/state/folders";
 import { loadSpaces, lookForFolders } from "../../../../ui/spaces/spaces.svelte";
@@ -49,4 +50,25 @@ test("what was read can be sorted where it lies by now, and not while it is gone
   await loadSpaces();
   await click(await screen.findByRole("button", { name: "Sort them now" }));
   expect(route.query.get("folder")).toBe("/home/ann/New");
+});
+
+test("what came while nobody watched is told, and the rules can run on just that", async () => {
+  const inbox = space({ ruleIds: ["r1"], autoRunOnChange: true });
+  let missed = ["/home/ann/Inbox/a.pdf", "/home/ann/Inbox/b.pdf"];
+  const ran: unknown[] = [];
+  startCore({
+    ...spaceCommands([inbox]),
+    missed_files: () => missed,
+    forget_missed_files: () => void (missed = []),
+    execute_rules_dry_run: ({ filePaths }: { filePaths: string[] }) => (ran.push(...filePaths), {}),
+  });
+  await loadSpaces();
+  const { unmount } = render(SpaceList, { lastOpenedId: undefined, onopen: vi.fn() });
+  await screen.findByText(/^2 new files came while/);
+  unmount();
+  render(SpaceHead, { space: inbox });
+  await screen.findByText(/^2 new files came while/);
+  await click(screen.getByRole("button", { name: "Run Rules" }));
+  await vi.waitFor(() => expect(screen.queryByText(/new files came/)).toBeNull());
+  expect([ran, missed]).toEqual([["/home/ann/Inbox/a.pdf", "/home/ann/Inbox/b.pdf"], []]);
 });

@@ -8,6 +8,7 @@ import { Fetched } from "../../../state/fetched.svelte";
 export class Overview {
   readonly rules = new Fetched(() => call("get_rules"));
   readonly stats = new SvelteMap<string, SpaceKgStats>(); // By folder. Missing while not known.
+  readonly missed = new SvelteMap<string, string[]>(); // By Space: new files that came while it wasn't watched.
   readsContents = $state<boolean>(); // The setting "content analysis"; not known at first.
 
   async load() {
@@ -21,6 +22,15 @@ export class Overview {
     } catch (failure) {
       console.warn("[spaces] no numbers of a folder:", failure);
     }
+  }
+
+  async lookForMissed(spaceId: string) {
+    this.missed.set(spaceId, await call("missed_files", { spaceId }).catch(() => []));
+  }
+
+  forgetMissed(spaceId: string) {
+    this.missed.delete(spaceId);
+    return call("forget_missed_files", { spaceId });
   }
 
   // In the order of the list of rules.

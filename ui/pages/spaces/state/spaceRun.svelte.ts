@@ -40,7 +40,7 @@ export class SpaceRun {
 
   readonly #newest = latest();
 
-  async start(space: Space, ruleIds: string[], trigger: Trigger) {
+  async start(space: Space, ruleIds: string[], trigger: Trigger, only?: string[]) {
     if (this.busy) return;
     const warn = (text: string) => {
       if (trigger === "manual") this.#say(space.id, { variant: "warning", texts: [text] });
@@ -50,7 +50,7 @@ export class SpaceRun {
     this.question = this.last = this.said = undefined;
 
     await this.#work(space.id, trigger, "checking", async () => {
-      const filePaths = await listSpaceFiles(space, warn);
+      const filePaths = only ?? (await listSpaceFiles(space, warn));
       if (!filePaths || !isWanted()) return;
       if (filePaths.length === 0) return warn(t("uiux.folders.copy.spaces.noFilesInFolder"));
       const args = { ruleIds, filePaths, rootPath: space.folderPath };
