@@ -28,9 +28,9 @@ export class Overview {
     this.missed.set(spaceId, await call("missed_files", { spaceId }).catch(() => []));
   }
 
-  forgetMissed(spaceId: string) {
+  async forgetMissed(spaceId: string) {
+    await call("forget_missed_files", { spaceId });
     this.missed.delete(spaceId);
-    return call("forget_missed_files", { spaceId });
   }
 
   // In the order of the list of rules.
