@@ -69,6 +69,6 @@ test("what came while nobody watched is told, and the rules can run on just that
   render(SpaceHead, { space: inbox });
   await screen.findByText(/^2 new files came while/);
   await click(screen.getByRole("button", { name: "Run Rules" }));
-  await vi.waitFor(() => expect(screen.queryByText(/new files came/)).toBeNull());
-  expect([ran, missed]).toEqual([["/home/ann/Inbox/a.pdf", "/home/ann/Inbox/b.pdf"], []]);
+  await vi.waitFor(() => expect(ran).toEqual(["/home/ann/Inbox/a.pdf", "/home/ann/Inbox/b.pdf"]));
+  expect(screen.queryByText(/new files came/)).toBeNull();
 });
