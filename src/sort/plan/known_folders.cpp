@@ -1,5 +1,6 @@
 #include "sort/plan/known_folders.h"
 
+#include <algorithm>
 #include <span>
 #include <utility>
 #include <vector>
@@ -49,15 +50,21 @@ void KnownFolders::add(std::string_view folder) {
   std::string path;
   for (const std::string_view name : folder_segments(folder)) {
     path = join(path, name);
-    names_[folder_key(path)].emplace(name);
+    const std::string key = folder_key(path);
+    names_[key].emplace(name);
+    names_without_accents_[without_accents(key)].emplace(name);
   }
 }
 
 std::string KnownFolders::as_known(std::string_view folder) const {
   std::string path;
   for (const std::string_view name : folder_segments(folder)) {
-    const auto known = names_.find(folder_key(join(path, name)));
-    const bool is_one = known != names_.end() && known->second.size() == 1;
+    const std::string key = folder_key(join(path, name));
+    const bool has_accents = std::ranges::any_of(name, [](unsigned char c) { return c >= 0x80; });
+    const bool is_exact = has_accents || names_.contains(key);
+    const Names& names = is_exact ? names_ : names_without_accents_;
+    const auto known = names.find(is_exact ? key : without_accents(key));
+    const bool is_one = known != names.end() && known->second.size() == 1;
     path = join(path, is_one ? std::string_view(*known->second.begin()) : name);
   }
   return path;

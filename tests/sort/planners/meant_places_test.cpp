@@ -30,6 +30,7 @@ TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
       {" /Finance\\Taxes ", "Finance/Taxes"},
       {"invoices/2024", "Invoices/2024"},
       {"été", "Été"},
+      {"Ete/2024", "Été/2024"},
       {"behörden und Verträge/2024", "Behörden & Verträge/2024"},
       {"Behoerden & Vertraege", "Behörden & Verträge"},
       {"Ärzte/2024", "A\u0308rzte/2024"},  // It came from a Mac.
