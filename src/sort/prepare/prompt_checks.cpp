@@ -4,13 +4,16 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <utility>
 
 #include "base/log.h"
+#include "base/patterns.h"
 #include "base/text.h"
 #include "llm/protocol/reply.h"
+#include "os/file_facts.h"
 #include "sort/prepare/check_instructions.h"
 
 namespace quorva {
@@ -101,6 +104,20 @@ bool is_blank_to_fill(std::string_view folder) {
   return bracket != std::string_view::npos && folder.back() == kClosing[bracket];
 }
 
+// In "by subject" the subject is no folder, though small models say so. "Nach" and "por" may also mean "to".
+bool is_criterion(std::string_view folder, std::string_view wish, const std::string& sorted_folder) {
+  folder = trim(folder);
+  if (folder.empty() || folder.find('\\') != folder.npos ||
+      file_facts(std::filesystem::path(sorted_folder) / folder))
+    return false;
+  const std::string name = fmt::format("(?i)\\Q{}\\E", folder);
+  const Pattern criterion(fmt::format(
+      R"((?i)(?:\b(?:by|per|each|every|nach|pro|je|jede[mnrs]?|par|selon|chaque|por|según|cada)\s+|按照?|每个?|每個){0}|{0}(?:별|마다))",
+      name));
+  const std::string rest = criterion.replace_all(wish, [](const PatternMatch&) { return std::string(); });
+  return rest != wish && !Pattern(name).matches(rest);
+}
+
 }  // namespace
 
 const json::Record SortChoices::record{
@@ -184,7 +201,8 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
       question(TaskType::kSortPreflight, kClassifierInstruction, std::move(text), 1024), run);
   auto settings = read_reply<SortPreflightResult>(answer.content, {"content_depth", "scope"})
                       .value_or(SortPreflightResult());
-  if (settings.scope && is_blank_to_fill(settings.scope->target_folder.value_or("")))
+  const std::string target = settings.scope ? settings.scope->target_folder.value_or("") : "";
+  if (is_blank_to_fill(target) || is_criterion(target, prompt, choices.sorted_folder))
     settings.scope->target_folder.reset();
   return settings;
 }

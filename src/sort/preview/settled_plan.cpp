@@ -110,11 +110,23 @@ class Settling {
     if (!sort_.folders) return {};
     const auto moving = std::ranges::stable_partition(
         rows_, [&](const SortingPlan& row) { return stays_in_its_folder(row); });
+    const bool is_about_others = sort_.scoped && !sort_.folders->explicit_list;
+    const std::vector<SortingPlan> planned(moving.begin(), moving.end());
     const EnforcedFolders enforced = enforce_allowed_folders(std::span(moving), *sort_.folders);
+    const auto fits_none = [](const SortingPlan& row) { return row.target_folder == kNoMatchingFolder; };
+    const auto is_there = [&](const std::string& folder) {
+      return std::ranges::find(sort_.existing_folders, folder) != sort_.existing_folders.end();
+    };
+    // A model has read the one folder out of the wish. A new one into which no file goes isn't meant.
+    if (is_about_others && std::ranges::all_of(moving, fits_none) &&
+        std::ranges::none_of(sort_.folders->folders, is_there)) {
+      std::ranges::copy(planned, moving.begin());
+      return {};
+    }
     leave([&](const SortingPlan& row) {
-      const bool fits_none = row.target_folder == kNoMatchingFolder || path_has_blank(row.target_folder);
-      const bool is_about_others = sort_.scoped && !sort_.folders->explicit_list;
-      return fits_none ? Reason(is_about_others ? kNotMeant : kNoFolderFits) : std::nullopt;
+      return fits_none(row) || path_has_blank(row.target_folder)
+                 ? Reason(is_about_others ? kNotMeant : kNoFolderFits)
+                 : std::nullopt;
     });
     return enforced;
   }

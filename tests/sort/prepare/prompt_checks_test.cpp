@@ -170,6 +170,23 @@ TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   }
 }
 
+TEST_F(PromptChecksTest, WhatAWishGoesByIsNoFolder) {
+  const auto target = [&](const std::string& wish, const std::string& named) {
+    answer(R"({"content_depth": {}, "scope": {"kind": "scoped_subset", "target_folder": ")" + named + "\"}}");
+    return analyze_sort_settings(models, {}, wish, {}, {}).scope->target_folder;
+  };
+  const std::pair<const char*, const char*> criteria[] = {{"Sortiere nach Schulfach", "Schulfach"},
+                                                          {"one folder per team, please", "Team"},
+                                                          {"按客户整理", "客户"},
+                                                          {"연도별로 정리", "연도"},
+                                                          {"Un dossier par année (2024)", "année"}};
+  for (const auto& [wish, named] : criteria) EXPECT_EQ(target(wish, named), std::nullopt) << wish;
+  const std::pair<const char*, const char*> folders[] = {{"Each receipt into Receipt", "Receipt"},
+                                                         {"Nur die Rechnungen in Rechnungen", "Rechnungen"},
+                                                         {"Everything by Ann into Old (1", "Old (1"}};
+  for (const auto& [wish, named] : folders) EXPECT_EQ(target(wish, named), named) << wish;
+}
+
 TEST_F(PromptChecksTest, BetterWordsAreOfferedWhenAModelHasSome) {
   const char* const nothing =
       R"({"shouldSuggest":false,"originalPrompt":" By type ","suggestedPrompt":null,"reason":null,"capabilities":[]})";

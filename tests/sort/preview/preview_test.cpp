@@ -796,6 +796,12 @@ TEST_F(PreviewTest, AWishForSomeFilesAndOneFolderFillsThatOneAlone) {
   EXPECT_THAT(targets, ElementsAre("a.txt > Invoices", "c.txt > Invoices/2023"));
   ASSERT_THAT(plan.left_in_place, SizeIs(1));
   EXPECT_EQ(plan.left_in_place[0].reason, Sentence(kNotMeant));
+
+  // It may also have misread the wish, and named a folder that nobody wants.
+  request.prompt = "Keep contracts and receipts apart";
+  request.target_folder = "contracts and receipts";
+  play({"return plan([row(files[0], 'Contracts'), row(files[1], 'Contracts'), row(files[2], 'Receipts')])"});
+  EXPECT_THAT(preview().sorting_plan, SizeIs(3));
 }
 
 TEST_F(PreviewTest, AListedFolderIsTheSameWithSlashesAtItsEnds) {
