@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/local_date.h"
 #include "base/paths.h"
 #include "base/text.h"
 #include "sort/plan/customers.h"
@@ -208,9 +209,9 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
   }
 
   std::string prompt = fmt::format("{}{}", kBegin, fmt::join(entries, "\n"));
-  prompt +=
-      fmt::format("\nSorting Prompt: {}\n\nCONTEXT: Batch {} of {}. Sorting {} files out of {} total.\n",
-                  sort.prompt, batch.number, batch.total, batch.files.size(), sort.files.size());
+  prompt += fmt::format(
+      "\nSorting Prompt: {}\n\nCONTEXT: Batch {} of {}. Sorting {} files out of {} total. Today is {}.\n",
+      sort.prompt, batch.number, batch.total, batch.files.size(), sort.files.size(), local_date_today());
   prompt += kWhoDecides;
   prompt += given ? folder_rules(*given, sort, batch) : std::string(kOwnFolders);
   if (!known.empty()) prompt += fmt::format(kKnownFolders, lines_of(known, nullptr, sort, batch));

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/local_date.h"
 #include "base/text.h"
 #include "json/value.h"
 #include "sort/plan/customers.h"
@@ -24,7 +25,7 @@ using json::json_quote_text;
 constexpr size_t kBytesForFolder = 120;  // Of the room, so that the files have most of it.
 
 constexpr std::string_view kBegin =
-    R"(A person looks at a plan that puts their files into folders. Nothing has moved yet. They want this changed:
+    R"(Today is {}. A person looks at a plan that puts their files into folders. Nothing has moved yet. They want this changed:
 {}
 )";
 constexpr std::string_view kPlanWish = R"(
@@ -76,7 +77,7 @@ class Question {
 
   ChangeQuestion write() {
     const std::string files = files_to_tell();  // The folders that are told depend on them.
-    std::string text = fmt::format(kBegin, trim(wish_.words));
+    std::string text = fmt::format(kBegin, local_date_today(), trim(wish_.words));
     if (!trim(wish_.plan_wish).empty()) text += fmt::format(kPlanWish, short_wish(wish_.plan_wish));
     if (!wish_.last.empty()) text += fmt::format(kLast, short_wish(wish_.last));
     text.append(folders_to_use()).append(files).append(kRules);

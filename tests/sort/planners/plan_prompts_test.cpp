@@ -124,7 +124,7 @@ TEST_F(BatchPromptTest, FilesAndWishStandBeforeTheRules) {
   EXPECT_THAT(prompt(),
               AllOf(HasSubstr("\nFiles:\n{\"fileId\":\"a.txt\",\"name\":\"a.txt\"}\n{\"fileId\":\"b."
                               "txt\",\"name\":\"b.txt\"}\nSorting Prompt: By topic\n\n"
-                              "CONTEXT: Batch 2 of 5. Sorting 2 files out of 3 total.\n"),
+                              "CONTEXT: Batch 2 of 5. Sorting 2 files out of 3 total. Today is 2"),
                     EndsWith(R"("reason":"why it stays"}]})")));
 }
 
