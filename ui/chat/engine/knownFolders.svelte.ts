@@ -118,6 +118,11 @@ export class KnownFolders implements FolderDesk {
       const path = absolutePath(hint, this.home);
       return path ? folderAt(path) : undefined;
     }
+    const [outer, inner] = [hint.replace(/\/.*/, ""), hint.replace(/^[^/]*/, "")];
+    if (inner) {
+      const folder = this.resolve(outer);
+      return folder && folderAt(folder.path + inner);
+    }
     const isMeant = (name: string) => name.toLowerCase() === hint.toLowerCase();
     const standard = kStandardFolders.find(isMeant);
     if (standard) return this.standard(standard);

@@ -67,13 +67,16 @@ const kInDates = kInSort.filter((part) => !kGroups.includes(part));
 
 const kNo = /^(?:no|nope|nein|nee|nö|ne|non|아니.*|아뇨|不.*)$/i;
 
+const kInPraise: Parts = ["agree", "polite", "files", "small"];
+
 function agreement(sentence: Sentence): ChatIntent | undefined {
   const { planWaits, isStopped, afterUndoList } = sentence.situation;
   // "No, all is fine" answers "Want something different?"
   const said = sentence.tokens.filter((token) => isAny(token, ["cancel", "stop", "agree"]));
   const isPraise = kNo.test(said[0]?.text ?? "") && !!said.at(-1)?.parts.has("agree");
   const agrees =
-    sentence.isOnly(isPraise ? [...kAround, "agree", "cancel"] : ["agree", "polite", "files", "small"]) &&
+    (sentence.isOnly(isPraise ? [...kAround, "agree", "cancel"] : kInPraise) ||
+      beginsWith(sentence, kInPraise)) &&
     sentence.has("agree") &&
     !sentence.folder.folderHint;
   return agrees && (planWaits || isStopped || afterUndoList) ? { intent: "help", agrees } : undefined;
@@ -83,7 +86,7 @@ const kLongestStop = 120; // Characters.
 
 // But for "no" in "no wait".
 function firstWord({ tokens }: Sentence): Token | undefined {
-  const said = tokens.filter((token) => token.parts.size && !isAny(token, ["polite", "agree"]));
+  const said = tokens.filter((token) => token.parts.size && !isAny(token, ["polite", "agree", "only"]));
   const isNoStop = said[1] && kNo.test(said[0]!.text) && isAny(said[1], ["stop", "cancel"]);
   return isNoStop ? said[1] : said[0];
 }
@@ -92,10 +95,10 @@ function firstWord({ tokens }: Sentence): Token | undefined {
 function goesOn(sentence: Sentence): boolean {
   const ends: Parts = firstWord(sentence)?.parts.has("stop") ? ["and"] : ["and", "only"];
   const isElsewhere = sentence.folder.folderHint !== undefined;
-  const next = sentence.tokens.findIndex(
-    (token) => isAny(token, ends) || (isElsewhere && (token.sign || /[하말]고$/.test(token.text))),
-  );
+  const isEnd = ({ sign, text }: Token) => sign || kNo.test(text) || /[하말]고$/.test(text);
+  const next = sentence.tokens.findIndex((token) => isAny(token, ends) || (isElsewhere && isEnd(token)));
   const rest = sentence.tokens.slice(next);
+  if (isElsewhere && sentence.isQuestion && !sentence.has("sort")) return true; // "Wait, the desktop?"
   return next >= 0 && (sentence.wants(rest, [...kActions, ...kStandardFolders]) || sentence.namesIn(rest));
 }
 
@@ -103,17 +106,36 @@ function goesOn(sentence: Sentence): boolean {
 const kOther =
   /(?<!\p{L})(?:others?|another|andere[nmrs]?|autres?|otr[oa]s?)(?!\p{L})|다른|另|[别別]的|其他/iu;
 
+// "Forget it, that's too risky", "Perfect, just what I meant": its first words say it, and the others ask for nothing.
+function beginsWith(sentence: Sentence, parts: Parts): boolean {
+  const end = Math.max(
+    0,
+    sentence.tokens.findIndex(({ sign }) => sign),
+  );
+  const [said, rest] = [sentence.tokens.slice(0, end), sentence.tokens.slice(end)];
+  const asks = [...kMeant, ...kLooking, "undo", "back", "before", "stop", "cancel", "and"] as const;
+  return (
+    !sentence.isQuestion &&
+    end > 0 &&
+    said.every((token) => isAny(token, parts)) &&
+    !sentence.wants(rest, asks) &&
+    !sentence.namesIn(rest)
+  );
+}
+
 function stop(sentence: Sentence): ChatIntent | undefined {
   const { text, situation } = sentence;
-  if (kOther.test(text)) return undefined;
+  if (kOther.test(text) || (situation.planWaits && sentence.speaksOf([...kKinds, "subfolders"])))
+    return undefined;
   const first = firstWord(sentence);
   const isStop = sentence.tokens.some(
     (token) => isAny(token, ["stop", "cancel"]) && (token === first || isHangul(token.text)),
   );
-  const isChange = situation.planWaits && sentence.refuses(...kKinds); // "Don't move the PDFs"
-  const refusesAll = sentence.refuses("sort", "put") && !sentence.has(...kMeant) && !isChange;
+  const refusesAll = sentence.refuses("sort", "put") && !sentence.has(...kMeant);
   if (goesOn(sentence)) return undefined;
-  if (text.length > kLongestStop || !(isStop || refusesAll) || !sentence.isOnly(kInStop)) return undefined;
+  if (text.length > kLongestStop || !(isStop || refusesAll)) return undefined;
+  if (!sentence.isOnly(kInStop) && (!first || kNo.test(first.text) || !beginsWith(sentence, kInStop)))
+    return undefined;
   // In French one word cancels a plan, and undoes what was done.
   if (sentence.has("undo") && !(situation.planWaits && sentence.has("cancel"))) return undefined;
   return { intent: "help", stop: true, cancelPlan: sentence.has("cancel") };
@@ -137,23 +159,27 @@ function wishOf(sentence: Sentence): ChatIntent {
     const wish = read(sentence);
     if (wish) return wish;
   }
-  const isPolite = sentence.has("polite", "agree") && sentence.isOnly(["polite", "agree", "small"]);
+  const isName = (token: Token) => token === sentence.tokens.at(-1) && /^\p{L}+$/u.test(token.text); // "Thanks Berta"
+  const isPolite = sentence.has("polite", "agree") && sentence.isOnly(["polite", "agree", "small"], isName);
   return { intent: "help", ...(isPolite && { isPolite }) };
 }
 
 function rule(sentence: Sentence): ChatIntent | undefined {
-  const isRule = sentence.has("rule") && !sentence.has(...kLooking);
+  if (sentence.has(...kLooking)) return undefined;
   const isNew =
     sentence.situation.afterFind ||
+    sentence.folder.folderPlace ||
     (sentence.has("new") && (sentence.has("sort", "put") || sentence.folder.folderHint));
-  return isRule || (sentence.has("always") && isNew) ? { intent: "rule" } : undefined;
+  return sentence.has("rule") || (sentence.has("always") && isNew) ? { intent: "rule" } : undefined;
 }
 
 function undo(sentence: Sentence): ChatIntent | undefined {
   const { situation } = sentence;
   const isPlain = sentence.isOnly(kInUndo);
   const returns =
-    sentence.has("back", "before") && (sentence.has("put") || (isPlain && !sentence.has("sort")));
+    sentence.has("back", "before") &&
+    (sentence.has("put") ||
+      (!sentence.has("sort", "names") && (isPlain || (sentence.has("before") && !situation.planWaits))));
   const blames = sentence.has("you") && sentence.has("wrong") && !situation.planWaits;
   if (!sentence.has("undo") && !returns && !blames) return undefined;
   // "Where are my files? Undo that", but not "Restore my letter, I can't find it"
@@ -202,25 +228,26 @@ function change(sentence: Sentence): ChatIntent | undefined {
   const isNaming = options.rename === true && (!sentence.has("rename") || sentence.isOnly(kInDatedNames));
   const sorts = sentence.has("sort") && !(isNaming && sentence.has("wrong")); // "The names are a mess"
   const speaksOfFiles = sentence.speaksOf(kOfFiles) || (sentence.has("put") && sentence.has("into"));
-  const puts = sentence.has("put") && !isNaming && (speaksOfFiles || sentence.isOnly(kInSort));
+  const puts =
+    (sentence.has("put") || sentence.folder.folderPlace) &&
+    !isNaming &&
+    (speaksOfFiles || sentence.isOnly(kInSort));
   const moves = sorts || sentence.has("folders") || puts || (groups(sentence) && !options.rename);
-  const isAboutPlansFolder =
-    planWaits && options.rename && sentence.has("folder") && !sentence.folder.folderHint;
-  if (isAboutPlansFolder) return { intent: "sort", options: {}, isPlain: false };
+  if (sentence.renamesFolder) return { intent: planWaits ? "sort" : "help", options: {}, isPlain: false };
   const isWish = moves || options.rename === true || options.duplicates === true;
-  const isOnlyFolder =
-    sentence.folder.folderHint !== undefined &&
-    sentence.isOnly([...kOnlyFolder, "wrong", "cancel", "stop", "not"]) &&
+  // "And the documents?", "My downloads are out of control"
+  const isAboutFolder =
+    (sentence.namesFolder || (sentence.folder.folderHint !== undefined && sentence.isOnly(kOnlyFolder))) &&
     (planWaits || sentence.has("and") || !sentence.isQuestion);
-  const isAboutPlan =
-    (planWaits || isStopped) && !sentence.isQuestion && speaksOfFiles && !sentence.isOnly(kAround);
-  if (!isWish && !isOnlyFolder && !isAboutPlan) return undefined;
+  const isAsked = sentence.isQuestion && !sentence.has("polite"); // But "Could you leave the PDFs there?"
+  const isAboutPlan = (planWaits || isStopped) && !isAsked && speaksOfFiles && !sentence.isOnly(kAround);
+  if (!isWish && !isAboutFolder && !isAboutPlan) return undefined;
 
   const onlyCopies =
     options.duplicates === true && !moves && !options.rename && !(planWaits && sentence.has("only"));
   return {
     intent: options.rename && !moves && !options.duplicates ? "rename" : "sort",
-    isPlain: (isWish || isOnlyFolder) && sentence.isOnly(kInSort) && !sentence.folder.moreFolders,
+    isPlain: (isWish || isAboutFolder) && sentence.isOnly(kInSort) && !sentence.folder.moreFolders,
     options,
     intoFolders: moves || options.duplicates === true,
     onlyCopies,
@@ -232,7 +259,7 @@ function change(sentence: Sentence): ChatIntent | undefined {
 // What is not mentioned stays absent, so that a refinement keeps the earlier choice.
 function optionsOf(sentence: Sentence): Partial<SortOptions> {
   const said = {
-    rename: sentence.says("rename") ?? sentence.says("names"),
+    rename: sentence.says("rename") ?? sentence.says("names") ?? (sentence.addsDate() || undefined),
     duplicates: sentence.says("copies"),
     subfolders: sentence.says("loose") ? false : sentence.says("subfolders"),
   };

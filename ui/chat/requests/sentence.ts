@@ -46,7 +46,7 @@ export const kMeant: Parts = [...kActions, ...kKinds, ...kCriteria];
 
 export const kAround: Parts = ["polite", "agree", "files", "small", "and", "in", "from", "into", "folder"];
 export const kOnlyFolder: Parts = [...kAround, ...kStandardFolders, "too"];
-const kInstead: Parts = ["stop", "cancel", "sort", "only"];
+const kInstead: Parts = ["stop", "cancel", "not", "sort", "only"];
 const kBesideName: Parts = ["sort", "and", "polite", "my", "agree", "only"];
 
 export const isAny = ({ parts }: Token, wanted: Parts) => wanted.some((part) => parts.has(part));
@@ -104,13 +104,14 @@ function withLongNames(text: string, tokens: readonly Token[]): Token[] {
   const whole: Token[] = [];
   for (const [place, token] of tokens.entries()) {
     const last = whole.at(-1);
+    const isBeside =
+      last && text.slice(last.at + last.text.length, token.at) === " " && !isEastern(last.text);
+    const isSmall = /^\p{Ll}/u.test(last?.text ?? "") || token.parts.has("when");
+    const isNamed = /^[\p{Lu}\d]/u.test(token.text) || (isSmall && !tokens[place - 2]?.parts.has("small"));
     const isLonger =
-      last !== undefined &&
-      text.slice(last.at + last.text.length, token.at) === " " &&
-      !isEastern(last.text + token.text) &&
+      isBeside &&
       (isUnknown(token) || token.parts.has("when")) &&
-      (last.name === "path" || isFolder(last)) &&
-      (last.name === "path" || /^[\p{Lu}\d]/u.test(token.text) || !tokens[place - 2]?.parts.has("small"));
+      (last.name === "path" || (isFolder(last) && isNamed));
     if (isLonger)
       whole[whole.length - 1] = {
         ...last,
@@ -144,8 +145,11 @@ export class Sentence {
     let clause: Token[] = [];
     for (const token of tokens) {
       clause.push(token);
-      // In Korean a verb is refused behind it.
-      if (token.sign || token.parts.has("and") || (token.parts.has("not") && isHangul(token.text))) {
+      // In Korean a verb is refused behind it, and ends what is said.
+      const isEnd =
+        isHangul(token.text) &&
+        ((token.parts.has("not") && token.text !== "안") || /.[줘요]$/.test(token.text));
+      if (token.sign || token.parts.has("and") || isEnd) {
         this.#refuse(clause);
         clause = [];
       }
@@ -183,11 +187,16 @@ export class Sentence {
   }
 
   // Whether nothing else stands in it, but for the names of folders.
-  isOnly(parts: Parts): boolean {
+  isOnly(parts: Parts, isOther?: (token: Token) => boolean): boolean {
     const isTopic = (token: Token, place: number) =>
       parts.includes("topic") && isUnknown(token) && this.#isCriterion(place);
     return this.tokens.every(
-      (token, place) => token.sign || this.#names.has(token) || isAny(token, parts) || isTopic(token, place),
+      (token, place) =>
+        token.sign ||
+        this.#names.has(token) ||
+        isAny(token, parts) ||
+        isTopic(token, place) ||
+        isOther?.(token),
     );
   }
 
@@ -218,8 +227,15 @@ export class Sentence {
     });
   }
 
+  // "Put the date on my photos", but not "Sort them by the date"
+  addsDate(): boolean {
+    const isThing = (token: Token, place: number) =>
+      token.parts.has("date") && isAny(this.tokens[place - 1] ?? token, ["small", "put"]);
+    return this.tokens.some(isThing) && !this.has("by", "sort", "folders", "from");
+  }
+
   get isQuestion(): boolean {
-    return /[?？]$/.test(this.text) && !this.has("polite");
+    return /[?？吗嗎]$/.test(this.text);
   }
 
   // What no part explains, with the small words in it: "photo of the beach". What stands behind "where is" comes first.
@@ -243,25 +259,44 @@ export class Sentence {
     });
   }
 
+  // "Rename the folder Bills to Invoices", but not "Rename the files in the folder Bills"
+  get renamesFolder(): boolean {
+    return this.tokens.some((token, place) => {
+      const isBeside = (token: Token) => token.sign || !isAny(token, ["small", "folder", "into"]);
+      const [before, after] = [this.tokens.slice(0, place), this.tokens.slice(place + 1)];
+      const verb = isEastern(token.text) ? after.find(isBeside) : before.findLast(isBeside);
+      const isFolder = token.isSure || token.parts.has("folder");
+      return isFolder && verb && isAny(verb, ["rename", "names"]) && !/파일|文件名|檔名/.test(verb.text);
+    });
+  }
+
+  get namesFolder(): boolean {
+    return this.#mentions.some(({ isSure, isPlace }) => isSure && !isPlace);
+  }
+
   // The one that it is about comes before one where files shall go. A name that isn't known is never the open folder.
   get folder(): Partial<NamedFolder> {
+    if (this.renamesFolder) return {};
     const { planWaits, isInFolder } = this.situation;
     const sure = this.#mentions.filter(({ isSure }) => isSure);
     const sources = sure.filter(({ isPlace }) => !isPlace);
+    // "Sort Work by type and Letters by year"
     const named = this.#mentions.filter(({ isSure, isPlace, isKnown }) =>
-      isSure ? !isPlace : !sure.length || isKnown,
+      isSure ? !isPlace : !sure.length || (isKnown && !this.has("put")),
     );
     const hints = new Set(named.map(({ hint }) => hint));
-    // "And the documents", "stop, do the documents instead"
-    const isNext = this.isOnly(this.has("stop", "cancel") ? [...kOnlyFolder, ...kInstead] : kOnlyFolder);
-    const isThing = hints.size > 1 || (!isNext && (planWaits || (isInFolder && !this.has("sort"))));
+    // "And the documents", "stop, do the documents instead", "not the desktop, the documents"
+    const isOther = this.has("stop", "cancel") || this.refuses("desktop", "downloads");
+    const isNext =
+      !(planWaits && this.isQuestion) &&
+      (isOther || !this.#refused.size) &&
+      this.isOnly(isOther ? [...kOnlyFolder, ...kInstead] : kOnlyFolder);
+    const isThing = !isNext && (planWaits || (isInFolder && !this.has("sort")));
     const guess = isThing ? undefined : this.#mentions[0];
     const isGuessed = !sure.length && (planWaits || isInFolder || !guess);
     const unknown = isGuessed ? this.#unknownFolder() : undefined;
     if (unknown) return { folderHint: unknown, folderPlace: false };
     const found = sources[0] ?? sure[0] ?? guess;
-    if (!found && !planWaits && !isInFolder && this.has("photos"))
-      return { folderHint: kStandard.pictures, folderPlace: false };
     if (!found) return {};
     return {
       folderHint: found.hint,
@@ -287,7 +322,13 @@ export class Sentence {
     // "Separate work and private" names what is in it.
     const isSort = (token: Token) =>
       token.parts.has("sort") && !token.parts.has("put") && !this.#refused.has(token);
-    if (!clause.some(isSort)) return undefined;
+    // "Now Scans 2019, please"
+    const isBare =
+      this.situation.planWaits &&
+      this.has(...kKinds) &&
+      this.isOnly([...kBesideName, ...kKinds, "when"], isUnknown) &&
+      !this.isQuestion;
+    if (!isBare && !clause.some(isSort)) return undefined;
     const isEnd = (token: Token, place: number) =>
       // But for "à" in "aide-moi à trier"
       isAny(token, ["into", "from", "in", "not"]) && !clause[place + 1]?.parts.has("sort");
@@ -315,22 +356,28 @@ export class Sentence {
     const no = clause.findIndex(({ parts }) => parts.has("not"));
     // "I can't find my way in Downloads"
     if (no < 0 || clause.some(({ parts }) => parts.has("lost"))) return;
+    const isExcept = clause[no]!.parts.has("only");
     const after = clause.slice(no + 1);
-    const end = after.findIndex(({ parts }) => parts.has("only"));
+    const end = after.findIndex((token) => isAny(token, isExcept ? ["in", "from"] : ["only"]));
     // "I can't find it", "Keep it tidy from now on"
     const isKept = (token: Token) => isAny(token, [...kLooking, "rule", "always"]);
-    const refused = after.slice(0, end < 0 ? undefined : end).filter((token) => !isKept(token));
+    // In Korean "not" may stand behind all that it refuses.
+    const around = after.length ? after.slice(0, end < 0 ? undefined : end) : clause;
+    const refused = around.filter((token) => !isKept(token));
     // "Benenne nichts um"
-    const isBefore = !refused.some((token) => isAny(token, kMeant));
+    const isBefore = !isExcept && !after.some((token) => isAny(token, kMeant));
     const last = isBefore && clause.slice(0, no).findLast((token) => isAny(token, kActions));
     for (const token of last ? [last] : refused) this.#refused.add(token);
+    if (clause[no]!.parts.has("put")) this.#refused.add(clause[no]!); // 놔두고
   }
 
   #mentionAt(place: number): Mention[] {
     const token = this.tokens[place]!;
     const { text } = token;
     const name = this.#isQuotedFolder(place) ? "folder" : token.name;
-    const standard = kStandardFolders.find((part) => token.parts.has(part));
+    const standard =
+      kStandardFolders.find((part) => token.parts.has(part)) ??
+      (!name && token.parts.has("photos") && "pictures");
     const isThing = isAny(token, kKinds);
     if (!standard && name !== "path" && name !== "folder") return [];
     // "Thanks ~" is friendly, and "sort ~" is about the home folder.
@@ -340,7 +387,7 @@ export class Sentence {
     const isCriterion = isAny(token, ["topic"]) && this.#isCriterion(place);
     if (!token.isSure && (isWord || isCriterion)) return [];
 
-    const { planWaits, isInFolder, folderName, folderNames } = this.situation;
+    const { isInFolder, folderName, folderNames } = this.situation;
     const moves = this.has("put") && !this.has("sort");
     const isInto = this.#isBehind(place, "into");
     const isIn = this.#isBehind(place, "in");
@@ -349,11 +396,9 @@ export class Sentence {
     const isNamed = token.isSure || isOwn || isInto || isIn || this.#isBehind(place, "from") || !isOther;
     if (isNamed) this.#names.add(token);
     const isSure = isNamed || (!moves && (this.#isOwnOrNext(place) || this.#isListed(place)));
-    // "Rename the folder Bills to Invoices": it is the plan's.
-    if (planWaits && token.isSure && !isIn && !isInto && this.has("rename")) return [];
     const known = folderNames?.find((name) => name.toLowerCase() === text.toLowerCase());
     const hint = known ?? (standard ? kStandard[standard] : asOnDisk(text));
-    const isPlace = isInto || (isIn && moves && !this.has("into", "folders"));
+    const isPlace = isInto || (isIn && moves && !this.has("into", "folders") && this.#isGoal(place));
     return [{ hint, isSure, isPlace, isKnown: known !== undefined && !standard }];
   }
 
@@ -373,7 +418,9 @@ export class Sentence {
   // "My documents", "the documents too": the folder, and no kind of files in another one.
   #isOwnOrNext(place: number): boolean {
     const isOnlySome = this.tokens.some(({ parts }) => parts.has("only") && !parts.has("too"));
-    return !isOnlySome && (this.tokens[place - 1]?.parts.has("my") === true || this.has("too"));
+    const { planWaits, isInFolder } = this.situation;
+    const isNext = this.has("too") && (planWaits || isInFolder);
+    return !isOnlySome && (this.tokens[place - 1]?.parts.has("my") === true || isNext === true);
   }
 
   // "Sort the documents and the desktop"
@@ -390,10 +437,19 @@ export class Sentence {
     const next = this.tokens[place + 1];
     const after = next?.parts.has("folder") ? this.tokens[place + 2] : next;
     const before = this.#before(place);
-    if (before?.parts.has(part) && !isHangul(before.text)) return true;
+    if (before?.parts.has(part) && !/^[\p{Script=Hangul}里裡内內中上下]/u.test(before.text)) return true;
+    if (part === "into" && before?.parts.has("put") && /[到进進]$/.test(before.text)) return true; // 挪到
     return (
       (after?.parts.has(part) && (part === "into" ? isHangul(after.text) : isEastern(after.text))) ?? false
     );
+  }
+
+  // "Put them in Bills", but not "Whatever is in Bills, put it aside"
+  #isGoal(place: number): boolean {
+    const isPut = (token: Token) => token.parts.has("put");
+    const next = this.tokens.slice(place).find((token) => token.sign || isPut(token));
+    const isBehind = next !== undefined && isPut(next) && !/\p{Script=Han}/u.test(next.text);
+    return isBehind || this.tokens.slice(0, place).some(isPut);
   }
 
   // "by supplier", 고객별로
@@ -404,7 +460,9 @@ export class Sentence {
   }
 
   #before(place: number): Token | undefined {
-    return this.tokens.slice(0, place).findLast((token) => token.sign || !isAny(token, ["small"]));
+    const isLink = (token: Token) => token.sign || isAny(token, ["in", "from", "into", "by"]);
+    const isBeside = (token: Token) => isLink(token) || !isAny(token, ["small", "folder"]);
+    return this.tokens.slice(0, place).findLast(isBeside);
   }
 }
 

@@ -55,12 +55,24 @@ const kQuoted =
   /"([^"]{1,160})"|“([^”]{1,160})”|„([^“”]{1,160})[“”]|«([^»]{1,160})»|「([^」]{1,160})」|『([^』]{1,160})』|《([^》]{1,160})》|'([^']{2,160})'(?![\p{L}\d])/uy;
 const kPath =
   /(?<![\p{Script=Latin}\d])(?:(?<!\p{L})~(?=$|[\s?!,;:.)，。])|~(?=\/)|\/(?=[^\s/"'?!,;()]))[^\s"'?!,;()，。；！？、”“„»「」]*/uy;
+const kInside = /\/(?=[\p{L}\d])[^\s/"'?!,;()，。；！？、”“„»「」]+/uy; // "Pictures/Rome"
 const kFileName = /[\p{L}\d_-]+\.(?=\w*[a-z])\w{2,5}(?![\p{Script=Latin}\d])/iuy;
 const kLatin = /(?:[^\P{L}\p{Script=Hangul}\p{Script=Han}]|[\p{M}\p{N}_])+(?:['&+_][\p{Script=Latin}\d]+)*/uy;
 const kHangul = /\p{Script=Hangul}+/uy;
 const kLetter = /\p{L}/uy;
 const kLongestEnding = 40; // Characters. What is longer is no ending, and not worth the search.
-const kAfterPath: readonly Part[] = ["in", "from", "into", "folder", "by", "sort", "put", "small", "polite"];
+const kAfterPath: readonly Part[] = [
+  "in",
+  "from",
+  "into",
+  "folder",
+  "by",
+  "sort",
+  "put",
+  "rename",
+  "small",
+  "polite",
+];
 
 export const kStandardFolders = ["desktop", "downloads", "documents", "pictures", "videos", "music"] as const;
 
@@ -82,18 +94,23 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
   for (let at = 0; at < text.length;) {
     const lengthOf = (pattern: RegExp) => match(pattern, text, at)?.[0].length ?? 0;
     const quoted = match(kQuoted, text, at);
-    const known = knownAt(text, at, tables);
+    const found = knownAt(text, at, tables);
+    const known = isParticleFirst(found, at) ? kNothing : found;
     const word = chinese.get(at);
     const folder = folderAt(text, at, folderNames);
+    const isFolder = folder > 0 || kStandardFolders.some((part) => known.parts.has(part));
+    const inside = isFolder && match(kInside, text, at + Math.max(folder, known.length));
     if (quoted) {
       tokens.push({ ...nameIn(quoted.slice(1).find((inner) => inner !== undefined)!), at });
       at += quoted[0].length;
     } else if (lengthOf(kPath)) at = add(at, endOfPath(at + lengthOf(kPath)), { name: "path" });
+    else if (inside) at = add(at, endOfPath(kInside.lastIndex), { name: "path" });
     else if (lengthOf(kFileName) && !isVerbBefore(known, at))
       at = add(at, at + lengthOf(kFileName), { name: "file" });
     else if (folder > known.length) at = add(at, at + folder, { name: "folder" });
     // "成绩" doesn't begin with 成.
-    else if (isChinese(word) && word.length > known.length && !isKnown(word)) at = add(at, at + word.length);
+    else if (isChinese(word) && word.length > known.length && !isKnown(word) && !isCut(at, word))
+      at = add(at, at + word.length);
     else if (known.length)
       at = add(at, at + known.length, {
         parts: known.parts,
@@ -106,6 +123,22 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
     else ++at;
   }
   return tokens;
+
+  // 照在 isn't one word in 证件照在哪儿.
+  function isCut(at: number, word: string): boolean {
+    const places = Array.from(word, (_, place) => place).slice(1);
+    return places.some((place) => knownAt(text, at + place, tables).length > word.length - place);
+  }
+
+  // 로마 doesn't begin with 로.
+  function isParticleFirst({ length }: Known, at: number): boolean {
+    return (
+      length === 1 &&
+      /[과와은는을를에로]/.test(text[at]!) &&
+      !isHangul(text[at - 1]) &&
+      isHangul(text[at + 1])
+    );
+  }
 
   // 找budget.xlsx
   function isVerbBefore({ length, parts }: Known, at: number): boolean {
@@ -177,9 +210,11 @@ interface Known {
   parts: ReadonlySet<Part>;
 }
 
+const kNothing: Known = { length: 0, parts: new Set() };
+
 // Of all that begins here the longest counts, with every part that lists it.
 function knownAt(text: string, at: number, tables: readonly Table[]): Known {
-  let longest: Known = { length: 0, parts: new Set() };
+  let longest = kNothing;
   for (const table of tables) {
     const found = [...table].map(
       ([part, pattern]) => [part, match(pattern, text, at)?.[0].length ?? 0] as const,

@@ -41,6 +41,8 @@ const Parts kMoving{"put", "into", "only"};
 // Only beside a type or a date.
 const Parts kLinking{"by", "folders", "taken", "created"};
 const Parts kCriteria{"type", "date", "year", "month"};
+const Parts kArticles{"small", "files"};
+const Parts kOtherFolders{"desktop", "downloads"};
 // Folders of the desktop whose names may also mean a kind of files.
 const Parts kKinds{"documents", "pictures", "videos", "music"};
 // What else a folder may be called, and still be meant by its name.
@@ -146,7 +148,7 @@ std::optional<Grouping> grouping_by(const Parts& said, bool sorts) {
 std::optional<Grouping> read_with(const Tables& tables, std::string_view text, const std::string& folder) {
   const Parts folder_parts = known_at_start_of(folder, tables).parts;
   Parts said, last;
-  bool sorts = false;
+  bool sorts = false, refuses = false;
   while (!text.empty()) {
     const auto [length, parts] = known_at_start_of(text, tables);
     const size_t name = folder_at_start_of(text, folder);
@@ -158,7 +160,15 @@ std::optional<Grouping> read_with(const Tables& tables, std::string_view text, c
       if (is_letter_or_digit(take_character(text))) return std::nullopt;
     } else {
       text.remove_prefix(length);
-      if (parts.contains("not")) return std::nullopt;
+      if (parts.contains("not")) {
+        refuses = true;
+        continue;
+      }
+      // "Not the desktop, the documents" refuses no files.
+      if (refuses && !have_common(parts, kArticles)) {
+        if (!have_common(parts, kOtherFolders)) return std::nullopt;
+        refuses = false;
+      }
       sorts |= parts.contains("sort");
       if (have_common(parts, kPlain) || (have_common(parts, kKinds) && have_common(parts, folder_parts)))
         continue;
@@ -167,7 +177,7 @@ std::optional<Grouping> read_with(const Tables& tables, std::string_view text, c
       if (!have_common(parts, said)) return std::nullopt;
     }
   }
-  return grouping_by(said, sorts);
+  return refuses ? std::nullopt : grouping_by(said, sorts);
 }
 
 // In each language, and in each with some English in between.

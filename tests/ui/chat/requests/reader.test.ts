@@ -106,6 +106,23 @@ test.each([
   expect(readWish(message)).toMatchObject({ intent: "find", term });
 });
 
+test.each<[Locale, string, Partial<ChatIntent>, boolean?]>([
+  ["ko", "바탕화면 말고 문서", { intent: "sort", folderHint: "Documents" }, true],
+  ["ko", "로마 여행 폴더 정리해 줘", { intent: "sort", folderHint: "로마 여행" }],
+  ["de", "Sortier die Fotos in Bilder/Kroatien 2022", { folderHint: "Bilder/Kroatien 2022" }],
+  ["en", "Wait, what about the desktop?", { intent: "sort", folderHint: "Desktop" }, true],
+  ["en", "Forget it, that's too risky", { stop: true, cancelPlan: true }, true],
+  ["en", "No, the one for Anna", { stop: undefined }, true],
+  ["en", "Perfect, just what I meant", { agrees: true }, true],
+  ["en", "My downloads are bonkers", { intent: "sort", folderHint: "Downloads", isPlain: false }],
+  ["en", "Put the date on my photos", { intent: "rename" }],
+  ["en", "Sort everything but not what is in Documents", { folderHint: undefined }, true],
+])("in %s, %j is read as %j behind a plan: %s", async (language, message, said, planWaits = false) => {
+  await loadWords(language);
+  const read = readWish(message, { language, planWaits, isInFolder: planWaits });
+  expect({ folderHint: undefined, stop: undefined, ...read }).toMatchObject(said);
+});
+
 // One word decides nothing: all of them do.
 test.each<[string, Partial<ChatIntent>, Situation?]>([
   ["Find a good structure for my documents", { intent: "sort", folderHint: "Documents" }],

@@ -23,6 +23,9 @@ export interface Seeds {
   questions: string[];
   changes: string[]; // To a plan that waits.
   too: string[]; // The folder Documents, behind a plan for another one.
+  next: string[]; // Then one that Quorva hasn't met.
+  moves: string[]; // Out of Downloads, into another folder.
+  renames: string[]; // A folder gets another name, and no file.
   talk: string[]; // No change, also while a plan waits.
   english: Record<string, string>; // Words that somebody may say in English.
 }
@@ -104,7 +107,18 @@ export const seeds: Record<Locale, Seeds> = {
       "sort only the documents",
       "but by year",
     ],
-    too: ["the documents too", "now my documents", "my documents as well, please"],
+    too: [
+      "the documents too",
+      "now my documents",
+      "my documents as well, please",
+      "not the desktop, I meant Documents",
+    ],
+    next: ["now Scans 2019, please", "next Letters Berlin"],
+    moves: [
+      "move the invoices from Downloads to Tax Papers",
+      "put all the PDFs that are in Downloads into Tax Papers",
+    ],
+    renames: ["rename the folder Bills to Taxes", "call the Bills folder Taxes"],
     talk: ["thx!", "Thanks, that's perfect", "I'll be back in five minutes", "put the kettle on"],
     english: {},
   },
@@ -194,7 +208,18 @@ export const seeds: Record<Locale, Seeds> = {
       "sortier nur die Dokumente",
       "lieber nach Jahr",
     ],
-    too: ["die Dokumente auch", "jetzt meine Dokumente", "bitte auch die Dokumente"],
+    too: [
+      "die Dokumente auch",
+      "jetzt meine Dokumente",
+      "bitte auch die Dokumente",
+      "nicht den Schreibtisch, die Dokumente",
+    ],
+    next: ["jetzt Scans 2019, bitte", "als Nächstes Briefe Berlin"],
+    moves: [
+      "verschieb die Rechnungen aus Downloads nach Tax Papers",
+      "leg alle PDFs aus Downloads in den Ordner Tax Papers",
+    ],
+    renames: ["benenn den Ordner Belege in Steuern um", "nenn den Ordner Belege Steuern"],
     talk: ["thx", "Danke, das ist perfekt", "ich bin in fünf Minuten zurück"],
     english: {
       Typ: "type",
@@ -285,7 +310,18 @@ export const seeds: Record<Locale, Seeds> = {
       "solo los documentos",
       "mejor por año",
     ],
-    too: ["los documentos también", "ahora mis documentos", "también los documentos, por favor"],
+    too: [
+      "los documentos también",
+      "ahora mis documentos",
+      "también los documentos, por favor",
+      "no el escritorio, los documentos",
+    ],
+    next: ["ahora Escaneos 2019, por favor", "luego Cartas Berlín"],
+    moves: [
+      "mueve las facturas de Descargas a Tax Papers",
+      "pasa todos los PDF de Descargas a la carpeta Tax Papers",
+    ],
+    renames: ["renombra la carpeta Recibos a Impuestos", "llama a la carpeta Recibos Impuestos"],
     talk: ["thx", "vuelvo en cinco minutos"],
     english: {
       tipo: "type",
@@ -374,7 +410,18 @@ export const seeds: Record<Locale, Seeds> = {
       "seulement les documents",
       "plutôt par année",
     ],
-    too: ["les documents aussi", "maintenant mes documents", "aussi les documents, s'il te plaît"],
+    too: [
+      "les documents aussi",
+      "maintenant mes documents",
+      "aussi les documents, s'il te plaît",
+      "pas le bureau, les documents",
+    ],
+    next: ["maintenant Scans 2019, s'il te plaît", "ensuite Lettres Berlin"],
+    moves: [
+      "déplace les factures de Téléchargements vers Tax Papers",
+      "mets tous les PDF de Téléchargements dans le dossier Tax Papers",
+    ],
+    renames: ["renomme le dossier Reçus en Impôts", "appelle le dossier Reçus Impôts"],
     talk: ["thx", "je reviens dans cinq minutes"],
     english: {
       type: "type",
@@ -446,6 +493,9 @@ export const seeds: Record<Locale, Seeds> = {
       "차라리 연도별로",
     ],
     too: ["문서도", "문서도 정리해 줘", "문서 폴더도 부탁해요"],
+    next: ["이번엔 스캔 2019 폴더 부탁해"],
+    moves: ["다운로드에 있는 영수증을 Tax Papers 폴더로 옮겨 줘"],
+    renames: ["영수증 폴더 이름을 세금으로 바꿔 줘"],
     talk: ["ㄱㅅ", "감사해요~", "5분 뒤에 올게요"],
     english: { 다운로드: "downloads", 바탕화면: "desktop" },
   },
@@ -501,7 +551,10 @@ export const seeds: Record<Locale, Seeds> = {
     thanks: ["谢谢", "你好", "多谢"],
     questions: ["怎么撤销整理？", "你能做什么？", "Quorva多少钱？", "设置在哪里？"],
     changes: ["把图片放到单独的文件夹", "少用几个文件夹", "PDF留在原处不动", "只要文档", "还是按年份吧"],
-    too: ["文档也整理一下", "把文档也整理一下吧", "现在整理我的文档"],
+    too: ["文档也整理一下", "把文档也整理一下吧", "现在整理我的文档", "不是桌面，是文档"],
+    next: ["接下来整理扫描2019文件夹"],
+    moves: ["把下载里的发票都移到Tax Papers文件夹"],
+    renames: ["把发票文件夹改名为税务"],
     talk: ["谢谢~", "我五分钟后回来"],
     english: { 桌面: "desktop", 类型: "type" },
   },
@@ -557,7 +610,10 @@ export const seeds: Record<Locale, Seeds> = {
     thanks: ["謝謝", "你好", "多謝"],
     questions: ["怎麼復原整理？", "你能做什麼？", "Quorva多少錢？", "設定在哪裡？"],
     changes: ["把圖片放到單獨的資料夾", "少用幾個資料夾", "PDF留在原處不動", "只要文件", "還是依年份吧"],
-    too: ["文件也整理一下", "把文件也整理一下吧", "現在整理我的文件"],
+    too: ["文件也整理一下", "把文件也整理一下吧", "現在整理我的文件", "不是桌面，是文件"],
+    next: ["接下來整理掃描2019資料夾"],
+    moves: ["把下載裡的發票都移到Tax Papers資料夾"],
+    renames: ["把發票資料夾改名成稅務"],
     talk: ["謝謝~", "我五分鐘後回來"],
     english: { 桌面: "desktop", 類型: "type" },
   },

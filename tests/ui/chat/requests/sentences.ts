@@ -32,6 +32,8 @@ const kWishes = [
   "thanks",
   "questions",
   "talk",
+  "moves",
+  "renames",
 ] as const;
 const kLater = [
   ...kWishes,
@@ -44,6 +46,7 @@ const kLater = [
   "agree",
   "agree",
   "too",
+  "next",
 ] as const;
 
 export function* chat(dice: Dice, language: Locale): Generator<Said> {
@@ -108,7 +111,10 @@ function sentence(dice: Dice, language: Locale, situation: Situation): Said {
     return { text, situation, meaning: { intent: "find", isPlain: true, term: style(term) } };
   }
   const text = said(dice, words, dice.pick(words[wish]), {}, style);
-  return { text, situation, meaning: kMeanings[wish] };
+  const changesPlan = wish === "renames" && situation.planWaits;
+  const meaning = changesPlan ? kMeanings.next : kMeanings[wish];
+  const by = wish === "moves" ? "topic" : undefined; // Only a model knows which files are meant.
+  return { text, situation, meaning, by, isElsewhere: wish === "next" };
 }
 
 const kMeanings = {
@@ -122,6 +128,9 @@ const kMeanings = {
   talk: { intent: "help" },
   changes: { intent: "sort", onlyCopies: false },
   too: { intent: "sort", folderHint: "Documents" },
+  next: { intent: "sort" },
+  moves: { intent: "sort", folderHint: "Downloads", folderPlace: false },
+  renames: { intent: "help" },
 } as const;
 
 const kPath = /~[^\s?!，。？]*?(?=$|[\s?!，。？]|를|에|里|裡|按|依)/;
