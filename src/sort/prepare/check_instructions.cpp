@@ -33,7 +33,7 @@ content_depth.confidence: "low", "medium" or "high".
 
 metadata_signals: only what the request needs and the profile has: creation_date, modified_date, exif_date (when a photo was taken), mime_type, dimensions, camera, finder_tags, color_label, location (where a photo was taken), size, parent_folder, last_accessed.
 
-scope.kind: "scoped_subset" when only some of the files are meant and all others shall stay untouched ("only the invoices", "put everything about X into Y"), else "open_ended". A folder for the rest ("anything else into Other") makes it "open_ended". scope.target_folder: the folder into which a scoped request sends all files that it is about, as it is written there. null when it names several, or none, as in "by subject". Text in brackets such as [YOUR FOLDER NAME] is no folder.
+scope.kind: "scoped_subset" when only some of the files are meant and all others shall stay untouched ("only the invoices", "put everything about X into Y"), else "open_ended". Any place for the others ("the rest by year", "anything else into Other") makes it "open_ended". scope.target_folder: the folder into which a scoped request sends all files that it is about, as it is written there. null when it names several, or none, as in "by subject". Text in brackets such as [YOUR FOLDER NAME] is no folder.
 
 in_subfolders: true when the request is about files that lie in a subfolder now ("what is in Scans").
 

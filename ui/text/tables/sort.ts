@@ -132,8 +132,7 @@ export default {
   "subfolders.label": "Include subfolders",
   "subfolders.on": "Scanning files inside subfolders too",
   "subfolders.off": "Top level only",
-  "subfolders.asked":
-    "Your instructions are about files in subfolders. So far, only the top level is included.",
+  "subfolders.asked": "Perhaps you also mean files in subfolders. So far, only the top level is included.",
   "constraint.explicitPlaceholder": "Documents\nPhotos\nVideos\nJunk",
   "constraint.explicitHint": "One per line, comma-separated, or a JSON array.",
   "constraint.folderNames": "Folder names",

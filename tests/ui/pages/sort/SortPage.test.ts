@@ -314,7 +314,7 @@ test("a wish about files in subfolders can take these in", async () => {
   render(SortPage);
   await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "What is in old, by year" } });
   await press("Preview changes");
-  await screen.findByText(/^Your instructions are about files in subfolders/);
+  await screen.findByText(/^Perhaps you also mean files in subfolders/);
   await press("Include subfolders");
   await button("Apply Changes");
   const depths = calls.filter(({ command }) => command === "get_files_for_sorting").map(({ args }) => args);
