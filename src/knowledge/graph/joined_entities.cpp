@@ -186,11 +186,14 @@ void show_entity(const Connection& db, const std::string& id) {
   const std::string before = name();
   const bool was_live = is_live(db, id);
   swap_entity_text_row(db, id, [&] {
-    db.run("UPDATE entities SET tombstone = ?, user_edited = 1, hlc = ?, updated_at = ? WHERE id = ?",
+    // While it was deleted, another may have got its name.
+    db.run(R"sql(
+             UPDATE entities SET tombstone = ?1, normalized_name = iif(?1, normalized_name, NULL), user_edited = 1,
+               hlc = ?2, updated_at = ?3 WHERE id = ?4)sql",
            !shown.is_live, shown.newest.text(), time_text(wall_now()), id);
     if (!shown.is_live) return;
     db.run(R"sql(
-             UPDATE entities SET normalized_name = NULL, name = COALESCE(?2, read_name, ?3, name),
+             UPDATE entities SET name = COALESCE(?2, read_name, ?3, name),
                kind = COALESCE(?4, read_kind, ?5, kind), properties = COALESCE(?6, read_properties, ?7, properties)
              WHERE id = ?1)sql",
            id, shown.said(kName), shown.read_elsewhere(kName), shown.said(kKind), shown.read_elsewhere(kKind),

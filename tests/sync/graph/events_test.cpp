@@ -293,6 +293,13 @@ TEST_F(GraphEvents, ADeletionHidesNoCorrectionThatTheTeamHadMadeBeforeAndThatCom
   EXPECT_THAT(live(), ElementsAre("C=Told"));
 }
 
+TEST_F(GraphEvents, WhatComesBackLeavesItsNameToWhoeverHasGotIt) {
+  apply({named("1:0:a", "x", "Ann"), named("2:0:a", "y", "Bea")});
+  apply({deleted("3:0:a", "x"), named("4:0:b", "y", "Ann")});
+  apply({named("5:0:a", "x", "Cid")});
+  EXPECT_THAT(live(), ElementsAre("x=Cid", "y=Ann"));
+}
+
 TEST_F(GraphEvents, AMergeMadeElsewhereKeepsWhatOurFilesSay) {
   entity("Acme", "place", {"/a"});
   entity("Bob", "person", {"/b"});
