@@ -22,7 +22,7 @@ export interface Steps {
   startedAt: number;
   finishedAt?: number;
   stopReason?: "user" | "safety";
-  steps: { text: string; status: StepStatus }[];
+  steps: { text: string; status: StepStatus; asksModel?: boolean }[];
 }
 
 export interface SafetyLine {

@@ -40,6 +40,7 @@ export default {
   "noModel.settings":
     "Quorva can sort by file type and date, but it can't follow instructions in your own words. For that, set up one of the options below.",
   "noModel.setup": "Neither has a model ready right now, so Quorva can only sort by file type and date.",
+  silent: "The AI model hasn’t answered yet: {model}",
 
   "noLocalEngine.bodyWithoutCloud":
     "{engine} isn't responding on this computer. Follow the steps above, or use your own API key instead.",

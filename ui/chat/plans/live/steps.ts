@@ -10,6 +10,7 @@ import { Refusal } from "./plan";
 
 type StepKey = "scan" | "wish" | "dups" | "read" | "dates" | "plan" | "check" | "stopped";
 
+const kAskModels: readonly StepKey[] = ["wish", "plan"];
 const kPause = 300; // Milliseconds between two texts of a step's progress.
 
 export class StepsCard {
@@ -88,7 +89,7 @@ export class StepsCard {
     clearTimeout(this.#timer);
     this.#timer = undefined;
     if (!this.#turn || this.#isOver || (!this.#blockId && this.#steps.size === 0)) return;
-    const steps = [...this.#steps.values()].map((step) => ({ ...step }));
+    const steps = [...this.#steps].map(([key, step]) => ({ ...step, asksModel: kAskModels.includes(key) }));
     this.#blockId ??= this.#turn.add({
       kind: "steps",
       steps: { status: "running", startedAt: Date.now(), steps },
