@@ -491,23 +491,28 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
     claim_files(found.rows, files);
     for (LeftInPlaceItem& item : found.left_in_place)
       item.source_path = files.claim_file_ref(item.file, item.source_path);
+    std::set<std::string_view> unmatched;
     for (SortingPlan& row : found.rows) {
       // What stays by its path leaves a bare name to the other file.
       if (row.source_path || files.claim_for(row, std::nullopt)) continue;
       ++(files.contains(row.file) ? plan.repeated : plan.unknown);
-      for (std::string& path : files.unclear(row.file)) plan.unclear.emplace(std::move(path), kUnmatched);
+      unmatched.insert(row.file);
     }
+    for (const std::string_view file : unmatched)
+      for (std::string& path : files.unclear(file)) plan.unclear.emplace(std::move(path), kUnmatched);
     claim_files(found.only_names, files);
     // People read its name as it is, not as the model wrote it.
     const auto take = [&](auto& all, auto& some) {
       std::erase_if(some, [](const auto& row) { return !row.source_path; });
       for (auto& row : some) row.file = files.name_of(*row.source_path);
-      all.insert(all.begin(), std::move_iterator(some.begin()), std::move_iterator(some.end()));
+      all.insert(all.end(), std::move_iterator(some.rbegin()), std::move_iterator(some.rend()));
     };
     take(plan.rows, found.rows);
     take(plan.left_in_place, found.left_in_place);
     take(plan.only_names, found.only_names);
   }
+  std::ranges::reverse(plan.rows);
+  std::ranges::reverse(plan.left_in_place);
   const auto names_plan = [&] {
     return !find_in_reply(reply, {"sortingPlan", "sorting_plan", "leftInPlace", "left_in_place"}).is_null();
   };

@@ -15,6 +15,7 @@ namespace {
 
 constexpr std::string_view kSourceKey = "source path";
 constexpr std::string_view kNewFolders = "new folders";
+constexpr size_t kMostListings = 20;  // More say the same again and again.
 constexpr std::string_view kArrows[] = {"->", "=>", "→", "⇒"};
 
 bool holds_json(std::string_view text) {
@@ -309,6 +310,7 @@ std::vector<Listing> ReplyMentions::listings_in(const Part& part) const {
       return 2 * known <= files.size();
     };
     auto joined = std::ranges::find_if(all, lacks_most);
+    if (joined == all.end() && all.size() == kMostListings) continue;
     if (joined == all.end()) joined = all.insert(all.end(), Joined());
     for (const FileMention* mention : files) joined->files.insert(mention->file);
     if (joined->listings.empty()) {
