@@ -56,6 +56,9 @@ const extras = {
   }),
   "where it lies": (row, key) => ({ currentFolder: "Downloads", ...kept(row, key) }),
   "what was asked": (row, key) => ({ modified: "2024-05-17", ...kept(row, key), size: 12345 }),
+  "what it is about": (row, key) => ({ content: `Case ${row.number}`, ...kept(row, key) }),
+  "what becomes of it": (row) => ({ status: row.stays ? "unchanged" : "moved" }),
+  "whether it moves": (row) => ({ move: !row.stays }),
 };
 
 // Where the new name of a file stands.
@@ -86,6 +89,7 @@ const spellFolder = {
   "with blanks": (folder) => ` ${folder} `,
   "in stars": (folder) => `**${folder}**`,
   "behind a picture": (folder) => `📁 ${folder}`,
+  "with arrows": (folder) => folder.replaceAll("/", " > "),
 };
 
 // Takes rows { file, folder, more } and answers JSON. Whatever stays is told by `stays`.
@@ -114,6 +118,15 @@ const containers = {
       const [upper, ...lower] = one.folder.split("/");
       return { ...row({ ...one, folder: upper }), [`sub${names[1]}`]: lower.join("/") || null };
     }),
+  "folders on two levels": (rows, { row, names }) =>
+    rows.map((one) => {
+      const [level1, ...lower] = one.folder.split("/");
+      return { ...without(row(one), names[1]), level1, level2: lower.join("/") };
+    }),
+  "several ideas for each": (rows, { row }) =>
+    rows.flatMap((one) => [row(one), row({ ...one, folder: "Various" })]),
+  "files in a text": (rows) =>
+    Object.fromEntries(Object.entries(byFolder(rows)).map(([folder, files]) => [folder, files.join(", ")])),
   "folder as an object": (rows, { row, names }) =>
     rows.map((one) => ({ ...row(one), [names[1]]: { name: one.folder, isNew: true } })),
   "files by number": (rows, { row, names }) => rows.map((one) => ({ ...row(one), [names[0]]: one.number })),
@@ -173,6 +186,7 @@ const stays = {
   "in no list": () => ({}),
   "in the plan": () => ({}),
   "in the plan, in a strange language": () => ({}),
+  "in the plan, by a word beside": () => ({}),
 };
 const kStays = { "in the plan": "no change needed", "in the plan, in a strange language": "zostaje" };
 
@@ -227,7 +241,9 @@ const kFilesInLists = [
   "folders with files",
   "folders in folders",
   "numbers under folders",
+  "files in a text",
 ];
+const kStates = ["what becomes of it", "whether it moves"];
 
 function chooseWays(chance) {
   const ways = {};
@@ -239,9 +255,16 @@ function chooseWays(chance) {
   // What has no place there.
   const isBehind = ways.newNames === "behind the folder";
   const hasNoRows = kFilesAsTexts.includes(ways.containers) && !isBehind && ways.newNames !== "in a list";
-  const isGrouped = ways.containers.includes("under folders") || ways.containers.includes("subfolder");
+  const isGrouped = /under folders|subfolder|levels|several ideas/.test(ways.containers);
   if (hasNoRows || kFilesInLists.includes(ways.containers) || (isBehind && isGrouped))
     ways.newNames = "nowhere";
+  // The folder of a file that stays is then one like the others.
+  const isBeside = ways.stays === "in the plan, by a word beside";
+  if (isBeside && !kStates.includes(ways.extras)) ways.extras = kStates[0];
+  if (isBeside && (kFilesAsTexts.includes(ways.containers) || kFilesInLists.includes(ways.containers)))
+    ways.stays = "asked";
+  if (ways.containers === "files in a text" && ways.spellFile === "without extension")
+    ways.spellFile = "exactly";
   // Numbers are only understood where all files have one, and nothing else names them.
   if (["files by number", "numbers under folders"].includes(ways.containers)) {
     Object.assign(ways, { newNames: "nowhere", beside: "nothing", stays: "in the plan", around: "nothing" });
@@ -268,7 +291,8 @@ export function mixReply(seed, plan) {
   const newNames = {};
   const rows = plan.map(({ file, folder: meant }, n) => {
     const row = { file: spell(file, n), number: n + 1, reason: "It fits.", stays: !meant };
-    const folder = meant || kStays[ways.stays];
+    const isBeside = ways.stays === "in the plan, by a word beside";
+    const folder = meant || (isBeside ? plan.find(({ folder }) => folder).folder : kStays[ways.stays]);
     row.folder = folder && way("spellFolder")(folder);
     if (row.stays || ways.newNames === "nowhere") return row;
     row.newName = newNames[file] = newNameOf(file);

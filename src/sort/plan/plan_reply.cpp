@@ -136,7 +136,7 @@ class PlanReader {
     if (best != all.end()) place(*best, places);
     std::unordered_map<size_t, std::string> names;
     for (const Judged& judged : all) {
-      if (judged.corrects(*best)) place(judged, places);
+      if (judged.corrects()) place(judged, places);
       for (const FileMention* mention : judged.listing) {
         if (const Clue* const name = clue_of(*mention, judged.name_key)) names[mention->file] = name->text;
         if (mention->new_name) names[mention->file] = *mention->new_name;
@@ -176,6 +176,8 @@ class PlanReader {
     bool says_folder = false;
     bool is_known = false;
     bool says_more = false;  // Than the keys above, or nothing.
+    bool gathers = false;    // Some files have the same one, or it has their names in it.
+    bool is_large = false;   // Remarks begin with small letters.
     auto operator<=>(const Sureness&) const = default;
   };
 
@@ -184,14 +186,17 @@ class PlanReader {
     std::string key = {};  // Of the clue that tells the folders.
     bool is_path = false;  // With the file's own name, or its new one.
     bool has_new_names = false;
+    bool has_one_folder = false;              // For all files, and nobody knows it: then nothing else is one.
     std::string name_key = {};                // Of the clue that tells new names.
     std::set<std::string> over_folders = {};  // See keys_over_folders().
     Sureness sureness = {};
 
     const FileMention* last() const { return *std::ranges::max_element(listing); }
     std::tuple<bool, Sureness, const FileMention*> rank() const { return {!key.empty(), sureness, last()}; }
-    bool corrects(const Judged& plan) const {
-      return !sureness.has_most && key != kBesideFile && (sureness.says_folder || key == plan.key);
+    bool corrects() const {
+      return !sureness.has_most && std::ranges::any_of(last()->above, [](const std::string& title) {
+        return says(reply_key(title), ReplyWord::kCorrection);
+      });
     }
   };
 
@@ -205,23 +210,28 @@ class PlanReader {
     std::unordered_map<size_t, size_t> of_file;
   };
 
-  // What is said last holds.
+  // What is said last holds; but of several rows in one list the first, as models name their best idea first.
   void place(const Judged& judged, Places& places) const {
+    const size_t said_before = places.all.size();
     for (const FileMention* mention : judged.listing) {
       auto place = stays(*mention) ? std::nullopt : place_of(*mention, judged);
       if (!place) continue;
       const auto [known, is_new] = places.of_file.try_emplace(mention->file, places.all.size());
       if (is_new || mention->file >= files_.size()) {
         places.all.emplace_back(mention, std::move(*place));
-      } else if (auto& before = places.all[known->second]; before.first < mention) {
+      } else if (auto& before = places.all[known->second];
+                 known->second < said_before && before.first < mention) {
         before = {mention, std::move(*place)};
       }
     }
   }
 
   std::string meant(const std::string& written) const {
-    const std::string_view folder = without_marks(written);
-    return known_.contains(folder_key(written)) || folder.empty() ? written : std::string(folder);
+    std::string folder(without_marks(written));
+    const std::string key = folder_key(written);
+    if ((known_.contains(key) && !new_.contains(key)) || folder.empty()) return written;
+    for (size_t at; (at = folder.find(" > ")) != std::string::npos;) folder.replace(at, 3, "/");
+    return folder;
   }
 
   bool knows_part_of(std::string_view folder) const {
@@ -247,7 +257,8 @@ class PlanReader {
            (!is_known(folder) && says(reply_key(folder), ReplyWord::kStays));
   }
   bool stays(const FileMention& mention) const {
-    return std::ranges::any_of(mention.above, [&](const std::string& key) { return means_stay(key); });
+    return mention.says_stay ||
+           std::ranges::any_of(mention.above, [&](const std::string& key) { return means_stay(key); });
   }
 
   // {"reasons": {"a.txt": "It is a letter"}}, {"draft": {"Letters": ["a.txt"]}}; but {"Drafts": ["a.txt"]}.
@@ -290,6 +301,17 @@ class PlanReader {
     return names;
   }
 
+  // "subcategory" for "category", "sub folder" for "main folder", "level2" for "level1".
+  static std::vector<std::string> keys_below(std::string_view key) {
+    if (key.ends_with('1')) {
+      const std::string level(key.substr(0, key.size() - 1));
+      return {level + "2", level + "3"};
+    }
+    for (const std::string_view upper : {"main ", "top "})
+      if (key.starts_with(upper)) key.remove_prefix(upper.size());
+    return {fmt::format("sub{}", key), fmt::format("sub {}", key)};
+  }
+
   // An empty folder means that the file keeps its own.
   std::optional<Place> place_of(const FileMention& mention, const Judged& judged) const {
     Place place;
@@ -300,8 +322,8 @@ class PlanReader {
     const Clue* const clue = clue_of(mention, judged.key);
     if (!clue) return std::nullopt;
     place.folder = clue->text;
-    for (const char* below : {"sub", "sub "}) {
-      const Clue* const lower = clue_of(mention, below + clue->key);
+    for (const std::string& key : keys_below(clue->key)) {
+      const Clue* const lower = clue_of(mention, key);
       if (lower && !lower->text.empty()) place.folder += "/" + lower->text;
     }
     take_name(place, mention, judged);
@@ -386,14 +408,23 @@ class PlanReader {
     }
     const auto above = places.find(std::string(kAbove));
     const size_t lists = above == places.end() ? 0 : columns[above->second].texts.size();
+    for (const Column& upper : columns) {
+      for (const std::string& key : keys_below(upper.key))
+        if (const auto lower = places.find(key); lower != places.end())
+          columns[lower->second].useless = columns[lower->second].count;
+    }
     std::ranges::stable_partition(columns, [](const Column& column) { return column.key != kOwnTitle; });
     for (const Column& column : columns) judge(column, files.size(), lists, judged);
+    const Sureness& best = judged.sureness;
+    if (judged.has_one_folder && !best.is_asked && !best.says_folder && !best.is_known) judged.key.clear();
     return judged;
   }
 
   void judge(const Column& column, size_t files, size_t lists, Judged& judged) const {
     const auto most = [&](size_t count) { return 2 * count > column.count; };
-    if (most(column.useless) || says(column.key, ReplyWord::kBeside)) return;
+    const bool is_remark_on_file =
+        says(column.key, ReplyWord::kBeside) || says(column.key, ReplyWord::kAction);
+    if (most(column.useless) || is_remark_on_file) return;
     if (most(column.names) || (column.key == kOwnTitle && !judged.key.empty())) {
       judged.name_key = column.key;
       return;
@@ -411,8 +442,13 @@ class PlanReader {
                             .says_folder = says_folder(column.key) && !is_remark,
                             .is_known = most(column.known) || is_wished,
                             .says_more = differs && !is_remark && !most(column.sentences) &&
-                                         (is_above || column.by_list.size() > lists)};
-    if (!differs && (files > 1 || is_above) && !sureness.is_asked && !sureness.is_known) return;
+                                         (is_above || column.by_list.size() > lists),
+                            .gathers = column.texts.size() < column.count || most(column.paths),
+                            .is_large = !most(column.small)};
+    if (!differs && (files > 1 || is_above) && !sureness.is_asked && !sureness.is_known) {
+      judged.has_one_folder |= sureness.says_folder;
+      return;
+    }
     if (!judged.key.empty() && sureness <= judged.sureness) return;
     judged.key = column.key;
     judged.sureness = sureness;

@@ -61,18 +61,20 @@ ReplyMentions::ReplyMentions(const LooseJson& value, const FileRefIndex& files) 
   whole_ = read(value);
 }
 
-// "a.txt, b.txt". Empty where it isn't only that.
+// "a.txt, b.txt". Empty where it isn't a list of files alone: "Paris, Rome" may be a folder.
 std::vector<std::string> ReplyMentions::files_in_text(std::string_view text) const {
   std::vector<std::string> names;
+  bool is_sure = false;
   while (!text.empty()) {
     const size_t end = std::min(text.find_first_of(",;\n"), text.size());
     const std::string_view name = trim(text.substr(0, end));
     const auto file = files_.named(name);
-    if (!name.empty() && !(file && file->is_exact)) return {};
+    if (!name.empty() && !file) return {};
+    is_sure |= file && (file->is_exact || !name_extension(name).empty());
     if (!name.empty()) names.emplace_back(name);
     text.remove_prefix(std::min(end + 1, text.size()));
   }
-  return names;
+  return is_sure ? names : std::vector<std::string>();
 }
 
 // A file or a folder may be told as {"name": "Home", "isNew": true}, a folder as ["Home", "Rent"].
@@ -113,11 +115,12 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
     for (const LooseJson& value : loose_values_in_reply(text)) part.parts.push_back(read(value));
     return part;
   }
-  if (const auto file = files_.named(text)) {
+  const std::vector<std::string> names = files_in_text(text);
+  if (const auto file = files_.named(text); file && (file->is_exact || names.size() < 2)) {
     add(part, text, file->file);
     return part;
   }
-  for (const std::string& name : files_in_text(text)) add(part, name, files_.named(name)->file);
+  for (const std::string& name : names) add(part, name, files_.named(name)->file);
   for (const std::string_view arrow : kArrows) {
     const size_t place = text.find(arrow);
     if (place == std::string::npos) continue;
@@ -132,8 +135,8 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
 ReplyMentions::Part ReplyMentions::read_list(const LooseJson& list) {
   Part part;
   const auto& elements = list.members;
-  const auto is_text = [](const LooseJson::Member& element) { return element.value.is_text(); };
-  if ((elements.size() == 2 || elements.size() == 3) && std::ranges::all_of(elements, is_text)) {
+  const bool is_pair = elements.size() == 2 || elements.size() == 3;  // The third tells why, or how surely.
+  if (is_pair && elements[0].value.is_text() && elements[1].value.is_text()) {
     const auto file = files_.named(elements[0].value.text);
     const auto other = files_.named(elements[1].value.text);
     // ["notes.txt", "Notes"]
@@ -207,13 +210,19 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
   for (const LooseJson::Member& member : object.members) {
     const std::string key = reply_key(member.key);
     const auto text = plain_text(member.value);
-    if (key == "files") return false;
+    const bool holds_row = !text && member.value.kind == LooseJson::kObject &&
+                           std::ranges::any_of(member.value.members, [&](const LooseJson::Member& inside) {
+                             const auto file = files_.named(inside.value.text);
+                             return inside.value.is_text() && file && file->is_exact;
+                           });
+    if (key == "files" || holds_row) return false;
     if (!text || is_more_than_name(*text) || key == kNewFolders || says(key, ReplyWord::kReason)) continue;
     const bool is_file_key = says(key, ReplyWord::kFile);
     has_folder |= says(key, ReplyWord::kFolder);
     const bool is_path = text->find('/') != std::string::npos;
     auto found = says(key, ReplyWord::kNewName) ? std::nullopt : files_.named(*text);
     if (found && !found->is_whole && !is_file_key) found.reset();
+    if (!found && files_in_text(*text).size() > 1) return false;
     names_unknown |= !found && is_file_key;
     if (!found) continue;
     others.insert(found->file);
@@ -264,6 +273,12 @@ void ReplyMentions::add_row(FileMention& mention, const LooseJson& row,
     const std::string key = reply_key(member.key);
     const auto text = plain_text(member.value, true);
     if (!text && member.value.kind == LooseJson::kObject) add_row(mention, member.value);
+    const std::string& word = member.value.text;
+    const std::string act = says(key, ReplyWord::kAction) ? text.value_or("")
+                            : word == "false"             ? "not " + key
+                            : word == "true"              ? key
+                                                          : "";
+    mention.says_stay |= !act.empty() && says(reply_key(act), ReplyWord::kStays);
     if (&member == named || (!text && !member.value.is_null())) continue;
     if (key == kSourceKey) {
       if (text && !text->empty()) mention.source_path = text;

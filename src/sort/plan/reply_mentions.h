@@ -25,6 +25,7 @@ struct FileMention {
   std::vector<Clue> clues;         // The titles over its list, and the other texts of its row.
   std::vector<std::string> above;  // The keys on the way down to it, as they are written.
   std::optional<std::string> new_name, reason, source_path;
+  bool says_stay = false;  // {"move": false}, {"action": "keep"}
 };
 
 // Lists that share the files out belong together. Lists that name the same files again say different things
