@@ -68,10 +68,10 @@ std::string text_in(const json::Value& value) {
   return text ? std::string(trim(*text)) : "";
 }
 
-// 0.9, "0.9", "90 %", "high"
+// 0.9, "0.9", "0,9", "90 %", "high"
 std::optional<double> confidence_in(const json::Value& value) {
   if (const auto number = value.number()) return number;
-  std::string text = to_lower(text_in(value));
+  std::string text = replace_each(to_lower(text_in(value)), ',', '.');
   const bool is_percent = text.ends_with('%');
   if (is_percent) text = trim(std::string_view(text).substr(0, text.size() - 1));
   if (const auto number = parse_number<double>(text)) return is_percent ? *number / 100 : *number;
@@ -110,6 +110,14 @@ class ReplyReader {
 
  private:
   const ClioMatterBrief* matter_in(const json::Value& value) const {
+    if (const auto* members = value.get<json::Value::Object>()) {  // {"id": "12", "client": "Smith"}
+      const ClioMatterBrief* matter = nullptr;
+      for (const auto& [key, member] : *members) {
+        if (kConfidence->matches(key) || matter_in(key)) return nullptr;
+        if (!matter) matter = matter_in(member);
+      }
+      return matter;
+    }
     const auto matter = matters_.find(to_lower(text_in(value)));
     return matter == matters_.end() ? nullptr : matter->second;
   }

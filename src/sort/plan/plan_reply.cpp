@@ -358,7 +358,7 @@ class PlanReader {
   bool is_no_folder(const FileMention& mention, const Clue& clue) const {
     const std::string_view text = trim(clue.text);
     const bool has_slash = text.find_first_of("/\\") != text.npos;
-    if (clue.key != kAskedKey && !has_slash) {
+    if (clue.key != kAskedKey && !has_slash && !text.empty()) {
       const auto file = files_.named(text);
       if (file && file->file == mention.file && (file->is_exact || !says_folder(clue.key))) return true;
       if (to_lower(text) == to_lower(name_extension(files_.name_at(mention.file))) || kDate->find(text))

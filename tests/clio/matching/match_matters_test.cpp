@@ -97,6 +97,8 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
       {R"({"result":{"f":{"1":0.7,"2":"0.3"}}})", "needs_review 1:0.7 2:0.3"},
       {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":"1"},{"matter_id":"2","confidence":0.7}]}]})",
        "needs_review 2:0.7"},
+      {R"({"assignments":[{"file_id":"f","match":{"matter":{"id":"1","name":"Smith"},"confidence":"0,9"}}]})",
+       "upload 1:0.9"},
       {R"({"assignments":[{"file_id":"f","no_match":"false","matches":{"matter_id":"1","confidence":0.9}}]})",
        "upload 1:0.9"},
   };
