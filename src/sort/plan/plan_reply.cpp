@@ -327,7 +327,6 @@ class PlanReader {
       if (lower && !lower->text.empty()) place.folder += "/" + lower->text;
     }
     take_name(place, mention, judged);
-    if ((place.folder + "/").starts_with("root/") && !is_known("root")) place.folder.erase(0, 5);
     if (means_stay(place.folder)) place.folder.clear();
     return place;
   }

@@ -148,11 +148,13 @@ ReplyMentions::Part ReplyMentions::read_list(const LooseJson& list) {
       return part;
     }
   }
+  const bool was_in_list = std::exchange(is_in_list_, true);
   for (const auto& [key, element] : elements) {
     Part below = read(element);
     std::ranges::copy(below.own, std::back_inserter(part.own));
     std::ranges::move(below.parts, std::back_inserter(part.parts));
   }
+  is_in_list_ = was_in_list;
   return part;
 }
 
@@ -180,9 +182,21 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
     const auto file = files_.named(*text);
     return !file || (!file->is_exact && member.value.is_text());
   };
+  // {"name": "Sorted", "children": [{"name": "Letters", …}, …]}: the first name is that of no folder.
+  const auto has_it_below = [&](const std::string& title) {
+    return std::ranges::any_of(object.members, [&](const LooseJson::Member& member) {
+      return std::ranges::any_of(member.value.members, [&](const LooseJson::Member& below) {
+        return std::ranges::find(below.value.members, title, &LooseJson::Member::key) !=
+               below.value.members.end();
+      });
+    });
+  };
   const size_t titles_before = titles_.size();
-  for (const LooseJson::Member& member : object.members)
-    if (is_title(member)) titles_.push_back({reply_key(member.key), *plain_text(member.value)});
+  for (const LooseJson::Member& member : object.members) {
+    if (!is_title(member)) continue;
+    const bool is_folder = is_in_list_ || !has_it_below(member.key);
+    titles_.push_back({reply_key(member.key), is_folder ? *plain_text(member.value) : ""});
+  }
   for (const LooseJson::Member& member : object.members) {
     if (reply_key(member.key) == kNewFolders || is_title(member)) continue;
     if (is_file(member)) {

@@ -66,6 +66,7 @@ class ReplyMentions {
   size_t unknown_files_ = 0;
   std::vector<Clue> titles_;  // Over what is read just now.
   std::vector<std::string> above_;
+  bool is_in_list_ = false;
   Part whole_;
 };
 
