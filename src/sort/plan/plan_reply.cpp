@@ -101,6 +101,7 @@ class PlanReader {
       has_list |= new_.contains(folder_key(folder));
       has_capitals |= to_lower(folder) != folder;
       if (folder.empty() || is_in_wish(folder) || knows_part_of(folder)) continue;
+      if (says(reply_key(folder), ReplyWord::kMayStay)) return folder;
       unlisted.insert(folder);
       if (is_small(folder)) small.insert(folder);
     }

@@ -22,11 +22,12 @@ constinit const FixedPattern kWords[] = {
         R"(^(none|null|n a|root|same|no folder|current folder|left|keep|kept|leave|reste|keine?r?|)"
         R"(aucun|ningun[oa]|无|無|없음)( files?)?$|)"
         R"(^(stay|left (in place|alone)|leave (in place|alone)|keep in place|remain|skip|ignor|omit|)"
-        R"(exclu|un(changed|touched|moved)|bleib|belassen|unverändert|übersprungen|inchangé|restant|)"
-        R"(zosta[jw]|pozosta|bez zmian|blij[fv]|rimane|rimang|invariat|permanece|inalterad|stannar|)"
-        R"(oförändr|forbliv|uendret|zůst|остав|оста[её]тся|остаются|kalsın|そのまま|変更なし)|)"
+        R"(exclu|un(changed|touched|moved)|bleib|belassen|unverändert|übersprungen|inchangé|restant)|)"
         R"(\b(no change|not? move|don t move|where it is|nicht versch|pas déplac|sin cambi|sin mover)|)"
         R"(保留|保持|不[动動]|跳过|略過|그대로|유지)"),
+    FixedPattern(R"(^(zosta[jw]|pozosta|bez zmian|blij[fv]|rimane|rimang|invariat|permanece|inalterad|)"
+                 R"(stannar|oförändr|forbliv|uendret|zůst|остав|оста[её]тся|остаются|kalsın|)"
+                 R"(そのまま|変更なし))"),
     FixedPattern(R"(^(action|status|decision|operation|aktion|acción|opération|操作|작업)$)"),
     FixedPattern(R"(correct|korr|corrig|revis|更正|修正|수정)"),
     FixedPattern(R"(^(files?( id)?|(new |sub ?)?folders?( ?1)?|director(y|ies)|root|(sorting )?plan|rows|)"
