@@ -16,7 +16,7 @@ enum class ReplyWord {
   kBeside,  // Something else: where it was, where it might go as well, what it is.
   kStays,
   kMayStay,  // The same in other languages: the model is asked once more.
-  kAction,  // What shall become of the file at all.
+  kAction,   // What shall become of the file at all.
   kCorrection,
   kFrame,  // Out of our own question: no name of a folder.
 };
