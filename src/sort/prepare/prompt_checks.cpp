@@ -104,18 +104,34 @@ bool is_blank_to_fill(std::string_view folder) {
   return bracket != std::string_view::npos && folder.back() == kClosing[bracket];
 }
 
+// "the archive", "den Ordner Archiv", "my Taxes folder". A name of its own, such as "The Beatles", begins
+// with a capital.
+constinit const FixedPattern kAroundName(
+    R"(^(?:(?:the|my|our|folder|de[rnm]|die|das|meine?[nm]?|unsere?[nm]?|Ordner|l[ea]s?|mon|ma|mes|nos|notre|dossier|el|los|mis?|carpeta)\s+)+|\s+folder$|\s*(?:폴더|文件夹|資料夾)$)");
+
 // In "by subject" the subject is no folder, though small models say so. "Nach" and "por" may also mean "to".
-bool is_criterion(std::string_view folder, std::string_view wish, const std::string& sorted_folder) {
+bool is_criterion(std::string_view folder, std::string_view wish) {
   folder = trim(folder);
-  if (folder.empty() || folder.find('\\') != folder.npos ||
-      file_facts(std::filesystem::path(sorted_folder) / folder))
-    return false;
+  if (folder.empty() || folder.find('\\') != folder.npos) return false;
   const std::string name = fmt::format("(?i)\\Q{}\\E", folder);
   const Pattern criterion(fmt::format(
       R"((?i)(?:\b(?:by|per|each|every|nach|pro|je|jede[mnrs]?|par|selon|chaque|por|según|cada)\s+|按照?|每个?|每個){0}|{0}(?:별|마다))",
       name));
   const std::string rest = criterion.replace_all(wish, [](const PatternMatch&) { return std::string(); });
   return rest != wish && !Pattern(name).matches(rest);
+}
+
+// Of what a model has read out of the wish. Nothing when that is no folder.
+std::optional<std::string> meant_folder(const std::string& target, std::string_view wish,
+                                        const std::string& sorted_folder) {
+  const auto is_there = [&](std::string_view name) {
+    return file_facts(std::filesystem::path(sorted_folder) / trim(name)).has_value();
+  };
+  if (is_there(target)) return target;
+  const std::string name =
+      kAroundName->replace_all(target, [](const PatternMatch&) { return std::string(); });
+  if (is_blank_to_fill(name) || (!is_there(name) && is_criterion(name, wish))) return std::nullopt;
+  return name.empty() ? target : name;
 }
 
 }  // namespace
@@ -201,9 +217,9 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
       question(TaskType::kSortPreflight, kClassifierInstruction, std::move(text), 1024), run);
   auto settings = read_reply<SortPreflightResult>(answer.content, {"content_depth", "scope"})
                       .value_or(SortPreflightResult());
-  const std::string target = settings.scope ? settings.scope->target_folder.value_or("") : "";
-  if (is_blank_to_fill(target) || is_criterion(target, prompt, choices.sorted_folder))
-    settings.scope->target_folder.reset();
+  if (settings.scope && settings.scope->target_folder)
+    settings.scope->target_folder =
+        meant_folder(*settings.scope->target_folder, prompt, choices.sorted_folder);
   return settings;
 }
 

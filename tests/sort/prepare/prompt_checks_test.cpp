@@ -183,8 +183,15 @@ TEST_F(PromptChecksTest, WhatAWishGoesByIsNoFolder) {
   for (const auto& [wish, named] : criteria) EXPECT_EQ(target(wish, named), std::nullopt) << wish;
   const std::pair<const char*, const char*> folders[] = {{"Each receipt into Receipt", "Receipt"},
                                                          {"Nur die Rechnungen in Rechnungen", "Rechnungen"},
-                                                         {"Everything by Ann into Old (1", "Old (1"}};
+                                                         {"Everything by Ann into Old (1", "Old (1"},
+                                                         {"Songs into The Beatles", "The Beatles"}};
   for (const auto& [wish, named] : folders) EXPECT_EQ(target(wish, named), named) << wish;
+  const std::pair<const char*, const char*> names[] = {{"the archive", "archive"},
+                                                       {"den Ordner Archiv", "Archiv"},
+                                                       {"my Taxes folder", "Taxes"},
+                                                       {"mes factures", "factures"},
+                                                       {"归档文件夹", "归档"}};
+  for (const auto& [written, name] : names) EXPECT_EQ(target("", written), name) << written;
 }
 
 TEST_F(PromptChecksTest, BetterWordsAreOfferedWhenAModelHasSome) {
