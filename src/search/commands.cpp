@@ -34,20 +34,17 @@ void add_word_commands(CommandTable& table) {
 }
 
 void add_plain_language_commands(CommandTable& table) {
-  table.task(
-      "smart_search", {"index", "llm", "spaces", "query", "limit", ""},
-      [](IndexKeeper& index, LLMService& models, WatchedFolders& spaces, Text query, Limit limit, Run run) {
-        return index.run([&](Database& db) {
-          return smart_search(db, brief_questions(models, run, kPatientWait), query, limit, spaces);
-        });
-      });
-  table.task(
-      "smart_search_explained", {"index", "llm", "spaces", "query", "limit", ""},
-      [](IndexKeeper& index, LLMService& models, WatchedFolders& spaces, Text query, Limit limit, Run run) {
-        return index.run([&](Database& db) {
-          return smart_search_explained(db, brief_questions(models, run, kPatientWait), query, limit, spaces);
-        });
-      });
+  const auto add = [&](const char* name, auto search) {
+    table.task(name, {"index", "llm", "spaces", "query", "limit", ""},
+               [search](IndexKeeper& index, LLMService& models, WatchedFolders& spaces, Text query,
+                        Limit limit, Run run) {
+                 return index.run([&](Database& db) {
+                   return search(db, brief_questions(models, run, kPatientWait), query, limit, spaces);
+                 });
+               });
+  };
+  add("smart_search", smart_search);
+  add("smart_search_explained", smart_search_explained);
   table.task("handoff_rank", {"index", "llm", "context", "limit", ""},
              [](IndexKeeper& index, LLMService& models, const HandoffContext& context, Limit limit, Run run) {
                return index.run([&](Database& db) {

@@ -37,9 +37,8 @@ bool write_pdf_crash_count(const Connection& db, const PdfVersion& pdf, int64_t 
 
 void clear_pdf_crash_record(const Connection& db, std::string_view key) {
   try {
-    if (db.exists("SELECT 1 FROM pdf_crashes WHERE path = ?1", key)) {
+    if (db.exists("SELECT 1 FROM pdf_crashes WHERE path = ?1", key))
       db.run("DELETE FROM pdf_crashes WHERE path = ?1", key);
-    }
   } catch (const DatabaseError& error) {
     log_warn("[pdf] could not clear a crash record: {}", error.what());
   }
@@ -47,16 +46,6 @@ void clear_pdf_crash_record(const Connection& db, std::string_view key) {
 
 void drop_crashes_of_other_parsers(const Connection& db) {
   db.try_run("DELETE FROM pdf_crashes WHERE parser_gen != ?1", kParserGeneration);
-}
-
-int64_t pdf_crash_record_rekey(const Connection& db, std::string_view old_key, std::string_view new_key) {
-  if (old_key == new_key) return 0;
-  try {
-    return db.run("UPDATE OR REPLACE pdf_crashes SET path = ?1 WHERE path = ?2", new_key, old_key);
-  } catch (const DatabaseError& error) {
-    log_warn("[pdf] could not re-key a crash record after a move: {}", error.what());
-    return 0;
-  }
 }
 
 }  // namespace quorva

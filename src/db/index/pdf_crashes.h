@@ -22,7 +22,4 @@ bool write_pdf_crash_count(const Connection& db, const PdfVersion& pdf, int64_t 
 void clear_pdf_crash_record(const Connection& db, std::string_view key);
 void drop_crashes_of_other_parsers(const Connection& db);
 
-// The record follows a file that moved, and replaces that of a file that was there. Answers how many did.
-int64_t pdf_crash_record_rekey(const Connection& db, std::string_view old_key, std::string_view new_key);
-
 }  // namespace quorva

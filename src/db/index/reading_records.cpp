@@ -1,45 +1,36 @@
 #include "db/index/reading_records.h"
 
-#include "base/log.h"
+#include <fmt/format.h>
+
 #include "base/paths.h"
-#include "db/index/pdf_crashes.h"
 
 namespace quorva {
+namespace {
+
+constexpr std::string_view kTables[] = {"ocr_cache", "ingest_attempts", "ingest_failures", "pdf_crashes"};
+
+// As the table names the file.
+std::string name_in(std::string_view table, std::string_view path) {
+  return table == "ocr_cache" ? std::string(path) : kg_path::key(path);
+}
+
+}  // namespace
 
 int64_t rekey_reading_records(const Connection& db, std::string_view old_path, std::string_view new_path) {
-  const std::string old_key = kg_path::key(old_path);
-  const std::string new_key = kg_path::key(new_path);
-  const struct {
-    const char* sql;
-    std::string_view from;
-    std::string_view to;
-    const char* warning;
-  } tables[] = {
-      {"UPDATE OR REPLACE ocr_cache SET path = ?1 WHERE path = ?2", old_path, new_path,
-       "[ocr] could not re-key a cache row after a move: {}"},
-      {"UPDATE OR REPLACE ingest_attempts SET path = ?1 WHERE path = ?2", old_key, new_key,
-       "[ingest] could not re-key a reading record after a move: {}"},
-      {"UPDATE OR REPLACE ingest_failures SET path = ?1 WHERE path = ?2", old_key, new_key,
-       "[ingest] could not re-key a reading record after a move: {}"},
-  };
-  int64_t moved = pdf_crash_record_rekey(db, old_key, new_key);
-  for (const auto& [sql, from, to, warning] : tables) {
+  int64_t moved = 0;
+  for (const std::string_view table : kTables) {
+    const std::string from = name_in(table, old_path);
+    const std::string to = name_in(table, new_path);
     if (from == to) continue;
-    try {
-      moved += db.run(sql, to, from);
-    } catch (const DatabaseError& error) {
-      log_warn(fmt::runtime(warning), error.what());
-    }
+    const std::string sql = fmt::format("UPDATE OR REPLACE {} SET path = ?1 WHERE path = ?2", table);
+    moved += db.try_run(sql, to, from).value_or(0);
   }
   return moved;
 }
 
 void forget_reading_records(const Connection& db, std::string_view path) {
-  const std::string key = kg_path::key(path);
-  db.try_run("DELETE FROM ocr_cache WHERE path = ?", path);
-  db.try_run("DELETE FROM ingest_attempts WHERE path = ?", key);
-  db.try_run("DELETE FROM ingest_failures WHERE path = ?", key);
-  clear_pdf_crash_record(db, key);
+  for (const std::string_view table : kTables)
+    db.try_run(fmt::format("DELETE FROM {} WHERE path = ?", table), name_in(table, path));
 }
 
 void clear_ingest_failures(const Connection& db, std::string_view path) {

@@ -15,11 +15,6 @@
 namespace quorva {
 namespace {
 
-struct FileExcerpt {
-  std::string path;
-  std::string excerpt;
-};
-
 constexpr size_t kPiece = 256 * 1024;  // Of a text. It enters in some 15 ms.
 constexpr int64_t kMostPieces = 256;   // For each file_search.id: see the schema.
 constexpr int64_t kSummaryPiece = kMostPieces - 1;

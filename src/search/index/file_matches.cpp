@@ -137,9 +137,8 @@ class Expressions {
       ways.push_back(both(wanted));
     }
     for (const WrittenDate& date : word.dates) {
-      if (form >= Form::kAny) std::ranges::move(forms_of(date), std::back_inserter(ways));
-      if (const std::string unsure = unsure_form_of(date); form == Form::kInside && !unsure.empty())
-        ways.push_back(unsure);
+      if (form >= Form::kAny)
+        std::ranges::move(forms_of(date, form == Form::kInside), std::back_inserter(ways));
     }
     if (form >= Form::kAny && is_number && word.plain.size() == 2)
       ways.push_back(phrase("20" + word.plain, false));
@@ -287,25 +286,15 @@ class TogetherSearch {
   // Asked only for words that very many names have, and of a few files.
   bool is_in_name(int64_t file, uint64_t wanting) {
     if (tried_++ >= kMostTried) return false;
+    std::vector<SearchWord> wanted;
+    for (size_t word = 0; word < words_.size(); ++word) {
+      if (wanting >> word & 1) wanted.push_back(words_.at(word));
+    }
     const auto path = files_.db.first(
         "SELECT path FROM file_search WHERE id = ?", [](const Row& row) { return row.text(0); }, file);
-    std::vector<std::string> parts;
     const WayHome home;
-    const std::string_view all = path ? std::string_view(*path) : std::string_view();
-    const std::string_view telling = all.substr(all.starts_with(home.path) ? home.path.size() : 0);
-    cut_text(telling, [&](std::string_view word, bool) { parts.emplace_back(word); });
-    const auto is_there = [&](const std::string& wanted) {
-      return std::ranges::any_of(parts, [&](const std::string& part) {
-        return form_ == Form::kTyped ? part == wanted : part.starts_with(wanted);
-      });
-    };
-    for (size_t word = 0; word < words_.size(); ++word) {
-      const auto& spellings = words_.at(word).spellings;
-      const bool has_it = std::ranges::any_of(
-          spellings, [&](const auto& phrases) { return std::ranges::all_of(phrases, is_there); });
-      if (wanting >> word & 1 && !has_it) return false;
-    }
-    return true;
+    return path && has_words(path->substr(path->starts_with(home.path) ? home.path.size() : 0), wanted,
+                             form_ != Form::kTyped);
   }
 
   Stretch& files_;
@@ -477,18 +466,12 @@ class FileSearch {
   void add_with_all_words() {
     Expressions telling(database_, found_.words);
     add_together(telling);
-    const std::vector<SearchWord> apart = with_dates_apart(found_.words);
-    if (found_.hits.empty()) add_fewer(apart, telling);
     found_.has_all_words = !found_.hits.empty();
-    if (!found_.has_all_words) add_fewer(without_time_words(apart), telling);
-  }
-
-  void add_fewer(const std::vector<SearchWord>& words, const Expressions& tried) {
-    Expressions fewer(database_, words);
-    if (fewer.has_same_words(tried)) return;
-    add_names(fewer);
+    Expressions lasting(database_, without_time_words(found_.words));
+    if (found_.has_all_words || lasting.has_same_words(telling)) return;
+    add_names(lasting);
     found_.by_name = found_.hits.size();
-    add_together(fewer);
+    add_together(lasting);
   }
 
   void add_with_some_words() {

@@ -53,20 +53,6 @@ std::vector<GraphFileHit> group_by_file(std::vector<Mention> mentions) {
   return hits;
 }
 
-// Whether it has all words of a query, however they are written.
-bool has_words(std::string_view entity, const std::vector<SearchWord>& wanted) {
-  std::set<std::string, std::less<>> words;
-  cut_text(entity, [&](std::string_view word, bool) { words.emplace(word); });
-  const auto has = [&](const std::string& phrase) {
-    return std::ranges::all_of(split(phrase, ' '),
-                               [&](std::string_view word) { return words.contains(word); });
-  };
-  return std::ranges::all_of(wanted, [&](const SearchWord& word) {
-    return std::ranges::any_of(word.spellings,
-                               [&](const auto& phrases) { return std::ranges::all_of(phrases, has); });
-  });
-}
-
 struct EntityHits {
   std::vector<GraphFileHit> files;
   bool is_all = false;  // There are no more rows.

@@ -74,13 +74,10 @@ const std::vector<std::string_view>& time_words() {
 
 // Which of two particles follows a noun depends on the sound that it ends with.
 enum class After : uint8_t { kAny, kConsonant, kVowel };
-constexpr std::pair<std::string_view, After> kParticles[] = {
-    {"에서", After::kAny},     {"까지", After::kAny},       {"부터", After::kAny},
-    {"하고", After::kAny},     {"으로", After::kConsonant}, {"을", After::kConsonant},
-    {"은", After::kConsonant}, {"과", After::kConsonant},   {"를", After::kVowel},
-    {"는", After::kVowel},     {"가", After::kVowel},       {"와", After::kVowel},
-    {"의", After::kAny},       {"에", After::kAny},         {"도", After::kAny},
-    {"로", After::kAny}};
+constexpr std::pair<After, std::string_view> kParticles[] = {
+    {After::kConsonant, "으로 을 은 과"},
+    {After::kVowel, "를 는 가 와"},
+    {After::kAny, "에서 까지 부터 하고 의 에 도 로"}};
 
 constexpr UChar32 kFirstSyllable = 0xAC00;
 constexpr UChar32 kLastSyllable = 0xD7A3;
@@ -141,8 +138,12 @@ class KnownWords {
   std::vector<std::string> cut(std::string_view letters) {
     if (asked_ >= kMostAsked || has(letters)) return {std::string(letters)};
     const std::vector<std::string> words = by_dictionary(letters);
-    if (words.size() < 2) return within(letters);
     std::vector<std::string> all;
+    if (words.size() < 2) {  // Korean, which the dictionaries leave whole, or a name with a particle.
+      hopeless_.clear();
+      if (const auto known = split(letters, true)) all = *known;
+      return all.empty() ? words : all;
+    }
     for (const std::string& word : words) {
       if (length_of(word) > 1) std::ranges::move(cut(word), std::back_inserter(all));
     }
@@ -150,14 +151,6 @@ class KnownWords {
   }
 
  private:
-  // For Korean, which the dictionaries leave whole, and for names with a particle. All letters when they are
-  // no such words.
-  std::vector<std::string> within(std::string_view letters) {
-    hopeless_.clear();
-    const auto known = split(letters, true);
-    return known && !known->empty() ? *known : std::vector{std::string(letters)};
-  }
-
   bool has(std::string_view letters) {
     const std::vector<QueryWord> words = cut_query(letters);
     return words.size() == 1 && ++asked_ <= kMostAsked && is_known_({words[0]});
@@ -269,17 +262,6 @@ std::vector<SearchWord> telling_words(const std::vector<SearchWord>& words, cons
   return telling.empty() ? words : telling;
 }
 
-std::vector<SearchWord> with_dates_apart(const std::vector<SearchWord>& words) {
-  std::vector<SearchWord> apart;
-  for (const SearchWord& word : words) {
-    if (word.dates.empty()) add_word(apart, word);
-    for (QueryWord& part : word.dates.empty() ? std::vector<QueryWord>() : cut_query(word.typed)) {
-      if (!part.is_single_letter) add_word(apart, {std::move(part)});
-    }
-  }
-  return apart;
-}
-
 std::vector<SearchWord> without_time_words(const std::vector<SearchWord>& words) {
   std::vector<SearchWord> others = words;
   std::erase_if(others, [](const SearchWord& word) { return is_listed(word.plain, time_words()); });
@@ -300,10 +282,30 @@ std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& word
   return apart;
 }
 
+bool has_words(std::string_view text, const std::vector<SearchWord>& wanted, bool may_begin) {
+  std::vector<std::string> words;
+  cut_text(text, [&](std::string_view word, bool) { words.emplace_back(word); });
+  const auto has = [&](std::string_view wanted) {
+    return std::ranges::any_of(words, [&](const std::string& word) {
+      return may_begin ? word.starts_with(wanted) : word == wanted;
+    });
+  };
+  const auto has_phrase = [&](const std::string& phrase) {
+    return std::ranges::all_of(split(phrase, ' '), has);
+  };
+  return std::ranges::all_of(wanted, [&](const SearchWord& word) {
+    return std::ranges::any_of(word.spellings,
+                               [&](const auto& phrases) { return std::ranges::all_of(phrases, has_phrase); });
+  });
+}
+
 std::string_view without_particle(std::string_view word) {
-  for (const auto& [particle, after] : kParticles) {
-    if (!word.ends_with(particle)) continue;
-    const std::string_view noun = word.substr(0, word.size() - particle.size());
+  for (const auto& [after, particles] : kParticles) {
+    const auto all = split(particles, ' ');
+    const auto particle =
+        std::ranges::find_if(all, [&](std::string_view end) { return word.ends_with(end); });
+    if (particle == all.end()) continue;
+    const std::string_view noun = word.substr(0, word.size() - particle->size());
     std::string_view rest = noun;
     const UChar32 last = rest.empty() ? 0 : take_last_character(rest);
     // One syllable is rather the first half of another word: "회의".

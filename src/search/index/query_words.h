@@ -37,9 +37,6 @@ std::vector<SearchWord> typed_words(std::string_view query);
 using IsKnown = std::function<bool(const SearchWord&)>;
 std::vector<SearchWord> telling_words(const std::vector<SearchWord>& words, const IsKnown& is_known);
 
-// With the words of a date apart: "Tax return 2023.pdf" may say "April" in its text.
-std::vector<SearchWord> with_dates_apart(const std::vector<SearchWord>& words);
-
 // Without "last", "year", "yesterday" and the like, which tell when it was and seldom stand in the file. All
 // when there are no others.
 std::vector<SearchWord> without_time_words(const std::vector<SearchWord>& words);
@@ -48,6 +45,9 @@ std::vector<SearchWord> without_time_words(const std::vector<SearchWord>& words)
 // says whether a file has the part as a word.
 std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& words, const IsKnown& is_known,
                                              const IsKnown& is_word);
+
+// Whether a text has all of these words, however they are written, or words that begin so.
+bool has_words(std::string_view text, const std::vector<SearchWord>& wanted, bool may_begin = false);
 
 // A Korean noun without the particle at its end: "계약서" for "계약서를". Empty when it has none.
 std::string_view without_particle(std::string_view word);

@@ -90,7 +90,7 @@ std::vector<std::string> forms_of(const Connection& db, WordsOf where, const std
   return forms;
 }
 
-std::vector<std::string> forms_of(const WrittenDate& date) {
+std::vector<std::string> forms_of(const WrittenDate& date, bool also_unsure) {
   const auto [year, month, day] = date;
   using Forms = std::vector<const char*>;
   const Forms numbers =
@@ -125,14 +125,14 @@ std::vector<std::string> forms_of(const WrittenDate& date) {
   if (year)
     forms.push_back(day ? fmt::format("{}{:02}{:02}", year, month, day)
                         : fmt::format("{}{:02}*", year, month));
+  if (!also_unsure || !year || day) return forms;
+  std::vector<std::string> others;  // Of "2022-12-04" the last is surely the day.
+  for (int other = 1; other <= 12; ++other)
+    others.push_back(fmt::format(R"("{} {:02} {:02}")", year, other, month));
+  for (const std::string& written : digits_of(month))
+    forms.push_back(
+        fmt::format(R"((NEAR("{}" "{}", 1) NOT ({})))", written, year, fmt::join(others, " OR ")));
   return forms;
-}
-
-std::string unsure_form_of(const WrittenDate& date) {
-  std::vector<std::string> forms;
-  for (const std::string& month : digits_of(date.month))
-    forms.push_back(fmt::format(R"(NEAR("{}" "{}", 1))", month, date.year));
-  return date.year && !date.day ? fmt::to_string(fmt::join(forms, " OR ")) : "";
 }
 
 std::vector<std::string> in_other_chinese(const std::string& word) {

@@ -18,9 +18,8 @@ enum class WordsOf { kNames, kTexts };
 std::vector<std::string> forms_of(const Connection& db, WordsOf where, const std::string& word);
 
 // FTS5 expressions, any of which finds the date: as "15.07.2023", "2023-7-15", "July 15, 2023" and so on.
-std::vector<std::string> forms_of(const WrittenDate& date);
-// Finds "07/15/2023" for July 2023, but also "07.12.2023". Empty for other dates.
-std::string unsure_form_of(const WrittenDate& date);
+// Also what may mean another one, if wanted: for July 2023 "07/15/2023", but then "07.12.2023", too.
+std::vector<std::string> forms_of(const WrittenDate& date, bool also_unsure);
 
 // In simplified and in traditional letters: people have files of both kinds.
 std::vector<std::string> in_other_chinese(const std::string& word);

@@ -21,7 +21,6 @@ namespace {
 constexpr int64_t kNearlyYear = 360 * 24 * 60 * 60;  // Seconds.
 constexpr double kMet = 1.8;
 constexpr double kMissed = 0.45;
-constexpr double kWrongVersion = 0.4;
 
 using Text = std::optional<std::string>;
 
@@ -64,7 +63,7 @@ class Weighing {
     if (query_.is_scanned == true && file_.has_text_layer) weigh(!*file_.has_text_layer, kIsScanned);
     text(query_.download_host, file_.download_host, kIsFrom);
     dimensions();
-    excluded_terms();
+    if (names_wrong_version(search_name(hit_.path), query_.exclude_terms)) hit_.score *= kWrongVersion;
   }
 
  private:
@@ -143,13 +142,6 @@ class Weighing {
     if (query_.min_height) weigh(*file_.img_height >= *query_.min_height);
   }
 
-  void excluded_terms() {
-    const auto is_in_name = [&](const std::string& term) {
-      return !trim(term).empty() && contains_ignoring_case(search_name(hit_.path), term);
-    };
-    if (std::ranges::any_of(query_.exclude_terms, is_in_name)) hit_.score *= kWrongVersion;
-  }
-
   Database& database_;
   const FileQuery& query_;
   FileQueryHit& hit_;
@@ -175,6 +167,16 @@ bool meets_hard_constraints(Database& database, const FileQuery& query, const st
     return false;
   if (query.width && file.img_width && *query.width != *file.img_width) return false;
   return !(query.height && file.img_height && *query.height != *file.img_height);
+}
+
+bool names_wrong_version(std::string_view filename, const std::vector<std::string>& excluded_terms) {
+  const std::string name = to_lower(filename);
+  const std::vector<std::string> tokens = distinct_lowercase_words(name);
+  return std::ranges::any_of(excluded_terms, [&](const std::string& written) {
+    const std::string term = to_lower(trim(written));
+    if (term.find(' ') != term.npos) return name.find(term) != name.npos;
+    return std::ranges::find(tokens, term) != tokens.end();
+  });
 }
 
 void weigh_preferences(Database& database, const FileQuery& query, FileQueryHit& hit, bool has_typed_year) {

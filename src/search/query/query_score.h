@@ -26,6 +26,10 @@ std::optional<DateRange> date_bounds(const std::optional<std::string>& after,
 
 bool meets_hard_constraints(Database& database, const FileQuery& query, const std::string& path);
 
+// A single word must be a whole word of the name: "draft" is not in "Lease-drafted.pdf".
+bool names_wrong_version(std::string_view filename, const std::vector<std::string>& excluded_terms);
+inline constexpr double kWrongVersion = 0.4;  // What such a file counts.
+
 // Multiplies the hit's score by a factor for each preference that its file meets or misses. `has_typed_year`:
 // the file has the year that the person typed, and needs no other date.
 void weigh_preferences(Database& database, const FileQuery& query, FileQueryHit& hit,

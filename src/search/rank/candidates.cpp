@@ -10,6 +10,7 @@
 #include "os/file_facts.h"
 #include "search/index/extensions.h"
 #include "search/index/local_search.h"
+#include "search/query/query_score.h"
 
 namespace quorva::search {
 
@@ -41,24 +42,13 @@ namespace {
 
 constexpr double kRightExtension = 1.25;
 constexpr double kWrongExtension = 0.85;
-constexpr double kWrongVersion = 0.4;
-
-// A single word must be a whole word of the name: "draft" is not in "Lease-drafted.pdf".
-bool names_wrong_version(std::string_view filename, const HandoffFacets& facets) {
-  const std::string name = to_lower(filename);
-  const std::vector<std::string> tokens = distinct_lowercase_words(name);
-  return std::ranges::any_of(facets.exclude_terms, [&](const std::string& written) {
-    const std::string term = to_lower(trim(written));
-    if (term.find(' ') != term.npos) return name.find(term) != name.npos;
-    return std::ranges::find(tokens, term) != tokens.end();
-  });
-}
 
 double factor_for(const HandoffCandidate& file, const HandoffContext& request) {
   double factor = 1;
   const std::string expected = plain_extension(request.expected_ext.value_or(""));
   if (!expected.empty()) factor *= expected == file.ext ? kRightExtension : kWrongExtension;
-  if (request.facets && names_wrong_version(file.filename, *request.facets)) factor *= kWrongVersion;
+  if (request.facets && names_wrong_version(file.filename, request.facets->exclude_terms))
+    factor *= kWrongVersion;
   return factor;
 }
 

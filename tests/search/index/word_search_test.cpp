@@ -218,6 +218,9 @@ TEST_F(WordSearch, DatesAreFoundHoweverTheyAreWritten) {
   for (const char* typed : {"stromrechnung november", "11月 stromrechnung"})
     EXPECT_THAT(names(typeahead_files(*db, typed, 8)), ElementsAre("2.txt", "1.txt"))
         << typed;  // The newest.
+  file("Gas 1.txt", "Bill of 4/18/2022");
+  file("Gas 2.txt", "Bill of 2022-12-04");
+  EXPECT_THAT(names(typeahead_files(*db, "gas april 2022", 8)), ElementsAre("Gas 1.txt"));
   file("Tax return 2022.txt", "Filed on 11 April");
   EXPECT_EQ(names(typeahead_files(*db, "tax return april 2022", 8)).at(0), "Tax return 2022.txt");
 }
