@@ -4,14 +4,14 @@ import { call } from "../../bridge/bridge";
 import { pickFolder } from "../../bridge/pickFolder";
 import type { IconName } from "../../components/icons";
 import type { HistoryEntry } from "../../generated/commands";
-import { homeFolder, isInside, nameOf } from "../../lib/paths";
+import { folderOf, homeFolder, isInside, nameOf } from "../../lib/paths";
 import { kStandardFolders, type FolderDesk, type StandardFolder } from "../model/agent";
 import type { Folder } from "../model/blocks";
 import { absolutePath, folderAt, folderIcon } from "../model/folders";
 import { isUndo, readSessions } from "../model/sessions";
 import { say, Stopped, untilStopped, type TurnContext } from "../model/turn";
 import { spaces } from "../../spaces/spaces.svelte";
-import { protectionOf } from "../safety/protectedFolders";
+import { protectionOf, scopeOf } from "../safety/protectedFolders";
 import { breadcrumb, t } from "../words/words";
 import type { Conversations } from "./conversations.svelte";
 
@@ -133,8 +133,20 @@ export class KnownFolders implements FolderDesk {
       .sort((a, b) => distance(a) - distance(b))[0];
   }
 
+  get added(): string[] {
+    return spaces.all.map(({ folderPath }) => folderPath);
+  }
+
+  // Not where it is missing, or a link to another place.
+  async #isAdded(path: string): Promise<boolean> {
+    if (scopeOf(path, this.added, this.home).kind !== "ok") return false;
+    const entries = await call("browse_directory", { path, showHidden: true }).catch(() => undefined);
+    return entries !== undefined && entries.every((entry) => folderOf(entry.path) === path);
+  }
+
   async confirm(turn: TurnContext, path?: string): Promise<Folder | undefined> {
     if (this.#dismissed.has(turn)) return undefined;
+    if (path && (await untilStopped(turn, this.#isAdded(path)))) return folderAt(path);
     if (turn.signal.aborted) throw new Stopped();
     say(
       turn,

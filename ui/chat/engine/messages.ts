@@ -179,8 +179,8 @@ function endsWithUndoList(conversation: Conversation | undefined): boolean {
 
 function begin({ conversations, folders }: Parts, { text, intent, named }: Request): Conversation {
   const { startFolder } = folders;
-  // "Move the PDFs into Documents" is about the folder that was chosen.
-  const folder = named && !intent.folderPlace ? named : startFolder;
+  // "Move the PDFs into Documents" is about the folder that was chosen, and "my sheet music" perhaps about none.
+  const folder = named && intent.isPlain && !intent.folderPlace ? named : startFolder;
   const conversation = conversations.create(titleFor(text, intent, folder?.name), folder);
   if (startFolder) conversations.confirm(conversation, startFolder.path);
   folders.startFolder = null;

@@ -428,15 +428,44 @@ test("a folder that isn't known is asked about, and never taken for the open one
   expect(count("preview_sort")).toBe(1);
 });
 
-test("a folder that was added on its page is known by name at once", async () => {
+test("a folder that was added on its page is known by name, and needs no second yes", async () => {
   const asked: unknown[] = [];
-  const { chat } = start({
-    ...spaceCommands([space({ folderPath: "/home/ann/Bilder Urlaub" })]),
+  const added = "/home/ann/Bilder Urlaub";
+  const { chat, count } = start({
+    ...spaceCommands([space({ folderPath: added })]),
+    browse_directory({ path }: { path: string }) {
+      if (path.endsWith("Gone")) throw new Error("No such folder");
+      const real = path.endsWith("Link") ? "/srv/secret" : path;
+      return [{ name: "a.jpg", path: `${real}/a.jpg`, isDirectory: false }];
+    },
     select_directory: ({ defaultPath }: { defaultPath: string }) => void asked.push(defaultPath),
   });
   await loadSpaces();
   await chat.send("sort Bilder Urlaub by year");
-  expect(asked).toEqual(["/home/ann/Bilder Urlaub"]);
+  await chat.send(`sort "${added}/Rome" by year`);
+  expect(asked).toEqual([]);
+  expect(count("preview_sort")).toBe(2);
+  const others = [`${added}/Gone`, `${added}/Link`, `${added} 2`];
+  for (const other of others) await chat.send(`sort "${other}" by year`);
+  expect(asked).toEqual(others);
+});
+
+test("words that may mean a folder open none before the agent has read them", async () => {
+  const folders: unknown[] = [];
+  const agent: Agent = async ({ turn }) => {
+    folders.push(turn.conversation.folder?.name);
+    return { outcome: "answered" };
+  };
+  const commands = {
+    get_llm_settings: () => ({ strategy: "cloud" }),
+    "plugin:path|resolve_directory": ({ directory }: { directory: string }) => `/home/ann/${directory}`,
+  };
+  const { chat } = start(commands, agent);
+  for (const message of ["Put my sheet music in order, by composer", "Which sheet music have I got twice?"]) {
+    chat.newChat();
+    await chat.send(message);
+  }
+  expect(folders).toEqual([undefined, undefined]);
 });
 
 test("a wish of its own is no change of what was offered before", async () => {

@@ -174,7 +174,9 @@ export const getActivity: Tool = async (environment, given) => {
   const sessions = open.slice(0, limit).map(async (session) => ({
     id: session.id,
     when: when(session.createdAt),
-    folder: session.folderPath,
+    // The undo of a single file has that file in place of a folder.
+    folder: session.sessionType === "revert" ? folderOf(session.folderPath) : session.folderPath,
+    file: session.sessionType === "revert" ? nameOf(session.folderPath) : undefined,
     kind: sessionKind(session),
     wish: isUndo(session) ? undefined : cut(shownPrompt(session.prompt), kLongestWish) || undefined,
     files: session.fileCount,

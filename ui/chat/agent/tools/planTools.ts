@@ -65,7 +65,7 @@ export const planNewNames = planTool((given, { userText }) => {
   if (names.some(({ from }) => hasDots(from))) throw new Declined(kNoDots);
   return (turn, folder) =>
     ChatSortSkill.rename(turn, { folder, instruction: textOf(given["instruction"]) || userText, names });
-});
+}, true);
 
 export const planMoves = planTool((given, environment) => {
   const moves = pairsIn(given["moves"], "item")
@@ -75,7 +75,7 @@ export const planMoves = planTool((given, environment) => {
   refuseOutside(environment, textOf(given["folder"]), moves);
   const instruction = textOf(given["instruction"]) || environment.userText;
   return (turn, folder) => ChatSortSkill.moves(turn, { folder, instruction, moves });
-});
+}, true);
 
 // From one folder to another, a plan for the folder that holds both can do it. The home folder is never planned for.
 function refuseOutside(environment: ToolEnvironment, given: string, moves: readonly AskedMove[]) {
@@ -118,11 +118,20 @@ export const planSetAside = planTool((given, { userText: instruction }) => {
   return (turn, folder) => ChatSortSkill.setAside(turn, { folder, ...wanted });
 });
 
-function planTool(read: (given: Arguments, environment: ToolEnvironment) => PlanFlow): Tool {
+// `namesFiles`: what it names lies in the very folder that it has asked for.
+function planTool(
+  read: (given: Arguments, environment: ToolEnvironment) => PlanFlow,
+  namesFiles = false,
+): Tool {
   return async (environment, given) => {
     try {
       const flow = read(given, environment);
       const folder = await confirmedFolder(environment, textOf(given["folder"]));
+      if (namesFiles && environment.otherChoice)
+        throw new Declined({
+          path: folder.path,
+          message: "Nothing was planned, as these names are of the other folder. Look into this one first.",
+        });
       return { ...(await plan(environment, folder, flow)), folder: folder.path };
     } catch (failure) {
       if (failure instanceof Stopped) return { status: "stopped" };
@@ -132,7 +141,7 @@ function planTool(read: (given: Arguments, environment: ToolEnvironment) => Plan
   };
 }
 
-// Here not even Downloads goes without the picker.
+// Here Downloads needs the picker, too, unless it was added.
 async function confirmedFolder(environment: ToolEnvironment, given: string): Promise<Folder> {
   const folder = namedFolder(environment, given);
   const isConfirmed = environment.turn.conversation.confirmed?.includes(folder.path);

@@ -1,5 +1,5 @@
 // Which folder the model means, and whether it may know of it: Downloads, Desktop, Documents, and what the person has
-// confirmed in this conversation. A refusal names a folder only in the model's own words, so that guessing names
+// added to Quorva or confirmed in this conversation. A refusal names a folder only in the model's own words, so that guessing names
 // tells it nothing.
 import { joinPath } from "../../../lib/paths";
 import type { Folder } from "../../model/blocks";
@@ -19,7 +19,7 @@ export function readRoots({ turn, folders }: ToolEnvironment): string[] {
   const standard = (["Downloads", "Desktop", "Documents"] as const).flatMap(
     (name) => folders.standard(name)?.path ?? [],
   );
-  return [...(turn.conversation.confirmed ?? []), ...standard];
+  return [...(turn.conversation.confirmed ?? []), ...folders.added, ...standard];
 }
 
 export function isOpen(environment: ToolEnvironment, folder: string): boolean {
@@ -67,15 +67,18 @@ export function refuseProtected(folder: string, home: string, shownAs: string) {
     });
 }
 
-// The person may choose another one than the picker began at.
+// The person may choose another one than the picker began at. The model is told.
 export async function pickedFolder(
-  { turn, folders }: ToolEnvironment,
+  environment: ToolEnvironment,
   start: Folder | undefined,
   given: string,
 ): Promise<Folder> {
+  const { turn, folders } = environment;
   const chosen = await folders.confirm(turn, start?.path);
   if (!chosen) throw new Declined({ cancelled: true, path: given, message: kClosed });
   refuseProtected(chosen.path, turn.home, chosen.path);
+  if (start && chosen.path !== start.path)
+    environment.otherChoice = `The person chose ${chosen.path} in place of ${start.path}.`;
   return chosen;
 }
 

@@ -46,10 +46,10 @@ export async function runTool(
   const given = parseJson(argumentText.trim() || "{}");
   if (!given || typeof given !== "object" || Array.isArray(given))
     return { error: "arguments are not a JSON object" };
-  try {
-    return await tool(environment, given as Arguments);
-  } catch (failure) {
+  environment.otherChoice = undefined;
+  const result = await tool(environment, given as Arguments).catch((failure: unknown) => {
     if (failure instanceof Declined) return failure.result;
     return failure instanceof Stopped ? { stopped: true } : { error: errorText(failure) };
-  }
+  });
+  return environment.otherChoice ? { ...result, note: environment.otherChoice } : result;
 }

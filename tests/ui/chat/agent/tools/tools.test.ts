@@ -56,3 +56,34 @@ test.each([
   await runTool(asking, "search_files", JSON.stringify({ query: "recipe" }));
   expect(shown).toEqual([["failed", expect.stringContaining(words)]]);
 });
+
+test("the model hears that the person has chosen another folder, and plans nothing for files of the first", async () => {
+  const other = { path: "/home/ann/Documents/New", name: "New" };
+  const turn = { ...environment.turn, setFolder() {} };
+  const folders = { ...environment.folders, confirm: async () => other };
+  const asking = { ...environment, turn, folders } as unknown as ToolEnvironment;
+  const note = `The person chose ${other.path} in place of /home/ann/Old.`;
+  const ask = (name: string, given: object) => runTool(asking, name, JSON.stringify(given));
+  expect(await ask("confirm_folder", { path: "Old" })).toEqual({ path: other.path, note });
+  const moves = { folder: "Old", moves: [{ item: "a", to: "b" }] };
+  expect(await ask("plan_moves", moves)).toMatchObject({ status: "error", path: other.path, note });
+  expect(await ask("confirm_folder", { path: other.path })).toEqual({ path: other.path });
+});
+
+test("the undo of one file is told with that file and its folder", async () => {
+  const file = "/home/ann/Documents/In/a.pdf";
+  startCore({
+    get_sort_history: () => ({
+      sessions: [
+        { id: "r", sessionType: "revert", folderPath: file, createdAt: "", prompt: "", opsTotal: 1 },
+      ],
+    }),
+    get_session_details: () => ({ operations: [] }),
+  });
+  const turn = { ...environment.turn, signal: new AbortController().signal };
+  const folders = { ...environment.folders, added: ["/home/ann/Documents"], standard: () => undefined };
+  const lines = { add: () => () => {} };
+  const asking = { ...environment, turn, folders, lines } as unknown as ToolEnvironment;
+  const { sessions } = await runTool(asking, "get_activity", "{}");
+  expect(sessions).toMatchObject([{ folder: "/home/ann/Documents/In", file: "a.pdf" }]);
+});
