@@ -3,11 +3,13 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "base/bytes.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "files/paths/file_names.h"
 #include "files/paths/file_paths.h"
 #include "files/paths/skip_rules.h"
 #include "os/system_error.h"
@@ -45,8 +47,7 @@ class ItemsRun {
       const std::vector<Waiting> waiting = std::exchange(waiting_, {});
       for (const auto& [item, outcome] : waiting) try_item(*item);
       move_together();
-      if (waiting_.size() == waiting.size() && !is_stopped_) {
-        // They wait for each other.
+      if (waiting_.size() == waiting.size() && !is_stopped_ && !turn_round()) {
         for (const auto& [item, outcome] : std::exchange(waiting_, {})) record(outcome);
       }
     }
@@ -79,6 +80,54 @@ class ItemsRun {
     if (waits(item, *outcome)) return;
     move_together();
     settle(item, *outcome);
+  }
+
+  // They wait for each other, as two that swap their names do. One steps aside, and all of that round move:
+  // or none, when one of them can't. No stop in between, or one would keep a name that nobody wants.
+  bool turn_round() {
+    const auto holder_of_place = [&](const ChosenItem* item) {
+      const auto holder =
+          std::ranges::find(waiting_, item->to, [](const Waiting& other) { return other.item->from; });
+      return holder == waiting_.end() ? nullptr : holder->item;
+    };
+    std::vector<const ChosenItem*> round;
+    for (const ChosenItem* next = waiting_.front().item; next; next = holder_of_place(next)) {
+      const auto met = std::ranges::find(round, next);
+      if (met == round.end()) {
+        round.push_back(next);
+        continue;
+      }
+      round.erase(round.begin(), met);
+      return has_turned(round);
+    }
+    return false;
+  }
+
+  bool has_turned(const std::vector<const ChosenItem*>& round) {
+    std::vector<LedgerMove> made;
+    const auto move = [&](const fs::path& from, const fs::path& to, const fs::path& name) {
+      const LedgerMove wanted{
+          .from = from, .to = to, .if_taken = LedgerMove::IfTaken::kFail, .name = name.filename()};
+      if (ledger_->move(wanted).state != LedgerMoveResult::State::kMoved) return false;
+      made.push_back(wanted);
+      return true;
+    };
+    const fs::path& first = round.front()->from;
+    const fs::path aside = first.parent_path() / marked_name(first.filename().native(), "renaming");
+    const bool is_done =
+        move(first, aside, first) &&
+        std::ranges::all_of(round | std::views::drop(1) | std::views::reverse,
+                            [&](const ChosenItem* item) { return move(item->from, item->to, item->from); }) &&
+        move(aside, round.front()->to, first);
+    if (!is_done) {
+      for (const LedgerMove& back : std::vector(made) | std::views::reverse)
+        move(back.to, back.from, back.name);
+      return false;
+    }
+    std::erase_if(waiting_,
+                  [&](const Waiting& item) { return std::ranges::find(round, item.item) != round.end(); });
+    for (const ChosenItem* item : round) settle(*item, {.kind = Kind::kDone});
+    return true;
   }
 
   bool has_stopped() { return is_stopped_ = is_stopped_ || run_.stopped(); }

@@ -1,6 +1,6 @@
 // Moves that a person chose one by one: files and folders into other folders, or files to new names. All are
 // checked before the first one moves. Then they go in order; one whose place is taken by another of them
-// waits for that one. What can't be done is told, and the rest goes on.
+// waits for that one, and two can swap. What can't be done is told, and the rest goes on.
 //
 // apply_moves.h and apply_renames.h say what is allowed, and in which words it is told.
 #pragma once

@@ -104,9 +104,9 @@ TEST_F(ApplyMovesTest, OneWaitsForTheOtherToMakeRoom) {
 
   const std::vector<std::string> before = tree();
   const MoveResult swap = move({{"b/x", "c"}, {"c/x", "b"}});
-  EXPECT_THAT(texts(swap.errors), ElementsAre(R"("x" was not moved: "c" already has an item named "x".)",
-                                              R"("x" was not moved: "b" already has an item named "x".)"));
-  EXPECT_EQ(swap.session_id, std::nullopt);
+  EXPECT_EQ(swap.moved_items, 2);
+  EXPECT_THAT(tree(), testing::IsSupersetOf({"b/x: b/x", "c/x: a/x"}));
+  undo(swap.session_id.value());
   EXPECT_EQ(tree(), before);
 }
 

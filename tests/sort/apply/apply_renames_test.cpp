@@ -58,6 +58,16 @@ TEST_F(ApplyRenamesTest, FilesGetNewNamesAndTheirOldOnesBack) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(ApplyRenamesTest, SomeSwapTheirNames) {
+  for (const char* file : {"a.txt", "b.txt", "c.txt", "d.txt"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const RenameResult result = rename({{"d.txt", "b"}, {"a.txt", "b"}, {"b.txt", "c"}, {"c.txt", "a"}});
+  EXPECT_THAT(tree(), ElementsAre("a.txt: c.txt", "b.txt: a.txt", "c.txt: b.txt", "d.txt: d.txt"));
+  EXPECT_THAT(texts(result.errors), ElementsAre(HasSubstr(R"("b.txt" already exists)")));
+  undo(*result.session_id);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(ApplyRenamesTest, ANewNameIsPlainAndKeepsTheKindOfTheFile) {
   const struct {
     const char* wish;

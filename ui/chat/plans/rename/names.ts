@@ -87,7 +87,8 @@ export function buildGivenNames(root: string, files: readonly Named[], names: re
   const byPath = new Map(
     files.filter(({ name }) => !name.startsWith(".")).map((file) => [below(file), file]),
   );
-  const taken = new Set(files.map(below));
+  const places = new Set(files.map(below));
+  const promised = new Set<string>();
   const candidates = new Set<Named>();
   const rows: RenameRow[] = [];
 
@@ -102,8 +103,8 @@ export function buildGivenNames(root: string, files: readonly Named[], names: re
     if (to === file.name) return "unchanged";
     if (!file.isFolder && extensionOf(to) !== extensionOf(file.name)) return "extension";
     const place = below({ ...file, name: to });
-    if (taken.has(place)) return "taken";
-    taken.add(place);
+    if (promised.has(place)) return "taken";
+    promised.add(place);
     const { path: sourcePath, name, isFolder } = file;
     rows.push({ sourcePath, relDir: relativeFolder(sourcePath, root), from: name, to, isFolder });
     return undefined;
@@ -113,6 +114,19 @@ export function buildGivenNames(root: string, files: readonly Named[], names: re
     const why = take(name);
     return why ? [{ ...name, why }] : [];
   });
+  // A name is free once the file that has it gets another one: two can swap theirs.
+  const placeOf = ({ sourcePath: path }: RenameRow, name: string) => below({ path, name });
+  function blocked(): RenameRow | undefined {
+    const leaving = new Set(rows.map((row) => placeOf(row, row.from)));
+    return rows.find((row) => {
+      const place = placeOf(row, row.to);
+      return places.has(place) && !leaving.has(place);
+    });
+  }
+  for (let row = blocked(); row; row = blocked()) {
+    rows.splice(rows.indexOf(row), 1);
+    refused.push({ from: row.from, to: row.to, why: "taken" });
+  }
   return { rows, candidates: [...candidates], alreadyDated: 0, noDate: 0, numbered: 0, refused };
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buildDateNames } from "../../../../../ui/chat/plans/rename/names";
+import { buildDateNames, buildGivenNames } from "../../../../../ui/chat/plans/rename/names";
 
 const noonOf = (year: number) => String(new Date(year, 2, 5, 12).getTime() / 1_000);
 
@@ -43,4 +43,19 @@ test("long names that are cut to the same are numbered, and still fit into 255 b
     `2024-03-05 ${"ä".repeat(120)}.txt`,
     `2024-03-05 ${"ä".repeat(118)} (2).txt`,
   ]);
+});
+
+test.each([
+  ["a>b b>a", "a>b b>a"],
+  ["a>b b>c c>a", "a>b b>c c>a"],
+  ["a>b b>c", ""], // "c" stays, and so "b" does.
+  ["a>b b>d", "a>b b>d"],
+  ["a>d b>d", "a>d"],
+])("of the files a, b and c, %j can be renamed: %j", (wanted, possible) => {
+  const files = ["a", "b", "c"].map((name) => ({ name, path: `/in/${name}` }));
+  const names = wanted.split(" ").map((pair) => ({ from: pair[0]!, to: pair[2]! }));
+  const { rows, refused } = buildGivenNames("/in", files, names);
+  expect(rows.map(({ from, to }) => `${from}>${to}`).join(" ")).toBe(possible);
+  expect(refused.every(({ why }) => why === "taken")).toBe(true);
+  expect(rows.length + refused.length).toBe(names.length);
 });
