@@ -2143,6 +2143,7 @@ export type SortChoices = {
   folderNotes?: { [key: string]: string };
   mayRead?: boolean;
   unread?: number;
+  hasNoText?: boolean;
 };
 
 export type SortHistory = {

@@ -197,8 +197,15 @@ export function unreadWarning(rows: readonly ReviewRow[], isContentOff: boolean)
   return { notRead, total: rows.length, warn: rows.length > 0 && notRead / rows.length >= 0.5 };
 }
 
+const isDocument = (file: ScannedFile) => isReadable(file.name) && !isPlainPicture(file);
+
 export function unreadDocuments(files: readonly ScannedFile[]): ScannedFile[] {
-  return files.filter((file) => !file.hasContent && isReadable(file.name) && !isPlainPicture(file));
+  return files.filter((file) => !file.hasContent && isDocument(file));
+}
+
+// Photos of the beach, songs, videos: whoever asks for their contents asks in vain.
+export function hasNoText(files: readonly ScannedFile[]): boolean {
+  return !files.some(isDocument);
 }
 
 // What stays in place becomes a row again, left out, so that the person can still take it in.

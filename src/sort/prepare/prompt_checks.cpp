@@ -90,7 +90,8 @@ std::string told(const SortChoices& choices) {
   if (!choices.beside.empty()) text += "\nBeside it: " + json::to_json_string(choices.beside);
   if (!choices.folders.empty()) text += "\nAllowed folders: " + upper_ones(choices.folders);
   for (const auto& [folder, note] : choices.folder_notes) text += fmt::format("\n  \"{}\": {}", folder, note);
-  text += choices.may_read
+  text += choices.has_no_text ? "\nContents: these files have no text"
+          : choices.may_read
               ? fmt::format("\nContents: may be read, {} documents are still unread", choices.unread)
               : "\nContents: may not be read";
   return text + "\nRespond in: " + choices.language;
@@ -145,6 +146,7 @@ const json::Record SortChoices::record{
     json::field("folderNotes", &SortChoices::folder_notes).defaulted(),
     json::field("mayRead", &SortChoices::may_read).defaulted(),
     json::field("unread", &SortChoices::unread).defaulted(),
+    json::field("hasNoText", &SortChoices::has_no_text).defaulted(),
 };
 
 const json::Record PromptValidation::record{

@@ -25,8 +25,9 @@ struct SortChoices {
   std::vector<std::string> beside;   // Folders outside of it that the wish seems to name.
   std::vector<std::string> folders;  // The only ones that the sort may use; none when any.
   std::map<std::string, std::string> folder_notes;
-  bool may_read = false;  // Content analysis is on.
-  uint64_t unread = 0;    // Documents that could be read, and have not been.
+  bool may_read = false;     // Content analysis is on.
+  uint64_t unread = 0;       // Documents that could be read, and have not been.
+  bool has_no_text = false;  // Nothing could be read in any of the files.
   static const json::Record record;
 };
 

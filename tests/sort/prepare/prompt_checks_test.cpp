@@ -120,6 +120,12 @@ TEST_F(PromptChecksTest, AllChecksKnowWhatWasChosenBesideTheWords) {
   }
 }
 
+TEST_F(PromptChecksTest, NobodyIsToldToReadFilesWithoutText) {
+  answer("{}");
+  validate_sort_prompt(models, "By song", 3, {.may_read = true, .has_no_text = true}, {});
+  EXPECT_THAT(question(), HasSubstr("\nContents: these files have no text\n"));
+}
+
 TEST_F(PromptChecksTest, OfAnArchiveOnlyTheUpperFoldersAreTold) {
   SortChoices choices;
   for (int n = 0; n < 100; ++n) choices.folders.push_back("Clients/" + std::to_string(n));

@@ -6,7 +6,7 @@ import type { SentFileMetadata } from "../../../generated/commands";
 import { isPending } from "../../../plan/contents";
 import { homeFolder } from "../../../lib/paths";
 import { sayIfOutside } from "../../../plan/outsidePlace";
-import type { ScannedFile } from "../../../plan/planReview";
+import { hasNoText, type ScannedFile } from "../../../plan/planReview";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { pageLanguageName } from "../../../text/language.svelte";
 import { follow, type TurnContext } from "../../model/turn";
@@ -62,6 +62,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
     folderNotes: {},
     mayRead,
     unread,
+    hasNoText: hasNoText(files),
   };
 
   const isOutside = sayIfOutside(instruction, wish.folder, await homeFolder());

@@ -13,7 +13,7 @@ import { latest } from "../../../lib/latest";
 import { isPending, withoutContents } from "../../../plan/contents";
 import { duplicatesError, withoutCopies } from "../../../plan/duplicates";
 import { folderForTheRest } from "../../../plan/folderPaths";
-import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
+import { hasNoText, reviewPlan, type ScannedFile } from "../../../plan/planReview";
 import { foldersBeside, sayIfOutside } from "../../../plan/outsidePlace";
 import { homeFolder } from "../../../lib/paths";
 import { runTask, type Task } from "../../../bridge/runTask";
@@ -466,11 +466,11 @@ export class Planning {
 
   // What the checks are told beside the wish.
   get #choices() {
-    const { contents } = this.#sort;
+    const { contents, folder } = this.#sort;
     const { allowed_folders: folders = [], folder_notes: folderNotes = {} } = this.#constraint ?? {};
     const { isOn: mayRead, pending: unread } = contents;
-    const sortedFolder = this.#root;
-    return { language: pageLanguageName(), sortedFolder, folders, folderNotes, mayRead, unread };
+    const contentsKnown = { mayRead, unread, hasNoText: hasNoText(folder.files) };
+    return { language: pageLanguageName(), sortedFolder: this.#root, folders, folderNotes, ...contentsKnown };
   }
 
   get #prompt(): string {
