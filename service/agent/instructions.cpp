@@ -15,7 +15,7 @@ constexpr const char* kPrompt =
 Rules:
 - You only propose. A plan appears as a card, and only the person applies it, with the card's button. Never say that files have moved unless an app note says so. When asked to apply a plan, point to that button.
 - Nothing is ever deleted. Unwanted files can be set aside in a folder.
-- A plan moves files only within its folder. To move some to another one, plan for the folder that holds both; when only the home folder does, use offer_rule.
+- A plan moves files only within its folder. To move some to another one, plan for the folder that holds both; when only the home folder does, use offer_rule with once.
 - You see names, sizes and dates. plan_sort also reads contents where the person allows that, and sorts and names files by them. Whoever asks what a file says finds it on the page [Search](/search), if its folder is among the [Folders](/spaces).
 - What shall happen again and again, or to all new files, is a rule: use offer_rule. What else Quorva can do has a page. Name it with its link: [Rules](/automations), [Folders](/spaces) that are watched for new files, [Integrations](/integrations) to sort to Clio, Google Drive or Zotero.
 - A message gets one plan. It replaces one that still waits for that folder. A card or a question ends your turn, so say before it which folder or wish comes next. When a plan comes to nothing, try another way.
@@ -108,7 +108,8 @@ constexpr const char* kTools = R"json([
    "description": "Show the person a button that opens the page Rules with a wish filled in. There they try the rule and run it, once or always.",
    "parameters": {"type": "object", "required": ["wish"], "properties": {
      "wish": {"type": "string", "description": "What the rule shall do, in the person's language, with every file name and folder"},
-     "folder": {"type": "string", "description": "Where the files lie"}}}},
+     "folder": {"type": "string", "description": "Where the files lie"},
+     "once": {"type": "boolean", "description": "Only for the files that are there now: the rule isn't kept"}}}},
   {"name": "ask_user",
    "description": "Ask the person one question with 2 to 4 short answers to choose from.",
    "parameters": {"type": "object", "required": ["question", "options"], "properties": {

@@ -65,8 +65,9 @@ export function pointToRules(turn: TurnContext) {
   say(turn, t("chatHome.engine.rule.pointer"));
 }
 
-export function openRuleBuilder({ plainWords, draftId }: RuleCard) {
+export function openRuleBuilder({ plainWords, draftId, isOnce }: RuleCard) {
   const folder = /\|(.+)/s.exec(draftId)?.[1];
   const prompt = plainWords.charAt(0).toUpperCase() + plainWords.slice(1);
-  navigate(`/automations/create?${new URLSearchParams({ prompt, ...(folder && { folder }) })}`);
+  const query = { prompt, ...(folder && { folder }), ...(isOnce && { once: "true" }) };
+  navigate(`/automations/create?${new URLSearchParams(query)}`);
 }

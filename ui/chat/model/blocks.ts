@@ -231,6 +231,7 @@ export interface RuleCard {
   rows: { file: string; dest: string }[];
   safety: SafetyLine;
   setupInBuilder?: boolean;
+  isOnce?: boolean; // It shall run, and not be kept.
   error?: string;
 }
 

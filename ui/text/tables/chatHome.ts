@@ -96,7 +96,9 @@ export default {
   "engine.restart.undoInterrupted":
     "Quorva closed before the undo finished. Some files may already be back. Undo again to finish.",
 
+  "engine.rule.offer.once": "A rule can do this once",
   "engine.rule.offer.safety": "Nothing moves before you save the rule.",
+  "engine.rule.offer.safetyOnce": "Nothing moves before you press “Run Once”. The rule isn’t kept.",
   "engine.rule.offer.title": "A rule can do this",
   "engine.rule.pointer":
     "Automatic rules are an advanced feature: they run on their own whenever new files arrive, without asking first. You can set one up under [Advanced → Rules](/automations) in the sidebar. I can sort the folder once now instead: just say “sort it”.",

@@ -162,6 +162,40 @@ test("all rules of one request are tried, saved and run, and a refinement keeps 
   await screen.findByRole("heading", { name: "Archives" });
 });
 
+test.each([
+  ["one for named files", "", "file.name", []],
+  ["one that is wished for once", "&once=true", "file.extension", []],
+  ["any other", "", "file.extension", ["1"]],
+])("of new rules that were run, %s stays: %j", async (_, query, field, kept) => {
+  const stored = new Set<string>();
+  const conditions = { operator: "ALL", conditions: [{ field, comparator: "equals", value: "water.pdf" }] };
+  const rule = { name: "Water", conditions, actions: storedRule().actions };
+  startCore({
+    get_setting: () => null,
+    list_known_finder_tags: () => [],
+    get_files_for_sorting: () => ({ files: [{ path: "/in/water.pdf" }], truncated: false }),
+    generate_rule_from_prompt: () => ({ success: true, rules: [rule] }),
+    create_rule({ rule }: { rule: Rule }) {
+      stored.add("1");
+      return { rule: { ...rule, id: "1" }, warnings: [] };
+    },
+    delete_rule: ({ ruleId }: { ruleId: string }) => void stored.delete(ruleId),
+    execute_rules_dry_run: () => ({ filesMatched: 1, filesMoved: 1, warnings: [] }),
+    execute_rule: () => ({ ruleName: "Water", actionLogs: [], sessionId: stored.has("1") ? "s" : "" }),
+  });
+  navigate(`/automations/create?prompt=Water&folder=/in${query}`);
+  const { unmount } = render(EditorPage);
+  await press("Generate Rule");
+  await screen.findByText("1 file found");
+  const name = kept.length ? "Save and Run" : "Run Once";
+  await click(screen.getAllByRole("button", { name }).at(-1)!);
+  await screen.findByRole("button", { name: "Undo this run" });
+  const preview = screen.getByRole("button", { name: "Preview rule" });
+  await expect.poll(() => preview.matches(":disabled")).toBe(false);
+  expect([...stored]).toEqual(kept);
+  unmount();
+});
+
 test("a rule that a refinement leaves out is no longer stored", async () => {
   const ruleOf = (name: string) => ({
     name,

@@ -8,17 +8,23 @@ export const offerRule: Tool = async (environment, given) => {
   const plainWords = textOf(given["wish"]);
   if (!plainWords) return { error: "Give the wish: what the rule shall do, with all names and folders." };
   const folder: Folder | undefined = findFolder(environment, textOf(given["folder"]));
+  const isOnce = given["once"] === true;
   const block_id = environment.turn.add({
     kind: "rule",
     rule: {
       draftId: `rule|${folder?.path ?? ""}`,
-      title: t("chatHome.engine.rule.offer.title"),
+      title: t(`chatHome.engine.rule.offer.${isOnce ? "once" : "title"}`),
       subtitle: folder?.name ?? "",
       status: "draft",
       plainWords,
       rows: [],
-      safety: { status: "passed", lead: "", text: t("chatHome.engine.rule.offer.safety") },
+      safety: {
+        status: "passed",
+        lead: "",
+        text: t(`chatHome.engine.rule.offer.safety${isOnce ? "Once" : ""}`),
+      },
       setupInBuilder: true,
+      isOnce,
     },
   });
   environment.endsWith = "card";

@@ -23,7 +23,11 @@ export function openRule(query: URLSearchParams): BegunRule {
     known.trial.isPageOpen = true;
     return known;
   }
-  const editor = new Editor(ruleId, { prompt: query.get("prompt") ?? "", folder: query.get("folder") ?? "" });
+  const editor = new Editor(ruleId, {
+    prompt: query.get("prompt") ?? "",
+    folder: query.get("folder") ?? "",
+    isOnce: query.get("once") === "true",
+  });
   const rule = { address, editor, trial: new Trial(editor) };
   const folder = query.get("folder");
   if (folder) void rule.trial.useFolder(folder);

@@ -15,6 +15,7 @@ import {
   draftAction,
   draftGroup,
   draftOf,
+  isForNamedFiles,
   newDraft,
   ruleOf,
   type Companion,
@@ -48,6 +49,7 @@ export class Editor {
   saveNotes = $state.raw<string[]>([]);
   work = $state<Work | null>(null); // One thing at a time.
   banner = $state.raw<Banner | null>(null);
+  isOnce = $state(false); // Nobody wants to keep it: a run stores it only for itself.
   hasChangedRule = $state(false); // Whether the last save has changed a rule, and has not made a new one.
   loadFailed = $state(false); // Then there is no editor: an empty draft must not be saved over the rule.
   knownTags = $state.raw<string[]>([]);
@@ -61,12 +63,13 @@ export class Editor {
 
   constructor(
     readonly editedId: string | null,
-    { prompt, folder }: { prompt: string; folder: string },
+    { prompt, folder, isOnce = false }: { prompt: string; folder: string; isOnce?: boolean },
   ) {
     this.spaceChoice = new SpaceChoice(editedId, folder);
     this.draft.scopeFolderPath = folder || null;
     if (editedId) return;
     this.prompt = prompt;
+    this.isOnce = isOnce;
     this.#noteUnedited();
   }
 
@@ -137,6 +140,7 @@ export class Editor {
         ...(first.trigger_type === "on_change" && { triggerType: "on_change" }),
       } satisfies Partial<Draft>);
       this.companions = others;
+      this.isOnce ||= [first, ...others].every(({ conditions }) => isForNamedFiles(draftGroup(conditions)));
       this.stage = "editor";
       this.#showRemarks(reply);
     });
@@ -238,6 +242,14 @@ export class Editor {
     [this.companions, this.saveNotes] = [companions, [...notes]];
     this.#noteUnedited();
     return this.rules.flatMap((rule) => rule.id ?? []);
+  }
+
+  // Takes the rules out of the list again. The draft stays.
+  async forget() {
+    for (const ruleId of this.rules.flatMap(({ id }) => id ?? [])) await call("delete_rule", { ruleId });
+    this.draft.id = null;
+    this.companions = this.companions.map(({ id: _, ...companion }) => companion);
+    this.#noteUnedited();
   }
 
   // Does nothing while other work goes on. Answers whether the steps ran to their end; a failure is shown.

@@ -96,7 +96,8 @@ export class Trial {
     await editor.perform("running", "autoCreate.error.executionFailed", async () => {
       await editor.store();
       const run = this.#runOf(this.files, this.folder, "create_page_test");
-      if (await this.#outcome(runRulesWithConfirmation(run))) await this.#scan();
+      const running = runRulesWithConfirmation(run).finally(() => editor.isOnce && editor.forget());
+      if (await this.#outcome(running)) await this.#scan();
     });
   }
 

@@ -185,3 +185,11 @@ export function isEmpty({ conditions, children }: DraftGroup): boolean {
 export function countConditions({ conditions, children }: DraftGroup): number {
   return children.reduce((sum, child) => sum + countConditions(child), conditions.length);
 }
+
+// "wasser.pdf" is moved once: no other file will ever match.
+export function isForNamedFiles({ operator, conditions, children }: DraftGroup): boolean {
+  const isName = ({ field, comparator, negate }: DraftCondition) =>
+    field === "file.name" && comparator === "equals" && !negate;
+  const parts = [...conditions.map(isName), ...children.map(isForNamedFiles)];
+  return operator === "ANY" ? parts.length > 0 && parts.every(Boolean) : operator === "ALL" && parts.some(Boolean);
+}
