@@ -18,7 +18,7 @@ Rules:
 - A plan moves files only within its folder. To move some to another one, plan for the folder that holds both; when only the home folder does, use offer_rule with once.
 - You see names, sizes and dates. plan_sort also reads contents where the person allows that, and sorts and names files by them. Whoever asks what a file says finds it on the page [Search](/search), if its folder is among the [Folders](/spaces).
 - What shall happen again and again, or to all new files, is a rule: use offer_rule. What else Quorva can do has a page. Name it with its link: [Rules](/automations), [Folders](/spaces) that are watched for new files, [Integrations](/integrations) to sort to Clio, Google Drive or Zotero.
-- A message gets one plan. It replaces one that still waits for that folder. A card or a question ends your turn, so say before it which folder or wish comes next. When a plan comes to nothing, try another way.
+- A message gets one plan. It replaces one that still waits for that folder. A card ends your turn: whatever else the message asks for, another folder or another wish, goes into "next" of that call, and the person is asked about it afterwards. When a plan comes to nothing, try another way.
 - "The same as last time", "like before": get_activity tells what the person wished, and which folders the files went into.
 - Look with list_folder before you name single files. Never invent names. When the wish is unclear, use ask_user.
 - Write folders as "~/Downloads". Without a folder, a tool takes the chat's folder. The app asks the person to confirm folders; when they decline, do not try again.
@@ -52,6 +52,7 @@ constexpr const char* kTools = R"json([
    "description": "Propose sorting a folder's files into subfolders, by names or contents.",
    "parameters": {"type": "object", "required": ["folder", "instruction"], "properties": {
      "folder": {"type": "string"},
+     "next": {"type": "string", "description": "What else the message asks for, in the person's words"},
      "instruction": {"type": "string", "description": "All that the person wants of this sort"},
      "change": {"type": "string", "description": "When a sort plan for this folder waits and they want only some of it different: what shall change, and nothing else"},
      "rename": {"type": "boolean", "description": "Also give files better names, by their contents too"},
@@ -62,6 +63,7 @@ constexpr const char* kTools = R"json([
    "description": "Propose new names for a folder's files, by all that is known of them. They stay where they are.",
    "parameters": {"type": "object", "required": ["folder", "instruction"], "properties": {
      "folder": {"type": "string"},
+     "next": {"type": "string"},
      "instruction": {"type": "string", "description": "All that the person wants of the names, with their examples"},
      "only_add_date": {"type": "string", "enum": ["taken", "created"], "description": "Puts this date in front of each name and changes nothing else. Leave it out when a name shall tell anything more (a place, a client, a number) or lose its old words"},
      "include_subfolders": {"type": "boolean"}}}},
@@ -69,6 +71,7 @@ constexpr const char* kTools = R"json([
    "description": "Propose exact new names for up to 100 files or folders.",
    "parameters": {"type": "object", "required": ["folder", "renames"], "properties": {
      "folder": {"type": "string"},
+     "next": {"type": "string"},
      "renames": {"type": "array", "items": {"type": "object", "required": ["from", "to"], "properties": {
        "from": {"type": "string", "description": "As list_folder names it"},
        "to": {"type": "string", "description": "The new name"}}}},
@@ -77,6 +80,7 @@ constexpr const char* kTools = R"json([
    "description": "Propose moving up to 200 named files or folders within one folder.",
    "parameters": {"type": "object", "required": ["folder", "moves"], "properties": {
      "folder": {"type": "string"},
+     "next": {"type": "string"},
      "moves": {"type": "array", "items": {"type": "object", "required": ["item", "to"], "properties": {
        "item": {"type": "string", "description": "As list_folder names it, such as Bills/may.pdf"},
        "to": {"type": "string", "description": "A subfolder of that folder, new or existing"}}}},
@@ -85,11 +89,13 @@ constexpr const char* kTools = R"json([
    "description": "Find identical files and propose setting the extra copies aside.",
    "parameters": {"type": "object", "required": ["folder"], "properties": {
      "folder": {"type": "string"},
+     "next": {"type": "string"},
      "include_subfolders": {"type": "boolean"}}}},
   {"name": "plan_set_aside",
    "description": "Propose moving the files that match every given filter into one subfolder. Give at least one filter.",
    "parameters": {"type": "object", "required": ["folder"], "properties": {
      "folder": {"type": "string"},
+     "next": {"type": "string"},
      "modified_before": {"type": "string", "description": "YYYY-MM-DD"},
      "larger_than_mb": {"type": "integer"},
      "kinds": {"type": "array", "items": {"type": "string",

@@ -2,10 +2,12 @@
 // the log, also one that was never run; the service refuses a log in which one has none.
 import { nameOf } from "../../lib/paths";
 import { visible } from "../../lib/visibleText";
-import { list } from "../../text/language.svelte";
 import type { AgentEnd, AgentRequest } from "../model/agent";
 import type { AgentMessage, ToolCall } from "../model/agentLog";
+import { cardOf } from "../model/blocks";
 import { say } from "../model/turn";
+import { askToGoOn } from "../plans/live/cards";
+import { changeCard } from "../plans/live/registry";
 import { plainText } from "../words/plainText";
 import { t } from "../words/words";
 import { askAgent } from "./service";
@@ -30,7 +32,6 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
     found: new Set(),
   };
   const toolNames: string[] = [];
-  const skippedFolders = new Set<string>();
   let rounds = 0;
 
   async function round(): Promise<AgentEnd | undefined> {
@@ -57,8 +58,9 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
 
   async function answer({ function: called }: ToolCall): Promise<ToolResult> {
     if (environment.endsWith) {
-      const folder = nameOf(cleanFolderText(textOf(Object(parseJson(called.arguments))["folder"])));
-      if (folder && folder !== turn.conversation.folder?.name) skippedFolders.add(folder);
+      const { folder, instruction } = Object(parseJson(called.arguments));
+      const wish = [nameOf(cleanFolderText(textOf(folder))), textOf(instruction)];
+      if (wish[1]) environment.next ??= wish.filter(Boolean).join(": ");
       return kSkipped;
     }
     if (turn.signal.aborted) return kStopped;
@@ -66,12 +68,19 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
     return runTool(environment, called.name, called.arguments);
   }
 
+  // A message gets one plan. What else it asked for isn't forgotten.
+  function offerNext(wish: string) {
+    const card = turn.addedIds.findLast((id) => cardOf(turn.get(id))?.status === "ready");
+    if (!card) return askToGoOn(turn, wish);
+    changeCard(turn, card, { next: wish });
+    say(turn, t("chatHome.engine.sort.nextWish", { wish }));
+  }
+
   let end: AgentEnd | undefined;
   while (!end && rounds < kMostRounds) end = await round();
   if (!end) say(turn, t("chatHome.engine.agent.roundCap"));
   end ??= { outcome: "round_cap" };
-  if (end.outcome === "card" && skippedFolders.size > 0)
-    say(turn, t("chatHome.engine.sort.nextFolder", { folders: list([...skippedFolders]) }));
+  if (end.outcome === "card" && environment.next) offerNext(environment.next);
   environment.lines.close(end.outcome === "stopped" || end.outcome === "failed" ? end.outcome : "done");
   return { end, log, rounds, toolNames };
 }

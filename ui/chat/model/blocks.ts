@@ -79,6 +79,7 @@ export interface CardState extends Back {
   replaced?: boolean;
   begunAt?: number; // When "Apply" was pressed.
   mayHaveMoved?: boolean; // It ended midway: only Activity knows what moved.
+  next?: string; // What else was wished. It is offered once this is applied.
 }
 
 export type ItemKind = "file" | "folder" | "app" | "package";

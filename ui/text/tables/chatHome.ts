@@ -117,7 +117,9 @@ export default {
   "engine.sort.confirmFolder": "Choose the folder in the window that just opened. I started it at {folder}.",
   "engine.sort.confirmFolderAny": "Choose the folder in the window that just opened.",
   "engine.sort.confirmFolderTitle": "Choose the folder to work on",
+  "engine.sort.goOn": "That was the first part. Shall I go on with the rest?",
   "engine.sort.nextFolder": "I plan one folder at a time. When you’re ready, ask me for the next: {folders}.",
+  "engine.sort.nextWish": "One plan at a time. Once this one is applied, I’ll offer the rest: {wish}",
   "engine.sort.whichFolder": "Which folder should I look at?",
 
   "engine.stop.cancelledPlan": "Okay, I set that plan aside. Nothing was moved.",

@@ -126,6 +126,7 @@ function planTool(
   return async (environment, given) => {
     try {
       const flow = read(given, environment);
+      environment.next = textOf(given["next"]) || undefined;
       const folder = await confirmedFolder(environment, textOf(given["folder"]));
       if (namesFiles && environment.otherChoice)
         throw new Declined({

@@ -8,6 +8,7 @@ export interface ToolEnvironment extends AgentRequest {
   hasPlanned: boolean;
   found: Set<string>; // Files that the model has heard of, and the person may not have seen.
   otherChoice?: string | undefined; // What the person has chosen in place of the folder that was asked for.
+  next?: string | undefined; // What the message asks for beside the plan.
   endsWith?: "question" | "card"; // A tool sets it when the person has to act.
 }
 

@@ -7,7 +7,7 @@ import { overlap } from "../../model/folders";
 import { endOf, readSessions, timeOf } from "../../model/sessions";
 import { say, untilStopped, type TurnContext } from "../../model/turn";
 import { t } from "../../words/words";
-import { ask, trackSafety } from "./cards";
+import { ask, askToGoOn, trackSafety } from "./cards";
 import { keptRows, type ApplyRun, type Confirmation, type Outcome, type Plan } from "./plan";
 import {
   changeCard,
@@ -148,4 +148,6 @@ function show(turn: TurnContext, live: LivePlan, outcome: Outcome) {
   const isUndoElsewhere = outcome.status === "applied" && !outcome.applied.sessionId;
   say(turn, outcome.text, isUndoElsewhere && t("chatHome.sort.applied.undoInActivity"));
   if (outcome.status === "ready" && outcome.question) confirm(turn, live, outcome.question);
+  const next = outcome.status === "applied" && cardOf(turn.get(live.blockId))?.next;
+  if (next) askToGoOn(turn, next);
 }

@@ -11,6 +11,7 @@ import {
   type SafetyLine,
   type OptionId,
 } from "../../model/blocks";
+import { kAgentQuestion } from "../../model/conversation";
 import { say, Stopped, type Flow, type TurnContext } from "../../model/turn";
 import { t } from "../../words/words";
 import { Refusal, type Plan } from "./plan";
@@ -122,6 +123,13 @@ export function ask(
   const blockId = turn.add({ kind: "question", question });
   offerChoice(blockId, { folder, choose });
   return blockId;
+}
+
+// What is pressed goes to the agent.
+export function askToGoOn(turn: TurnContext, wish: string) {
+  const prompt = t("chatHome.engine.sort.goOn");
+  const options = [{ id: "a1", label: wish }];
+  turn.add({ kind: "question", question: { questionId: kAgentQuestion, variant: "radio", prompt, options } });
 }
 
 // The rows for the preview tree; nothing when the plan is no longer live.

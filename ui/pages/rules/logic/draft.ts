@@ -191,5 +191,7 @@ export function isForNamedFiles({ operator, conditions, children }: DraftGroup):
   const isName = ({ field, comparator, negate }: DraftCondition) =>
     field === "file.name" && comparator === "equals" && !negate;
   const parts = [...conditions.map(isName), ...children.map(isForNamedFiles)];
-  return operator === "ANY" ? parts.length > 0 && parts.every(Boolean) : operator === "ALL" && parts.some(Boolean);
+  return operator === "ANY"
+    ? parts.length > 0 && parts.every(Boolean)
+    : operator === "ALL" && parts.some(Boolean);
 }
