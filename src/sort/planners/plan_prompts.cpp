@@ -84,7 +84,7 @@ constexpr std::string_view kToTop =
 - A file that shall leave its folder and lie right in the sorted folder{} gets "." as its "targetFolder".)";
 constexpr std::string_view kNewNames =
     R"(
-- In "rename" each file in "sortingPlan" gets a better name, short and clear, with its extension; one whose name is good keeps it. A person's name in it is that of the one whom the document is about (the patient, the client, the holder of an ID), never of somebody who issued, certified or signed it. "contentSnippet" tells who that is; if you can't tell, leave the name out.
+- In "rename" each file in "sortingPlan" gets a better name, short and clear, with its extension; one whose name is good keeps it. New names are in the language of the document, unless the prompt asks for another; the person's own is {}. A person's name in it is that of the one whom the document is about (the patient, the client, the holder of an ID), never of somebody who issued, certified or signed it. "contentSnippet" tells who that is; if you can't tell, leave the name out.
 - Whoever asks for names only wants no file moved. A file that keeps its folder and gets a new name stands in "sortingPlan", too, with an empty "targetFolder".)";
 
 constexpr std::string_view kReplyRules =
@@ -225,7 +225,7 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
     const auto name = last_name(sort.folder);  // The person may call it by its name.
     prompt += fmt::format(kToTop, name ? fmt::format(" ({})", json::json_quote_text(*name)) : "");
   }
-  if (sort.rename) prompt += kNewNames;
+  if (sort.rename) prompt += fmt::format(kNewNames, folder_language(sort.language));
   return prompt.append(kReplyRules).append(sort.rename ? kReplyWithNames : kReply);
 }
 
