@@ -14,6 +14,8 @@ export default {
   "companions.other": "{count} more rules will be saved too",
   companionsHint:
     "Preview, run and save take all of these rules, one after another. Later, each can be edited under Rules.",
+  "companionsOnce.one": "{count} more rule runs with it",
+  "companionsOnce.other": "{count} more rules run with it",
   conditionStat: "{matched} of {total} files",
   conditionsHelp: "What are conditions?",
   conditionsHint: "Files matching these conditions will be processed",

@@ -722,6 +722,9 @@ export default {
   "sort.setAside.error.noType": "No file can be all of those types at once.",
   "sort.setAside.error.notOneName": "“{name}” is a path. Give me one folder name.",
   "sort.setAside.error.read": "I couldn’t look through {folder}: {error}",
+  "sort.setAside.folder.any": "_Set aside",
+  "sort.setAside.folder.large": "_Large files",
+  "sort.setAside.folder.old": "_Old files",
   "sort.setAside.getSpaceBack":
     "Nothing is deleted. To get the space back, check what is in {into}, then delete it and empty the Trash.",
   "sort.setAside.kind.archives": "archives",

@@ -76,9 +76,8 @@ export function describeFilters({
 function folderFor({ modifiedBefore, largerThanMb, kinds, extensions }: SetAsideFilters, to: string): string {
   const given = to.trim().replace(/^[/\\]+|[/\\]+$/g, "");
   if (!given) {
-    if (kinds.length + extensions.length > 0 || Boolean(modifiedBefore) === Boolean(largerThanMb))
-      return "_Set aside";
-    return modifiedBefore ? "_Old files" : "_Large files";
+    const isMixed = kinds.length + extensions.length > 0 || Boolean(modifiedBefore) === Boolean(largerThanMb);
+    return t(`chatHome.sort.setAside.folder.${isMixed ? "any" : modifiedBefore ? "old" : "large"}`);
   }
   const name = safeName(given);
   if (/[/\\]/.test(given)) throw refusal("notOneName", { name: given });

@@ -162,11 +162,12 @@ function dayOf(digits: string[] = []): Day | undefined {
   return isDate ? [year, month, day] : undefined;
 }
 
-// The core sends seconds as texts, "0" for unknown.
+// The core sends seconds as texts, "0" for unknown. A copy counts as created when it was copied, but keeps the time of
+// its last change.
 function fileDate({ createdAt, modifiedAt }: File): Day | undefined {
-  const seconds = [createdAt, modifiedAt].map(Number).find((time) => time > 0);
-  if (!seconds) return undefined;
-  const date = new Date(seconds * 1_000);
+  const times = [createdAt, modifiedAt].map(Number).filter((time) => time > 0);
+  if (times.length === 0) return undefined;
+  const date = new Date(Math.min(...times) * 1_000);
   return [date.getFullYear(), date.getMonth() + 1, date.getDate()];
 }
 

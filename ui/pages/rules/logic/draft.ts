@@ -189,7 +189,7 @@ export function countConditions({ conditions, children }: DraftGroup): number {
 // "wasser.pdf" is moved once: no other file will ever match.
 export function isForNamedFiles({ operator, conditions, children }: DraftGroup): boolean {
   const isName = ({ field, comparator, negate }: DraftCondition) =>
-    field === "file.name" && comparator === "equals" && !negate;
+    field === "file.name" && ["equals", "in"].includes(comparator) && !negate;
   const parts = [...conditions.map(isName), ...children.map(isForNamedFiles)];
   return operator === "ANY"
     ? parts.length > 0 && parts.every(Boolean)

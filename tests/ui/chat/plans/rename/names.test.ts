@@ -18,8 +18,9 @@ test('times come as decimal texts, and "0" is no day of 1970', () => {
     ["a.txt", noonOf(2021), noonOf(2024)],
     ["b.txt", "0", noonOf(2024)],
     ["c.txt", "0"],
+    ["copy.txt", noonOf(2024), noonOf(2019)],
   );
-  expect(rows.map(({ to }) => to)).toEqual(["2021-03-05 a.txt", "2024-03-05 b.txt"]);
+  expect(rows.map(({ to }) => to)).toEqual(["2021-03-05 a.txt", "2024-03-05 b.txt", "2019-03-05 copy.txt"]);
   expect(noDate).toBe(1);
 });
 
