@@ -4,13 +4,14 @@ import { call } from "../../bridge/bridge";
 import { pickFolder } from "../../bridge/pickFolder";
 import type { IconName } from "../../components/icons";
 import type { HistoryEntry } from "../../generated/commands";
-import { folderOf, homeFolder, isInside, nameOf } from "../../lib/paths";
+import { folderOf, homeFolder, isInside, joinPath, nameOf } from "../../lib/paths";
 import { kStandardFolders, type FolderDesk, type StandardFolder } from "../model/agent";
 import type { Folder } from "../model/blocks";
 import { absolutePath, folderAt, folderIcon } from "../model/folders";
 import { isUndo, readSessions } from "../model/sessions";
 import { say, Stopped, untilStopped, type TurnContext } from "../model/turn";
 import { spaces } from "../../spaces/spaces.svelte";
+import { readWish } from "../requests/reader";
 import { protectionOf, scopeOf } from "../safety/protectedFolders";
 import { breadcrumb, t } from "../words/words";
 import type { Conversations } from "./conversations.svelte";
@@ -133,6 +134,17 @@ export class KnownFolders implements FolderDesk {
       .sort((a, b) => distance(a) - distance(b))[0];
   }
 
+  async meant(path: string): Promise<string> {
+    if (!isInside(path, this.home)) return path;
+    const [name = "", ...below] = path.slice(joinPath(this.home, "").length).split("/");
+    const { folderHint, isPlain } = readWish(name);
+    const standard = isPlain && kStandardFolders.find((known) => known === folderHint);
+    const called = standard && this.standard(standard);
+    const own = joinPath(this.home, name);
+    if (!called || called.path === own || (await listing(own))) return path;
+    return [called.path, ...below].join("/");
+  }
+
   get added(): string[] {
     return spaces.all.map(({ folderPath }) => folderPath);
   }
@@ -140,8 +152,7 @@ export class KnownFolders implements FolderDesk {
   // Not where it is missing, or a link to another place.
   async #isAdded(path: string): Promise<boolean> {
     if (scopeOf(path, this.added, this.home).kind !== "ok") return false;
-    const entries = await call("browse_directory", { path, showHidden: true }).catch(() => undefined);
-    return entries !== undefined && entries.every((entry) => folderOf(entry.path) === path);
+    return (await listing(path))?.every((entry) => folderOf(entry.path) === path) ?? false;
   }
 
   async confirm(turn: TurnContext, path?: string): Promise<Folder | undefined> {
@@ -167,3 +178,6 @@ export class KnownFolders implements FolderDesk {
     return folderAt(chosen);
   }
 }
+
+// Nothing where there is no such folder.
+const listing = (path: string) => call("browse_directory", { path, showHidden: true }).catch(() => undefined);

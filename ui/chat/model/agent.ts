@@ -22,6 +22,8 @@ export interface FolderDesk {
   standard(name: StandardFolder): Folder | undefined;
   // A path, "~/path", or the name of a standard or known folder.
   resolve(hint: string): Folder | undefined;
+  // "~/Dokumente" is ~/Documents, unless there is such a folder.
+  meant(path: string): Promise<string>;
   // Those that the person has added. Quorva may look into them.
   readonly added: readonly string[];
   // A folder that was added, or lies in one, is confirmed by that. For any other the picker opens there; what is chosen

@@ -450,6 +450,31 @@ test("a folder that was added on its page is known by name, and needs no second 
   expect(asked).toEqual(others);
 });
 
+test("a folder of the desktop is known by its name in the page's language, unless there is one of that name", async () => {
+  const meant: string[] = [];
+  const agent: Agent = async ({ folders }) => {
+    for (const path of ["Dokumente/Steuern", "Bilder", "Musikschule"])
+      meant.push(await folders.meant(`/home/ann/${path}`));
+    return { outcome: "answered" };
+  };
+  await setLocale("de");
+  const { chat } = start(
+    {
+      get_llm_settings: () => ({ strategy: "cloud" }),
+      "plugin:path|resolve_directory": ({ directory }: { directory: string }) =>
+        directory === "home" ? "/home/ann" : `/home/ann/${directory}`,
+      browse_directory({ path }: { path: string }) {
+        if (path !== "/home/ann/Bilder") throw new Error("No such folder");
+        return [];
+      },
+    },
+    agent,
+  );
+  await chat.send("Schau mal nach");
+  await setLocale("en");
+  expect(meant).toEqual(["documents/Steuern", "Bilder", "Musikschule"].map((path) => `/home/ann/${path}`));
+});
+
 test("words that may mean a folder open none before the agent has read them", async () => {
   const folders: unknown[] = [];
   const agent: Agent = async ({ turn }) => {

@@ -32,7 +32,11 @@ export const askUser: Tool = async (environment, given) => {
 
 export const confirmFolder: Tool = async (environment, given) => {
   const path = textOf(given["path"]);
-  const folder = await pickedFolder(environment, path ? namedFolder(environment, path) : undefined, path);
+  const folder = await pickedFolder(
+    environment,
+    path ? await namedFolder(environment, path) : undefined,
+    path,
+  );
   environment.turn.setFolder(folder);
   return { path: folder.path };
 };

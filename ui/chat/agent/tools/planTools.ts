@@ -144,7 +144,7 @@ function planTool(
 
 // Here Downloads needs the picker, too, unless it was added.
 async function confirmedFolder(environment: ToolEnvironment, given: string): Promise<Folder> {
-  const folder = namedFolder(environment, given);
+  const folder = await namedFolder(environment, given);
   const isConfirmed = environment.turn.conversation.confirmed?.includes(folder.path);
   return isConfirmed ? folder : pickedFolder(environment, folder, given);
 }

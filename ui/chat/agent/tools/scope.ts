@@ -45,14 +45,15 @@ export function findFolder({ turn, folders }: ToolEnvironment, given: string): F
 }
 
 // One that exists by its name and is not protected.
-export function namedFolder(environment: ToolEnvironment, given: string): Folder {
-  const folder = findFolder(environment, given);
-  if (!folder)
+export async function namedFolder(environment: ToolEnvironment, given: string): Promise<Folder> {
+  const found = findFolder(environment, given);
+  if (!found)
     throw new Declined({
       error: "folder_not_found",
       path: given,
       message: `Folder not found: ${given || "(none given)"}`,
     });
+  const folder = folderAt(await environment.folders.meant(found.path));
   refuseProtected(folder.path, environment.turn.home, given);
   return folder;
 }
@@ -83,6 +84,6 @@ export async function pickedFolder(
 }
 
 export async function folderToRead(environment: ToolEnvironment, given: string): Promise<Folder> {
-  const folder = namedFolder(environment, given);
+  const folder = await namedFolder(environment, given);
   return isOpen(environment, folder.path) ? folder : pickedFolder(environment, folder, given);
 }

@@ -5,7 +5,7 @@ import { startCore } from "../../../core";
 
 const environment = {
   turn: { home: "/home/ann", conversation: {} },
-  folders: { resolve: () => undefined },
+  folders: { resolve: () => undefined, meant: async (path: string) => path },
 } as unknown as ToolEnvironment;
 const renames = Array.from({ length: 101 }, (_, index) => ({ from: `${index}`, to: "a" }));
 
