@@ -4,6 +4,7 @@ import { call } from "../../bridge/bridge";
 import { runTask } from "../../bridge/runTask";
 import type { ChatMessage } from "../../generated/commands";
 import { modelTrouble } from "../../plan/recovery";
+import { newRuleAddress } from "../../rules/newRuleAddress";
 import { pageHelpOf } from "../../state/pageHelp";
 import { navigate } from "../../state/router.svelte";
 import type { RuleCard } from "../model/blocks";
@@ -68,6 +69,5 @@ export function pointToRules(turn: TurnContext) {
 export function openRuleBuilder({ plainWords, draftId, isOnce }: RuleCard) {
   const folder = /\|(.+)/s.exec(draftId)?.[1];
   const prompt = plainWords.charAt(0).toUpperCase() + plainWords.slice(1);
-  const query = { prompt, ...(folder && { folder }), ...(isOnce && { once: "true" }) };
-  navigate(`/automations/create?${new URLSearchParams(query)}`);
+  navigate(newRuleAddress({ prompt, folder, isOnce }));
 }
