@@ -120,9 +120,10 @@ test("a folder gets another name, and its old one back", async () => {
     tool("find_duplicates", { folder: "~/Music" }),
   ];
   await send("Call it Cellar Light, and look for copies in my Music", [{ calls: [rename, next] }]);
-  await window.getByText("the next: Music.").waitFor(); // One card for each message.
+  await window.getByText("I’ll offer the rest: Music").waitFor(); // One card for each message.
   await press(window, "Rename 1 folder");
   await window.getByText("Done. Renamed 1 folder.").waitFor();
+  await window.getByRole("button", { name: "Music", exact: true }).waitFor();
   expect(existsSync(`${home}/Work/Cellar Light/song.txt`)).toBe(true);
   await press(window, "Undo");
   await expect.poll(() => existsSync(`${home}/Work/Band/song.txt`)).toBe(true);

@@ -58,9 +58,10 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
 
   async function answer({ function: called }: ToolCall): Promise<ToolResult> {
     if (environment.endsWith) {
-      const { folder, instruction } = Object(parseJson(called.arguments));
-      const wish = [nameOf(cleanFolderText(textOf(folder))), textOf(instruction)];
-      if (wish[1]) environment.next ??= wish.filter(Boolean).join(": ");
+      const given = Object(parseJson(called.arguments));
+      const [folder, wish] = [nameOf(cleanFolderText(textOf(given.folder))), textOf(given.instruction)];
+      if (wish || (folder && folder !== turn.conversation.folder?.name))
+        environment.next ??= [folder, wish].filter(Boolean).join(": ");
       return kSkipped;
     }
     if (turn.signal.aborted) return kStopped;

@@ -38,6 +38,7 @@ export function followWords(turn: TurnContext, folders: KnownFolders, request: R
     const text = isWish ? request.text : lastWish(turn.conversation);
     const intent = isWish ? request.intent : { ...readWish(text), intent: "sort" as const };
     // What the button has named, whatever the words name.
+    turn.setFolder(folder);
     return answerSimply(turn, folders, {
       ...request,
       text,
