@@ -14,13 +14,16 @@ std::vector<std::string> random_entity_examples(const Connection& db, uint64_t l
                                                                {"document", "find all {}s"}};
   std::vector<std::string> examples;
   for (const auto& [kind, example] : kExamples) {
-    const auto names = db.all_readable(
-        "SELECT name FROM entities WHERE kind = ? AND tombstone = 0 ORDER BY RANDOM() LIMIT 1",
-        [](const Row& row) { return row.text(0); }, kind);
-    for (const std::string& name : names) {
-      if (examples.size() < limit)
-        examples.push_back(
-            fmt::format(fmt::runtime(example), std::string_view(kind) == "document" ? to_lower(name) : name));
+    if (examples.size() == limit) break;
+    try {
+      const auto name = db.first(
+          "SELECT name FROM entities WHERE kind = ? AND tombstone = 0 ORDER BY RANDOM() LIMIT 1",
+          [](const Row& row) { return row.text(0); }, kind);
+      if (name)
+        examples.push_back(fmt::format(fmt::runtime(example),
+                                       std::string_view(kind) == "document" ? to_lower(*name) : *name));
+    } catch (const DatabaseError&) {
+      // One example fewer.
     }
   }
   return examples;

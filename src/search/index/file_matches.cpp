@@ -140,7 +140,7 @@ class Expressions {
       if (form >= Form::kAny)
         std::ranges::move(forms_of(date, form == Form::kInside), std::back_inserter(ways));
     }
-    if (form >= Form::kAny && is_number && word.plain.size() == 2)
+    if (form >= Form::kAny && is_number && !is_amount && word.plain.size() == 2)
       ways.push_back(phrase("20" + word.plain, false));
     if (form >= Form::kWhole && word.has_gaps) {
       for (const std::string& other : forms_of(database_, where, word.plain))

@@ -10,6 +10,7 @@
 #include <set>
 #include <span>
 
+#include "base/log.h"
 #include "base/patterns.h"
 #include "base/text.h"
 #include "knowledge/graph/file_views.h"
@@ -62,20 +63,26 @@ EntityHits by_entity_words(const Connection& db, const std::vector<SearchWord>& 
   std::string expression;
   for (const SearchWord& word : wanted) expression += fmt::format("\"{}\" ", word.typed);
   std::vector<Mention> mentions;
-  const auto rows_read = db.all_readable(
-      fmt::format(R"sql(
-        SELECT e.name, e.kind, e.properties, COALESCE(m.source_file_path, e.source_file_path) AS file, rank, {}
-        FROM entities_fts JOIN entities e ON e.rowid = entities_fts.rowid
-        LEFT JOIN entity_mentions m ON m.entity_id = e.id
-        WHERE entities_fts MATCH ? AND e.tombstone = 0 AND file IS NOT NULL ORDER BY rank LIMIT ?)sql",
-                  kDescription),
-      [&](const Row& row) {
-        const bool is_meant = has_words(row.text(0) + ' ' + row.maybe_text(5).value_or(""), wanted);
-        if (is_meant) mentions.push_back(read_mention(row));
-        return is_meant;
-      },
-      expression, rows);
-  return {group_by_file(std::move(mentions)), std::ssize(rows_read) < rows};
+  int64_t seen = 0;
+  try {
+    db.each(
+        fmt::format(R"sql(
+          SELECT e.name, e.kind, e.properties, COALESCE(m.source_file_path, e.source_file_path) AS file, rank, {}
+          FROM entities_fts JOIN entities e ON e.rowid = entities_fts.rowid
+          LEFT JOIN entity_mentions m ON m.entity_id = e.id
+          WHERE entities_fts MATCH ? AND e.tombstone = 0 AND file IS NOT NULL ORDER BY rank LIMIT ?)sql",
+                    kDescription),
+        [&](const Row& row) {
+          ++seen;
+          if (has_words(row.text(0) + ' ' + row.maybe_text(5).value_or(""), wanted))
+            mentions.push_back(read_mention(row));
+        },
+        expression, rows);
+  } catch (const DatabaseError& error) {
+    // Only the code is logged: the engine's text may repeat what was typed.
+    log_warn("[search] FTS5 query failed (falling back to LIKE): code {}", error.code);
+  }
+  return {group_by_file(std::move(mentions)), seen < rows};
 }
 
 constexpr std::pair<std::string_view, std::string_view> kCurrencies[] = {

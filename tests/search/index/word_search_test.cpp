@@ -270,6 +270,8 @@ TEST_F(WordSearch, WhatHasOnlyTheDateOrTheBeginningOfAWordComesLater) {
   file("Zug nach Wien.txt", "Wagen 24");
   file("3.txt", "Heizung: bitte noch zahlen");
   file("amount.txt", "389,60 EUR");
+  file("small.txt", "22.20 EUR");
+  file("taxes 2022.txt");
   file("338968.txt");
   file("3894.txt");
   const std::pair<const char*, const char*> cases[] = {
@@ -279,6 +281,7 @@ TEST_F(WordSearch, WhatHasOnlyTheDateOrTheBeginningOfAWordComesLater) {
       {"wie viel muss ich für die heizung überweisen", "3.txt"},
       {"zahlung 389,60 werkstatt", "amount.txt"},
       {"389,60", "amount.txt"},
+      {"22,20", "small.txt"},
   };
   for (const auto& [typed, expected] : cases)
     EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), expected) << typed;
@@ -436,6 +439,12 @@ TEST_F(IndexHealth, DamageThatCountsDoNotShowIsLookedForAfterAFailedSearch) {
   EXPECT_EQ(keeper.health().status, SearchIndexHealth::kRepaired);
   EXPECT_EQ(keeper.health().status, SearchIndexHealth::kHealthy);
   EXPECT_THAT(find("zebra999"), ElementsAre("999.txt"));
+}
+
+TEST_F(IndexHealth, WithoutTheWordsOfPeopleAndTopicsFilesAreStillFound) {
+  Connection(db).batch("DROP TABLE entities_fts");
+  EXPECT_THAT(names(search_graph_and_files(*db, "signed", 8)), ElementsAre("lease.txt"));
+  EXPECT_EQ(keeper.health().status, SearchIndexHealth::kRepaired);
 }
 
 TEST_F(IndexHealth, ALostIndexIsRepairedWithItsWords) {
