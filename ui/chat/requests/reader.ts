@@ -237,7 +237,8 @@ function change(sentence: Sentence): ChatIntent | undefined {
   const isWish = moves || options.rename === true || options.duplicates === true;
   // "And the documents?", "My downloads are out of control"
   const isAboutFolder =
-    (sentence.namesFolder || (sentence.folder.folderHint !== undefined && sentence.isOnly(kOnlyFolder))) &&
+    (sentence.namesFolder ||
+      (sentence.folder.folderHint !== undefined && sentence.isOnly([...kOnlyFolder, ...kCriteria]))) &&
     (planWaits || sentence.has("and") || !sentence.isQuestion);
   const isAsked = sentence.isQuestion && !sentence.has("polite"); // But "Could you leave the PDFs there?"
   const isAboutPlan = (planWaits || isStopped) && !isAsked && speaksOfFiles && !sentence.isOnly(kAround);

@@ -213,7 +213,8 @@ export class Sentence {
       const isWish =
         (isAny(token, ["aside", "polite"]) && this.has(...kActions, ...kLooking)) ||
         (token.parts.has("small") && this.has("lost")) ||
-        this.has("before");
+        this.has("before") ||
+        (this.has("copies") && this.namesFolder); // "What is twice in Documents?"
       if (!token.parts.has("ask") || isWish) return false;
       const before = this.tokens.slice(0, place);
       if (isEastern(token.text))
@@ -229,9 +230,11 @@ export class Sentence {
 
   // "Put the date on my photos", but not "Sort them by the date"
   addsDate(): boolean {
-    const isThing = (token: Token, place: number) =>
-      token.parts.has("date") && isAny(this.tokens[place - 1] ?? token, ["small", "put"]);
-    return this.tokens.some(isThing) && !this.has("by", "sort", "folders", "from");
+    const isThing = (token: Token, place: number) => {
+      const before = this.#before(place);
+      return token.parts.has("date") && (isHangul(before?.text) || !before?.parts.has("by"));
+    };
+    return this.has("put") && this.tokens.some(isThing) && !this.has("sort", "folders", "from");
   }
 
   get isQuestion(): boolean {
@@ -388,7 +391,7 @@ export class Sentence {
     if (!token.isSure && (isWord || isCriterion)) return [];
 
     const { isInFolder, folderName, folderNames } = this.situation;
-    const moves = this.has("put") && !this.has("sort");
+    const moves = this.has("put") && !this.has("sort") && !this.addsDate();
     const isInto = this.#isBehind(place, "into");
     const isIn = this.#isBehind(place, "in");
     const isOwn = name === "folder" && text.toLowerCase() === folderName?.toLowerCase();
@@ -427,7 +430,9 @@ export class Sentence {
   #isListed(place: number): boolean {
     const isFolder = (token?: Token) =>
       token !== undefined && (token.name === "folder" || isAny(token, ["desktop", "downloads"]));
-    const words = this.tokens.filter((token, other) => other === place || !isAny(token, ["small", "files"]));
+    const words = this.tokens.filter(
+      (token, other) => other === place || token.name || !isAny(token, ["small", "files"]),
+    );
     const at = words.indexOf(this.tokens[place]!);
     return [-1, 1].some((step) => words[at + step]?.parts.has("and") && isFolder(words[at + 2 * step]));
   }
