@@ -73,7 +73,7 @@ export async function send(
     if (isAgent && isPlain) return simply(turn);
     if (isHelp) turn.setMessagePrefix("mh");
     const asked = { turn, folders, userText: text, sendText: text };
-    const outcome = await modes.answer(choice, asked, simply, { isQuiet: intent.isPolite });
+    const outcome = await modes.answer(choice, asked, simply, { isQuiet: intent.isPolite || intent.agrees });
     await followWords(turn, folders, request, outcome);
     if (outcome !== "agent_answered") nameNextFolders(turn, folders, request);
     return outcome;

@@ -290,10 +290,12 @@ export class Sentence {
     const hints = new Set(named.map(({ hint }) => hint));
     // "And the documents", "stop, do the documents instead", "not the desktop, the documents"
     const isOther = this.has("stop", "cancel") || this.refuses("desktop", "downloads");
+    // Behind a plan, "the documents by year" are some of its files.
+    const beside: Parts = isOther ? kInstead : planWaits ? [] : ["by", ...kCriteria];
     const isNext =
       !(planWaits && this.isQuestion) &&
-      (isOther || !this.#refused.size) &&
-      this.isOnly(isOther ? [...kOnlyFolder, ...kInstead] : kOnlyFolder);
+      (isOther || (!this.#refused.size && !this.#isOnlySome)) &&
+      this.isOnly([...kOnlyFolder, ...beside]);
     const isThing = !isNext && (planWaits || (isInFolder && !this.has("sort")));
     const guess = isThing ? undefined : this.#mentions[0];
     const isGuessed = !sure.length && (planWaits || isInFolder || !guess);
@@ -418,12 +420,15 @@ export class Sentence {
     );
   }
 
+  get #isOnlySome(): boolean {
+    return this.tokens.some(({ parts }) => parts.has("only") && !parts.has("too"));
+  }
+
   // "My documents", "the documents too": the folder, and no kind of files in another one.
   #isOwnOrNext(place: number): boolean {
-    const isOnlySome = this.tokens.some(({ parts }) => parts.has("only") && !parts.has("too"));
     const { planWaits, isInFolder } = this.situation;
     const isNext = this.has("too") && (planWaits || isInFolder);
-    return !isOnlySome && (this.tokens[place - 1]?.parts.has("my") === true || isNext === true);
+    return !this.#isOnlySome && (this.tokens[place - 1]?.parts.has("my") === true || isNext === true);
   }
 
   // "Sort the documents and the desktop"
