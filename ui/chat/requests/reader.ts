@@ -227,7 +227,8 @@ function change(sentence: Sentence): ChatIntent | undefined {
   // "Put the date into the names", "rename them, put the date first"
   const isNaming = options.rename === true && (!sentence.has("rename") || sentence.isOnly(kInDatedNames));
   const sorts = sentence.has("sort") && !(isNaming && sentence.has("wrong")); // "The names are a mess"
-  const speaksOfFiles = sentence.speaksOf(kOfFiles) || (sentence.has("put") && sentence.has("into"));
+  const speaksOfFiles =
+    sentence.speaksOf(kOfFiles) || (sentence.has("put") && sentence.has("into")) || sentence.refuses("put");
   const puts =
     (sentence.has("put") || sentence.folder.folderPlace) &&
     !isNaming &&

@@ -394,7 +394,9 @@ export class Sentence {
 
     const { isInFolder, folderName, folderNames } = this.situation;
     const moves = this.has("put") && !this.has("sort") && !this.addsDate();
-    const isInto = this.#isBehind(place, "into");
+    // "A mis documentos les falta orden"
+    const isDative = !this.has("put") && /^(?:al?|à|aux?)$/i.test(this.#before(place)?.text ?? "");
+    const isInto = !isDative && this.#isBehind(place, "into");
     const isIn = this.#isBehind(place, "in");
     const isOwn = name === "folder" && text.toLowerCase() === folderName?.toLowerCase();
     const isOther = isThing || (name === "folder" && !token.isSure && moves && isInFolder);

@@ -116,6 +116,11 @@ test.each<[Locale, string, Partial<ChatIntent>, boolean?]>([
   ["en", "Perfect, just what I meant", { agrees: true }, true],
   ["en", "My downloads are bonkers", { intent: "sort", folderHint: "Downloads", isPlain: false }],
   ["en", "Put the date on my photos", { intent: "rename" }],
+  ["en", "Just the videos this time", { folderHint: undefined }, true],
+  ["en", "Leave Anna's stuff alone", { intent: "sort" }, true],
+  ["en", "New downloads should be sorted at once", { intent: "rule" }],
+  ["es", "A mis documentos les falta orden", { folderHint: "Documents", folderPlace: false }],
+  ["de", "Was liegt in Dokumente doppelt rum?", { intent: "sort", onlyCopies: true }],
   ["en", "Sort everything but not what is in Documents", { folderHint: undefined }, true],
 ])("in %s, %j is read as %j behind a plan: %s", async (language, message, said, planWaits = false) => {
   await loadWords(language);
