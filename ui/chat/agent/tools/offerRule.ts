@@ -1,5 +1,6 @@
 // The tool offer_rule: the way to what no plan can do, with the words for it filled in.
 import type { Folder } from "../../model/blocks";
+import { folderAt } from "../../model/folders";
 import { t } from "../../words/words";
 import { findFolder } from "./scope";
 import { textOf, type Tool } from "./tool";
@@ -7,7 +8,8 @@ import { textOf, type Tool } from "./tool";
 export const offerRule: Tool = async (environment, given) => {
   const plainWords = textOf(given["wish"]);
   if (!plainWords) return { error: "Give the wish: what the rule shall do, with all names and folders." };
-  const folder: Folder | undefined = findFolder(environment, textOf(given["folder"]));
+  const found = findFolder(environment, textOf(given["folder"]));
+  const folder: Folder | undefined = found && folderAt(await environment.folders.meant(found.path));
   const isOnce = given["once"] === true;
   const block_id = environment.turn.add({
     kind: "rule",

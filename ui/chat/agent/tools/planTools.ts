@@ -98,7 +98,7 @@ function refuseOutside(environment: ToolEnvironment, given: string, moves: reado
     error: "outside_folder",
     message: isInside(both, home)
       ? `A plan moves files only within its folder. Call plan_moves for ${both}, which holds both places, with items and targets as paths from there.`
-      : "A plan moves files only within its folder, and only the home folder holds both places. A rule can do it: call offer_rule.",
+      : "A plan moves files only within its folder, and only the home folder holds both places. A rule can do it: call offer_rule, with once.",
   });
 }
 

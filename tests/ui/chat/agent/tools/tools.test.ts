@@ -87,3 +87,14 @@ test("the undo of one file is told with that file and its folder", async () => {
   const { sessions } = await runTool(asking, "get_activity", "{}");
   expect(sessions).toMatchObject([{ folder: "/home/ann/Documents/In", file: "a.pdf" }]);
 });
+
+test("a rule is offered for the folder that is meant, and knows that it is wished for once", async () => {
+  const blocks: unknown[] = [];
+  const turn = { ...environment.turn, add: (block: unknown) => blocks.push(block) };
+  const folders = { ...environment.folders, meant: async () => "/home/ann/Downloads" };
+  const asking = { ...environment, turn, folders } as unknown as ToolEnvironment;
+  await runTool(asking, "offer_rule", JSON.stringify({ wish: "Move it", folder: "다운로드", once: true }));
+  expect(blocks).toMatchObject([
+    { rule: { draftId: "rule|/home/ann/Downloads", subtitle: "Downloads", isOnce: true } },
+  ]);
+});
