@@ -246,7 +246,7 @@ test("files that only get new names go nowhere", async () => {
   await chat.send(`sort ${folder} by topic and rename the files`);
   expect(last("plan")?.plan.tree.map(({ name }) => name)).toEqual(["(top level)"]);
   expect(said()).toMatch(/files? gets? new names?\./);
-  expect(said()).not.toContain("go into");
+  expect(said()).not.toMatch(/go into|Drafted/);
 
   const sender = { isSending: false } as never;
   const card = () =>

@@ -3,7 +3,7 @@ import { folderNames } from "../../../plan/folderPaths";
 import { buildPlanTree, kStays, kUnsorted, type PlanFolder, type PlanRow } from "../../../plan/planTree";
 import { folderOf } from "../../../lib/paths";
 import type { ItemKind, PlanContent, TreeNode } from "../../model/blocks";
-import { withAncestors } from "../../model/folders";
+import { relativeFolder, withAncestors } from "../../model/folders";
 import { kDuplicatesFolder } from "../../safety/measures";
 import { isYear } from "../../safety/verdicts";
 import { t } from "../../words/words";
@@ -73,6 +73,13 @@ export function summariseTree(rows: readonly Row[], instruction = ""): TreeNode[
   if (first && second && lineCount(first) <= 6) open(second);
   // Svelte makes no reactive proxy of an object without a prototype, nor of the hundreds of folders below it.
   return nodes.map((node) => Object.assign(Object.create(null), node));
+}
+
+// Those that leave the folder in which they lie. The others only get new names.
+export function movingRows<Planned extends PlanRow>(rows: readonly Planned[], folder: string): Planned[] {
+  return rows.filter(
+    ({ sourcePath, targetFolder }) => !sourcePath || relativeFolder(sourcePath, folder) !== targetFolder,
+  );
 }
 
 // The plan's folders at the top, the fullest first.

@@ -24,7 +24,7 @@ import { ifAny, t } from "../../words/words";
 import { keptRows, Refusal } from "../live/plan";
 import { scanFolder, type Scan } from "../live/scan";
 import type { StepsCard } from "../live/steps";
-import { topFolders } from "../live/treeSummary";
+import { movingRows, topFolders } from "../live/treeSummary";
 import { readContents } from "./contents";
 import { checkPrompt, type Needs } from "./promptChecks";
 
@@ -137,7 +137,7 @@ export async function planSort(
   steps.notes.push(ifAny("chatHome.sort.note.aiSkipped", unanswered, { total: files.length }));
   steps.end(
     "plan",
-    ifAny("chatHome.sort.step.plan.done", topFolders(moving).length) ||
+    ifAny("chatHome.sort.step.plan.done", topFolders(movingRows(moving, folder.path)).length) ||
       t("chatHome.sort.step.plan.doneNothing"),
   );
   analytics.trackSort("preview_generated", {

@@ -6,7 +6,6 @@ import { canMove, rowKey } from "../../../plan/planTree";
 import type { Folder, PlanContent, PlanOption, SortOptions } from "../../model/blocks";
 import type { TurnContext } from "../../model/turn";
 import { folderKind, isPhoto } from "../../safety/fileKinds";
-import { relativeFolder } from "../../model/folders";
 import { measureSort, type SortSafety } from "../../safety/measures";
 import { judgeSort } from "../../safety/verdicts";
 import { examples, ifAny, t } from "../../words/words";
@@ -19,6 +18,7 @@ import {
   notCovered,
   summariseTree,
   topFolders,
+  movingRows,
 } from "../live/treeSummary";
 import { applySort, nextQuestion } from "./applySort";
 import type { SortPlanResult } from "./planning";
@@ -149,17 +149,11 @@ function editsFor({ sort, edits }: SortPlan, skipped: ReadonlySet<string>): Plan
 }
 
 // A file that keeps its folder only gets a new name.
-function movingOf({ kept, folder }: SortPlan): ReviewRow[] {
-  return kept.filter(
-    ({ sourcePath, targetFolder }) => !sourcePath || relativeFolder(sourcePath, folder.path) !== targetFolder,
-  );
-}
-
 function introOf(plan: SortPlan): string {
   const { kept, rows } = plan;
   if (kept.length === 0)
     return ifAny("chatHome.sort.text.left", rows.length) || t("chatHome.sort.text.nothingPlanned");
-  const moving = movingOf(plan);
+  const moving = movingRows(kept, plan.folder.path);
   const tops = topFolders(moving);
   const renamed = kept.filter(isRenamed);
   const facts = { count: moving.length, total: tops.length, folder: tops[0]!, folders: examples(tops) };
@@ -180,7 +174,7 @@ function introOf(plan: SortPlan): string {
 
 function contentOf(plan: SortPlan): Omit<PlanContent, "safety"> {
   const { sort, rows, kept, folder } = plan;
-  const moving = movingOf(plan).length;
+  const moving = movingRows(kept, plan.folder.path).length;
   const { instruction, options, allowedFolders, existingFolders } = sort;
   const used = new Set(foldersOf(kept));
   const renamed = kept.filter(isRenamed);
