@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "base/number_text.h"
 #include "base/text.h"
 #include "llm/protocol/loose_json.h"
 #include "llm/protocol/thoughts.h"
@@ -54,10 +55,14 @@ void collect_elements(const json::Value& value, std::string_view key, json::Valu
 }
 
 std::string plain_key(std::string_view key) {
-  std::string plain = to_lower(key);
-  std::erase_if(plain, [](char c) { return c == ' ' || c == '_' || c == '-'; });
-  if (plain.ends_with('s')) plain.pop_back();
+  std::string plain = reply_key(key);
+  std::erase(plain, ' ');
   return plain;
+}
+
+std::string without_s(std::string key) {
+  if (key.ends_with('s')) key.pop_back();
+  return key;
 }
 
 enum class Want { kAny, kTruth, kNumber, kText, kList, kObject };
@@ -141,13 +146,14 @@ void fit(json::Value& value, const Wanted& wanted) {
   auto* const members = value.get<json::Value::Object>();
   if (want != Want::kObject || !members) return;
   const auto known = wanted.members();
-  const auto is_known = [&](std::string_view key) {
-    return std::ranges::any_of(known, [&](const auto& member) { return member.first == key; });
+  const auto is_known = [&](const std::string& plain) {
+    return std::ranges::any_of(known, [&](const auto& member) { return plain_key(member.first) == plain; });
   };
   for (const auto& [key, member] : known) {
     if (!members->contains(key)) {
       const auto same = std::ranges::find_if(*members, [&](const auto& given) {
-        return plain_key(given.first) == plain_key(key) && !is_known(given.first);
+        const std::string plain = plain_key(given.first), meant = plain_key(key);
+        return plain == meant || (without_s(plain) == without_s(meant) && !is_known(plain));
       });
       if (same == members->end()) continue;
       auto node = members->extract(same);
@@ -159,6 +165,19 @@ void fit(json::Value& value, const Wanted& wanted) {
 }
 
 }  // namespace
+
+std::string reply_key(std::string_view written) {
+  std::string key;
+  char last = ' ';
+  for (const char c : written) {
+    const bool is_word = static_cast<unsigned char>(c) >= 0x80 || is_ascii_letter(c) || is_ascii_digit(c);
+    const bool begins_word = c >= 'A' && c <= 'Z' && last >= 'a' && last <= 'z';
+    if ((!is_word || begins_word) && !key.empty() && key.back() != ' ') key += ' ';
+    if (is_word) key += c;
+    last = c;
+  }
+  return to_lower(trim(key));
+}
 
 std::vector<LooseJson> loose_values_in_reply(std::string_view whole_reply, CutShort cut) {
   const std::string answer = without_thoughts(whole_reply);

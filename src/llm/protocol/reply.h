@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <initializer_list>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -38,6 +39,9 @@ std::optional<json::Value::Array> find_list_in_reply(std::string_view reply, std
 
 // "reason": null is as good as no reason.
 json::Value without_nulls(json::Value value);
+
+// "Target Folder", "target_folder" and "targetFolder" are one key: "target folder".
+std::string reply_key(std::string_view written);
 
 // The value as it was asked for, as far as it can mean that: "False" for false, 12 for "12", a single one for
 // a list. Keys are the same without letter case, blanks, "_", "-" and an "s" at the end. What doesn't fit

@@ -26,7 +26,7 @@ void read_condition_group_lenient(json::Source& in, ConditionGroup& group) {
   group = json::from_json<ConditionGroup>(written);
 }
 
-// {"type": "MOVE", "destination": "Bills"}
+// {"type": "MOVE", "destination": "Bills"}, {"type": "MOVE", "parameters": {"destination": "Bills"}}
 void move_loose_keys_to_params(json::Value& value) {
   if (auto* list = value.get<json::Value::Array>()) {
     for (json::Value& element : *list) move_loose_keys_to_params(element);
@@ -43,12 +43,19 @@ void move_loose_keys_to_params(json::Value& value) {
     auto* const own = action.get<json::Value::Object>();
     if (!own) continue;
     json::Value::Object params;
-    if (const auto* given = action.find("params"); given && given->get<json::Value::Object>())
-      params = *given->get<json::Value::Object>();
-    else if (given)
-      continue;
-    for (auto& [key, member] : *own)
-      if (std::ranges::find(kOwn, key) == std::end(kOwn)) params.emplace(key, member);
+    if (const auto* given = action.find("params")) {
+      const auto* text = given->get<std::string>();
+      const auto read = text ? json::parse_if_json(*text) : std::optional(*given);
+      if (!read || !read->get<json::Value::Object>()) continue;
+      params = *read->get<json::Value::Object>();
+    }
+    for (auto& [key, member] : *own) {
+      if (std::ranges::find(kOwn, key) != std::end(kOwn)) continue;
+      if (const auto* inside = member.get<json::Value::Object>())
+        params.insert(inside->begin(), inside->end());
+      else
+        params.emplace(key, member);
+    }
     (*own)["params"] = std::move(params);
   }
 }

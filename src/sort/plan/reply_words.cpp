@@ -1,8 +1,6 @@
 #include "sort/plan/reply_words.h"
 
-#include "base/number_text.h"
 #include "base/patterns.h"
-#include "base/text.h"
 
 namespace quorva {
 namespace {
@@ -35,19 +33,6 @@ constinit const FixedPattern kWords[] = {
                  R"(((step|batch|phase) ?)?\d{1,3})$)")};
 
 }  // namespace
-
-std::string reply_key(std::string_view written) {
-  std::string key;
-  char last = ' ';
-  for (const char c : written) {
-    const bool is_word = static_cast<unsigned char>(c) >= 0x80 || is_ascii_letter(c) || is_ascii_digit(c);
-    const bool begins_word = c >= 'A' && c <= 'Z' && last >= 'a' && last <= 'z';
-    if ((!is_word || begins_word) && !key.empty() && key.back() != ' ') key += ' ';
-    if (is_word) key += c;
-    last = c;
-  }
-  return to_lower(trim(key));
-}
 
 bool says(std::string_view key, ReplyWord word) {
   return kWords[static_cast<size_t>(word)]->matches(key);

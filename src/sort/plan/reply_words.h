@@ -2,7 +2,6 @@
 // break ties: models write others, and what is known of files and folders decides.
 #pragma once
 
-#include <string>
 #include <string_view>
 
 namespace quorva {
@@ -20,9 +19,6 @@ enum class ReplyWord {
   kCorrection,
   kFrame,  // Out of our own question: no name of a folder.
 };
-
-// "Target Folder", "target_folder" and "targetFolder" are one key: "target folder".
-std::string reply_key(std::string_view written);
 
 bool says(std::string_view key, ReplyWord word);  // By reply_key().
 

@@ -340,8 +340,11 @@ void BatchPlanner::try_smaller(const Batch& batch, const char* reason) {
     return;
   }
   if (folders_told_ > most_folders_) return;  // The same files once more, with fewer folders.
-  // Nobody would see that these files were skipped.
-  if (sort_.in_background) {
+  // Nobody would see that these files were skipped. But those that the model had forgotten before don't cost
+  // the others their places.
+  const bool are_forgotten = std::ranges::all_of(
+      batch.files, [&](const InputFile& file) { return asked_again_.contains(std::string(file.path())); });
+  if (sort_.in_background && !are_forgotten) {
     throw Error(meaning(no_plan_error(last_reply_, reason).sentence(),
                         "The model's answer was not a plan that could be read."));
   }

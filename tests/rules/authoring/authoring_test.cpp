@@ -78,11 +78,14 @@ TEST(GeneratedRules, MeanTheSameHoweverTheyAreBent) {
       {fmt::format("[{}]", condition), fmt::format("[{}]", action)},
       {fmt::format(R"({{"operator":"ALL","conditions":{}}})", condition), action},
       {fmt::format(R"({{"Conditions":[{}]}})", condition), R"({"Action Type":"MOVE","destination":"Bills"})"},
+      {condition, R"({"type":"MOVE","parameters":{"destination":"Bills"}})"},
+      {condition, R"({"type":"MOVE","params":"{\"destination\":\"Bills\"}"})"},
   };
   for (const auto& [conditions, actions] : kBent) {
     for (const char* form :
          {R"({{"rule":{{"name":"Bills","conditions":{},"actions":{}}}}})",
-          R"({{"success":"true","rules":{{"Name":"Bills","condition":{},"action":{}}}}})"}) {
+          R"({{"success":"true","rules":{{"Name":"Bills","condition":{},"action":{}}}}})",
+          R"({{"Success":"True","Rules":[{{"Name":"Bills","Conditions":{},"Actions":{}}}]}})"}) {
       const std::string text = fmt::format(fmt::runtime(form), conditions, actions);
       const std::vector<GeneratedRule> rules = parse_rule_generation_result(text).all_rules();
       ASSERT_EQ(rules.size(), 1u) << text;

@@ -289,6 +289,16 @@ TEST_F(PreviewTest, AWordThatLooksLikeNoFolderIsAskedAboutOnceMore) {
   EXPECT_THAT(preview().sorting_plan, SizeIs(4));
 }
 
+TEST_F(PreviewTest, FilesThatAModelForgetsCostTheOthersNothing) {
+  add_files(4);
+  for (const bool in_background : {false, true}) {
+    play({"return plan(files.slice(0, 2).map((file) => row(file, 'Letters')))", "return '?'", "return '?'",
+          "return '?'", "return '?'", "return '?'"});
+    request.in_background = in_background;
+    EXPECT_THAT(preview().sorting_plan, SizeIs(2));
+  }
+}
+
 TEST_F(PreviewTest, AFileWhoseNameIsNoTextSaysSoWhateverTheModelDoesWithIt) {
   request.files = {input_file("plan.txt"), input_file("caf\uFFFD.txt")};
   const std::string odd = "const odd = files.find(({ fileId }) => fileId.startsWith('caf'));";
