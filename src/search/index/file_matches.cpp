@@ -131,7 +131,10 @@ class Expressions {
       std::vector<std::string> wanted;
       for (const std::string& words : phrases) {
         const bool is_last = &words == &phrases.back();
-        const bool begins = is_last && may_begin && (where == WordsOf::kNames || can_begin_in_text(words));
+        // The index has "2022-10-24" also as "2022 10 20221024", which no "2022-10-20" is meant to begin.
+        const bool is_row = is_number && words.find(' ') != words.npos;
+        const bool begins =
+            is_last && may_begin && !is_row && (where == WordsOf::kNames || can_begin_in_text(words));
         wanted.push_back(phrase(words, begins || word.is_single_letter));
       }
       ways.push_back(both(wanted));

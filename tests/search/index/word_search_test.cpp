@@ -218,6 +218,11 @@ TEST_F(WordSearch, DatesAreFoundHoweverTheyAreWritten) {
   for (const char* typed : {"stromrechnung november", "11月 stromrechnung"})
     EXPECT_THAT(names(typeahead_files(*db, typed, 8)), ElementsAre("2.txt", "1.txt"))
         << typed;  // The newest.
+  file("Water 2022-10-24.txt");
+  file("Water 1.txt", "Bill of 20221020");
+  for (const char* typed : {"2022-10-20", "water 20.10.2022"})
+    EXPECT_THAT(names(typeahead_files(*db, typed, 8)), ElementsAre("Water 1.txt")) << typed;
+  EXPECT_THAT(names(typeahead_files(*db, "2022-10-2", 8)), testing::Contains("Water 2022-10-24.txt"));
   file("Gas 1.txt", "Bill of 4/18/2022");
   file("Gas 2.txt", "Bill of 2022-12-04");
   EXPECT_THAT(names(typeahead_files(*db, "gas april 2022", 8)), ElementsAre("Gas 1.txt"));
