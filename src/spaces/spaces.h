@@ -1,8 +1,8 @@
 // The Spaces and their watchers, kept in step: when a change returns, the watcher has followed the list. Any
 // thread may call. A refused change throws Error; a watcher that cannot start never does.
 //
-// A file's way: os/watch → watching/event_queue → watching/consumer → watching/indexing →
-// on_change/automations
+// A file's way: os/watch → watching/event_queue → watching/consumer → on_change/automations →
+// watching/indexing
 #pragma once
 
 #include <atomic>

@@ -34,7 +34,9 @@ test("without a model a file's words are indexed, it is filed, and its card foll
   write(folder, { "a.txt": letter("walruses") });
   await settled();
   expect(await settled()).toEqual(["Filed/a.txt"]);
-  expect(heard(quorva, "watcher-file-indexed")).toEqual([{ path: `${folder}/a.txt`, space_id: space.id }]);
+  await expect
+    .poll(() => heard(quorva, "watcher-file-indexed"))
+    .toEqual([{ path: `${folder}/Filed/a.txt`, space_id: space.id }]);
   expect((await status()).files_indexed_since_launch).toBe(1);
   expect(await found("walruses")).toEqual(["Filed/a.txt"]);
 
@@ -45,11 +47,12 @@ test("without a model a file's words are indexed, it is filed, and its card foll
   expect(await found("walruses")).toEqual([]);
 });
 
-test("new files are found by name while the model still thinks about the first", async () => {
-  const { folder, models, found } = await startIndexing({ hasModel: true });
+test("new files are found by name, and filed, while the model still thinks about the first", async () => {
+  const { folder, models, found, files } = await startIndexing({ hasModel: true });
   await models.play([{ role: "openai", always: true, wait: "for ever" }]);
   write(folder, { "otter.txt": letter("a"), "otter cub.txt": letter("b"), "otter den.txt": letter("c") });
   await expect.poll(() => found("otter")).toHaveLength(3);
+  await expect.poll(files).toEqual(["Filed/otter cub.txt", "Filed/otter den.txt", "Filed/otter.txt"]);
 });
 
 test("rows follow renames, folders, deletions and the program's own moves, and nothing is read twice", async () => {
@@ -259,7 +262,7 @@ test("a model that never answers holds up neither a pause nor the end", async ()
   await models.play([{ always: true, wait: "for ever" }]);
   write(folder, { "a.txt": letter("walruses") });
   await expect.poll(() => models.requests()).toHaveLength(1);
-  expect((await status()).currently_indexing).toBe(`${folder}/a.txt`);
+  expect((await status()).currently_indexing).toBe(`${folder}/Filed/a.txt`);
   await quorva.call("pause_space", { spaceId: space.id });
   await expect.poll(() => models.requests()[0]!.closed).toBeDefined();
 

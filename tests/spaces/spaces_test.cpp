@@ -8,6 +8,7 @@
 #include <future>
 #include <thread>
 
+#include "base/local_date.h"
 #include "db/index/file_index.h"
 #include "db/settings.h"
 #include "files/move/placed_paths.h"
@@ -172,6 +173,50 @@ TEST_F(SpacesTest, AFileThatWasPutBackStaysWhenItIsSavedUntilItHasAnotherName) {
 
   fs::rename(bill, folder_ / "paid.pdf");
   turn_clock_until([&] { return fs::exists(folder_ / "Bills/2024/paid.pdf"); });
+}
+
+TEST_F(SpacesTest, EqualFilesAreAllFiled) {
+  for (int n = 1; n <= 6; ++n) disk_.write("home/in/form " + std::to_string(n) + ".pdf", "a blank form");
+  settle();
+  for (int n = 1; n <= 6; ++n)
+    EXPECT_TRUE(fs::exists(folder_ / "Bills/2024" / ("form " + std::to_string(n) + ".pdf")));
+}
+
+TEST_F(SpacesTest, TheSameFileOnceMoreIsANewOneWhereTheOneThatWasPutBackHasLeft) {
+  const fs::path bill = write("bill.pdf"), filed = folder_ / "Bills/2024/bill.pdf";
+  settle();
+  {
+    LedgerRun undo(*db_, {.id = "undo", .folder = folder_, .prompt = "Undo"});
+    undo.move({filed, bill});
+  }
+  settle();
+  ASSERT_TRUE(fs::exists(bill));
+  for (const bool is_quick : {false, true}) {
+    const fs::path away = disk_ / (is_quick ? "away" : "away too");
+    fs::rename(bill, away);
+    if (!is_quick) settle();
+    fs::copy_file(away, bill);
+    fs::last_write_time(bill, fs::last_write_time(away));  // As file managers copy.
+    settle();
+    EXPECT_FALSE(fs::exists(bill));
+    ASSERT_TRUE(fs::exists(filed));
+    fs::rename(filed, bill);
+    settle();
+  }
+}
+
+TEST_F(SpacesTest, AFileThatWasRenamedByHandAndSavedAsANewOneIsStillThatFile) {
+  add_rule("txt", rules::rename_to("{modified.year} {stem}"));
+  const std::string year = local_date_today().substr(0, 4);
+  write("bill.txt");
+  settle();
+  const fs::path mine = folder_ / (year + " bill Ann.txt");
+  fs::rename(folder_ / (year + " bill.txt"), mine);
+  settle();
+  disk_.write("home/in/.saving", "more words than before");
+  fs::rename(folder_ / ".saving", mine);
+  settle();
+  EXPECT_TRUE(fs::exists(mine));
 }
 
 TEST_F(SpacesTest, AFileThatAFullDiskHadNoRoomForIsReadLater) {

@@ -90,10 +90,10 @@ bool was_placed_by_app(const fs::path& path, std::optional<FileFacts> facts) {
 std::optional<PlacedFileIdentity> placed_file_identity(const fs::path& path) {
   const auto facts = file_facts_behind_links(path);
   if (!facts || facts->kind != FileKind::kFile || facts->size == 0) return std::nullopt;
-  if (is_cloud_placeholder(path)) return PlacedFileIdentity{facts->size, "", birth_epoch(path)};
+  if (is_cloud_placeholder(path)) return PlacedFileIdentity{key_of(path), facts->size, "", birth_epoch(path)};
   auto fingerprint = file_content_fingerprint(path);
   if (!fingerprint) return std::nullopt;
-  return PlacedFileIdentity{facts->size, std::move(fingerprint->hash), std::nullopt};
+  return PlacedFileIdentity{key_of(path), facts->size, std::move(fingerprint->hash), std::nullopt};
 }
 
 }  // namespace quorva

@@ -32,12 +32,13 @@ void forget_placed_path(const std::filesystem::path& path);
 // hand.
 bool was_placed_by_app(const std::filesystem::path& path, std::optional<FileFacts> facts = std::nullopt);
 
-// By what a file is known again under another name.
+// By what a file is known that comes back to its place. An equal one under another name is another one.
 struct PlacedFileIdentity {
+  std::string path;
   uint64_t size = 0;
   std::string content;             // Its fingerprint; empty when its content lies with a cloud service.
   std::optional<int64_t> created;  // Told only then, in seconds since 1970.
-  bool operator==(const PlacedFileIdentity&) const = default;
+  auto operator<=>(const PlacedFileIdentity&) const = default;
 };
 // Nothing for empty files, which are all alike, and for those that can't be read.
 std::optional<PlacedFileIdentity> placed_file_identity(const std::filesystem::path& path);

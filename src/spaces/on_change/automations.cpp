@@ -11,6 +11,7 @@
 #include "files/paths/skip_rules.h"
 #include "history/ledger/identity.h"
 #include "history/undo/file_revert.h"
+#include "rules/language/checks.h"
 #include "rules/run/rules_in_order.h"
 #include "rules/run/stored_rules.h"
 #include "spaces/on_change/run_outcome.h"
@@ -19,7 +20,6 @@ namespace quorva::spaces {
 namespace {
 
 constexpr std::ptrdiff_t kDeepestWithSubfolders = 10;  // 1 is a file in the Space's own folder.
-constexpr std::chrono::seconds kJustMoved{60};
 
 bool within_automation_depth(Database& db, const ChangedFile& file) {
   const auto way = relative_path_under(file.path, file.space.folder_path);
@@ -46,12 +46,17 @@ bool is_own_placing(const std::string& path, const FileFacts& facts) {
 }
 
 bool was_put_back(Database& db, const std::string& path) {
-  if (!file_facts(path)) return false;
+  const auto facts = file_facts(path);
+  if (!facts) return false;
   try {
     const auto identity = identity_of(path);
     if (identity && was_moved_from(db, path, *identity)) return true;
     const std::optional<LastMoveInto> move = operations_into_path(db, path);
-    return move && !check_file_unchanged(*move, path);
+    if (!move || check_file_unchanged(*move, path)) return false;
+    // An equal file that came later is another one. Only from another disk does one come back as a new file.
+    std::filesystem::path before = move->source_path;
+    while (!file_facts(before) && before.has_relative_path()) before = before.parent_path();
+    return !identity || was_moved_to(db, path, *identity) || file_facts(before)->volume != facts->volume;
   } catch (const DatabaseError&) {
     return false;  // Without History no rule runs anyway.
   }
@@ -62,18 +67,23 @@ OnChangeAutomations::OnChangeAutomations(Database& db, const SpaceState& spaces,
                                          WatcherNotices& notices)
     : db_(db), spaces_(spaces), guards_(guards), notices_(notices), reports_(events), bursts_(db) {}
 
-OnChangeAutomations::Outcome OnChangeAutomations::automations_after_event(const ChangedFile& file,
-                                                                          const Run& run) {
+OnChangeAutomations::Outcome OnChangeAutomations::automations_after_event(ChangedFile& file, const Run& run) {
   if (rules_ran_.rules_already_ran(file.space.id, file.path, file.facts)) return Outcome::kDone;
   if (!is_as_it_was(file, run)) return Outcome::kPutOff;  // Reading it may have taken minutes.
+  const std::string path = file.path;
   const Outcome outcome = run_on_change_automations(file, run);
-  if (outcome == Outcome::kDone) rules_ran_.note(file.space.id, file.path, file.facts);
+  if (outcome == Outcome::kDone) rules_ran_.note(file.space.id, path, file.facts);
   return outcome;
 }
 
-OnChangeAutomations::Outcome OnChangeAutomations::run_on_change_automations(const ChangedFile& file,
+bool OnChangeAutomations::need_reading(const Space& space) const {
+  return ai_step_.is_active(space.id) ||
+         std::ranges::any_of(rules::load_rules_in_order(db_, space.rule_ids).rules,
+                             rules::uses_entity_variables, &rules::Rule::actions);
+}
+
+OnChangeAutomations::Outcome OnChangeAutomations::run_on_change_automations(ChangedFile& file,
                                                                             const Run& run) {
-  if (was_just_placed(file)) return Outcome::kDone;
   const SteadyTime begin = steady_now();
   const bool has_ai_step = ai_step_.is_active(file.space.id);
   std::optional<SkipReason> skip = reason_to_skip(file, has_ai_step);
@@ -104,18 +114,8 @@ OnChangeAutomations::Outcome OnChangeAutomations::run_on_change_automations(cons
   }
   reports_.ran(file.space, file.path, *ran, bursts_.add(file.space, *ran), {begin, passes}, run);
   give_first_notice(file, *ran, run);
+  file.path = rules::leftover_paths({file.path}, *ran).at(file.path).value_or(file.path);
   return Outcome::kDone;
-}
-
-// Also when a cloud's client has touched it since, which makes it another file to is_own_placing().
-bool OnChangeAutomations::was_just_placed(const ChangedFile& file) {
-  try {
-    const std::optional<LastMoveInto> move = operations_into_path(db_, file.path);
-    if (!move || move->created_at < time_text(wall_now() - kJustMoved)) return false;
-    return !check_file_unchanged(*move, file.path);
-  } catch (const DatabaseError&) {
-    return false;  // Without History no rule runs anyway.
-  }
 }
 
 std::optional<SkipReason> OnChangeAutomations::reason_to_skip(const ChangedFile& file,
@@ -124,7 +124,7 @@ std::optional<SkipReason> OnChangeAutomations::reason_to_skip(const ChangedFile&
   if (file.space.rule_ids.empty() && !has_ai_step) return SkipReason::kNoRules;
   if (!within_automation_depth(db_, file)) return SkipReason::kSubfoldersOff;
   if (path_inside_duplicates(file.path, file.space.folder_path)) return SkipReason::kReservedFolder;
-  if (is_own_placing(file.path, file.facts) || was_put_back(db_, file.path))
+  if (is_own_placing(file.path, file.facts) || (!file.is_new && was_put_back(db_, file.path)))
     return SkipReason::kPlacedByQuorva;
   return std::nullopt;
 }

@@ -23,6 +23,7 @@ struct ChangedFile {
   Space space;  // As it was when the file's turn came.
   std::string path;
   FileFacts facts;
+  bool is_new = false;  // Whatever lay there before has left, and was another file.
 };
 
 // Whether the program has put that very file there. It may have gone by the path without symlinks.
@@ -42,7 +43,10 @@ class OnChangeAutomations {
     kDone,
     kPutOff,  // Nothing was done, and it shall come again.
   };
-  [[nodiscard]] Outcome automations_after_event(const ChangedFile& file, const Run& run);
+  // Afterwards `file` tells where it lies now.
+  [[nodiscard]] Outcome automations_after_event(ChangedFile& file, const Run& run);
+  // Whether they work with what a model finds in the files.
+  bool need_reading(const Space& space) const;
 
   // Whether the Space's rules would run on it, had it just come. From any thread.
   bool may_run_on(const ChangedFile& file) const { return !reason_to_skip(file, false); }
@@ -50,8 +54,7 @@ class OnChangeAutomations {
   std::vector<AutomationRan> early_news() { return reports_.early_news(); }  // From any thread.
 
  private:
-  Outcome run_on_change_automations(const ChangedFile& file, const Run& run);
-  bool was_just_placed(const ChangedFile& file);
+  Outcome run_on_change_automations(ChangedFile& file, const Run& run);
   std::optional<SkipReason> reason_to_skip(const ChangedFile& file, bool has_ai_step) const;
   bool keeps_returning(const ChangedFile& file, const PlacedFileIdentity& identity, const Run& run);
   std::optional<rules::RulesRunResult> run_guarded(const ChangedFile& file,

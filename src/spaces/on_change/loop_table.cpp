@@ -1,7 +1,6 @@
 #include "spaces/on_change/loop_table.h"
 
 #include <algorithm>
-#include <tuple>
 #include <utility>
 
 namespace quorva::spaces {
@@ -37,11 +36,6 @@ void AutomationLoopTable::prune(SteadyTime now) {
     if (!entry.stopped) oldest = std::min(oldest, entry.window_start);
   }
   nothing_to_prune_until_ = oldest + kLoopWindow;
-}
-
-bool AutomationLoopTable::Order::operator()(const PlacedFileIdentity& one,
-                                            const PlacedFileIdentity& other) const {
-  return std::tie(one.size, one.content, one.created) < std::tie(other.size, other.content, other.created);
 }
 
 }  // namespace quorva::spaces

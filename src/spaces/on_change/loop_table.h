@@ -1,6 +1,6 @@
 // Loop protection: two automations that disagree would pass a file back and forth for ever. This counts how
 // often each file was moved or renamed, and after three passes within an hour says to leave it alone for
-// good. Files are known by their contents, so equal ones count as one. For one thread at a time.
+// good. For one thread at a time.
 #pragma once
 
 #include <chrono>
@@ -38,12 +38,9 @@ class AutomationLoopTable {
 
     bool is_over(SteadyTime now) const { return now - window_start > kLoopWindow; }
   };
-  struct Order {
-    bool operator()(const PlacedFileIdentity& one, const PlacedFileIdentity& other) const;
-  };
   void prune(SteadyTime now);
 
-  std::map<PlacedFileIdentity, LoopEntry, Order> entries_;
+  std::map<PlacedFileIdentity, LoopEntry> entries_;
   SteadyTime nothing_to_prune_until_;  // Spares a large burst a look at all entries for each of its files.
 };
 

@@ -42,7 +42,8 @@ WatchEventConsumer::WatchEventConsumer(Database& db, const SpaceState& spaces, E
       queue_(queue),
       indexing_(indexing),
       automations_(automations),
-      events_(events) {}
+      events_(events),
+      saved_(db) {}
 
 void WatchEventConsumer::consume(const Run& run) {
   while (!run.stopped()) {
@@ -90,9 +91,12 @@ void WatchEventConsumer::learn_names_of_arrivals() {
 void WatchEventConsumer::handle_watch_event(const SpaceEvent& taken) {
   wait_for_own_moves(taken);
   const WatchEvent& event = taken.event;
+  saved_.follow(event);
   switch (event.kind) {
     case Kind::kIndex:
       return handle_change(taken);
+    case Kind::kUnread:
+      return handle_unread(taken);
     case Kind::kModified:
       if (!is_no_edit(event)) handle_change(taken);
       return;
@@ -116,17 +120,31 @@ void WatchEventConsumer::wait_for_own_moves(const SpaceEvent& taken) {
 }
 
 void WatchEventConsumer::handle_change(const SpaceEvent& taken) {
-  const auto file = file_of(taken);
+  auto file = file_of(taken);
   if (!file) return;
   if (unfinished_.is_unfinished(file->path, file->facts, taken.run)) return queue_.put_off(taken);
   set_currently_indexing(file->path);
-  const FileIndexing::Outcome outcome = indexing_.index_file(*file, taken.run);
+  const auto outcome = indexing_.index_without_reading(*file);
   if (outcome == FileIndexing::Outcome::kOnlyTouched) return;
-  if (outcome == FileIndexing::Outcome::kIndexed) {
-    ++files_indexed_;
-    events_.send(kFileIndexed, {file->path, taken.space_id});
-  }
-  run_automations(taken, *file);
+  const bool is_read_first = !outcome && automations_.need_reading(file->space);
+  if (is_read_first) tell_outcome(indexing_.read(*file, taken.run), taken, *file);
+  if (outcome) tell_outcome(*outcome, taken, *file);
+  if (run_automations(taken, *file) && !outcome && !is_read_first) queue_.read_later(taken, file->path);
+}
+
+void WatchEventConsumer::handle_unread(const SpaceEvent& taken) {
+  const auto file = file_of(taken);
+  if (!file) return;
+  set_currently_indexing(file->path);
+  const auto outcome = indexing_.index_without_reading(*file);  // Another Space may have read it.
+  tell_outcome(outcome ? *outcome : indexing_.read(*file, taken.run), taken, *file);
+}
+
+void WatchEventConsumer::tell_outcome(FileIndexing::Outcome outcome, const SpaceEvent& taken,
+                                      const ChangedFile& file) {
+  if (outcome != FileIndexing::Outcome::kIndexed) return;
+  ++files_indexed_;
+  events_.send(kFileIndexed, {file.path, taken.space_id});
 }
 
 void WatchEventConsumer::handle_delete(const SpaceEvent& taken) {
@@ -140,7 +158,7 @@ void WatchEventConsumer::handle_delete(const SpaceEvent& taken) {
 void WatchEventConsumer::handle_rename(const SpaceEvent& taken) {
   const WatchEvent& event = taken.event;
   follow_rename(db_, event.from, event.path);
-  const auto file = file_of(taken);
+  auto file = file_of(taken);
   if (!file) return;
   indexing_.learn_names(file->space, {file->path});
   events_.send(kFileRenamed, {event.from, event.path, taken.space_id});
@@ -159,13 +177,17 @@ std::optional<ChangedFile> WatchEventConsumer::file_of(const SpaceEvent& taken) 
   // It is pulled before its watch hears of that, and then all of its files seem to be gone.
   if (!facts && space && is_drive_away(db_, space->folder_path)) throw Stopped();
   if (!facts || facts->kind != FileKind::kFile || !space || !space->wants_watching()) return std::nullopt;
-  if (!is_within(path, space->folder_path) || lies_in_checkout(path, space->folder_path)) return std::nullopt;
-  return ChangedFile{std::move(*space), path, *facts};
+  const bool is_placed = taken.event.kind == Kind::kUnread;  // A rule may have put it anywhere.
+  if (!is_placed && (!is_within(path, space->folder_path) || lies_in_checkout(path, space->folder_path)))
+    return std::nullopt;
+  return ChangedFile{std::move(*space), path, *facts, saved_.is_new(path)};
 }
 
-void WatchEventConsumer::run_automations(const SpaceEvent& taken, const ChangedFile& file) {
-  const auto outcome = automations_.automations_after_event(file, taken.run);
-  if (outcome == OnChangeAutomations::Outcome::kPutOff) queue_.put_off(taken);
+bool WatchEventConsumer::run_automations(const SpaceEvent& taken, ChangedFile& file) {
+  const bool is_done =
+      automations_.automations_after_event(file, taken.run) == OnChangeAutomations::Outcome::kDone;
+  if (!is_done) queue_.put_off(taken);
+  return is_done;
 }
 
 void WatchEventConsumer::set_currently_indexing(std::optional<std::string> path) {

@@ -1,4 +1,5 @@
-// The one thread that handles the events of all Spaces, one after another: first the index, then the rules.
+// The one thread that handles the events of all Spaces, one after another. No rule waits for a model that it
+// doesn't need: files are read when nothing else is due.
 #pragma once
 
 #include <atomic>
@@ -10,6 +11,7 @@
 #include "spaces/on_change/automations.h"
 #include "spaces/watching/event_queue.h"
 #include "spaces/watching/indexing.h"
+#include "spaces/watching/saved_files.h"
 #include "spaces/watching/status.h"
 
 namespace quorva::spaces {
@@ -27,10 +29,12 @@ class WatchEventConsumer {
   void handle_watch_event(const SpaceEvent& taken);
   void wait_for_own_moves(const SpaceEvent& taken);
   void handle_change(const SpaceEvent& taken);
+  void handle_unread(const SpaceEvent& taken);
   void handle_delete(const SpaceEvent& taken);
   void handle_rename(const SpaceEvent& taken);
   std::optional<ChangedFile> file_of(const SpaceEvent& taken) const;
-  void run_automations(const SpaceEvent& taken, const ChangedFile& file);
+  void tell_outcome(FileIndexing::Outcome outcome, const SpaceEvent& taken, const ChangedFile& file);
+  bool run_automations(const SpaceEvent& taken, ChangedFile& file);  // False when it was put off.
   void set_currently_indexing(std::optional<std::string> path);
 
   Database& db_;
@@ -40,6 +44,7 @@ class WatchEventConsumer {
   OnChangeAutomations& automations_;
   Events& events_;
   UnfinishedFiles unfinished_;
+  SavedFiles saved_;
   SteadyTime names_learned_;
 
   std::atomic<uint64_t> files_indexed_ = 0;

@@ -36,7 +36,12 @@ void Debouncer::add(const TreeEvent& event, Now now) {
   }
   if (!counts(event.path)) return;
   if (event.kind == kWritten) return write(event.path, now);
-  if (event.kind == kRemoved) return remove(event.path, now);
+  if (event.kind == kRemoved) {
+    remove(event.path, now);
+    if (const auto left = by_path_.find(event.path); left != by_path_.end())
+      left->second->second.event.was_gone = true;
+    return;
+  }
   arrive(event.path, event.kind == kCreated, now);
 }
 
@@ -86,7 +91,9 @@ std::vector<std::string> Debouncer::take_new_names() {
 void Debouncer::arrive(const std::string& path, bool name_was_free, Now now) {
   const auto before = take_out(path);
   if (before && before->event.kind == Kind::kRename) delete_unless_taken(before->event.from, now);
-  put({{Kind::kIndex, path}, before ? before->name_was_free : name_was_free}, now);
+  put({{.kind = Kind::kIndex, .path = path, .was_gone = before && before->event.was_gone},
+       before ? before->name_was_free : name_was_free},
+      now);
 }
 
 void Debouncer::write(const std::string& path, Now now) {

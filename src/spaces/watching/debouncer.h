@@ -22,12 +22,14 @@ namespace quorva::spaces {
 inline constexpr std::chrono::seconds kDebounceTime{2};
 
 struct WatchEvent {
-  enum class Kind { kIndex, kModified, kDelete, kRename, kFolderRename };  // kIndex is an arrival.
+  // kIndex is an arrival. The last is one about which all is done but reading it, and waits in no debouncer.
+  enum class Kind { kIndex, kModified, kDelete, kRename, kFolderRename, kUnread };
   Kind kind;
   std::string path;
   std::string from = {};     // Of a rename.
   bool was_written = false;  // Before or after its rename.
   WallTime seen_at = {};     // When its last event was read.
+  bool was_gone = false;     // Its path, meanwhile: this is no file that was saved as a new one.
 };
 
 bool is_arrival(const WatchEvent& event);  // Or a file that got another name.

@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/paths.h"
+#include "files/move/placed_paths.h"
 
 namespace quorva::spaces {
 namespace {
@@ -24,7 +25,7 @@ void EventQueue::open(const std::string& space_id) {
   const auto [lane, is_new] = lanes_.try_emplace(space_id);
   if (is_new) lane->second.number = ++lanes_so_far_;
   if (is_new || lane->second.run.stopped()) lane->second.run = life_.child();
-  if (lane->second.waiting.size() == 0) return;
+  if (lane->second.waiting.size() + lane->second.unread.size() == 0) return;
   if (nap_) nap_->stop("opened");
   if (lull_) lull_->stop("opened");
 }
@@ -51,6 +52,9 @@ void EventQueue::wait_until_done_with(const std::string& space_id) {
 }
 
 void EventQueue::add(const std::string& space_id, const TreeEvent& event) {
+  // Whatever comes there next may be the same once more.
+  if (event.kind == TreeEvent::Kind::kRemoved) forget_placed_path(event.path);
+  if (event.kind == TreeEvent::Kind::kMoved) forget_placed_path(event.from);
   const std::lock_guard lock(mutex_);
   const auto lane = lanes_.find(space_id);
   if (lane == lanes_.end() || lane->second.run.stopped()) return;
@@ -76,12 +80,20 @@ void EventQueue::count_overflow() {
 
 void EventQueue::put_off(const SpaceEvent& taken) {
   const std::lock_guard lock(mutex_);
-  if (Debouncer* lane = lane_of(taken)) lane->put_off(taken.event.path, now());
+  if (Lane* lane = lane_of(taken)) lane->waiting.put_off(taken.event.path, now());
 }
 
 void EventQueue::put_back(const SpaceEvent& taken) {
   const std::lock_guard lock(mutex_);
-  if (Debouncer* lane = lane_of(taken)) lane->put_back(taken.event, now());
+  Lane* lane = lane_of(taken);
+  if (!lane) return;
+  if (taken.event.kind == WatchEvent::Kind::kUnread) return lane->unread.push_front(taken.event.path);
+  lane->waiting.put_back(taken.event, now());
+}
+
+void EventQueue::read_later(const SpaceEvent& taken, const std::string& path) {
+  const std::lock_guard lock(mutex_);
+  if (Lane* lane = lane_of(taken)) lane->unread.push_back(path);
 }
 
 WaitingFiles EventQueue::waiting_files() const {
@@ -89,6 +101,7 @@ WaitingFiles EventQueue::waiting_files() const {
   WaitingFiles files;
   for (const auto& [id, lane] : lanes_) {
     std::vector<std::string> arrivals = lane.waiting.arrivals();
+    arrivals.insert(arrivals.end(), lane.unread.begin(), lane.unread.end());
     const bool is_at_work =
         being_handled_ && being_handled_->space_id == id && being_handled_->lane == lane.number;
     if (is_at_work && being_handled_->arrival) arrivals.push_back(*being_handled_->arrival);
@@ -149,6 +162,13 @@ std::optional<SpaceEvent> EventQueue::take(const Run& run) {
       if (is_arrival(taken.event)) being_handled_->arrival = taken.event.path;
       return taken;
     }
+    for (auto& [id, space] : lanes_) {
+      if (space.run.stopped() || space.unread.empty()) continue;
+      const std::string path = std::move(space.unread.front());
+      space.unread.pop_front();
+      being_handled_ = {id, space.number, path};
+      return SpaceEvent{id, {WatchEvent::Kind::kUnread, path}, space.run, space.number};
+    }
     const Run nap = nap_.emplace(run.child());
     lock.unlock();
     nap.wait_for(left);
@@ -169,9 +189,9 @@ uint64_t EventQueue::dropped() const {
 }
 
 // Nothing once the event's Space was deleted or got another folder.
-Debouncer* EventQueue::lane_of(const SpaceEvent& taken) {
+EventQueue::Lane* EventQueue::lane_of(const SpaceEvent& taken) {
   const auto lane = lanes_.find(taken.space_id);
-  return lane != lanes_.end() && lane->second.number == taken.lane ? &lane->second.waiting : nullptr;
+  return lane != lanes_.end() && lane->second.number == taken.lane ? &lane->second : nullptr;
 }
 
 EventQueue::Lanes::iterator EventQueue::first_due() {
@@ -187,7 +207,7 @@ EventQueue::Lanes::iterator EventQueue::first_due() {
 uint64_t EventQueue::count_waiting() const {
   uint64_t count = 0;
   for (const auto& [id, lane] : lanes_) {
-    if (!lane.run.stopped()) count += lane.waiting.size();
+    if (!lane.run.stopped()) count += lane.waiting.size() + lane.unread.size();
   }
   return count;
 }

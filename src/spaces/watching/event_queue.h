@@ -4,6 +4,7 @@
 
 #include <condition_variable>
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -38,6 +39,8 @@ class EventQueue {
   void count_overflow();
   void put_off(const SpaceEvent& taken);   // Its file comes again as an arrival.
   void put_back(const SpaceEvent& taken);  // Nothing was done about it.
+  // A model may think about it for a minute, so it comes once nothing else is due.
+  void read_later(const SpaceEvent& taken, const std::string& path);
 
   WaitingFiles waiting_files() const;          // The arrivals, with the one that is being handled.
   void bring_back(const WaitingFiles& files);  // Before their Spaces are opened.
@@ -59,6 +62,7 @@ class EventQueue {
  private:
   struct Lane {
     Debouncer waiting;
+    std::deque<std::string> unread;
     Run run;  // Stopped while it is paused.
     uint64_t number = 0;
   };
@@ -69,7 +73,7 @@ class EventQueue {
     std::optional<std::string> arrival;  // Its path, if it is one.
   };
 
-  Debouncer* lane_of(const SpaceEvent& taken);
+  Lane* lane_of(const SpaceEvent& taken);
   Lanes::iterator first_due();
   uint64_t count_waiting() const;
   bool has_room(const std::string& space_id);

@@ -27,7 +27,7 @@ bool has_no_words(const ReadingRecord& reading) {
 
 }  // namespace
 
-FileIndexing::Outcome FileIndexing::index_file(const ChangedFile& file, const Run& run) {
+std::optional<FileIndexing::Outcome> FileIndexing::index_without_reading(const ChangedFile& file) {
   try {
     learn_names(file.space, {file.path});
     if (!is_indexable(file)) return Outcome::kNotIndexed;
@@ -36,10 +36,18 @@ FileIndexing::Outcome FileIndexing::index_file(const ChangedFile& file, const Ru
     if (is_known && !has_hidden_edit(db_, state_of(file))) return Outcome::kNotIndexed;
     if (adopt_time_of_same_content(file)) return Outcome::kOnlyTouched;
     if (!wants_reading(file)) return Outcome::kNotIndexed;
-    const bool is_indexed = follow_moved_file(db_, file.path, file.space.id) || read(file, run);
-    return is_indexed ? Outcome::kIndexed : Outcome::kNotIndexed;
+    return follow_moved_file(db_, file.path, file.space.id) ? std::optional(Outcome::kIndexed) : std::nullopt;
   } catch (const DatabaseError& error) {
     log_warn("Watcher: failed to index a file ({}); running automations anyway", error.what());
+    return Outcome::kNotIndexed;
+  }
+}
+
+FileIndexing::Outcome FileIndexing::read(const ChangedFile& file, const Run& run) {
+  try {
+    return read_whole(file, run) ? Outcome::kIndexed : Outcome::kNotIndexed;
+  } catch (const DatabaseError& error) {
+    log_warn("Watcher: failed to index a file ({})", error.what());
     return Outcome::kNotIndexed;
   }
 }
@@ -82,7 +90,7 @@ bool FileIndexing::wants_reading(const ChangedFile& file) {
   return !failures_suppress_retry(db_, state_of(file), ocr);
 }
 
-bool FileIndexing::read(const ChangedFile& file, const Run& run) {
+bool FileIndexing::read_whole(const ChangedFile& file, const Run& run) {
   const ReadingOrder order{OcrLabel::kWatcher, device_id_,
                            parse_extraction_hints(file.space.extraction_hints)};
   const IngestFileOutcome outcome = ingestion_.watcher_ingest_scope(file.path, order, run);

@@ -20,7 +20,9 @@ class FileIndexing {
     kNotIndexed,
     kOnlyTouched,  // It has a new time and the old contents, so it has not changed.
   };
-  Outcome index_file(const ChangedFile& file, const Run& run);  // Takes at most two minutes.
+  // Nothing for a file that is to be read.
+  std::optional<Outcome> index_without_reading(const ChangedFile& file);
+  Outcome read(const ChangedFile& file, const Run& run);  // Takes at most two minutes.
   // Also of what can't be read, such as songs.
   void learn_names(const Space& space, const std::vector<std::string>& paths);
 
@@ -30,7 +32,7 @@ class FileIndexing {
   bool is_indexable(const ChangedFile& file);
   bool adopt_time_of_same_content(const ChangedFile& file);
   bool wants_reading(const ChangedFile& file);
-  bool read(const ChangedFile& file, const Run& run);
+  bool read_whole(const ChangedFile& file, const Run& run);
   bool give_row_its_space(const ChangedFile& file, bool has_no_words);
 
   Ingestion& ingestion_;

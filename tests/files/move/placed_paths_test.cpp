@@ -63,12 +63,13 @@ TEST(PlacedPathsTest, TheOldestAreForgottenWhenThereAreTooMany) {
   EXPECT_TRUE(was_placed_by_app("/last"));
 }
 
-TEST(PlacedPathsTest, AFileIsKnownAgainByWhatItHolds) {
+TEST(PlacedPathsTest, AFileIsKnownAgainByItsPlaceAndWhatItHolds) {
   Sandbox sandbox;
   const auto identity = placed_file_identity(sandbox.write("a", "same"));
   ASSERT_TRUE(identity);
-  EXPECT_EQ(identity, placed_file_identity(sandbox.write("b", "same")));
-  EXPECT_NE(identity, placed_file_identity(sandbox.write("c", "else")));
+  EXPECT_NE(identity, placed_file_identity(sandbox.write("b", "same")));
+  EXPECT_EQ(identity, placed_file_identity(sandbox.write("a", "same")));
+  EXPECT_NE(identity, placed_file_identity(sandbox.write("a", "else")));
   EXPECT_FALSE(placed_file_identity(sandbox.write("empty", "")));
 
   const auto in_the_cloud = sandbox.write("cloud", "");

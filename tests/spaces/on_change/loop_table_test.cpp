@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 const SteadyTime kStart = SteadyTime() + 100h;
 
 PlacedFileIdentity file(int number) {
-  return {10, std::to_string(number), std::nullopt};
+  return {"/in/a", 10, std::to_string(number), std::nullopt};
 }
 
 TEST(LoopTable, TheFourthArrivalWithinAnHourIsStoppedForGood) {
