@@ -3159,7 +3159,7 @@ export const phrases = {
   // Fixed: "Another automation is already running in this folder. Wait for it to finish, then run this one. Nothing was changed."
   "rules.folder_busy": "Another rule is already running in this folder. Wait for it to finish, then run this one. Nothing was changed.",
   "rules.folder_not_made": "The folder {name} could not be made: {cause}",
-  "rules.given_names_collide": "{files} files that had different names are called '{name}' since a rule renamed them. In one folder, only numbers would tell them apart. This rule changed nothing.",
+  "rules.given_names_collide": "{files} files that had different names are called '{name}' since a rule renamed them. In one folder, only numbers would tell them apart. This rule changes nothing.",
   // Fixed: "Rule not found: {rule}"
   "rules.gone": "This rule no longer exists.",
   "rules.grouped_place": "Group {group}, condition {n}",
@@ -3177,7 +3177,7 @@ export const phrases = {
   "rules.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it first.",
   "rules.name_is_unclear": "This rule has named the file before, and that name was changed since. The file keeps the one it has.",
   // Fixed: "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. Nothing was changed."
-  "rules.names_collide": "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. This rule changed nothing.",
+  "rules.names_collide": "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. This rule changes nothing.",
   "rules.needs_destination": "Action {n} (Move) needs a destination folder.",
   // Fixed: "Action {n} (Rename) needs a rename pattern or text to find in the name."
   "rules.needs_pattern": "Action {n} (Rename) needs a rename pattern or text to find.",
@@ -3248,7 +3248,7 @@ export const phrases = {
   "rules.rename_pattern": "Rename pattern",
   // Fixed: "replace text cannot contain / or \\. To put files in a folder, add a Move action."
   "rules.replace_has_folder": "“Replace with” can’t contain / or \\. To put files in a folder, add a Move action.",
-  "rules.replaced_names_collide": "What this rule replaces is all that tells {files} files in the same folder apart: each would be called '{name}', with a number. Let it replace less of their names. This rule changed nothing.",
+  "rules.replaced_names_collide": "What this rule replaces is all that tells {files} files in the same folder apart: each would be called '{name}', with a number. Let it replace less of their names. This rule changes nothing.",
   // Fixed: "Refusing to run this automation in {folder} — it is {reason}."
   "rules.run_refused": "Rules change no files in {folder}: it is {reason}.",
   "rules.several_problems": "{first} {others}",
@@ -3258,6 +3258,8 @@ export const phrases = {
   "rules.skipped_own_output": "Skipped: this rule has already dealt with this file",
   "rules.skipped_same_folder": "Skipped: the file is already in this folder",
   "rules.skipped_same_name": "Skipped: the new name is the same as the current one",
+  "rules.skipped_same_tags": "Skipped: the tags of this file stay as they are",
+  "rules.skipped_with_all": "Skipped: several files would get the same name",
   // Fixed: "The pattern '{pattern}' takes too long. Make it simpler. Nothing was changed."
   "rules.slow_pattern": "The pattern '{pattern}' takes too long. Make it simpler. This rule changed nothing.",
   "rules.some_names_lack_text": "{files} of {total} files do not contain the text this rename looks for and keep their names.",
@@ -3280,6 +3282,7 @@ export const phrases = {
   "rules.turned_off": "“{rule}” is turned off. Turn it on under Rules to run it.",
   // Fixed: "Template resolution failed for {action} action on {file}: {reason}"
   "rules.unfilled_action": "{name}: {reason}",
+  "rules.unfinished_stay": "Quorva leaves unfinished downloads alone (.part, .crdownload, .tmp), so this rule won’t find them.",
   // Fixed: "Action {n} has type '{type}', which automations cannot run. Use Move, Rename or Tag."
   "rules.unknown_action": "Action {n} has type {type}, which rules can’t run.",
   // Fixed: "{condition} uses '{comparator}', which is not a comparator automations understand."

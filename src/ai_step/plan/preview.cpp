@@ -27,11 +27,12 @@ bool is_in_place(const std::string& path, const RuleMatchSummary& match) {
   const auto changes_nothing = [&](const rules::ActionDescription& action) {
     return action.skipped || (action.target_path && same_path(rules::folder_of(path), *action.target_path));
   };
-  const auto is_own_output = [](const rules::ActionDescription& action) {
-    return action.skipped && action.description.code == rules::kSkippedOwnOutput.code;
+  const auto was_done = [](const rules::ActionDescription& action) {
+    return action.description.code == rules::kSkippedOwnOutput.code ||
+           action.description.code == rules::kSkippedSameTags.code;
   };
   return std::ranges::all_of(match.rule_actions, changes_nothing) &&
-         (match.rule_folder || std::ranges::any_of(match.rule_actions, is_own_output));
+         (match.rule_folder || std::ranges::any_of(match.rule_actions, was_done));
 }
 
 class Preview {

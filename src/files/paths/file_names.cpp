@@ -118,7 +118,8 @@ std::string marked_name(std::string_view name, std::string_view mark) {
   // What is longer is no extension, and would leave no room for the stem.
   if (const std::string_view extension = name_extension(name); extension.size() < kLongestName / 2) {
     stem = name_stem(name);
-    if (!extension.empty()) end += fmt::format(".{}", extension);
+    if (stem.size() > 4 && ends_with_but_ascii_case(stem, ".tar")) stem.remove_suffix(4);
+    end += extension.empty() ? "" : name.substr(stem.size());
   }
   return std::string(first_bytes(stem, kLongestName - end.size())) + end;
 }

@@ -1,6 +1,7 @@
 #include "rules/language/actions.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/text.h"
 #include "files/paths/file_names.h"
@@ -79,12 +80,16 @@ ActionPlan plan_rule_actions(const std::vector<ReadyAction>& actions, const Temp
   ActionPlan plan;
   std::string path = values.file.path;
   std::string name = values.file.name;
+  std::vector<std::string> tags = values.file.finder_tags;
   for (size_t i = 0; i < actions.size(); ++i) {
     try {
-      const PreparedAction& prepared =
-          plan.prepared.emplace_back(prepare(actions[i], values, path, name, budget));
+      PreparedAction& prepared = plan.prepared.emplace_back(prepare(actions[i], values, path, name, budget));
       if (actions[i].kind == ActionKind::kRename) name = prepared.text;
       if (actions[i].kind == ActionKind::kMove) check_folder(prepared.folder);
+      if (actions[i].kind == ActionKind::kTag) {
+        const auto before = std::exchange(tags, actions[i].tags.applied_to(tags));
+        prepared.changes_tags = tags != before;
+      }
       path = path_after_action(actions[i], prepared, path);
     } catch (const SlowPattern&) {
       throw;

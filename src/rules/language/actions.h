@@ -1,6 +1,7 @@
 // The actions of a rule, made ready for the files of one run, and what they mean for one file.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <optional>
 #include <string>
@@ -31,6 +32,7 @@ struct PreparedAction {
   std::string text;            // The destination with its values, or the new name.
   std::string folder = {};     // Of a MOVE.
   bool finds_nothing = false;  // Of a RENAME: its find text is not in the name, which stays.
+  bool changes_tags = false;   // Of a TAG: the file has others.
 };
 
 // Where a file that lies at `path` is after the action.
@@ -39,6 +41,7 @@ std::string path_after_action(const ReadyAction& action, const PreparedAction& p
 
 struct ActionPlan {
   std::vector<PreparedAction> prepared;  // One for each action, unless there is a failure.
+  bool changes_tags() const { return std::ranges::count(prepared, true, &PreparedAction::changes_tags) > 0; }
 
   // When one action can't be prepared, none is carried out.
   struct Failure {

@@ -7,6 +7,7 @@
 
 #include "base/error.h"
 #include "base/text.h"
+#include "files/paths/skip_rules.h"
 #include "rules/language/comparisons.h"
 #include "rules/language/condition_values.h"
 #include "rules/language/field_words.h"
@@ -170,6 +171,23 @@ std::optional<Sentence> unknown_entity_kinds_warning(const std::vector<Action>& 
                                         {"known", fmt::to_string(fmt::join(kExtractedKinds, ", "))}});
 }
 
+bool looks_for_unfinished_files(const ConditionGroup& group) {
+  const auto names_one = [](const Condition& condition) {
+    const auto field = parse_field(condition.field);
+    const auto comparator = parse_comparator(condition.comparator);
+    const bool is_of_name = field && is_one_of(field->fact, {Fact::kExtension, Fact::kName});
+    if (!is_of_name || without_not(*comparator) != comparator || comparator == Comparator::kExists)
+      return false;
+    const std::string begin = field->fact == Fact::kExtension ? "a." : "a";
+    return condition.negate != true &&
+           std::ranges::any_of(
+               condition_values(*field, *comparator, condition.value),
+               [&](const std::string& value) { return is_hidden_or_junk_name(begin + value); });
+  };
+  return std::ranges::any_of(group.conditions, names_one) ||
+         std::ranges::any_of(group.children, looks_for_unfinished_files);
+}
+
 bool drops_the_name(const Action& action) {
   if (action_kind(action) != ActionKind::kRename || !first_param_str(action, kRenamePatternKeys))
     return false;
@@ -251,6 +269,7 @@ std::vector<Sentence> rule_warnings(const Rule& rule) {
   } else if (group_matches_every_file(rule.conditions)) {
     warnings.emplace_back(kConditionsTakeAll);
   }
+  if (looks_for_unfinished_files(rule.conditions)) warnings.emplace_back(kUnfinishedStay);
   if (uses_entity_variables(rule.actions)) warnings.emplace_back(kUsesEntities);
   if (auto warning = unknown_entity_kinds_warning(rule.actions)) warnings.push_back(std::move(*warning));
   for (size_t i = 0; i < rule.actions.size(); ++i) {

@@ -213,7 +213,9 @@ Comparison comparison_of(const Field& field, Test test) {
   }
   return [=](const FileMetadata& file) {
     const auto value = rule_field_value(field, file);
-    return value ? std::optional<bool>(test(*value)) : std::nullopt;
+    if (value) return std::optional<bool>(test(*value));
+    // Every file has a type. One that isn't known is none of those that people name.
+    return field.fact == Fact::kType ? std::optional(false) : std::nullopt;
   };
 }
 

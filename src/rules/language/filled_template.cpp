@@ -47,7 +47,9 @@ Text as_folders(std::string_view value) {
 Text file_value(const Field& field, ActionKind kind, const TemplateValues& values) {
   const Text value = field_value(field, values);
   if (!value || trim(*value).empty()) return std::nullopt;
-  if (kind == ActionKind::kMove) return as_folders(*value);
+  // "a.PDF" and "b.pdf" go into one folder.
+  if (kind == ActionKind::kMove)
+    return as_folders(field.fact == Fact::kExtension ? to_lower(*value) : *value);
   if (field.fact == Fact::kCameraMake || field.fact == Fact::kCameraModel)
     return without_leading_dots(*value);
   return field.fact == Fact::kType ? replace_each(*value, '/', '-') : value;

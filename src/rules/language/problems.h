@@ -99,6 +99,9 @@ inline constexpr Phrase kDropsName{
     Fixed("Action {n} (Rename) has nothing from the original file name in it. If several files resolve to "
           "the same name the run stops rather than numbering them; add {file.stem} to keep part of each "
           "file's own name.")};
+inline constexpr Phrase kUnfinishedStay{
+    "rules.unfinished_stay",
+    "Quorva leaves unfinished downloads alone (.part, .crdownload, .tmp), so this rule won’t find them."};
 
 // --- Of a condition, when its comparison is made ---
 
@@ -237,6 +240,7 @@ inline constexpr Phrase kRuleProblems[] = {kMoveKind,
                                            kUsesEntities,
                                            kUnknownEntityKinds,
                                            kDropsName,
+                                           kUnfinishedStay,
                                            kNoSize,
                                            kNoNumber,
                                            kNoDate,

@@ -222,9 +222,11 @@ FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths,
   }
 
   const FactsInFile for_actions = facts_needed(rule.actions);
-  if (!chooser.needs().inside && (for_actions.inside || for_actions.tags)) {
-    for_all(choice.matched, files_per_thread(for_actions), run,
-            [&](ChosenFile& file) { add_facts(file, disk.file_at(file.given), for_actions); });
+  FactsInFile wanted = for_actions;
+  wanted.tags |= std::ranges::count(rule.actions, ActionKind::kTag, action_kind) > 0;
+  if (!chooser.needs().inside && (wanted.inside || wanted.tags)) {
+    for_all(choice.matched, files_per_thread(wanted), run,
+            [&](ChosenFile& file) { add_facts(file, disk.file_at(file.given), wanted); });
   }
   // Else a photo that can't be read would go to "Undated".
   std::erase_if(choice.matched, [&](const ChosenFile& file) {

@@ -97,10 +97,10 @@ FileActionPreview describe_file(const RulePlan& plan, const PlannedFile& file) {
       if (file.is_own_output && action.kind == ActionKind::kMove)
         preview.actions.back().target_path = folder_of(file.path);
     } else if (action.kind == ActionKind::kTag) {
-      preview.actions.push_back(row_for(action));
       const bool has_moved = step != steps.begin();
-      preview.actions.back().description =
-          describe_tags(action.tags, name_of(has_moved ? std::prev(step)->to : file.path));
+      ActionDescription& row = preview.actions.emplace_back(row_for(action));
+      row.description = describe_tags(action.tags, name_of(has_moved ? std::prev(step)->to : file.path));
+      if (!file.actions.prepared[i].changes_tags) row = skipped(row, kSkippedSameTags);
     } else {
       preview.actions.push_back(describe_step(action, file, *step++));
     }
@@ -192,7 +192,13 @@ RuleDryRunResult preview_rule(Database& db, const Rule& rule, Notes first_notes,
                           .actions_preview = {},
                           .warnings = std::move(first_notes),
                           .condition_stats = stats.take()};
-  for (const PlannedFile& file : plan.files) result.actions_preview.push_back(describe_file(plan, file));
+  const bool is_refused = find_rename_collision(plan).has_value();
+  for (const PlannedFile& file : plan.files) {
+    FileActionPreview& rows = result.actions_preview.emplace_back(describe_file(plan, file));
+    for (ActionDescription& row : rows.actions) {
+      if (is_refused && !row.skipped) row = skipped({row.action_type, {}, row.details}, kSkippedWithAll);
+    }
+  }
   note_rule(rule, result.warnings);
   note_choice(rule, plan.choice, result.warnings);
   note_entities(plan, result.warnings);

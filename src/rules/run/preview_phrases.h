@@ -33,6 +33,10 @@ inline constexpr Phrase kSkippedSameName{"rules.skipped_same_name",
                                          "Skipped: the new name is the same as the current one"};
 inline constexpr Phrase kSkippedSameFolder{"rules.skipped_same_folder",
                                            "Skipped: the file is already in this folder"};
+inline constexpr Phrase kSkippedSameTags{"rules.skipped_same_tags",
+                                         "Skipped: the tags of this file stay as they are"};
+inline constexpr Phrase kSkippedWithAll{"rules.skipped_with_all",
+                                        "Skipped: several files would get the same name"};
 
 // --- Notes ---
 
@@ -84,11 +88,32 @@ inline constexpr Phrase kSomeNamesLackText{
 inline constexpr Phrase kConditionGroup{"rules.condition_group", "Group {n}", Fixed("Group {n}")};
 inline constexpr Phrase kNoTags{"rules.no_tags", "(no tags)"};
 
-inline constexpr Phrase kPreviewPhrases[] = {
-    kWouldMove,       kWouldRename,        kWouldAddTags,      kWouldRemoveTags,  kWouldReplaceTags,
-    kWouldDropTags,   kMoreTags,           kSkipped,           kSkippedOwnOutput, kSkippedNothingFound,
-    kSkippedSameName, kPreviewOfTurnedOff, kTakesEveryFile,    kFileNotRead,      kWithoutText,
-    kOutOfPattern,    kWithoutEntities,    kInvalidAction,     kUnfilledAction,   kNoNameHasText,
-    kNoNameChanges,   kSomeNamesLackText,  kSkippedSameFolder, kConditionGroup,   kNoTags};
+inline constexpr Phrase kPreviewPhrases[] = {kWouldMove,
+                                             kWouldRename,
+                                             kWouldAddTags,
+                                             kWouldRemoveTags,
+                                             kWouldReplaceTags,
+                                             kWouldDropTags,
+                                             kMoreTags,
+                                             kSkipped,
+                                             kSkippedOwnOutput,
+                                             kSkippedNothingFound,
+                                             kSkippedSameName,
+                                             kPreviewOfTurnedOff,
+                                             kTakesEveryFile,
+                                             kFileNotRead,
+                                             kWithoutText,
+                                             kOutOfPattern,
+                                             kWithoutEntities,
+                                             kInvalidAction,
+                                             kUnfilledAction,
+                                             kNoNameHasText,
+                                             kNoNameChanges,
+                                             kSomeNamesLackText,
+                                             kSkippedSameFolder,
+                                             kSkippedSameTags,
+                                             kSkippedWithAll,
+                                             kConditionGroup,
+                                             kNoTags};
 
 }  // namespace quorva::rules

@@ -18,6 +18,13 @@
 namespace quorva::rules {
 namespace {
 
+// 2 in "report (2).pdf"; 0 without one.
+int number_in(std::string_view name) {
+  const size_t begin = name.rfind(" ("), end = name.find(')', begin);
+  if (end == name.npos || (end + 1 < name.size() && name[end + 1] != '.')) return 0;
+  return parse_number<int>(name.substr(begin + 2, end - begin - 2)).value_or(0);
+}
+
 struct Root {
   std::optional<std::string> folder;
   bool is_guessed;
@@ -54,8 +61,6 @@ class Placing {
   }
 
  private:
-  bool has(ActionKind kind) const { return std::ranges::count(plan_.actions, kind, &ReadyAction::kind) > 0; }
-
   std::vector<PlannedStep> steps(const PlannedFile& file, const std::string& from) const {
     return steps_of(plan_.actions, file, from,
                     [&](size_t action) { return file.impossible.contains(action); });
@@ -105,7 +110,7 @@ class Placing {
     if (turn.name_is_unclear) file.name_stays = kNameIsUnclear;
     file.is_own_output = (turn.is_done || was_taken || turn.after != file.path) &&
                          last_place(file, file.path) == file.path &&
-                         (is_unattended_ || !has(ActionKind::kTag));
+                         (is_unattended_ || !file.actions.changes_tags());
   }
 
   // A file lies where their folder would be. That counts for the last MOVE, which has chosen the folder.
@@ -127,17 +132,18 @@ class Placing {
 
   std::string free_place(PlannedFile& file) {
     if (!plan_.disk.kind_at(file.wanted)) return file.wanted;
-    if (is_numbered_name(name_of(file.path), name_of(file.wanted)) &&
-        folder_of(file.path) == folder_of(file.wanted)) {
-      file.name_stays = {kFileInTheWay, {{"name", name_of(file.wanted)}}};
-      return file.path;
+    const std::string_view name = name_of(file.path), wanted = name_of(file.wanted);
+    if (is_numbered_name(name, wanted)) {
+      const std::string same_number = path_in(folder_of(file.wanted), name);
+      if (same_number == file.path) file.name_stays = {kFileInTheWay, {{"name", wanted}}};
+      if (same_number == file.path || !plan_.disk.kind_at(same_number)) return same_number;
     }
     return plan_.disk.free_name(file.path, file.wanted);
   }
 
   // For the files and the rules that come after it.
   void remember(const PlannedFile& file) {
-    if (file.target == file.path && !has(ActionKind::kTag)) return;
+    if (file.target == file.path && !file.actions.changes_tags()) return;
     PlannedDisk::File moved = plan_.disk.take(file.path);
     if (file.target != file.path) moved.steps = file.steps;
     for (size_t i = 0; i < plan_.actions.size(); ++i) {
@@ -202,7 +208,10 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
                 .choice = choose_files(rule, input.paths, budget, run, listener, turns, disk),
                 .files = {},
                 .disk = disk};
-  const std::vector<ChosenFile> matched = std::exchange(plan.choice.matched, {});
+  std::vector<ChosenFile> matched = std::exchange(plan.choice.matched, {});
+  // Where "scan" and "scan (1)" want one name, it is for the first.
+  std::ranges::stable_sort(matched, {},
+                           [](const ChosenFile& file) { return number_in(name_of(file.given)); });
 
   const Root root = root_of(rule, input);
   const Places places{root.folder, special_folders()};

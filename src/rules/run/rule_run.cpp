@@ -68,7 +68,7 @@ std::optional<BroadMatchConfirmation> check_broad_match(const RulePlan& plan, in
   BroadMatchConfirmation broad{.files_evaluated = evaluated};
   std::set<std::string> folders;
   for (const PlannedFile& file : plan.files) {
-    if (!file.is_acted_on() || (file.target == file.path && !has(ActionKind::kTag))) continue;
+    if (!file.is_acted_on() || (file.target == file.path && !file.actions.changes_tags())) continue;
     ++broad.files_to_change;
     if (has(ActionKind::kMove)) folders.emplace(folder_of(file.target));
   }

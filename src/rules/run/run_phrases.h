@@ -44,18 +44,18 @@ inline constexpr Phrase kNamesCollide{
     "rules.names_collide",
     "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so "
     "they would end up numbered and their original names lost. Add something that differs per file, like "
-    "{file.name} or {file.created.year}. This rule changed nothing.",
+    "{file.name} or {file.created.year}. This rule changes nothing.",
     Fixed("This rule would rename {files} files in the same folder to '{name}'. They cannot all have that "
           "name, so they would end up numbered and their original names lost. Add something that differs per "
           "file, like {file.name} or {file.created.year}. Nothing was changed.")};
 inline constexpr Phrase kReplacedNamesCollide{
     "rules.replaced_names_collide",
     "What this rule replaces is all that tells {files} files in the same folder apart: each would be called "
-    "'{name}', with a number. Let it replace less of their names. This rule changed nothing."};
+    "'{name}', with a number. Let it replace less of their names. This rule changes nothing."};
 inline constexpr Phrase kGivenNamesCollide{"rules.given_names_collide",
                                            "{files} files that had different names are called '{name}' since "
                                            "a rule renamed them. In one folder, only "
-                                           "numbers would tell them apart. This rule changed nothing."};
+                                           "numbers would tell them apart. This rule changes nothing."};
 inline constexpr Phrase kOfRule{"rules.of_rule", "{rule}: {cause}", Fixed("{cause}")};
 inline constexpr Phrase kChangesMany{
     "rules.changes_many", "This rule would change {changed} of the {total} files here. Nothing was changed.",

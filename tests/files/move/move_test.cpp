@@ -35,7 +35,7 @@ TEST_F(MoveTest, ATakenNameGetsANumber) {
   EXPECT_EQ(claimed("a.txt"), "a (2).txt");
   EXPECT_EQ(claimed("notes"), "notes (1)");
   EXPECT_EQ(claimed(".hidden"), ".hidden (1)");
-  EXPECT_EQ(claimed("a.tar.gz"), "a.tar (1).gz");
+  EXPECT_EQ(claimed("a.tar.gz"), "a (1).tar.gz");
 
   const std::string longest = std::string(251, 'x') + ".txt";
   sandbox_.write(longest, "");

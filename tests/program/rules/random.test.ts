@@ -4,7 +4,7 @@
 // A failure tells its seed and its rules:
 //   SEED=7 RUNS=1 npm run test:rules
 import { mkdirSync, readdirSync, renameSync, utimesSync, writeFileSync } from "node:fs";
-import { basename, dirname, extname, join, relative } from "node:path/posix";
+import { basename, dirname, join, relative } from "node:path/posix";
 import { expect, test } from "vitest";
 import type { FileActionPreview } from "../../../ui/generated/commands";
 import { makeHome, startQuorva, type Quorva } from "../quorva";
@@ -31,8 +31,9 @@ const pathsIn = (folder: string) =>
     .map((entry) => join(entry.parentPath, entry.name))
     .sort();
 const foldersAbove = (path: string): string[] => (path === "." ? [] : [...foldersAbove(dirname(path)), path]);
+const numberIn = (path: string) => Number(/ \((\d+)\)(\.[^/]*)?$/.exec(path)?.[1] ?? 0);
 const numbered = (path: string, number: number) =>
-  join(dirname(path), `${basename(path, extname(path))} (${number})${extname(path)}`);
+  path.replace(/(?<=[^/])(\.tar\.\w+|\.[^./]+)?$/, (end) => ` (${number})${end}`);
 
 function wantedPlace(file: Placed, actions: Action[]): string {
   let judged = file.before;
@@ -52,7 +53,9 @@ function wantedPlace(file: Placed, actions: Action[]): string {
 // Moves the files of which it gets `open` ones as the rule should. Answers those that it has matched, or nothing when
 // it is refused.
 function reckon(files: Placed[], open: Placed[], { conditions, actions }: Rule, folders: Set<string>) {
-  const matched = open.filter((file) => conditions.holds({ ...file, path: file.before }));
+  const matched = open
+    .filter((file) => conditions.holds({ ...file, path: file.before }))
+    .sort((one, other) => numberIn(one.path) - numberIn(other.path));
   const now = new Map(files.map((file) => [file, file.path]));
   const made = new Set(folders);
   const isFile = (path: string) => [...now.values()].includes(path);
@@ -65,11 +68,12 @@ function reckon(files: Placed[], open: Placed[], { conditions, actions }: Rule, 
     const isTaken = (path: string) => isFile(path) || made.has(path);
     const withNumbers = Array.from({ length: files.length + 2 }, (_, number) => numbered(wanted, number + 1));
     // A file lies where the folder would be, or it has that name already, with a number.
-    const number = Number(/ \((\d+)\)(\.[^./]*)?$/.exec(file.path)?.[1]);
-    const isHeld = above.some(isFile) || (isTaken(wanted) && file.path === numbered(wanted, number));
+    const own = numbered(wanted, numberIn(file.path));
+    const isHeld = above.some(isFile) || (isTaken(wanted) && file.path === own);
     file.isHeld ||= isHeld;
     if (isHeld) continue;
-    const place = [wanted, ...withNumbers].find((path) => !isTaken(path))!;
+    const names = [wanted, ...(basename(own) === basename(file.path) ? [own] : []), ...withNumbers];
+    const place = names.find((path) => !isTaken(path))!;
     file.hasNumber ||= place !== wanted;
     now.set(file, place);
     above.forEach((path) => made.add(path));

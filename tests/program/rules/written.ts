@@ -233,7 +233,7 @@ export const kMoves = [
   move("All/2024", () => "All/2024"),
   move("./Done", (file) => beside(file, "Done")),
   move("./Done/{file.modified.month}", (file) => join(dirname(file.path), "Done", dayOf(file).slice(5, 7))),
-  move("{path.applied}/{file.extension|None}", ({ path }) => extname(path).slice(1) || "None"),
+  move("{path.applied}/{file.extension|None}", ({ path }) => extname(path).slice(1).toLowerCase() || "None"),
   move("By name/{file.stem}", ({ path }) => `By name/${basename(path, extname(path))}`),
 ];
 export const kRenames = [

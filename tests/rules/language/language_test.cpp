@@ -9,6 +9,7 @@
 #include "rules/language/checks.h"
 #include "rules/language/conditions.h"
 #include "rules/language/folders.h"
+#include "rules/language/problems.h"
 #include "rules/language/scope.h"
 #include "tests/rules/written.h"
 
@@ -172,6 +173,10 @@ TEST(Conditions, AreAllFalseForAMissingValue) {
                                         {"exif_year", "not_exists", "null", true},
                                         {"color", "exists", "null", false},
                                     });
+  expect_cases(file_named("a.dwg"), {{"mime", "not_contains", R"("image/")", true},  // It has a type.
+                                     {"mime", "is_not", R"("pdf")", true},
+                                     {"mime", "starts_with", R"("image")", false},
+                                     {"mime", "exists", "null", false}});
 }
 
 TEST(Conditions, TakeDatesAsWholePeriods) {
@@ -444,7 +449,7 @@ TEST(Renames, KeepTheExtensionAndTakeNoValueForSyntax) {
 
 TEST(Moves, CountFromWhereTheWrittenTextSays) {
   const std::tuple<std::string, std::string, std::string> kCases[] = {
-      {"Old/{ext}", "a.pdf", "/data/In/Old/pdf"},
+      {"Old/{ext}", "a.PDF", "/data/In/Old/pdf"},
       {"Old\\2024", "a", "/data/In/Old/2024"},
       {"in", "a", "/data/In"},
       {"./Old", "a", "/data/In/sub/Old"},
@@ -535,6 +540,21 @@ TEST(Saving, MakesAMoveOfTheFolderInARenamePattern) {
   ASSERT_EQ(rule.actions.size(), 2u);
   EXPECT_EQ(outcome(rule.actions[0], file_named("a.pdf")), "/data/In/2024/a.pdf");
   EXPECT_EQ(outcome(rule.actions[1], file_named("a.pdf")), "/data/In/sub/old a.pdf");
+}
+
+TEST(Saving, TellsThatUnfinishedDownloadsStay) {
+  const std::pair<Condition, bool> kCases[] = {
+      {{"ext", "is", ".pdf, .crdownload"}, true}, {{"name", "ends_with", ".PART"}, true},
+      {{"name", "wildcard", "*.tmp"}, true},      {{"ext", "is_not", "part"}, false},
+      {{"name", "contains", "part"}, false},      {{"ext", "exists", nullptr}, false},
+  };
+  for (const auto& [condition, is_told] : kCases) {
+    Rule rule = rule_of({}, {move_to("Old")});
+    rule.conditions.children = {{"ANY", {condition}}};
+    const auto warnings = rule_warnings(rule);
+    EXPECT_EQ(std::ranges::count(warnings, kUnfinishedStay.code, &Sentence::code), is_told)
+        << json::to_json_string(condition);
+  }
 }
 
 TEST(Saving, RefusesWhatCannotWork) {

@@ -201,8 +201,8 @@ TEST_F(Runs, LeaveAFileThatHasTheWantedNameWithANumber) {
   const std::string id = save_for_all({replace_in_name(R"( \(\d\))", "")});
   const std::string reason = "There is already a file called report.pdf.";
   const auto preview = dry_run_rule_by_id(*db, id, all_files(), Run());
-  EXPECT_EQ(preview.actions_preview.at(0).actions.at(0).description.text, "Skipped: " + reason);
-  EXPECT_EQ(*run(id).action_logs.at(0).details.text_at("/reason"), reason);
+  EXPECT_EQ(preview.actions_preview.at(1).actions.at(0).description.text, "Skipped: " + reason);
+  EXPECT_EQ(*run(id).action_logs.at(1).details.text_at("/reason"), reason);
   EXPECT_THAT(tree(), ElementsAre("report (1).pdf: b", "report.pdf: a"));
   fs::remove(folder / "report.pdf");
   run(id);
@@ -626,6 +626,7 @@ TEST_F(Runs, GoOnAfterAFailedMoveOnlyWhenTheRuleSaysSo) {
 TEST_F(Runs, AreForetoldLineByLineInPhrases) {
   put("a.txt", "a");
   put("notes", "in the way");
+  replace_file_tags(folder / "a.txt", {"blue"});
   struct {
     Action action;
     std::string phrase;
@@ -644,6 +645,8 @@ TEST_F(Runs, AreForetoldLineByLineInPhrases) {
        "Add tag red on a.txt"},
       {tag_with("", "replace"), R"({"code":"rules.would_drop_tags","facts":{"name":"a.txt"}})",
        "Replace tags with on a.txt"},
+      {tag_with("Blue"), R"({"code":"rules.skipped_same_tags","facts":{}})",
+       "Skipped: the tags of this file stay as they are"},
       {replace_in_name("z", "y"), R"({"code":"rules.skipped_nothing_found","facts":{}})",
        "Skipped: the text to find is not in this name"},
       {move_to("notes"),
@@ -749,7 +752,40 @@ TEST_F(Runs, OfAnEditedRuleTakeFilesThatGotNumbers) {
   rule.actions = {rename_to("x {stem}")};
   update_rule(*db, rule);
   run(*rule.id);
-  EXPECT_THAT(tree(), ElementsAre("x scan (1).txt: 1", "x scan.txt: 2"));
+  EXPECT_THAT(tree(), ElementsAre("x scan (1).txt: 2", "x scan.txt: 1"));
+}
+
+TEST_F(Runs, OfAnEditedRuleLeaveEachFileItsNumber) {
+  for (char name = 'a'; name <= 'l'; ++name) put(std::string(1, name) + "/scan.tar.gz", std::string(1, name));
+  Rule rule = rule_of({}, {move_to("All")});
+  rule.id = save(rule);
+  run(*rule.id);
+  Texts names = tree();
+  EXPECT_THAT(names, Contains("All/scan (10).tar.gz: k"));
+  rule.actions = {move_to("New")};
+  update_rule(*db, rule);
+  run(*rule.id);
+  for (std::string& name : names) {
+    if (name.starts_with("All/")) name.replace(0, 3, "New");
+  }
+  EXPECT_THAT(tree(), IsSupersetOf(names));
+}
+
+TEST_F(Runs, ThatAreRefusedForetellNoChange) {
+  for (const char* name : {"a.txt", "b.txt"}) put(name, name);
+  const auto preview = dry_run_draft(rule_of({}, {rename_to("c"), tag_with("x")}), all_files());
+  for (const FileActionPreview& file : preview.actions_preview)
+    EXPECT_EQ(std::ranges::count(file.actions, true, &ActionDescription::skipped), 2);
+}
+
+TEST_F(Runs, ForetellNoTagsThatFilesHave) {
+  put("a.txt", "a");
+  put("b.txt", "b");
+  replace_file_tags(folder / "a.txt", {"Paid"});
+  const std::string id = save_for_all({tag_with("paid")});
+  EXPECT_EQ(dry_run_rules(*db, {id}, all_files(), Run()).files_changed_in_place, 1);
+  run(id);
+  EXPECT_EQ(dry_run_rules(*db, {id}, all_files(), Run()).files_changed_in_place, 0);
 }
 
 TEST_F(Runs, DoNothingToAFileWhenOneActionCannotBePrepared) {

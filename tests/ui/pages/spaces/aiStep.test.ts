@@ -61,6 +61,11 @@ test("a row tells all that applying it does, and can be unticked when that is an
   });
   expect(rowOutcome(row({ kind: "rule", ruleActions, targetRelative: null })).target).toBe("Move; Rename");
   expect(rowOutcome(row({ kind: "rule", targetRelative: "" })).target).toBe("(top of this folder)");
+  const details = { from: "/t/a.pdf", to: "/t/A/a (1).pdf" };
+  const move = [action("Move", { targetPath: "/t/A", details })];
+  const numbered = (targetRelative: string) => row({ kind: "rule", ruleActions: move, targetRelative });
+  expect(rowOutcome(numbered("A")).target).toBe("A/a (1).pdf");
+  expect(rowOutcome(numbered("")).target).toBe("a (1).pdf");
 });
 
 const failed = (facts: Partial<AiStepApplyResult>) =>

@@ -1,12 +1,14 @@
 // A run in words: its counts and notes, where each file goes, and how it ended.
 import { Failure } from "../../../../bridge/failure";
 import type {
+  ActionDescription,
   AiStepApplyResult,
   CombinedPreview,
   PreviewRow,
   SaidPhrase,
 } from "../../../../generated/commands";
 import { ageOf } from "../../../../lib/age";
+import { joinPath, nameOf } from "../../../../lib/paths";
 import { modelTrouble } from "../../../../plan/recovery";
 import { ai } from "../../../../state/ai.svelte";
 import { locale, number, t } from "../../../../text/language.svelte";
@@ -79,7 +81,18 @@ export function rowOutcome(row: PreviewRow): { target: string; details: string }
   }
   const reason = row.reason && say(row.reason, row.reasonPhrase);
   const details = [...described(actions.filter(({ targetPath }) => !targetPath)), reason];
-  return { target: target || t("aiStep.preview.top"), details: details.filter(Boolean).join("; ") };
+  const name = row.aiRefined ? "" : nameWithNumber(actions);
+  return {
+    target: name ? joinPath(target, name).replace(/^\//, "") : target || t("aiStep.preview.top"),
+    details: details.filter(Boolean).join("; "),
+  };
+}
+
+// Which a file gets where it is moved to, because another one has its name there.
+function nameWithNumber(actions: ActionDescription[]): string {
+  const move = actions.findLast(({ targetPath }) => targetPath);
+  const { from = "", to = "" } = Object(move?.details) as { from?: string; to?: string };
+  return nameOf(from) === nameOf(to) ? "" : nameOf(to);
 }
 
 export function resultLines(result: AiStepApplyResult): string[] {
