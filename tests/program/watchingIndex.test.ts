@@ -270,7 +270,7 @@ test("a model that never answers holds up neither a pause nor the end", async ()
   write(folder, { "b.txt": letter("otters") });
   await expect.poll(() => models.requests()).toHaveLength(2);
   expect(await quorva.quit()).toBe(0);
-  expect(files()).toEqual(["Filed/a.txt", "b.txt"]); // Its words are known; its card can wait.
+  expect(files()).toEqual(["Filed/a.txt", "Filed/b.txt"]); // Their cards can wait.
 });
 
 test("a folder that is deleted is forgotten with all below it, also by who still reads it, and no other is", async () => {
