@@ -29,7 +29,7 @@ namespace quorva {
 // that only ticks every few milliseconds.
 inline void let_grow_older(const std::filesystem::path& folder) {
   const WallTime birth = folder_birth(folder).value_or(WallTime());
-  while (wall_now() < birth + std::chrono::milliseconds(20))
+  while (wall_now() < birth + std::chrono::milliseconds(60))
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
@@ -74,7 +74,6 @@ class UndoTestBase : public FolderTestBase {
     context.pause_between_reports = {};
     context.lines = FileLines::read(*db);
     const std::vector<FileOperation> operations = operations_of(runs);
-    look_for_files_of(context, operations);
     std::vector<ConflictResolution> answers;
     for (const FileOperation& operation : operations) {
       if (action) answers.push_back({operation.id, *action});

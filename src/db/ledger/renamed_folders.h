@@ -17,6 +17,8 @@ std::optional<std::string> place_of_moved_folder(const Connection& db, std::stri
 
 // The identity of each, by that name. See history/ledger/identity.h.
 using RenamedFolders = std::map<std::string, std::string>;
+// In place of a name, for the folder in which the run has worked. A person may rename that one, too.
+inline constexpr std::string_view kSortedFolder = "";
 void record_renamed_folders(const Connection& db, std::string_view session, RenamedFolders folders);
 
 }  // namespace quorva

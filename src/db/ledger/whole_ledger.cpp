@@ -31,9 +31,29 @@ bool lies_in_order_of_time(const Connection& db) {
 
 }  // namespace
 
-std::vector<std::string> list_sorted_folders(const Connection& db) {
-  return db.all("SELECT DISTINCT folder_path FROM sort_sessions",
-                [](const Row& row) { return row.maybe_text(0).value_or(""); });
+std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Connection& db) {
+  std::map<std::string, std::string> folders;
+  db.each("SELECT folder_path, renamed_folders FROM sort_sessions ORDER BY created_at", [&](const Row& row) {
+    const std::string folder = row.maybe_text(0).value_or("");
+    const auto known = read_folders<RenamedFolders>(row.maybe_text(1));
+    const auto own = known.find(std::string(kSortedFolder));
+    std::string& identity = folders[folder];
+    if (own != known.end()) identity = own->second;
+  });
+  return {folders.begin(), folders.end()};
+}
+
+std::vector<std::string> list_places_of_moved_folders(const Connection& db) {
+  std::vector<std::string> places;
+  db.each(
+      R"sql(
+        SELECT source_path, target_path FROM file_operations
+        WHERE operation_type = 'folder_move' AND identity > '')sql",
+      [&](const Row& row) {
+        places.push_back(row.text(0));
+        places.push_back(row.text(1));
+      });
+  return places;
 }
 
 std::vector<LedgerSession> list_ledger_sessions(const Connection& db) {

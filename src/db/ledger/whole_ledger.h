@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "db/engine/database.h"
@@ -22,7 +23,10 @@ struct LedgerSession {
   FolderRights removed_folders;
   RenamedFolders renamed_folders;
 };
-std::vector<std::string> list_sorted_folders(const Connection& db);  // Each once.
+// Those in which runs have worked. A run notes which folder that was, so the last identity counts.
+std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Connection& db);
+// From where, and to where, runs have moved whole folders.
+std::vector<std::string> list_places_of_moved_folders(const Connection& db);
 
 // Only those with anything to tell beside their rows.
 std::vector<LedgerSession> list_ledger_sessions(const Connection& db);

@@ -27,13 +27,13 @@ FileLines::FileLines() {
 }
 
 // Each time one more name may be known, as that of a folder in a renamed one.
-FileLines FileLines::read(Database& db) {
+FileLines FileLines::read(Database& db, const FoundFolders& found) {
   constexpr int kMostRounds = 10;
-  const FolderNames names(list_sorted_folders(db));
+  const FolderNames names = FolderNames::read(db, found);
   Renamed renamed;
   for (int round = 1;; ++round) {
     FileLines lines = read(db, names, renamed);
-    lines.find_renamed_folders();
+    lines.find_renamed_folders(found);
     if (lines.renamed_.size() == renamed.size() || round == kMostRounds) return lines;
     renamed = std::move(lines.renamed_);
   }
@@ -51,6 +51,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
     for (const auto& [folder, rights] : session.removed_folders)
       removed.emplace(lines.names_.one_for_all(folder), rights);
     RenamedFolders renamed_then;
+    session.renamed_folders.erase(std::string(kSortedFolder));
     for (const auto& [folder, identity] : session.renamed_folders)
       renamed_then.emplace(lines.names_.one_for_all(folder), identity);
     lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
@@ -189,12 +190,14 @@ void FileLines::follow_renamed_folders(Session& session, const Step& step) {
   }
 }
 
-void FileLines::find_renamed_folders() {
+void FileLines::find_renamed_folders(const FoundFolders& found) {
+  lost_folders_ = names_.lost();
   for (const auto& [identity, folder] : folders_by_identity_) {
     if (!has_standing_steps(folder)) continue;
     const int last = folders_last_seen_.at(&identity);  // Another one may have moved from there since.
     const std::string place = last == last_step(folder) ? path(folder) : target(last);
-    const auto now = find_folder(place, identity);
+    const auto now = find_folder(place, identity, found);
+    if (!now) lost_folders_.emplace(place, identity);
     if (now && *now != target(last)) renamed_.try_emplace({*now, last});
   }
   for (auto& [name, since] : renamed_) {

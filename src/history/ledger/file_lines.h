@@ -74,7 +74,7 @@ class FileLines {
   static constexpr int kNone = -1;
 
   FileLines();
-  static FileLines read(Database& db);
+  static FileLines read(Database& db, const FoundFolders& found = {});
 
   // In the order in which files moved. `item` is known to whoever has just moved it. Answers its number.
   int add(Step step, std::optional<Item> item = {});
@@ -115,6 +115,10 @@ class FileLines {
   const std::string* identity(Item file) const {
     return things_[file].identity;
   }  // Null when it isn't known.
+  const FolderNames& names() const { return names_; }
+  // Folders that are somewhere else, if they are anywhere. Their identities, by the places where they should
+  // be.
+  const std::map<std::string, std::string>& lost_folders() const { return lost_folders_; }
 
   // The same as places. An item belongs where the marks of its rows say. It lies where the last row had left
   // it, which is elsewhere when another folder has the place of its own.
@@ -182,7 +186,7 @@ class FileLines {
   using Renamed = std::map<std::pair<std::string, int>, std::string>;
   static FileLines read(const Connection& db, const FolderNames& names, Renamed renamed);
   void follow_renamed_folders(Session& session, const Step& step);
-  void find_renamed_folders();
+  void find_renamed_folders(const FoundFolders& found);
   void let_renamed_leave(Item folder);
   std::optional<Item> renamed_to(std::string_view path, const Place& place) const;
 
@@ -219,6 +223,7 @@ class FileLines {
   Identities folders_by_identity_;
   std::unordered_map<const std::string*, int> folders_last_seen_;  // In which step, by that identity.
   Renamed renamed_;
+  std::map<std::string, std::string> lost_folders_;
   ByPath<Item> known_folders_;  // Until a folder moves.
 };
 

@@ -3,15 +3,33 @@
 #include <algorithm>
 
 #include "base/paths.h"
+#include "db/ledger/whole_ledger.h"
 #include "files/paths/file_paths.h"
 
 namespace quorva {
 
-FolderNames::FolderNames(std::vector<std::string> sorted) {
-  std::ranges::sort(sorted, {}, &std::string::size);  // So that those in another one follow it.
-  for (std::string& folder : sorted) {
+FolderNames FolderNames::read(Database& db, const FoundFolders& found) {
+  Sorted sorted = list_sorted_folders(db);  // Nobody waits for the disk while it is held.
+  const std::vector<std::string> moved = list_places_of_moved_folders(db);
+  return FolderNames(std::move(sorted), moved, found);
+}
+
+FolderNames::FolderNames(Sorted sorted, const std::vector<std::string>& places_of_moved,
+                         const FoundFolders& found) {
+  const auto was_moved = [&](const std::string& folder) {
+    return std::ranges::any_of(places_of_moved, [&](const auto& each) { return is_within(folder, each); });
+  };
+  // So that those in another one follow it.
+  std::ranges::sort(sorted, {}, [](const auto& each) { return each.first.size(); });
+  for (auto& [folder, identity] : sorted) {
     if (!folder.starts_with('/')) continue;
     while (folder.size() > 1 && folder.ends_with('/')) folder.pop_back();
+    if (!identity.empty() && !was_moved(folder)) {
+      const auto now = find_folder(folder, identity, found);
+      if (!now) lost_.emplace(folder, identity);
+      if (now && *now != folder && !was_moved(*now)) others_.emplace_back(folder, *now);
+      if (!now || *now != folder) continue;
+    }
     const std::string real = resolve_links(folder);
     const std::string name = one_for_all(folder);
     const std::string name_of_real = one_for_all(real);

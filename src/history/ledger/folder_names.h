@@ -1,23 +1,39 @@
-// Folders that were sorted under two names, one of them through a link (symlink): "~/Documents" may lead to
-// "/data/Documents". For the ledger they are one.
+// Sorted folders that have several names. One may lead through a link (symlink): "~/Documents" to
+// "/data/Documents". Or the person has renamed the folder since. For the ledger they are one.
 #pragma once
 
+#include <map>
 #include <string>
 #include <utility>
 #include <vector>
+
+#include "db/engine/database.h"
+#include "history/ledger/identity.h"
 
 namespace quorva {
 
 class FolderNames {
  public:
-  FolderNames() = default;
-  explicit FolderNames(std::vector<std::string> sorted);  // Looks where their links lead today.
+  // With the identity of each, if it is known.
+  using Sorted = std::vector<std::pair<std::string, std::string>>;
 
-  // The same path for all names of a file, through the link that a person chose.
+  FolderNames() = default;
+  // Looks where their links lead today, and where they lie. What runs have moved as a whole has had each of
+  // its names for a time, and the ledger follows it by itself.
+  explicit FolderNames(Sorted sorted, const std::vector<std::string>& places_of_moved = {},
+                       const FoundFolders& found = {});
+  static FolderNames read(Database& db, const FoundFolders& found);
+
+  // The same path for all names of a file: through the link that a person chose, in the folder as it is
+  // called today.
   std::string one_for_all(std::string path) const;
+
+  // Those that are neither at their places nor beside them. Their identities, by these places.
+  const std::map<std::string, std::string>& lost() const { return lost_; }
 
  private:
   std::vector<std::pair<std::string, std::string>> others_;  // Each with the name that stands for it.
+  std::map<std::string, std::string> lost_;
 };
 
 }  // namespace quorva

@@ -26,7 +26,8 @@ std::optional<WallTime> folder_birth(const fs::path& folder) {
   return details && details->kind == FileKind::kFolder ? details->created : std::nullopt;
 }
 
-std::optional<fs::path> find_folder(const fs::path& place, const std::string& identity) {
+std::optional<fs::path> find_folder(const fs::path& place, const std::string& identity,
+                                    const FoundFolders& found) {
   if (identity_of(place) == identity) return place;
   fs::path renamed = place;  // Or one around it, if that isn't there any more.
   while (renamed.has_relative_path() && !file_facts(renamed.parent_path())) renamed = renamed.parent_path();
@@ -38,6 +39,8 @@ std::optional<fs::path> find_folder(const fs::path& place, const std::string& id
     const fs::path folder = renamed == place ? entry->path() : entry->path() / below;
     if (identity_of(folder) == identity) return folder;
   }
+  const auto elsewhere = found.find(identity);
+  if (elsewhere != found.end() && identity_of(elsewhere->second) == identity) return elsewhere->second;
   return std::nullopt;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <filesystem>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -20,10 +21,12 @@ std::optional<std::string> identity_of(const std::filesystem::path& path);
 
 std::optional<WallTime> folder_birth(const std::filesystem::path& folder);
 
+// Where folders were found that lie elsewhere by now, by their identity.
+using FoundFolders = std::map<std::string, std::string>;
 // Where that folder lies now: there, or under another name beside it. Or the folder around it has another
-// name.
+// name. Or where it was found before.
 std::optional<std::filesystem::path> find_folder(const std::filesystem::path& place,
-                                                 const std::string& identity);
+                                                 const std::string& identity, const FoundFolders& found);
 
 // Those of the folders above these files that a run had moved, and that have another name by now.
 RenamedFolders find_renamed_folders(const Connection& db, const std::vector<std::filesystem::path>& files);

@@ -163,8 +163,13 @@ LedgerRun::LedgerRun(Database& db, const Entry& entry)
 
 LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
   if (!entry.continues) {
-    remember_drive_of(db, entry.folder);  // Nothing may go back while it is away.
-    create_in_progress_session(db, entry.id, entry.folder.native(), entry.prompt);
+    remember_drive_of(db, entry.folder);              // Nothing may go back while it is away.
+    const auto identity = identity_of(entry.folder);  // The person may rename it.
+    const Connection open(db);
+    open.transaction([&] {
+      create_in_progress_session(open, entry.id, entry.folder.native(), entry.prompt);
+      if (identity) record_renamed_folders(open, entry.id, {{std::string(kSortedFolder), *identity}});
+    });
     return Kind::kNew;
   }
   Connection open(db);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <string_view>
+#include <utility>
 
 #include "base/clock.h"
 #include "base/log.h"
@@ -54,7 +55,9 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
   const size_t before = count_;
   walk(folder, {}, [&](const WalkEntry& entry) {
     if (entry.kind == FileKind::kFolder) {
-      return is_left_out(entry.path) || is_read(entry.path) ? WalkStep::kSkip : WalkStep::kOn;
+      if (is_left_out(entry.path) || is_read(entry.path)) return WalkStep::kSkip;
+      met_.push_back(entry.path);
+      return WalkStep::kOn;
     }
     if (entry.kind != FileKind::kFile) return WalkStep::kOn;
     if (count_ >= kMostFiles) {
@@ -80,6 +83,14 @@ std::optional<std::string> FileLocator::name_of(const std::string& identity, con
   }
   const auto found = names_.find(identity);
   return found == names_.end() ? std::nullopt : std::optional(found->second);
+}
+
+std::optional<fs::path> FileLocator::folder_with(const std::string& identity) {
+  for (fs::path& folder : std::exchange(met_, {})) {
+    if (const auto own = identity_of(folder)) folders_by_identity_.emplace(*own, std::move(folder));
+  }
+  const auto found = folders_by_identity_.find(identity);
+  return found == folders_by_identity_.end() ? std::nullopt : std::optional(found->second);
 }
 
 const std::vector<fs::path>& FileLocator::files_named(const std::string& name) const {

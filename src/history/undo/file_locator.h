@@ -21,6 +21,8 @@ class FileLocator {
   // What a file in this folder, which has been read, is called by now. See ledger/identity.h.
   std::optional<std::string> name_of(const std::string& identity, const std::filesystem::path& folder);
 
+  std::optional<std::filesystem::path> folder_with(const std::string& identity);
+
   // In the order in which they were met.
   const std::vector<std::filesystem::path>& files_named(const std::string& name) const;
 
@@ -29,6 +31,8 @@ class FileLocator {
   std::unordered_map<std::string, std::vector<std::filesystem::path>> files_;
   std::set<std::filesystem::path> identified_;  // Folders of whose files the next one tells.
   std::unordered_map<std::string, std::string> names_;
+  std::vector<std::filesystem::path> met_;  // Folders of which the next one doesn't tell yet.
+  std::unordered_map<std::string, std::filesystem::path> folders_by_identity_;
   size_t count_ = 0;
 };
 

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <utility>
 
 #include "base/log.h"
+#include "base/paths.h"
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/paths/drives.h"
@@ -97,6 +99,17 @@ std::optional<FileLines::Visit> find_visit(const FileLines& lines, const std::st
   return item ? lines.visit(*item, place) : std::nullopt;
 }
 
+// The ledger, after a look for the folder to which the file shall go back: a person may have dragged it
+// elsewhere.
+FileLines read_lines(Database& db, const std::string& file, const std::string& place, const Run& run) {
+  UndoContext context = undo_search_roots(run, {});
+  context.lines = FileLines::read(db);
+  const auto visit = find_visit(*context.lines, file, place);
+  find_lost_folders(db, context,
+                    [&](const std::string& folder) { return visit && is_within(visit->place, folder); });
+  return std::move(*context.lines);
+}
+
 // Nothing when the file shall stay.
 std::optional<LedgerMove> plan_revert(const fs::path& from, const fs::path& to,
                                       std::optional<UndoAction> resolution) {
@@ -142,7 +155,7 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   result.file_exists = file_facts(current_path).has_value();
   if (result.file_exists && require_unchanged) result.change_detail = check_file_unchanged(db, current_path);
   if (result.change_detail) result.warnings.push_back(describe(*result.change_detail));
-  const auto visit = find_visit(FileLines::read(db), current_path, target_path);
+  const auto visit = find_visit(read_lines(db, current_path, target_path, {}), current_path, target_path);
   const std::string place = visit ? visit->place : target_path;
   if (place != target_path) result.warnings.push_back({kFolderLiesElsewhere, {{"place", place}}});
   if (result.file_exists && !visit) {
@@ -172,7 +185,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
     log_warn("Refusing to revert {}: {}", current_path, describe(*change).text);
     throw Error(describe(*change));
   }
-  const FileLines lines = FileLines::read(db);
+  const FileLines lines = read_lines(db, current_path, target_path, run);
   const auto item = find_item(lines, current_path);
   const auto visit = item ? lines.visit(*item, target_path) : std::nullopt;
   if (!visit) throw Error(kHasNotLainThere, {{"file", current_path}, {"place", target_path}});

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <chrono>
+#include <iterator>
+#include <ranges>
 
 #include "base/clock.h"
 #include "base/log.h"
 #include "base/paths.h"
 #include "files/move/move.h"
+#include "files/paths/drives.h"
 #include "files/paths/file_names.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/fingerprint.h"
@@ -177,6 +180,16 @@ void add_extra_search_roots(UndoContext& context, const std::vector<FileOperatio
   context.extra_roots = std::move(roots);
 }
 
+bool is_around(const FileLines& lines, const std::string& folder,
+               const std::vector<FileOperation>& operations) {
+  return std::ranges::any_of(operations, [&](const FileOperation& operation) {
+    const int step = lines.find(operation.id).value();
+    return !lines.at(step).undone &&
+           (is_within(lines.target(step), folder) || is_within(lines.home(step), folder) ||
+            is_within(lines.now(lines.at(step).item).value_or(""), folder));
+  });
+}
+
 }  // namespace
 
 bool is_folder_move(const FileOperation& operation) {
@@ -232,8 +245,35 @@ bool is_recorded(const FileLines::Step& step, const fs::path& path) {
   return is_folder || has_content(path, step.size, step.hash);
 }
 
-void look_for_files_of(UndoContext& context, const std::vector<FileOperation>& operations) {
+void look_for_files_of(Database& db, UndoContext& context, const std::vector<FileOperation>& operations) {
   add_extra_search_roots(context, operations);
+  find_lost_folders(db, context,
+                    [&](const std::string& folder) { return is_around(*context.lines, folder, operations); });
+}
+
+void find_lost_folders(Database& db, UndoContext& context,
+                       const std::function<bool(const std::string& folder)>& is_needed) {
+  const std::map<std::string, std::string> lost = context.lines->lost_folders();
+  const bool may_be_found = std::ranges::any_of(lost, [&](const auto& folder) {
+    return !context.gone_folders.contains(folder.second) && is_needed(folder.first) &&
+           !is_drive_away(db, folder.first);
+  });
+  if (!may_be_found) return;
+  emit_undo_progress(context, "searching", 0, 0);
+  std::vector<fs::path> roots = context.extra_roots;
+  std::ranges::copy(context.standing_roots | std::views::reverse, std::back_inserter(roots));
+  for (const fs::path& root : roots) {
+    if (is_folder(root)) context.locator.look_into(root, context.run);
+    if (context.run.stopped()) return;
+  }
+  bool are_found = false;
+  for (const auto& [_, identity] : lost) {  // They may lie in each other.
+    const auto found = context.locator.folder_with(identity);
+    are_found = are_found || found;
+    if (found) context.found_folders[identity] = *found;
+    if (!found) context.gone_folders.insert(identity);
+  }
+  if (are_found) context.lines = FileLines::read(db, context.found_folders);
 }
 
 namespace {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -18,8 +19,13 @@ namespace quorva {
 TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOperation& operation,
                              const std::optional<std::string>& folder);
 
-// The next files are those of this run.
-void look_for_files_of(UndoContext& context, const std::vector<FileOperation>& operations);
+// The next files are those of these operations. Folders around them may be lost.
+void look_for_files_of(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
+
+// Those that a person has moved elsewhere are looked for when one of them is needed. When some are found, the
+// lines of the ledger are read anew.
+void find_lost_folders(Database& db, UndoContext& context,
+                       const std::function<bool(const std::string& folder)>& is_needed);
 
 // The file that this row of the ledger had moved, and no other of that name. Folders are all alike.
 bool is_recorded(const FileLines::Step& step, const std::filesystem::path& path);

@@ -69,13 +69,15 @@ const json::Record RestorePreview::record{
 namespace fs = std::filesystem;
 namespace {
 
-// Runs in the folder, by whatever name it was sorted: one may lead there through a link.
+// Runs in the folder, by whatever name it was sorted: one may lead there through a link, or be an old one.
 std::vector<RestorableSession> restorable_sessions(Database& db, const RestoreScope& scope) {
   std::vector<RestorableSession> sessions = read_history("Failed to list what can be restored", [&] {
     return list_restorable_sessions(db, std::nullopt, scope.automations_only);
   });
   if (!scope.folder || scope.folder->empty()) return sessions;
-  const auto real = [](const std::string& folder) {
+  const FolderNames names = FolderNames::read(db, {{identity_of(*scope.folder).value_or(""), *scope.folder}});
+  const auto real = [&](const std::string& given_folder) {
+    const std::string folder = names.one_for_all(given_folder);
     std::error_code error;
     const std::filesystem::path path = std::filesystem::weakly_canonical(folder, error);
     return error ? folder : path.native();
@@ -207,7 +209,6 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   context.lines = read_history("Failed to read the ledger", [&] { return FileLines::read(db); });
   const std::vector<FileOperation> operations = operations_of(db, sessions);
   for (const RestorableSession& session : sessions) close_earlier_undos(db, session.id);
-  look_for_files_of(context, operations);
   result.cancelled = Undoing(db, context, operations, {}).put_back(ledger).cancelled;
   GoneFiles gone(db, *context.lines);
   count(result, context, gone);
@@ -242,7 +243,6 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
     if (lines.at(step).is_set_aside) of_copies.insert(operation.session_id);
     return is_gone;
   });
-  look_for_files_of(context, operations);
   Undoing(db, context, operations, {}).check();
   count(preview, context);
   for (const RestorableSession& session : sessions | std::views::reverse) {

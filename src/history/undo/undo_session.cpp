@@ -78,7 +78,6 @@ UndoResult undo_session(Database& db, const std::string& session_id,
   const SteadyTime started = steady_now();
   log_info("Undo of {} started: {} operations, undo session {}", session_id, operations.size(),
            ledger.session_id());
-  look_for_files_of(context, operations);
   UndoResult result = Undoing(db, context, operations, resolutions).put_back(ledger);
   end_result(result, ledger, started);
   GoneFiles(db, *context.lines).add_from(context);
@@ -149,7 +148,6 @@ bool has_standing_moves(Database& db, UndoContext& context, const std::vector<Fi
 }
 
 void plan_undo(Database& db, UndoContext& context, const std::vector<FileOperation>& operations) {
-  look_for_files_of(context, operations);
   Undoing(db, context, operations, {}).check();
 }
 

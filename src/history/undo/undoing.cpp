@@ -28,6 +28,7 @@ Undoing::Undoing(Database& db, UndoContext& context, std::vector<FileOperation> 
                  const std::vector<ConflictResolution>& answers)
     : db_(db), context_(context), operations_(std::move(operations)) {
   for (const ConflictResolution& each : answers) actions_[each.operation_id] = each.action;
+  look_for_files_of(db, context, operations_);
 }
 
 void Undoing::check() {
@@ -66,10 +67,11 @@ UndoResult Undoing::put_back(LedgerRun& ledger) {
 
 // What was read of the disk and the ledger is of no use after the first moves.
 void Undoing::look_anew() {
-  context_.lines = FileLines::read(db_);
+  context_.lines = FileLines::read(db_, context_.found_folders);
   context_.locator = {};
   context_.known_places.reset();
   context_.files_by_size.clear();
+  look_for_files_of(db_, context_, operations_);
 }
 
 Finding Undoing::find() {
@@ -132,6 +134,7 @@ bool Undoing::is_away(const fs::path& folder) {
 const std::optional<std::string>& Undoing::folder_of(const std::string& session) {
   const auto [known, is_new] = folders_.try_emplace(session);
   if (is_new) known->second = get_session_folder_path(db_, session);
+  if (is_new && known->second) known->second = context_.lines->names().one_for_all(*known->second);
   return known->second;
 }
 

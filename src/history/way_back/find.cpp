@@ -75,8 +75,9 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
     for (const std::string& row : after_.rows_undone(item)) {
       if (const auto answer = answers.find(row); answer != answers.end()) thing.if_taken = answer->second;
     }
-    const Place home = found->is_home ? thing.place : after_.home_of(step);
-    add_folder(home.folder);
+    const Place own = after_.home_of(step);
+    add_folder(own.folder);  // Another one may have its name by now.
+    const Place home = found->is_home && path(own) != path(thing.place) ? thing.place : own;
     if (help.is_away(path(home).parent_path()) && !help.is_away(path(item).parent_path())) {
       cut_off_.insert(item);
     } else {
@@ -100,12 +101,15 @@ std::optional<Finding::Found> Finding::find_file(Item file, const Help& help) {
 // What came back while another folder stood in for its own. It belongs to its own all the same.
 void Finding::find_guests() {
   for (Item item = 1; item < lines_.count_items(); ++item) {
-    const Place now = lines_.lies(item), own = after_.own_place(item);
+    const Place own = after_.own_place(item);
     const bool is_home = !after_.first_steps().contains(item) && !lines_.has_standing_steps(item);
-    const bool has_its_name = now.name == own.name || is_restored_name(now.name, own.name);
-    if (!is_home || now.folder == own.folder || !has_its_name) continue;
-    add_folder(now.folder);
-    if (at(now) == item) belongs_to(item, {own.folder, now.name});
+    if (!is_home || lines_.lies(item).folder == own.folder) continue;
+    add_folder(lines_.lies(item).folder);
+    add_folder(own.folder);
+    auto now = std::optional(lines_.lies(item));
+    if (at(*now) != item) now = place_at(path(own));  // A person may have taken it home.
+    const bool has_its_name = now && (now->name == own.name || is_restored_name(now->name, own.name));
+    if (has_its_name && at(*now) == item) belongs_to(item, {own.folder, now->name});
   }
 }
 
@@ -266,7 +270,7 @@ bool Finding::is_link_to_known_folder(const Place& place) const {
 
 // Then it isn't the one that a run has made there, but the person's own.
 bool Finding::is_older_than_its_runs(Item folder) const {
-  constexpr std::chrono::milliseconds kTick{10};  // By so much the system may note a birth too early.
+  constexpr std::chrono::milliseconds kTick{50};  // By so much the system may note a birth too early.
   if (folder >= lines_.count_items()) return false;
   const auto& fates = lines_.fates(folder);
   const auto made =

@@ -69,7 +69,11 @@ class RandomUndoTest : public UndoTestBase {
 
   void run(const std::string& what, const std::string& id, bool continues,
            const std::function<void(LedgerRun&)>& moves) {
-    LedgerRun ledger(*db, {.id = id, .folder = folder, .prompt = what, .continues = continues});
+    const std::vector<std::string> there = folders();
+    const bool is_inside = is_hard_ && !there.empty() && any(4) == 0;
+    works_inside_ = works_inside_ || is_inside;
+    const fs::path chosen = is_inside ? folder / one_of(there) : folder;
+    LedgerRun ledger(*db, {.id = id, .folder = chosen, .prompt = what, .continues = continues});
     moves(ledger);
     if (ledger.close().has_entry && !continues) runs_.push_back(id);
   }
@@ -85,6 +89,7 @@ class RandomUndoTest : public UndoTestBase {
     const bool continues = !runs_.empty() && any(5) == 0;
     const std::string id = continues ? one_of(runs_) : "run " + std::to_string(++count_);
     told((continues ? "continue " : "") + id);
+    has_continued_ = has_continued_ || continues;
     run("sort", id, continues, [&](LedgerRun& ledger) {
       for (size_t i = 0; i < 1 + any(3); ++i) {
         const std::string file = one_of(files());
@@ -146,8 +151,8 @@ class RandomUndoTest : public UndoTestBase {
     });
   }
 
-  // The person renames a folder that the program has moved. A merge that has removed it, or will, would leave
-  // nothing to know it by.
+  // The person renames a folder that the program has moved, or drags it into another one. A merge that has
+  // removed it, or will, would leave nothing to know it by.
   void rename_by_hand() {
     const FileLines lines = FileLines::read(*db);
     for (const std::string& each : folders()) {
@@ -155,8 +160,9 @@ class RandomUndoTest : public UndoTestBase {
       if (!item || !lines.has_standing_steps(*item)) continue;
       const std::string* identity = lines.identity(*item);
       if (!identity || *identity != identity_of(folder / each)) continue;
-      const std::string name = each + " by hand";
-      if (fs::exists(folder / name)) continue;
+      const std::string into = is_hard_ && any(2) ? one_of(folders()) + "/" : "";
+      const std::string name = (into.empty() ? each : into + fs::path(each).filename().native()) + " by hand";
+      if (fs::exists(folder / name) || is_within(into, each)) continue;
       told("by hand: " + each + " -> " + name);
       return fs::rename(folder / each, folder / name);
     }
@@ -165,6 +171,7 @@ class RandomUndoTest : public UndoTestBase {
   // The person drags a sorted file elsewhere, or lets two of them change places. With both, nothing would be
   // left to find it by. After a run that did the same, the check may name a place halfway.
   void drag_by_hand() {
+    if (works_inside_) return;  // What has left the sorted folder stays there.
     const FileLines lines = FileLines::read(*db);
     std::vector<std::string> sorted;
     for (const std::string& file : files()) {
@@ -309,16 +316,23 @@ class RandomUndoTest : public UndoTestBase {
     });
   }
 
-  // Things of two runs may lie in each other's places. Neither run may move what belongs to the other.
+  // Things of two runs may lie in each other's places. Neither run may move what belongs to the other. Or a
+  // run had found a thing where an earlier one had put it, and that place isn't free.
   void expect_way_out_is_told() {
+    const FileLines lines = FileLines::read(*db);
     for (const std::string& id : undoable()) {
       UndoContext context = undo_search_roots({}, {});
       const PreflightResult check = preflight_undo_session(*db, id, context);
       const bool is_told = std::ranges::any_of(check.warnings, [](const Sentence& warning) {
         return warning.code == kTakenByOtherSort.code || warning.code == kWaitsForFolder.code;
       });
-      EXPECT_TRUE(is_told) << id << " can't be undone alone, and its check says only: "
-                           << testing::PrintToString(texts(check.warnings));
+      const bool was_halfway = std::ranges::any_of(lines.standing_steps_of(id), [&](int step) {
+        return std::ranges::any_of(lines.steps_of(lines.at(step).item), [&](int each) {
+          return each < step && !lines.at(each).undone && lines.at(each).session != id;
+        });
+      });
+      EXPECT_TRUE(is_told || was_halfway) << id << " can't be undone alone, and its check says only: "
+                                          << testing::PrintToString(texts(check.warnings));
     }
   }
 
@@ -329,10 +343,12 @@ class RandomUndoTest : public UndoTestBase {
       fs::permissions(folder / path, rights);
       let_grow_older(folder / path);
     }
-    const std::vector<std::string> all = folders();
-    homes_ = {all.begin(), all.end()};
+    first_folders_ = folders();
+    homes_ = {first_folders_.begin(), first_folders_.end()};
   }
-  void expect_empty_folders() {
+  void expect_first_folders() {
+    // A run that goes on after others may leave empty ones.
+    if (!has_continued_) EXPECT_EQ(folders(), first_folders_);
     for (const auto& [path, rights] : kEmptyFolders) {
       EXPECT_TRUE(fs::is_directory(folder / path)) << path << " is gone";
       EXPECT_EQ(fs::status(folder / path).permissions(), rights) << path;
@@ -395,7 +411,7 @@ class RandomUndoTest : public UndoTestBase {
     check_laws();
     EXPECT_THAT(undoable(), testing::IsEmpty());
     for (const std::string& file : files()) expect_home(file, "all is undone");
-    if (is_hard_) expect_empty_folders();
+    if (is_hard_) expect_first_folders();
     UndoContext check = undo_search_roots({}, {});
     EXPECT_EQ(preview_restore_everything_scan(*db, {}, check).files, 0u);
   }
@@ -409,6 +425,7 @@ class RandomUndoTest : public UndoTestBase {
       runs_.clear();
       count_ = 0;
       may_stop_ = true;
+      works_inside_ = has_continued_ = false;
       came_beside_.clear();
       play(seed);
       if (!HasFailure()) continue;
@@ -420,7 +437,10 @@ class RandomUndoTest : public UndoTestBase {
   const std::map<std::string, fs::perms> kEmptyFolders = {{"E", fs::perms(0750)}, {"B/E", fs::perms(0700)}};
   bool is_hard_ = false;
   bool may_stop_ = true;
+  bool works_inside_ = false;
+  bool has_continued_ = false;
   quorva::Run run_;
+  std::vector<std::string> first_folders_;
   std::set<std::string> homes_;  // Where folders are or were.
   std::mt19937 random_;
   std::string story_;

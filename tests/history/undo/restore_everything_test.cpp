@@ -337,5 +337,96 @@ TEST_F(RestoreEverythingTest, AFolderComesHomeOutOfOneThatThePersonHasRenamed) {
   }
 }
 
+TEST_F(RestoreEverythingTest, OnePressDoesWhatItsPreviewSays) {
+  const auto sort_and_clear = [&](const Moves& moves, const std::vector<std::string>& left) {
+    LedgerRun run(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+    for (const auto& [from, to] : moves) run.move({.from = folder / from, .to = folder / to});
+    std::vector<fs::path> folders;
+    for (const std::string& each : left) folders.push_back(folder / each);
+    run.remove_left_folders(folders);
+  };
+  const struct {
+    const char* name;
+    std::vector<std::string> files;
+    std::function<void()> story;
+    std::vector<std::string> then;
+    uint64_t restored;
+  } cases[] = {
+      {"a moved folder was dragged elsewhere",
+       {"A/C/a", "Old/o"},
+       [&] {
+         sort({{"A/C", "N/C"}});
+         move_by_hand("N/C", "Old/C");
+       },
+       {"A/C/a: A/C/a", "Old/o: Old/o"},
+       1},
+      {"and a file had been sorted into it",
+       {"A/C/a", "Old/o", "b"},
+       [&] {
+         sort({{"A/C", "N/C"}});
+         sort({{"b", "N/C/b"}});
+         move_by_hand("N/C", "Old/D");
+       },
+       {"A/C/a: A/C/a", "Old/o: Old/o", "b: b"},
+       2},
+      {"the sorted folder has another name",
+       {"X/a"},
+       [&] {
+         sort_in(folder / "X", *db, {{"a", "K/a"}});
+         move_by_hand("X", "Y");
+       },
+       {"Y/a: X/a"},
+       1},
+      {"the sorted folder lies elsewhere",
+       {"X/a", "Old/o"},
+       [&] {
+         sort_in(folder / "X", *db, {{"a", "K/a"}});
+         move_by_hand("X", "Old/2024/Y");
+       },
+       {"Old/2024/Y/a: X/a", "Old/o: Old/o"},
+       1},
+      {"what can't go home stays where it is",
+       {"B/u"},
+       [&] {
+         sort({{"B/u", "N/u"}});
+         sort({{"N/u", "A/u"}});
+         put("B/u", "new");
+       },
+       {"A/u: B/u", "B/u: new"},
+       0},
+      {"a renamed folder was emptied",
+       {"A/C/a"},
+       [&] {
+         sort({{"A", "B"}});
+         sort_and_clear({{"B/C/a", "A/C/a"}}, {"B/C", "B"});
+         sort({{"A/C", "New/C"}});
+       },
+       {"A/C/a: A/C/a"},
+       1},
+      {"a folder that one run made was removed by the next",
+       {"a"},
+       [&] {
+         sort({{"a", "x/a"}});
+         sort_and_clear({{"x/a", "y/a"}}, {"x"});
+       },
+       {"a: a"},
+       1},
+  };
+  for (const auto& [name, files, story, then, restored] : cases) {
+    SCOPED_TRACE(name);
+    fs::remove_all(folder);
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
+    for (const std::string& file : files) put(file, file);
+    story();
+    const RestorePreview promised = preview();
+    const RestoreResult result = restore();
+    EXPECT_EQ(tree(), then);
+    EXPECT_EQ(promised.files_ready, restored);
+    EXPECT_EQ(result.files_restored, restored);
+    EXPECT_EQ(promised.folders, result.folders_restored);
+    EXPECT_EQ(texts(promised.errors), texts(result.errors));
+  }
+}
+
 }  // namespace
 }  // namespace quorva

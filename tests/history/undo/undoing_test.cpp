@@ -17,7 +17,6 @@ class UndoingTest : public UndoTestBase {
     UndoContext context = undo_search_roots({}, {});
     context.lines = FileLines::read(*db);
     const std::vector<FileOperation> operations = operations_of({session});
-    look_for_files_of(context, operations);
     read_contents_of(context, operations);
     Undoing(*db, context, operations, {}).check();
     std::vector<std::string> told;
