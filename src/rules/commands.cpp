@@ -79,7 +79,7 @@ void add_run_commands(CommandTable& table, AutomationGuards& guards) {
 }
 
 void add_writing_commands(CommandTable& table) {
-  table.task("generate_rule_from_prompt", {"llmService", "prompt", ""}, generate_rule_from_prompt);
+  table.task("generate_rule_from_prompt", {"llmService", "prompt", "folder", ""}, generate_rule_from_prompt);
   table.task("refine_rule", {"llmService", "rule", "others", "refinementPrompt", ""}, refine_rule);
   table.task("explain_rule", {"llmService", "rule", ""}, explain_rule);
   table.task("suggest_rules", {"llmService", "db", "sampleFiles", ""},

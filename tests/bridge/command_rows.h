@@ -107,7 +107,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"flush_ai_step_queue", "task", "spaceId: string"},
     {"flush_analytics", "task", ""},
     {"forget_missed_files", "task", "spaceId: string"},
-    {"generate_rule_from_prompt", "task", "prompt: string"},
+    {"generate_rule_from_prompt", "task", "prompt: string; folder?: string | null"},
     {"get_ai_step_config", "quick", "spaceId: string"},
     {"get_ai_step_status", "quick", "spaceId: string"},
     {"get_all_entities_cmd", "task", "limit?: number | null"},

@@ -97,7 +97,7 @@ export interface Commands {
   flush_ai_step_queue: { args: { spaceId: string }; result: AiStepRunSummary | null };
   flush_analytics: { args: None; result: null };
   forget_missed_files: { args: { spaceId: string }; result: null };
-  generate_rule_from_prompt: { args: { prompt: string }; result: AIRuleGenerationResult };
+  generate_rule_from_prompt: { args: { prompt: string; folder?: string | null }; result: AIRuleGenerationResult };
   get_ai_step_config: { args: { spaceId: string }; result: AiStepConfig };
   get_ai_step_status: { args: { spaceId: string }; result: AiStepStatus };
   get_all_entities_cmd: { args: { limit?: number | null }; result: EntityRecord[] };

@@ -2,6 +2,7 @@
 // model, and throw Error with a sentence for the person.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,9 +13,10 @@
 
 namespace quorva::rules {
 
-// The draft is checked, and the model gets one try to mend it. What is still wrong then is in `warnings`.
+// `folder` is the one that it is for, if any. The draft is checked, and the model gets one try to mend it.
+// What is still wrong then is in `warnings`.
 AIRuleGenerationResult generate_rule_from_prompt(LLMService& models, const std::string& prompt,
-                                                 const Run& run);
+                                                 const std::optional<std::string>& folder, const Run& run);
 // `others` came from the same request. The result has all of them as they are then, each with the number that
 // it had here, and new ones without.
 AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule,

@@ -186,7 +186,7 @@ class RuleWriter : public WithModel {
     json::Value::Array script;
     for (const std::string& text : replies) script.push_back(json::Value::Object{{"text", text}});
     server.play(json::to_json_string(json::Value(script)));
-    return generate_rule_from_prompt(models, "Tidy up", quorva::Run());
+    return generate_rule_from_prompt(models, "Tidy up", std::nullopt, quorva::Run());
   }
 
   const std::string everything = reply("[]", kMove);
@@ -209,6 +209,18 @@ TEST_F(RuleWriter, ARepairCountsOnlyWhenItHasFewerProblems) {
         json::to_json_string(*json::to_json_value(kept).find("warningPhrases")),
         R"([{"code":"rule_draft.problem","facts":{"cause":{"code":"rule_draft.takes_every_file","facts":{}},"rule":"N"}}])");
   }
+}
+
+TEST_F(RuleWriter, TheModelKnowsTheFilesAndTheFoldersThatAreMeant) {
+  const std::string home = sandbox.path();
+  setenv("HOME", home.c_str(), 1);
+  for (const char* file : {"Inbox/TT-4101.pdf", "Documents/Garden/2026/plan.txt", "Pictures/Trip/a.jpg"})
+    sandbox.write(file, "");
+  server.play(R"([{"text": "Sorry."}])");
+  EXPECT_ANY_THROW(generate_rule_from_prompt(models, "Into my documents", home + "/Inbox", quorva::Run()));
+  EXPECT_THAT(question(),
+              AllOf(HasSubstr(R"(files in {path.applied}: ["TT-4101.pdf"])"),
+                    HasSubstr(R"({DOCUMENTS}: ["Garden","Garden/2026"])"), Not(HasSubstr("Trip"))));
 }
 
 TEST_F(RuleWriter, WhatIsNoRuleIsRefusedWithItsReason) {

@@ -128,7 +128,8 @@ export class Editor {
     const { prompt } = this;
     if (!prompt.trim()) return;
     await this.perform("generating", "autoCreate.error.generationFailedDetail", async () => {
-      const reply = await askModel("generate", call("generate_rule_from_prompt", { prompt }));
+      const { scopeFolderPath: folder } = this.draft;
+      const reply = await askModel("generate", call("generate_rule_from_prompt", { prompt, folder }));
       const [first, ...others] = rulesIn(reply);
       if (!reply.success || !first)
         return this.#declined("generate", reply, "autoCreate.error.generationFailed");
