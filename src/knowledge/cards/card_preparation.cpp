@@ -157,13 +157,16 @@ bool stands_in(const ShownText& shown, const ExtractedEntity& entity) {
                              [&](std::string_view part) { return std::ranges::count(known, part) > 0; });
 }
 
-// "12.11.2026" and "£1,150/month" look like it. The model has understood them when it gives their value; what
-// we would read into "03/12/2026" ourselves may be another day.
+// "£1,150/month" looks like it. The model has understood it when it gives its value. So it is with dates:
+// what we would read into "03/12/2026" ourselves may be another day. Only where dots stand the day comes
+// first everywhere.
 bool is_code(const ExtractedEntity& entity) {
-  const bool has_value = entity.kind == "date"        ? is_iso_date(entity.normalized_value.value_or(""))
+  const std::string_view name = trim(entity.name);
+  const bool is_clear_date = name.find('.') != name.npos && to_iso_date(name);
+  const bool has_value = entity.kind == "date"
+                             ? is_clear_date || is_iso_date(entity.normalized_value.value_or(""))
                          : entity.kind == "financial" ? entity.amount.has_value()
                                                       : false;
-  const std::string_view name = trim(entity.name);
   return !has_value && count_characters(name, is_white_space) == 0 && kSignOfCode->matches(name);
 }
 

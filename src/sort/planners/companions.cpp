@@ -27,8 +27,9 @@ struct Sidecar {
 };
 constexpr Sidecar kSidecars[] = {
     {"ass idx nfo smi srt ssa sub thm vtt", "video/"},
-    {"aae dop pp3 xmp", "image/"},
+    {"aae dop jgw ovr pgw pp3 tfw wld xmp", "image/"},
     {"cue lrc", "audio/"},
+    {"dbf cpg prj qix qpj sbn sbx shx", ""},  // Of a map's layer, and where a map lies.
     {"asc md5 md5sum minisig sfv sha1 sha256 sha256sum sha512 sha512sum sig sign", ""},
 };
 constexpr int kMostEndings = 3;  // "Film.en.forced.srt"

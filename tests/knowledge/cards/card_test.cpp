@@ -42,7 +42,8 @@ TEST(Card, EntitiesAreCleanedAndJunkIsDropped) {
       {R"(["01/05/2025", "date"])", "01/05/2025 dropped"},  // January or May?
       {R"(["01/05/2025", "date", null, null, "2025-05-01"])", "01/05/2025 2025-05-01"},
       {R"(["12.11.2026", "date", null, null, "2026-11-12"])", "12.11.2026 2026-11-12"},
-      {R"(["12.11.2026", "date", null, null, "soon"])", "12.11.2026 dropped"},
+      {R"(["12.11.2026", "date", null, null, "soon"])", "12.11.2026 2026-11-12"},
+      {R"(["03/12/2026", "date", null, null, null])", "03/12/2026 dropped"},
       {R"(["£1,150/month", "financial", null, null, null, 1150, "GBP"])", "£1,150/month GBP"},
       {R"(["src/main", "financial"])", "src/main dropped"},
       {R"(["5 january 2025", "date", null, null, "2024-1-5"])", "5 january 2025 2024-1-5"},
