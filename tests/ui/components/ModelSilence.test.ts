@@ -1,5 +1,6 @@
 import { render, screen } from "@testing-library/svelte";
 import { afterEach, expect, test, vi } from "vitest";
+import { dialogs } from "../../../ui/bridge/dialogs.svelte";
 import ModelSilence from "../../../ui/components/ModelSilence.svelte";
 
 afterEach(() => void vi.useRealTimers());
@@ -18,4 +19,11 @@ test("after ten seconds without a word it tells which model hasn't answered", as
   expect(told()).toContain("Quorva Cloud");
   await rerender({ heard: 3 });
   expect(told()).toBe("");
+
+  dialogs.open = 1;
+  await wait(60);
+  expect(told()).toBe(""); // It is the person who hasn't answered.
+  dialogs.open = 0;
+  await wait(10);
+  expect(told()).toContain("Quorva Cloud");
 });

@@ -66,17 +66,23 @@ async function replan(
   on: boolean,
   isOverridden: boolean,
 ) {
-  const { folder, instruction, options, allowedFolders, namesOnly } = old.sort;
+  const { folder, instruction, options, allowedFolders, namesOnly, removesEmptied } = old.sort;
   const steps = new StepsCard();
   const sort = await planSort(turn, steps, {
     folder,
     instruction,
     allowedFolders,
     namesOnly,
+    removesEmptied,
     options: { ...options, [option]: on },
   });
   if (!sort) throw new Refusal(t("chatHome.sort.error.toggleEmpty"));
-  const plan = planFor(turn, sort, { ...old.edits, lastChange: undefined });
+  const hasChosen = old.edits.removesEmptied !== removesEmptied; // The person, whether emptied folders go.
+  const plan = planFor(turn, sort, {
+    ...old.edits,
+    lastChange: undefined,
+    removesEmptied: (hasChosen ? old.edits : sort).removesEmptied,
+  });
   if (plan.safety.tripped && !isOverridden) {
     say(turn, t("chatHome.sort.toggle.tripped"));
     await stopForSafety(turn, plan);
