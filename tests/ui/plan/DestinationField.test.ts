@@ -26,6 +26,20 @@ test.each([
   expect(oncommit.mock.calls).toEqual([[folder]]);
 });
 
+test.each([
+  ["pictures", "Pictures"],
+  ["Picnics", "Picnics"],
+  ["MUSIC", "MUSIC"], // Only its letters are to change.
+])("%s is the folder %s", async (value, folder) => {
+  const oncommit = vi.fn();
+  const knownFolders = ["Music", "Pictures"];
+  render(DestinationField, { text: "Music", label: "Folder", knownFolders, oncommit, oncancel() {} });
+  const field = screen.getByRole("combobox");
+  await fireEvent.input(field, { target: { value } });
+  await fireEvent.keyDown(field, { key: "Enter" });
+  expect(oncommit.mock.calls).toEqual([[folder]]);
+});
+
 test("a field that is taken away while somebody types sends nothing anywhere", async () => {
   const oncommit = vi.fn();
   const field = { text: "Music", label: "Folder", knownFolders: [], oncommit, oncancel() {} };
