@@ -95,20 +95,19 @@ class Owners {
   std::multimap<std::string, size_t> by_name_;
 };
 
-void follow(Entry& sidecar, const Entry& owner) {
+}  // namespace
+
+void follow(SortingPlan& sidecar, const SortingPlan& owner) {
   const fs::path owner_name = fs::path(*owner.source_path).filename();
   sidecar.target_folder = owner.target_folder;
   sidecar.fallback_routed = owner.fallback_routed;
-  sidecar.why_it_stays = Sentence(kBelongsTo, {{"file", owner_name.native()}});
-  sidecar.reason = sidecar.why_it_stays;
+  sidecar.reason = Sentence(kBelongsTo, {{"file", owner_name.native()}});
   sidecar.rename.reset();
   if (!owner.rename) return;
   const std::string name = fs::path(*sidecar.source_path).filename();
   sidecar.rename =
       fmt::format("{}{}", name_stem(*owner.rename), name.substr(owner_name.stem().native().size()));
 }
-
-}  // namespace
 
 std::vector<std::optional<size_t>> owners_of_companions(const std::vector<fs::path>& files) {
   const Owners owners(files);
@@ -142,8 +141,11 @@ void keep_companions_with_their_files(std::vector<SortingPlan>& plan,
   std::vector<fs::path> files;
   for (const Entry& entry : entries) files.emplace_back(entry.source_path.value_or(""));
   const auto owners = owners_of_companions(files);
-  for (size_t i = 0; i < entries.size(); ++i)
-    if (owners[i]) follow(entries[i], entries[*owners[i]]);
+  for (size_t i = 0; i < entries.size(); ++i) {
+    if (!owners[i]) continue;
+    follow(entries[i], entries[*owners[i]]);
+    entries[i].why_it_stays = *entries[i].reason;
+  }
 
   for (Entry& entry : entries) {
     if (entry.target_folder.empty()) {

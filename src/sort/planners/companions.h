@@ -16,6 +16,9 @@ namespace quorva {
 void keep_companions_with_their_files(std::vector<SortingPlan>& plan,
                                       std::vector<LeftInPlaceItem>& left_in_place);
 
+// Sends it where its file goes, under that one's new name.
+void follow(SortingPlan& companion, const SortingPlan& file);
+
 // For each of these files the one among them to which it belongs, by their names.
 std::vector<std::optional<size_t>> owners_of_companions(const std::vector<std::filesystem::path>& files);
 

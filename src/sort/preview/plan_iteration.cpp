@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <map>
 #include <set>
 #include <string_view>
@@ -17,6 +18,7 @@
 #include "sort/plan/known_folders.h"
 #include "sort/plan/plan_reply.h"
 #include "sort/plan/reasons.h"
+#include "sort/planners/companions.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/preview/change_question.h"
 #include "sort/preview/folder_constraint.h"
@@ -180,6 +182,7 @@ class Changing {
       add(std::move(row));
     }
     for (SortingPlan& row : reply.plan.rows) add(std::move(row));
+    take_companions_along();
 
     PreviewRunState plan;
     for (auto& [path, row] : rows_) {
@@ -203,6 +206,25 @@ class Changing {
     if (!row.rename && !place_of(row).stays) row.rename = place_of(row).new_name;
     std::string path = *row.source_path;
     rows_.insert_or_assign(std::move(path), std::move(row));
+  }
+
+  // "The photos into Photos" names no ".xmp", but each photo's edits are lost without it.
+  void take_companions_along() {
+    std::vector<std::filesystem::path> files;
+    for (const auto& [path, place] : places_) files.emplace_back(path);
+    const auto owners = owners_of_companions(files);
+    for (size_t i = 0; i < files.size(); ++i) {
+      const auto file = owners[i] ? rows_.find(files[*owners[i]]) : rows_.end();
+      if (file == rows_.end() || rows_.contains(files[i])) continue;
+      SortingPlan row;
+      row.source_path = files[i];
+      row.file = files[i].lexically_relative(sort_.folder);
+      const bool are_together = place_of(row).folder == place_of(file->second).folder &&
+                                place_of(row).stays == place_of(file->second).stays;
+      if (!are_together) continue;
+      follow(row, file->second);
+      rows_.emplace(files[i], std::move(row));
+    }
   }
 
   bool is_as_shown(const SortingPlan& row) const {

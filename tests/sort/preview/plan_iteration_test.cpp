@@ -69,6 +69,19 @@ class PlanIterationTest : public WithModel {
   std::string last_change;
 };
 
+TEST_F(PlanIterationTest, WhatIsOfNoUseAloneGoesAlong) {
+  for (const char* file : {"trip.jpg", "trip.xmp"}) {
+    files.push_back(input_file(file));
+    shown.sorting_plan.push_back(row(file, "Photos/2024"));
+  }
+  const std::string photo = R"({"file":"trip.jpg","targetFolder":"Trip","rename":"Porto.jpg"})";
+  EXPECT_THAT(changes("Trips apart", R"({"sortingPlan":[)" + photo + "]}"),
+              UnorderedElementsAre("trip.jpg > Trip as Porto.jpg", "trip.xmp > Trip as Porto.xmp"));
+  EXPECT_THAT(changes("All edits into Edits",
+                      R"({"sortingPlan":[)" + photo + R"(,{"file":"trip.xmp","targetFolder":"Edits"}]})"),
+              UnorderedElementsAre("trip.jpg > Trip as Porto.jpg", "trip.xmp > Edits"));
+}
+
 TEST_F(PlanIterationTest, OnlyWhatTheModelNamesChanges) {
   const struct {
     const char* kind;
