@@ -55,10 +55,25 @@ LooseJson with_names_for_numbers(LooseJson value, const FileRefIndex& files, siz
   return value;
 }
 
+// {"file": "a.jpg", "folder": 2020}, {"a.jpg": 2020}
+LooseJson with_years_as_names(LooseJson value, const FileRefIndex& files) {
+  for (auto& [key, member] : value.members) {
+    member = with_years_as_names(std::move(member), files);
+    const bool is_year = member.kind == LooseJson::kWord && member.text.size() == 4 &&
+                         std::ranges::all_of(member.text, is_ascii_digit);
+    if (!is_year) continue;
+    const std::string word = reply_key(key);
+    const auto file = files.named(key);
+    if (says(word, ReplyWord::kFolder) || says(word, ReplyWord::kNewName) || (file && file->is_exact))
+      member.kind = LooseJson::kText;
+  }
+  return value;
+}
+
 }  // namespace
 
 ReplyMentions::ReplyMentions(const LooseJson& value, const FileRefIndex& files) : files_(files) {
-  whole_ = read(value);
+  whole_ = read(with_years_as_names(value, files));
 }
 
 // "a.txt, b.txt". Empty where it isn't a list of files alone: "Paris, Rome" may be a folder.
