@@ -92,12 +92,13 @@ std::optional<std::string> path_in_ledger(Database& db, const std::string& path)
 FileOperation& operation_of(FileOperation& row) {
   return row;
 }
-FileOperation& operation_of(HistoryStep& row) {
+template <class Row>
+FileOperation& operation_of(Row& row) {
   return row.operation;
 }
 
 // Some files step aside for others of the same run: from "taxes" over "taxes (moving)" to "taxes/taxes". To
-// people that is one move, and no place to go back to.
+// people that is one move, and no place to go back to. Oldest first.
 template <class Row>
 void leave_out_names_between(std::vector<Row>& rows) {
   const auto is_between = [](const std::string& path) {
@@ -225,6 +226,9 @@ FileMoves find_file_moves(Database& db, const std::string& query, std::optional<
   const uint32_t most = std::min(limit.value_or(kUsualMatches), kMostMatches);
   auto found = read_history("Failed to search file moves",
                             [&] { return find_file_moves_rows(db, moves.query, most); });
+  std::ranges::reverse(found);
+  leave_out_names_between(found);
+  std::ranges::reverse(found);
   const FileLines lines = read_history("Failed to search file moves", [&] { return FileLines::read(db); });
   for (FoundOperation& each : found) {
     const auto step = lines.find(each.operation.id);

@@ -300,7 +300,8 @@ TEST_F(HistoryCommandsTest, ANameThatAFileHadOnItsWayIsNoPlaceToGoBackTo) {
       call("get_file_history_by_path", {{"filePath", (folder / "taxes.txt/taxes.txt").native()}}));
   const json::Value details = json::parse(call("get_session_details", {{"sessionId", session}}));
   EXPECT_EQ(json::parse(call("get_sort_history")).count_at("/sessions/0/opsTotal"), 1u);
-  for (const json::Value* rows : {past.find("history"), details.find("operations")}) {
+  const json::Value found = json::parse(call("find_file_moves", {{"query", "taxes"}}));
+  for (const json::Value* rows : {past.find("history"), details.find("operations"), found.find("matches")}) {
     ASSERT_EQ(rows->get<json::Value::Array>()->size(), 1u);
     EXPECT_EQ(*rows->text_at("/0/sourcePath"), (folder / "taxes.txt").native());
   }

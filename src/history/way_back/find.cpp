@@ -239,14 +239,35 @@ Place Finding::place_by_ledger(Item item) const {
 
 void Finding::found_at(Item item, const Place& place) {
   const auto other = seen_.find(place);  // What was taken for a stranger.
-  if (other != seen_.end() && other->second && *other->second != item) {
-    facts_[item] = facts_.at(*other->second);
-    things_.erase(*other->second);
-  }
+  if (other != seen_.end() && other->second && *other->second != item) recognise(*other->second, item);
   seen_[place] = item;
   things_[item].is_gone = false;
   things_[item].place = place;
   by_letters_[{place.folder, to_lower(place.name)}] = item;
+}
+
+// With all that was found in it already.
+void Finding::recognise(Item stranger, Item item) {
+  facts_[item] = facts_.at(stranger);
+  things_.erase(stranger);
+  for (auto& [_, thing] : things_) {
+    if (thing.place.folder == stranger) thing.place.folder = item;
+    if (thing.home && thing.home->folder == stranger) thing.home->folder = item;
+  }
+  const auto follow = [&](auto& places) {
+    std::erase_if(places, [&](const auto& each) { return each.first.folder == item; });
+    std::vector<Place> inside;
+    for (const auto& [place, _] : places) {
+      if (place.folder == stranger) inside.push_back(place);
+    }
+    for (const Place& place : inside) {
+      auto moved = places.extract(place);
+      moved.key().folder = item;
+      places.insert(std::move(moved));
+    }
+  };
+  follow(seen_);
+  follow(by_letters_);
 }
 
 // Whoever wants to know whether it will be empty must know all that is in it.

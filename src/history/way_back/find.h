@@ -75,6 +75,7 @@ class Finding {
   Place place_by_ledger(Item item) const;
   Item item_at(const Place& place, bool is_folder) const;
   void found_at(Item item, const Place& place);
+  void recognise(Item stranger, Item item);
   bool is_seen_in_other_letters(const Place& place, const FileFacts& facts) const;
   void look_into(Item folder);
   bool is_link_to_known_folder(const Place& place) const;

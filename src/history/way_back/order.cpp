@@ -15,7 +15,8 @@
 namespace quorva {
 namespace {
 
-// A thing is settled once it has its place in a folder that is settled. That begins at the top.
+// A thing is settled once it lies in its folder and that one is settled, too. That begins at the top. If its
+// place isn't free yet, it waits right beside it.
 class Ordering {
  public:
   Ordering(const Tree& now, const Tree& wanted) : now_(now), wanted_(wanted) {
@@ -37,7 +38,7 @@ class Ordering {
     settle(kTopItem);
     do_what_is_possible();
     while (const auto waiting = first_that_waits()) {
-      step_aside(last_in_the_way_of(*waiting));
+      wait_beside_place(last_in_line(*waiting));
       do_what_is_possible();
     }
     return std::move(changes_);
@@ -65,7 +66,7 @@ class Ordering {
   }
 
   void bring_home(Item item) {
-    if (settled_.contains(item) || !waits_only_for_its_place(item)) return;
+    if (!waits_only_for_its_place(item)) return;
     const Place& home = wanted_.at(item);
     const auto there = there_.find(home);
     if (there == there_.end()) {
@@ -73,7 +74,7 @@ class Ordering {
     } else if (there->second != item) {
       return;
     }
-    settle(item);
+    if (!settled_.contains(item)) settle(item);
   }
 
   void remove_if_empty(Item folder) {
@@ -100,23 +101,23 @@ class Ordering {
     return reached_.empty() ? std::nullopt : std::optional(reached_.front());
   }
 
-  // What has its place may wait for a place itself, and so on. The last one can't go home yet, or it is the
-  // first one again: then they lie in a circle.
-  Item last_in_the_way_of(Item waiting) const {
-    Item item = waiting;
-    do {
-      item = there_.at(wanted_.at(item));
-    } while (item != waiting && waits_only_for_its_place(item));
-    return item;
+  // What has its place may wait for a place itself, and so on. The last one waits for something that can't go
+  // home yet, or for the first one again: then they lie in a circle.
+  Item last_in_line(Item waiting) const {
+    for (Item item = waiting;;) {
+      const Item other = there_.at(wanted_.at(item));
+      if (other == waiting || !waits_only_for_its_place(other)) return item;
+      item = other;
+    }
   }
 
-  void step_aside(Item item) {
-    const Place place = now_.at(item);
-    Place aside = place;
-    for (int number = 1; there_.contains(aside) || wanted_there_.contains(aside); ++number) {
-      aside.name = marked_name(place.name, number == 1 ? "moving" : fmt::format("moving {}", number));
-    }
+  void wait_beside_place(Item item) {
+    const Place& home = wanted_.at(item);
+    Place aside = home;
+    for (int number = 1; there_.contains(aside) || wanted_there_.contains(aside); ++number)
+      aside.name = marked_name(home.name, number == 1 ? "moving" : fmt::format("moving {}", number));
     put(item, aside);
+    settle(item);
   }
 
   void put(Item item, const Place& place) {

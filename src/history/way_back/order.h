@@ -5,7 +5,7 @@
 //
 // Each change is possible once those before it are made: the folder is there, the place is free, and no
 // folder comes to lie in itself. Everything goes straight to its place. Only where things lie in each other's
-// way does one step aside, as "taxes (moving)", and it is home when the last change is made.
+// way does one wait beside its place, as "taxes (moving)", and it is home when the last change is made.
 #pragma once
 
 #include <vector>

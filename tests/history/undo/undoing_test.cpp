@@ -124,6 +124,20 @@ TEST_F(UndoingTest, WhatCameBackBesideAnotherGoesAlongToItsOwnFolder) {
   EXPECT_THAT(tree(), ElementsAre("B/a (restored): B/a", "C/a: C/a"));
 }
 
+// A folder that a run had made has the place to which the file goes that lies in it.
+TEST_F(UndoingTest, AFileComesHomeToThePlaceOfTheFolderThatHoldsIt) {
+  for (const char* file : {"A", "New/A"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"A", "A (moving)"}, {"A (moving)", "A/B/a"}});
+  const std::string into = sort({{"New/A", "A/A"}}), out = sort({{"A/A", "Old/A"}});
+  put_back(first);
+  EXPECT_THAT(told(out), ElementsAre("A: undo.folder_not_made"));  // Which was "A", and is a file by now.
+  put_back(out);
+  EXPECT_THAT(tree(), ElementsAre("A: A", "New/", "Old/A: New/A"));
+  put_back(into);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoingTest, AStopBeforeTheBeginSettlesNothing) {
   for (const char* file : {"a", "b"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});

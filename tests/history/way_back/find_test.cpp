@@ -34,6 +34,9 @@ TEST_F(FindingTest, KnowsWhatThePersonHasDoneMeanwhile) {
       {"a new file lies beside it", [&] { put("x/.hidden", "new"); }, {"a: a", "x/.hidden: new"}},
       {"an editor has saved a new file in its place",
        [&] {
+         fs::create_directory(folder / "now");  // The new file is younger than the row of the sort.
+         let_grow_older(folder / "now");
+         fs::remove(folder / "now");
          put("x/new", "new");
          fs::rename(folder / "x/new", folder / "x/a");
        },
@@ -78,6 +81,21 @@ TEST_F(FindingTest, AFolderThatAMergeHadRemovedComesBackWithItsRights) {
   put_back_all("merge");
   EXPECT_THAT(tree(), ElementsAre("x/a: a", "x/empty/"));
   EXPECT_EQ(fs::status(folder / "x/empty").permissions(), fs::perms(0700));
+}
+
+TEST_F(FindingTest, AFileIsFoundInAFolderThatThePersonHasMadeAnew) {
+  put("x/a", "a");
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "x/a", .to = folder / "y/a"});
+  merge.remove_left_folders({folder / "x"});
+  merge.close();
+  fs::create_directory(folder / "x");
+  sort({{"x", "z"}});
+  fs::remove(folder / "z");
+  fs::create_directory(folder / "other");  // Or it would get the number of the last one.
+  move_by_hand("y/a", "z/b");
+  put_back_all("merge");
+  EXPECT_THAT(tree(), ElementsAre("other/", "z/a: a"));
 }
 
 // Its entry still names "x/empty" as a folder that it has made.

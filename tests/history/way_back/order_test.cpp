@@ -26,17 +26,17 @@ TEST(Order, FindsAWayForEachThing) {
       {"names that have moved on by one",
        {{"2", "1"}, {"3", "2"}, {"4", "3"}},
        {"2 -> 1", "3 -> 2", "4 -> 3"}},
-      {"two have changed places", {{"a", "b"}, {"b", "a"}}, {"a -> a (moving)", "b -> a", "a (moving) -> b"}},
+      {"two have changed places", {{"a", "b"}, {"b", "a"}}, {"b -> a (moving)", "a -> b", "a (moving) -> a"}},
       {"two circles",
        {{"a", "b"}, {"b", "a"}, {"c", "d"}, {"d", "c"}},
-       {"a -> a (moving)", "b -> a", "a (moving) -> b", "c -> c (moving)", "d -> c", "c (moving) -> d"}},
+       {"b -> a (moving)", "a -> b", "a (moving) -> a", "d -> c (moving)", "c -> d", "c (moving) -> c"}},
       {"somebody has a file of that name",
        {{"a", "b"}, {"b", "a"}, {"a (moving)", "a (moving)"}},
-       {"a -> a (moving 2)", "b -> a", "a (moving 2) -> b"}},
+       {"b -> a (moving 2)", "a -> b", "a (moving 2) -> a"}},
       {"what lies in a folder goes along", {{"y/x/", "x/"}, {"y/x/a", "x/a"}, {"y/", "y/"}}, {"y/x -> x"}},
       {"a folder lies in one that has its place",
        {{"x/", ""}, {"x/x/", "x/"}, {"x/x/a", "x/a"}},
-       {"x -> x (moving)", "x (moving)/x -> x", "- x (moving)"}},
+       {"x/x -> x (moving)", "- x", "x (moving) -> x"}},
       {"a folder lies where a file was",
        {{"a/", ""}, {"a/b", "b"}, {"c", "a"}},
        {"a/b -> b", "- a", "c -> a"}},
@@ -119,6 +119,7 @@ TEST(Order, LeadsFromAnyTreeToAnyOther) {
     for (const Change& change : order(now, wanted)) {
       play(tree, change);
       moves[change.item] += change.kind == Change::Kind::kMove;
+      EXPECT_TRUE(wanted.contains(change.item) || change.kind == Change::Kind::kRemoveFolder);
     }
     EXPECT_EQ(tree, wanted);
     for (const auto& [item, count] : moves) EXPECT_LE(count, 2) << item << " steps aside more than once";
