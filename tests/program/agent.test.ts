@@ -281,9 +281,11 @@ test("it knows what was done last time, and puts back only what is asked for", a
   expect(existsSync(`${home}/Downloads/holiday plan 2027.txt`)).toBe(true);
   expect(existsSync(`${home}/Downloads/Staff/Rota/rota march.txt`)).toBe(true);
 
-  const [rota] = await run(
-    tool("show_undo_options", { changes: [activity.sessions[0].id], items: ["Rota"] }),
+  const [elsewhere, rota] = await run(
+    tool("show_undo_options", { folder: "~/Documents", items: ["Rota"] }),
+    tool("show_undo_options", { folder: "Downloads", items: [`${home}/Downloads/Staff/Rota`] }),
   );
+  expect(elsewhere.files).toEqual([]);
   expect(rota.files).toHaveLength(2);
   await press(window, "Move them back");
   await expect.poll(() => existsSync(`${home}/Downloads/rota march.txt`)).toBe(true);

@@ -4,7 +4,7 @@ import { runTask } from "../../bridge/runTask";
 import type { FileOperation } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
 import { awayOf, placeOf } from "../../undo/awayFiles";
-import { relativeFolder } from "../model/folders";
+import { absolutePath, isOrIsInside, relativeFolder } from "../model/folders";
 import { isUndoable, readSessionsUntil } from "../model/sessions";
 import { follow, untilStopped, type TurnContext } from "../model/turn";
 import { showFiles, type Candidate } from "./find";
@@ -17,6 +17,7 @@ export async function showParts(
   turn: TurnContext,
   items: readonly string[],
   sessionIds: readonly string[],
+  place?: string, // Only what came from this folder or went there.
 ): Promise<Candidate[]> {
   const sessions = (
     await untilStopped(
@@ -29,8 +30,14 @@ export async function showParts(
   for (const { id: sessionId, folderPath, prompt } of sessions) {
     if (left.length === 0) break;
     const { operations } = await untilStopped(turn, call("get_session_details", { sessionId }));
-    const standing = operations.filter(({ undone }) => !undone);
-    const meant = left.map((item) => meantBy(item, standing, folderPath));
+    const standing = operations.filter(
+      (operation) => !operation.undone && (!place || liesIn(operation, place)),
+    );
+    const meant = left.map((item) => {
+      const path = item.startsWith("/") || item.startsWith("~") ? absolutePath(item, turn.home) : undefined;
+      const inFolder = path ? standing.filter((operation) => liesIn(operation, path)) : [];
+      return inFolder.length > 0 ? inFolder : meantBy(item, standing, folderPath);
+    });
     left = left.filter((_, place) => meant[place]!.length === 0);
     const wanted = new Map(meant.flat().map((operation) => [operation.id, operation]));
     if (wanted.size === 0) continue;
@@ -48,6 +55,9 @@ export async function showParts(
   showFiles(turn, files, { areAskedBack: true });
   return files;
 }
+
+const liesIn = ({ sourcePath, targetPath }: FileOperation, folder: string) =>
+  [sourcePath, targetPath].some((path) => isOrIsInside(path, folder));
 
 // The very name counts before a folder, and a folder before words of either.
 function meantBy(item: string, operations: readonly FileOperation[], root: string): FileOperation[] {

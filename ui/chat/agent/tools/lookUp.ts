@@ -215,9 +215,9 @@ export const showUndoOptions: Tool = async (environment, given) => {
   const [sessionIds = [], items = []] = ["changes", "items"].map((name) =>
     listOf(given[name]).map(textOf).filter(Boolean),
   );
-  if (items.length > 0) return showSomeFiles(environment, items, sessionIds);
   const text = textOf(given["folder"]);
   const folder = text ? findFolder(environment, text) : undefined;
+  if (items.length > 0) return showSomeFiles(environment, items, sessionIds, folder?.path);
   const { blockId, sessions, error } = await showUndoCard(turn, {
     folder,
     folderName: cleanFolderText(text),
@@ -239,8 +239,13 @@ export const showUndoOptions: Tool = async (environment, given) => {
   return { block_id: blockId, options, ...notShown(sessions.length - options.length) };
 };
 
-async function showSomeFiles(environment: ToolEnvironment, items: string[], sessionIds: string[]) {
-  const files = await showParts(environment.turn, items, sessionIds);
+async function showSomeFiles(
+  environment: ToolEnvironment,
+  items: string[],
+  sessionIds: string[],
+  place?: string,
+) {
+  const files = await showParts(environment.turn, items, sessionIds, place);
   if (files.length === 0)
     return { files, message: "No file of that name can be put back. get_activity tells what was changed." };
   const open = files.filter(({ path }) => isOpen(environment, folderOf(path)));
