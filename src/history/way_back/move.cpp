@@ -44,6 +44,7 @@ void Moving::make_all_possible() {
     if (change.kind == Kind::kRemoveFolder) {  // Also after a stop: nobody would come back for it.
       emptied_.push_back(change.item);
       left_by_folders_.insert(now_.at(change.item));
+      if (is_aside(change.item, place(change.item))) move_planned();
       now_.erase(change.item);
     } else if (!has_ended()) {
       change.kind == Kind::kMakeFolder ? make_folder(change) : plan_move(change);
@@ -166,8 +167,11 @@ void Moving::make_folder(const Change& change) {
 // The system removes only empty ones. After a stop one may not lie where it was meant to be by now.
 void Moving::remove_emptied() {
   for (const Item folder : std::exchange(emptied_, {})) {
+    const bool was_aside = is_aside(folder, place(folder));
     take_home_to_end(folder);
-    if (!remove_empty_folder(path(place(folder)))) removed_.insert(folder);
+    if (remove_empty_folder(path(place(folder)))) continue;
+    removed_.insert(folder);
+    count_aside_ -= was_aside;
   }
 }
 

@@ -38,7 +38,7 @@ class Ordering {
     settle(kTopItem);
     do_what_is_possible();
     while (const auto waiting = first_that_waits()) {
-      wait_beside_place(last_in_line(*waiting));
+      make_room_for(last_in_line(*waiting));
       do_what_is_possible();
     }
     return std::move(changes_);
@@ -111,13 +111,16 @@ class Ordering {
     }
   }
 
-  void wait_beside_place(Item item) {
+  // It waits right beside its place. If it has yet to be made, what has that place steps aside.
+  void make_room_for(Item item) {
     const Place& home = wanted_.at(item);
+    const bool is_there = now_.contains(item);
+    const Item other = is_there ? item : there_.at(home);
     Place aside = home;
     for (int number = 1; there_.contains(aside) || wanted_there_.contains(aside); ++number)
       aside.name = marked_name(home.name, number == 1 ? "moving" : fmt::format("moving {}", number));
-    put(item, aside);
-    settle(item);
+    put(other, aside);
+    if (is_there) settle(item);
   }
 
   void put(Item item, const Place& place) {

@@ -118,11 +118,13 @@ TEST(Order, LeadsFromAnyTreeToAnyOther) {
     std::map<Item, int> moves;
     for (const Change& change : order(now, wanted)) {
       play(tree, change);
-      moves[change.item] += change.kind == Change::Kind::kMove;
-      EXPECT_TRUE(wanted.contains(change.item) || change.kind == Change::Kind::kRemoveFolder);
+      const bool is_move = change.kind == Change::Kind::kMove;
+      moves[change.item] += is_move;
+      EXPECT_TRUE(!is_move || now.contains(change.item)) << change.item << " has just been made";
     }
     EXPECT_EQ(tree, wanted);
-    for (const auto& [item, count] : moves) EXPECT_LE(count, 2) << item << " steps aside more than once";
+    // Aside for a folder that is made, then beside its own place, and home.
+    for (const auto& [item, count] : moves) EXPECT_LE(count, 3) << item;
     if (testing::Test::HasFailure()) break;
   }
 }
