@@ -135,10 +135,10 @@ TEST_F(Queue, TheFiftyFirstLeftoverOfAnHourTurnsTheStepOff) {
 TEST_F(Queue, AFileThatKeepsComingBackIsLeftAlone) {
   trust();
   for (int pass = 1; pass <= 4; ++pass) {
-    hand_over(sandbox.write(fmt::format("Inbox/{}.txt", pass), "the same"));
+    hand_over(sandbox.write("Inbox/a.txt", "the same"));
     tick_after(5min);
   }
-  EXPECT_THAT(on_disk(), ElementsAre("4.txt", "Letters/1.txt", "Letters/2.txt", "Letters/3.txt"));
+  EXPECT_THAT(on_disk(), ElementsAre("Letters/a (1).txt", "Letters/a (2).txt", "Letters/a.txt", "a.txt"));
 }
 
 TEST_F(Queue, AFileThatChangesWhileTheModelThinksGoesOnWaiting) {
