@@ -75,7 +75,6 @@ export default {
 
   "workspace.relatedFailed": "Could not load related files: {error}",
   "workspace.historyFailed": "Could not load file history: {error}",
-  "workspace.replaceRevert": "Replace existing file & revert",
 
   "sort.copy.sort.postSort.body":
     "Create a reusable rule, or add this folder to Folders to configure indexing and rule triggers.",
