@@ -147,6 +147,12 @@ std::vector<StandingMove> standing_moves_without_identity(const Connection& db) 
   return standing_moves_where(db, "o.identity IS NULL AND ?1 = '[]'", {});
 }
 
+std::optional<std::string> last_check_of_run(const Connection& db, std::string_view session_id) {
+  return db.first(
+      "SELECT last_preflight_at FROM sort_sessions WHERE id = ? AND last_preflight_at IS NOT NULL",
+      [](const Row& row) { return row.text(0); }, session_id);
+}
+
 bool has_run_with_prompt(const Connection& db, std::string_view begin) {
   return db.exists("SELECT 1 FROM sort_sessions WHERE substr(prompt, 1, length(?1)) = ?1", begin);
 }

@@ -51,6 +51,8 @@ std::vector<StandingMove> standing_moves(const Connection& db, const std::vector
 // All of the files that have ever been moved to these paths.
 std::vector<StandingMove> standing_moves_to(const Connection& db, const std::vector<std::string>& paths);
 std::vector<StandingMove> standing_moves_without_identity(const Connection& db);
+// When it was last looked at what an undo of this run would do.
+std::optional<std::string> last_check_of_run(const Connection& db, std::string_view session_id);
 bool has_run_with_prompt(const Connection& db, std::string_view begin);  // Of which some prompt begins so.
 
 }  // namespace quorva

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "db/ledger/file_tracing.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/paths/drives.h"
 #include "files/read/fingerprint.h"
@@ -97,7 +98,9 @@ Finding Undoing::find() {
     steps.push_back(lines.find(row).value());
     if (own.action == UndoAction::kRename || own.action == UndoAction::kRevert)
       answers[row] = Thing::IfTaken::kGoesBeside;
-    if (own.action == UndoAction::kOverwrite) answers[row] = Thing::IfTaken::kReplaces;
+    if (own.action == UndoAction::kOverwrite) {
+      answers[row] = may_replace(*own.oldest) ? Thing::IfTaken::kReplaces : Thing::IfTaken::kGoesBeside;
+    }
   }
   return Finding(lines, steps, answers,
                  {.search = [this](Item file) { return search(file); },
@@ -109,6 +112,15 @@ Finding Undoing::find() {
 bool Undoing::is_to_stay(const Own& own) const {
   const bool stays = own.action == UndoAction::kSkip || own.action == UndoAction::kKeep;
   return stays && was_moved_on(*context_.lines, context_.lines->find(own.newest->id).value());
+}
+
+// Only what the check had shown to the person. Something else may lie there by now.
+bool Undoing::may_replace(const FileOperation& operation) {
+  const auto [known, is_new] = checks_.try_emplace(operation.session_id);
+  if (is_new) known->second = last_check_of_run(db_, operation.session_id);
+  const auto checked = known->second ? parse_time(*known->second) : std::nullopt;
+  const auto there = file_facts(context_.lines->home(context_.lines->find(operation.id).value()));
+  return !checked || !there || there->changed <= *checked;
 }
 
 std::optional<Finding::Found> Undoing::search(Item file) {

@@ -50,6 +50,7 @@ class Undoing {
   bool is_away(const std::filesystem::path& folder);
   const std::optional<std::string>& folder_of(const std::string& session);
   bool is_to_stay(const Own& own) const;
+  bool may_replace(const FileOperation& operation);
 
   void tell(const Finding& finding, const Plan& plan);
   WayBack way_of(Item item, const Own& own, const Finding& finding, const Decision& decision);
@@ -77,6 +78,7 @@ class Undoing {
   std::unordered_set<std::string> settled_;        // By the same.
   std::unordered_map<std::string, bool> are_away_;
   std::unordered_map<std::string, std::optional<std::string>> folders_;  // In which runs have worked.
+  std::unordered_map<std::string, std::optional<std::string>> checks_;   // Of the runs, the last ones.
   std::unordered_map<std::string, uint64_t> left_of_runs_;               // Rows.
   uint64_t done_ = 0;                                                    // Rows whose files are back.
   UndoneMarks marks_{db_};

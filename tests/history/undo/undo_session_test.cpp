@@ -9,6 +9,7 @@
 #include "db/ledger/session_history.h"
 #include "db/settings.h"
 #include "history/undo/file_revert.h"
+#include "history/undo/undo_preflight.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
@@ -90,6 +91,23 @@ TEST_F(UndoSessionTest, AsksAboutTakenPlaces) {
     EXPECT_EQ(tree(), expected);
     EXPECT_EQ(get_session_status(db, session), comes_back ? "undone" : "completed");
   }
+}
+
+TEST_F(UndoSessionTest, OnlyTheFileThatTheCheckHadShownIsReplaced) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
+  for (const char* file : {"a", "b"}) put(file, "shown");
+  fs::create_directory(folder / "now");
+  let_grow_older(folder / "now");
+  UndoContext context = undo_search_roots({}, {});
+  preflight_undo_session(*db, session, context);
+  fs::remove(folder / "now");
+  fs::create_directory(folder / "now");
+  let_grow_older(folder / "now");
+  fs::remove(folder / "now");
+  put("b", "saved while the person was thinking");
+  EXPECT_EQ(undo(session, UndoAction::kOverwrite).files_restored, 2);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b (restored): b", "b: saved while the person was thinking"));
 }
 
 TEST_F(UndoSessionTest, AlsoTheLongestNameComesBackBesideAnother) {

@@ -26,7 +26,8 @@ export default {
   revertFileTitle: "Revert File",
   checkingFileStatus: "Checking file status...",
   preflightFailed: "Could not check whether this file can go back: {error}",
-  destinationConflict: "A file already exists at the destination. This one comes back beside it, under another name.",
+  destinationConflict:
+    "A file already exists at the destination. This one comes back beside it, under another name.",
   cannotRevert: "Cannot revert this file. The source file may be missing or inaccessible.",
   confirmRevert: "Confirm Revert",
   reverting: "Reverting...",
