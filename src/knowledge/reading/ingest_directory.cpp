@@ -208,9 +208,9 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
   const std::span paths(selection.paths);
   ingestion.read_files(paths.first(selection.without_words), at_once, order, folder.words(), run);
   ingestion.read_files(selection.left, at_once, order, folder.words_of_left(), run);
+  read_missing_facts(database, directory, run);  // Photos needn't wait for the model.
   ingestion.read_files(paths, at_once, order, folder.cards(), run);
   read_missing_words(database, directory, kMostReadAgain, run);
-  read_missing_facts(database, directory, run);
   ingestion.track_reading(order.label, folder.tally(), run);
   folder.tell("");
   const IngestDirectoryResult& result = folder.result();
