@@ -115,6 +115,7 @@ constexpr const char* kTools = R"json([
    "parameters": {"type": "object", "required": ["wish"], "properties": {
      "wish": {"type": "string", "description": "What the rule shall do, in the person's language, with every file name and folder"},
      "folder": {"type": "string", "description": "Where the files lie"},
+     "next": {"type": "string"},
      "once": {"type": "boolean", "description": "Only for the files that are there now: the rule isn't kept"}}}},
   {"name": "ask_user",
    "description": "Ask the person one question with 2 to 4 short answers to choose from.",

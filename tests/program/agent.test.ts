@@ -315,7 +315,9 @@ test("a plan that came to nothing leaves room for another, also from one folder 
   await window.getByRole("button", { name: /^(Apply plan|Move \d)/ }).waitFor();
 
   const wish = "Move c.txt to ~/Documents/Staff";
-  await send("And the other one", [{ calls: [tool("offer_rule", { wish, folder: "Downloads" })] }]);
+  const next = "Tidy my desktop";
+  await send("And the other one", [{ calls: [tool("offer_rule", { wish, folder: "Downloads", next })] }]);
+  await window.getByText(next).first().waitFor();
   await press(window, "Set up in Rules");
   await expect.poll(() => window.getByRole("textbox").first().inputValue()).toBe(wish);
 });

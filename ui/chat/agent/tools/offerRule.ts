@@ -30,5 +30,6 @@ export const offerRule: Tool = async (environment, given) => {
     },
   });
   environment.endsWith = "card";
+  environment.next = textOf(given["next"]) || undefined;
   return { block_id, status: "offered" };
 };
