@@ -307,7 +307,7 @@ class HttpResponse::Exchange {
     const bool has_more = transfer_->received.size() != had || transfer_->has_head != had_head;
     if (has_more || has_sent_more() || !transfer_->connected) last_moved_ = now;
     const SteadyTime limit = next_limit();
-    if (now >= limit) return time_out();
+    if (now >= limit) return time_out(now);
     if (!has_more) wait_until(limit, now);
   }
 
@@ -326,9 +326,9 @@ class HttpResponse::Exchange {
                      std::move(reason));
   }
 
-  void time_out() {
+  void time_out(SteadyTime now) {
     over_ = true;
-    const bool total_is_over = limits_.total && steady_now() >= begin_ + *limits_.total;
+    const bool total_is_over = limits_.total && now >= begin_ + *limits_.total;
     const HttpLimits::Time limit = total_is_over          ? *limits_.total
                                    : transfer_->connected ? *limits_.idle
                                                           : limits_.connect;
