@@ -35,7 +35,7 @@ void add_graph_sync_calls(Server& server, Office& office) {
       [&](const Request& request) -> Steps<> {
         const std::string team = request.header("x-team-id");
         const Member member = require_member(office, request, team);
-        const auto push = co_await read_in_steps<sync::SyncPushRequest>(request);
+        const auto push = request.read<sync::SyncPushRequest>();
         if (!claim_device(office.database, team, push.device_id, member.account.id)) {
           throw Refusal(409, refusals::kSyncsAsAnother);
         }

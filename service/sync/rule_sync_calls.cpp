@@ -82,7 +82,7 @@ bool is_missing_deletion(const Connection& db, const std::string& account, const
 // A device that hears of no answer sends the same again, so each step may stand for itself.
 Steps<> sync_rules(Office& office, const Request& request) {
   const std::string account = office.caller(request).id;
-  const auto asked = co_await read_in_steps<sync::RuleSyncRequest>(request);
+  const auto asked = request.read<sync::RuleSyncRequest>();
   co_await others_go_first;
   const Sent sent = co_await read_entries(asked.rules);
   co_await others_go_first;
@@ -133,7 +133,6 @@ Steps<> sync_rules(Office& office, const Request& request) {
   for (auto next = asked.confirmed_deletions.begin();
        take_some(database, next, asked.confirmed_deletions.end(), check(is_missing_deletion));)
     co_await others_go_first;
-  co_await others_go_first;
   co_return json_reply(reply);
 }
 

@@ -9,7 +9,6 @@
 #include "net/http.h"
 #include "os/file_descriptor.h"
 #include "os/file_store.h"
-#include "service/http/steps.h"
 #include "tests/sandbox.h"
 #include "tests/service/listen_anywhere.h"
 
@@ -74,17 +73,6 @@ TEST(ServerTest, WhoFallsSilentIsHungUpOn) {
        {"", "GET /health HTTP/1.1\r\nHo", "POST / HTTP/1.1\r\nHost: a\r\nContent-Length: 9\r\n\r\n{"}) {
     EXPECT_THAT(say_and_wait(server, &clock, said), testing::Not(testing::HasSubstr(" 200 "))) << said;
   }
-}
-
-TEST(ServerTest, OthersHaveTheirTurnWhileALargeBodyIsRead) {
-  std::promise<void> turn_of_others;
-  Steps<int> reading = beside([&] {
-    turn_of_others.get_future().wait();
-    return 7;
-  });
-  EXPECT_FALSE(reading.do_next());
-  turn_of_others.set_value();
-  EXPECT_EQ(std::move(reading).finish(), 7);
 }
 
 TEST(ServerTest, AWebsocketPassesTheSameGateAsEveryCall) {
