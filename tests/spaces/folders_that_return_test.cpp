@@ -180,11 +180,13 @@ class FoldersThatReturn : public testing::Test, Events {
       for (const auto& entry : fs::recursive_directory_iterator(folder)) {
         if (!entry.is_regular_file()) continue;
         const std::string text = disk_.read(shown(entry.path()));
-        const bool is_found = Connection(db_).exists(
-            "SELECT 1 FROM file_search WHERE path = ? AND id IN"
-            " (SELECT rowid / 256 FROM file_texts_fts WHERE file_texts_fts MATCH ?)",
-            entry.path().native(), text.substr(text.find("word"), 8));
-        if (!is_found) lost.push_back(shown(entry.path()));
+        const size_t word = text.find("word");  // None when a rule is just filing it: it is met next time.
+        if (word == text.npos ||
+            !Connection(db_).exists("SELECT 1 FROM file_search WHERE path = ? AND id IN"
+                                    " (SELECT rowid / 256 FROM file_texts_fts WHERE file_texts_fts MATCH ?)",
+                                    entry.path().native(), text.substr(word, 8))) {
+          lost.push_back(shown(entry.path()));
+        }
       }
     }
     return lost;
