@@ -75,9 +75,10 @@ constexpr auto kGenericFolders = std::to_array<std::string_view>({"users",      
                                                                   "closed",       "current",
                                                                   "open",         "archived"});
 
-// "S. Hartley" and "J. R. Smith"; "Hartley, S." But an "a" is an article, and "Hartley v Hartley" a case.
+// "S. Hartley", "J. R. Smith" and "S O'Brien"; "Hartley, S." But an "a" is an article, and "Hartley v
+// Hartley" a case.
 constinit const FixedPattern kLetterBefore(
-    R"((?<![\p{L}\p{N}'’])(?![av][^\p{L}])(\p{L})[.\s_-]+(?:\p{L}[.\s_-]+)*(\p{L}{2,}))");
+    R"((?<![\p{L}\p{N}'’])(?![av][^\p{L}])(\p{L})[.\s_-]+(?:\p{L}[.\s_-]+)*(?:\p{L}['’])?(\p{L}{2,}))");
 constinit const FixedPattern kLetterBehind(
     R"((?<!\p{L})(\p{L}{2,})[,\s_]+(?![av](?!\p{L}))(\p{L})(?![\p{L}\p{N}'’]))");
 

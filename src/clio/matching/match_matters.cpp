@@ -73,11 +73,14 @@ std::vector<UnlistedClients> unlisted_clients(const Connection& db, const Questi
   for (const ClioMatterBrief& matter : question.candidates) listed.insert(matter.client_name);
   std::vector<UnlistedClients> unlisted;
   for (const std::string& client : listed) {
-    const std::string name(family_name(client));
+    const std::string_view name = family_name(client);
     if (!said.erase(to_lower(name))) continue;
+    const size_t end = name.data() + name.size() - client.data();
+    const size_t begin =
+        client.rfind(' ', end - name.size()) + 1;  // Of "O'Brien", whose name is "Brien" here.
     const auto is_listed = [&](const std::string& other) { return listed.contains(other); };
     const auto others = std::ranges::count_if(clients_called(db, name), std::not_fn(is_listed));
-    if (others > 0) unlisted.push_back({name, static_cast<size_t>(others)});
+    if (others > 0) unlisted.push_back({client.substr(begin, end - begin), static_cast<size_t>(others)});
   }
   return unlisted;
 }

@@ -151,31 +151,32 @@ TEST_F(MatchMattersTest, AmongManyOfOneFamilyThoseWhoseFirstNamesFitAreOfferedAn
   const char* const kFirstNames[] = {"Adam", "Beth",  "Carl",  "Dora",  "Emil", "Fay",  "Gus",
                                      "Hope", "Ivan",  "Jane",  "Kurt",  "Lena", "Mark", "Nora",
                                      "Otto", "Susan", "Simon", "Peter", "Rosa", "Tom"};
-  std::vector<Matter> matters;
-  for (const char* name : kFirstNames) {
-    for (const char* second : {"", " Anne", " Lee", " May"}) {
-      const bool is_simon = name == std::string("Simon");
-      const bool is_same_client = is_simon || name == std::string("Susan");
-      matters.push_back(
-          {.id = std::ssize(matters) + 100,
-           .description = is_simon ? "Bicycle accident" : "Payslips and medical report",
-           .client = ClientRef{{}, fmt::format("{}{} Hartley", name, is_same_client ? "" : second)}});
+  for (const std::string family : {"Hartley", "O'Brien"}) {
+    std::vector<Matter> matters;
+    for (const char* name : kFirstNames) {
+      for (const char* second : {"", " Anne", " Lee", " May"}) {
+        const bool is_simon = name == std::string("Simon");
+        const bool is_same_client = is_simon || name == std::string("Susan");
+        matters.push_back(
+            {.id = std::ssize(matters) + 100,
+             .description = is_simon ? "Bicycle accident" : "Payslips and medical report",
+             .client = ClientRef{{}, fmt::format("{}{} {}", name, is_same_client ? "" : second, family)}});
+      }
     }
-  }
-  upsert_clio_matters(db, matters);
-  const auto clients_offered = [&](const std::string& name) {
-    std::vector<FileForMatching> files(10, file("Smith.pdf"));
-    for (size_t i = 0; i < files.size(); ++i)
-      files[i] = file(i == 4 ? name : fmt::format("{} Hartley.pdf", kFirstNames[i]));
-    match(files);
-    return asked.back().user_prompt;
-  };
-  for (const char* name :
-       {"S Hartley medical report.pdf", "payslips_S._Hartley.pdf", "Hartley, S - payslips.pdf"}) {
-    const std::string question = clients_offered(name);
-    EXPECT_THAT(question, testing::AllOf(HasSubstr("Susan Hartley"), HasSubstr("Simon Hartley"))) << name;
-    EXPECT_THAT(question,
-                testing::ContainsRegex("Not listed, for lack of room: [0-9]+ more clients? called Hartley"));
+    upsert_clio_matters(db, matters);
+    for (const char* name : {"S {} medical report.pdf", "payslips_S._{}.pdf", "{}, S - payslips.pdf"}) {
+      std::vector<FileForMatching> files;
+      for (size_t i = 0; i < 10; ++i) {
+        files.push_back(file(i == 4 ? fmt::format(fmt::runtime(name), family)
+                                    : fmt::format("{} {}.pdf", kFirstNames[i], family)));
+      }
+      match(files);
+      const std::string& question = asked.back().user_prompt;
+      EXPECT_THAT(question, testing::AllOf(HasSubstr("Susan " + family), HasSubstr("Simon " + family)))
+          << name;
+      EXPECT_THAT(question, testing::ContainsRegex(
+                                "Not listed, for lack of room: [0-9]+ more clients? called " + family));
+    }
   }
   EXPECT_EQ(short_names(file("Hartley v Hartley, a lease of Hartley's.pdf")), std::vector<ShortName>());
 
