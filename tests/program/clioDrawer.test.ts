@@ -113,6 +113,7 @@ test("without a model matters are picked by hand, and a file that fails unseen i
   expect(await page.getByRole("button", { name: "Upload 0 files" }).isDisabled()).toBe(true);
   await pickMatter(page, "Smith deed.txt", "Baker");
   await pickMatter(page, "Smith lease.txt", "Smith");
+  await page.keyboard.press("Escape"); // The list is closed already. The review stays.
 
   let letGo = () => {};
   const held = new Promise<void>((resolve) => (letGo = resolve));
