@@ -6,5 +6,6 @@
 namespace quorva {
 
 std::string preferred_system_language();
+bool system_dates_begin_with_month();  // "7/15/2023", not "15/07/2023".
 
 }  // namespace quorva

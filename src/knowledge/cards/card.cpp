@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/number_text.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
@@ -19,6 +20,33 @@ std::string text_or_empty(const json::Value& card, std::string_view path) {
   return text ? *text : std::string();
 }
 
+constexpr std::string_view kDigits = "0123456789";
+
+// "1,250.00" and "1.250,00 €": a sign before one or two last digits is the decimal one.
+std::optional<double> written_amount(std::string_view text) {
+  const size_t begin = text.find_first_of(kDigits), last = text.find_last_of(kDigits);
+  if (begin == text.npos) return std::nullopt;
+  const std::string_view written = text.substr(begin, last + 1 - begin);
+  const size_t sign = written.find_last_not_of(kDigits);
+  std::string number;
+  for (size_t i = 0; i < written.size(); ++i) {
+    if (is_ascii_digit(written[i])) number += written[i];
+    if (i == sign && written.size() - sign <= 3) number += '.';
+  }
+  return parse_number<double>(number);
+}
+
+// Small models put an amount into quotes.
+json::Value with_amount(json::Value entry) {
+  auto* members = entry.get<json::Value::Object>();
+  const std::string* text = members ? entry.text_at("/amount") : nullptr;
+  if (text) {
+    const std::optional<double> amount = written_amount(*text);
+    (*members)["amount"] = amount ? json::Value(*amount) : json::Value();
+  }
+  return entry;
+}
+
 template <class Entry>
 std::vector<Entry> readable_entries(const json::Value& card, std::string_view key) {
   std::vector<Entry> entries;
@@ -26,7 +54,7 @@ std::vector<Entry> readable_entries(const json::Value& card, std::string_view ke
   if (!list) return entries;
   for (const json::Value& entry : *list) {
     try {
-      entries.push_back(json::from_json<Entry>(entry));
+      entries.push_back(json::from_json<Entry>(with_amount(entry)));
     } catch (const json::ReadError&) {
       // One slip of the model doesn't spoil the card.
     }

@@ -38,7 +38,6 @@ constexpr struct {
     {"bank_statement", "statement account_statement billing_statement"},
 };
 
-constinit const FixedPattern kYear("^(?:19|20)[0-9]{2}$");
 constinit const FixedPattern kSignOfCode(R"([/\\_]|::|\d\.\d++\.\d)");
 
 bool is_one_of(std::string_view word, std::initializer_list<std::string_view> words) {
@@ -190,7 +189,6 @@ bool passes_junk_floor(const ExtractedEntity& entity, const CustomKinds& custom_
       return false;
     }
     if (count_characters(name, is_letter) == 0 && !entity.amount && !entity.normalized_value) return false;
-    if (kYear->matches(name)) return false;
   }
   if (!is_long_enough(entity, shown)) return false;
   return !is_one_of(entity.kind, {"person", "location", "organization"}) || stands_in(shown, entity);

@@ -7,6 +7,7 @@
 #include "base/characters.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
+#include "os/system_language.h"
 
 namespace quorva {
 namespace {
@@ -27,7 +28,7 @@ Extract these kinds of entities:
 
 For EVERY entity also provide:
 - confidence: "high" (central to the document: a signatory, the invoicing party, the person a personal record is about, the document's own type), "medium" (clearly present but secondary), or "low" (a passing mention)
-- normalized_value: for date entities ONLY, the date in ISO 8601 (YYYY-MM-DD). A year-only date becomes YYYY-01-01; a month-year becomes the first of that month; if the date is ambiguous, use null. All other kinds: null.
+- normalized_value: for date entities ONLY, the date in ISO 8601 (YYYY-MM-DD). A year-only date becomes YYYY-01-01; a month-year becomes the first of that month. All other kinds: null.
 - amount: for financial entities ONLY, the numeric value (12500.0 for "$12,500.00"); null if unclear. All other kinds: null.
 - currency: for financial entities ONLY, the ISO 4217 code (e.g. "USD", "EUR", "VND"); null if unclear. All other kinds: null.
 
@@ -112,7 +113,7 @@ For each file return:
 
 Completeness, per file:
 - Extract EVERY named person appearing in that file, under that file.
-- Extract every date that matters to the document as a whole (issue date, due date, effective date, statement period, tax year), each with normalized_value in ISO 8601 (YYYY-MM-DD); a year-only date becomes YYYY-01-01. Do NOT extract individual transaction or line-item dates.
+- Extract every date that matters to the document as a whole (issue date, due date, effective date, statement period, tax year), each with normalized_value in ISO 8601 (YYYY-MM-DD); a year-only date becomes YYYY-01-01. Of 07/08/2025 the file's language, country and other dates tell which number is the day; where nothing does, the {first} comes first. Do NOT extract individual transaction or line-item dates.
 - Extract the document's main amount (total due, monthly rent, ending balance, reported total, contract value) with amount and currency set. Do NOT extract every line item.
 - In correspondence (a letter or notice), extract BOTH the person who signs it and the person it is addressed to. Both are required, even when one appears only in the signature block.
 - In a statement covering a period, extract BOTH the period start date and the period closing/ending date.
@@ -138,7 +139,8 @@ std::string_view tail_of(std::string_view text) {
 std::string card_system_prompt(size_t files, const CustomKinds& kinds) {
   std::string prompt(kInstructions);
   prompt += fmt::format(kBatchInstructions, fmt::arg("count", files),
-                        fmt::arg("files", plural(files, "file", "files")));
+                        fmt::arg("files", plural(files, "file", "files")),
+                        fmt::arg("first", system_dates_begin_with_month() ? "month" : "day"));
   if (kinds.empty()) return prompt;
   prompt += "\n\nAdditionally, extract these custom entity types specific to this collection:";
   for (const std::string& kind : kinds) {

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 #include <gmock/gmock.h>
+#include <stdlib.h>
 
 #include "knowledge/cards/card_preparation.h"
 #include "knowledge/cards/card_prompt.h"
@@ -48,7 +49,8 @@ TEST(Card, EntitiesAreCleanedAndJunkIsDropped) {
       {R"(["src/main", "financial"])", "src/main dropped"},
       {R"(["5 january 2025", "date", null, null, "2024-1-5"])", "5 january 2025 2024-1-5"},
       {R"(["30 February 2025", "date"])", "30 February 2025 "},
-      {R"(["2023", "date", null, null, "2023-01-01"])", "2023 dropped"},
+      {R"(["2023", "date", null, null, "2023-01-01"])", "2023 2023-01-01"},
+      {R"(["2023", "date"])", "2023 dropped"},
       {R"(["$12", "financial", null, null, null, 12, " usd"])", "$12 USD"},
       {R"(["$12", "financial", null, null, null, 12, "XYZ"])", "$12 "},
       {R"(["$12", "financial"])", "$12 dropped"},
@@ -84,6 +86,20 @@ TEST(Card, EntitiesAreCleanedAndJunkIsDropped) {
                                              : kept[0].name + " " + kept[0].normalized_value.value_or("") +
                                                    kept[0].currency.value_or("");
     EXPECT_EQ(outcome, expected);
+  }
+}
+
+TEST(Card, AnAmountMayStandInQuotes) {
+  const std::pair<const char*, double> cases[] = {
+      {"52.90", 52.9}, {"1,250.00", 1250},         {"1.250,5 €", 1250.5},
+      {"1,250", 1250}, {"1'234'567.8", 1234567.8}, {"EUR 12", 12},
+  };
+  for (const auto& [written, amount] : cases) {
+    const auto card = prepared(
+        fmt::format(R"("entities": [{{"name": "the rent", "kind": "financial", "amount": "{}"}}])", written),
+        "");
+    ASSERT_EQ(card.entities.size(), 1u) << written;
+    EXPECT_EQ(card.entities[0].amount, amount) << written;
   }
 }
 
@@ -131,6 +147,17 @@ TEST(CardPrompt, TellsTheFilesAndTheKindsThatAreAskedFor) {
   EXPECT_THAT(request.system_prompt,
               EndsWith("collection:\n- case_number: case number identifiers or values"));
   EXPECT_FALSE(card_request({&file, 1}, parse_extraction_hints("[1]")).task_metadata);
+}
+
+TEST(CardPrompt, TellsHowThisComputerWritesDates) {
+  for (const auto& [locale, first] :
+       {std::pair("en_US.UTF-8", "month"), {"en_GB.UTF-8", "day"}, {"de_AT", "day"}}) {
+    setenv("LC_ALL", locale, 1);
+    const CardFile file{"a.txt", "txt", "Hello", 5};
+    EXPECT_THAT(card_request({&file, 1}, {}).system_prompt,
+                HasSubstr(fmt::format("the {} comes first", first)));
+  }
+  unsetenv("LC_ALL");
 }
 
 }  // namespace
