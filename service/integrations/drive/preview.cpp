@@ -29,6 +29,7 @@ namespace {
 
 constexpr size_t kMostFiles = 2000;
 constexpr size_t kMostFolders = 2000;
+constexpr size_t kMostOpenedToTell = 50;  // Each takes a request.
 
 // Planners think in paths, where a name is unique, holds no "/" and tells its kind by its extension. None of
 // that is so in Drive, so each file gets a name of that sort for the time of planning.
@@ -103,6 +104,12 @@ Listing list_files(Drive& drive, const DriveFile& top, bool with_subfolders) {
   return listing;
 }
 
+void list_subfolders(Drive& drive, Listing& listing, const std::string& path, const std::string& id) {
+  if (!listing.opened.insert(id).second) return;
+  for (const DriveFile& folder : drive.subfolders(id))
+    listing.folder_ids.emplace(path + "/" + without_separators(folder.name), folder.id);
+}
+
 // Those that are there, as far as the plan's targets lead into folders that were not opened yet.
 std::vector<std::string> present_folders(Drive& drive, Listing& listing, const std::vector<PlanRow>& rows) {
   for (const PlanRow& row : rows) {
@@ -111,9 +118,7 @@ std::vector<std::string> present_folders(Drive& drive, Listing& listing, const s
       const std::string above = row.target_folder.substr(0, end);
       const auto id = listing.folder_ids.find(above);
       if (id == listing.folder_ids.end()) break;
-      if (!listing.opened.insert(id->second).second) continue;
-      for (const DriveFile& folder : drive.subfolders(id->second))
-        listing.folder_ids.emplace(above + "/" + without_separators(folder.name), folder.id);
+      list_subfolders(drive, listing, above, id->second);
     }
   }
   std::vector<std::string> paths;
@@ -135,10 +140,8 @@ class BatchPlanner {
  public:
   BatchPlanner(Models& models, const DriveFile& folder, const PreviewWish& wish, const Listing& listing,
                Run run)
-      : models_(models),
-        run_(std::move(run)),
-        top_("/" + without_separators(folder.name)),
-        folders_(listing.top_folders.begin(), listing.top_folders.end()) {
+      : models_(models), run_(std::move(run)), top_("/" + without_separators(folder.name)) {
+    for (const auto& [path, _] : listing.folder_ids) folders_.insert(path);
     sort_.prompt = wish.prompt;
     sort_.language = folder_language(std::nullopt);
     sort_.rename = wish.rename_files;
@@ -251,6 +254,12 @@ Preview preview_folder(Drive& drive, Models& models, const DriveFile& folder, co
   Listing listing = list_files(drive, folder, wish.include_subdirectories);
   const std::span files(listing.files);
   const bool has_model = files.empty() || models.is_one_there(run);
+  // "Clients" alone doesn't tell a model that "Clients/Smith" is there.
+  const auto top_folders = listing.folder_ids;
+  for (const auto& [path, id] : top_folders) {
+    if (!has_model || files.empty() || listing.opened.size() > kMostOpenedToTell) break;
+    list_subfolders(drive, listing, path, id);
+  }
   const size_t batches = has_model ? (files.size() + kMostFilesForModel - 1) / kMostFilesForModel : 0;
   BatchPlanner planner(models, folder, wish, listing, run);
   if (!has_model) planner.plan_without_model(files);

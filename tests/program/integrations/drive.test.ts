@@ -139,7 +139,7 @@ test("what the model leaves is told with its reason, and a folder that exists is
   const staying = [{ file: "scan.pdf", reason }];
 
   async function previewOf(reply: object) {
-    await models.play([{ contains: "Payslips", always: true, text: JSON.stringify(reply) }]);
+    await models.play([{ contains: '"Work/2024"', always: true, text: JSON.stringify(reply) }]);
     return (await preview({ prompt: "Payslips into my Work folder" })).body;
   }
   expect(await previewOf({ sortingPlan: [planned("Work/2024")], leftInPlace })).toMatchObject({
