@@ -56,6 +56,10 @@ void add_file_commands(CommandTable& table) {
                   [](std::string folder, std::optional<uint64_t> max_files) {
                     return scan_directory_fast(folder, max_files.value_or(1000));
                   });
+  table.disk_task("find_by_name", {"path", "words", "maxFiles"},
+                  [](std::string folder, std::string words, uint64_t max_files) {
+                    return find_by_name(folder, words, max_files);
+                  });
   table.disk_task(
       "list_known_finder_tags", {"folderPath", "maxDepth", "includeHidden"},
       [](std::string folder, std::optional<uint32_t> max_depth, std::optional<bool> include_hidden) {

@@ -103,6 +103,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"fetch_ollama_models", "task", "host?: string | null"},
     {"fetch_team_policy", "task", "token: string; teamId: string"},
     {"final_sort_names", "task", "plan: SortingPlan[]; basePath: string; leaving: string[]"},
+    {"find_by_name", "task", "path: string; words: string; maxFiles: number"},
     {"find_file_moves", "task", "query: string; limit?: number | null"},
     {"flush_ai_step_queue", "task", "spaceId: string"},
     {"flush_analytics", "task", ""},

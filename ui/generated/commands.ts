@@ -93,6 +93,7 @@ export interface Commands {
   fetch_ollama_models: { args: { host?: string | null }; result: OllamaModel[] };
   fetch_team_policy: { args: { token: string; teamId: string }; result: Json };
   final_sort_names: { args: { plan: SentSortingPlan[]; basePath: string; leaving: string[] }; result: FinalName[] };
+  find_by_name: { args: { path: string; words: string; maxFiles: number }; result: string[] };
   find_file_moves: { args: { query: string; limit?: number | null }; result: FileMoves };
   flush_ai_step_queue: { args: { spaceId: string }; result: AiStepRunSummary | null };
   flush_analytics: { args: None; result: null };

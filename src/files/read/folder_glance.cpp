@@ -1,8 +1,10 @@
 #include "files/read/folder_glance.h"
 
+#include <algorithm>
 #include <set>
 
 #include "base/paths.h"
+#include "base/text.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
 #include "os/file_facts.h"
@@ -14,6 +16,20 @@ namespace {
 
 bool is_shown(std::string_view name) {
   return !name.starts_with('.') && !is_system_junk_file(name);
+}
+
+constexpr uint32_t kDeepestNamed = 10;
+constexpr uint64_t kMostNamesRead = 300'000;
+constexpr size_t kShortWord =
+    4;  // Bytes. "tax" is no part of "syntax", but "vertrag" is one of "Mietvertrag".
+
+std::string plain(std::string_view text) {
+  return to_lower(without_accents(text));
+}
+
+bool has_word(const std::string& name, const std::string& word) {
+  if (word.size() > kShortWord) return name.find(word) != std::string::npos;
+  return std::ranges::any_of(words(name), [&](std::string_view part) { return part.starts_with(word); });
 }
 
 }  // namespace
@@ -32,6 +48,25 @@ DirectoryScanResult scan_directory_fast(const fs::path& folder, uint64_t max_fil
     return WalkStep::kOn;
   });
   return result;
+}
+
+std::vector<std::string> find_by_name(const fs::path& folder, std::string_view text, uint64_t max_files) {
+  std::vector<std::string> found;
+  const std::vector<std::string> wanted = distinct_lowercase_words(plain(text));
+  if (wanted.empty()) return found;
+  uint64_t read = 0;
+  walk(folder, {.max_depth = kDeepestNamed, .one_volume = true}, [&](const WalkEntry& entry) {
+    if (found.size() >= max_files || ++read > kMostNamesRead) return WalkStep::kStop;
+    const std::string_view called = entry.name();
+    if (!is_shown(called) || is_program_folder_name(called) || is_protected_system_folder(called))
+      return WalkStep::kSkip;
+    if (entry.error || entry.kind != FileKind::kFile) return WalkStep::kOn;
+    const std::string name = plain(called);
+    if (std::ranges::all_of(wanted, [&](const auto& word) { return has_word(name, word); }))
+      found.push_back(entry.path.native());
+    return WalkStep::kOn;
+  });
+  return found;
 }
 
 std::vector<std::string> list_known_finder_tags(const fs::path& folder, uint32_t max_depth,

@@ -10,6 +10,7 @@ namespace quorva {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 TEST(FolderGlance, CountsAllVisibleFilesWithContentAndListsTheFirst) {
   const Sandbox box;
@@ -26,6 +27,23 @@ TEST(FolderGlance, CountsAllVisibleFilesWithContentAndListsTheFirst) {
   EXPECT_THAT(scan_directory_fast(box / "b.mp4", 9).files, ElementsAre(box / "b.mp4"));
   EXPECT_EQ(scan_directory_fast(box / ".dot", 9).total_count, 0u);
   EXPECT_EQ(scan_directory_fast(box / "gone", 9).total_count, 0u);
+}
+
+TEST(FolderGlance, FindsFilesByTheWordsOfTheirNames) {
+  const Sandbox box;
+  for (const char* name : {"Home/Mietvertrag Rheinstr 14.pdf", "Tax 2024.pdf", "syntax.txt", "résumé.doc",
+                           "护照复印件.pdf", ".git/tax.txt", "node_modules/tax/tax.js"}) {
+    box.write(name, "x");
+  }
+  const auto found = [&](std::string_view words) { return find_by_name(box.path(), words, 3); };
+  EXPECT_THAT(found("VERTRAG"), ElementsAre(box / "Home/Mietvertrag Rheinstr 14.pdf"));
+  EXPECT_THAT(found("tax"), ElementsAre(box / "Tax 2024.pdf"));
+  EXPECT_THAT(found("2024 tax"), ElementsAre(box / "Tax 2024.pdf"));
+  EXPECT_THAT(found("Resume"), ElementsAre(box / "résumé.doc"));
+  EXPECT_THAT(found("护照"), ElementsAre(box / "护照复印件.pdf"));
+  EXPECT_THAT(found("tax 2023"), IsEmpty());
+  EXPECT_THAT(found(" ?"), IsEmpty());
+  EXPECT_EQ(find_by_name(box.path(), "pdf", 2).size(), 2u);
 }
 
 TEST(FolderGlance, TellsEachTagOnceSorted) {

@@ -38,7 +38,7 @@ export async function findFile(turn: TurnContext, term: string): Promise<void> {
       steps: texts.map((text) => ({ text, status: "running" })),
     },
   });
-  const findings = await untilStopped(turn, search(term));
+  const findings = await untilStopped(turn, search(term, turn.home));
   const { candidates, hasIndexFailed, hasActivityFailed } = findings;
   const hasFailed = hasIndexFailed && hasActivityFailed;
   const steps: Steps["steps"] = [hasIndexFailed, hasActivityFailed].map((failed, place) => ({
@@ -51,8 +51,6 @@ export async function findFile(turn: TurnContext, term: string): Promise<void> {
 
   if (hasFailed) return sayError(turn, t("chatHome.engine.find.failed"), (turn) => findFile(turn, term));
   say(turn, ...leadOf(findings, term, turn.home));
-  if (candidates.length === 0 && !(await untilStopped(turn, readsFiles())))
-    say(turn, t("search.analysisOff"));
   showFiles(turn, candidates);
 }
 
@@ -60,7 +58,7 @@ export const readsFiles = () => readSwitch("content_analysis_enabled").catch(() 
 
 // Only the card, for the agent. The person sees all that was found; the caller chooses what the model hears of it.
 export async function findQuietly(turn: TurnContext, term: string): Promise<Findings> {
-  const findings = await untilStopped(turn, search(term));
+  const findings = await untilStopped(turn, search(term, turn.home));
   showFiles(turn, findings.candidates);
   return findings;
 }
@@ -79,7 +77,8 @@ export async function offerWayBack(turn: TurnContext, term: string): Promise<str
   return undefined;
 }
 
-async function search(term: string): Promise<Findings> {
+// What Quorva has neither read nor moved is found by its name, when a home folder is given.
+async function search(term: string, home = ""): Promise<Findings> {
   const [hits, moves] = await Promise.all([
     searchIndex(term).catch(() => undefined),
     searchMoves(term).catch(() => undefined),
@@ -89,7 +88,8 @@ async function search(term: string): Promise<Findings> {
     if (move.currentPathExists && !byPath.has(move.currentPath))
       byPath.set(move.currentPath, { path: move.currentPath, move });
   }
-  for (const path of hits ?? []) if (!byPath.has(path)) byPath.set(path, { path });
+  const named = byPath.size || hits?.length || !home ? [] : await searchNames(term, home).catch(() => []);
+  for (const path of [...(hits ?? []), ...named]) if (!byPath.has(path)) byPath.set(path, { path });
   // The copy that was kept is the one that somebody looks for.
   const found = [...byPath.values()].sort((a, b) => +isSetAside(a) - +isSetAside(b));
   return {
@@ -119,12 +119,17 @@ const kDull = new RegExp(
   "iu",
 );
 
+const tellingWords = (term: string) => term.split(/[\s'’]/).filter((word) => !kDull.test(word));
+
+const searchNames = (term: string, home: string) =>
+  call("find_by_name", { path: home, words: tellingWords(term).join(" ") || term, maxFiles: 8 });
+
 // "tax return 2024" also finds "2024_Tax-Return.pdf".
 async function searchMoves(term: string): Promise<FileMoveMatch[]> {
   const find = async (query: string, limit: number) =>
     (await call("find_file_moves", { query, limit })).matches.filter(isForward);
   const exact = await find(term, 50);
-  const words = term.split(/[\s'’]/).filter((word) => !kDull.test(word));
+  const words = tellingWords(term);
   if (exact.length > 0 || words.length < 2) return exact;
   const weight = (word: string) =>
     (/\d/.test(word) ? 100 : 0) + (/\p{Lu}/u.test(word) ? 50 : 0) + word.length;

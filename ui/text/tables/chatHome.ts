@@ -21,8 +21,6 @@ export default {
     "I’m in simple mode so that your questions go only to the model you chose. I can’t look inside folders for you, but I can still sort, rename, find and undo.",
   "engine.agent.step.activity": "Checking what Quorva changed recently",
   "engine.agent.step.activityDone": "Checked what Quorva changed recently",
-  "engine.agent.step.find": "Looking for “{name}” in what Quorva moved",
-  "engine.agent.step.findDone": "Looked for “{name}” in what Quorva moved",
   "engine.agent.step.list": "Looking through {folder}",
   "engine.agent.step.listFailed": "Couldn’t open {folder}",
   "engine.agent.step.listed": "Looked through {folder}: {summary}",
@@ -77,7 +75,7 @@ export default {
   "engine.find.location.moved": "{folder} · moved {when}",
   "engine.find.location.renamed": "{folder} · renamed {when}",
   "engine.find.nothing":
-    "I didn’t find “{term}”. I looked only in Activity and in the folders added to Quorva, so it may still be somewhere else.",
+    "I didn’t find “{term}” among the names of your files, nor in Activity. For words inside files, Search looks in the folders that you have added.",
   "engine.find.step.activity": "Checked Activity for recent moves",
   "engine.find.step.index": "Searched your folders for “{term}”",
 

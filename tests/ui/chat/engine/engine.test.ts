@@ -726,16 +726,15 @@ test("a file that only has a new name is not told as moved", async () => {
   expect(last("files").files[0]!.location).toContain("renamed");
 });
 
-test("who finds nothing is told that Quorva reads no files, if so", async () => {
-  let isOn = "false";
+test("a file that Quorva has neither read nor moved is found by its name", async () => {
+  const lease = `${folder}/Flat/Lease 2024.pdf`;
   const { chat, last } = start({
     typeahead_search: () => [],
     find_file_moves: () => ({ matches: [] }),
-    get_setting: () => isOn,
+    find_by_name: ({ words }: { words: string }) => (words === "lease 2024" ? [lease] : []),
   });
-  await chat.send('where is "taxes"');
-  expect(last("text").text).toMatch(/^Content analysis is off/);
-  isOn = "true";
+  await chat.send("where is the lease of 2024?");
+  expect(last("files").files).toMatchObject([{ path: lease }]);
   await chat.send('where is "taxes"');
   expect(last("text").text).toMatch(/^I didn’t find “taxes”/);
 });

@@ -20,6 +20,8 @@ import { Declined, listOf, textOf, type Tool, type ToolEnvironment } from "./too
 const kMostHits = 20;
 const kMostNamed = 5;
 const kMostFolders = 12;
+const kMostChanges = 30;
+const kMostWithNames = 10; // Of the other changes only the folders are told.
 const kLongestWish = 400;
 
 const when = (time: string) => moment("whenLower", timeOf(time));
@@ -35,8 +37,8 @@ class NothingRead extends Error {
   constructor(reads: boolean) {
     super(
       reads
-        ? "Quorva has read no folder yet, so it could not search. Look into them with list_folder."
-        : "Reading files is off, so Quorva could not search. The person can turn it on in [Settings](/settings). Look into folders with list_folder.",
+        ? "Quorva has read no folder yet, so it could not search. find_moved_file finds files by their names."
+        : "Reading files is off, so Quorva could not search. The person can turn it on in [Settings](/settings). find_moved_file finds files by their names.",
     );
     this.shown = t(reads ? "chatHome.engine.agent.step.nothingRead" : "search.analysisOff");
   }
@@ -80,7 +82,7 @@ export const searchFiles: Tool = async (environment, given) => {
     results: open.map((path) => ({ name: nameOf(path), folder: folderOf(path) })),
     ...(paths.length === 0 && {
       message:
-        "Nothing was found. Try other words, also in other languages. Only folders that Quorva has read were searched: look into the others with list_folder.",
+        "Nothing was found. Try other words, also in other languages. Only folders that Quorva has read were searched: in the others, find_moved_file finds files by their names.",
     }),
     ...notShown(paths.length - open.length),
   };
@@ -123,10 +125,10 @@ export const findMovedFile: Tool = async (environment, given) => {
   const name = textOf(given["name"]);
   if (!name) return { files: [], error: "No name given." };
   const { turn, lines } = environment;
-  const endLine = lines.add(t("chatHome.engine.agent.step.find", { name }));
+  const endLine = lines.add(t("chatHome.engine.agent.step.search", { query: name }));
   const { candidates, vanished, hasIndexFailed, hasActivityFailed } = await findQuietly(turn, name);
   const hasFailed = hasIndexFailed && hasActivityFailed;
-  endLine(hasFailed ? "failed" : "done", t("chatHome.engine.agent.step.findDone", { name }));
+  endLine(hasFailed ? "failed" : "done", t("chatHome.engine.agent.step.searchDone", { query: name }));
   if (hasFailed) return { files: [], error: "search unavailable" };
 
   const open = candidates.filter(({ path }) => isOpen(environment, folderOf(path)));
@@ -134,6 +136,9 @@ export const findMovedFile: Tool = async (environment, given) => {
   const goneFrom = gone && placeOf(environment, gone);
   return {
     files: open.map((candidate) => describeFound(environment, candidate)),
+    ...(candidates.length === 0 && {
+      message: "No name has all these words. Try fewer, or look into folders.",
+    }),
     ...(goneFrom && { moved_but_gone: { name: nameOf(gone), was_moved_into: goneFrom } }),
     ...notShown(candidates.length - open.length),
   };
@@ -159,7 +164,7 @@ function describeFound(environment: ToolEnvironment, { path, move, backTo }: Can
 
 export const getActivity: Tool = async (environment, given) => {
   const asked = typeof given["limit"] === "number" ? Math.trunc(given["limit"]) : 0;
-  const limit = Math.min(Math.max(asked || 5, 1), 10);
+  const limit = Math.min(Math.max(asked || 5, 1), kMostChanges);
   const text = textOf(given["folder"]);
   const folder = text ? await folderToRead(environment, text) : undefined;
   const isWanted = ({ folderPath }: HistoryEntry) => !folder || isOrIsInside(folderPath, folder.path);
@@ -171,7 +176,7 @@ export const getActivity: Tool = async (environment, given) => {
     readSessionsUntil((read) => read.filter(isShown).length >= limit),
   );
   const open = all.filter(isShown);
-  const sessions = open.slice(0, limit).map(async (session) => ({
+  const sessions = open.slice(0, limit).map(async (session, place) => ({
     id: session.id,
     when: when(session.createdAt),
     // The undo of a single file has that file in place of a folder.
@@ -181,7 +186,7 @@ export const getActivity: Tool = async (environment, given) => {
     wish: isUndo(session) ? undefined : cut(shownPrompt(session.prompt), kLongestWish) || undefined,
     files: session.fileCount,
     folders_created: session.foldersCreated,
-    went_into: await foldersOf(session),
+    went_into: await foldersOf(session, place < kMostWithNames),
     put_back: session.opsRestored || undefined,
     undone: session.status === "undone" || (session.opsTotal > 0 && session.opsRestored >= session.opsTotal),
   }));
@@ -193,7 +198,7 @@ export const getActivity: Tool = async (environment, given) => {
 
 // The fullest ones first, each with how many files went there and the new names of some: "the same as last time"
 // means these, also where they lie in a folder that isn't open. Undone files count, too: they had been sorted so.
-async function foldersOf({ id, folderPath }: HistoryEntry) {
+async function foldersOf({ id, folderPath }: HistoryEntry, hasNames: boolean) {
   const details = await call("get_session_details", { sessionId: id }).catch(() => undefined);
   const byFolder = new Map<string, string[]>();
   for (const { targetPath } of details?.operations ?? []) {
@@ -206,7 +211,7 @@ async function foldersOf({ id, folderPath }: HistoryEntry) {
     .map(([folder, names]) => ({
       folder: isInside(folder, folderPath) ? folder.slice(joinPath(folderPath, "").length) : folder,
       files: names.length,
-      such_as: names.slice(0, Math.ceil(kMostFolders / byFolder.size)),
+      such_as: hasNames ? names.slice(0, Math.ceil(kMostFolders / byFolder.size)) : undefined,
     }));
 }
 
