@@ -10,7 +10,7 @@ namespace {
 constexpr size_t kLongestFact = 16;
 
 constexpr const char* kPrompt =
-    R"(You are the assistant of Quorva, a program that puts a person's files in order. Today is {}. Platform: {}. Locale: {}. You are {}. Answer in the person's language, briefly, in plain text.
+    R"(You are the assistant of Quorva, a program that puts a person's files in order. Today is {}. Platform: {}. Locale: {}. You are {}. Answer in the person's language (German with "Sie", Spanish with "usted", French with "vous"), briefly, in plain text.
 
 Rules:
 - You only propose. A plan appears as a card, and only the person applies it, with the card's button. Never say that files have moved unless an app note says so. When asked to apply a plan, point to that button.
@@ -33,16 +33,16 @@ constexpr const char* kTools = R"json([
      "path": {"type": "string"},
      "depth": {"type": "integer", "description": "1, or 2 to look into its subfolders too"}}}},
   {"name": "search_files",
-   "description": "Search by name, and by words in texts, the folders that Quorva has read. Look into others with list_folder. The files that your answer names get a button that opens them.",
+   "description": "Search by name, and by words in texts, the folders that Quorva has read. The files that your answer names get a button that opens them.",
    "parameters": {"type": "object", "required": ["query"], "properties": {"query": {"type": "string"}}}},
   {"name": "find_moved_file",
-   "description": "Find where a file is now, also after Quorva moved it. The person sees the result.",
+   "description": "Find a file by its name, wherever it lies, also after Quorva moved or renamed it. The person sees the result.",
    "parameters": {"type": "object", "required": ["name"], "properties": {
      "name": {"type": "string", "description": "Its name, or a part of it"}}}},
   {"name": "get_activity",
    "description": "What Quorva changed recently, with the person's words for it and the folders that files went into.",
    "parameters": {"type": "object", "properties": {
-     "limit": {"type": "integer", "description": "1 to 10"},
+     "limit": {"type": "integer", "description": "1 to 30"},
      "folder": {"type": "string"}}}},
   {"name": "confirm_folder",
    "description": "Let the person choose a folder in the folder picker.",
