@@ -175,7 +175,9 @@ function rule(sentence: Sentence): ChatIntent | undefined {
 
 function undo(sentence: Sentence): ChatIntent | undefined {
   const { situation } = sentence;
-  const isPlain = sentence.isOnly(kInUndo);
+  // "Undo what you did to the photos" is about some files only.
+  const isSome = sentence.tokens.some((token) => isAny(token, kKinds)) && !sentence.namesFolder;
+  const isPlain = sentence.isOnly(kInUndo) && !isSome;
   const returns =
     sentence.has("back", "before") &&
     (sentence.has("put") ||

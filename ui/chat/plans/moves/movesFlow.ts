@@ -169,7 +169,7 @@ function movesPlan(findings: Findings, skipped: ReadonlySet<string> = new Set())
   }));
   const kept = keptRows(rows, skipped);
   const moving = moves.filter(({ path }) => !skipped.has(path));
-  const touched = new Set([...moves.map(({ way }) => way), ...topFolders(kept)]);
+  const touched = new Set([...moves.map(({ way }) => way.split("/")[0]!), ...topFolders(kept)]);
   const folders = new Set(kept.map(({ targetFolder }) => targetFolder)).size;
   const paths = new Set(moving.map(({ path }) => path));
   // Folders that nobody has asked about are told of by `notCovered`.
