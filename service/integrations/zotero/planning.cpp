@@ -199,9 +199,10 @@ PaperPlan plan_papers(Models& models, const PapersWish& wish, const std::vector<
     for (size_t place = 0; place < papers.size(); ++place) {
       const Paper& paper = papers[place];
       const auto answer = answers.find(std::to_string(place + 1));
-      if (answer != answers.end() && is_no_paper(answer->second)) {
+      const bool is_refused = answer != answers.end() && is_no_paper(answer->second);
+      if (is_refused && !text_of(paper).empty()) {  // Without a text it may be a paper that was scanned.
         plan.left_out.push_back(paper.name);
-      } else if (answer != answers.end()) {
+      } else if (answer != answers.end() && !is_refused) {
         subcollections.add(paper, citation_of(answer->second, paper), said(answer->second, "collection"));
       } else {
         subcollections.add(paper, citation_without_model(paper), "");

@@ -35,19 +35,17 @@ async function startLibrarian() {
           file: string;
           text: string;
         }[];
-        const papers = shown
-          .filter(({ text }) => text)
-          .map(({ id, file, text }) => ({
-            ...(text.startsWith("Invoice") && { is_paper: false }),
-            ...{
-              id,
-              collection: text.split(" ")[0],
-              title: `On ${file}`,
-              date: 2021,
-              DOI: "https://doi.org/10.1000/ABC",
-            },
-            creators: [{ firstName: "Ann", lastName: "Lee" }, { firstName: null, lastName: "WHO" }, {}],
-          }));
+        const papers = shown.map(({ id, file, text }) => ({
+          ...((!text || text.startsWith("Invoice")) && { is_paper: false }),
+          ...{
+            id,
+            collection: text.split(" ")[0],
+            title: `On ${file}`,
+            date: 2021,
+            DOI: "https://doi.org/10.1000/ABC",
+          },
+          creators: [{ firstName: "Ann", lastName: "Lee" }, { firstName: null, lastName: "WHO" }, {}],
+        }));
         return JSON.stringify({ papers });
       },
     },
