@@ -7,6 +7,8 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "files/paths/file_names.h"
+#include "knowledge/cards/card.h"
 #include "llm/protocol/errors.h"
 #include "llm/protocol/reply.h"
 
@@ -49,7 +51,7 @@ Do not wrap the JSON in markdown fences.)prompt";
 
 struct LlmFileDecision {
   std::string file_name;
-  std::optional<std::vector<std::string>> chosen_tags;
+  std::vector<std::string> chosen_tags;  // Also null, or left out, when none fits.
   std::optional<std::string> reason;
   static const json::Record record;
 };
@@ -90,19 +92,24 @@ std::string tag_llm_prompt(const TagCorpus& corpus, const std::vector<TagSuggest
          "\nFor each candidate file, choose 0..3 tags from its candidates list (or [] if none fit).\n";
 }
 
+// Models also write that into the list.
+bool is_no_tag(const std::string& name) {
+  return name.empty() || equal_but_ascii_case(name, "none") || equal_but_ascii_case(name, "n/a");
+}
+
 // An empty choice refuses all of the file's suggestions. One of tags that don't exist is none.
 void follow(const LlmFileDecision& decision, TagSuggestion& file) {
-  if (!decision.chosen_tags) return;
   file.reason = decision.reason;
   std::vector<SuggestedTag> chosen;
-  for (const std::string& name : *decision.chosen_tags) {
+  for (const std::string& name : decision.chosen_tags) {
     const auto candidate = std::ranges::find_if(
         file.suggestions, [&](const SuggestedTag& tag) { return equal_but_ascii_case(tag.name, name); });
     if (candidate == file.suggestions.end() || has_tag(chosen, candidate->name)) continue;
     chosen.push_back({candidate->name, candidate->color, std::max(candidate->confidence, kLeastConfidence),
                       SuggestionSource::kLlm});
   }
-  if (!chosen.empty() || decision.chosen_tags->empty()) file.suggestions = std::move(chosen);
+  if (!chosen.empty() || std::ranges::all_of(decision.chosen_tags, is_no_tag))
+    file.suggestions = std::move(chosen);
 }
 
 }  // namespace
@@ -124,8 +131,12 @@ void refine_tag_suggestions(std::vector<TagSuggestion>& files, const TagCorpus& 
     if (!reply) throw json::ReadError("it holds no list of files");
     const auto& decisions = reply->files;
     for (TagSuggestion& file : files) {
-      const auto last = std::ranges::find(decisions.rbegin(), decisions.rend(), file.file_name,
-                                          &LlmFileDecision::file_name);
+      // A name may come back without its extension.
+      const std::string keys[] = {card_file_key(file.file_name), card_file_key(name_stem(file.file_name))};
+      const auto last =
+          std::ranges::find_if(decisions.rbegin(), decisions.rend(), [&](const LlmFileDecision& decision) {
+            return std::ranges::count(keys, card_file_key(decision.file_name)) > 0;
+          });
       if (last != decisions.rend()) follow(*last, file);
     }
     std::erase_if(files, [](const TagSuggestion& file) { return file.suggestions.empty(); });
