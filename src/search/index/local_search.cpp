@@ -211,9 +211,10 @@ void add_named_entities(const Connection& db, std::string_view query, std::vecto
   for (const std::string& term : like_terms(to_valid_utf8(searched_part(query)), words))
     terms.push_back(to_lower(term));
   for (GraphFileHit& hit : hits) {
-    if (!hit.matched_entities.empty()) continue;
+    const std::vector<EntityBrief> matched = hit.matched_entities;
     for (EntityRecord& entity : file_entities(db, hit.file_path)) {
       const std::string names = names_of(entity);
+      if (std::ranges::find(matched, entity.name, &EntityBrief::name) != matched.end()) continue;
       if (std::ranges::any_of(terms, [&](const std::string& term) { return names.find(term) != names.npos; }))
         hit.matched_entities.push_back(
             {std::move(entity.name), std::move(entity.kind), std::move(entity.properties)});
