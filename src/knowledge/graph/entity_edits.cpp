@@ -85,17 +85,16 @@ class PersonsEdit {
       : db_(db), node_(node), team_(team) {}
 
   std::string update(const EntityEdit& edit) {
-    Changes changes = changes_of(edit, get_entity(db_, edit.id));
+    const Changes changes = changes_of(edit, get_entity(db_, edit.id));
     const auto namesake = namesake_of(db_, edit);
     keep_what_was_read(db_, edit.id);
     const auto known = id_to_tell(edit.id, changes.contains(kName));
-    const auto known_namesake = namesake ? id_to_tell(*namesake, false) : std::nullopt;
+    // Where the team calls the other one something else, it hears of the new name alone.
+    const bool is_namesake_there = namesake && is_called_so_in_team(*namesake, *edit.name);
+    const auto known_namesake = is_namesake_there ? id_to_tell(*namesake, false) : std::nullopt;
     if (namesake) {
-      // It has the name by which this person knows the other one. Perhaps the team has another name for that.
       forget_own_words(edit.id, kName);
       merge_entity_into(db_, edit.id, *namesake);
-      if (known && known_namesake)
-        changes[std::string(kName)] = text_of(words_of(db_, team_, *known_namesake), kName);
     }
 
     const EditStamp stamp = make_edit_stamp(db_, node_);
@@ -146,6 +145,11 @@ class PersonsEdit {
     if (!known && is_renamed) known = id;
     if (known) introduce_to_team(db_, team_, *known);
     return known;
+  }
+
+  bool is_called_so_in_team(const std::string& id, const std::string& name) const {
+    const auto known = id_for_team(db_, team_, id);
+    return known && normalized_name(name_for_team(db_, team_, *known)) == normalized_name(name);
   }
 
   void tell_team(const std::string& known, const EditStamp& stamp, const Changes& changes) {
@@ -208,8 +212,6 @@ void delete_entity_as(const Connection& db, const std::string& id, const std::st
     db.run("UPDATE entities SET tombstone = 1, user_edited = 1, updated_at = ?, hlc = ? WHERE id = ?",
            time_text(wall_now()), hlc, id);
   });
-  db.run("DELETE FROM entity_mentions WHERE entity_id = ?", id);
-  db.run("UPDATE relationships SET tombstone = 1 WHERE source_entity_id = ?1 OR target_entity_id = ?1", id);
 }
 
 }  // namespace quorva

@@ -35,7 +35,7 @@ inline constexpr Phrase kEntityNameTaken{
 // Refuses a name that another entity has, unless they are to be joined.
 EntityRecord update_entity(Database& database, const EntityEdit& edit);
 
-// Its row stays as a tombstone; its mentions and relationships go.
+// Its row stays as a tombstone, which hides its mentions and relationships: a colleague may bring it back.
 void delete_entity(Database& database, const std::string& id, const std::optional<std::string>& team = {});
 // The same for a colleague's deletion, in the caller's transaction.
 void delete_entity_as(const Connection& db, const std::string& id, const std::string& hlc);

@@ -25,7 +25,10 @@ KgStats kg_stats(const Connection& db) {
   return *db.first(
       R"sql(
         SELECT (SELECT COUNT(*) FROM entities WHERE tombstone = 0),
-               (SELECT COUNT(*) FROM relationships WHERE tombstone = 0 AND kind NOT IN ('mentions', 'contains')),
+               (SELECT COUNT(*) FROM relationships r JOIN entities source ON source.id = source_entity_id
+                  JOIN entities target ON target.id = target_entity_id
+                WHERE r.tombstone + source.tombstone + target.tombstone = 0
+                  AND r.kind NOT IN ('mentions', 'contains')),
                (SELECT COUNT(DISTINCT source_file_path) FROM entity_mentions))sql",
       [](const Row& row) {
         return KgStats{row.integer(0), row.integer(1), row.integer(2)};

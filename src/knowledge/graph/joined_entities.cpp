@@ -127,6 +127,11 @@ bool was_read_as(const Connection& db, const std::string& id, const std::string&
   });
 }
 
+std::string name_for_team(const Connection& db, std::string_view team, const std::string& id) {
+  const auto known = id_in_team(db, team, id);
+  return known ? text_of(words_of(db, team, *known), kName) : read_name(db, id);
+}
+
 std::optional<std::string> id_for_team(const Connection& db, std::string_view team, const std::string& id) {
   const std::string shown =
       normalized_name(*db.first("SELECT name FROM entities WHERE id = ?", first_text, id));
@@ -138,13 +143,13 @@ std::optional<std::string> id_for_team(const Connection& db, std::string_view te
       known_names.insert(normalized_name(name));
   }
   std::optional<std::string> best;
-  std::tuple<bool, bool> best_fit;
+  std::tuple<bool, bool, bool> best_fit;
   for (const std::string& member : members) {
     const auto known = id_in_team(db, team, member);
-    const Words words = known ? words_of(db, team, *known) : Words();
-    const std::string name = known ? text_of(words, kName) : read_name(db, member);
-    if (!known && (name.empty() || known_names.contains(normalized_name(name)))) continue;
-    const std::tuple fit(normalized_name(name) == shown, text_of(words, kLife) == kLive);
+    const std::string name = normalized_name(name_for_team(db, team, member));
+    if (!known && (name.empty() || known_names.contains(name))) continue;
+    const bool is_live = known && text_of(words_of(db, team, *known), kLife) == kLive;
+    const std::tuple fit(name == shown, is_live, known.has_value());
     if (best && fit <= best_fit) continue;
     best = known.value_or(member);
     best_fit = fit;

@@ -26,6 +26,11 @@ std::string read_name(const Connection& db, std::string_view id);
 // Whether files here call it so, or any that has been joined to it. The name is normalized.
 bool was_read_as(const Connection& db, const std::string& id, const std::string& name);
 
+// A team hears no name but those that were given there, and those that files here have. So what a row is
+// called may mean nothing to the team, and says nothing of which entity is meant there.
+//
+// What the team calls it, or would call it.
+std::string name_for_team(const Connection& db, std::string_view team, const std::string& id);
 // What the team knows by what this row shows. Two that are one here may be two there: then it is the one that
 // has the shown name there. Nothing when the team has never heard of it, and files here don't name it.
 std::optional<std::string> id_for_team(const Connection& db, std::string_view team, const std::string& id);

@@ -11,7 +11,7 @@
 namespace quorva {
 namespace {
 
-struct LiveEntity {
+struct KnownEntity {
   std::string id;
   bool user_edited = false;
   std::string properties;
@@ -44,8 +44,7 @@ class CardWriter {
   void mention(const ExtractedEntity& entity) {
     const std::string written = normalized_name(entity.name);
     const std::string name = corrected_name(written);
-    const std::optional<LiveEntity> known = find_live(name);
-    if (!known && was_deleted_by_hand(name)) return;
+    const std::optional<KnownEntity> known = find_known(name);
     if (known && !known->user_edited) update(*known, entity);
     const std::string& id = ids_[written] = known ? known->id : insert(entity, name);
     db_.run(
@@ -65,22 +64,19 @@ class CardWriter {
     return corrected.value_or(written);
   }
 
-  std::optional<LiveEntity> find_live(const std::string& name) const {
+  // What a person has deleted stays so, and has its files when a colleague brings it back.
+  std::optional<KnownEntity> find_known(const std::string& name) const {
     return db_.first(
-        "SELECT id, user_edited, properties FROM entities WHERE normalized_name = ? AND tombstone = 0"
-        " ORDER BY user_edited DESC, created_at LIMIT 1",
+        "SELECT COALESCE(joined_to, id), user_edited, properties FROM entities"
+        " WHERE normalized_name = ? AND (tombstone = 0 OR user_edited = 1)"
+        " ORDER BY tombstone, user_edited DESC, created_at LIMIT 1",
         [](const Row& row) {
-          return LiveEntity{row.text(0), row.flag(1), row.maybe_text(2).value_or("{}")};
+          return KnownEntity{row.text(0), row.flag(1), row.maybe_text(2).value_or("{}")};
         },
         name);
   }
 
-  bool was_deleted_by_hand(const std::string& name) const {
-    return db_.exists(
-        "SELECT 1 FROM entities WHERE normalized_name = ? AND tombstone = 1 AND user_edited = 1", name);
-  }
-
-  void update(const LiveEntity& known, const ExtractedEntity& entity) {
+  void update(const KnownEntity& known, const ExtractedEntity& entity) {
     const std::string merged = as_text(merge_entity_properties(known.properties, entity_properties(entity)));
     const auto store = [&] {
       db_.run("UPDATE entities SET kind = ?, properties = ?, updated_at = ?, hlc = ? WHERE id = ?",

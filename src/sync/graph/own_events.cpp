@@ -1,5 +1,7 @@
 #include "sync/graph/own_events.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <map>
 
@@ -16,6 +18,12 @@ constexpr std::string_view kSelectPending = R"sql(
          CAST(hlc AS INTEGER) AS wall_ms, CAST(substr(hlc, instr(hlc, ':') + 1) AS INTEGER) AS counter
   FROM sync_events WHERE node_id = ?1 AND wall_ms >= ?2 AND (wall_ms > ?2 OR counter > ?3) AND team = ?4
   ORDER BY wall_ms, counter)sql";
+
+// What the person did: a join is told by more than the new name, and a deletion for each name that was read.
+const std::string kCountPending = fmt::format(
+    "SELECT COUNT(DISTINCT iif(operation = 'delete', target_id, id)) FROM ({})"
+    " WHERE payload ->> '$.joined_to' IS NULL AND json_array_length(payload, '$.changed') IS NOT 0",
+    kSelectPending);
 
 HlcStamp last_pushed(const Connection& db, const TeamDevice& device) {
   return parse_if_hlc(load_vector_clock(db, device.team)[device.node]).value_or(HlcStamp());
@@ -70,9 +78,9 @@ WaitingEvents count_waiting_events(const Connection& db, const TeamDevice& devic
   WaitingEvents waiting;
   for (const std::string& team : all_teams(db)) {
     const HlcStamp since = last_pushed(db, {team, device.node});
-    int64_t count = 0;
-    db.each(
-        kSelectPending, [&](const Row&) { ++count; }, device.node, since.wall_ms, since.counter, team);
+    const int64_t count = *db.first(
+        kCountPending, [](const Row& row) { return row.integer(0); }, device.node, since.wall_ms,
+        since.counter, team);
     if (team == device.team)
       waiting.here = count;
     else if (count > 0)

@@ -22,7 +22,7 @@ struct TeamDevice {
 std::vector<SyncEvent> pending_sync_events(const Connection& db, const TeamDevice& device);
 void mark_as_pushed(const Connection& db, const TeamDevice& device, const SyncEvent& last);
 
-struct WaitingEvents {
+struct WaitingEvents {  // Corrections, as the person counts them.
   int64_t here = 0;
   std::map<std::string, int64_t> for_other_teams;  // By their ids.
 };

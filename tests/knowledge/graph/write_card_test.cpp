@@ -29,7 +29,7 @@ class WriteCard : public testing::Test {
   std::vector<std::string> mentions() {
     return texts(
         "SELECT m.source_file_path || ' ' || name FROM entity_mentions m JOIN entities ON id = entity_id "
-        "ORDER BY 1");
+        "WHERE tombstone = 0 ORDER BY 1");
   }
   std::vector<std::string> live() {
     return texts("SELECT name FROM entities WHERE tombstone = 0 ORDER BY 1");

@@ -17,6 +17,7 @@ export interface Entity {
   name: string;
   kind: string;
   properties: string;
+  files: number;
 }
 
 export const newRule = (id: string, more: Partial<Rule> = {}) => ({
@@ -36,7 +37,7 @@ export class Device {
   quorva!: Quorva;
   id = "";
   secondsBehind = 0; // Of its clock, from its next start on.
-  #letters = 0;
+  readonly letters: string[] = []; // Whom each of them names.
 
   private constructor(
     readonly home: string,
@@ -99,8 +100,9 @@ export class Device {
 
   // Reads a new letter that names this person.
   async read(person: string) {
-    const name = `letter ${++this.#letters}.txt`;
-    write(`${this.home}/Papers`, { [name]: `a letter to ${person}, and it is number ${this.#letters}` });
+    const number = this.letters.push(person);
+    const name = `letter ${number}.txt`;
+    write(`${this.home}/Papers`, { [name]: `a letter to ${person}, and it is number ${number}` });
     const filePath = `${this.home}/Papers/${name}`;
     await this.quorva.call("ingest_single_file", { filePath, deviceId: this.id });
   }
@@ -111,7 +113,8 @@ export class Device {
 
   entities(which = "1"): Entity[] {
     return this.select(
-      `SELECT id, name, kind, properties FROM entities WHERE NOT tombstone AND ${which} ORDER BY name`,
+      `SELECT id, name, kind, properties, (SELECT count(*) FROM entity_mentions WHERE entity_id = id) AS files
+       FROM entities WHERE NOT tombstone AND ${which} ORDER BY name`,
     );
   }
 

@@ -106,6 +106,11 @@ export class MeantView {
       const all = words.length ? words : live.flatMap(({ said }) => said[field] ?? []);
       return all.reduce<Said | undefined>(newer, undefined)?.text;
     };
-    return { name: newest("name") ?? row, kind: newest("kind") ?? "person", mark: newest("mark") };
+    return {
+      things: row,
+      name: newest("name") ?? row,
+      kind: newest("kind") ?? "person",
+      mark: newest("mark"),
+    };
   }
 }

@@ -184,7 +184,7 @@ async function expectNewestEntities({ devices, entityEdits, replaced }: Story) {
   const expected = newestEntities(events);
   for (const device of devices) {
     const found = device.entities("user_edited");
-    expect(found.map(({ id: _, ...rest }) => rest)).toEqual(expected);
+    expect(found.map(({ name, kind, properties }) => ({ name, kind, properties }))).toEqual(expected);
     await device.expectSoundIndex(kNames);
   }
   for (const { properties } of expected) expect(replaced).not.toContain(JSON.parse(properties).mark);

@@ -35,7 +35,7 @@ const marksIn = (rows: unknown) => [...new Set(JSON.stringify(rows).match(/mark\
 
 class Story {
   readonly steps: string[] = [];
-  readonly meant = new Map<string, string>(); // The team of each mark.
+  readonly meant = new Map<string, Set<string>>(); // The teams of each mark.
   readonly graphs: Map<string, MeantGraph>;
   readonly #things = new Map<string, string>(); // What the letters call it, by the ids of all devices.
   #marks = 0;
@@ -112,7 +112,7 @@ class Story {
     const words: Words = {};
     const newMark = () => {
       const mark = `mark${++this.#marks}`;
-      this.meant.set(mark, teamId);
+      this.meant.set(mark, new Set([teamId]));
       return mark;
     };
     const isNamed = this.dice.roll() < 0.5;
@@ -181,7 +181,9 @@ class Story {
     if (!group || !otherGroup) return view.say([...things!, ...others!], time, { name: other.name });
     view.forget(things!, "name");
     const graph = this.graphs.get(teamId)!;
-    graph.say(group, time, { name: nameOf(otherGroup) });
+    graph.say(group, time, { name: other.name });
+    for (const mark of marksIn(other.name)) this.meant.get(mark)!.add(teamId);
+    if (nameOf(otherGroup) !== other.name) return; // Only this person calls it so: the team hears of the name alone.
     graph.say(otherGroup, time, {});
     graph.join(group, otherGroup);
   }
@@ -268,7 +270,9 @@ class Story {
     for (const { name, device, teams } of this.people) {
       const own = marksIn(device.select("SELECT payload FROM sync_events"));
       const known = marksIn(device.select("SELECT * FROM entities"));
-      const astray = known.filter((mark) => !own.includes(mark) && !teams.includes(this.meant.get(mark)!));
+      const astray = known.filter(
+        (mark) => !own.includes(mark) && !teams.some((team) => this.meant.get(mark)!.has(team)),
+      );
       expect(astray, `at ${name}`).toEqual([]);
     }
   }
@@ -283,11 +287,15 @@ class Story {
   #expectEntities(name: string, device: Device, rows: ReturnType<MeantView["rows"]>) {
     const found = device
       .entities()
-      .map(({ name, kind, properties }) => ({ name, kind, mark: JSON.parse(properties).mark }));
+      .map(({ properties, id: _, ...entity }) => ({ ...entity, mark: JSON.parse(properties).mark }));
     // Of several that were read, any may give the name.
     const nameOf = (names: string | string[]) =>
       [names].flat().find((name) => found.some((entity) => entity.name === name)) ?? String(names);
-    const expected = rows.map((row) => ({ ...row, name: nameOf(row.name) }));
+    const filesOf = (things: string[]) => device.letters.filter((name) => things.includes(name)).length;
+    const expected = rows.map(({ things, ...row }) => ({
+      ...{ ...row, name: nameOf(row.name) },
+      files: filesOf(things),
+    }));
     const inOrder = <Row extends { name: string }>(rows: Row[]) =>
       rows.sort((a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0));
     expect(inOrder(found), `at ${name}`).toEqual(inOrder(expected));
@@ -313,7 +321,7 @@ class Story {
 
   expectEachFirmHasItsOwn() {
     for (const firm of this.firms) {
-      const meant = [...this.meant].filter(([, team]) => team === firm).map(([mark]) => mark);
+      const meant = [...this.meant].filter(([, teams]) => teams.has(firm)).map(([mark]) => mark);
       expect(marksIn(this.#toldTo(firm))).toEqual(meant.sort());
     }
   }

@@ -72,7 +72,9 @@ class GraphEvents : public SmallGraph {
   }
   Texts live() { return texts("SELECT id || '=' || name FROM entities WHERE tombstone = 0 ORDER BY 1"); }
   Texts mentions() {
-    return texts("SELECT source_file_path || ' ' || entity_id FROM entity_mentions ORDER BY 1");
+    return texts(
+        "SELECT m.source_file_path || ' ' || id FROM entity_mentions m JOIN entities ON id = entity_id"
+        " WHERE tombstone = 0 ORDER BY 1");
   }
   Texts pending() { return each(pending_sync_events(db, kHere), &SyncEvent::hlc); }
 
@@ -405,6 +407,42 @@ TEST_F(GraphEvents, WhatTheTeamHasDeletedComesBackAsItWas) {
   update_entity(*db, {.id = "A", .name = "Renamed", .team = kHere.team});
   EXPECT_THAT(texts("SELECT target_id || ' ' || json_extract(payload, '$.kind') FROM sync_events"),
               ElementsAre("X client"));
+}
+
+TEST_F(GraphEvents, ATeamHearsANameAloneWhereOnlyThisPersonCallsAnotherOneSo) {
+  setenv("HOME", sandbox.path().c_str(), 1);
+  for (const char* name : {"Uma Vel", "Dr Ida", "Ann Lee", "A. Lee"}) entity(name, "person", {"/a"});
+  update_entity(*db, {.id = "Uma Vel", .name = "Ida Ost", .team = ""});
+  const std::string team = kHere.team;
+  const TeamDevice here{team, own_node_id()};
+  update_entity(*db, {.id = "Dr Ida", .name = "ida ost", .join_namesake = true, .team = team});
+  const std::vector<SyncEvent> told = pending_sync_events(db, here);
+  ASSERT_EQ(told.size(), 1);
+  EXPECT_EQ(told[0].payload_text("name") + " < " + told[0].payload_text("former_name"), "ida ost < Dr Ida");
+
+  update_entity(*db, {.id = "A. Lee", .name = "Ann Lee", .join_namesake = true, .team = team});
+  EXPECT_GT(pending_sync_events(db, here).size(), 2);
+  EXPECT_EQ(count_waiting_events(db, here).here, 2) << "what the person did";
+
+  // Neither does it hear so when they correct it again, or delete it.
+  update_entity(*db, {.id = "Dr Ida", .name = "Ida", .team = team});
+  delete_entity(*db, "Dr Ida", team);
+  for (const SyncEvent& event : pending_sync_events(db, here)) EXPECT_NE(event.target_id, "Uma Vel");
+}
+
+TEST_F(GraphEvents, WhatAColleagueBringsBackHasTheFilesThatNameIt) {
+  setenv("HOME", sandbox.path().c_str(), 1);
+  read_file_naming("/a", "Kay Lee");
+  const std::string id = texts("SELECT id FROM entities").front();
+  delete_entity(*db, id, kHere.team);
+  read_file_naming("/b", "Kay Lee");
+  EXPECT_THAT(live(), IsEmpty());
+  SyncEvent renamed = named(fmt::format("{}:0:b", unix_millis(kNow + 1h)), "0", "Kay Harbor");
+  renamed.payload->get<Object>()->insert_or_assign("former_name", "Kay Lee");
+  apply({renamed});
+  const std::string here = entity_here(db, id);
+  EXPECT_THAT(live(), ElementsAre(here + "=Kay Harbor"));
+  EXPECT_THAT(mentions(), ElementsAre("/a " + here, "/b " + here));
 }
 
 TEST_F(GraphEvents, OfWhatTheTeamDoesNotKnowItHearsNothing) {
