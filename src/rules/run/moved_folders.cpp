@@ -7,6 +7,7 @@
 #include "db/rules.h"
 #include "json/value.h"
 #include "os/folders.h"
+#include "rules/language/folders.h"
 
 namespace quorva::rules {
 namespace {
@@ -30,20 +31,33 @@ class MovedFolder {
     if (is_in_home && is_within(text, home_)) text = "~" + text.substr(home_.size());
   }
 
-  void follow(json::Value& value) const {
+  void follow(json::Value& value, const std::string& root) const {
     if (auto* text = value.get<std::string>()) return follow(*text);
     if (auto* list = value.get<json::Value::Array>()) {
-      for (json::Value& each : *list) follow(each);
+      for (json::Value& each : *list) follow(each, root);
     } else if (auto* fields = value.get<json::Value::Object>()) {
-      for (auto& [_, each] : *fields) follow(each);
+      for (auto& [name, each] : *fields) {
+        follow(each, root);
+        if (name == "destination" && each.get<std::string>()) follow_relative(*each.get<std::string>(), root);
+      }
     }
   }
 
-  void follow_in(std::string& json_text) const {
+  // One that counts from `root`. The name of that folder itself means the folder: see language/destination.h.
+  void follow_relative(std::string& destination, const std::string& root) const {
+    const std::string path = path_in(root, destination);
+    const bool is_relative = !root.empty() && destination.find_first_of("/~.") != 0;
+    if (!is_relative || destination == name_of(root) || !is_within(path, from_)) return;
+    const std::string moved = to_ + path.substr(from_.size());
+    const bool stays_relative = is_within(moved, root) && moved != path_in(root, name_of(root));
+    destination = stays_relative ? moved.substr(path_in(root, "").size()) : moved;
+  }
+
+  void follow_in(std::string& json_text, const std::string& root = "") const {
     auto value = json::parse_if_json(json_text);
     if (!value) return;
     const json::Value before = *value;
-    follow(*value);
+    follow(*value, root);
     if (*value != before) json_text = json::to_json_string(*value);
   }
 
@@ -55,7 +69,8 @@ class MovedFolder {
 
 }  // namespace
 
-void follow_moved_folder(Database& database, const std::string& from, const std::string& to) {
+void follow_moved_folder(Database& database, const std::string& from, const std::string& to,
+                         const std::map<std::string, std::string>& roots) {
   const MovedFolder moved(from, to);
   try {
     const Connection db(database);
@@ -64,7 +79,8 @@ void follow_moved_folder(Database& database, const std::string& from, const std:
         const RuleRow before = rule;
         if (rule.scope_folder_path) moved.follow(*rule.scope_folder_path);
         moved.follow_in(rule.conditions);
-        moved.follow_in(rule.actions);
+        const auto root = roots.find(rule.id);
+        moved.follow_in(rule.actions, root == roots.end() ? "" : root->second);
         const auto said = [](const RuleRow& row) {
           return std::tie(row.scope_folder_path, row.conditions, row.actions);
         };

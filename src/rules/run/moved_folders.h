@@ -2,12 +2,15 @@
 // and what they ask of paths. Else the next file would make the old folder anew.
 #pragma once
 
+#include <map>
 #include <string>
 
 #include "db/engine/database.h"
 
 namespace quorva::rules {
 
-void follow_moved_folder(Database& db, const std::string& from, const std::string& to);  // Never fails.
+// Never fails. `roots`: the folders from which relative destinations count, by the ids of their rules.
+void follow_moved_folder(Database& db, const std::string& from, const std::string& to,
+                         const std::map<std::string, std::string>& roots = {});
 
 }  // namespace quorva::rules

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <utility>
 
 #include "base/log.h"
@@ -30,6 +31,18 @@ bool is_no_edit(const WatchEvent& event) {
   const auto details = own_file_details(event.path);
   const auto is_old = [&](WallTime time) { return event.seen_at - time > kRecentEdit; };
   return details && is_old(details->modified) && is_old(details->created.value_or(details->modified));
+}
+
+// Of those that work in one Space: in another one the same folder may still be there.
+std::map<std::string, std::string> roots_of_rules(const SpaceState& spaces) {
+  std::map<std::string, std::string> roots;
+  for (const Space& space : spaces.all()) {
+    for (const std::string& rule : space.rule_ids) {
+      const auto [root, is_new] = roots.emplace(rule, space.folder_path);
+      if (!is_new) root->second.clear();
+    }
+  }
+  return roots;
 }
 
 }  // namespace
@@ -107,7 +120,8 @@ void WatchEventConsumer::handle_watch_event(const SpaceEvent& taken) {
     case Kind::kFolderRename:
       follow_folder_rename(db_, event.from, event.path);
       // Unless the person has put another folder there, for what comes from now on.
-      if (!file_facts(event.from)) rules::follow_moved_folder(db_, event.from, event.path);
+      if (!file_facts(event.from))
+        rules::follow_moved_folder(db_, event.from, event.path, roots_of_rules(spaces_));
   }
 }
 
