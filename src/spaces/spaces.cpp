@@ -111,6 +111,7 @@ void Spaces::stop_watching() {
   for (const Space& space : spaces) watcher_->queue.pause(space.id);
   for (const Space& space : spaces) watcher_->queue.wait_until_done_with(space.id);
   remember_waiting_files();
+  note_as_heard();
 }
 
 WatcherStatus Spaces::watcher_counters() const {
@@ -165,19 +166,32 @@ void Spaces::update_space(const Space& space) {
     throw Error(kOtherFolder, {{"before", before}, {"folder", space.folder_path}});
   }
   list_.replace(space);
-  if (has_new_folder) {
+  if (has_new_folder) expect_no_drive_at(db_, space.folder_path);
+  if (has_moved) {
+    follow_moved_folder(before, space);
+  } else if (has_new_folder) {
     watcher_->watches.stop_space_watcher(space.id);
-    expect_no_drive_at(db_, space.folder_path);
+    forget_missed_files(space.id);
   }
-  if (has_moved) follow_moved_folder(before, space.folder_path);
   follow(space);
   remember_waiting_files();
 }
 
-void Spaces::follow_moved_folder(const std::string& from, const std::string& to) {
+void Spaces::follow_moved_folder(const std::string& from, const Space& moved) {
+  const std::string& to = moved.folder_path;
+  WaitingFiles missed = read_waiting_files(db_, kMissedFiles), waiting = watcher_->queue.waiting_files();
+  spaces::follow_moved_folder(missed, from, to);
+  spaces::follow_moved_folder(waiting, from, to);
+  store_waiting_files(db_, missed, kMissedFiles);
+  const auto begin_anew = [&](const Space& space) {
+    watcher_->watches.stop_space_watcher(space.id);
+    watcher_->queue.bring_back({{space.id, waiting[space.id]}});
+    follow(space);
+  };
   follow_folder_rename(db_, from, to);
   move_reading_marks(db_, from, to);
   rules::follow_moved_folder(db_, from, to);
+  begin_anew(moved);
   for (Space inner : list_.all()) {
     if (!is_within(inner.folder_path, from)) continue;
     inner.folder_path = to + inner.folder_path.substr(from.size());
@@ -187,8 +201,7 @@ void Spaces::follow_moved_folder(const std::string& from, const std::string& to)
       log_warn("A folder in it keeps its old place: {}", error.what());
       continue;
     }
-    watcher_->watches.stop_space_watcher(inner.id);
-    follow(inner);
+    begin_anew(inner);
   }
 }
 
@@ -236,8 +249,18 @@ void Spaces::keep_remembering(const Run& run) {
       if (waiting > 1 || steady_now() >= calm_until) remember_waiting_files();
       pause = kBetweenLooks + waiting * kMorePerFile;
     }
-    if (!run.stopped()) remember_waiting_files();
+    if (run.stopped()) return;
+    remember_waiting_files();
+    note_as_heard();
   }
+}
+
+void Spaces::note_as_heard() {
+  std::vector<Space> watched = list_.all();
+  std::erase_if(watched, [&](const Space& space) {
+    return !space.wants_watching() || watcher_->watches.has_problem(space.id);
+  });
+  watcher_->missed.note_as_heard(watched);
 }
 
 void Spaces::remember_waiting_files() {

@@ -80,9 +80,10 @@ class Spaces {
   struct WatcherState;
   void begin_change();
   void follow(const Space& space);
-  void follow_moved_folder(const std::string& from, const std::string& to);
+  void follow_moved_folder(const std::string& from, const Space& moved);
   void keep_remembering(const Run& run);
   void remember_waiting_files();  // For the next start: a kill leaves no time to do so.
+  void note_as_heard();           // What has come so far.
 
   Database& db_;
   std::mutex changing_;  // So that watchers follow the changes in their order.

@@ -180,7 +180,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"handoff_stage", "task", "path: string"},
     {"has_search_shortcut", "quick", ""},
     {"import_rule_pack", "task", "token: string; packId: string"},
-    {"ingest_directory", "task", "directory: string; deviceId: string; maxConcurrent?: number | null; extractionHints?: string | null; maxDepth?: number | null; refreshEmptyBefore?: string | null; taskId?: string | null"},
+    {"ingest_directory", "task", "directory: string; deviceId: string; maxConcurrent?: number | null; extractionHints?: string | null; maxDepth?: number | null; refreshEmptyBefore?: string | null; followedBy?: string[] | null; taskId?: string | null"},
     {"ingest_single_file", "task", "filePath: string; deviceId: string; extractionHints?: string | null"},
     {"is_app_store_build", "quick", ""},
     {"is_database_encrypted", "quick", ""},

@@ -81,6 +81,11 @@ class FoldersThatReturn : public testing::Test, Events {
     fs::rename(from, to);
   }
 
+  Space space_at(const fs::path& folder) {
+    const auto spaces = program_->spaces.list().all();
+    return *std::ranges::find(spaces, folder.native(), &Space::folder_path);
+  }
+
   std::vector<fs::path> folders_in(const fs::path& folder) {
     std::vector<fs::path> folders;
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
@@ -300,8 +305,7 @@ TEST_F(FoldersThatReturn, OneThatWasRenamedMeanwhileGoesOnWhereThePersonSaysItIs
   move(documents_, away_);
   program_ends_or_starts();
 
-  const auto spaces = program_->spaces.list().all();
-  Space space = *std::ranges::find(spaces, documents_.native(), &Space::folder_path);
+  Space space = space_at(documents_);
   space.folder_path = trash_;  // By mistake.
   EXPECT_THROW(program_->spaces.update_space(space), Error);
   const fs::path old = documents_;
@@ -326,12 +330,64 @@ TEST_F(FoldersThatReturn, ARuleFollowsTheFolderThatItFilesInto) {
   EXPECT_FALSE(fs::exists(documents_ / "Bills"));
 }
 
+TEST_F(FoldersThatReturn, ADestinationInTheWatchedFolderFollowsItsNewName) {
+  const auto rule =
+      rules::create_rule(*db_, rules::rule_of({{"ext", "is", "log"}}, {rules::move_to("Logs/Old")}));
+  Space space = space_at(downloads_);
+  space.rule_ids.push_back(*rule.rule.id);
+  program_->spaces.update_space(space);
+  disk_.write("Downloads/a.log", "a");
+  time_passes(20);
+  EXPECT_TRUE(fs::exists(downloads_ / "Logs/Old/a.log"));
+  move(downloads_ / "Logs", downloads_ / "Reports");
+  time_passes(20);
+  disk_.write("Downloads/b.log", "b");
+  time_passes(20);
+  EXPECT_TRUE(fs::exists(downloads_ / "Reports/Old/b.log"));
+  EXPECT_FALSE(fs::exists(downloads_ / "Logs"));
+}
+
+TEST_F(FoldersThatReturn, AllThatShallBeReadIsReadAlsoWhenTheProgramEndsAtTheFirst) {
+  Space space;
+  space.folder_path = disk_ / "Scans";
+  write(disk_ / "Scans/letter");
+  space.kg_ingest = true;
+  program_->spaces.create_space(space);
+  time_passes(20);
+  ingest_directory(ingestion_,
+                   {.directory = downloads_, .device_id = "device", .followed_by = {disk_ / "Scans"}},
+                   quorva::Run());
+  program_ends_or_starts();
+  program_ends_or_starts();
+  documents_ = disk_ / "Scans";
+  expect_all_found();
+}
+
+TEST_F(FoldersThatReturn, WhatCameWhileNobodyWatchedIsToldAlsoOfFoldersThatWereNeverRead) {
+  for (const char* reads : {"true", "false"}) {
+    write_setting(*db_, "content_analysis_enabled", reads);
+    const fs::path folder = disk_ / fmt::format("Inbox {}", reads);
+    disk_.write(shown(folder / "old.txt"), "x");
+    Space space;
+    space.folder_path = folder;
+    space = program_->spaces.create_space(space);
+    space.kg_ingest = space.auto_run_on_change = true;
+    space.rule_ids = space_at(downloads_).rule_ids;
+    program_->spaces.update_space(space);
+    time_passes(20);
+    clock_.set_wall(std::chrono::system_clock::now() -
+                    1min);  // It ends at the present time, as files have it.
+    program_ends_or_starts();
+    std::this_thread::sleep_for(50ms);  // That time is a little behind.
+    const fs::path bill = write(folder / "bill");
+    program_ends_or_starts();
+    time_passes(20);
+    EXPECT_THAT(program_->spaces.missed_files(space.id), testing::ElementsAre(bill)) << reads;
+  }
+}
+
 TEST_F(FoldersThatReturn, WhatCameWhileNobodyWatchedIsKeptForTheRulesUntilThePersonSaysSo) {
-  const auto missed = [&] {
-    const auto spaces = program_->spaces.list().all();
-    return program_->spaces.missed_files(
-        std::ranges::find(spaces, downloads_.native(), &Space::folder_path)->id);
-  };
+  const auto missed = [&] { return program_->spaces.missed_files(space_at(downloads_).id); };
   write(downloads_ / "filed");
   disk_.write("Downloads/no bill.pdf", "x");
   time_passes(20);
@@ -344,8 +400,20 @@ TEST_F(FoldersThatReturn, WhatCameWhileNobodyWatchedIsKeptForTheRulesUntilThePer
     EXPECT_THAT(missed(), testing::ElementsAre(bill));
     if (starts == 0) program_ends_or_starts();
   }
-  fs::remove(bill);
-  EXPECT_THAT(missed(), testing::IsEmpty());
+  const fs::path waits = write(downloads_ / "waits").filename();
+  while (program_->spaces.watcher_counters().queue_depth == 0) std::this_thread::sleep_for(1ms);
+  program_ends_or_starts();
+  move(downloads_, disk_ / "Inbox");
+  program_ends_or_starts();
+  Space space = space_at(downloads_);
+  space.folder_path = disk_ / "Inbox";
+  program_->spaces.update_space(space);
+  const fs::path moved = disk_ / "Inbox" / bill.filename();
+  time_passes(20);
+  EXPECT_THAT(program_->spaces.missed_files(space.id), testing::ElementsAre(moved));
+  EXPECT_TRUE(fs::exists(documents_ / "Bills" / waits)) << "it came while the folder was watched";
+  fs::remove(moved);
+  EXPECT_THAT(program_->spaces.missed_files(space.id), testing::IsEmpty());
 }
 
 TEST_F(FoldersThatReturn, OneThatComesWhileTheModelThinksCostsNoAnswer) {

@@ -170,7 +170,7 @@ export interface Commands {
   handoff_stage: { args: { path: string }; result: null };
   has_search_shortcut: { args: None; result: boolean };
   import_rule_pack: { args: { token: string; packId: string }; result: Json };
-  ingest_directory: { args: { directory: string; deviceId: string; maxConcurrent?: number | null; extractionHints?: string | null; maxDepth?: number | null; refreshEmptyBefore?: string | null; taskId?: string | null }; result: IngestDirectoryResult };
+  ingest_directory: { args: { directory: string; deviceId: string; maxConcurrent?: number | null; extractionHints?: string | null; maxDepth?: number | null; refreshEmptyBefore?: string | null; followedBy?: string[] | null; taskId?: string | null }; result: IngestDirectoryResult };
   ingest_single_file: { args: { filePath: string; deviceId: string; extractionHints?: string | null }; result: IngestFileResult };
   is_app_store_build: { args: None; result: boolean };
   is_database_encrypted: { args: None; result: boolean };

@@ -1,5 +1,7 @@
 #include "knowledge/reading/begun_readings.h"
 
+#include <array>
+
 #include "db/index/file_index.h"
 
 namespace quorva {
@@ -8,6 +10,8 @@ namespace {
 // In `metadata`, each with a folder behind it.
 constexpr std::string_view kBegun = "reading_begun:";
 constexpr std::string_view kWanted = "reading_wanted:";
+constexpr std::string_view kHeard = "heard_until:";
+constexpr std::array kAllMarks{kBegun, kWanted, kHeard};
 
 std::string mark_of(std::string_view kind, const std::string& folder) {
   return std::string(kind) + folder;
@@ -53,7 +57,7 @@ void forget_begun_reading(const Connection& db, const std::string& folder) {
 
 void forget_wanted_readings(const Connection& db, const std::string& above,
                             const std::function<bool(const std::string& folder)>& stays) {
-  for (const std::string_view kind : {kBegun, kWanted}) {
+  for (const std::string_view kind : kAllMarks) {
     for (const std::string& folder : marked_folders(db, kind, above)) {
       if (!stays(folder)) remove_mark(db, kind, folder);
     }
@@ -61,10 +65,26 @@ void forget_wanted_readings(const Connection& db, const std::string& above,
 }
 
 void move_reading_marks(const Connection& db, const std::string& from, const std::string& to) {
-  for (const std::string_view kind : {kBegun, kWanted}) {
+  for (const std::string_view kind : kAllMarks) {
     db.try_run(
         "UPDATE OR REPLACE metadata SET key = ?1 || substr(key, length(?2) + 1) WHERE key >= ?2 AND key < ?3",
         mark_of(kind, to + "/"), mark_of(kind, from + "/"), mark_of(kind, from + "0"));
+  }
+}
+
+void note_heard_until(const Connection& db, const std::string& folder, WallTime time) {
+  db.try_run("INSERT OR REPLACE INTO metadata (key, value) VALUES (?, ?)", mark_of(kHeard, folder + "/"),
+             time_text(time));
+}
+
+std::optional<WallTime> heard_until(const Connection& db, const std::string& folder) {
+  try {
+    const auto time = db.first(
+        "SELECT value FROM metadata WHERE key = ?", [](const Row& row) { return row.text(0); },
+        mark_of(kHeard, folder + "/"));
+    return parse_time(time.value_or(""));
+  } catch (const DatabaseError&) {
+    return std::nullopt;
   }
 }
 

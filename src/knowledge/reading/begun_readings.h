@@ -1,12 +1,14 @@
 // The lasting marks of folders that the person wants read, and of those whose reading goes on: when the
-// program ends meanwhile, only these tell that they shall be read to their end. Any thread may call, and none
-// of these fails.
+// program ends meanwhile, only these tell that they shall be read to their end. Watched folders have one
+// more. Any thread may call, and none of these fails.
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "base/clock.h"
 #include "db/engine/database.h"
 
 namespace quorva {
@@ -26,6 +28,11 @@ void forget_wanted_readings(const Connection& db, const std::string& above,
 // A reading that finds its own mark gone has been forgotten together with its folder, and ends.
 bool has_wanted_mark(const Connection& db, const std::string& folder);
 
-void move_reading_marks(const Connection& db, const std::string& from, const std::string& to);  // Both kinds.
+// Until when all that came to a watched folder was heard of. What is newer at the next start came while
+// nobody watched. Nothing when it was never looked over.
+void note_heard_until(const Connection& db, const std::string& folder, WallTime time);
+std::optional<WallTime> heard_until(const Connection& db, const std::string& folder);
+
+void move_reading_marks(const Connection& db, const std::string& from, const std::string& to);  // All kinds.
 
 }  // namespace quorva

@@ -197,6 +197,7 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
 
   const std::string directory = tidy(request.directory);
   remember_begun_reading(database, directory);
+  for (const std::string& next : request.followed_by) remember_begun_reading(database, tidy(next));
   follow_moved_files(database, directory, "", run);
   forget_gone_files(database, directory, run);
   const uint32_t depth = std::max(request.max_depth.value_or(kUsualDepth), 1U);
@@ -226,6 +227,7 @@ const json::Record IngestDirectoryRequest::record{
     json::field("extractionHints", &IngestDirectoryRequest::extraction_hints),
     json::field("maxDepth", &IngestDirectoryRequest::max_depth),
     json::field("refreshEmptyBefore", &IngestDirectoryRequest::refresh_empty_before),
+    json::field("followedBy", &IngestDirectoryRequest::followed_by).defaulted(),
 };
 
 const json::Record IngestionProgress::record{

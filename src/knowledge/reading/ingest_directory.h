@@ -19,6 +19,8 @@ struct IngestDirectoryRequest {
   std::optional<std::string> extraction_hints;
   std::optional<uint32_t> max_depth;
   std::optional<std::string> refresh_empty_before;
+  std::vector<std::string>
+      followed_by;  // Folders whose turn is next. When the program ends, its start reads them.
   static const json::Record record;
 };
 

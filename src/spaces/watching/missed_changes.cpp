@@ -8,6 +8,7 @@
 
 #include "base/log.h"
 #include "base/paths.h"
+#include "files/read/walk.h"
 #include "knowledge/reading/edited_files.h"
 #include "knowledge/reading/ingest_walk.h"
 #include "knowledge/reading/known_names.h"
@@ -31,6 +32,23 @@ constexpr auto kUntilThereIsRoom = 1min;
 bool lacked_room(const IngestFileOutcome& outcome) {
   const auto* error = std::get_if<IngestError>(&outcome);
   return error && error->reason.code == kDiskFull.code;
+}
+
+// New ones, and those that were moved there. An edit alone is no arrival.
+std::vector<std::string> files_that_came(const std::string& folder, WallTime since, WallTime until,
+                                         const Run& run) {
+  std::vector<std::string> came;
+  walk(folder, {}, [&](const WalkEntry& entry) {
+    if (run.stopped()) return WalkStep::kStop;
+    if (entry.error || entry.name().starts_with('.')) return WalkStep::kSkip;
+    const auto facts = entry.kind == FileKind::kFile ? file_facts(entry.path) : std::nullopt;
+    if (!facts || facts->changed < since || facts->changed >= until) return WalkStep::kOn;
+    const auto details = own_file_details(entry.path);
+    const bool is_new = details && details->created.value_or(since) >= since;
+    if (is_new || facts->modified < since) came.push_back(entry.path);
+    return WalkStep::kOn;
+  });
+  return run.stopped() ? std::vector<std::string>() : came;
 }
 
 }  // namespace
@@ -86,7 +104,14 @@ void MissedChanges::look_over(const Folders& folders, const Run& run) {
     if (is_wanted) remember_wanted_reading(db_, folder.path);
     for (const MovedFile& file : follow_moved_files(db_, folder.path, id, run))
       events_.send(kFileRenamed, {file.from, file.to, id});
-    learn_files_of(id, folder, is_wanted, run);
+    const auto heard = heard_until(db_, folder.path);
+    const WallTime since = folder.watched_since.value_or(WallTime());
+    if (may_read_files_of(id)) {
+      learn_files_of(id, folder, is_wanted, heard, run);
+    } else if (heard && *heard < since) {
+      remember_missed(id, files_that_came(folder.path, *heard, since, run));
+    }
+    if (!run.stopped() && heard.value_or(WallTime()) < since) note_heard_until(db_, folder.path, since);
   }
   for (const auto& [id, folder] : folders) {
     const std::vector<std::string> gone = forget_gone_files(db_, folder.path, run);
@@ -102,25 +127,27 @@ void MissedChanges::look_over(const Folders& folders, const Run& run) {
 }
 
 void MissedChanges::learn_files_of(const std::string& space_id, const Folder& folder, bool is_wanted,
-                                   const Run& run) {
-  if (!may_read_files_of(space_id)) return;
+                                   std::optional<WallTime> heard_until, const Run& run) {
   auto [files, added] = learn_names_below(
       db_, folder.path, [&](const Connection&) { return spaces_.find(space_id).has_value(); }, run);
-  // Of those that came since the watch began, its events tell. A folder that was never read is read when the
-  // person asks for it.
-  const auto came_before_watch = [&](const std::string& path) {
+  // Of those that came since the watch began, its events tell.
+  const auto came_before_watch = [&](const std::string& path, WallTime since = {}) {
     const auto facts = file_facts(path);
-    return is_wanted && folder.watched_since && facts && facts->changed < *folder.watched_since;
+    return folder.watched_since && facts && facts->changed < *folder.watched_since && facts->changed >= since;
   };
   const auto was_moved_in = [&](const std::string& path) {
     return std::ranges::any_of(folder.moved_in,
                                [&](const std::string& moved_in) { return path.starts_with(moved_in); });
   };
-  std::erase_if(files,
-                [&](const std::string& path) { return !was_moved_in(path) && !came_before_watch(path); });
-  std::erase_if(added,
-                [&](const std::string& path) { return was_moved_in(path) || !came_before_watch(path); });
-  if (!added.empty()) remember_missed(space_id, added);
+  // A folder that was never read is read when the person asks for it.
+  std::erase_if(files, [&](const std::string& path) {
+    return !was_moved_in(path) && !(is_wanted && came_before_watch(path));
+  });
+  const WallTime new_since = is_wanted ? WallTime() : heard_until.value_or(WallTime::max());
+  std::erase_if(added, [&](const std::string& path) {
+    return was_moved_in(path) || !came_before_watch(path, new_since);
+  });
+  remember_missed(space_id, added);
   std::unordered_set<std::string_view> waiting;  // Since an earlier look.
   for (const UnreadFile& file : unread_) waiting.insert(file.path);
   std::erase_if(files, [&](const std::string& path) { return waiting.contains(path); });
@@ -132,11 +159,24 @@ void MissedChanges::learn_files_of(const std::string& space_id, const Folder& fo
 }
 
 void MissedChanges::remember_missed(const std::string& space_id, const std::vector<std::string>& paths) {
+  if (paths.empty()) return;
   const Connection db(db_);
   WaitingFiles missed = read_waiting_files(db_, kMissedFiles);
   missed[space_id].insert(missed[space_id].end(), paths.begin(), paths.end());
   store_waiting_files(db_, missed, kMissedFiles);
   events_.send(kStatusChanged);
+}
+
+void MissedChanges::note_as_heard(const std::vector<Space>& watched) {
+  const WallTime now = wall_now();
+  std::unique_lock lock(mutex_);
+  const auto watched_since = watched_since_;
+  lock.unlock();
+  for (const Space& space : watched) {
+    const auto since = watched_since.find(space.id);  // What came before is still to be looked for.
+    if (since != watched_since.end() && heard_until(db_, space.folder_path) >= since->second)
+      note_heard_until(db_, space.folder_path, now);
+  }
 }
 
 // What a stop cuts off is read again, and so is what the disk has no room for.

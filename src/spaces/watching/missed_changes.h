@@ -36,6 +36,9 @@ class MissedChanges {
                 std::optional<WallTime> watched_since = std::nullopt);
   void look_into(const std::string& space_id, const std::string& folder, const std::string& moved_in);
   void keep_looking(const Run& run);  // Until it is stopped.
+  // All that has come to these Spaces so far was handled, or waits. What the next start finds to be newer
+  // came while nobody watched.
+  void note_as_heard(const std::vector<Space>& watched);
 
  private:
   struct Folder {
@@ -52,7 +55,8 @@ class MissedChanges {
   Folder& ask_for(const std::string& space_id, const std::string& folder);  // The mutex is held.
   Folders wait_for_folders(const Run& run);
   void look_over(const Folders& folders, const Run& run);
-  void learn_files_of(const std::string& space_id, const Folder& folder, bool is_wanted, const Run& run);
+  void learn_files_of(const std::string& space_id, const Folder& folder, bool is_wanted,
+                      std::optional<WallTime> heard_until, const Run& run);
   void remember_missed(const std::string& space_id, const std::vector<std::string>& paths);
   void read_words(const Run& run);
   void finish_readings(const Run& nap, const Run& run);

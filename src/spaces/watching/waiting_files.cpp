@@ -1,6 +1,7 @@
 #include "spaces/watching/waiting_files.h"
 
 #include "base/log.h"
+#include "base/paths.h"
 #include "db/settings.h"
 #include "json/record.h"
 
@@ -21,6 +22,14 @@ void store_waiting_files(Database& db, const WaitingFiles& files, const char* li
     write_setting(db, list, json::to_json_string(files));
   } catch (const DatabaseError& error) {
     log_warn("Watcher: could not store which files wait: {}", error.what());
+  }
+}
+
+void follow_moved_folder(WaitingFiles& files, const std::string& from, const std::string& to) {
+  for (auto& [id, paths] : files) {
+    for (std::string& path : paths) {
+      if (is_within(path, from)) path = to + path.substr(from.size());
+    }
   }
 }
 

@@ -20,5 +20,6 @@ inline constexpr const char* kMissedFiles = "files_missed_in_spaces";
 
 WaitingFiles read_waiting_files(Database& db, const char* list = kWaitingFiles);
 void store_waiting_files(Database& db, const WaitingFiles& files, const char* list = kWaitingFiles);
+void follow_moved_folder(WaitingFiles& files, const std::string& from, const std::string& to);
 
 }  // namespace quorva::spaces

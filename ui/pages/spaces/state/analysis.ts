@@ -14,5 +14,7 @@ export const foldersToRead = () => spaces.all.filter(({ kgIngest, paused }) => k
 
 export async function readFolders() {
   const { indexing } = keptFolders.get();
-  for (const { folderPath } of foldersToRead()) await indexing.index(folderPath);
+  const folders = foldersToRead().map(({ folderPath }) => folderPath);
+  for (const [place, folder] of folders.entries())
+    await indexing.index(folder, { followedBy: folders.slice(place + 1) });
 }

@@ -60,12 +60,18 @@ export class Indexing {
 
   // `rereadsEmpty`: also those files that were read before, and in which no details were found. Answers how many
   // files there were to read, or nothing when that is unknown.
-  async index(folder: string, { rereadsEmpty = false } = {}): Promise<number | undefined> {
+  async index(
+    folder: string,
+    { rereadsEmpty = false, followedBy = [] as string[] } = {},
+  ): Promise<number | undefined> {
     if (this.isOwn(folder)) return undefined;
     earlierFiles.set(folder, 0);
     this.#show(folder, { current: 0, total: 0 });
     try {
-      const end = await this.#runPasses(folder, rereadsEmpty ? new Date().toISOString() : null);
+      const end = await this.#runPasses(folder, {
+        followedBy,
+        refreshEmptyBefore: rereadsEmpty ? new Date().toISOString() : null,
+      });
       if (this.isStopping(folder)) return undefined;
       if (end.files > 0) await this.#tellEnd(folder, end.modelFailure);
       return end.files;
@@ -85,7 +91,7 @@ export class Indexing {
     toast.info(t(fileCount ? "sort.analyze.allRead" : "spaces.nothingToRead"));
   }
 
-  async #runPasses(directory: string, refreshEmptyBefore: string | null) {
+  async #runPasses(directory: string, options: { followedBy: string[]; refreshEmptyBefore: string | null }) {
     await this.#listening;
     const deviceId = await call("get_or_create_device_id");
     let files = 0;
@@ -99,7 +105,7 @@ export class Indexing {
         directory,
         deviceId,
         maxDepth: kEveryLevel,
-        refreshEmptyBefore,
+        ...options,
       });
       this.#passes.set(directory, task);
       const pass = await task.result;
