@@ -3552,7 +3552,6 @@ export const phrases = {
   "undo.no_such_session": "Activity has no such entry.",
   // Fixed: "Failed to mark the files that are back as undone"
   "undo.not_marked": "The files are back, but Activity could not record that.",
-  "undo.not_most_recent": "This sort is not the most recent. Some files may have been moved by later sorts.",
   // Fixed: "Failed to restore {file}: {cause}"
   "undo.not_put_back": "{file} could not be put back: {cause}",
   // Fixed: "{details}: {cause}"

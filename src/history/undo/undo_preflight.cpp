@@ -193,9 +193,6 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
   }
   tell(result, operations, context);
   note_gone_files(db, context);
-  if (!result.is_top_of_stack) {
-    result.warnings.insert(result.warnings.begin(), kNotMostRecent);
-  }
   const bool is_drive_away = std::ranges::any_of(
       context.ways, [](const auto& way) { return way.second.reason.code == kDriveAway.code; });
   if (!is_drive_away) record_check(db, session_id, result.operations);  // It says nothing about later.

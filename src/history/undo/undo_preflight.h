@@ -50,9 +50,6 @@ inline constexpr Phrase kAlreadyUndoneOn{
 
 inline constexpr Phrase kModifiedSince{"undo.modified_since", "{file} was modified since sorting"};
 inline constexpr Phrase kMovedOnTo{"undo.moved_on_to", "{file} was moved by a later sort (now at {place})"};
-inline constexpr Phrase kNotMostRecent{
-    "undo.not_most_recent",
-    "This sort is not the most recent. Some files may have been moved by later sorts."};
 // Its folder goes back, and what stays in it goes along.
 inline constexpr Phrase kStaysInFolder{"undo.stays_in_folder",
                                        "{file} can't go back yet. It stays in its folder, and will lie here: "

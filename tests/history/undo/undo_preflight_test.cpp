@@ -111,11 +111,9 @@ TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
                                         "deleted: missing", "home: ok at home", "taken: conflict"));
   EXPECT_EQ(result.operations[6].undo_destination, folder / "home");
   EXPECT_EQ(result.operations.back().conflict_detail->existing_file_size, 3u);
-  EXPECT_THAT(
-      texts(result.warnings),
-      ElementsAre("This sort is not the most recent. Some files may have been moved by later sorts.",
-                  "edited was modified since sorting",
-                  "moved on was moved by a later sort (now at " + (folder / "y/moved on").native() + ")"));
+  EXPECT_THAT(texts(result.warnings),
+              ElementsAre("edited was modified since sorting", "moved on was moved by a later sort (now at " +
+                                                                   (folder / "y/moved on").native() + ")"));
   EXPECT_TRUE(result.can_proceed);
   EXPECT_EQ(tree(), before);
   EXPECT_EQ(list_sort_history(db, {}).at(1).last_preflight_restorable, 3);
