@@ -66,6 +66,8 @@ export interface Back {
   undoneLeft?: number | undefined; // The others.
 }
 
+export const hadNothingToPutBack = ({ restored, copiesDeleted }: Back) => !restored && !!copiesDeleted;
+
 // What happens to a card after it was shown, whatever its plan does.
 export interface CardState extends Back {
   planId: string;

@@ -36,7 +36,9 @@ export function describeEntry(entry: HistoryEntry): EntryTexts {
   ];
   return {
     title: entry.folderPath,
-    badge: endedEarly(entry) ? t("chatHome.ui.status.failed") : badgeOf(status),
+    badge: endedEarly(entry)
+      ? t("chatHome.ui.status.failed")
+      : badgeOf(hadNothingToPutBack(entry) ? "completed" : status),
     subtitle: isOfDuplicates
       ? t("history.duplicatesSetAside", { count: fileCount })
       : shownPrompt(entry.prompt) || t("history.manualSort"),
@@ -50,6 +52,9 @@ export const endedEarly = ({ status, wasCutOff }: HistoryEntry) => wasCutOff && 
 
 const kBadges = ["completed", "undone", "in_progress", "undo", "revert"] as const;
 
+const hadNothingToPutBack = ({ opsTotal, copiesDeleted = 0 }: HistoryEntry) =>
+  copiesDeleted > 0 && copiesDeleted === opsTotal;
+
 function badgeOf(state: string): string {
   const known = kBadges.find((badge) => badge === state);
   return known ? t(`history.badge.${known}`) : state;
@@ -57,7 +62,7 @@ function badgeOf(state: string): string {
 
 function resultsOf(entry: HistoryEntry): string[] {
   const { fileCount, opsTotal: total, opsRestored: restored, copiesDeleted: deleted = 0 } = entry;
-  if (deleted > 0 && deleted === total) return [t("undoRun.onlyDeleted", { count: deleted })];
+  if (hadNothingToPutBack(entry)) return [t("undoRun.onlyDeleted", { count: deleted })];
   const told = deleted > 0 ? [t("history.duplicatesDeletedTitle", { count: deleted })] : [];
   if (total > 0 && restored >= total) return [t("history.allRestored")];
   if (total > 0 && restored > 0) {

@@ -949,6 +949,7 @@ test("an undo of copies that the person has deleted doesn't say that they are ba
   const sender = { isSending: false } as never;
   const { container } = render(PlanCard, { card: last("plan").plan, blockId: "b", sender });
   expect(container.textContent).toContain(nothing);
+  expect(container.textContent).not.toContain("Undone");
   expect(container.textContent).not.toContain("is back where");
 });
 

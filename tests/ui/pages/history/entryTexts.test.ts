@@ -55,6 +55,7 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
     "an undo of copies that the person had deleted",
     { sessionType: "duplicates", status: "undone", duplicatesSetAside: 9, copiesDeleted: 9 },
     {
+      badge: "completed",
       facts: [
         "9 files",
         "Nothing to put back: the 9 copies set aside as duplicates were already deleted from _Duplicates",

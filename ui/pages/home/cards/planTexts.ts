@@ -1,5 +1,12 @@
 // What a plan's card says about itself, by its kind and its status.
-import { isGathering, onlyRenames, planKindOf, type Back, type PlanCard } from "../../../chat/model/blocks";
+import {
+  hadNothingToPutBack,
+  isGathering,
+  onlyRenames,
+  planKindOf,
+  type Back,
+  type PlanCard,
+} from "../../../chat/model/blocks";
 import { ifAny, t } from "../../../chat/words/words";
 import { list, number } from "../../../text/language.svelte";
 
@@ -8,7 +15,10 @@ export function subtitleOf(card: PlanCard): string {
   const { status, cleanup } = card;
   if (card.mayHaveMoved) return t("chatHome.ui.plan.subtitle.mayHaveMoved");
   if (status === "undone" && card.undoneLeft) return t("chatHome.ui.plan.subtitle.partlyUndone");
-  if (status === "undone" && card.copiesDeleted) return t("chatHome.ui.status.undone");
+  if (status === "undone" && card.copiesDeleted)
+    return hadNothingToPutBack(card)
+      ? t("history.duplicatesDeletedTitle", { count: card.copiesDeleted })
+      : t("chatHome.ui.status.undone");
   if (status === "applied" && card.restored) return someRestored(card);
   if (status === "applied" && card.applied && card.applied.filesMoved! < card.counts.moving)
     return t("chatHome.ui.plan.subtitle.partlyApplied");
