@@ -1,7 +1,5 @@
 #include "knowledge/cards/ask_for_cards.h"
 
-#include <set>
-
 #include "base/log.h"
 #include "base/patterns.h"
 #include "knowledge/cards/card.h"
@@ -17,8 +15,7 @@ constexpr size_t kMostStrangers = 2;
 class AnswerWatch {
  public:
   explicit AnswerWatch(std::string_view question) {
-    for (const PatternMatch& file : kAskedFor->find_all(question))
-      asked_.insert(card_file_key(file.groups[1]));
+    for (const PatternMatch& file : kAskedFor->find_all(question)) asked_.emplace_back(file.groups[1]);
   }
 
   void take(std::string_view piece) {
@@ -27,7 +24,7 @@ class AnswerWatch {
     while (const auto card = kFileOfCard->find(std::string_view(answer_).substr(read_))) {
       read_ += card->end;
       ++cards_;
-      strangers_ += asked_.contains(card_file_key(name_in(card->groups[1]))) ? 0 : 1;
+      strangers_ += file_meant(name_in(card->groups[1]), asked_) ? 0 : 1;
     }
   }
 
@@ -44,7 +41,7 @@ class AnswerWatch {
     return text ? *text : std::string();
   }
 
-  std::set<std::string> asked_;
+  std::vector<std::string> asked_;
   std::string answer_;
   size_t read_ = 0;
   size_t cards_ = 0;

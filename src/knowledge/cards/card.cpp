@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/number_text.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
@@ -68,6 +70,19 @@ std::string card_file_key(std::string_view file_name) {
   const std::string name = to_lower(without_accents(trim(file_name)));
   const std::string letters = letters_and_digits(name);
   return letters.empty() ? name : letters;
+}
+
+std::optional<size_t> file_meant(std::string_view written, std::span<const std::string> file_names) {
+  const auto exact = std::ranges::find(file_names, card_file_key(written), card_file_key);
+  if (exact != file_names.end()) return exact - file_names.begin();
+
+  const std::string key = card_file_key(written.substr(written.find_last_of("/:") + 1));
+  const auto may_be_meant = [&](const std::string& name) {
+    return key == card_file_key(name) || key == card_file_key(name_stem(name));
+  };
+  const auto found = std::ranges::find_if(file_names, may_be_meant);
+  if (found == file_names.end() || std::ranges::count_if(file_names, may_be_meant) > 1) return std::nullopt;
+  return found - file_names.begin();
 }
 
 std::vector<ExtractionCard> parse_card_batch_reply(std::string_view reply) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -44,6 +45,10 @@ struct ExtractionCard {
 // Cards find their files by this, so no two files of a batch may have the same. Models write other brackets,
 // dashes and blanks than a name has.
 std::string card_file_key(std::string_view file_name);
+
+// The place of the file that a card is about, by the name that stands in the card. Models also leave out its
+// extension, or repeat "FILE 1 OF 4: " and folders before it.
+std::optional<size_t> file_meant(std::string_view written, std::span<const std::string> file_names);
 
 // What can't be read in a card is left out, and so is a card without a name. Throws json::ReadError when no
 // card is left.

@@ -1,7 +1,6 @@
 #include "knowledge/cards/card_pool.h"
 
 #include <algorithm>
-#include <map>
 #include <set>
 
 #include "base/meaning.h"
@@ -26,13 +25,11 @@ std::vector<ExtractionCard> ask_for_cards(const AskModel& ask, const LLMRequest&
 }
 
 std::vector<CardOutcome> match_cards(std::span<const CardFile> files, std::vector<ExtractionCard> cards) {
-  std::map<std::string, ExtractionCard*> by_name;
-  for (ExtractionCard& card : cards) by_name[card_file_key(card.file)] = &card;
-  std::vector<CardOutcome> outcomes;
-  for (const CardFile& file : files) {
-    const auto found = by_name.find(card_file_key(file.name));
-    outcomes.push_back(found == by_name.end() ? CardOutcome(NoCard())
-                                              : CardOutcome(std::move(*found->second)));
+  std::vector<std::string> names;
+  for (const CardFile& file : files) names.push_back(file.name);
+  std::vector<CardOutcome> outcomes(files.size(), NoCard());
+  for (ExtractionCard& card : cards) {
+    if (const auto file = file_meant(card.file, names)) outcomes[*file] = std::move(card);
   }
   return outcomes;
 }

@@ -3,11 +3,11 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <map>
 #include <span>
 
 #include "base/log.h"
 #include "base/text.h"
-#include "files/paths/file_names.h"
 #include "knowledge/cards/card.h"
 #include "llm/protocol/errors.h"
 #include "llm/protocol/reply.h"
@@ -129,16 +129,13 @@ void refine_tag_suggestions(std::vector<TagSuggestion>& files, const TagCorpus& 
   try {
     const auto reply = read_reply<LlmTagResponse>(ask(request, run), {"files"});
     if (!reply) throw json::ReadError("it holds no list of files");
-    const auto& decisions = reply->files;
-    for (TagSuggestion& file : files) {
-      // A name may come back without its extension.
-      const std::string keys[] = {card_file_key(file.file_name), card_file_key(name_stem(file.file_name))};
-      const auto last =
-          std::ranges::find_if(decisions.rbegin(), decisions.rend(), [&](const LlmFileDecision& decision) {
-            return std::ranges::count(keys, card_file_key(decision.file_name)) > 0;
-          });
-      if (last != decisions.rend()) follow(*last, file);
+    std::vector<std::string> names;
+    for (const TagSuggestion& file : files) names.push_back(file.file_name);
+    std::map<size_t, const LlmFileDecision*> last_decisions;
+    for (const LlmFileDecision& decision : reply->files) {
+      if (const auto file = file_meant(decision.file_name, names)) last_decisions[*file] = &decision;
     }
+    for (const auto& [file, decision] : last_decisions) follow(*decision, files[file]);
     std::erase_if(files, [](const TagSuggestion& file) { return file.suggestions.empty(); });
   } catch (const LLMError& error) {
     log_warn("{}: LLM request failed: {}", kFailed, loggable_text(error));

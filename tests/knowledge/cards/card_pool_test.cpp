@@ -77,6 +77,19 @@ TEST_F(Pool, ACardFindsItsFileByLettersAndDigits) {
   EXPECT_EQ(std::get<ExtractionCard>(card).summary, "The car's");
 }
 
+TEST(FileOfCard, IsFoundByWhatModelsMakeOfItsName) {
+  const std::string names[] = {"jan.pdf", "Lease (2).docx", "scan.txt", "scan.pdf"};
+  const std::pair<const char*, std::optional<size_t>> cases[] = {
+      {"JAN.pdf", 0},
+      {"acme-invoice-jan.pdf", std::nullopt},
+      {"Lease 2", 1},
+      {"FILE 2 OF 4: Lease (2).docx", 1},
+      {"/home/ann/scan.pdf", 3},
+      {"scan", std::nullopt},  // Which one?
+  };
+  for (const auto& [written, place] : cases) EXPECT_EQ(file_meant(written, names), place) << written;
+}
+
 TEST_F(Pool, WhenALeaderRunsOutOfTimeTheOthersAskAgain) {
   silent_calls_ = 1;
   const CardPool::Crew crew(pool_, 2);
