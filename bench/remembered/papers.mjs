@@ -227,6 +227,17 @@ const kRules = {
     const word = pick(words)?.toLowerCase();
     if (word) return { typed: `${pick(["l", "d", "qu"])}${pick(["'", "’"])}${word}`, parts: [word] };
   },
+  // The model says one thing in many words. Another paper has some of them, one in its name.
+  "synonyms that another paper is called"(paper, own, papers) {
+    const made = kRules["two distant words"](paper, own);
+    if (!made) return;
+    const [same, more] = own.roll(2) ? made.parts : made.parts.toReversed();
+    const wrong = papers.filter((other) => other !== paper && !other.isNote && !other.bill);
+    const alike = wrong.filter((other) => other.plain.includes(plain(same)));
+    const other = own.pick(alike.length ? alike : wrong);
+    const synonyms = [nameOf(other), other.text, other.text].map((text) => own.pick(wordsOf(other, text)));
+    return { ...made, said: own.roll(2) ? [more, ...synonyms] : [more, [same, ...synonyms].join("|")] };
+  },
   // One typed word stands in another paper by chance, the other one nowhere.
   [kAskedOfModel](paper, { roll, pick }, papers) {
     const chance = pick(wordsOf(pick(papers.filter((other) => other !== paper && !other.isNote))));
@@ -240,10 +251,10 @@ const kRuleNames = Object.keys(kRules);
 
 // What a sloppy model makes of the query: it knows words of the right paper, repeats what was typed, adds common words,
 // and often fills in every field.
-function replyFor(paper, { typed, known }, { roll, pick }, papers) {
+function replyFor(paper, { typed, known, said }, { roll, pick }, papers) {
   const note = pick(papers.filter(({ isNote, language }) => isNote && language === paper.language));
   const own = known ?? [pick(wordsOf(paper)), pick(wordsOf(paper))];
-  const text = [...own, ...typed.split(" "), pick(wordsOf(note)), pick(wordsOf(note))];
+  const text = said ?? [...own, ...typed.split(" "), pick(wordsOf(note)), pick(wordsOf(note))];
   const empty = {
     space: "",
     modifiedAfter: "",

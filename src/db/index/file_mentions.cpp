@@ -27,7 +27,8 @@ bool file_mentions_term(const Connection& db, std::string_view path, std::string
           SELECT 1
           FROM entity_mentions m JOIN entities e ON e.id = m.entity_id
           WHERE m.source_file_path = ?1 AND e.tombstone = 0
-            AND (LOWER(e.name) LIKE '%' || ?2 || '%' OR LOWER(e.normalized_name) LIKE '%' || ?2 || '%'))sql",
+            AND (LOWER(e.name) LIKE '%' || ?2 || '%' OR LOWER(e.normalized_name) LIKE '%' || ?2 || '%')
+          UNION ALL SELECT 1 FROM file_index WHERE file_path = ?1 AND LOWER(summary) LIKE '%' || ?2 || '%')sql",
         kg_path::key(path), wanted);
   } catch (const DatabaseError&) {
     return false;

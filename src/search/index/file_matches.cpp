@@ -34,6 +34,7 @@ constexpr double kInBook = 0.15;
 constexpr double kInText = 0.5;
 constexpr double kBegins = 0.5;    // What a word counts that only begins another one, or is a part of it.
 constexpr double kOnlyThen = 0.2;  // What a file counts that has nothing but the year or month.
+constexpr double kBehind = 0.99;   // Of the score of the one before it.
 constexpr int kGrades = 4;         // Matches of one grade are equal.
 // Letters that begin a word of a text. With fewer, most words would do.
 constexpr size_t kLeastBeginning = 3;
@@ -61,6 +62,7 @@ struct Match {
   double score = 0;
   bool tells = true;  // False when only the way to the home folder has the words.
   FileMatches::Match share{~uint64_t{0}, 1, true};
+  double by_typed = 0;  // What of the score the typed words give.
 };
 
 // The names of folders down to the person's own stand in nearly all paths, and say nothing of a file.
@@ -105,7 +107,7 @@ class Expressions {
   // For one word, in names and folders or in texts.
   const std::string& word(size_t number, Form form, WordsOf where) {
     std::string& known = known_[{number, form, where}];
-    if (known.empty()) known = make(number, form, where);
+    if (known.empty()) known = make(words_[number], number + 1 == words_.size(), form, where);
     return known;
   }
 
@@ -118,23 +120,31 @@ class Expressions {
   }
 
  private:
-  std::string make(size_t number, Form form, WordsOf where) {
-    const SearchWord& word = words_[number];
+  std::string make(const SearchWord& word, bool is_last, Form form, WordsOf where) {
+    std::vector<std::string> ways;
+    if (!word.plain.empty()) ways = ways_to_write(word, is_last, form, where);
+    for (const std::vector<SearchWord>& synonym : word.synonyms) {
+      std::vector<std::string> parts;
+      for (const SearchWord& part : synonym) parts.push_back(make(part, false, form, where));
+      ways.push_back(both(parts));
+    }
+    return either(ways);
+  }
+
+  std::vector<std::string> ways_to_write(const SearchWord& word, bool is_last, Form form, WordsOf where) {
     const auto is_digit = [](char sign) { return '0' <= sign && sign <= '9'; };
     const bool is_number = std::ranges::all_of(word.plain, is_digit);
     // "389,60" has lost its cents, and is in no longer number.
     const bool is_amount = is_number && std::ranges::count_if(word.typed, is_digit) > std::ssize(word.plain);
-    const bool may_begin =
-        !is_amount && (form >= Form::kAny || (form == Form::kLastBegins && number + 1 == words_.size()));
+    const bool may_begin = !is_amount && (form >= Form::kAny || (form == Form::kLastBegins && is_last));
     std::vector<std::string> ways;
     for (const std::vector<std::string>& phrases : word.spellings) {
       std::vector<std::string> wanted;
       for (const std::string& words : phrases) {
-        const bool is_last = &words == &phrases.back();
         // The index has "2022-10-24" also as "2022 10 20221024", which no "2022-10-20" is meant to begin.
         const bool is_row = is_number && words.find(' ') != words.npos;
-        const bool begins =
-            is_last && may_begin && !is_row && (where == WordsOf::kNames || can_begin_in_text(words));
+        const bool begins = &words == &phrases.back() && may_begin && !is_row &&
+                            (where == WordsOf::kNames || can_begin_in_text(words));
         wanted.push_back(phrase(words, begins || word.is_single_letter));
       }
       ways.push_back(both(wanted));
@@ -163,7 +173,7 @@ class Expressions {
         if (!part.empty()) ways.push_back(phrase(part, true));
       }
     }
-    return either(ways);
+    return ways;
   }
 
   static bool can_begin_in_text(std::string_view words) {
@@ -364,14 +374,34 @@ std::unordered_map<int64_t, double> files_with(Stretch& files, Expressions& word
   return found;
 }
 
+// What a model says of a file may be one thought in several words. So these never lift it above another one
+// that has the same typed words and more, if those tell as much there.
+void keep_order_of_typed(std::unordered_map<int64_t, Match>& found, uint64_t typed) {
+  std::map<uint64_t, std::pair<double, double>> best;  // For some typed words, what they and all words give.
+  for (const auto& [file, match] : found) {
+    auto& known = best[match.share.words & typed];
+    known = std::max(known, {match.by_typed, match.score});
+  }
+  for (auto& [file, match] : found) {
+    const uint64_t words = match.share.words & typed;
+    for (const auto& [others, score] : best) {
+      if (words && words != others && !(words & ~others) && score.first >= match.by_typed)
+        match.score = std::min(match.score, kBehind * score.second);
+    }
+  }
+}
+
 // A file counts for which of the words it has.
 std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
   for (const bool also_frequent : {false, true}) {
     std::unordered_map<int64_t, Match> found;
+    uint64_t typed = 0;
     uint64_t dates = 0;
     uint64_t stretches = 0;  // Years and months: many files have them, but few have a certain day.
     for (size_t word = 0; word < words.size(); ++word) {
       const bool tells_when = words.at(word).tells_when();
+      const bool is_typed = words.at(word).weight == 1;
+      if (is_typed) typed |= uint64_t{1} << word;
       if (tells_when) dates |= uint64_t{1} << word;
       if (tells_when && !words.at(word).tells_day()) stretches |= uint64_t{1} << word;
       auto with_word = files_with(files, words, word, tells_when ? Form::kAny : Form::kWhole, also_frequent);
@@ -383,10 +413,12 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
       for (const auto& [file, counts] : with_word) {
         Match& match = found.try_emplace(file, Match{.file = file, .share = {}}).first->second;
         match.score += counts;
+        if (is_typed) match.by_typed += counts;
         match.share.words |= uint64_t{1} << word;
       }
     }
     if (found.empty()) continue;
+    keep_order_of_typed(found, typed);
     std::vector<Match> matches;
     double best = 0;
     for (auto& [file, match] : found) {
@@ -429,7 +461,7 @@ class FileSearch {
         query_(searched_part(query)),
         limit_(limit),
         words_(typed_words(query)),
-        models_words_(typed_words(fmt::to_string(fmt::join(models_words, " ; ")))) {}
+        models_words_(models_words) {}
 
   FileMatches run() {
     if (limit_ == 0) return {};
@@ -440,8 +472,9 @@ class FileSearch {
       return std::move(found_);
     }
     if (!words_.empty()) add_called_so();
-    if (models_words_.empty()) add_with_all_words();
-    if (!found_.has_all_words) add_with_some_words();
+    // A single word may stand in a text by chance.
+    if (models_words_.empty() || found_.words.size() > 1) add_with_all_words();
+    if (!found_.has_all_words || !models_words_.empty()) add_with_some_words();
     return std::move(found_);
   }
 
@@ -480,18 +513,38 @@ class FileSearch {
   void add_with_some_words() {
     std::vector<SearchWord> wanted =
         with_compounds_apart(without_time_words(found_.words), is_known_, is_word_);
-    for (SearchWord& word : telling(models_words_)) {
-      const auto is_same = [stem = stem_of(word.plain)](const SearchWord& typed) {
-        return stem_of(typed.plain) == stem;
-      };
-      word.weight = kSaidByModel;
-      if (std::ranges::none_of(wanted, is_same)) wanted.push_back(std::move(word));
-    }
+    for (const std::string& said : models_words_) add_said(wanted, said);
     Expressions lasting(database_, std::move(wanted));
     add([&](Stretch& files) { return with_some_words(files, lasting); });
     if (!models_words_.empty()) return;
     Expressions typed(database_, found_.words);
     add([&](Stretch& files) { return with_some_words(files, typed); });
+  }
+
+  // "bill|invoice|rechnung" is one thing; of "sum due" each word counts for itself.
+  void add_said(std::vector<SearchWord>& wanted, const std::string& said) {
+    std::vector<std::vector<SearchWord>> ways;
+    for (const std::string_view way : split(said, '|')) {
+      if (const auto words = typed_words(way); !words.empty()) ways.push_back(telling(words));
+    }
+    const auto typed = [&](const std::vector<SearchWord>& words) {
+      const auto stem = [](const SearchWord& word) { return stem_of(word.plain); };
+      return std::ranges::find_first_of(wanted, words, {}, stem, stem);
+    };
+    if (ways.size() < 2) {
+      for (SearchWord& word : ways.empty() ? std::vector<SearchWord>() : ways.front()) {
+        word.weight = kSaidByModel;
+        if (typed({word}) == wanted.end()) wanted.push_back(std::move(word));
+      }
+      return;
+    }
+    auto same = wanted.end();
+    for (const auto& words : ways) same = std::min(same, typed(words));
+    if (same == wanted.end()) {
+      same = wanted.emplace(same);
+      same->weight = kSaidByModel;
+    }
+    std::ranges::move(ways, std::back_inserter(same->synonyms));
   }
 
   void add_names(Expressions& words) {
@@ -587,7 +640,7 @@ class FileSearch {
   const std::string_view query_;
   const uint64_t limit_;
   const std::vector<SearchWord> words_;
-  const std::vector<SearchWord> models_words_;
+  const std::vector<std::string>& models_words_;
   const bool is_newest_meant_ = has_month_of_any_year(words_);
   const IsKnown is_known_ = known_as(database_, Form::kOtherLetters);
   const IsKnown is_word_ = known_as(database_, Form::kTyped);

@@ -17,6 +17,8 @@ struct SearchWord : QueryWord {
   // A date is one word. It may be written otherwise, or mean either of two.
   std::vector<WrittenDate> dates{};
   double weight = 1;
+  // What a model says for the same thing: each a word, or several of which a file must have all.
+  std::vector<std::vector<SearchWord>> synonyms{};
 
   bool has_year() const;
   bool tells_when() const { return !dates.empty() || has_year(); }
