@@ -127,6 +127,23 @@ TEST_F(SmartSearch, WordsThatTheModelNamesWinOverATypedOneThatStandsElsewhereByC
               ElementsAre(R"(without ["minPages"])"));
 }
 
+TEST_F(SmartSearch, WhatTheModelSaysInManyWordsIsOneThought) {
+  file("Rechnung.txt", "bill, invoice: electricity");
+  file("1.txt", "bill for the birch tree");
+  file("2.txt", "Fahrrad, neue Kette");
+  file("Reparatur.txt", "repair, service: the washing machine");
+  for (int n = 0; n < 20; ++n) file(fmt::format("paper {}.txt", n), "nothing of it");
+  const std::pair<const char*, const char*> cases[] = {
+      {"bill for cutting down the tree", R"(["tree","arborist","invoice","rechnung"])"},
+      {"bill for cutting down the tree", R"(["bill|invoice|rechnung","tree|arborist"])"},
+      {"my bicycle: chain", R"(["bicycle|fahrrad","chain|kette|new chain","repair|service|reparatur"])"},
+  };
+  for (const auto& [typed, words] : cases) {
+    const std::string expected = std::string(typed).starts_with("bill") ? "1.txt: " : "2.txt: ";
+    EXPECT_EQ(ask(typed, {fmt::format(R"({{"text":{}}})", words)}).at(0), expected) << words;
+  }
+}
+
 TEST_F(SmartSearch, PhotosAreFoundByTheirFactsAndNotesAboutThemAreNot) {
   IndexMetadata facts;
   facts.gps_lat = facts.gps_lon = 47;
@@ -141,6 +158,13 @@ TEST_F(SmartSearch, PhotosAreFoundByTheirFactsAndNotesAboutThemAreNot) {
     const std::string reply = fmt::format(R"({{{}"hasLocation":true,"mediaType":"image"}})", words);
     EXPECT_EQ(ask("photos with a place", {reply}).at(0), "IMG_1.jpg: has location") << reply;
   }
+}
+
+TEST_F(SmartSearch, APictureWhoseFactsAreNotReadYetIsAPicture) {
+  file("Beach.jpg");
+  file("Beach.txt");
+  EXPECT_THAT(ask("beach picture", {R"({"text":["beach"],"mediaType":"image"})"}),
+              ElementsAre("Beach.jpg: ", "without []"));
 }
 
 TEST_F(SmartSearch, AFormatThatNobodyTypedHidesNoFileThatIsMoreLikeWhatWasTyped) {

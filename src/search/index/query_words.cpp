@@ -3,9 +3,8 @@
 #include <unicode/brkiter.h>
 
 #include <algorithm>
+#include <map>
 #include <memory>
-#include <optional>
-#include <set>
 #include <span>
 #include <utility>
 
@@ -17,7 +16,7 @@ namespace {
 
 constexpr size_t kMostCharacters = 2000;
 constexpr size_t kMostWords = 64;  // A whole page may have been pasted.
-constexpr int kMostAsked = 60;     // How often it is asked whether a file has a word.
+constexpr int kMostAsked = 120;    // How often it is asked whether a file has a word.
 constexpr size_t kLeastWord = 2;   // Letters, in scripts without gaps.
 constexpr size_t kLongestWord = 8;
 constexpr size_t kLeastOfCompound = 4;  // Letters of each part.
@@ -47,7 +46,7 @@ const std::vector<std::string_view>& stop_words() {
       "quand quel quelle qui s sont sur "
       // Korean
       "내 제 좀 줘 주세요 찾아 찾아줘 찾아주세요 보여줘 어디 있는 있어 있어요 관련 모든 파일 파일들 문서 "
-      "문서들 폴더 나의 누구 무엇 언제 얼마 우리 "
+      "문서들 폴더 나의 누구 무엇 언제 얼마 우리 에서 까지 부터 하고 에게 한테 "
       // Chinese
       "文件 文档 文件夹 檔案 資料夾 什么 什麼 多少 时候 時候 怎么 怎麼 哪里 哪裡 我们 我們 ");
   return kAll;
@@ -69,6 +68,15 @@ const std::vector<std::string_view>& time_words() {
       "작년 지난 지난달 지난주 지난해 어제 오늘 올해 여름 가을 겨울 최근 "
       // Chinese
       "去年 今年 昨天 今天 最近 上个月 上個月 春天 夏天 秋天 冬天 上周 上週 ");
+  return kAll;
+}
+
+// Beside a number they say no more than "€", and a bill has that sign, or "EUR".
+const std::vector<std::string_view>& currencies() {
+  static const auto kAll = words(
+      "eur euro euros usd dollar dollars dolar dolares gbp pound pounds pfund libras chf franken francs "
+      "jpy yen yenes cny rmb yuan krw 유로 달러 파운드 엔 위안 원 欧元 歐元 美元 英镑 英鎊 日元 日圓 人民币 "
+      "人民幣 元 块 塊 ");
   return kAll;
 }
 
@@ -94,6 +102,10 @@ bool is_listed(std::string_view word, std::span<const std::string_view> list) {
 
 bool is_stop_word(const SearchWord& word) {
   return word.dates.empty() && is_listed(word.plain, stop_words());
+}
+
+bool is_number(const SearchWord& word) {
+  return std::ranges::all_of(word.plain, [](char sign) { return '0' <= sign && sign <= '9'; });
 }
 
 std::string_view without_article(std::string_view word) {
@@ -140,8 +152,8 @@ class KnownWords {
     const std::vector<std::string> words = by_dictionary(letters);
     std::vector<std::string> all;
     if (words.size() < 2) {  // Korean, which the dictionaries leave whole, or a name with a particle.
-      hopeless_.clear();
-      if (const auto known = split(letters, true)) all = *known;
+      rests_.clear();
+      all = split(letters).words;
       return all.empty() ? words : all;
     }
     for (const std::string& word : words) {
@@ -156,25 +168,35 @@ class KnownWords {
     return words.size() == 1 && ++asked_ <= kMostAsked && is_known_({words[0]});
   }
 
-  // The longest first. A single letter tells nothing, and may stand before each word. No rest is tried twice,
+  struct Cut {
+    std::vector<std::string> words;
+    size_t passed_over = 0;  // Letters that are in none of them.
+  };
+
+  // The cut that passes over the fewest letters, with the longest words first. No rest is tried twice,
   // however many ways lead to it.
-  std::optional<std::vector<std::string>> split(std::string_view letters, bool may_pass_over) {
-    if (letters.empty()) return std::vector<std::string>();
-    if (asked_ >= kMostAsked || !hopeless_.emplace(letters.size(), may_pass_over).second) return std::nullopt;
+  Cut split(std::string_view letters) {
+    if (letters.empty() || asked_ >= kMostAsked) return {{}, length_of(letters)};
+    if (const auto known = rests_.find(letters.size()); known != rests_.end()) return known->second;
+    Cut best{{}, length_of(letters)};
     std::string_view front = first_characters(letters, kLongestWord);
-    for (; length_of(front) >= kLeastWord; take_last_character(front)) {
+    for (; length_of(front) >= kLeastWord && best.passed_over > 0; take_last_character(front)) {
       if (!has(front)) continue;
-      auto words = split(letters.substr(front.size()), true);
-      if (!words) continue;
-      words->emplace(words->begin(), front);
-      return words;
+      Cut cut = split(letters.substr(front.size()));
+      if (cut.passed_over >= best.passed_over) continue;
+      cut.words.emplace(cut.words.begin(), front);
+      best = std::move(cut);
     }
-    return may_pass_over ? split(letters.substr(first_characters(letters, 1).size()), false) : std::nullopt;
+    if (best.passed_over > 1) {
+      Cut cut = split(letters.substr(first_characters(letters, 1).size()));
+      if (++cut.passed_over < best.passed_over) best = std::move(cut);
+    }
+    return rests_[letters.size()] = best;
   }
 
   const IsKnown& is_known_;
   int asked_ = 0;
-  std::set<std::pair<size_t, bool>> hopeless_;  // Rests of a text, by their sizes.
+  std::map<size_t, Cut> rests_;  // Of a text, by their sizes.
 };
 
 // As which parts files may have a compound. With "pass" or "port" alone a file is about no passport, so it
@@ -246,8 +268,11 @@ std::vector<SearchWord> typed_words(std::string_view query) {
 std::vector<SearchWord> telling_words(const std::vector<SearchWord>& words, const IsKnown& is_known) {
   std::vector<SearchWord> telling;
   KnownWords gapless(is_known);
-  for (const SearchWord& word : words) {
-    if (is_stop_word(word)) continue;
+  for (size_t place = 0; place < words.size(); ++place) {
+    const SearchWord& word = words[place];
+    const bool is_beside_number = (place > 0 && is_number(words[place - 1])) ||
+                                  (place + 1 < words.size() && is_number(words[place + 1]));
+    if (is_stop_word(word) || (is_beside_number && is_listed(word.plain, currencies()))) continue;
     if (!word.dates.empty()) {
       add_word(telling, word);
     } else if (word.has_gaps) {

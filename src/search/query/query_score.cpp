@@ -12,6 +12,7 @@
 #include "base/text.h"
 #include "db/index/file_index.h"
 #include "db/index/file_mentions.h"
+#include "documents/facts/mime_types.h"
 #include "search/index/extensions.h"
 #include "search/query/reasons.h"
 
@@ -163,8 +164,8 @@ bool meets_hard_constraints(Database& database, const FileQuery& query, const st
   if (!query.ext.empty() && !has_listed_extension(query, path)) return false;
   if (query.space && !is_indexed_in_space(database, path, *query.space)) return false;
   const IndexedFileFacts file = facts_of(database, path);
-  if (query.media_type && !to_lower(file.mime.value_or("")).starts_with(to_lower(*query.media_type)))
-    return false;
+  const std::string mime = file.mime.value_or(std::string(mime_type_for_extension(path).value_or("")));
+  if (query.media_type && !to_lower(mime).starts_with(to_lower(*query.media_type))) return false;
   if (query.width && file.img_width && *query.width != *file.img_width) return false;
   return !(query.height && file.img_height && *query.height != *file.img_height);
 }

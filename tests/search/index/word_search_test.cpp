@@ -140,6 +140,8 @@ TEST_F(WordSearch, ScriptsWithoutGapsAreTypedWithoutGaps) {
       {"王丽的账单", "账单.txt"},
       {"东京都", "东京都.txt"},
       {"우리아파트의관리비계약서", "관리.txt"},
+      {"아파트빌리는방법계약서", "계약서.txt"},
+      {"부산에서받은계약서", "계약서.txt"},
   };
   for (const auto& [typed, expected] : cases) {
     EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), expected) << typed;
@@ -228,6 +230,19 @@ TEST_F(WordSearch, DatesAreFoundHoweverTheyAreWritten) {
   EXPECT_THAT(names(typeahead_files(*db, "gas april 2022", 8)), ElementsAre("Gas 1.txt"));
   file("Tax return 2022.txt", "Filed on 11 April");
   EXPECT_EQ(names(typeahead_files(*db, "tax return april 2022", 8)).at(0), "Tax return 2022.txt");
+}
+
+TEST_F(WordSearch, TheNameOfACurrencyBesideANumberIsItsSign) {
+  file("1.txt", "Total: 1.312,75 €");
+  file("2.txt", "Amount due: £ 640.00");
+  file("3.txt", "金额1280，空调");
+  file("book.txt", "1312 years, and the euro came. 640 grams, not pounds. 1280年，元朝");
+  file("euro.txt", "a common currency");
+  const std::pair<const char*, const char*> cases[] = {{"1312 Euro", "1.txt"},   {"1312 euros", "1.txt"},
+                                                       {"640 pounds", "2.txt"},  {"GBP 640", "2.txt"},
+                                                       {"空调 1280元", "3.txt"}, {"euro", "euro.txt"}};
+  for (const auto& [typed, expected] : cases)
+    EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), expected) << typed;
 }
 
 TEST_F(WordSearch, WhenNoFileHasAllWordsTheRareOnesTell) {
