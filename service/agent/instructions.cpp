@@ -89,6 +89,7 @@ constexpr const char* kTools = R"json([
    "description": "Find identical files and propose setting the extra copies aside.",
    "parameters": {"type": "object", "required": ["folder"], "properties": {
      "folder": {"type": "string"},
+     "keep": {"type": "string", "description": "The folder whose copies stay, if the person says so"},
      "next": {"type": "string"},
      "include_subfolders": {"type": "boolean"}}}},
   {"name": "plan_set_aside",

@@ -75,7 +75,10 @@ export async function send(
     const asked = { turn, folders, userText: text, sendText: text };
     const outcome = await modes.answer(choice, asked, simply, { isQuiet: intent.isPolite || intent.agrees });
     await followWords(turn, folders, request, outcome);
-    if (outcome !== "agent_answered") nameNextFolders(turn, folders, request);
+    // "Copies in Documents, but keep those in Taxes": the model knows better what a second folder is for.
+    const isModels = /^agent_(?!fallback)/.test(String(outcome));
+    const isClear = intent.isPlain && !intent.onlyCopies && outcome !== "agent_answered";
+    if (!isModels || isClear) nameNextFolders(turn, folders, request);
     return outcome;
   };
   await turns.run(conversation, answer, { intent: intent.intent, canRetry: true });

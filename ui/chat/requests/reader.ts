@@ -251,7 +251,7 @@ function change(sentence: Sentence): ChatIntent | undefined {
     options.duplicates === true && !moves && !options.rename && !(planWaits && sentence.has("only"));
   return {
     intent: options.rename && !moves && !options.duplicates ? "rename" : "sort",
-    isPlain: (isWish || isAboutFolder) && sentence.isOnly(kInSort) && !sentence.folder.moreFolders,
+    isPlain: (isWish || isAboutFolder) && sentence.isOnly(kInSort),
     options,
     intoFolders: moves || options.duplicates === true,
     onlyCopies,

@@ -1246,6 +1246,43 @@ test("copies are offered to be set aside when no file has to move", async () => 
   });
 });
 
+test("when all loose files stay, those in subfolders are offered", async () => {
+  const { chat, last, count } = start({
+    preview_sort: () => ({ newFolders: [], sortingPlan: [] }),
+    count_files_fast: () => ({ total: 9 }),
+  });
+  await chat.send(kSort);
+  const [offer] = last("alternatives").alternatives.options;
+  expect(offer).toMatchObject({ id: "subfolders", title: "Also sort the 7 files inside its folders" });
+  await chat.act({ type: "alternative.choose", blockId: last("alternatives").id, optionId: offer!.id });
+  expect(count("preview_sort")).toBe(2);
+});
+
+test("the copy stays whose folder the model was told of, and that folder is no next wish", async () => {
+  const paths = ["Lease.pdf", "Taxes/Lease.pdf"];
+  const copies = paths.map((relPath) => ({ name: "Lease.pdf", path: `${folder}/${relPath}`, relPath }));
+  const agent: Agent = async ({ turn }) => {
+    const job = { folder: { path: folder, name: "Work" }, instruction: "", keep: "~/Work/taxes/" };
+    await ChatSortSkill.duplicates(turn, job);
+    return { outcome: "card" };
+  };
+  const moved: unknown[] = [];
+  const commands = {
+    move_duplicates: ({ selections }: { selections: unknown }) => void moved.push(selections),
+    get_llm_settings: () => ({ strategy: "cloud" }),
+    scan_duplicates: () => ({
+      ...{ scanId: "d", rootPath: folder, filesScanned: 2, duplicateFiles: 1 },
+      groups: [{ id: 1, size: 1, keeperIndex: 0, files: copies }],
+    }),
+    scan_program_folders: () => ({ folders: [], rootLibraries: 0 }),
+  };
+  const { chat, last, said } = start(commands, agent);
+  await chat.send(`Anything twice in ${folder}? The one in the folder Taxes shall stay`);
+  expect(said()).not.toContain("one folder at a time");
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  expect(moved).toMatchObject([[{ groupId: 1, keeperIndex: 1 }]]);
+});
+
 test("a wish that only the contents can answer offers to read them, or to go by the names", async () => {
   const settings: Record<string, string> = {};
   const { chat, last, count, said } = start({

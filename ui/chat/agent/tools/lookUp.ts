@@ -26,10 +26,9 @@ const kLongestWish = 400;
 
 const when = (time: string) => moment("whenLower", timeOf(time));
 
-function notShown(count: number) {
-  return (
-    count > 0 && { not_shown: count, message: `${count} more in folders the person hasn’t opened to you.` }
-  );
+function notShown(count: number, isSeen = false) {
+  const message = `${isSeen ? "The person sees " : ""}${count} more in folders the person hasn’t opened to you.`;
+  return count > 0 && { not_shown: count, message };
 }
 
 // An empty index finds nothing, which says nothing about the files.
@@ -140,7 +139,7 @@ export const findMovedFile: Tool = async (environment, given) => {
       message: "No name has all these words. Try fewer, or look into folders.",
     }),
     ...(goneFrom && { moved_but_gone: { name: nameOf(gone), was_moved_into: goneFrom } }),
-    ...notShown(candidates.length - open.length),
+    ...notShown(candidates.length - open.length, true),
   };
 };
 
@@ -241,7 +240,7 @@ export const showUndoOptions: Tool = async (environment, given) => {
     .toReversed() // As the person sees them.
     .filter(({ sessionId }) => open.has(sessionId))
     .map(({ sessionId, title, detail }) => ({ session_id: sessionId, title, detail }));
-  return { block_id: blockId, options, ...notShown(sessions.length - options.length) };
+  return { block_id: blockId, options, ...notShown(sessions.length - options.length, true) };
 };
 
 async function showSomeFiles(

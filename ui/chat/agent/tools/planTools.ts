@@ -104,7 +104,8 @@ function refuseOutside(environment: ToolEnvironment, given: string, moves: reado
 
 export const findDuplicates = planTool((given, { userText: instruction }) => {
   const subfolders = given["include_subfolders"] !== false;
-  return (turn, folder) => ChatSortSkill.duplicates(turn, { folder, instruction, subfolders });
+  const keep = textOf(given["keep"]);
+  return (turn, folder) => ChatSortSkill.duplicates(turn, { folder, instruction, subfolders, keep });
 });
 
 export const planSetAside = planTool((given, { userText: instruction }) => {

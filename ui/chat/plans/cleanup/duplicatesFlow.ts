@@ -2,7 +2,7 @@
 import { codeOf, isAnswerLost } from "../../../bridge/failure";
 import { runTask } from "../../../bridge/runTask";
 import type { DuplicateGroup, DuplicateMoveResult, DuplicateScanResult } from "../../../generated/commands";
-import { folderOf, isInside, joinPath } from "../../../lib/paths";
+import { folderOf, isInside, joinPath, nameOf } from "../../../lib/paths";
 import { rollBack } from "../../../plan/applyPlan";
 import { copiesIn, duplicatesError, scanDepth, selectCopies } from "../../../plan/duplicates";
 import { formatBytes } from "../../../text/bytes";
@@ -24,6 +24,7 @@ export interface DuplicatesRequest {
   folder: Folder;
   instruction: string;
   subfolders?: boolean | undefined; // Yes, unless it says no.
+  keep?: string; // The folder, or a file's name, whose copies stay where there is a choice.
 }
 
 type Row = CleanupRow & { key: string; groupId: number };
@@ -68,7 +69,9 @@ async function findCopies(
     files.some(
       ({ path, relPath }) => isProgramFile(path) || programs.folders.some((held) => isInside(relPath, held)),
     );
-  const groups = scan.groups.filter((group) => !touchesProgram(group));
+  const groups = scan.groups
+    .filter((group) => !touchesProgram(group))
+    .map((group) => withKeeper(group, request.keep));
   const rows = groups.flatMap((group) => rowsOf(group, scan.rootPath));
   const dropped = scan.groups.length - groups.length;
 
@@ -105,6 +108,13 @@ async function findCopies(
       return moveCopies(turn, request, { ...scan, groups }, unticked);
     },
   };
+}
+
+function withKeeper(group: DuplicateGroup, keep = ""): DuplicateGroup {
+  const wanted = nameOf(keep).toLowerCase();
+  const isMeant = ({ relPath }: { relPath: string }) => relPath.toLowerCase().split("/").includes(wanted);
+  const keeperIndex = wanted ? group.files.findIndex(isMeant) : -1;
+  return keeperIndex < 0 ? group : { ...group, keeperIndex };
 }
 
 function rowsOf(group: DuplicateGroup, root: string): Row[] {

@@ -106,8 +106,9 @@ async function showSort(turn: TurnContext, plan: SortPlan, isOverridden = false)
     const { folder, instruction, options, copies } = sort;
     // Then a card of their own offers to set the copies aside.
     if (copies?.duplicateFiles)
-      await runDuplicates(turn, { folder, instruction, subfolders: options.subfolders });
-    return;
+      return runDuplicates(turn, { folder, instruction, subfolders: options.subfolders });
+    const count = await countBelow(turn, sort);
+    return offerBelow(turn, { folder, instruction, options }, count - sort.scan.files.length);
   }
   showCard(turn, plan, isOverridden ? t("chatHome.sort.text.anywayIntro") : plan.intro(), isOverridden);
   analytics.trackFunnel("sort", "preview_shown", { source: "chat_home" });
@@ -258,12 +259,8 @@ function offerDates(turn: TurnContext, { folder, options }: SortJob) {
 }
 
 async function answerEmpty(turn: TurnContext, job: SortJob) {
-  const { folder, options } = job;
-  const counting = call("count_files_fast", { path: folder.path, maxDepth: 10, fileCap: null }).catch(
-    () => undefined,
-  );
-  const [below, atTop] = await untilStopped(turn, Promise.all([counting, foldersAtTop(folder)]));
-  const count = options.subfolders ? 0 : (below?.total ?? 0);
+  const { folder } = job;
+  const [count, atTop] = await Promise.all([countBelow(turn, job), untilStopped(turn, foldersAtTop(folder))]);
   const howMany = (kind: string) => atTop.filter((name) => folderKind(name) === kind).length;
   const items = list([
     ifAny("chatHome.engine.count.folders", howMany("folder")),
@@ -275,7 +272,26 @@ async function answerEmpty(turn: TurnContext, job: SortJob) {
     t(`chatHome.sort.text.${count > 0 ? "noLooseFiles" : "emptyFolder"}`, { folder: folder.name, count }),
     items && t("chatHome.sort.text.stillAtTop", { folder: folder.name, items }),
   );
-  if (count === 0) return;
+  offerBelow(turn, job, count);
+}
+
+// How many files a sort that also looks into subfolders would find; none when it has looked there.
+async function countBelow(turn: TurnContext, { folder, options }: Pick<SortJob, "folder" | "options">) {
+  if (options.subfolders) return 0;
+  const counting = call("count_files_fast", { path: folder.path, maxDepth: 10, fileCap: null });
+  return (
+    (
+      await untilStopped(
+        turn,
+        counting.catch(() => undefined),
+      )
+    )?.total ?? 0
+  );
+}
+
+function offerBelow(turn: TurnContext, job: SortJob, count: number) {
+  if (count <= 0) return;
+  const { folder, options } = job;
   const texts = {
     title: t("chatHome.sort.alt.subfolders.title", { count }),
     detail: t("chatHome.sort.alt.subfolders.detail"),
