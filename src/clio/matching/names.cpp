@@ -5,6 +5,7 @@
 #include "base/characters.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
+#include "llm/protocol/reply.h"
 
 namespace quorva::clio {
 namespace {
@@ -42,7 +43,7 @@ std::optional<std::string> clean_suggested_name(std::string_view suggestion, std
   const std::string_view extension = name_extension(file_name);
   std::string_view stem = first_characters(cleaned, kMostCharacters);
   if (!extension.empty()) stem = without_extension(stem, extension);
-  if (stem.empty()) return std::nullopt;
+  if (says_nothing(stem) || says_nothing(suggestion)) return std::nullopt;
 
   const std::string name = extension.empty() ? std::string(stem) : fmt::format("{}.{}", stem, extension);
   if (name_compare_key(name_stem(name)) == name_compare_key(name_stem(file_name))) return std::nullopt;

@@ -92,11 +92,6 @@ std::string tag_llm_prompt(const TagCorpus& corpus, const std::vector<TagSuggest
          "\nFor each candidate file, choose 0..3 tags from its candidates list (or [] if none fit).\n";
 }
 
-// Models also write that into the list.
-bool is_no_tag(const std::string& name) {
-  return name.empty() || equal_but_ascii_case(name, "none") || equal_but_ascii_case(name, "n/a");
-}
-
 // An empty choice refuses all of the file's suggestions. One of tags that don't exist is none.
 void follow(const LlmFileDecision& decision, TagSuggestion& file) {
   file.reason = decision.reason;
@@ -108,7 +103,7 @@ void follow(const LlmFileDecision& decision, TagSuggestion& file) {
     chosen.push_back({candidate->name, candidate->color, std::max(candidate->confidence, kLeastConfidence),
                       SuggestionSource::kLlm});
   }
-  if (!chosen.empty() || std::ranges::all_of(decision.chosen_tags, is_no_tag))
+  if (!chosen.empty() || std::ranges::all_of(decision.chosen_tags, says_nothing))
     file.suggestions = std::move(chosen);
 }
 

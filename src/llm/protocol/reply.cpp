@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "base/characters.h"
 #include "base/number_text.h"
 #include "base/text.h"
 #include "llm/protocol/loose_json.h"
@@ -233,6 +234,12 @@ json::Value fitted(json::Value value, const json::Type& wanted) {
 json::Value fitted(json::Value value, const json::Value& schema) {
   fit(value, {.schema = &schema});
   return value;
+}
+
+bool says_nothing(std::string_view text) {
+  const auto is_meant = [&](const char* word) { return equal_but_ascii_case(trim(text), word); };
+  return count_characters(text, is_letter_or_digit) == 0 || is_meant("none") || is_meant("null") ||
+         is_meant("n/a");
 }
 
 json::Value without_nulls(json::Value value) {

@@ -40,6 +40,8 @@ std::optional<json::Value::Array> find_list_in_reply(std::string_view reply, std
 // "reason": null is as good as no reason.
 json::Value without_nulls(json::Value value);
 
+bool says_nothing(std::string_view text);  // "None", "n/a" and "-" are as good as no text, too.
+
 // "Target Folder", "target_folder" and "targetFolder" are one key: "target folder".
 std::string reply_key(std::string_view written);
 

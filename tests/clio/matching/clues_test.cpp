@@ -58,6 +58,9 @@ TEST(CluesTest, ASuggestedNameIsFitForAFileAndSaysSomethingNew) {
       {"Scan 0042", "scan_0042.PDF", std::nullopt},
       {".pdf", "scan.pdf", std::nullopt},
       {" / ", "scan", std::nullopt},
+      {"-", "scan.pdf", std::nullopt},
+      {"N/A", "scan.pdf", std::nullopt},
+      {"None.pdf", "scan.pdf", std::nullopt},
   };
   for (const auto& [suggestion, file, name] : cases) {
     EXPECT_EQ(clean_suggested_name(suggestion, file), name) << suggestion;
