@@ -94,7 +94,10 @@ class Story {
     // Another team may have been chosen since they began.
     const teamId = this.dice.roll() < 0.2 ? this.dice.pick(person.teams) : device.member.teamId;
     const entities = device.entities();
-    const [entity, other] = [this.dice.pick(entities), this.dice.pick(entities)];
+    // Names that were given in one account are those that could go astray.
+    const [entity, other] = [1, 4].map((weight) =>
+      this.dice.pick(entities, ({ name }) => (name.includes("mark") ? weight : 1)),
+    );
     const roll = this.dice.roll();
     if (!entity || roll < 0.15) {
       const name = this.dice.pick(kNames);
@@ -322,7 +325,16 @@ class Story {
   expectEachFirmHasItsOwn() {
     for (const firm of this.firms) {
       const meant = [...this.meant].filter(([, teams]) => teams.has(firm)).map(([mark]) => mark);
-      expect(marksIn(this.#toldTo(firm))).toEqual(meant.sort());
+      const told = this.#toldTo(firm);
+      expect(marksIn(told)).toEqual(meant.sort());
+      // Nor does it hear whom else somebody's letters name.
+      const corrected = this.graphs.get(firm)!.groups.filter(({ life }) => life);
+      const ofWhom = told
+        .map(({ payload }) => JSON.parse(payload))
+        .map(({ name, former_name: was }) => was ?? name);
+      expect(corrected.flatMap(({ things }) => things)).toEqual(
+        expect.arrayContaining(ofWhom.filter((name) => kNames.includes(name))),
+      );
     }
   }
 }
