@@ -48,9 +48,9 @@ test("without a model the words are read and sorts go by names; with one the sam
   await quorva.call("save_llm_settings", { request: { strategy: "byok" } });
   await openFolder(started);
   await page.getByRole("button", { name: "Content analysis" }).click();
-  await press(page, "Contents read: 2 of 3");
+  await press(page, "Read the rest (2 of 3 read)");
   await page.getByText(/^Analyzed \d+ files?\.$/).waitFor(); // Without people it would say so.
-  await press(page, "Contents read: 2 of 3");
+  await press(page, "Read the rest (2 of 3 read)");
   await page.getByText("has been read already").waitFor();
 });
 
@@ -84,7 +84,7 @@ test("while the model is silent, Cancel goes back and Sort now places the unread
   await page.getByText("12 files were placed by filename only").waitFor();
 });
 
-test("what could not be read stays, and goes by its name without another question", async () => {
+test("what can't be read goes by its name, and the plan says so", async () => {
   const started = await start();
   const { models, page, folder } = started;
   write(folder, { "c.pdf": "nothing that could be read", "d.pdf": "nor this" });
@@ -92,11 +92,9 @@ test("what could not be read stays, and goes by its name without another questio
   await openFolder(started);
   await press(page, "Preview changes");
   await press(page, "Sort with recommended");
-  await page.getByText("2 of 4 files will be moved").waitFor();
-  await page.getByText("2 files stay put because their contents are not known.").waitFor();
-  expect(await page.getByText("already sit where they belong").count()).toBe(0);
-  const asked = models.requests().length;
-  await press(page, "Sort by names only");
   await page.getByText("4 of 4 files will be moved").waitFor();
-  expect(models.requests().length).toBe(asked);
+  await page.getByText("2 files were placed by filename only").waitFor();
+  expect(models.requests().find(({ body }) => body.includes("CONTEXT: Batch"))!.body).toContain(
+    "does not open",
+  );
 });

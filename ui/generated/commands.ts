@@ -211,7 +211,7 @@ export interface Commands {
   preview_folder_consolidations: { args: { basePath: string; taskId?: string | null }; result: FolderConsolidationPlan };
   preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null }; result: RestorePreview };
   preview_rules_then_ai: { args: { spaceId: string; filePaths: string[] }; result: CombinedPreview };
-  preview_sort: { args: { files: Json[]; basePath?: string | null; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; targetFolder?: string | null; leaveUnmatched?: boolean | null; answer?: string | null; startOver?: boolean | null; taskId?: string | null }; result: SortingResult };
+  preview_sort: { args: { files: Json[]; basePath?: string | null; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; targetFolder?: string | null; leaveUnmatched?: boolean | null; onlyExisting?: boolean | null; withoutCopies?: boolean | null; answer?: string | null; startOver?: boolean | null; taskId?: string | null }; result: SortingResult };
   publish_rule_pack: { args: { token: string; data: Json }; result: Json };
   recheck_set_aside: { args: { basePath: string; criteria: SetAsideCriteria; paths: string[] }; result: string[] };
   record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
@@ -2169,6 +2169,7 @@ export type SortPreflightResult = {
   in_subfolders: boolean;
   new_names: boolean;
   remove_emptied: boolean;
+  only_existing: boolean;
 };
 
 export type SortPrepProgress = {

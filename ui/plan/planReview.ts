@@ -1,5 +1,4 @@
-// What becomes of the core's plan before the person sees it. What could not be read is set aside, and what was placed by
-// name alone is marked.
+// What becomes of the core's plan before the person sees it. What was placed by name alone is marked.
 import type {
   FileContentSignal,
   FileMetadata,
@@ -14,15 +13,11 @@ import { saysWhatIsRecorded } from "./recordedNames";
 import { say } from "../text/say";
 import { readPrompt } from "./sortPrompt";
 
-export const kReviewFolder = "_Needs Review";
-
 // What a scan of the folder tells, and later the index.
 export type ScannedFile = Pick<FileMetadata, "path" | "name"> & Partial<FileMetadata & FileContentSignal>;
 
 export interface ReviewRow extends PlanRow {
   fileStamp?: FileStamp | null;
-  lowConfidence?: boolean;
-  confidenceReason?: "content_not_read" | "content_unreadable";
 }
 
 export interface Wish {
@@ -61,11 +56,10 @@ export function reviewPlan(
 ): ReviewedPlan {
   const plan = dropNewNames(answer, files, wish, areSignalsKnown);
   const { rows, leftOut } = offerLeftInPlace(plan, files, wish);
-  const marked =
-    wish.contentRequired && areSignalsKnown
-      ? markUnread(rows, files, wish.allowFilenameOnly)
-      : { rows, photosKept: 0 };
-  return { ...marked, rows: stampRows(marked.rows, files), leftOut };
+  const isByContents = wish.contentRequired && areSignalsKnown;
+  const marked = isByContents ? markNameOnly(rows, unreadDocuments(files)) : rows;
+  const photosKept = isByContents ? files.filter(isPlainPicture).length : 0;
+  return { rows: stampRows(marked, files), leftOut, photosKept };
 }
 
 // What the core is told when a plan is applied, whoever shows it.
@@ -83,14 +77,6 @@ function stampRows(rows: ReviewRow[], files: readonly ScannedFile[]): ReviewRow[
   });
 }
 
-// Contents decide: what could not be read goes to review, unless names will do. What was placed by its name alone
-// says so.
-function markUnread(rows: ReviewRow[], files: readonly ScannedFile[], isNameEnough: boolean) {
-  const { unreadable, notRead, photosKept } = classifyFiles(files, true);
-  const placed = isNameEnough ? rows : routeToReview(rows, unreadable, notRead);
-  return { rows: markNameOnly(placed, filesPlacedByName(files)), photosKept };
-}
-
 // Files by their path; rows without one are known by their name.
 export class FileSet {
   readonly #paths: Set<string>;
@@ -106,36 +92,14 @@ export class FileSet {
   }
 }
 
-// Strict: also documents whose contents nobody has read.
-export function classifyFiles(files: readonly ScannedFile[], isStrict = false) {
-  const unreadable: ScannedFile[] = [];
-  const notRead: ScannedFile[] = [];
-  let photosKept = 0;
-  for (const file of files) {
-    if (isPlainPicture(file)) {
-      ++photosKept;
-      continue;
-    }
-    const isKnown = file.readiness === "metadata" || file.readiness === "ready";
-    const isPhoto = hasPhotoFacts(file);
-    const isUnread = isStrict && file.hasContent === false && isReadable(file.name);
-    if (isUnread || (isTextless(file) && !isPhoto && !isKnown)) {
-      unreadable.push(file);
-      if (file.readiness === "pending" || (isStrict && file.readiness !== "unreadable")) notRead.push(file);
-    } else if (isTextless(file) && isPhoto && !isKnown) {
-      ++photosKept;
-    }
-  }
-  return { unreadable: new FileSet(unreadable), notRead: new FileSet(notRead), photosKept };
-}
-
-export function routeToReview(rows: ReviewRow[], unreadable: FileSet, notRead: FileSet): ReviewRow[] {
-  return rows.map((row) => {
-    if (row.leftInPlace || !unreadable.has(row)) return row;
-    const confidenceReason = notRead.has(row) ? "content_not_read" : "content_unreadable";
-    const { rename: _, ...kept } = row;
-    return { ...kept, targetFolder: kReviewFolder, lowConfidence: true, confidenceReason };
-  });
+// They may hold words, and nobody has looked yet.
+export function notLookedInto(files: readonly ScannedFile[]): FileSet {
+  return new FileSet(
+    files.filter(
+      ({ name, hasContent, readinessReason }) =>
+        !hasContent && isReadable(name) && kNotLookedAt.includes(readinessReason),
+    ),
+  );
 }
 
 // Models give new names also when nobody wants them, and make them up for pictures that nobody can read. A file that
@@ -174,26 +138,14 @@ function dropNewNames(
   return plan;
 }
 
-function markNameOnly(rows: ReviewRow[], files: FileSet): ReviewRow[] {
-  const isPlaced = ({ leftInPlace, targetFolder }: ReviewRow) =>
-    !leftInPlace && targetFolder !== kReviewFolder;
-  return rows.map((row) => (isPlaced(row) && files.has(row) ? { ...row, nameOnly: true } : row));
-}
-
-function filesPlacedByName(files: readonly ScannedFile[]): FileSet {
-  return new FileSet(
-    files.filter(
-      (file) =>
-        file.hasContent === false && isReadable(file.name) && !hasPhotoFacts(file) && !isPlainPicture(file),
-    ),
-  );
+function markNameOnly(rows: ReviewRow[], unread: readonly ScannedFile[]): ReviewRow[] {
+  const files = new FileSet(unread.filter((file) => !hasPhotoFacts(file)));
+  return rows.map((row) => (!row.leftInPlace && files.has(row) ? { ...row, nameOnly: true } : row));
 }
 
 // Warns when at least half of the files were never read. `isContentOff`: contents decide, but may not be read.
-export function unreadWarning(rows: readonly ReviewRow[], isContentOff: boolean) {
-  const isUnread = ({ confidenceReason, nameOnly }: ReviewRow) =>
-    confidenceReason === "content_not_read" || (isContentOff && nameOnly === true);
-  const notRead = rows.filter(isUnread).length;
+export function unreadWarning(rows: readonly ReviewRow[], isContentOff: boolean, unread = new FileSet([])) {
+  const notRead = rows.filter((row) => unread.has(row) || (isContentOff && row.nameOnly === true)).length;
   return { notRead, total: rows.length, warn: rows.length > 0 && notRead / rows.length >= 0.5 };
 }
 

@@ -49,6 +49,14 @@ export class Preparation {
     this.#attempted.clear();
   }
 
+  // What was tried and still waits gives nothing. The index believes that only after another try.
+  withTried(files: readonly ScannedFile[]): ScannedFile[] {
+    const tried = { readiness: "unreadable", readinessReason: "read_failed" } as const;
+    return files.map((file) =>
+      isPending(file) && this.#attempted.has(file.path) ? { ...file, ...tried } : file,
+    );
+  }
+
   async run(refresh: Refresh, signal: AbortSignal): Promise<PreparationChoice> {
     if (signal.aborted) return "cancel";
     const over = new AbortController();

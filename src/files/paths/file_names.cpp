@@ -105,11 +105,15 @@ std::string numbered_name(std::string_view name, int number) {
   return marked_name(name, std::to_string(number));
 }
 
+int number_in(std::string_view name) {
+  const size_t begin = name.rfind(" ("), end = name.find(')', begin);
+  if (end == name.npos || (end + 1 < name.size() && name[end + 1] != '.')) return 0;
+  return parse_number<int>(name.substr(begin + 2, end - begin - 2)).value_or(0);
+}
+
 bool is_numbered_name(std::string_view name, std::string_view of) {
-  const size_t begin = name.rfind(" (");
-  if (begin == name.npos) return false;
-  const auto number = parse_number<int>(name.substr(begin + 2, name.find(')', begin) - begin - 2));
-  return number && *number > 0 && numbered_name(of, *number) == name;
+  const int number = number_in(name);
+  return number > 0 && numbered_name(of, number) == name;
 }
 
 std::string marked_name(std::string_view name, std::string_view mark) {

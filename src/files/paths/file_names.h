@@ -22,6 +22,7 @@ std::string_view first_bytes(std::string_view text, size_t count);
 
 // "a (1).pdf" for "a.pdf", for when a name is taken. What would be too long loses the end of its stem.
 std::string numbered_name(std::string_view name, int number);
+int number_in(std::string_view name);                               // 2 in "report (2).pdf"; 0 without one.
 bool is_numbered_name(std::string_view name, std::string_view of);  // "report (2).pdf" of "report.pdf".
 // The same with any mark: "a (from backup).pdf"
 std::string marked_name(std::string_view name, std::string_view mark);

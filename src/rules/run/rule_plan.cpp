@@ -18,13 +18,6 @@
 namespace quorva::rules {
 namespace {
 
-// 2 in "report (2).pdf"; 0 without one.
-int number_in(std::string_view name) {
-  const size_t begin = name.rfind(" ("), end = name.find(')', begin);
-  if (end == name.npos || (end + 1 < name.size() && name[end + 1] != '.')) return 0;
-  return parse_number<int>(name.substr(begin + 2, end - begin - 2)).value_or(0);
-}
-
 struct Root {
   std::optional<std::string> folder;
   bool is_guessed;

@@ -25,14 +25,20 @@ std::string join(std::string_view parent, std::string_view name) {
 }
 
 // "Soup" is "Soups", too.
+std::string in_singular(std::string key) {
+  if (key.size() > 3 && key.ends_with('s')) key.pop_back();
+  return key;
+}
+
 std::string loose_key(std::span<const std::string_view> names) {
   std::string path;
-  for (const std::string_view name : names) {
-    std::string key = folder_key(without_accents(name));
-    if (key.size() > 3 && key.ends_with('s')) key.pop_back();
-    path = join(path, key);
-  }
+  for (const std::string_view name : names) path = join(path, in_singular(folder_key(without_accents(name))));
   return path;
+}
+
+const auto* find(const auto& names, const std::string& key) {
+  const auto known = names.find(key);
+  return known == names.end() ? nullptr : &known->second;
 }
 
 }  // namespace
@@ -53,6 +59,7 @@ void KnownFolders::add(std::string_view folder) {
     const std::string key = folder_key(path);
     names_[key].emplace(name);
     names_without_accents_[without_accents(key)].emplace(name);
+    names_in_singular_[in_singular(key)].emplace(name);
   }
 }
 
@@ -61,11 +68,10 @@ std::string KnownFolders::as_known(std::string_view folder) const {
   for (const std::string_view name : folder_segments(folder)) {
     const std::string key = folder_key(join(path, name));
     const bool has_accents = std::ranges::any_of(name, [](unsigned char c) { return c >= 0x80; });
-    const bool is_exact = has_accents || names_.contains(key);
-    const Names& names = is_exact ? names_ : names_without_accents_;
-    const auto known = names.find(is_exact ? key : without_accents(key));
-    const bool is_one = known != names.end() && known->second.size() == 1;
-    path = join(path, is_one ? std::string_view(*known->second.begin()) : name);
+    const auto* known = find(names_, key);
+    if (!known && !has_accents) known = find(names_without_accents_, without_accents(key));
+    if (!known) known = find(names_in_singular_, in_singular(key));
+    path = join(path, known && known->size() == 1 ? std::string_view(*known->begin()) : name);
   }
   return path;
 }

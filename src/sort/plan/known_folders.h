@@ -1,6 +1,6 @@
 // The folders that a plan may mean, and how one of them is known when somebody writes it a little otherwise:
-// "taxes and fees" is "Taxes & Fees", "Mums recipes" is "Mum’s recipes", "Lucia" is "Lucía". So a sort makes
-// no second one.
+// "taxes and fees" is "Taxes & Fees", "Mums recipes" is "Mum’s recipes", "Lucia" is "Lucía", "Insurances" is
+// "Insurance". So a sort makes no second one.
 #pragma once
 
 #include <optional>
@@ -27,6 +27,7 @@ class KnownFolders {
   using Names = std::unordered_map<std::string, std::set<std::string, std::less<>>>;
   Names names_;                  // The last ones, by the keys.
   Names names_without_accents_;  // The same, for those who write none.
+  Names names_in_singular_;
 };
 
 // A list of folders of which a plan must name one. There a shortened path is the only one that it fits:

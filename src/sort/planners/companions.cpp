@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <iterator>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -24,12 +26,14 @@ namespace {
 struct Sidecar {
   std::string_view extensions;
   std::string_view owner;  // How the MIME type of its file begins, where several files share a stem.
+  bool is_part = false;    // Either is worthless alone.
 };
 constexpr Sidecar kSidecars[] = {
     {"ass idx nfo smi srt ssa sub thm vtt", "video/"},
-    {"aae dop jgw ovr pgw pp3 tfw wld xmp", "image/"},
+    {"aae dop pp3 xmp", "image/"},
+    {"aux.xml jgw ovr pgw tfw wld", "image/", true},  // Where a map lies.
     {"cue lrc", "audio/"},
-    {"dbf cpg prj qix qpj sbn sbx shx", ""},  // Of a map's layer, and where a map lies.
+    {"cpg dbf prj qix qpj sbn sbx shp.xml shx", "", true},  // Of a map's layer.
     {"asc md5 md5sum minisig sfv sha1 sha256 sha256sum sha512 sha512sum sig sign", ""},
 };
 constexpr int kMostEndings = 3;  // "Film.en.forced.srt"
@@ -38,7 +42,8 @@ constexpr int kMostEndings = 3;  // "Film.en.forced.srt"
 constexpr std::string_view kPageFolderEndings[] = {"_files", "-Dateien", "_archivos", "_fichiers"};
 
 const Sidecar* sidecar_of(const fs::path& file) {
-  const std::string extension = to_lower(name_extension(file.filename().native()));
+  std::string extension = to_lower(name_extension(file.filename().native()));
+  if (extension == "xml") extension = to_lower(name_extension(file.stem().native())) + ".xml";
   const auto found = std::ranges::find_if(kSidecars, [&](const Sidecar& kind) {
     return std::ranges::count(split(kind.extensions, ' '), extension) > 0;
   });
@@ -61,11 +66,6 @@ bool lies_in_page_folder(const fs::path& file) {
     return file_facts(stem + ".html") || file_facts(stem + ".htm");
   });
 }
-
-// One file of the sort: a row of the plan, or one without a target when the file stays.
-struct Entry : SortingPlan {
-  Sentence why_it_stays;
-};
 
 class Owners {
  public:
@@ -95,13 +95,17 @@ class Owners {
   std::multimap<std::string, size_t> by_name_;
 };
 
+Sentence belongs_to(const fs::path& owner) {
+  return {kBelongsTo, {{"file", owner.filename().native()}}};
+}
+
 }  // namespace
 
 void follow(SortingPlan& sidecar, const SortingPlan& owner) {
   const fs::path owner_name = fs::path(*owner.source_path).filename();
   sidecar.target_folder = owner.target_folder;
   sidecar.fallback_routed = owner.fallback_routed;
-  sidecar.reason = Sentence(kBelongsTo, {{"file", owner_name.native()}});
+  sidecar.reason = belongs_to(owner_name);
   sidecar.rename.reset();
   if (!owner.rename) return;
   const std::string name = fs::path(*sidecar.source_path).filename();
@@ -120,41 +124,50 @@ std::vector<std::optional<size_t>> owners_of_companions(const std::vector<fs::pa
   return found;
 }
 
-void keep_companions_with_their_files(std::vector<SortingPlan>& plan,
-                                      std::vector<LeftInPlaceItem>& left_in_place) {
-  std::vector<Entry> entries;
-  for (SortingPlan& row : std::exchange(plan, {})) entries.push_back({std::move(row), {}});
-  RunningDownloads downloads;
-  for (Entry& entry : entries) {
-    const fs::path file = entry.source_path.value_or("");
-    const bool is_of_page = is_saved_page(file) || lies_in_page_folder(file);
-    if (!is_of_page && !downloads.is_placeholder(file)) continue;
-    entry.target_folder.clear();
-    entry.rename.reset();
-    entry.why_it_stays = Sentence(is_of_page ? kPartOfPage : kStillDownloading);
-  }
-  for (LeftInPlaceItem& item : std::exchange(left_in_place, {})) {
-    SortingPlan row{std::move(item.file), "", {}, {}, {}, std::move(item.source_path)};
-    entries.push_back({std::move(row), item.reason.value_or(Sentence())});
-  }
-
+void send_companions_along(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
+                           bool trusts_plan) {
   std::vector<fs::path> files;
-  for (const Entry& entry : entries) files.emplace_back(entry.source_path.value_or(""));
+  for (const SortingPlan& row : plan) files.emplace_back(row.source_path.value_or(""));
+  for (const LeftInPlaceItem& item : left_in_place) files.emplace_back(item.source_path.value_or(""));
   const auto owners = owners_of_companions(files);
-  for (size_t i = 0; i < entries.size(); ++i) {
-    if (!owners[i]) continue;
-    follow(entries[i], entries[*owners[i]]);
-    entries[i].why_it_stays = *entries[i].reason;
-  }
-
-  for (Entry& entry : entries) {
-    if (entry.target_folder.empty()) {
-      left_in_place.push_back({std::move(entry.file), {}, std::move(entry.source_path)});
-      if (!entry.why_it_stays.empty()) left_in_place.back().reason = std::move(entry.why_it_stays);
-    } else {
-      plan.push_back(std::move(entry));
+  const size_t placed = plan.size();
+  std::vector<SortingPlan> joining;
+  std::vector<LeftInPlaceItem> staying;
+  std::set<fs::path> changed;
+  for (size_t i = 0; i < files.size(); ++i) {
+    if (!owners[i] || (trusts_plan && i < placed && !sidecar_of(files[i])->is_part)) continue;
+    const bool has_leaving_owner = *owners[i] < placed;
+    if (i < placed && has_leaving_owner) {
+      follow(plan[i], plan[*owners[i]]);
+    } else if (has_leaving_owner) {
+      const LeftInPlaceItem& item = left_in_place[i - placed];
+      follow(joining.emplace_back(SortingPlan{item.file, "", {}, {}, {}, item.source_path}),
+             plan[*owners[i]]);
+      changed.insert(files[i]);
+    } else if (i < placed) {
+      staying.push_back({plan[i].file, belongs_to(files[*owners[i]]), plan[i].source_path});
+      changed.insert(files[i]);
     }
   }
+  const auto has_changed = [&](const auto& row) { return changed.contains(row.source_path.value_or("")); };
+  std::erase_if(plan, has_changed);
+  std::erase_if(left_in_place, has_changed);
+  std::ranges::move(joining, std::back_inserter(plan));
+  std::ranges::move(staying, std::back_inserter(left_in_place));
+}
+
+void keep_companions_with_their_files(std::vector<SortingPlan>& plan,
+                                      std::vector<LeftInPlaceItem>& left_in_place) {
+  RunningDownloads downloads;
+  std::erase_if(plan, [&](const SortingPlan& row) {
+    const fs::path file = row.source_path.value_or("");
+    const bool is_of_page = is_saved_page(file) || lies_in_page_folder(file);
+    if (!is_of_page && !downloads.is_placeholder(file)) return false;
+    left_in_place.push_back(
+        {row.file, Sentence(is_of_page ? kPartOfPage : kStillDownloading), row.source_path});
+    return true;
+  });
+  send_companions_along(plan, left_in_place, false);
 }
 
 }  // namespace quorva

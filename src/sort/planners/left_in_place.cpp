@@ -11,6 +11,7 @@
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/reasons.h"
+#include "sort/prepare/missing_text.h"
 
 namespace quorva {
 namespace {
@@ -62,7 +63,7 @@ std::optional<Sentence> WhyItStays::why_unread(const InputFile& file) const {
       file.flag("contentRequired", required_.content_required) && !file.flag("allowFilenameOnly", false);
   const bool is_known =
       context_of(file, sort_.contexts) || file.flag("hasContent", false) || !trim(file.summary()).empty();
-  if (!is_needed || is_known) return std::nullopt;
+  if (!is_needed || is_known || has_no_text(file)) return std::nullopt;  // The model knows, and has chosen.
   const std::string_view why = text_of(file.facts(), "readinessReason");
   const bool is_cloud_only = why == "cloud_only", is_analysis_off = why == "analysis_disabled";
   // A picture may hold a text only as long as nobody has looked.

@@ -4,6 +4,7 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 
 #include "base/local_date.h"
@@ -13,6 +14,7 @@
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/requirements.h"
+#include "sort/planners/companions.h"
 #include "sort/planners/file_dates.h"
 #include "sort/planners/left_in_place.h"
 #include "sort/planners/prompt_entries.h"
@@ -41,7 +43,7 @@ constexpr std::string_view kOwnFolders =
 constexpr std::string_view kKnownFolders =
     R"(
 - These folders are there already, or planned for other files:{}
-  Use one, written exactly as here, wherever it is what the prompt asks for. Name new ones in their style.)";
+  Use one, written exactly as here, wherever it is what the prompt asks for, unless the prompt wants it gone. Name new ones in their style.)";
 
 constexpr std::string_view kGivenFolders =
     R"(
@@ -65,17 +67,26 @@ constexpr std::string_view kNamedFolders =
     R"(
 - Names in curly braces stand for the file's own: a report for Acme Pty Ltd under "Clients/{Client}/Reports" goes into "Clients/Acme Pty Ltd/Reports". {Client} is the client that the file is for, never a site, a project or a document. Each is one folder, with the whole name, written the same way for all its files. A file that doesn't say the name does not fit there.)";
 
+constexpr std::string_view kNoCopies =
+    R"(
+- Exact copies have been found by their contents, and are set aside already: no file here is a copy of another, whatever its name says. If the prompt asks for that, it is done.)";
 constexpr std::string_view kClients =
     R"(
 - A client's folder is for files that are for or about that client, as the file itself says: never for another one in the same trade or country, nor for somebody who is only mentioned. A file that names no client fits no client's folder.)";
 constexpr std::string_view kContents =
     R"(
 - "contentSnippet" and "entities" tell what a file says. Go by them first, and by its name where they are missing.)";
+constexpr std::string_view kNoText =
+    R"(
+- "noText" tells why a file's words are not known. That decides if the prompt speaks of such files. Else go by the name, and leave the file where it is if that doesn't tell enough.)";
+constexpr std::string_view kCompanions =
+    R"(
+- What belongs to another file by its name (edits of a photo, subtitles, parts of a map) goes where that one goes.)";
 constexpr std::string_view kPictures =
     R"(
 - Nobody has seen what pictures and videos show. Go by what is known of them, such as day, place, camera and name{}.)";
 constexpr std::string_view kUndatedPictures =
-    R"( Where no date taken is known, take the one in the name, or else "modifiedAt".)";
+    R"( Where no date taken is known, take the one in the name, or else "modifiedAt", which may only be the day of a copy.)";
 constexpr std::string_view kFiledFiles =
     R"(
 - "relativeDir" is the folder in which a file lies now. If that is the right one, or lies below the right one, the file is filed already: list it in "leftInPlace" with the reason "already filed"{}.)";
@@ -84,7 +95,7 @@ constexpr std::string_view kToTop =
 - A file that shall leave its folder and lie right in the sorted folder{} gets "." as its "targetFolder".)";
 constexpr std::string_view kNewNames =
     R"(
-- In "rename" each file in "sortingPlan" gets a better name, short and clear, with its extension; one whose name is good keeps it. New names are in the language of the document, unless the prompt asks for another; the person's own is {}. A person's name in it is that of the one whom the document is about (the patient, the client, the holder of an ID), never of somebody who issued, certified or signed it. "contentSnippet" tells who that is; if you can't tell, leave the name out.
+- In "rename" each file in "sortingPlan" gets a better name, short and clear, with its extension; one whose name is good keeps it. New names are in the language of the document, unless the prompt asks for another; the person's own is {}. A person's name in it is that of the one whom the document is about (the patient, the client, the holder of an ID), not of who issued or signed it, unless the prompt asks for the sender. "contentSnippet" tells who that is; if you can't tell, leave the name out.
 - Whoever asks for names only wants no file moved. A file that keeps its folder and gets a new name stands in "sortingPlan", too, with an empty "targetFolder".)";
 
 constexpr std::string_view kReplyRules =
@@ -112,6 +123,18 @@ std::vector<std::string> entries_of(const SortToPlan& sort, std::span<const Inpu
 bool tells_contents(std::string_view entry) {
   const auto has = [&](std::string_view key) { return entry.find(key) != std::string_view::npos; };
   return has(R"("contentSnippet":)") || has(R"("entities":)");
+}
+
+bool some_tell(std::span<const std::string> entries, std::string_view key) {
+  return std::ranges::any_of(entries,
+                             [&](const std::string& entry) { return entry.find(key) != entry.npos; });
+}
+
+bool has_companions(std::span<const InputFile> files) {
+  std::vector<std::filesystem::path> paths;
+  for (const InputFile& file : files) paths.emplace_back(file.path());
+  return std::ranges::any_of(owners_of_companions(paths),
+                             [](const auto& owner) { return owner.has_value(); });
 }
 
 // What the person says about it.
@@ -215,8 +238,11 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
   prompt += kWhoDecides;
   prompt += given ? folder_rules(*given, sort, batch) : std::string(kOwnFolders);
   if (!known.empty()) prompt += fmt::format(kKnownFolders, lines_of(known, nullptr, sort, batch));
+  if (sort.without_copies) prompt += kNoCopies;
   if (is_about_clients(sort.prompt, given, known)) prompt += kClients;
   if (std::ranges::any_of(entries, tells_contents)) prompt += kContents;
+  if (some_tell(entries, R"("noText":)")) prompt += kNoText;
+  if (has_companions(batch.files)) prompt += kCompanions;
   if (some_are_unseen)
     prompt += fmt::format(kPictures, sort.rename ? ", and name them after that alone" : "");
   if (some_are_undated) prompt += kUndatedPictures;

@@ -22,12 +22,13 @@ namespace quorva {
 struct SortToPlan {
   std::vector<InputFile> files;  // They hold only what models may read.
   FileContexts contexts;
-  std::string prompt;          // What the person wishes.
-  bool has_wish = true;        // It asks for more than some order.
-  std::string language;        // Of the folders that are made: "English".
-  bool rename = false;         // The files shall get better names, too.
-  bool scoped = false;         // The wish is about some of the files only.
-  bool in_background = false;  // Nobody looks at the plan before it is applied.
+  std::string prompt;           // What the person wishes.
+  bool has_wish = true;         // It asks for more than some order.
+  std::string language;         // Of the folders that are made: "English".
+  bool rename = false;          // The files shall get better names, too.
+  bool scoped = false;          // The wish is about some of the files only.
+  bool in_background = false;   // Nobody looks at the plan before it is applied.
+  bool without_copies = false;  // Exact ones are set aside.
   // The folders that may be used, with the fallback that models are told; nothing when any may.
   std::optional<FolderConstraint> folders = {};
   // Those that lie in the sorted folder already, at any depth: "Images/2022". Not all, when there are many.

@@ -22,24 +22,26 @@ The reason is short and friendly, without dashes, and addresses nobody. suggeste
 
 const std::string_view kClassifierInstruction =
     R"(A person asks Quorva, a desktop program, to sort files. Say what it has to know for that. Respond with valid JSON only:
-{"content_depth":{"level":"none","confidence":"high","reason":"..."},"metadata_signals":[{"signal":"size","reason":"..."}],"scope":{"kind":"open_ended","target_folder":null},"in_subfolders":false,"new_names":false,"remove_emptied":false}
+{"content_depth":{"level":"none","confidence":"high","reason":"..."},"metadata_signals":[{"signal":"size","reason":"..."}],"scope":{"kind":"open_ended","target_folder":null},"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false}
 
 content_depth.level: how much of the documents must be read.
 - "none": names, types, dates and the like tell where each file goes.
-- "preview": the beginning of each document is needed. So it is when the request, or a folder's description, goes by topic, sender, client or kind of document, and some names don't tell that ("scan0023.pdf").
+- "preview": the beginning of each document is needed. So it is when the request, or a folder's description, goes by topic, sender, client or kind of document, and some names don't tell that ("scan0023.pdf"), or is about documents that are locked, damaged or empty.
 - "full": long documents have to be understood as a whole. This is rare.
 "Contents" in the profile says whether documents may be read. If they may not, ask for it only when the request can't do without.
 content_depth.confidence: "low", "medium" or "high".
 
 metadata_signals: only what the request needs and the profile has: creation_date, modified_date, exif_date (when a photo was taken), mime_type, dimensions, camera, finder_tags, color_label, location (where a photo was taken), size, parent_folder, last_accessed.
 
-scope.kind: "scoped_subset" when only some of the files are meant and all others shall stay untouched ("only the invoices", "put everything about X into Y"), else "open_ended". Any place for the others ("the rest by year", "anything else into Other") makes it "open_ended". scope.target_folder: the folder into which a scoped request sends all files that it is about, as it is written there. null when it names several, or none, as in "by subject". Text in brackets such as [YOUR FOLDER NAME] is no folder.
+scope.kind: "scoped_subset" when only some of the files are meant and all others shall stay untouched ("only the invoices", "put everything about X into Y"), else "open_ended". "The rest stays" is "scoped_subset", too. A new place for the others ("the rest by year", "anything else into Other") makes it "open_ended". scope.target_folder: the folder into which a scoped request sends all files that it is about, as it is written there. null when it names several, or none, as in "by subject". Text in brackets such as [YOUR FOLDER NAME] is no folder.
 
 in_subfolders: true when the request is about files that lie in a subfolder now ("what is in Scans").
 
-new_names: true when the request asks for other file names, in whatever words ("clearer names", "put the date in front").
+new_names: true when the request asks for other file names, in whatever words ("clearer names", "put the date in front"). Names of folders are none.
 
 remove_emptied: true when folders that this leaves empty shall go: several become one, others take their place, or no subfolders are wanted.
+
+only_existing: true only when the request says that no new folder shall be made, or that files go into "the folders that are there". Naming some of them is not enough.
 
 Write reasons in the language behind "Respond in". They address nobody.)";
 

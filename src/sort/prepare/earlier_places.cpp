@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "base/text.h"
+#include "files/read/folder_browsing.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -13,6 +14,13 @@ constexpr size_t kMostNames = 100;  // Some 1,000 tokens.
 constexpr size_t kMostInFolder = 3;
 
 }  // namespace
+
+std::vector<std::string> folders_in(const std::string& sorted_folder) {
+  constexpr uint32_t kDeepest = 4;
+  constexpr size_t kMost = 2000;
+  if (const auto facts = file_facts(sorted_folder); !facts || facts->kind != FileKind::kFolder) return {};
+  return list_folder_tree(sorted_folder, kDeepest, kMost);
+}
 
 EarlierPlaces earlier_places(Database& db, const std::string& sorted_folder) {
   const std::filesystem::path root(sorted_folder);

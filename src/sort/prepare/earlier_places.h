@@ -1,4 +1,5 @@
-// What earlier sorts have put where: names of files by which a model sees what a folder is for.
+// The folders that a sorted one has already, and what earlier sorts have put there: names of files by which a
+// model sees what a folder is for.
 #pragma once
 
 #include <map>
@@ -8,6 +9,9 @@
 #include "db/engine/database.h"
 
 namespace quorva {
+
+// "Images/2022". Not all, when there are many; none when the sorted folder is missing or can't be opened.
+std::vector<std::string> folders_in(const std::string& sorted_folder);
 
 // By folder below the sorted one: "Bills/2024". At most three names each, the newest first, and only of files
 // that still lie there. Empty when History can't tell.

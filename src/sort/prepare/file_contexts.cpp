@@ -6,6 +6,7 @@
 #include "knowledge/reading/permission.h"
 #include "knowledge/reading/reading_memory.h"
 #include "sort/plan/input_files.h"
+#include "sort/prepare/missing_text.h"
 
 namespace quorva {
 namespace {
@@ -57,6 +58,7 @@ FileContexts prepare_files_for_models(Database& db, std::span<InputFile> files, 
   }
   FileContexts contexts = collect_file_contexts(db, files, with_contents, run);
   log_known(contexts, files.size());
+  if (with_contents) tell_missing_text(files, contexts, run);
   return contexts;
 }
 

@@ -4,6 +4,7 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
+#include <cctype>
 #include <filesystem>
 #include <functional>
 #include <map>
@@ -12,9 +13,11 @@
 #include "base/log.h"
 #include "base/patterns.h"
 #include "base/text.h"
+#include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
 #include "os/file_facts.h"
 #include "sort/prepare/check_instructions.h"
+#include "sort/prepare/earlier_places.h"
 
 namespace quorva {
 namespace {
@@ -22,7 +25,7 @@ namespace {
 using Files = std::span<const FileMetadata>;
 
 constexpr size_t kTypesInProfile = 8;
-constexpr size_t kNamesInProfile = 15;
+constexpr size_t kNamesInProfile = 30;
 constexpr size_t kNamesForRecommendation = 50;
 constexpr size_t kMostFolders = 40;
 
@@ -53,12 +56,33 @@ std::string types_of(Files files) {
   return fmt::format("{}", fmt::join(texts, ", "));
 }
 
+// Of many files, half are those whose names tell least, as "scan 88.pdf": they decide whether anything must
+// be read. The others come from all over the list.
+std::vector<FileMetadata> some_of(Files files, size_t most) {
+  std::vector<FileMetadata> some(files.begin(), files.end());
+  if (some.size() <= most) return some;
+  std::ranges::stable_sort(some, {}, [](const FileMetadata& file) {
+    return std::ranges::count_if(name_stem(file.name),
+                                 [](unsigned char c) { return c >= 0x80 || std::isalpha(c); });
+  });
+  const size_t odd = most / 2, others = some.size() - odd;
+  for (size_t i = odd; i < most; ++i) some[i] = some[odd + (i - odd) * others / (most - odd)];
+  some.resize(most);
+  return some;
+}
+
+// From the sorted folder on.
+std::string way_to(const FileMetadata& file, const SortChoices& choices) {
+  const std::string folder = choices.sorted_folder + "/";
+  return file.path.starts_with(folder) ? file.path.substr(folder.size()) : file.name;
+}
+
 // The files in a few lines, and which facts some of them have.
-std::string build_file_profile(Files files) {
+std::string build_file_profile(Files files, const SortChoices& choices) {
   const auto some_have = [&](auto has) { return std::ranges::any_of(files, has); };
   std::vector<std::string> names;
-  for (const FileMetadata& file : files.first(std::min(files.size(), kNamesInProfile)))
-    names.push_back("  - " + file.name);
+  for (const FileMetadata& file : some_of(files, kNamesInProfile))
+    names.push_back("  - " + way_to(file, choices));
   return fmt::format(
       "{} files. Types: {}.\nexif_dates_present: {}. location_present: {}. finder_tags_present: {}. "
       "camera_present: {}. image_dimensions_present: {}. color_labels_present: {}.\nSample names:\n{}",
@@ -88,6 +112,8 @@ std::string told(const SortChoices& choices) {
   std::string text;
   if (!choices.sorted_folder.empty()) text += "\nSorted folder: " + choices.sorted_folder;
   if (!choices.beside.empty()) text += "\nBeside it: " + json::to_json_string(choices.beside);
+  if (const auto there = folders_in(choices.sorted_folder); !there.empty())
+    text += "\nFolders in it: " + upper_ones(there);
   if (!choices.folders.empty()) text += "\nAllowed folders: " + upper_ones(choices.folders);
   for (const auto& [folder, note] : choices.folder_notes) text += fmt::format("\n  \"{}\": {}", folder, note);
   text += choices.has_no_text ? "\nContents: these files have no text"
@@ -186,6 +212,7 @@ const json::Record SortPreflightResult::record{
     json::field("in_subfolders", &SortPreflightResult::in_subfolders).defaulted(),
     json::field("new_names", &SortPreflightResult::new_names).defaulted(),
     json::field("remove_emptied", &SortPreflightResult::remove_emptied).defaulted(),
+    json::field("only_existing", &SortPreflightResult::only_existing).defaulted(),
 };
 
 // Models are asked for the second names, and don't repeat the wish.
@@ -213,8 +240,8 @@ PromptValidation validate_sort_prompt(LLMService& models, std::string_view promp
 
 SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::string_view prompt,
                                           const SortChoices& choices, const Run& run) {
-  std::string text = fmt::format("PROMPT: {}\n\nFILE PROFILE:\n{}{}", trim(prompt), build_file_profile(files),
-                                 told(choices));
+  std::string text = fmt::format("PROMPT: {}\n\nFILE PROFILE:\n{}{}", trim(prompt),
+                                 build_file_profile(files, choices), told(choices));
   const LLMResponse answer = models.llm_generate(
       question(TaskType::kSortPreflight, kClassifierInstruction, std::move(text), 1024), run);
   auto settings = read_reply<SortPreflightResult>(answer.content, {"content_depth", "scope"})
@@ -228,8 +255,8 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
 PromptRecommendation analyze_prompt(LLMService& models, Files files, const std::string& prompt,
                                     const SortChoices& choices, const Run& run) {
   std::vector<std::string> names;
-  for (const FileMetadata& file : files.first(std::min(files.size(), kNamesForRecommendation)))
-    names.push_back(fmt::format("{} ({})", file.name, file.extension));
+  for (const FileMetadata& file : some_of(files, kNamesForRecommendation))
+    names.push_back(fmt::format("{} ({})", way_to(file, choices), file.extension));
   LLMRequest request = question(TaskType::kPromptRecommend, kRecommenderInstruction,
                                 fmt::format("Files ({} total):\n{}\n\nUser's sorting prompt: \"{}\"{}",
                                             files.size(), fmt::join(names, "\n"), prompt, told(choices)),

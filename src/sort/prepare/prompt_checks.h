@@ -74,6 +74,7 @@ struct SortPreflightResult {
   bool in_subfolders = false;   // It is about files that lie in some.
   bool new_names = false;       // The wish asks for them.
   bool remove_emptied = false;  // Folders that the sort leaves empty shall go.
+  bool only_existing = false;   // No new folders are wanted.
   static const json::Record record;
 };
 

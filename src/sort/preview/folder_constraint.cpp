@@ -6,8 +6,6 @@
 #include <utility>
 
 #include "base/text.h"
-#include "files/read/folder_browsing.h"
-#include "os/file_facts.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/known_folders.h"
 #include "sort/plan/requirements.h"
@@ -91,19 +89,17 @@ std::optional<FolderConstraint> constraint_of_list(const PreviewRequest& request
 
 }  // namespace
 
-std::vector<std::string> folders_in(const std::string& sorted_folder) {
-  constexpr uint32_t kDeepest = 4;
-  constexpr size_t kMost = 2000;
-  if (const auto facts = file_facts(sorted_folder); !facts || facts->kind != FileKind::kFolder) return {};
-  return list_folder_tree(sorted_folder, kDeepest, kMost);
-}
-
 std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& request,
                                                       std::span<const std::string> existing) {
   KnownFolders known;
   for (const std::string& folder : existing) known.add(folder);
   std::optional<FolderConstraint> folders = constraint_of_list(request, known);
   if (!folders) folders = constraint_of_target(request, existing, known);
+  if (!folders && request.only_existing && !existing.empty())
+    folders = FolderConstraint{.folders = {existing.begin(), existing.end()},
+                               .fallback = std::string(kNoMatchingFolder),
+                               .notes = {},
+                               .strict = true};
   if (folders) list_existing_folders(*folders, existing);
   return folders;
 }

@@ -12,9 +12,6 @@
 
 namespace quorva {
 
-// Those that lie in the sorted folder already: "Images/2022". None when that is missing or can't be opened.
-std::vector<std::string> folders_in(const std::string& sorted_folder);
-
 // Nothing when the request lists no folder, and its wish names none for the files that it is about. Of the
 // `existing` folders those are listed, too, that the list allows.
 std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& request,

@@ -149,7 +149,8 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const std
   reply.undo = is_true(taken("undo"));
   reply.new_plan = new_plan_in(taken("newPlan"));
   const Value message = taken("message");
-  if (const auto* words = message.get<std::string>()) reply.message = trim(*words);
+  const auto* words = message.get<std::string>();
+  if (words && !words->starts_with("what can't be done, and why")) reply.message = trim(*words);
 
   std::string rest;
   for (const Value& value : *values.get<Value::Array>())

@@ -326,9 +326,13 @@ void Preview::finish(const std::vector<SortingPlan>& rows) const {
 }
 
 SortingResult Preview::result(SettledPlan plan) {
-  if (state_.message) keep_companions_with_their_files(plan.rows, plan.left_in_place);
   // Whoever applies a plan unseen asks again another day.
   if (!sort_.in_background) std::ranges::move(plan.unanswered, std::back_inserter(plan.left_in_place));
+  if (state_.message) {
+    keep_companions_with_their_files(plan.rows, plan.left_in_place);
+  } else {
+    send_companions_along(plan.rows, plan.left_in_place, true);
+  }
 
   SortingResult result;
   std::vector<std::string> folders;
@@ -353,6 +357,7 @@ SortingResult preview(Database& db, LLMService& models, PreviewRequest request, 
                   .rename = request.rename_files,
                   .scoped = request.scoped,
                   .in_background = request.in_background,
+                  .without_copies = request.without_copies,
                   .folders = std::move(folders),
                   .existing_folders = std::move(existing),
                   .earlier_places = earlier_places(db, request.base_path),

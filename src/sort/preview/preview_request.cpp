@@ -17,6 +17,8 @@ const json::Record PreviewRequest::record{
     json::field("scoped", &PreviewRequest::scoped).defaulted(),
     json::field("targetFolder", &PreviewRequest::target_folder),
     json::field("leaveUnmatched", &PreviewRequest::leave_unmatched).defaulted(),
+    json::field("onlyExisting", &PreviewRequest::only_existing).defaulted(),
+    json::field("withoutCopies", &PreviewRequest::without_copies).defaulted(),
     json::field("answer", &PreviewRequest::answer),
     json::field("startOver", &PreviewRequest::start_over).defaulted(),
 };

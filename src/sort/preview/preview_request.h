@@ -21,6 +21,8 @@ struct PreviewRequest {
   std::optional<std::string> unmatched_fallback;
   bool leave_unmatched = false;         // What fits no allowed folder stays, whatever the fallback.
   bool strict_subfolder_match = false;  // No folders below the allowed ones.
+  bool only_existing = false;           // Without a list: the wish wants no new folders.
+  bool without_copies = false;          // Exact ones are set aside, and not among the files.
   std::map<std::string, std::string> folder_notes;
   std::string language = "English";  // Of new folders. Blank is English.
   bool start_over = false;           // What an earlier try has planned doesn't count.

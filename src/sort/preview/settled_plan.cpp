@@ -11,6 +11,7 @@
 
 #include "base/paths.h"
 #include "base/text.h"
+#include "files/paths/file_names.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
@@ -26,6 +27,11 @@ namespace quorva {
 namespace {
 
 using Reason = std::optional<Sentence>;
+
+// Small models copy these out of our own question.
+bool is_example(const Reason& reason) {
+  return reason && (reason->text == "why" || reason->text == "why it stays");
+}
 
 class Settling {
  public:
@@ -152,7 +158,22 @@ class Settling {
     for (SortingPlan& row : rows_) {
       if (row.target_folder.empty()) row.target_folder = file_of(row).relative_dir();
       if (row.target_folder == kTopFolder) row.target_folder.clear();
+      if (is_example(row.reason)) row.reason.reset();
       if (!row.file_stamp) row.file_stamp = file_of(row).stamp();
+    }
+    keep_numbers();
+  }
+
+  // Where "day.jpg" and "day (1).jpg" both shall be "Beach.jpg", the second is "Beach (1).jpg".
+  void keep_numbers() {
+    std::map<std::pair<std::string, std::string>, size_t> wishes;  // By folder and name.
+    for (const SortingPlan& row : rows_)
+      if (row.rename) ++wishes[{row.target_folder, *row.rename}];
+    for (SortingPlan& row : rows_) {
+      const int number = number_in(search_name(*row.source_path));
+      if (!row.rename || number <= 0 || wishes[{row.target_folder, *row.rename}] < 2) continue;
+      std::string name = numbered_name(*row.rename, number);
+      if (++wishes[{row.target_folder, name}] == 1) row.rename = std::move(name);
     }
   }
 
@@ -171,6 +192,7 @@ class Settling {
       // Models say in words of their own that a file lies where it belongs.
       if (item.reason && to_lower(item.reason->text).find(kAlreadyFiled.fixed.text()) != std::string::npos)
         item.reason = kAlreadyFiled;
+      if (is_example(item.reason)) item.reason.reset();
       if (has_unreadable_part(*item.source_path)) item.reason = kNameIsNoText;
     }
   }

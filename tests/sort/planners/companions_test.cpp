@@ -24,6 +24,9 @@ class Companions : public testing::Test {
 
   std::vector<std::string> places() {
     keep_companions_with_their_files(plan_, left_);
+    return lines();
+  }
+  std::vector<std::string> lines() const {
     std::vector<std::string> lines;
     for (const SortingPlan& row : plan_)
       lines.push_back(row.file + " > " + row.target_folder + (row.rename ? "/" + *row.rename : ""));
@@ -63,6 +66,25 @@ TEST_F(Companions, StayWithTheirFileOrLeaveWithIt) {
   stays("in/b.zip.asc");
   EXPECT_THAT(places(), UnorderedElementsAre("Films/a.mkv stays", "Films/a.srt stays", "in/b.zip > Archives",
                                              "in/b.zip.asc > Archives"));
+}
+
+// A model may have a reason to part a film from its subtitles. The parts of a map are worthless alone.
+TEST_F(Companions, OfAModelsPlanOnlyWhatItForgotGoesAlong) {
+  moves("Film.mp4", "Films");
+  moves("Film.srt", "Subtitles");
+  moves("sea.jpg", "Photos", "Sea.jpg");
+  stays("sea.xmp");
+  moves("alps.tif", "Maps");
+  moves("alps.tif.aux.xml", "Data");
+  stays("alps.tfw");
+  moves("roads.shp", "Maps");
+  moves("roads.dbf", "Tables");
+  stays("notes.xml");
+  send_companions_along(plan_, left_, true);
+  EXPECT_THAT(lines(), UnorderedElementsAre("Film.mp4 > Films", "Film.srt > Subtitles",
+                                            "sea.jpg > Photos/Sea.jpg", "sea.xmp > Photos/Sea.xmp",
+                                            "alps.tif > Maps", "alps.tif.aux.xml > Maps", "alps.tfw > Maps",
+                                            "roads.shp > Maps", "roads.dbf > Maps", "notes.xml stays"));
 }
 
 TEST_F(Companions, SavedPagesAndRunningDownloadsAreNotTouched) {

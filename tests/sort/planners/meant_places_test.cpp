@@ -19,8 +19,8 @@ InputFile file_of(const char* path, const char* modified = "") {
 TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
   SortToPlan sort;
   sort.files = {file_of("/home/t/in/a.txt", "1564833600"), file_of("/home/t/in/notes")};
-  sort.existing_folders = {"Invoices",    "Photos/2019",         "Work ",  "both", "Both", "Été",
-                           "A\u0308rzte", "Behörden & Verträge", "Q and A"};
+  sort.existing_folders = {"Invoices",    "Photos/2019",         "Work ",   "both",     "Both", "Été",
+                           "A\u0308rzte", "Behörden & Verträge", "Q and A", "Insurance"};
   const MeantPlaces places(sort);
   const struct {
     const char* written;
@@ -33,6 +33,8 @@ TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
       {"Ete/2024", "Été/2024"},
       {"behörden und Verträge/2024", "Behörden & Verträge/2024"},
       {"Behoerden & Vertraege", "Behörden & Verträge"},
+      {"insurances/2024", "Insurance/2024"},
+      {"Invoice", "Invoices"},
       {"Ärzte/2024", "A\u0308rzte/2024"},  // It came from a Mac.
       {"Q & A", "Q and A"},
       {"photos/YEAR", "Photos/2019"},

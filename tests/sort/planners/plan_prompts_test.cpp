@@ -56,7 +56,7 @@ TEST_F(BatchPromptTest, AQuestionHoldsOnlyWhatIsTrueOfItsSort) {
        [] {},
        {"build exactly these levels"},
        {"Put files only", "What fits none", "there already", "client's folder", "contentSnippet", "rename",
-        "already filed", "pictures"}},
+        "already filed", "pictures", "noText", "copy", "belongs to"}},
       {"second sort, or second batch",
        [&] {
          existing = {"b", "A", "a"};
@@ -103,6 +103,16 @@ TEST_F(BatchPromptTest, AQuestionHoldsOnlyWhatIsTrueOfItsSort) {
        [&] { sort.contexts["/in/a.txt"].summary = "Dear Ann"; },
        {"tell what a file says"},
        {"pictures"}},
+      {"a photo and its edits",
+       [&] { sort.files[0] = input_file("a.jpg"), sort.files[1] = input_file("a.xmp"); },
+       {"goes where that one goes"},
+       {}},
+      {"a locked document, and copies that are set aside",
+       [&] {
+         sort.files[0] = input_file("a.pdf", {{"noText", "locked"}}), sort.without_copies = true;
+       },
+       {"\"noText\" tells why", "no file here is a copy"},
+       {"tell what a file says"}},
       {"pictures, and a document of another batch that was read",
        [&] { sort.files[0] = input_file("a.jpg"), sort.contexts["/in/Old/c.txt"].summary = "Dear Ann"; },
        {"Nobody has seen what pictures"},

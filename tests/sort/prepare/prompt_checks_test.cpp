@@ -1,5 +1,6 @@
 #include "sort/prepare/prompt_checks.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -93,7 +94,24 @@ TEST_F(PromptChecksTest, SettingsAreJudgedByWhatTheFilesHave) {
                       "c, 1 d, 1 e, 1 f.\nexif_dates_present: false. location_present: true. "
                       "finder_tags_present: false. camera_present: true. image_dimensions_present: "
                       "false. color_labels_present: false.\nSample names:\n  - a\n  - b\n"),
-            HasSubstr("\n  - 3\nContents: "), Not(HasSubstr("Kestrel"))));
+            HasSubstr("\n  - 5\nContents: "), Not(HasSubstr("Kestrel"))));
+}
+
+TEST_F(PromptChecksTest, OfManyFilesTheOddNamesAreAmongThoseTold) {
+  std::vector<FileMetadata> files;
+  for (int i = 0; i < 200; ++i) files.push_back(file(fmt::format("Hall hire {:03} Choir.pdf", i), ".pdf"));
+  files.push_back(file("scan 88.pdf", ".pdf"));
+  files.back().path = "/in/Old/scan 88.pdf";
+  analyze_sort_settings(models, files, "By group", {.sorted_folder = "/in"}, {});
+  EXPECT_THAT(question(),
+              AllOf(HasSubstr("  - Old/scan 88.pdf\n"), HasSubstr("hire 00"), HasSubstr("hire 18")));
+}
+
+TEST_F(PromptChecksTest, FoldersThatAreThereAreTold) {
+  sandbox.write("in/Scans/Old/a.pdf", "x");
+  answer("{}");
+  validate_sort_prompt(models, "What is in Scans, by sender", 3, {.sorted_folder = sandbox / "in"}, {});
+  EXPECT_THAT(question(), HasSubstr("\nFolders in it: [\"Scans\",\"Scans/Old\"]\n"));
 }
 
 TEST_F(PromptChecksTest, AllChecksKnowWhatWasChosenBesideTheWords) {
@@ -137,15 +155,15 @@ TEST_F(PromptChecksTest, OfAnArchiveOnlyTheUpperFoldersAreTold) {
 
 TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   const char* const nothing =
-      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false})";
+      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false})";
   const std::string depth = R"({"content_depth": {"level": "deep", "confidence": "high", "reason": "why"})";
   const std::string read_depth = R"({"content_depth":{"level":"deep","confidence":"high","reason":"why"},)";
   const std::string signals =
       read_depth +
-      R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false})";
+      R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false})";
   const std::string read_alone =
       read_depth +
-      R"("metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false})";
+      R"("metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false})";
   const Reply replies[] = {
       {"```json\n" + depth + R"(, "metadata_signals": [["size", "big"]]}```)", signals.c_str()},
       {depth + "}", read_alone.c_str()},

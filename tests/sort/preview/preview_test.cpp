@@ -814,6 +814,22 @@ TEST_F(PreviewTest, AWishForSomeFilesAndOneFolderFillsThatOneAlone) {
   EXPECT_THAT(preview().sorting_plan, SizeIs(3));
 }
 
+TEST_F(PreviewTest, AWishForTheFoldersThatAreThereGetsNoNewOne) {
+  fs::create_directories(home / "in/Insurance");
+  fs::create_directories(home / "in/Bank/2023");
+  add_files(3);
+  request.base_path = home / "in";
+  request.prompt = "Into the folders I've got";
+  request.only_existing = true;
+  play({"return plan([row(files[0], 'Insurances'), row(files[1], '2023'), row(files[2], 'Bikes')])"});
+  const SortingResult plan = preview();
+  ASSERT_THAT(plan.sorting_plan, SizeIs(2));
+  EXPECT_EQ(plan.sorting_plan[0].target_folder, "Insurance");
+  EXPECT_EQ(plan.sorting_plan[1].target_folder, "Bank/2023");
+  ASSERT_THAT(plan.left_in_place, SizeIs(1));
+  EXPECT_EQ(plan.left_in_place[0].reason, Sentence(kNoFolderFits));
+}
+
 TEST_F(PreviewTest, AListedFolderIsTheSameWithSlashesAtItsEnds) {
   add_files(2);
   request.allowed_folders = {"Bills/", "/Other", "Bills"};

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "sort/plan/input_files.h"
 #include "sort/plan/reasons.h"
 #include "tests/sandbox.h"
 #include "tests/sort/input_file.h"
@@ -99,6 +100,21 @@ TEST(SettledPlanTest, WhatThePlanLeavesStaysAndMayGetANewName) {
   EXPECT_THAT(places(settle_plan(plan, sort).rows), ElementsAre("i.txt > Work"));
 }
 
+TEST(SettledPlanTest, FilesThatShallHaveOneNameKeepTheirNumbers) {
+  SortToPlan sort = sort_of({"IMG (1).jpg", "IMG (4).jpg", "IMG.jpg", "b (1).jpg", "Old/IMG (2).jpg"});
+  sort.rename = true;
+  PreviewRunState plan;
+  for (const InputFile& file : sort.files)
+    plan.rows.push_back(named(row(relative_ref_key(file), "Trip", "why"), "Sea.jpg"));
+  plan.rows.back().target_folder = "Old";
+  const SettledPlan settled = settle_plan(plan, sort);
+  EXPECT_THAT(places(settled.rows),
+              ElementsAre("IMG (1).jpg > Trip as Sea (1).jpg", "IMG (4).jpg > Trip as Sea (4).jpg",
+                          "IMG.jpg > Trip as Sea.jpg", "b (1).jpg > Trip as Sea.jpg",  // The disk finds one.
+                          "Old/IMG (2).jpg > Old as Sea.jpg"));
+  EXPECT_EQ(settled.rows[0].reason, std::nullopt) << "It is out of our own question.";
+}
+
 TEST(SettledPlanTest, AFileMayLeaveItsFolderForTheTop) {
   const SortToPlan sort = sort_of({"Mains/a.txt", "Mains/b.txt", "Mains/c.txt", "d.txt"});
   const PreviewRunState plan{.rows = {row("Mains/a.txt", "."), row("Mains/b.txt", "/in/"),
@@ -170,6 +186,13 @@ TEST(SettledPlanTest, ARowWithoutGroundStaysAndSaysWhy) {
        by_contents,
        {{"readinessReason", "read_failed"}},
        unread},
+
+      {"locked, as the model knows",
+       row("a.pdf", "Locked"),
+       by_contents,
+       {{"readinessReason", "read_failed"}, {"noText", "locked with a password"}},
+       ""},
+      {"only unread", row("a.pdf", "Work"), by_contents, {{"noText", "not read yet"}}, unread},
 
       {"other root", row("a.pdf", "Invoices"), with_roots, {}, "folder roots you requested", false},
       {"leads up", row("a.pdf", "../Work"), "", {}, "names no folder", false},

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import {
-  classifyFiles,
+  FileSet,
+  notLookedInto,
   reviewPlan,
-  routeToReview,
   rowToSend,
   unreadWarning,
   type LeftFile,
@@ -118,21 +118,24 @@ test.each<[string, string, Partial<ScannedFile>, boolean]>([
   expect(rows[0]!.rename ?? "").toBe(isKept ? rename : "");
 });
 
-const kPhoto = { exifDatetimeOriginal: "2024:01:02 10:00:00" };
-
-test.each<[string, Partial<ScannedFile>, boolean, string, string]>([
-  ["a scan that cannot be read", { readiness: "unreadable" }, false, "_Needs Review", "content_unreadable"],
-  ["a scan that nobody has read", { readiness: "pending" }, false, "_Needs Review", "content_not_read"],
-  ["a picture without words", { readiness: "unreadable", readinessReason: "read_failed" }, true, "A", ""],
-  ["a picture with words", { contentPreview: "Invoice 17 of the third of May" }, false, "A", ""],
-  ["a photo that tells its date", kPhoto, false, "A", ""],
-  ["an image that is known", { readiness: "metadata" }, false, "A", ""],
-  ["an image that is known, strictly", { readiness: "metadata" }, true, "_Needs Review", "content_not_read"],
-])("%s", (_, known, isStrict, targetFolder, reason) => {
-  const { unreadable, notRead } = classifyFiles([file("a.gif", { hasContent: false, ...known })], isStrict);
-  const [routed] = routeToReview([row("a.gif", "A", { rename: "b.gif" })], unreadable, notRead);
-  expect([routed!.targetFolder, routed!.confidenceReason ?? ""]).toEqual([targetFolder, reason]);
-  expect(routed!.rename).toBe(reason ? undefined : "b.gif");
+test("what may still be read is told from what never can be", () => {
+  const files = [
+    file("unread.pdf", { readinessReason: "not_read" }),
+    file("online.pdf", { readinessReason: "cloud_only" }),
+    file("read.pdf", { hasContent: true, readinessReason: "extracted_content" }),
+    file("locked.pdf", { readinessReason: "read_failed" }),
+    file("empty.txt", { readinessReason: "empty_or_too_large" }),
+    file("song.mp3", { readinessReason: "unsupported_type" }),
+  ];
+  const unread = notLookedInto(files);
+  expect(files.map(({ name }) => row(name, "")).filter((row) => unread.has(row))).toMatchObject([
+    { file: "unread.pdf" },
+    { file: "online.pdf" },
+  ]);
+  const locked = row("locked.pdf", "Locked files");
+  expect(
+    review([locked], files, { ...byNames, contentRequired: true, allowFilenameOnly: false }).rows,
+  ).toMatchObject([{ targetFolder: "Locked files" }]);
 });
 
 test("only what nobody has looked into is placed by its name: no picture in which there are no words", () => {
@@ -145,11 +148,12 @@ test("only what nobody has looked into is placed by its name: no picture in whic
 });
 
 test("a plan of which half was never read is worth a warning", () => {
-  const guessed = row("a", "A", { confidenceReason: "content_not_read" });
+  const guessed = row("a", "A");
+  const unread = new FileSet([file("a")]);
   const byName = row("b", "A", { nameOnly: true });
   const known = row("c", "A");
-  expect(unreadWarning([guessed, known], false)).toEqual({ notRead: 1, total: 2, warn: true });
-  expect(unreadWarning([guessed, byName, known, known], false).warn).toBe(false);
-  expect(unreadWarning([guessed, byName, known, known], true).warn).toBe(true);
+  expect(unreadWarning([guessed, known], false, unread)).toEqual({ notRead: 1, total: 2, warn: true });
+  expect(unreadWarning([guessed, byName, known, known], false, unread).warn).toBe(false);
+  expect(unreadWarning([guessed, byName, known, known], true, unread).warn).toBe(true);
   expect(unreadWarning([], true).warn).toBe(false);
 });

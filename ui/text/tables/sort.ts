@@ -52,7 +52,7 @@ export default {
   "analyze.readingTitle": "Reading files: {processed} of {total}…",
   "analyze.analyzed": "Contents analyzed",
   "analyze.analyzedTitle": "Indexed: {files} files, {details} details extracted",
-  "analyze.someRead": "Contents read: {read} of {total}",
+  "analyze.someRead": "Read the rest ({read} of {total} read)",
   "analyze.done.one": "Analyzed {count} file.",
   "analyze.done.other": "Analyzed {count} files.",
   "analyze.allRead": "Everything that can be read here has been read already.",
@@ -176,8 +176,6 @@ export default {
   "validation.duplicates.body":
     "Finding exact copies is a separate option. It keeps one copy of each file and moves the others to _Duplicates. Nothing is deleted.",
   "validation.duplicates.turnOn": "Turn on Set aside duplicates",
-  "validation.duplicates.nowPrompt":
-    "Set aside duplicates is on. Now say how the other files should be organized.",
   "validation.cantDo.title": "Quorva can't do that",
   "validation.outside":
     "A sort stays within its own folder, so it can’t move files to “{place}”. A rule can.",
@@ -291,14 +289,6 @@ export default {
   "preview.emptied.one": "{count} of your folders will be left empty: {folders}.",
   "preview.emptied.other": "{count} of your folders will be left empty: {folders}.",
   "preview.removeEmptied": "Remove them, too, unless hidden files lie in them. Undo brings them back.",
-  "preview.needsReview.one":
-    "{count} scanned/image file couldn't be read and was set aside in '_Needs Review' instead of being placed by guess.",
-  "preview.needsReview.other":
-    "{count} scanned/image files couldn't be read and were set aside in '_Needs Review' instead of being placed by guess.",
-  "preview.notRead.one":
-    "{count} file hasn't been read yet, so it was set aside in '_Needs Review' rather than placed by guess. Sort again to keep reading.",
-  "preview.notRead.other":
-    "{count} files haven't been read yet, so they were set aside in '_Needs Review' rather than placed by guess. Sort again to keep reading.",
   "preview.nameOnly.note.one":
     "{count} file was placed by filename only because its content hasn't been read.",
   "preview.nameOnly.note.other":

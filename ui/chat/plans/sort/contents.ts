@@ -30,7 +30,7 @@ export async function readContents(turn: TurnContext, steps: StepsCard, files: r
   const read = known?.filter(({ path, readiness }) => pending.has(path) && readiness === "ready") ?? [];
   if (read[0]) steps.end("read", whatWasRead(read));
   else steps.drop("read");
-  return known;
+  return known && preparation.withTried(known);
 }
 
 function whatWasRead(files: readonly ScannedFile[]): string {

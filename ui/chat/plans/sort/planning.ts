@@ -226,6 +226,8 @@ async function askPlanner(turn: TurnContext, steps: StepsCard, request: PlannerR
     contentLanguage: contentLanguageName(),
     scoped: needs.isScoped || null,
     targetFolder: needs.target ?? null,
+    onlyExisting: needs.onlyExisting || null,
+    withoutCopies: request.options.duplicates || null,
     ...(allowedFolders && {
       allowedFolders,
       unmatchedFallback: forTheRest ?? null,

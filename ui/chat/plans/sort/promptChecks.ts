@@ -19,6 +19,7 @@ export interface Needs {
   duplicates: boolean;
   isScoped: boolean; // The wish is about some of the files only.
   target?: string | undefined; // The folder that it names for these.
+  onlyExisting: boolean; // It wants no new folders.
   newNames: boolean; // It asks for them.
   removesEmptied: boolean; // Folders that it leaves empty shall go.
 }
@@ -50,6 +51,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
     namesOnly: false,
     duplicates: false,
     isScoped: false,
+    onlyExisting: false,
     newNames: false,
     removesEmptied: false,
   };
@@ -100,6 +102,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   if (!analysis) return needs;
   const { level, confidence } = analysis.content_depth;
   needs.newNames = analysis.new_names;
+  needs.onlyExisting = analysis.only_existing;
   needs.removesEmptied = analysis.remove_emptied;
   needs.isScoped = analysis.scope?.kind === "scoped_subset";
   needs.target = (needs.isScoped && analysis.scope?.target_folder) || undefined;

@@ -20,7 +20,7 @@ import {
 } from "../../../plan/applyPlan";
 import { showDiskAccess } from "../../../state/diskAccess.svelte";
 import { duplicatesError } from "../../../plan/duplicates";
-import { classifyFiles, unreadWarning } from "../../../plan/planReview";
+import { notLookedInto, unreadWarning } from "../../../plan/planReview";
 import { rowKey } from "../../../plan/planTree";
 import { navigate } from "../../../state/router.svelte";
 import { clauses, t } from "../../../text/language.svelte";
@@ -67,7 +67,7 @@ export class Applying {
   get canApply(): boolean {
     const { review, folder } = this.#sort;
     const isWaiting = review.areMergesLoading || review.changes.isAsking || folder.isScanning;
-    return !isWaiting && !this.isRestoreIncomplete && review.counts.selected > 0;
+    return !isWaiting && !this.isRestoreIncomplete && review.counts.selected + review.tickedCopies > 0;
   }
 
   // "Apply Changes"
@@ -89,12 +89,9 @@ export class Applying {
   // Unread documents are left out of a plan by contents. They count once the person has taken them in.
   #unreadQuestion(): UnreadQuestion | undefined {
     const { review, contents } = this.#sort;
-    const unread = classifyFiles(review.plan.unread, true).notRead;
-    const rows = review.rows
-      .filter((row) => !review.skipped.has(rowKey(row)))
-      .map((row) => (unread.has(row) ? { ...row, confidenceReason: "content_not_read" as const } : row));
+    const rows = review.rows.filter((row) => !review.skipped.has(rowKey(row)));
     const isContentOff = review.plan.unread.length > 0 && !contents.isOn;
-    const { warn, notRead, total } = unreadWarning(rows, isContentOff);
+    const { warn, notRead, total } = unreadWarning(rows, isContentOff, notLookedInto(review.plan.unread));
     return warn ? { kind: "unread", notRead, total, isContentOff } : undefined;
   }
 
@@ -141,7 +138,8 @@ export class Applying {
     const { review, work } = this.#sort;
     this.#sort.error = undefined;
     const plan = review.chosenRows;
-    if (plan.length === 0) return void (this.#sort.error = { text: t("sort.error.noFilesSelected") });
+    if (plan.length + review.tickedCopies === 0)
+      return void (this.#sort.error = { text: t("sort.error.noFilesSelected") });
     this.#sort.state = "sorting";
     await work.run(async () => {
       if (review.chosenCopies?.selections.length) work.copies = "moving";

@@ -15,6 +15,8 @@ export interface PlanRequest extends Wish {
   constraint: FolderConstraint | undefined;
   isScoped: boolean; // The wish is about some of the files only.
   target: string | undefined; // The folder that it names for these.
+  onlyExisting: boolean; // It wants no new folders.
+  withoutCopies: boolean; // They are set aside.
   startOver: boolean;
 }
 
@@ -23,7 +25,12 @@ const kMostStreamed = 200; // Files.
 // What the model has answered. Nothing when the core should ask it.
 export async function watchModel(request: PlanRequest, work: Work): Promise<string | undefined> {
   const { files, folder, constraint, target, contentRequired, allowFilenameOnly } = request;
-  if (files.length > kMostStreamed || constraint?.folder_notes) return undefined;
+  const isUnusual =
+    request.onlyExisting ||
+    request.withoutCopies ||
+    constraint?.folder_notes ||
+    files.some(({ readiness }) => readiness === "unreadable");
+  if (files.length > kMostStreamed || isUnusual) return undefined; // The core knows more of it.
   const whole = { path: folder, maxDepth: 4, maxEntries: 2_000 };
   const existing = await work.ask(call("list_folder_tree", whole).catch((): string[] => []));
   const body = {
@@ -60,6 +67,8 @@ export function plan(request: PlanRequest, work: Work, answer?: string): Promise
     contentLanguage: contentLanguageName(),
     scoped: request.isScoped || null,
     targetFolder: request.target ?? null,
+    onlyExisting: request.onlyExisting || null,
+    withoutCopies: request.withoutCopies || null,
     startOver: request.startOver || null,
     answer: answer ?? null,
   };

@@ -64,6 +64,7 @@ export class Planning {
   #choice: Structure | "any" | undefined; // Among suggested folders. "any": the planner names them.
   #isScoped = false; // The wish is about some of the files only.
   #target: string | undefined; // Where these shall go.
+  #onlyExisting = false; // It wants no new folders.
   #removesEmptied = false; // Folders that the plan leaves empty shall go.
   #ignoresPrompt = false; // Only a model could follow it, and there is none.
   #basis = kByFacts;
@@ -91,7 +92,8 @@ export class Planning {
       setup.fixRename();
       review.scan = undefined;
       this.#choice = undefined;
-      this.#isScoped = this.#isBasisSettled = this.#ignoresPrompt = this.#removesEmptied = false;
+      this.#isScoped = this.#isBasisSettled = this.#ignoresPrompt = false;
+      this.#onlyExisting = this.#removesEmptied = false;
       this.#target = undefined;
       this.#basis = readPrompt(setup.prompt).contentRequired ? kByContents : kByFacts;
       if ((await this.#isPromptFine()) && !(await this.#hasSuggestion())) await this.#plan();
@@ -313,6 +315,8 @@ export class Planning {
       constraint: this.#constraint,
       isScoped: this.#isScoped,
       target: this.#target,
+      onlyExisting: this.#onlyExisting,
+      withoutCopies: setup.setAsideDuplicates,
       startOver: this.#startsOver,
     };
     const answer = provider.isCloud && !ai.lacksModel ? await watchModel(request, work) : undefined;
@@ -339,11 +343,11 @@ export class Planning {
       unread,
       options: this.#sort.options,
     });
+    if (review.counts.selected === 0 && review.copies.length) review.tab = "duplicates";
     this.#sort.state = "preview";
 
-    const { needsReview: needs_review, leftInPlace: left_in_place, nameOnly: name_only } = review.counts;
+    const { leftInPlace: left_in_place, nameOnly: name_only } = review.counts;
     const outcome = {
-      needs_review,
       left_in_place,
       name_only,
       photos_kept: reviewed.photosKept,
@@ -376,6 +380,7 @@ export class Planning {
 
     if (reply.new_names) setup.setRename(true);
     this.#removesEmptied = reply.remove_emptied;
+    this.#onlyExisting = reply.only_existing;
     this.#isScoped = reply.scope?.kind === "scoped_subset";
     this.#target = (this.#isScoped && reply.scope?.target_folder) || undefined;
     if (this.#isScoped) {
@@ -410,7 +415,7 @@ export class Planning {
       // What has been read counts, and for the rest their names will do.
       if (choice === "sortNow") this.#basis = { ...this.#basis, allowFilenameOnly: true };
     }
-    return (await work.ask(refresh())) ?? kept(folder.files);
+    return preparation.withTried((await work.ask(refresh())) ?? kept(folder.files));
   }
 
   // Answers false when the sort cannot go on.
@@ -446,7 +451,8 @@ export class Planning {
   // Answers false while the person chooses.
   async #settleStructure(files: readonly ScannedFile[]): Promise<boolean> {
     const { setup, provider, structures, work } = this.#sort;
-    const isSettled = this.#structure || this.#choice || setup.constraint || this.#isScoped;
+    const isSettled =
+      this.#structure || this.#choice || setup.constraint || this.#isScoped || this.#onlyExisting;
     if (isSettled || !provider.isCloud || files.length < kFewestForChoice) return true;
 
     this.#sort.state = "choosing";

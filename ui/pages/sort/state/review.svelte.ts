@@ -17,7 +17,7 @@ import { folderOf, isInside, joinPath, nameOf } from "../../../lib/paths";
 import {
   FileSet,
   isPlacedUnread,
-  kReviewFolder,
+  notLookedInto,
   rowToSend,
   takenIn,
   unreadDocuments,
@@ -137,6 +137,13 @@ export class Review {
 
   readonly #unread = $derived(new FileSet(unreadDocuments(this.plan.unread)));
 
+  readonly #toRead = $derived(notLookedInto(this.plan.unread));
+
+  // Some files stay, and might not if somebody looked into them.
+  readonly hasMoreToRead: boolean = $derived(
+    this.rows.some((row) => row.leftInPlace && this.#toRead.has(row)),
+  );
+
   readonly #placeOf = ({ targetFolder }: ShownRow) =>
     targetFolder ? joinPath(this.plan.folder, targetFolder) : this.plan.folder;
 
@@ -146,11 +153,9 @@ export class Review {
       planned: 0, // To move, before the person chose.
       selected: 0,
       onlyRenamed: 0, // Of these: they stay in their folder.
-      needsReview: 0,
       leftInPlace: 0, // Of those that can move.
       unanswered: 0, // Among those left in place.
       leftUnread: 0, // Among those left in place.
-      notRead: 0,
       nameOnly: 0,
     };
     for (const row of this.rows) {
@@ -165,16 +170,19 @@ export class Review {
         ++counts.leftUnread;
       if (row.reasonPhrase?.code === "sort.no_answer") ++counts.unanswered;
       if (row.leftInPlace) ++counts.leftInPlace;
-      else if (row.confidenceReason === "content_not_read") ++counts.notRead;
-      else if (row.targetFolder === kReviewFolder) ++counts.needsReview;
     }
     return counts;
   });
 
-  // Nearly every file gets a new folder of its own: hardly what somebody wants, but models do it.
+  // Nearly every file gets a new folder of its own: hardly what somebody wants, but models do it. A folder that only
+  // moves along is none.
   readonly isScattered = $derived.by(() => {
     const moving = this.rows.filter((row) => !row.leftInPlace);
-    const made = new Set(moving.map(({ targetFolder }) => targetFolder));
+    const made = new Set(
+      moving
+        .filter(({ sourcePath, targetFolder }) => nameOf(folderOf(sourcePath ?? "")) !== nameOf(targetFolder))
+        .map(({ targetFolder }) => targetFolder),
+    );
     for (const folder of this.#existingFolders) made.delete(folder);
     return moving.length >= 10 && made.size >= moving.length * 0.8;
   });
