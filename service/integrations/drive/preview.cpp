@@ -156,6 +156,7 @@ class BatchPlanner {
     for (int tries = 0; tries < 2 && !unplanned.empty(); ++tries) {
       try {
         take(ask(unplanned, number, total), unplanned);
+        has_plan = true;
       } catch (const LLMError& error) {
         if (tries > 0 && preview.rows.empty()) throw Refusal(502, error.sentence());
       } catch (const UnusableReply&) {  // Counted below.
@@ -179,6 +180,7 @@ class BatchPlanner {
 
   Preview preview;
   size_t given_up = 0;
+  bool has_plan = false;  // An empty one is a plan, too: nothing fits.
   bool has_lacked_model = false;
 
  private:
@@ -267,9 +269,7 @@ Preview preview_folder(Drive& drive, Models& models, const DriveFile& folder, co
     const auto rest = files.subspan(batch * kMostFilesForModel);
     planner.plan(rest.first(std::min(rest.size(), kMostFilesForModel)), batch + 1, batches);
   }
-  if (!files.empty() && planner.given_up == files.size()) {
-    throw Refusal(502, refusals::kNoUsablePlan);
-  }
+  if (planner.given_up > 0 && !planner.has_plan) throw Refusal(502, refusals::kNoUsablePlan);
   planner.preview.warnings = warnings_of(listing, planner);
   planner.preview.present_folders = present_folders(drive, listing, planner.preview.rows);
   if (!wish.include_subdirectories) planner.preview.subfolders_skipped = listing.top_folders;

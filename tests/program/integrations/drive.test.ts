@@ -153,6 +153,9 @@ test("what the model leaves is told with its reason, and a folder that exists is
   const all = [...leftInPlace, { file: "pay.pdf", reason }];
   const body = await previewOf({ sortingPlan: [], leftInPlace: all });
   expect([body.sortingPlan, body.staying.length, body.warning]).toEqual([[], 2, undefined]);
+  expect(await previewOf({ sortingPlan: [], leftInPlace: [] })).toMatchObject({
+    warning: expect.stringContaining("found no place for 2"),
+  });
 });
 
 test("apply follows the rows, and leaves alone what has changed or is not its own", async () => {
