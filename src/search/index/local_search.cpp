@@ -129,8 +129,14 @@ std::vector<GraphFileHit> existing_files(uint64_t limit, int64_t rows, Find find
 }
 
 // How somebody may name it: a date also by its day, an amount also by its currency, as a sign or a code.
+// Where the file tells none, any may be meant.
 std::string names_of(const EntityRecord& entity) {
   std::string names = entity.name;
+  const auto stands_there = [&](const auto& currency) { return names.find(currency.second) != names.npos; };
+  if (entity.kind == "financial" && !entity.properties.text_at("/currency") &&
+      std::ranges::none_of(kCurrencies, stands_there)) {
+    for (const auto& [code, sign] : kCurrencies) names.append(" ").append(code).append(" ").append(sign);
+  }
   for (const char* key : {"/normalized_value", "/currency"}) {
     const std::string* text = entity.properties.text_at(key);
     if (!text) continue;

@@ -88,6 +88,7 @@ TEST_F(ToolCalls, AFileFoundByItsWordsComesWithWhatTheQueryNamesInIt) {
     write_card_to_graph(db, lease, card, {});
   };
   mention(R"([{"name": "650,00 EUR", "kind": "financial", "currency": "EUR"},
+              {"name": "48,10", "kind": "financial", "amount": 48.1},
               {"name": "Hausbau Kern", "kind": "organization"},
               {"name": "Ende Juni", "kind": "date", "normalized_value": "2027-06-30"}])");
   const auto named_for = [&](const char* query) {
@@ -100,6 +101,7 @@ TEST_F(ToolCalls, AFileFoundByItsWordsComesWithWhatTheQueryNamesInIt) {
   EXPECT_EQ(named_for("Miete EUR"), "found rent");
   EXPECT_EQ(named_for("Kern €"), "found rent");  // Found by the name of an entity.
   EXPECT_EQ(named_for("Miete £"), "found");
+  EXPECT_THAT(call("search_files", R"({"query":"Miete £"})"), HasSubstr("48,10"));  // Of no known currency.
   EXPECT_EQ(named_for("Mietvertrag 2027"), "found end");
   EXPECT_EQ(named_for("Miete"), "found");
   set_excluded(db, "Lisbon", true);
