@@ -3570,6 +3570,7 @@ export const phrases = {
   "undo.taken_by_other_sort": "Another sort has put something at {place}. “Put everything back” takes both home.",
   // Fixed: "File not found: {file} (traced to {place}, also missing)"
   "undo.traced_but_gone": "{file} was not found, not even at {place}, where a later sort had put it.",
+  "undo.unclear": "Not moved: {file} (Quorva can’t tell for sure where it belongs)",
   "undo.waits_for_folder": "Its old place lies in {folder} itself now. Undo the move of the folder above it first.",
   // Fixed: "Failed to watch {folder}: its drive does not answer"
   "unwatched.drive_silent": "Its drive does not answer.",

@@ -31,6 +31,8 @@ inline constexpr Phrase kOldFolderNotMade{"undo.folder_not_made",
                                           Fixed("Cannot create directory: {folder}")};
 inline constexpr Phrase kOnlyOutside{
     "undo.only_outside", "Not moved: {file} (a matching file is at {place}, outside the sorted folder)"};
+inline constexpr Phrase kUnclear{"undo.unclear",
+                                 "Not moved: {file} (Quorva can’t tell for sure where it belongs)"};
 inline constexpr Phrase kTracedButGone{
     "undo.traced_but_gone", "{file} was not found, not even at {place}, where a later sort had put it.",
     Fixed("File not found: {file} (traced to {place}, also missing)")};
@@ -65,10 +67,10 @@ inline constexpr Phrase kFolderNotMadeAgain{"revert.folder_not_made",
                                             Fixed("Failed to create directory {folder}: {cause}")};
 
 inline constexpr Phrase kHistoryFailures[] = {
-    kHistoryUnreadable, kUndoNotRecorded,   kNotMarkedUndone,  kNotPutBack,    kMoveBackFailed,
-    kPlaceTaken,        kOldFolderNotMade,  kOnlyOutside,      kTracedButGone, kNoSuchSession,
-    kNoMovesRecorded,   kFullyReversed,     kNotAtCurrentPath, kHasOtherSize,  kHasOtherContents,
-    kMakesFolder,       kFolderNotMadeAgain};
+    kUnclear,          kHistoryUnreadable, kUndoNotRecorded,   kNotMarkedUndone,  kNotPutBack,
+    kMoveBackFailed,   kPlaceTaken,        kOldFolderNotMade,  kOnlyOutside,      kTracedButGone,
+    kNoSuchSession,    kNoMovesRecorded,   kFullyReversed,     kNotAtCurrentPath, kHasOtherSize,
+    kHasOtherContents, kMakesFolder,       kFolderNotMadeAgain};
 
 // Of a move back that the system refused.
 Sentence reason_of_failed_move(const LedgerMove& move, const LedgerMoveResult& result);

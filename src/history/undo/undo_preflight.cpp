@@ -113,7 +113,8 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
           {kMovedOnTo, {{"file", operation.file_name}, {"place", way->second.found.path.native()}}});
     } else if (way->second.reason.code == kWaitsForFolder.code ||
                way->second.reason.code == kDriveAway.code ||
-               way->second.reason.code == kOldFolderNotMade.code) {
+               way->second.reason.code == kOldFolderNotMade.code ||
+               way->second.reason.code == kUnclear.code) {
       result.warnings.push_back(way->second.reason);
     }
     if (way->second.taken && !is_way_out_told &&

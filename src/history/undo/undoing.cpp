@@ -2,10 +2,15 @@
 
 #include <algorithm>
 #include <chrono>
+#include <deque>
+#include <numeric>
 #include <ranges>
+#include <span>
+#include <stdexcept>
 #include <system_error>
 #include <utility>
 
+#include "base/error.h"
 #include "base/log.h"
 #include "db/ledger/file_tracing.h"
 #include "db/ledger/sort_sessions.h"
@@ -25,6 +30,16 @@ namespace fs = std::filesystem;
 using Kind = TraceOutcome::Kind;
 using Reason = Decision::Reason;
 
+namespace {
+
+// Only a damaged ledger, or a fault of this program, brings it about.
+bool is_contradiction(const std::exception& fault) {
+  return dynamic_cast<const std::logic_error*>(&fault) || dynamic_cast<const ProgramError*>(&fault) ||
+         dynamic_cast<const std::bad_optional_access*>(&fault);
+}
+
+}  // namespace
+
 Undoing::Undoing(Database& db, UndoContext& context, std::vector<FileOperation> operations,
                  const std::vector<ConflictResolution>& answers)
     : db_(db), context_(context), operations_(std::move(operations)) {
@@ -34,8 +49,7 @@ Undoing::Undoing(Database& db, UndoContext& context, std::vector<FileOperation> 
 
 void Undoing::check() {
   tell_progress("checking");
-  Finding finding = find();
-  tell(finding, finding.plan());
+  think();
   publish();
 }
 
@@ -47,10 +61,8 @@ UndoResult Undoing::put_back(LedgerRun& ledger) {
     for (int surprises = 0; surprises < kMostSurprises;) {
       report_undo_progress(context_, "restoring", done_, operations_.size());
       const size_t left_out = left_out_.size();
-      Finding finding = find();
-      const Plan plan = finding.plan();
-      tell(finding, plan);
-      const bool is_all_done = make_changes(finding, plan, ledger);
+      const Thought thought = think();
+      const bool is_all_done = make_changes(thought.finding, thought.plan, ledger);
       marks_.store();
       if (is_all_done || context_.run.stopped()) break;
       surprises += left_out_.size() == left_out;
@@ -64,11 +76,56 @@ UndoResult Undoing::put_back(LedgerRun& ledger) {
   return std::move(result_);
 }
 
+// --- Think ---
+
+// Nothing has moved by then, whatever is thrown.
+Undoing::Thought Undoing::think() {
+  if (auto thought = try_to_think()) return std::move(*thought);
+  find_what_is_unclear();
+  if (auto thought = try_to_think()) return std::move(*thought);
+  throw ProgramError("Activity contradicts itself");
+}
+
+std::optional<Undoing::Thought> Undoing::try_to_think() {
+  try {
+    Thought thought{.finding = find(), .plan = {}};
+    thought.plan = thought.finding.plan();
+    tell(thought.finding, thought.plan);
+    return thought;
+  } catch (const std::exception& fault) {
+    if (!is_contradiction(fault)) throw;
+    log_warn("An undo can't be thought out: {}", fault.what());
+    return std::nullopt;
+  }
+}
+
+// Halves what is left until only those stay out that bring the contradiction about.
+void Undoing::find_what_is_unclear() {
+  constexpr int kMostTries = 200;  // More than a few only when nearly all is damaged.
+  std::vector<Item> all(context_.lines->count_items());
+  std::iota(all.begin(), all.end(), 0);
+  unclear_ = {all.begin(), all.end()};
+  std::deque<std::span<const Item>> parts = {all};
+  for (int tries = 0; !parts.empty() && tries < kMostTries; ++tries, parts.pop_front()) {
+    const std::span<const Item> part = parts.front();
+    for (const Item item : part) unclear_.erase(item);
+    if (try_to_think()) continue;
+    unclear_.insert(part.begin(), part.end());
+    if (part.size() == 1) {
+      log_error("An undo leaves this where it is: {}", context_.lines->now(part[0]).value_or("(unknown)"));
+    } else {
+      parts.push_back(part.first(part.size() / 2));
+      parts.push_back(part.subspan(part.size() / 2));
+    }
+  }
+}
+
 // --- Find ---
 
 // What was read of the disk and the ledger is of no use after the first moves.
 void Undoing::look_anew() {
   context_.lines = FileLines::read(db_, context_.found_folders);
+  unclear_.clear();
   context_.locator = {};
   context_.known_places.reset();
   context_.files_by_size.clear();
@@ -80,9 +137,9 @@ Finding Undoing::find() {
   own_.clear();
   searched_.clear();
   for (const FileOperation& operation : operations_) {
-    const FileLines::Step& step = lines.at(lines.find(operation.id).value());
-    if (step.undone) continue;
-    Own& own = own_[step.item];
+    const auto known = lines.find(operation.id);
+    if (!known || lines.at(*known).undone) continue;
+    Own& own = own_[lines.at(*known).item];
     if (!own.oldest) own.oldest = &operation;
     own.newest = &operation;
     ++own.rows;
@@ -92,9 +149,9 @@ Finding Undoing::find() {
   std::erase_if(own_, [&](const auto& each) { return left_out_.contains(each.second.newest->id); });
   std::vector<int> steps;
   Finding::Answers answers;
-  for (const auto& [_, own] : own_) {
+  for (const auto& [item, own] : own_) {
     const std::string& row = own.oldest->id;
-    if (is_to_stay(own)) continue;
+    if (is_to_stay(own) || unclear_.contains(item)) continue;
     steps.push_back(lines.find(row).value());
     if (own.action == UndoAction::kRename || own.action == UndoAction::kRevert)
       answers[row] = Thing::IfTaken::kGoesBeside;
@@ -104,7 +161,8 @@ Finding Undoing::find() {
   }
   return Finding(lines, steps, answers,
                  {.search = [this](Item file) { return search(file); },
-                  .is_away = [this](const fs::path& folder) { return is_away(folder); }});
+                  .is_away = [this](const fs::path& folder) { return is_away(folder); }},
+                 unclear_);
 }
 
 // Whoever says so of a file that a later run has moved wants it to stay, whether or not its old place is
@@ -174,6 +232,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     way.reason = std::move(reason);
     return way;
   };
+  if (unclear_.contains(item)) return fail({kUnclear, {{"file", own.newest->file_name}}});
   if (!finding.after().first_steps().contains(item)) {
     way.end = End::kStays;
     return way;
@@ -274,7 +333,14 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
       {.prepare = [&](Item item, LedgerMove& move) { prepare(finding.facts(item), item, move); },
        .after_each = [&](Item item,
                          bool is_home) { is_home ? came_home(finding, item) : tell_progress("restoring"); }});
-  moving.make_changes();
+  bool is_clear = true;
+  try {
+    moving.make_changes();
+  } catch (const std::exception& fault) {  // Whatever had stepped aside is back.
+    if (!is_contradiction(fault)) throw;
+    log_error("An undo could not make all of its changes: {}", fault.what());
+    is_clear = false;
+  }
   result_.directories_removed += moving.folders_removed();
   for (const auto& [item, own] : own_) {
     WayBack& way = ways_.at(own.newest->id);
@@ -288,7 +354,7 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
     way.end = End::kNotReached;
     if (const Moving::Failure* failure = moving.failure(item)) fail(way, own, *failure);
   }
-  return !moving.must_decide_anew();
+  return is_clear && !moving.must_decide_anew();
 }
 
 // What nobody has touched since its run holds what it held then, and need not be read again.

@@ -6,7 +6,8 @@
 //   undoing.check();                                      // Or:
 //   const UndoResult result = undoing.put_back(ledger);
 //
-// Not thread-safe. What it throws leaves the rows of all that is back marked.
+// What the ledger and the disk tell of a thing may contradict itself. That one stays where it is, and the
+// rest goes home. Not thread-safe. What it throws leaves the rows of all that is back marked.
 #pragma once
 
 #include <cstdint>
@@ -44,6 +45,13 @@ class Undoing {
     std::optional<UndoAction> action = {};
   };
 
+  struct Thought {
+    Finding finding;
+    Plan plan;
+  };
+  Thought think();
+  std::optional<Thought> try_to_think();
+  void find_what_is_unclear();
   void look_anew();
   Finding find();
   std::optional<Finding::Found> search(Item file);
@@ -73,6 +81,7 @@ class Undoing {
   std::unordered_map<std::string, UndoAction> actions_;
   std::unordered_set<std::string> left_out_;  // What could not move, by its newest row.
   std::unordered_map<Item, Own> own_;
+  std::unordered_set<Item> unclear_;  // These contradict what is known of others.
   std::unordered_map<Item, TraceOutcome> searched_;
   std::unordered_map<std::string, WayBack> ways_;  // By the newest row of each.
   std::unordered_set<std::string> settled_;        // By the same.

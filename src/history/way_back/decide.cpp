@@ -40,6 +40,10 @@ class Deciding {
     std::erase_if(decision_.stays, [&](const auto& each) {
       return decision_.now.contains(each.first) && !decision_.wanted.contains(each.first);
     });
+    for (const auto& [item, place] : decision_.now) {
+      const bool has_place = things_.at(item).is_folder || decision_.wanted.contains(item);
+      if (!has_place) throw ProgramError("A file has no place: " + place.name);
+    }
     return std::move(decision_);
   }
 
@@ -65,13 +69,13 @@ class Deciding {
       const Item each = next.back();
       next.pop_back();
       if (!decision_.stays.emplace(each, each == item ? reason : Reason::kTaken).second) continue;
+      has_changed_ = true;
       if (things_.at(each).is_folder) continue;  // It may go when it is empty.
       const auto [first, end] = going_to_.equal_range(things_.at(each).place);
       for (auto other = first; other != end; ++other) {
         if (things_.at(other->second).if_taken == IfTaken::kStays) next.push_back(other->second);
       }
     }
-    has_changed_ = true;
   }
 
   // --- Which folders there shall be (rules 2 and 3) ---

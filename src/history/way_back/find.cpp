@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <chrono>
 #include <cstddef>
+#include <ranges>
 
 #include "base/clock.h"
+#include "base/error.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "history/ledger/identity.h"
@@ -17,12 +19,12 @@ namespace fs = std::filesystem;
 using WhenEmpty = Thing::WhenEmpty;
 
 Finding::Finding(const FileLines& lines, const std::vector<int>& steps, const Answers& answers,
-                 const Help& help)
+                 const Help& help, const std::unordered_set<Item>& unclear)
     : lines_(lines), after_(lines, steps), next_stranger_(lines.count_items()) {
   for (Item item = 1; item < lines.count_items(); ++item) known_[place_by_ledger(item)].push_back(item);
   find_what_goes_back(answers, help);
-  find_guests();
-  find_folders();
+  find_guests(unclear);
+  find_folders(unclear);
 }
 
 Plan Finding::plan() {
@@ -99,11 +101,11 @@ std::optional<Finding::Found> Finding::find_file(Item file, const Help& help) {
 }
 
 // What came back while another folder stood in for its own. It belongs to its own all the same.
-void Finding::find_guests() {
+void Finding::find_guests(const std::unordered_set<Item>& unclear) {
   for (Item item = 1; item < lines_.count_items(); ++item) {
     const Place own = after_.own_place(item);
     const bool is_home = !after_.first_steps().contains(item) && !lines_.has_standing_steps(item);
-    if (!is_home || lines_.lies(item).folder == own.folder) continue;
+    if (!is_home || lines_.lies(item).folder == own.folder || unclear.contains(item)) continue;
     add_folder(lines_.lies(item).folder);
     add_folder(own.folder);
     auto now = std::optional(lines_.lies(item));
@@ -121,9 +123,9 @@ void Finding::belongs_to(Item item, const Place& own) {
 }
 
 // Those that may go, and those that shall be there again.
-void Finding::find_folders() {
+void Finding::find_folders(const std::unordered_set<Item>& unclear) {
   for (Item folder = 1; folder < lines_.count_items(); ++folder) {
-    if (after_.first_steps().contains(folder)) continue;
+    if (after_.first_steps().contains(folder) || unclear.contains(folder)) continue;
     const bool shall_be_there = after_.rights(folder).has_value();
     if (shall_be_there || after_.leads_through(folder) || after_.ends_a_run_of(folder)) add_folder(folder);
     if (shall_be_there && things_.at(folder).is_gone) find_removed_folder(folder);
@@ -162,7 +164,14 @@ fs::path Finding::path(Item item) const {
 }
 
 fs::path Finding::path(const Place& place) const {
-  return path(place.folder) / place.name;
+  std::vector<const std::string*> names = {&place.name};
+  for (Item folder = place.folder; folder != kTopItem; folder = things_.at(folder).place.folder) {
+    names.push_back(&things_.at(folder).place.name);
+    if (names.size() > things_.size() + 1) throw ProgramError("A folder lies in itself: " + place.name);
+  }
+  std::string path;
+  for (const std::string* name : names | std::views::reverse) path.append("/").append(*name);
+  return path;
 }
 
 std::optional<Place> Finding::place_at(const fs::path& path) {

@@ -42,8 +42,10 @@ class Finding {
   };
   using Answers = std::unordered_map<std::string, Thing::IfTaken>;  // By the rows of the ledger.
 
-  // `steps` are the rows to undo.
-  Finding(const FileLines& lines, const std::vector<int>& steps, const Answers& answers, const Help& help);
+  // `steps` are the rows to undo. What is unclear keeps its place. Throws when what the ledger and the disk
+  // tell can't be true together, and so does `plan`.
+  Finding(const FileLines& lines, const std::vector<int>& steps, const Answers& answers, const Help& help,
+          const std::unordered_set<Item>& unclear = {});
 
   // Decides and orders, and looks at each place to which something would go: until nothing new is there.
   Plan plan();
@@ -61,8 +63,8 @@ class Finding {
  private:
   void find_what_goes_back(const Answers& answers, const Help& help);
   std::optional<Found> find_file(Item file, const Help& help);
-  void find_guests();
-  void find_folders();
+  void find_guests(const std::unordered_set<Item>& unclear);
+  void find_folders(const std::unordered_set<Item>& unclear);
   void find_removed_folder(Item folder);
   void belongs_to(Item item, const Place& own);
   void add_folder(Item folder);

@@ -10,6 +10,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "base/error.h"
 #include "files/paths/file_names.h"
 
 namespace quorva {
@@ -21,12 +22,12 @@ class Ordering {
  public:
   Ordering(const Tree& now, const Tree& wanted) : now_(now), wanted_(wanted) {
     for (const auto& [item, place] : now) {
-      there_.emplace(place, item);
+      take(there_, place, item);
       ++count_in_[place.folder];
     }
     for (const Item item : in_order(wanted)) {
       const Place& place = wanted.at(item);
-      wanted_there_.emplace(place, item);
+      take(wanted_there_, place, item);
       wanted_in_[place.folder].push_back(item);
     }
   }
@@ -41,10 +42,17 @@ class Ordering {
       make_room_for(last_in_line(*waiting));
       do_what_is_possible();
     }
+    if (now_ != wanted_) throw ProgramError("An undo leads elsewhere");
     return std::move(changes_);
   }
 
  private:
+  using Places = std::unordered_map<Place, Item, HashPlace>;
+
+  static void take(Places& places, const Place& place, Item item) {
+    if (!places.emplace(place, item).second) throw ProgramError("Two things have one place: " + place.name);
+  }
+
   static std::vector<Item> in_order(const Tree& tree) {
     std::vector<Item> items;
     for (const auto& [item, place] : tree) items.push_back(item);
@@ -128,7 +136,7 @@ class Ordering {
     changes_.push_back({is_there ? Change::Kind::kMove : Change::Kind::kMakeFolder, item, place});
     if (is_there) leave(item);
     now_[item] = place;
-    there_[place] = item;
+    take(there_, place, item);
     ++count_in_[place.folder];
   }
 
@@ -141,8 +149,6 @@ class Ordering {
       next_.push_back(waiting->second);
     if (!wanted_.contains(place.folder)) next_.push_back(place.folder);
   }
-
-  using Places = std::unordered_map<Place, Item, HashPlace>;
 
   Tree now_;  // After the changes so far.
   const Tree& wanted_;

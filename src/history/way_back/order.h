@@ -26,7 +26,8 @@ struct Change {
   bool operator==(const Change&) const = default;
 };
 
-// In neither tree do two things have the same place, nor does one lie in itself.
+// In neither tree do two things have the same place, nor does one lie in itself. Else there is no such order,
+// and it throws ProgramError.
 std::vector<Change> order(const Tree& now, const Tree& wanted);
 
 }  // namespace quorva

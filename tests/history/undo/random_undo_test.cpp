@@ -416,7 +416,8 @@ class RandomUndoTest : public UndoTestBase {
     EXPECT_EQ(preview_restore_everything_scan(*db, {}, check).files, 0u);
   }
 
-  void play_all(int usual_runs) {
+  template <class Play>
+  void play_all(int usual_runs, const Play& play) {
     for (const int seed : seeds(usual_runs)) {
       fs::remove_all(folder);
       fs::create_directories(folder);
@@ -432,6 +433,75 @@ class RandomUndoTest : public UndoTestBase {
       ADD_FAILURE() << "SEED=" << seed << "\n" << story_;
       return;
     }
+  }
+
+  // As an earlier version, a torn file or a fault of the program may leave it.
+  void damage_ledger() {
+    static const std::vector<std::string> kRows = {
+        "undone = 1 - own.undone",
+        "source_path = own.target_path, target_path = own.source_path",
+        "source_path = other.target_path",
+        "target_path = other.source_path",
+        "target_path = own.source_path || '/' || own.file_name",
+        "identity = other.identity",
+        "created_at = other.created_at",
+        "session_id = other.session_id",
+        "operation_type = iif(own.operation_type = 'move', 'folder_move', 'move')",
+    };
+    static const std::vector<std::string> kRuns = {"created_folders", "removed_folders", "renamed_folders"};
+    const Connection open(db);
+    const auto rows =
+        open.all("SELECT id FROM file_operations ORDER BY rowid", [](const Row& row) { return row.text(0); });
+    if (rows.empty() || runs_.empty()) return;
+    const bool is_run = any(3) == 0;
+    const std::string what = is_run ? one_of(kRuns) : one_of(kRows);
+    const std::string table = is_run ? "sort_sessions" : "file_operations";
+    const std::string change = is_run ? what + " = other." + what : what;
+    told("damage: " + change);
+    const auto& ids = is_run ? runs_ : rows;
+    open.run("UPDATE " + table + " AS own SET " + change + " FROM (SELECT * FROM " + table +
+                 " WHERE id = ?2) AS other WHERE own.id = ?1",
+             one_of(ids), one_of(ids));
+  }
+
+  // Whatever it says, no file is lost, and no undo fails for a reason that a person can't understand.
+  template <class Undo>
+  void undo_damaged(const Undo& undo) {
+    UndoContext context = undo_search_roots({}, {});
+    try {
+      undo(context);
+    } catch (const Error& error) {
+      told(std::string("  refused: ") + error.what());
+      EXPECT_FALSE(error.is(kProgramError)) << error.what();
+    }
+    std::multiset<std::string> now;
+    for (const std::string& file : files()) now.insert(read(file));
+    EXPECT_EQ(now, contents_);
+  }
+
+  void play_with_damage(uint32_t seed) {
+    random_.seed(seed);
+    is_hard_ = any(2);
+    for (const std::string file : {"a", "b", "A/a", "A/c", "B/a", "B/C/d", "B/C/e"}) put(file, file);
+    const std::vector<std::string> first = files();
+    contents_ = {first.begin(), first.end()};
+    for (size_t steps = 4 + any(6); steps > 0; --steps) {
+      const size_t kind = any(7);
+      if (kind == 0) move_folder();
+      if (kind == 1) merge();
+      if (kind == 2) rename_by_hand();
+      if (kind > 2) sort();
+      if (any(3) == 0) damage_ledger();
+    }
+    damage_ledger();
+    for (const std::string& id : runs_) {
+      told("undo " + id);
+      undo_damaged([&](UndoContext& check) { preflight_undo_session(*db, id, check); });
+      undo_damaged([&](UndoContext& running) { undo_session(*db, id, {}, running); });
+    }
+    told("put everything back");
+    undo_damaged([&](UndoContext& check) { preview_restore_everything_scan(*db, {}, check); });
+    undo_damaged([&](UndoContext& running) { restore_everything_sweep(*db, {}, running); });
   }
 
   const std::map<std::string, fs::perms> kEmptyFolders = {{"E", fs::perms(0750)}, {"B/E", fs::perms(0700)}};
@@ -451,12 +521,16 @@ class RandomUndoTest : public UndoTestBase {
 };
 
 TEST_F(RandomUndoTest, EveryFileComesHome) {
-  play_all(60);
+  play_all(60, [&](int seed) { play(seed); });
 }
 
 TEST_F(RandomUndoTest, EveryFileAndFolderComesHomeWhenMoreGoesWrong) {
   is_hard_ = true;
-  play_all(60);
+  play_all(60, [&](int seed) { play(seed); });
+}
+
+TEST_F(RandomUndoTest, ADamagedLedgerLosesNoFileAndRefusesNoUndo) {
+  play_all(60, [&](int seed) { play_with_damage(seed); });
 }
 
 }  // namespace

@@ -138,6 +138,24 @@ TEST_F(UndoingTest, AFileComesHomeToThePlaceOfTheFolderThatHoldsIt) {
   EXPECT_EQ(tree(), before);
 }
 
+// By its rows "Old" has come out of a folder that lies in it.
+TEST_F(UndoingTest, WhatContradictsItselfStaysAndAllElseGoesHome) {
+  for (const char* file : {"Letters/a", "Photos/b", "c"}) put(file, file);
+  const std::string first = sort({{"Letters", "Old/Letters"}}),
+                    second = sort({{"Photos/b", "Old/Letters/b"}}), damaged = sort({{"Old", "Photos/Old"}}),
+                    healthy = sort({{"c", "x/c"}});
+  Connection(db).run("UPDATE file_operations SET source_path = ?1 WHERE session_id = ?2",
+                     (folder / "Old/Letters").native(), damaged);
+  LedgerRun ledger = LedgerRun::restore(*db, folder, 4);
+  const UndoResult result = undo_decided({first, second, damaged, healthy}, ledger);
+  EXPECT_THAT(texts(result.errors),
+              ElementsAre("Not moved: b (Quorva can’t tell for sure where it belongs)"));
+  EXPECT_THAT(tree(),
+              ElementsAre("Letters/Letters/a: Letters/a", "Letters/Letters/b: Photos/b", "Photos/", "c: c"));
+  EXPECT_THAT(list_session_operations(*db, second),
+              testing::ElementsAre(testing::Field(&FileOperation::undone, false)));
+}
+
 TEST_F(UndoingTest, AStopBeforeTheBeginSettlesNothing) {
   for (const char* file : {"a", "b"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
