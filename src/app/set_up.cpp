@@ -241,6 +241,10 @@ void SetUp::open_database_file() {
     note_lost_rows(database);
     return database;
   });
+  // While the program is closed nothing stays in the log (-wal): there a bad page costs all that follows it.
+  app_.before_end([closing = app_.database_->beside()] {
+    Connection(closing).batch("PRAGMA busy_timeout = 0; PRAGMA wal_checkpoint (TRUNCATE)");
+  });
 }
 
 // It is no database, or has another key.

@@ -1,6 +1,6 @@
 // What has to hold for the program with its windows and for the one without them.
 import { execFileSync } from "node:child_process";
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, statSync, writeFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
 import { makeHome, startQuorva } from "./quorva";
 import { startWindows } from "./windows";
@@ -20,14 +20,18 @@ const kWays = {
 };
 
 describe.each(Object.entries(kWays))("%s", (_name, start) => {
-  test.each(["SIGTERM", "SIGHUP"])("quits at %s and keeps its usage events", async (signal) => {
-    const home = makeHome();
-    const quorva = await start(home, "");
-    process.kill(quorva.pid, signal);
-    expect(await quorva.ended).toBe(0);
-    const events = readFileSync(`${home}/${kDataFolder}/event_queue.json`, "utf8");
-    expect(events).toContain("sort_sessions_reconciled"); // Every start has one.
-  });
+  test.each(["SIGTERM", "SIGHUP"])(
+    "quits at %s, keeps its usage events, and leaves nothing in the database's log",
+    async (signal) => {
+      const home = makeHome();
+      const quorva = await start(home, "");
+      process.kill(quorva.pid, signal);
+      expect(await quorva.ended).toBe(0);
+      const events = readFileSync(`${home}/${kDataFolder}/event_queue.json`, "utf8");
+      expect(events).toContain("sort_sessions_reconciled"); // Every start has one.
+      expect(statSync(`${home}/${kDataFolder}/quorva.db-wal`).size).toBe(0);
+    },
+  );
 
   test("ends after a memory fault, leaves a record, and starts again", async () => {
     const home = makeHome();
