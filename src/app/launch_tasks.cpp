@@ -6,6 +6,7 @@
 #include "analytics/track.h"
 #include "base/log.h"
 #include "base/panic.h"
+#include "db/chat_store.h"
 #include "db/engine/rescue.h"
 #include "db/index/file_graph.h"
 #include "db/settings.h"
@@ -35,7 +36,6 @@ const std::map<std::string_view, std::string> kToldLosses = {
     {"relationships", "people"},
     {"entity_mentions", "people"},
     {"entity_words", "people"},
-    {"team_entities", "people"},
     {"team_entities", "people"},
     {"entity_former_names", "people"},
     {"clio_upload_audit", "uploads"},
@@ -99,6 +99,7 @@ void note_lost_rows(const Connection& db) {
       if (lost.empty()) continue;
       if (table == "settings") guard_again(db, lost);
       if (table == "sort_sessions") restore_lost_sessions(db);
+      if (table == "chat_conversations") restore_lost_conversations(db);
       if (table == "entities" || table == "entity_mentions") reread_files_without_entities(db);
       if (std::ranges::find(all, json::Value(kind)) == all.end()) all.emplace_back(kind);
     }

@@ -75,4 +75,13 @@ void claim_chat_conversations(const Connection& db, std::string_view account) {
   db.run("UPDATE chat_conversations SET account = ?1 WHERE account IS NULL AND ?1 <> ''", account);
 }
 
+void restore_lost_conversations(const Connection& db) {
+  db.run(R"sql(
+    INSERT INTO chat_conversations (id, title, message_count, created_at, updated_at)
+      SELECT conversation_id, substr(content, 1, 60), count(*), min(created_at), min(created_at) FROM chat_messages
+      WHERE conversation_id NOT IN (SELECT id FROM chat_conversations)
+        AND (SELECT count(DISTINCT account) FROM chat_conversations) < 2
+      GROUP BY conversation_id)sql");
+}
+
 }  // namespace quorva

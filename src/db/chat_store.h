@@ -50,4 +50,8 @@ void delete_chat_conversation_rows(const Connection& db, std::string_view accoun
 // Those from before conversations had an owner belong to the first account that signs in.
 void claim_chat_conversations(const Connection& db, std::string_view account);
 
+// After damage to the database: messages whose conversation's own row was lost get one again. Not where
+// several accounts have chats here, because nothing tells whose they were.
+void restore_lost_conversations(const Connection& db);
+
 }  // namespace quorva

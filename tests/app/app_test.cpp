@@ -15,6 +15,8 @@
 
 #include "base/clock.h"
 #include "base/panic.h"
+#include "db/chat_store.h"
+#include "db/engine/damage.h"
 #include "db/index/file_index.h"
 #include "db/ledger/sort_sessions.h"
 #include "db/settings.h"
@@ -135,24 +137,31 @@ TEST_F(AppTest, ADatabaseWithDamageInsideIsRescuedWithoutAQuestion) {
       .run(
           "INSERT INTO file_operations (id, session_id, file_name, source_path, target_path, created_at)"
           " VALUES ('1', 'sort', 'a', '/in/a', '/in/b/a', '2026')");
+  upsert_chat_conversation(Connection(Database::open(home_ / file, std::nullopt)), "", "chat", "Hello", {},
+                           1);
+  add_chat_message(Connection(Database::open(home_ / file, std::nullopt)), "1", "chat", "user", "Hello");
   const struct {
     const char *table, *strategy, *told;
   } cases[] = {
       {"sqlite_autoindex_settings_1", R"("strategy":"lmstudio")", "null"},  // All rows are there.
       {"file_operations", R"("strategy":"lmstudio")", R"("[\"activity\"]")"},
       {"settings", R"("strategy":"unreadable")", R"("[\"settings\"]")"},
+      {"chat_conversations", R"("strategy":"unreadable")", R"("[\"settings\",\"chats\"]")"},
   };
   for (const auto& [table, strategy, told] : cases) {
     const int64_t page = page_of(table);
     std::string content = home_.read(file);
     content.replace((page - 1) * 4096, 4096, 4096, 'x');
     home_.write(file, content);
+    if (table == std::string_view("chat_conversations"))
+      note_damage((home_ / file).c_str());  // A page has met it.
     TestDesktop desktop;
     App app(desktop, {});
     app.start();
     EXPECT_THAT(call(app, "get_llm_settings", "{}"), HasSubstr(strategy));
     EXPECT_EQ(call(app, "get_setting", R"({"key":"lost_rows"})"), told);
     EXPECT_EQ(call(app, "save_setting", R"({"key":"a","value":"b"})"), "null");
+    EXPECT_THAT(call(app, "get_chat_history", "{}"), HasSubstr(R"("title":"Hello")"));
     EXPECT_THAT(desktop.notes(), Not(Contains(StartsWith("ask"))));
   }
 }
