@@ -40,6 +40,7 @@ constexpr size_t kSlowCallsOfOneLine = 1;
 constexpr size_t kWaitingCallsOfOneLine = 8;
 constexpr size_t kModelCallsOfOneLine = 2;
 constexpr size_t kLargestAnswer = 16 << 20;
+constexpr size_t kMostValues = 500'000;  // In a body: each takes some sixty bytes of memory, also "[]".
 constexpr unsigned kSecondsBetweenLooks = 2;
 constexpr const char* kLanguageCookie = "quorva_language";
 
@@ -170,6 +171,22 @@ const Language& Request::language() const {
   }
   soup_header_free_list(wanted);
   return spoken ? *spoken : Language::english();
+}
+
+void Request::expect_few_values() const {
+  if (caller.empty() || body.size() <= kUsualBody) return;
+  size_t count = 0;
+  bool is_quoted = false;
+  for (size_t i = 0; i < body.size(); ++i) {
+    if (body[i] == '\\') {
+      ++i;  // What follows ends no text.
+    } else if (body[i] == '"') {
+      is_quoted = !is_quoted;
+    } else {
+      count += body[i] == ',' && !is_quoted;
+    }
+  }
+  if (count > kMostValues) throw Refusal(413, "This request holds too much.");
 }
 
 void Request::refuse_body(const json::ReadError& error) {
@@ -360,7 +377,7 @@ struct Server::Door {
 
   Lines::Work steps_for(const Route& route, Request request, const std::shared_ptr<PendingReply>& reply) {
     struct Call {
-      const Request request;  // The coroutine refers to it.
+      Request request;  // The coroutine refers to it.
       std::optional<Steps<>> steps;
     };
     return [this, &route, reply = reply.get(),

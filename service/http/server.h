@@ -54,6 +54,7 @@ struct Request {
   // The body as the record that the call takes. Throws Refusal.
   template <class Record>
   Record read() const {
+    expect_few_values();
     try {
       return json::from_json<Record>(std::string_view(body));
     } catch (const json::ReadError& error) {
@@ -63,6 +64,7 @@ struct Request {
   Fields form() const;  // The fields of a page's form.
 
  private:
+  void expect_few_values() const;  // From somebody in a shared service. Throws Refusal.
   [[noreturn]] static void refuse_body(const json::ReadError& error);
 };
 

@@ -17,7 +17,9 @@
 #include <chrono>
 #include <coroutine>
 #include <exception>
+#include <future>
 #include <optional>
+#include <type_traits>
 #include <utility>
 
 #include "base/clock.h"
@@ -118,5 +120,21 @@ struct Steps<Result>::promise_type {
   void return_value(Result value) { result.emplace(std::move(value)); }
   void unhandled_exception() { failure = std::current_exception(); }
 };
+
+// For what only computes, and can't be cut into steps: a thread does it meanwhile.
+template <class Work>
+Steps<std::invoke_result_t<Work>> beside(Work work) {
+  auto result = std::async(std::launch::async, std::move(work));
+  while (result.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready) co_await others_go_first;
+  co_return result.get();
+}
+
+// For calls that take large bodies.
+template <class Read>
+Steps<std::invoke_result_t<Read>> read_in_steps(const Request& request, Read read) {
+  constexpr size_t kQuickBody = 64 << 10;
+  if (request.body.size() <= kQuickBody) co_return read();
+  co_return co_await beside(read);
+}
 
 }  // namespace quorva::service

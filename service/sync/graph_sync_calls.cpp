@@ -35,7 +35,8 @@ void add_graph_sync_calls(Server& server, Office& office) {
       [&](const Request& request) -> Steps<> {
         const std::string team = request.header("x-team-id");
         const Member member = require_member(office, request, team);
-        const auto push = request.read<sync::SyncPushRequest>();
+        const auto push =
+            co_await read_in_steps(request, [&] { return request.read<sync::SyncPushRequest>(); });
         if (!claim_device(office.database, team, push.device_id, member.account.id)) {
           throw Refusal(409, refusals::kSyncsAsAnother);
         }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <set>
+#include <utility>
 
 #include "net/refusals.h"
 #include "service/http/steps.h"
@@ -18,18 +19,14 @@ using sync::rule_time;
 constexpr size_t kLargestSync = 2 * kMostRuleBytes;
 
 struct Sent {
+  sync::RuleSyncRequest request;  // Without its rules.
   std::vector<SyncRulePayload> rules;
   std::vector<std::string> deleted_ids;
 };
 
-Steps<Sent> read_entries(const std::vector<json::Value>& entries) {
-  Sent sent;
-  std::optional<Step> step(std::in_place);
-  for (const json::Value& entry : entries) {
-    if (step->is_over()) {
-      co_await others_go_first;
-      step.emplace();
-    }
+Sent read_sent(const Request& request) {
+  Sent sent{request.read<sync::RuleSyncRequest>(), {}, {}};
+  for (const json::Value& entry : std::exchange(sent.request.rules, {})) {
     const json::Value* deleted = entry.find("deleted");
     const std::string* id = entry.text_at("/id");
     try {
@@ -42,7 +39,7 @@ Steps<Sent> read_entries(const std::vector<json::Value>& entries) {
       throw Refusal(400, std::string("One of the rules cannot be read: ") + error.what());
     }
   }
-  co_return sent;
+  return sent;
 }
 
 // What a person wrote, without its times.
@@ -82,9 +79,7 @@ bool is_missing_deletion(const Connection& db, const std::string& account, const
 // A device that hears of no answer sends the same again, so each step may stand for itself.
 Steps<> sync_rules(Office& office, const Request& request) {
   const std::string account = office.caller(request).id;
-  const auto asked = request.read<sync::RuleSyncRequest>();
-  co_await others_go_first;
-  const Sent sent = co_await read_entries(asked.rules);
+  const Sent sent = co_await read_in_steps(request, [&] { return read_sent(request); });
   co_await others_go_first;
 
   const std::shared_ptr<Database>& database = office.database;
@@ -107,7 +102,7 @@ Steps<> sync_rules(Office& office, const Request& request) {
 
   sync::SyncResponse reply{.rules = {}, .deleted_ids = {}, .sync_timestamp = stored_now(), .missing_ids = {}};
   std::vector<std::string> changed =
-      changed_account_rules(database, account, parse_time(asked.last_sync_at.value_or("")));
+      changed_account_rules(database, account, parse_time(sent.request.last_sync_at.value_or("")));
   // Its sender must hear of a rule that was beaten, however long ago it changed.
   std::set<std::string> told(changed.begin(), changed.end());
   std::ranges::copy_if(beaten, std::back_inserter(changed),
@@ -127,12 +122,13 @@ Steps<> sync_rules(Office& office, const Request& request) {
         reply.missing_ids.push_back(confirmed.first);
     };
   };
-  for (auto next = asked.confirmed.begin();
-       take_some(database, next, asked.confirmed.end(), check(is_missing));)
+  for (auto next = sent.request.confirmed.begin();
+       take_some(database, next, sent.request.confirmed.end(), check(is_missing));)
     co_await others_go_first;
-  for (auto next = asked.confirmed_deletions.begin();
-       take_some(database, next, asked.confirmed_deletions.end(), check(is_missing_deletion));)
+  for (auto next = sent.request.confirmed_deletions.begin();
+       take_some(database, next, sent.request.confirmed_deletions.end(), check(is_missing_deletion));)
     co_await others_go_first;
+  co_await others_go_first;
   co_return json_reply(reply);
 }
 

@@ -121,16 +121,12 @@ void add_arrivals(const Connection& db, const std::string& team, const std::stri
   while (arrivals.size() > sync::kMostEvents + 1) arrivals.erase(std::prev(arrivals.end()));
 }
 
-sync::EventBatch events_at(const Connection& db, const std::set<int64_t>& arrivals) {
-  sync::EventBatch batch;
-  for (const int64_t arrival : arrivals) {
-    if (batch.is_full()) break;
-    db.each(R"(
-      SELECT id, wall_ms || ':' || counter || ':' || node, operation, target_type, target_id, payload
-      FROM team_events WHERE arrival = ?)",
-            [&](const Row& row) { batch.add(row); }, arrival);
-  }
-  return batch;
+void add_event_at(const Connection& db, int64_t arrival, sync::EventBatch& batch) {
+  if (batch.is_full()) return;
+  db.each(R"(
+    SELECT id, wall_ms || ':' || counter || ':' || node, operation, target_type, target_id, payload
+    FROM team_events WHERE arrival = ?)",
+          [&](const Row& row) { batch.add(row); }, arrival);
 }
 
 }  // namespace
@@ -181,7 +177,11 @@ Steps<sync::SyncPullResponse> pull_events(Database& database, const std::string&
   };
   while (pass_some(database)) co_await others_go_first;
 
-  sync::EventBatch batch = events_at(database, arrivals);
+  sync::EventBatch batch;
+  const auto add = [&](const Connection& db, int64_t arrival) { add_event_at(db, arrival, batch); };
+  for (auto next = arrivals.begin(); take_some(database, next, arrivals.end(), add);)
+    co_await others_go_first;
+  co_await others_go_first;
   const bool has_more = batch.events.size() < arrivals.size();
   co_return sync::SyncPullResponse{std::move(batch.events), has_more, std::move(latest)};
 }
@@ -210,16 +210,19 @@ Steps<std::vector<sync::RemoteEntity>> search_team_entities(Database& database, 
 
   std::vector<sync::RemoteEntity> entities;
   size_t bytes = 0;
-  for (const auto& [name, id] : found) {
-    if (bytes > sync::kMostPayloadBytes) break;
-    Connection(database).each(
+  const auto add = [&](const Connection& db, const auto& entity) {
+    if (bytes > sync::kMostPayloadBytes) return;
+    db.each(
         "SELECT name, kind, properties FROM team_entities WHERE team = ? AND id = ?",
         [&](const Row& row) {
           bytes += row.text(0).size() + row.text(2).size();
-          entities.push_back({id, row.text(0), row.text(1), json::parse(row.text(2)), std::nullopt});
+          entities.push_back(
+              {entity.second, row.text(0), row.text(1), json::parse(row.text(2)), std::nullopt});
         },
-        team, id);
-  }
+        team, entity.second);
+  };
+  for (auto next = found.begin(); take_some(database, next, found.end(), add);) co_await others_go_first;
+  co_await others_go_first;
   co_return entities;
 }
 

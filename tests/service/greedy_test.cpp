@@ -7,6 +7,7 @@
 #include <atomic>
 #include <mutex>
 
+#include "base/clock.h"
 #include "base/patterns.h"
 #include "net/endpoints.h"
 #include "os/file_descriptor.h"
@@ -104,6 +105,9 @@ class GreedyTest : public testing::Test {
     return head + "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
   }
 
+  // Who has used more time waits for who has used less, and on a busy machine chance decides that. Here each
+  // turn takes as long as any other.
+  const FixedClock clock{wall_now()};
   Sandbox folder;
   const int socket = listen_anywhere();
   const sockaddr_in place = address_of(socket);

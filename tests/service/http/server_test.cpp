@@ -9,6 +9,7 @@
 #include "net/http.h"
 #include "os/file_descriptor.h"
 #include "os/file_store.h"
+#include "service/http/steps.h"
 #include "tests/sandbox.h"
 #include "tests/service/listen_anywhere.h"
 
@@ -73,6 +74,29 @@ TEST(ServerTest, WhoFallsSilentIsHungUpOn) {
        {"", "GET /health HTTP/1.1\r\nHo", "POST / HTTP/1.1\r\nHost: a\r\nContent-Length: 9\r\n\r\n{"}) {
     EXPECT_THAT(say_and_wait(server, &clock, said), testing::Not(testing::HasSubstr(" 200 "))) << said;
   }
+}
+
+TEST(ServerTest, OthersHaveTheirTurnWhileALargeBodyIsRead) {
+  std::promise<void> turn_of_others;
+  Steps<int> reading = beside([&] {
+    turn_of_others.get_future().wait();
+    return 7;
+  });
+  EXPECT_FALSE(reading.do_next());
+  turn_of_others.set_value();
+  EXPECT_EQ(std::move(reading).finish(), 7);
+}
+
+TEST(ServerTest, NobodyFillsTheMemoryOfASharedServiceWithSmallValues) {
+  Request request;
+  request.body = "[[]";
+  while (request.body.size() < 2 * kUsualBody) request.body += ",[]";
+  request.body += "]";
+  EXPECT_NO_THROW(request.read<json::Value>());  // In one's own service.
+  request.caller = "192.0.2.1";
+  EXPECT_THROW(request.read<json::Value>(), Refusal);
+  request.body = R"(["\")" + std::string(2 * kUsualBody, ',') + R"("])";
+  EXPECT_NO_THROW(request.read<json::Value>());
 }
 
 TEST(ServerTest, AWebsocketPassesTheSameGateAsEveryCall) {
