@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/index/file_graph.h"
+#include "db/index/search_index.h"
 #include "files/paths/ask_disk.h"
 #include "files/paths/drives.h"
 #include "os/file_facts.h"
@@ -216,14 +217,21 @@ void Spaces::set_paused(const std::string& id, bool paused) {
 }
 
 void Spaces::delete_space(const std::string& id) {
-  const std::lock_guard lock(changing_);
-  begin_change();
-  const Space space = list_.get(id);
-  list_.remove(id);
-  watcher_->watches.stop_space_watcher(id);
-  remember_waiting_files();
-  forget_missed_files(id);
-  forget_files_of_space(db_, space, list_.all());
+  {
+    const std::lock_guard lock(changing_);
+    begin_change();
+    const Space space = list_.get(id);
+    list_.remove(id);
+    watcher_->watches.stop_space_watcher(id);
+    remember_waiting_files();
+    forget_missed_files(id);
+    forget_files_of_space(db_, space, list_.all());
+  }
+  try {
+    clear_forgotten_words(db_);
+  } catch (const DatabaseError& error) {
+    log_warn("Words of a deleted folder stay in the index, where no search finds them: {}", error.what());
+  }
 }
 
 void Spaces::begin_change() {

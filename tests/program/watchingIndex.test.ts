@@ -305,6 +305,10 @@ test("a folder that is deleted is forgotten with all below it, also by who still
   expect(await found(quorva)).toEqual(kept);
   await models.play([{ always: true, status: 400, body: "no" }]);
   await reading;
+  for (const part of ["quorva.db", "quorva.db-wal"]) {
+    const written = readFileSync(`${home}/.local/share/com.quorva.direct/${part}`, "utf8");
+    for (const trace of ["walruses", "Docs/Old/b.md"]) expect(written, part).not.toContain(trace);
+  }
   await quorva.quit();
 
   const again = await startQuorva(home);

@@ -54,7 +54,7 @@ void Database::Handle::connect() {
         "PRAGMA busy_timeout = 5000;"
         "PRAGMA wal_autocheckpoint = 4000;"  // Pages. Reading a folder writes most of them again and again.
         "PRAGMA cache_size = -16000;"        // In KiB. The rows of a large sort are spread over many pages.
-        "PRAGMA secure_delete = FAST;"       // What is replaced, such as a key, isn't left in the file.
+        "PRAGMA secure_delete = ON;"  // What is deleted, such as a key or a letter, isn't left in the file.
         "PRAGMA foreign_keys = ON;");
     add_word_index(engine);
   } catch (...) {

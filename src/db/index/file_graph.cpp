@@ -107,14 +107,22 @@ void forget_file_in_graph(const Connection& db, std::string_view path, std::stri
   db.try_run("DELETE FROM entity_mentions WHERE source_file_path = ?1", key);
   db.try_run("DELETE FROM relationships WHERE source_file_path = ?1", key);
   db.try_run("UPDATE entities SET source_file_path = NULL WHERE source_file_path = ?1", key);
-  for (const std::string& entity : mentioned) {
-    db.try_run(
-        R"sql(
-          UPDATE entities SET tombstone = 1, updated_at = ?2
-          WHERE id = ?1 AND user_edited = 0 AND relay_excluded = 0
-            AND NOT EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = ?1))sql",
-        entity, now);
-  }
+  for (const std::string& entity : mentioned) forget_orphaned_entity(db, entity, now);
+}
+
+void forget_orphaned_entity(const Connection& db, std::string_view id, std::string_view now) {
+  constexpr const char* kIsOrphaned =
+      " WHERE id = ?1 AND user_edited = 0 AND relay_excluded = 0 AND tombstone = 0"
+      " AND NOT EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = ?1)";
+  db.try_run(fmt::format("INSERT INTO entities_fts (entities_fts, rowid, name, properties)"
+                         " SELECT 'delete', rowid, name, properties FROM entities{}",
+                         kIsOrphaned),
+             id);
+  db.try_run(
+      fmt::format("UPDATE entities SET tombstone = 1, updated_at = ?2, name = '', normalized_name = NULL,"
+                  " properties = '{{}}', source_file_path = NULL{}",
+                  kIsOrphaned),
+      id, now);
 }
 
 void reread_files_without_entities(const Connection& db) {

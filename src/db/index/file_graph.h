@@ -37,6 +37,10 @@ void forget_file_in_index(const Connection& db, std::string_view path, std::stri
 // goes with it, unless the person has edited it or excluded it from AI.
 void forget_file_in_graph(const Connection& db, std::string_view path, std::string_view now);
 
+// Unless a file mentions it still. Its row stays without a name, as a tombstone. One that is excluded from AI
+// stays whole, or its name would come back as a new entity that assistants see.
+void forget_orphaned_entity(const Connection& db, std::string_view id, std::string_view now);
+
 // After damage to the database: files whose people and topics are lost are read again with the next folder
 // run.
 void reread_files_without_entities(const Connection& db);

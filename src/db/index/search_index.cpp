@@ -302,6 +302,24 @@ void index_missing_words(Database& database, const Run& run) {
   }
 }
 
+void clear_forgotten_words(Database& database) {
+  constexpr int64_t kPagesAtOnce = 500;
+  const auto changes = [](const Connection& db) {
+    return db.first("SELECT total_changes()", [](const Row& row) { return row.integer(0); }).value_or(0);
+  };
+  for (const char* words : kWordIndexes) {
+    // A negative number of pages begins to write the index anew, without what was deleted.
+    int64_t pages = -kPagesAtOnce;
+    for (bool more = true; more; pages = kPagesAtOnce, let_others_in()) {
+      const Connection db(database);
+      const int64_t before = changes(db);
+      db.run(fmt::format("INSERT INTO {0} ({0}, rank) VALUES ('merge', ?)", words), pages);
+      more = changes(db) - before > 1;  // Which is the statement itself.
+    }
+  }
+  Connection(database).batch("PRAGMA wal_checkpoint (TRUNCATE)");
+}
+
 void drop_former_search_index(Database& database) {
   const Connection db(database);
   if (tables_like(db, "file_fts").empty()) return drop_what_is_aside(db);  // Of a start that was cut off.

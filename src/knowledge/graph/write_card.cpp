@@ -4,6 +4,7 @@
 
 #include "base/bytes.h"
 #include "base/paths.h"
+#include "db/index/file_graph.h"
 #include "knowledge/cards/entity_names.h"
 #include "knowledge/graph/entity_text_row.h"
 #include "knowledge/graph/properties.h"
@@ -30,7 +31,7 @@ class CardWriter {
     const std::vector<std::string> mentioned_before = forget_file();
     for (const ExtractedEntity& entity : card.entities) mention(entity);
     for (const ExtractedRelationship& relationship : card.relationships) relate(relationship);
-    for (const std::string& id : mentioned_before) delete_if_orphaned(id);
+    for (const std::string& id : mentioned_before) forget_orphaned_entity(db_, id, stamp_.now);
   }
 
  private:
@@ -112,18 +113,6 @@ class CardWriter {
         random_uuid(), source->second, target->second, relationship.kind,
         as_text(relationship_properties(relationship)), file_id_, path_, stamp_.node_id, stamp_.now,
         stamp_.hlc);
-  }
-
-  // One that is excluded from AI stays, or its name would come back as a new entity that assistants see.
-  void delete_if_orphaned(const std::string& id) {
-    const bool is_orphaned = db_.exists(
-        "SELECT 1 FROM entities WHERE id = ?1 AND user_edited = 0 AND relay_excluded = 0 AND tombstone = 0"
-        " AND NOT EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = ?1)",
-        id);
-    if (!is_orphaned) return;
-    swap_entity_text_row(db_, id, [&] {
-      db_.run("UPDATE entities SET tombstone = 1, updated_at = ? WHERE id = ?", stamp_.now, id);
-    });
   }
 
   const Connection& db_;
