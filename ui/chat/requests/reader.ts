@@ -231,8 +231,12 @@ function change(sentence: Sentence): ChatIntent | undefined {
   const sorts = sentence.has("sort") && !(isNaming && sentence.has("wrong")); // "The names are a mess"
   const speaksOfFiles =
     sentence.speaksOf(kOfFiles) || (sentence.has("put") && sentence.has("into")) || sentence.refuses("put");
+  // 빼 줘 puts files somewhere, or takes copies out.
+  const isOnlyAside =
+    options.duplicates === true &&
+    sentence.tokens.every((token) => !isAny(token, ["put"]) || isAny(token, ["aside"]));
   const puts =
-    (sentence.has("put") || sentence.folder.folderPlace) &&
+    ((sentence.has("put") && !isOnlyAside) || sentence.folder.folderPlace) &&
     !isNaming &&
     (speaksOfFiles || sentence.isOnly(kInSort));
   const moves = sorts || sentence.has("folders") || puts || (groups(sentence) && !options.rename);

@@ -363,7 +363,14 @@ export class Sentence {
     if (no < 0 || clause.some(({ parts }) => parts.has("lost"))) return;
     const isExcept = clause[no]!.parts.has("only");
     const after = clause.slice(no + 1);
-    const end = after.findIndex((token) => isAny(token, isExcept ? ["in", "from"] : ["only"]));
+    // "Not the desktop the documents", without a comma
+    const isFolder = (token?: Token) => token !== undefined && isAny(token, kStandardFolders);
+    const isNext = (place: number) =>
+      isFolder(after[place]) &&
+      isFolder(after.slice(0, place).findLast((token) => !isAny(token, ["small", "files"])));
+    const end = after.findIndex(
+      (token, place) => isAny(token, isExcept ? ["in", "from"] : ["only"]) || isNext(place),
+    );
     // "I can't find it", "Keep it tidy from now on"
     const isKept = (token: Token) => isAny(token, [...kLooking, "rule", "always"]);
     // In Korean "not" may stand behind all that it refuses.
@@ -429,7 +436,7 @@ export class Sentence {
   // "My documents", "the documents too": the folder, and no kind of files in another one.
   #isOwnOrNext(place: number): boolean {
     const { planWaits, isInFolder } = this.situation;
-    const isNext = this.has("too") && (planWaits || isInFolder);
+    const isNext = this.has("too") && !this.has("folders") && (planWaits || isInFolder);
     return !this.#isOnlySome && (this.tokens[place - 1]?.parts.has("my") === true || isNext === true);
   }
 

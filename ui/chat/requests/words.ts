@@ -35,9 +35,12 @@ export function wordsOf(language: Locale): Table {
   return kTables.get(language) ?? new Map();
 }
 
-// The longer of two entries is tried first. One that ends in a Latin letter or a digit is a whole word.
+const kOptional = /\(\?<?[=!][^()]*\)|\(\?:[^()]*\)\?|[^)]\?(?!:)/gu;
+
+// The entry that matches more at least is tried first. One that ends in a Latin letter or a digit is a whole word.
 function compile(entries: string): RegExp {
-  const words = entries.split(", ").sort((a, b) => b.length - a.length);
+  const least = (entry: string) => entry.replace(kOptional, "").length;
+  const words = entries.split(", ").sort((a, b) => least(b) - least(a) || b.length - a.length);
   const any = words
     .join("|")
     .replaceAll("~", String.raw`\p{L}*`)

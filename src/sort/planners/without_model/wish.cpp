@@ -27,6 +27,7 @@ constexpr std::string_view kDefaultPrompts[] = {
 };
 
 constinit const FixedPattern kEntry("[^, ](?:(?!, ).)*");
+constinit const FixedPattern kOptional(R"(\(\?<?[=!][^()]*\)|\(\?:[^()]*\)\?|[^)]\?(?!:))");
 constinit const FixedPattern kSign("[~ß-ÿœ]");
 constinit const FixedPattern kApostrophe("[‘’ʼ]");
 constinit const FixedPattern kInWord(R"(^[\p{Latin}\d])");
@@ -81,12 +82,18 @@ class Words {
   }
 
  private:
-  // The longer of two entries is tried first. One that ends in a Latin letter or a digit is a whole word.
+  // The entry that matches more at least is tried first. One that ends in a Latin letter or a digit is a
+  // whole word.
   static std::string any_of(std::string_view entries) {
     std::vector<std::string_view> words;
     for (const PatternMatch& word : kEntry->find_all(entries)) words.push_back(word.groups[0]);
-    std::ranges::stable_sort(words, std::greater(), [](std::string_view word) {
-      return count_characters(word, [](UChar32) { return true; });
+    const auto length = [](std::string_view text) {
+      return count_characters(text, [](UChar32) { return true; });
+    };
+    std::ranges::stable_sort(words, std::greater(), [&](std::string_view word) {
+      const std::string least =
+          kOptional->replace_all(word, [](const PatternMatch&) { return std::string(); });
+      return std::pair(length(least), length(word));
     });
     const std::string any = kSign->replace_all(fmt::format("{}", fmt::join(words, "|")), typed);
     return fmt::format(R"(^(?:{})(?:(?<![\p{{Latin}}\d])|(?![\p{{Latin}}\d])))", any);

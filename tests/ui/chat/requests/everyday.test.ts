@@ -86,6 +86,8 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Wohin hast du den Vertrag verschoben?", { intent: "find", term: "Vertrag" }],
   ],
   es: [
+    ["¿Dónde está la copia del DNI?", { intent: "find", term: "DNI" }],
+    ["Ordena las descargas todas las semanas", rule],
     ["Para, por favor", stop],
     ["Olvídalo", cancel],
     ["Deshaz eso", { intent: "undo" }],
@@ -139,6 +141,8 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Tu as mis le bazar dans mes fichiers", { intent: "undo" }],
   ],
   ko: [
+    ["여권 사본 어디 있지?", { intent: "find", term: "여권 사본" }],
+    ["다운로드에서 중복된 거 빼줘", { ...sort, folderHint: "Downloads", onlyCopies: true }],
     ["멈춰 주세요", stop],
     ["취소", cancel],
     ["실행 취소해 줘", { intent: "undo" }],
@@ -199,6 +203,8 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["可以帮我找合同吗？", { intent: "find", term: "合同" }],
   ],
   "zh-TW": [
+    ["下載項目依照月份分類", { ...sort, folderHint: "Downloads", isPlain: true }],
+    ["三月的薪資單找不到", { intent: "find", term: "三月的薪資單" }],
     ["停！", stop],
     ["算了", cancel],
     ["復原剛才的整理", { intent: "undo" }],

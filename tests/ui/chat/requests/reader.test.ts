@@ -14,6 +14,7 @@ test.each<[string, ChatIntent["intent"], Situation?]>([
   ["where can I change settings", "help"],
   ["where is the settings page", "help"],
   ["can it sort photos?", "help"],
+  ["do my files get uploaded anywhere?", "help"],
   ["cancel my subscription", "help"],
   ["do you know where my lease is?", "find"],
   ["do you always move new files?", "help"],
@@ -138,6 +139,13 @@ test.each<[string, Partial<ChatIntent>, Situation?]>([
   ["Sort the documents and the desktop", { folderHint: "Documents", moreFolders: ["Desktop"] }],
   ["Sort the folder Undo", { intent: "sort", folderHint: "Undo" }],
   ["Put the pictures into their own folder", { intent: "sort", folderHint: undefined }, { planWaits: true }],
+  [
+    "And the videos into their own folder, too",
+    { intent: "sort", folderHint: undefined },
+    { planWaits: true },
+  ],
+  ["Undo what you did to the photos, keep the rest", { intent: "undo", isPlain: false }],
+  ["Not the desktop the documents", { intent: "sort", folderHint: "Documents" }, { planWaits: true }],
   ["Put the pictures into their own folder", { intent: "sort", folderHint: "Pictures" }],
   ["Now sort my Pictures folder", { intent: "sort", folderHint: "Pictures" }, { planWaits: true }],
 ])("%j is read as %j after %j", (message, said, situation) => {
