@@ -76,6 +76,11 @@ TEST(DamagedFiles, Documents) {
   read_damaged("b.csv", "\xff\xfe" + utf16le(u"Größe 日本\n"));
   read_damaged("a.pptx",
                zip_of({{"ppt/slides/slide1.xml", "<a>one</a>"}, {"docProps/app.xml", "<Words>1</Words>"}}));
+  read_damaged("a.ods",
+               zip_of({{"content.xml",
+                        "<office:body><office:spreadsheet><table:table table:name='Q1'><table:table-row>"
+                        "<text:p>1<text:s/>2</text:p></table:table-row></table:table>"
+                        "</office:spreadsheet></office:body>"}}));
   read_damaged("a.xlsx", xlsx_of(rows));
   read_damaged("c.xlsx", [&](std::mt19937& random) {
     return xlsx_of(rows, {"", "<sst/>"}, damaged("[$-407]dd.mm.yy \\a hh:mm", random));

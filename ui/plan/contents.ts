@@ -20,5 +20,9 @@ export function withoutContents(files: readonly ScannedFile[]): ScannedFile[] {
   return files.map(({ summary: _, hasContent: __, ...facts }) => facts);
 }
 
+// Reading it may still tell something.
+export const canBeRead = ({ hasContent, readinessReason: reason }: ScannedFile) =>
+  !hasContent && (!reason || reason === "not_read" || reason === "analysis_disabled");
+
 // It can be read, and has not been.
 export const isPending = ({ readiness }: ScannedFile) => readiness === "pending";

@@ -95,10 +95,7 @@ export class FileSet {
 // They may hold words, and nobody has looked yet.
 export function notLookedInto(files: readonly ScannedFile[]): FileSet {
   return new FileSet(
-    files.filter(
-      ({ name, hasContent, readinessReason }) =>
-        !hasContent && isReadable(name) && kNotLookedAt.includes(readinessReason),
-    ),
+    files.filter(({ hasContent, readinessReason }) => !hasContent && kNotLookedAt.includes(readinessReason)),
   );
 }
 
@@ -149,7 +146,7 @@ export function unreadWarning(rows: readonly ReviewRow[], isContentOff: boolean,
   return { notRead, total: rows.length, warn: rows.length > 0 && notRead / rows.length >= 0.5 };
 }
 
-const isDocument = (file: ScannedFile) => isReadable(file.name) && !isPlainPicture(file);
+const isDocument = (file: ScannedFile) => isReadable(file) && !isPlainPicture(file);
 
 export function unreadDocuments(files: readonly ScannedFile[]): ScannedFile[] {
   return files.filter((file) => !file.hasContent && isDocument(file));
@@ -212,13 +209,9 @@ function fileFinder(files: readonly ScannedFile[]) {
 }
 
 const kScans = new Set("pdf png jpg jpeg jpe jfif tiff tif heic heif webp gif bmp".split(" "));
-const kTexts = new Set(
-  "txt md csv json xml html htm pdf doc docx rtf xls xlsx pptx log ini cfg conf yaml yml toml".split(" "),
-);
 
-function isReadable(name: string): boolean {
-  return isScan(name) || kTexts.has(extensionOf(name));
-}
+// The core knows which kinds of files it can read.
+const isReadable = ({ readinessReason }: ScannedFile) => readinessReason !== "unsupported_type";
 
 // Of a kind that may hold a picture of a text.
 export function isScan(name: string): boolean {
@@ -229,10 +222,10 @@ const kNotLookedAt: readonly unknown[] = ["not_read", "cloud_only", "analysis_di
 
 // Somebody has looked for words in it and found none, or nobody can: it is no document.
 function isPlainPicture({ name, hasContent, readinessReason }: ScannedFile): boolean {
-  return (
-    !hasContent && isScan(name) && extensionOf(name) !== "pdf" && !kNotLookedAt.includes(readinessReason)
-  );
+  return !hasContent && isPicture(name) && !kNotLookedAt.includes(readinessReason);
 }
+
+const isPicture = (name: string) => isScan(name) && extensionOf(name) !== "pdf";
 
 // Only an image of something, as far as is known.
 export function isTextless({ name, hasContent, contentPreview = "" }: ScannedFile): boolean {

@@ -1,6 +1,5 @@
 #include "documents/text/file_text.h"
 
-#include <algorithm>
 #include <string_view>
 
 #include "base/error.h"
@@ -14,7 +13,6 @@
 #include "documents/text/readable_types.h"
 #include "documents/text/rtf.h"
 #include "documents/text/spreadsheet_text.h"
-#include "files/paths/file_names.h"
 #include "files/read/zip_archive.h"
 #include "os/file_content.h"
 #include "os/file_facts.h"
@@ -23,11 +21,6 @@
 namespace quorva {
 namespace {
 
-constexpr std::string_view kPlainTexts[] = {
-    "c",   "h",   "md",  "rs",  "py",  "js",  "ts",   "go",   "sh",   "txt",  "csv",  "xml",  "htm",  "yml",
-    "cpp", "zsh", "log", "cfg", "ini", "env", "json", "html", "yaml", "toml", "java", "bash", "conf", "swift",
-};
-
 FileFacts facts_of(const std::filesystem::path& file) {
   const auto facts = file_facts_behind_links(file);
   if (!facts) throw Error(kFileMissing, {{"file", file.native()}});
@@ -35,15 +28,28 @@ FileFacts facts_of(const std::filesystem::path& file) {
 }
 
 std::optional<std::string> read_by_type(const std::filesystem::path& file, const Run& run) {
-  const std::string extension = to_lower(name_extension(file.filename().native()));
-  if (extension == "pdf") return pdf_text_guarded(file, run).text;
-  if (extension == "xls" || extension == "xlsx") return spreadsheet_text(file, run);
-  if (extension == "docx") return docx_text(file, run);
-  if (extension == "pptx") return pptx_text(file, run);
-  if (extension == "rtf") return rtf_to_text(file);
-  if (extension == "doc") return legacy_doc_text(file);
-  if (std::ranges::find(kPlainTexts, extension) == std::end(kPlainTexts)) return std::nullopt;
-  return read_plain_text(file);
+  switch (text_format_of(file.native())) {
+    case TextFormat::kNone:
+      return std::nullopt;
+    case TextFormat::kPlain:
+    case TextFormat::kCode:
+      return read_plain_text(file);
+    case TextFormat::kPdf:
+      return pdf_text_guarded(file, run).text;
+    case TextFormat::kSpreadsheet:
+      return spreadsheet_text(file, run);
+    case TextFormat::kDocx:
+      return docx_text(file, run);
+    case TextFormat::kPptx:
+      return pptx_text(file, run);
+    case TextFormat::kOpenDocument:
+      return open_document_text(file, run);
+    case TextFormat::kRtf:
+      return rtf_to_text(file);
+    case TextFormat::kDoc:
+      return legacy_doc_text(file);
+  }
+  return std::nullopt;
 }
 
 }  // namespace

@@ -94,6 +94,57 @@ void xml_text_events(OfficeArchive& archive, const ZipArchive::Entry& part, std:
   archive.parse(part, collector);
 }
 
+// What an OpenDocument part says within one element. Only paragraphs hold text there. In a workbook each row
+// is a line, as in SheetText.
+class OpenDocumentCollector final : public XmlListener {
+ public:
+  OpenDocumentCollector(std::string_view within, std::string& text) : within_(within), text_(text) {}
+
+  void start(std::string_view name, const XmlAttributes& attributes) override {
+    constexpr std::string_view kBesideTheText[] = {"text:tracked-changes",
+                                                   "table:tracked-changes",
+                                                   "office:annotation",
+                                                   "office:binary-data",
+                                                   "text:note",
+                                                   "presentation:notes"};
+    depth_ += depth_ > 0 || name.starts_with(within_);
+    beside_ += beside_ > 0 || std::ranges::count(kBesideTheText, name) > 0;
+    paragraphs_ += is_paragraph(name);
+    is_letter |= name == "office:text";
+    is_workbook_ |= name == "office:spreadsheet";
+    if (is_workbook_ && name == "table:table") append_within_limit(text_, attributes["name"]), text_ += '\n';
+  }
+
+  void end(std::string_view name, bool) override {
+    if (is_text()) {
+      if (name == "text:s" || name == "text:tab" || name == "text:line-break") text_ += ' ';
+      if (is_paragraph(name)) text_ += is_workbook_ ? '\t' : '\n';
+    }
+    if (name == "table:table-row" && text_.ends_with('\t')) text_.back() = '\n';
+    paragraphs_ -= is_paragraph(name);
+    beside_ -= beside_ > 0;
+    depth_ -= depth_ > 0;
+  }
+
+  void text(std::string_view piece) override {
+    if (is_text()) append_within_limit(text_, piece);
+  }
+  bool has_enough() const override { return text_.size() >= kEnoughText; }
+
+  bool is_letter = false;
+
+ private:
+  static bool is_paragraph(std::string_view name) { return name == "text:p" || name == "text:h"; }
+  bool is_text() const { return depth_ > 0 && beside_ == 0 && paragraphs_ > 0; }
+
+  const std::string_view within_;
+  std::string& text_;
+  bool is_workbook_ = false;
+  int depth_ = 0;   // Below `within`.
+  int beside_ = 0;  // Below something that is no text of the document.
+  int paragraphs_ = 0;
+};
+
 OfficeArchive open_zip_archive(const std::filesystem::path& file, const Run& run) {
   FileDescriptor in = open_regular_file(file);
   if (is_locked_office_file(in)) throw Error(kNeedsPassword);
@@ -155,6 +206,34 @@ std::optional<std::string> pptx_text(const std::filesystem::path& file, const Ru
     }
   }
   return trimmed_text(text);
+}
+
+std::optional<std::string> open_document_text(const std::filesystem::path& file, const Run& run) {
+  OfficeArchive archive = open_zip_archive(file, run);
+  const auto parse = [&](const char* name, XmlListener& listener) {
+    if (const auto part = archive.zip().find(name)) archive.parse(*part, listener);
+  };
+  bool is_locked = false;
+  ElementListener manifest("encryption-data", [&](const XmlAttributes&) { is_locked = true; });
+  parse("META-INF/manifest.xml", manifest);
+  if (is_locked) throw Error(kNeedsPassword);
+
+  std::string header, body, footer;
+  OpenDocumentCollector content("office:body", body);
+  parse("content.xml", content);
+  if (content.is_letter) {  // Others only count pages there.
+    try {
+      for (const auto& [element, text] : {std::pair("style:header", &header), {"style:footer", &footer}}) {
+        OpenDocumentCollector around(element, *text);
+        parse("styles.xml", around);
+      }
+    } catch (const ZipError&) {
+      // The letter itself is still worth reading.
+    }
+  }
+  append_within_limit(header, body);
+  append_within_limit(header, footer);
+  return trimmed_text(header);
 }
 
 }  // namespace quorva

@@ -38,12 +38,12 @@ ContentStatus file_content_status(Database& database, const std::string& path, b
                                   const ReadingConditions& conditions) {
   using Reason = ContentReadinessReason;
   if (is_known) return status_of(Reason::kExtractedContent);
+  if (!is_text_extractable(path) && !is_ocr_candidate(path)) return status_of(Reason::kUnsupportedType);
   if (!conditions.is_analysis_enabled) return status_of(Reason::kAnalysisDisabled);
   const auto details = file_details(path);
   if (!details || details->kind != FileKind::kFile) return status_of(Reason::kUnavailable);
   if (details->is_cloud_placeholder) return status_of(Reason::kCloudOnly);
   if (details->size == 0 || details->size > kLargestReadFile) return status_of(Reason::kEmptyOrTooLarge);
-  if (!is_text_extractable(path) && !is_ocr_candidate(path)) return status_of(Reason::kUnsupportedType);
   const FileState file(path, details->modified, details->size);
   return status_of(cannot_be_read(database, file, conditions.ocr) ? Reason::kReadFailed : Reason::kNotRead);
 }

@@ -113,6 +113,58 @@ TEST(Pptx, SlidesComeByTheirNumbersAndADamagedOneIsLeftOut) {
   EXPECT_EQ(text_of("a.pptx", with_wrong_checksum(file)), "one\ntwo lines\nten\nlast");
 }
 
+TEST(OpenDocument, GivesTheLetterBetweenItsHeaderAndFooter) {
+  const std::string content =
+      "<office:document-content><office:automatic-styles><number:text>/</number:text></"
+      "office:automatic-styles>"
+      "<office:body><office:text><text:tracked-changes><text:p>deleted</text:p></text:tracked-changes>\n  "
+      "<text:h>Hall hire</text:h><text:p>Dear<text:s text:c='2'/><text:span>Ann</text:span> &amp; Bo,"
+      "<office:annotation><text:p>a remark</text:p></office:annotation><text:line-break/>thanks</text:p>"
+      "<table:table table:name='Table1'><table:table-row><table:table-cell><text:p>left</text:p>"
+      "</table:table-cell></table:table-row></table:table></office:text></office:body></"
+      "office:document-content>";
+  const ZipPart styles{
+      "styles.xml",
+      "<s><text:p>a sample</text:p><style:header><text:p>Baker &amp; Co</text:p></style:header>"
+      "<style:footer><text:p>IBAN</text:p></style:footer></s>"};
+  const std::string letter = "Hall hire\nDear Ann & Bo, thanks\nleft";
+  EXPECT_EQ(text_of("a.odt", zip_of({{"content.xml", content}, styles})), "Baker & Co\n" + letter + "\nIBAN");
+  EXPECT_EQ(text_of("a.odt", with_wrong_checksum(zip_of({{"content.xml", content}, styles}))).find("refused"),
+            std::string::npos);
+  EXPECT_EQ(text_of("a.odt", zip_of({styles})), "(none)");
+}
+
+TEST(OpenDocument, GivesRowsAndSlides) {
+  const auto of = [](const std::string& body) {
+    return zip_of({{"content.xml", "<office:body>" + body + "</office:body>"},
+                   {"styles.xml", "<style:header><text:p>Page 1</text:p></style:header>"}});
+  };
+  const std::string cell = "<table:table-cell><text:p>4111</text:p></table:table-cell>";
+  const std::string row = "<table:table-row>" + cell + "<table:table-cell/>" + cell + "</table:table-row>";
+  EXPECT_EQ(text_of("a.ods", of("<office:spreadsheet><table:table table:name='Costs'>" + row +
+                                "<table:table-row/>" + row + "</table:table></office:spreadsheet>")),
+            "Costs\n4111\t4111\n4111\t4111");
+  EXPECT_EQ(
+      text_of("a.odp", of("<draw:page><text:p>One</text:p><presentation:notes><text:p>say hello</text:p>"
+                          "</presentation:notes></draw:page><draw:page><text:p>Two</text:p></draw:page>")),
+      "One\nTwo");
+}
+
+TEST(OpenDocument, DamageLocksAndBombsAreThoseOfDocx) {
+  const auto open = [](const std::string& middle, size_t times) {
+    return zip_of(
+        {{"content.xml", "<office:body><text:p>kept", middle, times, "beyond</text:p></office:body>"}});
+  };
+  EXPECT_EQ(text_of("a.odt", open("<b" + std::string(kMiB, ' ') + "/>", 300)), "kept");
+  EXPECT_EQ(text_of("a.odt", open("<a>", 1000)), "kept");
+  const size_t size = text_of("a.ods", open(repeated("words ", kMiB / 6), 300)).size();
+  EXPECT_TRUE(size >= 999'999 && size <= 2'000'000) << size;
+  EXPECT_EQ(text_of("a.odt", with_wrong_checksum(open("", 0))), "refused: CRC error");
+  EXPECT_EQ(text_of("a.odt", zip_of({{"META-INF/manifest.xml", "<m><manifest:encryption-data/></m>"},
+                                     {"content.xml", "cipher"}})),
+            "refused: The file is protected by a password");
+}
+
 TEST(Xlsx, GivesTheCellsOfEverySheet) {
   const std::string strings =
       "<sst><si><r><t>Na</t></r> <r><t>me</t></r><rPh><t>no</t></rPh></si><si/>"
@@ -272,7 +324,7 @@ TEST(Rtf, GivesTextAndDecodesItByItsFont) {
 
 TEST(AnyDocument, APipeAnswersAtOnceAndAHugeFileIsNotLoaded) {
   const Sandbox sandbox;
-  for (const char* name : {"a.docx", "a.pptx", "a.xlsx", "a.doc", "a.rtf", "a.txt", "a.pdf"}) {
+  for (const char* name : {"a.docx", "a.odt", "a.pptx", "a.xlsx", "a.doc", "a.rtf", "a.txt", "a.pdf"}) {
     ASSERT_EQ(mkfifo((sandbox / name).c_str(), 0600), 0);
     EXPECT_THAT(text_of(sandbox / name), testing::AnyOf("refused: Not a regular file", "(none)"));
   }

@@ -14,6 +14,7 @@ TEST(ReadableTypesTest, TheLastEndingDecides) {
       {"/home/t/Report.PDF", true, true}, {"a.tar.yml", true, false},   {"scan.JPE", false, true},
       {"main.c", false, false},           {"photo.heic", false, false}, {"pdf", false, false},
       {"/notes.txt/plan", false, false},  {"", false, false},           {".pdf", false, false},
+      {"Letter.odt", true, false},        {"mail.eml", false, false},   {"a.md txt", false, false},
   };
   for (const auto& row : rows) {
     EXPECT_EQ(is_text_extractable(row.file), row.text) << row.file;

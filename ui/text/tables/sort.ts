@@ -310,6 +310,10 @@ export default {
     "{count} file stays put because its contents are not known. Check its box to include it anyway.",
   "preview.leftUnreadNote.other":
     "{count} files stay put because their contents are not known. Check a file's box to include it anyway.",
+  "preview.leftOfOtherKindNote.one":
+    "{count} file stays put because Quorva can't read files of its kind. Check its box to include it anyway.",
+  "preview.leftOfOtherKindNote.other":
+    "{count} files stay put because Quorva can't read files of their kind. Check a file's box to include it anyway.",
   "preview.unanswered.one": "{count} file stays put because the model gave no answer for it.",
   "preview.unanswered.other": "{count} files stay put because the model gave no answer for them.",
   "preview.scattered":

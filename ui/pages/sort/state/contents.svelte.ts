@@ -6,7 +6,7 @@ import { isOn } from "../../../bridge/isOn";
 import { toast } from "../../../components/toast.svelte";
 import type { OcrStatus, SpaceKgStats } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
-import { isPending, withSignals } from "../../../plan/contents";
+import { canBeRead, isPending, withSignals } from "../../../plan/contents";
 import { addSpace } from "../../../spaces/spaces.svelte";
 import { t } from "../../../text/language.svelte";
 import { analysisMessage, readinessBanner, type AnalysisMessage } from "../logic/readiness";
@@ -42,6 +42,11 @@ export class Contents {
 
   get isAllRead(): boolean {
     return this.areSignalsKnown && this.read > 0 && this.read === this.#folder.files.length;
+  }
+
+  // Whether "Analyze contents" can lead to another plan.
+  get isWorthReading(): boolean {
+    return this.isAllRead || this.#folder.files.some(canBeRead);
   }
 
   get isIndexed(): boolean {

@@ -144,6 +144,10 @@ export class Review {
     this.rows.some((row) => row.leftInPlace && this.#toRead.has(row)),
   );
 
+  readonly #ofOtherKind = $derived(
+    new FileSet(this.plan.unread.filter(({ readinessReason }) => readinessReason === "unsupported_type")),
+  );
+
   readonly #placeOf = ({ targetFolder }: ShownRow) =>
     targetFolder ? joinPath(this.plan.folder, targetFolder) : this.plan.folder;
 
@@ -156,6 +160,7 @@ export class Review {
       leftInPlace: 0, // Of those that can move.
       unanswered: 0, // Among those left in place.
       leftUnread: 0, // Among those left in place.
+      leftOfOtherKind: 0, // Among those left in place: their contents were to decide, and nobody can read them.
       nameOnly: 0,
     };
     for (const row of this.rows) {
@@ -166,8 +171,10 @@ export class Review {
         if (row.sourcePath && folderOf(row.sourcePath) === this.#placeOf(row)) ++counts.onlyRenamed;
       }
       if (row.nameOnly) ++counts.nameOnly;
-      if (row.leftInPlace && this.#unread.has(row) && row.reasonPhrase?.code !== "sort.no_answer")
-        ++counts.leftUnread;
+      if (row.leftInPlace && row.reasonPhrase?.code !== "sort.no_answer") {
+        if (this.#unread.has(row)) ++counts.leftUnread;
+        else if (this.#ofOtherKind.has(row)) ++counts.leftOfOtherKind;
+      }
       if (row.reasonPhrase?.code === "sort.no_answer") ++counts.unanswered;
       if (row.leftInPlace) ++counts.leftInPlace;
     }
