@@ -37,22 +37,27 @@ void add_storage_commands(CommandTable& table) {
   table.quick("set_rule_enabled", {"db", "ruleId", "enabled"}, set_rule_enabled);
 }
 
+RuleInput input_of(OcrService& ocr, Texts paths, Root root) {
+  return {.paths = std::move(paths), .root = std::move(root), .ocr = &ocr};
+}
+
 void add_preview_commands(CommandTable& table) {
-  table.task("execute_rule_dry_run", {"db", "ruleId", "filePaths", "rootPath", "taskId?"},
-             [](Database& db, std::string id, Texts paths, Root root, Run run) {
-               return dry_run_rule_by_id(db, id, {std::move(paths), root}, run);
+  table.task("execute_rule_dry_run", {"db", "ocr", "ruleId", "filePaths", "rootPath", "taskId?"},
+             [](Database& db, OcrService& ocr, std::string id, Texts paths, Root root, Run run) {
+               return dry_run_rule_by_id(db, id, input_of(ocr, std::move(paths), root), run);
              });
-  table.task("execute_rule_draft_dry_run", {"db", "rule", "filePaths", "rootPath", "taskId?"},
-             [](Database& db, Rule draft, Texts paths, Root root, Run run) {
-               return dry_run_drafts(db, {std::move(draft)}, {std::move(paths), root}, run).front();
+  table.task(
+      "execute_rule_draft_dry_run", {"db", "ocr", "rule", "filePaths", "rootPath", "taskId?"},
+      [](Database& db, OcrService& ocr, Rule draft, Texts paths, Root root, Run run) {
+        return dry_run_drafts(db, {std::move(draft)}, input_of(ocr, std::move(paths), root), run).front();
+      });
+  table.task("execute_rule_drafts_dry_run", {"db", "ocr", "rules", "filePaths", "rootPath", "taskId?"},
+             [](Database& db, OcrService& ocr, std::vector<Rule> drafts, Texts paths, Root root, Run run) {
+               return dry_run_drafts(db, std::move(drafts), input_of(ocr, std::move(paths), root), run);
              });
-  table.task("execute_rule_drafts_dry_run", {"db", "rules", "filePaths", "rootPath", "taskId?"},
-             [](Database& db, std::vector<Rule> drafts, Texts paths, Root root, Run run) {
-               return dry_run_drafts(db, std::move(drafts), {std::move(paths), root}, run);
-             });
-  table.task("execute_rules_dry_run", {"db", "ruleIds", "filePaths", "rootPath", "taskId?"},
-             [](Database& db, Texts ids, Texts paths, Root root, Run run) {
-               return dry_run_rules(db, ids, {std::move(paths), root}, run);
+  table.task("execute_rules_dry_run", {"db", "ocr", "ruleIds", "filePaths", "rootPath", "taskId?"},
+             [](Database& db, OcrService& ocr, Texts ids, Texts paths, Root root, Run run) {
+               return dry_run_rules(db, ids, input_of(ocr, std::move(paths), root), run);
              });
 }
 
@@ -62,25 +67,32 @@ void add_run_commands(CommandTable& table, AutomationGuards& guards) {
     return guards.acquire_automation_run_guard(db, ids, root ? root : common_parent_dir(paths));
   };
   const auto run_one = [=](IfBroad if_broad) {
-    return [=](Database& db, std::string id, Texts paths, Root root, Run run) {
+    return [=](Database& db, OcrService& ocr, std::string id, Texts paths, Root root, Run run) {
       const auto guard = take_guard(db, {id}, paths, root);
-      return run_automation(db, id, {std::move(paths), root}, if_broad, run);
+      return run_automation(db, id, input_of(ocr, std::move(paths), root), if_broad, run);
     };
   };
-  table.task("execute_rule", {"db", "ruleId", "filePaths", "rootPath", "taskId?"},
+  table.task("execute_rule", {"db", "ocr", "ruleId", "filePaths", "rootPath", "taskId?"},
              run_one(IfBroad::kAskFirst));
-  table.task("execute_rule_confirmed", {"db", "ruleId", "filePaths", "rootPath", "taskId?"},
+  table.task("execute_rule_confirmed", {"db", "ocr", "ruleId", "filePaths", "rootPath", "taskId?"},
              run_one(IfBroad::kRun));
-  table.task("execute_rules", {"db", "ruleIds", "filePaths", "rootPath", "taskId?"},
-             [=](Database& db, Texts ids, Texts paths, Root root, Run run) {
+  table.task("execute_rules", {"db", "ocr", "ruleIds", "filePaths", "rootPath", "taskId?"},
+             [=](Database& db, OcrService& ocr, Texts ids, Texts paths, Root root, Run run) {
                const auto guard = take_guard(db, ids, paths, root);
-               return run_rules_in_order(db, ids, {std::move(paths), root}, run);
+               return run_rules_in_order(db, ids, input_of(ocr, std::move(paths), root), run);
              });
 }
 
 void add_writing_commands(CommandTable& table) {
-  table.task("generate_rule_from_prompt", {"llmService", "prompt", "folder", ""}, generate_rule_from_prompt);
-  table.task("refine_rule", {"llmService", "rule", "others", "refinementPrompt", ""}, refine_rule);
+  table.task("generate_rule_from_prompt", {"llmService", "db", "ocr", "prompt", "folder", ""},
+             [](LLMService& models, Database& db, OcrService& ocr, std::string prompt, Root folder, Run run) {
+               return generate_rule_from_prompt(models, prompt, folder, run, first_words_of(db, ocr, run));
+             });
+  table.task("refine_rule", {"llmService", "db", "ocr", "rule", "others", "refinementPrompt", ""},
+             [](LLMService& models, Database& db, OcrService& ocr, Rule rule,
+                std::optional<std::vector<GeneratedRule>> others, std::string refinement, Run run) {
+               return refine_rule(models, rule, others, refinement, run, first_words_of(db, ocr, run));
+             });
   table.task("explain_rule", {"llmService", "rule", ""}, explain_rule);
   table.task("suggest_rules", {"llmService", "db", "sampleFiles", ""},
              [](LLMService& models, Database& db, std::vector<FileMetadata> samples, Run run) {

@@ -64,7 +64,7 @@ bool has_files_of(Database& db, const std::string& folder, const std::string& be
 struct Spaces::WatcherState {
   WatcherState(const SpaceState& list, const WatcherTools& tools)
       : notices(tools.db, tools.show_notification),
-        automations(tools.db, list, tools.guards, tools.events, notices),
+        automations(tools.db, tools.ingestion.ocr(), list, tools.guards, tools.events, notices),
         indexing(tools.ingestion, list, tools.device_id),
         queue(tools.life),
         consumer(tools.db, list, queue, indexing, automations, tools.events),

@@ -7,6 +7,7 @@
 #include "documents/ocr/ocr_cache.h"
 #include "documents/ocr/raster_session.h"
 #include "documents/ocr/tesseract.h"
+#include "documents/pdf/stamped_scan.h"
 #include "documents/text/readable_types.h"
 
 namespace quorva {
@@ -51,6 +52,11 @@ std::optional<std::string> ocr_pdf(const fs::path& pdf, const std::string& langu
 }
 
 }  // namespace
+
+bool needs_recognition(const fs::path& file, const std::optional<std::string>& text) {
+  return is_ocr_candidate(file.native()) &&
+         (!text || text->size() < kLeastText || is_stamped_scan(file, *text));
+}
 
 std::optional<std::string> ocr_file(const fs::path& file, const std::vector<std::string>& languages,
                                     const OcrJob& job) {

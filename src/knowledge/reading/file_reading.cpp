@@ -16,7 +16,7 @@
 #include "db/index/search_index.h"
 #include "documents/facts/index_metadata.h"
 #include "documents/ocr/ocr_cache.h"
-#include "documents/pdf/stamped_scan.h"
+#include "documents/ocr/ocr_file.h"
 #include "documents/text/file_text.h"
 #include "documents/text/readable_types.h"
 #include "files/paths/file_names.h"
@@ -29,8 +29,6 @@
 
 namespace quorva {
 namespace {
-
-constexpr size_t kLeastText = 21;  // In bytes.
 
 IngestError vanished() {
   return {IngestError::kFileVanished,
@@ -101,7 +99,8 @@ class FileReading {
     hash_ = file_content_hash(file_.path);
     std::optional<std::string> text = extract_text(file_.path, run_);
     if (text && trim(*text).empty()) text = std::nullopt;
-    if (!needs_recognition(text)) return text ? std::optional(words_of(*text, false)) : std::nullopt;
+    if (!ocr_.is_enabled || !needs_recognition(file_.path, text))
+      return text ? std::optional(words_of(*text, false)) : std::nullopt;
 
     is_at_ocr_ = true;
     std::optional<std::string> recognised = tools_.ocr.text_of(file_.path, order_.label, run_);
@@ -147,11 +146,6 @@ class FileReading {
       return facts && facts->is_same_file(facts_);
     });
     return other == alike.end() ? std::nullopt : std::optional(stored_card(tools_.database, *other));
-  }
-
-  bool needs_recognition(const std::optional<std::string>& text) const {
-    return ocr_.is_enabled && is_ocr_candidate(file_.path) &&
-           (!text || text->size() < kLeastText || is_stamped_scan(file_.path, *text));
   }
 
   bool has_recognition_ended() const {

@@ -50,6 +50,7 @@ class Ingestion {
   OcrTallies::Rejects track_reading(OcrLabel label, const ReadingTally& tally, const Run& run);
 
   Database& database() { return tools_.database; }
+  OcrService& ocr() { return tools_.ocr; }
 
  private:
   IngestFileOutcome ingest_directory_file_task(const ReadingOrder& order, FileToRead file, const Run& run);

@@ -9,7 +9,6 @@
 #include "rules/authoring/draft_checks.h"
 #include "rules/authoring/draft_problems.h"
 #include "rules/authoring/rename_checks.h"
-#include "rules/authoring/surroundings.h"
 #include "rules/authoring/system_prompt.h"
 #include "rules/language/checks.h"
 
@@ -163,16 +162,18 @@ std::vector<GeneratedRule> with_changes(std::vector<GeneratedRule> rules,
 }  // namespace
 
 AIRuleGenerationResult generate_rule_from_prompt(LLMService& models, const std::string& prompt,
-                                                 const std::optional<std::string>& folder, const Run& run) {
-  const std::string question = prompt + surroundings(prompt, folder);
+                                                 const std::optional<std::string>& folder, const Run& run,
+                                                 const FirstWords& first_words) {
+  const std::string question = prompt + surroundings(prompt, folder, first_words);
   return write_rules(models, request_for_rules(TaskType::kRuleGenerate, question), "AI rule result", run);
 }
 
 AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule,
                                    const std::optional<std::vector<GeneratedRule>>& others,
-                                   const std::string& refinement, const Run& run) {
+                                   const std::string& refinement, const Run& run,
+                                   const FirstWords& first_words) {
   const auto ask_with = [&](const std::string& changes) {
-    const std::string question = changes + surroundings(refinement, rule.scope_folder_path);
+    const std::string question = changes + surroundings(refinement, rule.scope_folder_path, first_words);
     return write_rules(models, request_for_rules(TaskType::kRuleRefine, question), "refinement result", run);
   };
   if (!others || others->empty()) {

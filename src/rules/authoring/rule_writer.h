@@ -10,18 +10,21 @@
 #include "documents/facts/file_metadata.h"
 #include "llm/service.h"
 #include "rules/authoring/generated_rule.h"
+#include "rules/authoring/surroundings.h"
 
 namespace quorva::rules {
 
 // `folder` is the one that it is for, if any. The draft is checked, and the model gets one try to mend it.
 // What is still wrong then is in `warnings`.
 AIRuleGenerationResult generate_rule_from_prompt(LLMService& models, const std::string& prompt,
-                                                 const std::optional<std::string>& folder, const Run& run);
+                                                 const std::optional<std::string>& folder, const Run& run,
+                                                 const FirstWords& first_words = {});
 // `others` came from the same request. The result has all of them as they are then, each with the number that
 // it had here, and new ones without.
 AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule,
                                    const std::optional<std::vector<GeneratedRule>>& others,
-                                   const std::string& refinement, const Run& run);
+                                   const std::string& refinement, const Run& run,
+                                   const FirstWords& first_words = {});
 
 std::string explain_rule(LLMService& models, const Rule& rule, const Run& run);
 

@@ -9,9 +9,14 @@
 #include "base/error.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "base/thread.h"
+#include "documents/text/readable_types.h"
 #include "files/read/folder_browsing.h"
 #include "files/read/walk.h"
 #include "json/record.h"
+#include "knowledge/reading/permission.h"
+#include "os/file_facts.h"
+#include "rules/run/file_text.h"
 #include "rules/run/special_folders.h"
 
 namespace quorva::rules {
@@ -20,15 +25,34 @@ namespace {
 constexpr size_t kMostFiles = 60;
 constexpr size_t kMostFolders = 400;
 constexpr uint32_t kDeepest = 4;
+constexpr size_t kMostFirstWords = 120;  // In characters.
+constexpr std::chrono::seconds kLongestReading{20};
 
-std::vector<std::string> some_files_in(const std::string& folder) {
-  std::vector<std::string> names;
+std::string on_one_line(std::string_view text) {
+  std::string line;
+  for (const char sign : text) {
+    if (static_cast<unsigned char>(sign) > ' ') {
+      line += sign;
+    } else if (!line.empty() && line.back() != ' ') {
+      line += ' ';
+    }
+  }
+  return line;
+}
+
+std::vector<std::string> some_files_in(const std::string& folder, const FirstWords& first_words) {
+  std::vector<std::string> files;
   walk(folder, {.max_depth = 1}, [&](const WalkEntry& entry) {
     if (!entry.error && entry.kind == FileKind::kFile && !entry.name().starts_with('.'))
-      names.emplace_back(entry.name());
-    return names.size() < kMostFiles ? WalkStep::kOn : WalkStep::kStop;
+      files.push_back(entry.path.native());
+    return files.size() < kMostFiles ? WalkStep::kOn : WalkStep::kStop;
   });
-  return names;
+  share_work("rule-words", files.size(), [&](size_t i) {
+    const std::string words = first_words ? first_words(files[i]) : "";
+    std::string name(search_name(files[i]));
+    files[i] = name.append(words.empty() ? "" : ": ").append(words);
+  });
+  return files;
 }
 
 std::string line(std::string_view title, const std::vector<std::string>& names) {
@@ -45,10 +69,31 @@ std::string folders_below(const std::string& folder, std::string_view called) {
 
 }  // namespace
 
-std::string surroundings(const std::string& wish, const std::optional<std::string>& folder) {
+FirstWords first_words_of(Database& db, OcrService& ocr, const Run& run) {
+  if (!is_content_analysis_enabled(db)) return {};
+  return [&db, &ocr, run = run.child(kLongestReading)](const std::string& file) -> std::string {
+    // A folder of photos would take long, and have nothing to say.
+    OcrService* const reader = is_text_extractable(file) ? &ocr : nullptr;
+    const auto read_scan = [&](const std::string& scan) { return text_of_scan(db, reader, scan, run); };
+    try {
+      const auto facts = file_facts(file);
+      const auto text = load_rule_file_content(file, facts ? facts->size : 0, read_scan, run);
+      return std::string(first_characters(on_one_line(text.value_or("")), kMostFirstWords));
+    } catch (const Error&) {
+      return "";  // It is damaged or locked.
+    } catch (const Stopped&) {
+      return "";  // The model waits no longer.
+    }
+  };
+}
+
+std::string surroundings(const std::string& wish, const std::optional<std::string>& folder,
+                         const FirstWords& first_words) {
   std::string told;
   if (folder)
-    told += line("Some files in {path.applied}", some_files_in(*folder)) +
+    told += line(first_words ? "Some files in {path.applied}, with their first words"
+                             : "Some files in {path.applied}",
+                 some_files_in(*folder, first_words)) +
             folders_below(*folder, "{path.applied}");
   const std::string words = to_lower(composed(wish));
   const auto own_folders = special_folders();

@@ -13,7 +13,6 @@
 #include "rules/language/conditions.h"
 #include "rules/language/folders.h"
 #include "rules/language/scope.h"
-#include "rules/run/file_text.h"
 #include "rules/run/run_phrases.h"
 #include "rules/run/run_progress.h"
 
@@ -90,10 +89,10 @@ void look_at(Look& look, const FactsInFile& needs) {
   add_facts(look.file, look.place, needs);
 }
 
-void add_text(Look& look, const Run& run) {
+void add_text(Look& look, const ReadScan& read_scan, const Run& run) {
   if (look.unread.content) return;
   try {
-    look.file.content_preview = load_rule_file_content(look.place.on_disk, look.file.size, run);
+    look.file.content_preview = load_rule_file_content(look.place.on_disk, look.file.size, read_scan, run);
   } catch (const Error&) {  // A preview counts it among the files without text.
     look.unread.content = true;
   }
@@ -121,12 +120,13 @@ std::string judged_path(std::string_view path, const RuleTurns& turns) {
 class Chooser {
  public:
   Chooser(const Rule& rule, PatternBudget& budget, const Run& run, const ConditionListener& listener,
-          const RuleTurns& turns, const PlannedDisk& disk)
+          const RuleTurns& turns, const PlannedDisk& disk, const ReadScan& read_scan)
       : conditions_(rule.conditions, local_now(), budget),
         run_(run),
         listener_(listener),
         turns_(turns),
-        disk_(disk) {}
+        disk_(disk),
+        read_scan_(read_scan) {}
 
   const FactsInFile& needs() const { return conditions_.needs(); }
 
@@ -173,7 +173,7 @@ class Chooser {
     std::erase_if(files, [&](Look* look) {
       return conditions_.rejected_without_content(look->file, look->unread, listener_for(look->file));
     });
-    for_all(files, 1, run_, [&](Look* look) { add_text(*look, run_); });
+    for_all(files, 1, run_, [&](Look* look) { add_text(*look, read_scan_, run_); });
     choice.read_for_text += std::ssize(files);
     choice.without_text += std::ranges::count_if(
         files, [](Look* look) { return trim(look->file.content_preview.value_or("")).empty(); });
@@ -189,6 +189,7 @@ class Chooser {
   const ConditionListener& listener_;
   const RuleTurns& turns_;
   const PlannedDisk& disk_;
+  const ReadScan& read_scan_;
   std::vector<Look> looks_;  // Of the present batch.
 };
 
@@ -211,9 +212,9 @@ std::vector<std::string_view> paths_in_scope(const Rule& rule, const std::vector
 
 FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths, PatternBudget& budget,
                         const Run& run, const ConditionListener& listener, const RuleTurns& turns,
-                        const PlannedDisk& disk) {
+                        const PlannedDisk& disk, const ReadScan& read_scan) {
   FileChoice choice;
-  Chooser chooser(rule, budget, run, listener, turns, disk);
+  Chooser chooser(rule, budget, run, listener, turns, disk, read_scan);
   const std::vector<std::string_view> in_scope = paths_in_scope(rule, paths, budget, turns, choice);
   const size_t batch = chooser.needs().content ? kBatchWithTexts : kBatch;
   for (size_t begin = 0; begin < in_scope.size(); begin += batch) {

@@ -14,6 +14,7 @@
 #include "documents/facts/file_metadata.h"
 #include "rules/language/pattern_budget.h"
 #include "rules/language/rule.h"
+#include "rules/run/file_text.h"
 #include "rules/run/planned_disk.h"
 
 namespace quorva::rules {
@@ -49,6 +50,6 @@ using ConditionListener = std::function<void(size_t condition, const FileMetadat
 // Stopped.
 FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths, PatternBudget& budget,
                         const Run& run, const ConditionListener& listener = {}, const RuleTurns& turns = {},
-                        const PlannedDisk& disk = {});
+                        const PlannedDisk& disk = {}, const ReadScan& read_scan = {});
 
 }  // namespace quorva::rules

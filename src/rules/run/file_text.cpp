@@ -1,10 +1,12 @@
 #include "rules/run/file_text.h"
 
-#include <algorithm>
-
 #include "base/error.h"
 #include "base/scrubber.h"
 #include "base/text.h"
+#include "documents/ocr/installation.h"
+#include "documents/ocr/languages.h"
+#include "documents/ocr/ocr_cache.h"
+#include "documents/ocr/ocr_file.h"
 #include "documents/text/file_text.h"
 #include "documents/text/readable_types.h"
 #include "files/paths/file_names.h"
@@ -17,9 +19,6 @@ namespace {
 constexpr size_t kMostCharacters = 15'000;
 constexpr size_t kMostBytes = 4 * kMostCharacters;
 
-// Some of them look like plain text from the outside.
-constexpr std::string_view kDocuments[] = {"pdf", "xls", "rtf", "docx", "pptx", "xlsx"};
-
 // Of any file that holds UTF-8, whatever it is called.
 std::string plain_text(const std::string& file) {
   const std::string bytes = read_beginning(file, kMostBytes + 1);
@@ -30,15 +29,31 @@ std::string plain_text(const std::string& file) {
 
 }  // namespace
 
-std::optional<std::string> load_rule_file_content(const std::string& file, uint64_t size, const Run& run) {
+std::optional<std::string> text_of_scan(Database& db, OcrService* ocr, const std::string& file,
+                                        const Run& run) {
+  if (ocr && ocr_enabled(db)) return ocr->text_of(file, OcrLabel::kOther, run);
+  const OcrCacheKey key = ocr_cache_key(file, ocr_langs::fingerprint(db));
+  return non_blank_text(ocr_cache_select(db, key));
+}
+
+std::optional<std::string> load_rule_file_content(const std::string& file, uint64_t size,
+                                                  const ReadScan& read_scan, const Run& run) {
   if (size == 0) return std::nullopt;
   if (size > kLargestReadFile) {
     if (is_text_extractable(file)) throw Error(sentence_of(std::make_error_code(std::errc::file_too_large)));
     return std::nullopt;
   }
-  const bool is_document = std::ranges::count(kDocuments, to_lower(name_extension(file))) > 0;
+  const TextFormat format = text_format_of(file);
+  // Some documents look like plain text from the outside.
+  const bool is_document =
+      format != TextFormat::kNone && format != TextFormat::kPlain && format != TextFormat::kCode;
   std::string text = is_document ? "" : plain_text(file);
   if (text.empty()) text = extract_text_for_classification(file, kMostCharacters, run);
+  if (read_scan && needs_recognition(file, text)) {
+    const std::string recognised = read_scan(file).value_or("");
+    text.append(text.empty() || recognised.empty() ? "" : "\n").append(recognised);
+    text.resize(first_characters(text, kMostCharacters).size());
+  }
   return text.empty() ? std::nullopt : std::optional(std::move(text));
 }
 

@@ -52,8 +52,8 @@ inline constexpr Phrase kFileNotRead{"rules.file_not_read", "{name}: {reason}",
                                      Fixed("Could not read {file}: {reason}")};
 inline constexpr Phrase kWithoutText{
     "rules.without_text",
-    "{files} of {total} files have no readable text (scanned PDFs, images and legacy Office formats are not "
-    "read), so content conditions cannot match them."};
+    "{files} of {total} files have no text that Quorva can read, so conditions on their content can’t match "
+    "them. Scans and pictures are read while text recognition (OCR) is on."};
 inline constexpr Phrase kOutOfPattern{
     "rules.out_of_pattern",
     "{files} of {total} files don’t fit this rule’s file pattern ({pattern}) and were left out.",

@@ -197,8 +197,9 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
                    const ConditionListener& listener, const PlannedDisk& disk) {
   PatternBudget budget;
   const RuleTurns turns = turns_of(db, rule, input, disk);
+  const auto read_scan = [&](const std::string& file) { return text_of_scan(db, input.ocr, file, run); };
   RulePlan plan{.actions = {rule.actions.begin(), rule.actions.end()},
-                .choice = choose_files(rule, input.paths, budget, run, listener, turns, disk),
+                .choice = choose_files(rule, input.paths, budget, run, listener, turns, disk, read_scan),
                 .files = {},
                 .disk = disk};
   std::vector<ChosenFile> matched = std::exchange(plan.choice.matched, {});

@@ -25,6 +25,8 @@ struct RuleInput {
   std::vector<std::string> lasting_folders = {};  // See LedgerRun::Entry.
   // By the ids of their rules: the entries of History with which the run goes on.
   std::map<std::string, std::string> continued_entries = {};
+  std::optional<std::string> history_prompt = {};  // Where several rules share an entry.
+  OcrService* ocr = nullptr;                       // Reads the scans in which a rule looks for words.
   std::vector<std::string> earlier_rules = {}, later_rules = {};  // Of the same run: their ids.
 
   void guess_missing_root();  // For several rules, which shall all count from one folder.

@@ -62,10 +62,16 @@ bool was_put_back(Database& db, const std::string& path) {
   }
 }
 
-OnChangeAutomations::OnChangeAutomations(Database& db, const SpaceState& spaces,
+OnChangeAutomations::OnChangeAutomations(Database& db, OcrService& ocr, const SpaceState& spaces,
                                          rules::AutomationGuards& guards, Events& events,
                                          WatcherNotices& notices)
-    : db_(db), spaces_(spaces), guards_(guards), notices_(notices), reports_(events), bursts_(db) {}
+    : db_(db),
+      ocr_(ocr),
+      spaces_(spaces),
+      guards_(guards),
+      notices_(notices),
+      reports_(events),
+      bursts_(db) {}
 
 OnChangeAutomations::Outcome OnChangeAutomations::automations_after_event(ChangedFile& file, const Run& run) {
   if (rules_ran_.rules_already_ran(file.space.id, file.path, file.facts)) return Outcome::kDone;
@@ -149,7 +155,8 @@ std::optional<rules::RulesRunResult> OnChangeAutomations::run_guarded(
                                     .root = file.space.folder_path,
                                     .is_unattended = true,
                                     .lasting_folders = spaces_.folders(),
-                                    .continued_entries = bursts_.open(file.space).entries},
+                                    .continued_entries = bursts_.open(file.space).entries,
+                                    .ocr = &ocr_},
                                    run);
 }
 

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "documents/ocr/ocr_service.h"
 #include "rules/run/automation_guard.h"
 #include "spaces/list/space_state.h"
 #include "spaces/on_change/bursts.h"
@@ -34,8 +35,8 @@ bool was_put_back(Database& db, const std::string& path);
 
 class OnChangeAutomations {
  public:
-  OnChangeAutomations(Database& db, const SpaceState& spaces, rules::AutomationGuards& guards, Events& events,
-                      WatcherNotices& notices);
+  OnChangeAutomations(Database& db, OcrService& ocr, const SpaceState& spaces,
+                      rules::AutomationGuards& guards, Events& events, WatcherNotices& notices);
 
   void hand_leftovers_to(LeftoverTaker taker) { ai_step_ = std::move(taker); }
 
@@ -64,6 +65,7 @@ class OnChangeAutomations {
   void give_first_notice(const ChangedFile& file, const rules::RulesRunResult& ran, const Run& run);
 
   Database& db_;
+  OcrService& ocr_;
   const SpaceState& spaces_;
   rules::AutomationGuards& guards_;
   WatcherNotices& notices_;

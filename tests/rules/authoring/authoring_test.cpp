@@ -221,6 +221,11 @@ TEST_F(RuleWriter, TheModelKnowsTheFilesAndTheFoldersThatAreMeant) {
   EXPECT_THAT(question(),
               AllOf(HasSubstr(R"(files in {path.applied}: ["TT-4101.pdf"])"),
                     HasSubstr(R"({DOCUMENTS}: ["Garden","Garden/2026"])"), Not(HasSubstr("Trip"))));
+
+  server.play(R"([{"text": "Sorry."}])");
+  const auto first_words = [](const std::string&) { return "Delivery note"; };
+  EXPECT_ANY_THROW(generate_rule_from_prompt(models, "Sort", home + "/Inbox", quorva::Run(), first_words));
+  EXPECT_THAT(question(), HasSubstr(R"(first words: ["TT-4101.pdf: Delivery note"])"));
 }
 
 TEST_F(RuleWriter, WhatIsNoRuleIsRefusedWithItsReason) {
