@@ -4,7 +4,7 @@
 import { kDefaultPrompt } from "./sortPrompt";
 import { t } from "../text/language.svelte";
 
-const kWithId = /^((?:Rule|AI step): .+) \([0-9a-f-]{36}\)$/s;
+const kWithId = /^((?:Rule|AI step): .+) \([0-9a-f -]{36,}\)$/s;
 const kMergedFolders = "[folder_consolidation]"; // In place of the words that a person gave.
 const kWithKind = /^(Rule|AI step|Rename|Move): (.+)$/s;
 

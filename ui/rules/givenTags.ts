@@ -3,10 +3,9 @@ import { call } from "../bridge/bridge";
 import type { HistoryEntry } from "../generated/commands";
 import { hasTagAction } from "./runRule.svelte";
 
-// Activity names the rule of a run by its id: "Rule: Invoices (<id>)".
+// Activity names the rules of a run by their ids: "Rule: Invoices, Letters (<id> <id>)".
 export async function hasGivenTags({ prompt }: Pick<HistoryEntry, "prompt">): Promise<boolean> {
-  const ruleId = /^Rule: .* \(([^()]+)\)$/s.exec(prompt ?? "")?.[1];
-  if (!ruleId) return false;
-  const rule = await call("get_rule", { ruleId }).catch(() => undefined); // It may be deleted.
-  return rule !== undefined && hasTagAction(rule);
+  const ids = /^Rule: .* \(([^()]+)\)$/s.exec(prompt ?? "")?.[1]?.split(" ") ?? [];
+  const find = (ruleId: string) => call("get_rule", { ruleId }).catch(() => ({})); // It may be deleted.
+  return (await Promise.all(ids.map(find))).some(hasTagAction);
 }

@@ -108,8 +108,8 @@ class Application {
     if (would_run_other_rules(db_, preview_)) throw Error(kRulesChanged);  // The wait may have been long.
     const rules::RulesRunResult ran =
         rules::run_rules_in_order(db_, preview_.rule_ids, {paths, preview_.root_path}, run_);
-    for (const rules::RuleRunResult& rule : ran.results) {
-      if (!rule.session_id.empty()) result_.rule_session_ids.push_back(rule.session_id);
+    for (const rules::RuleRunResult& rule : ran.results) {  // They share one entry.
+      if (!rule.session_id.empty()) result_.rule_session_ids = {rule.session_id};
     }
     result_.rule_files_processed = ran.files_changed;
     result_.rule_files_failed = ran.files.failed;

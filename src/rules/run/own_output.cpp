@@ -143,8 +143,14 @@ std::string stamp_of(Rule rule) {
   return stamp_of(RulesInOrder{{std::move(rule)}, {}});
 }
 
-std::string history_prompt(const Rule& rule) {
-  return fmt::format("{}{} ({})", kPromptPrefix, rule.name, rule.id.value_or(""));
+std::string history_prompt(std::span<const Rule> rules) {
+  constexpr size_t kMostNames = 3;
+  std::string names, ids;
+  for (size_t i = 0; i < rules.size(); ++i) {
+    if (i < kMostNames) names.append(i > 0 ? ", " : "").append(rules[i].name);
+    ids.append(i > 0 ? " " : "").append(rules[i].id.value_or(""));
+  }
+  return fmt::format("{}{}{} ({})", kPromptPrefix, names, rules.size() > kMostNames ? ", …" : "", ids);
 }
 
 RuleTurns turns_of(Database& db, const Rule& rule, const RuleInput& input, const PlannedDisk& disk) {

@@ -8,6 +8,7 @@
 
 #include <cstddef>
 #include <optional>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -20,8 +21,8 @@ namespace quorva::rules {
 class PlannedDisk;
 struct RuleInput;
 
-std::string history_prompt(const Rule& rule);  // "Rule: Invoices (<id>)"
-std::string stamp_of(Rule rule);               // Of what it does, whatever its id.
+std::string history_prompt(std::span<const Rule> rules);  // "Rule: Invoices, Letters (<id> <id>)"
+std::string stamp_of(Rule rule);                          // Of what it does, whatever its id.
 
 // The turn of one rule.
 struct RuleStep {

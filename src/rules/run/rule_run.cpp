@@ -137,7 +137,7 @@ RuleRunResult run_automation(Database& db, const std::string& rule_id, const Rul
     const bool continues = continued != input.continued_entries.end();
     const LedgerRun::Entry entry{.id = continues ? continued->second : new_session_id(input.is_unattended),
                                  .folder = history_folder(input),
-                                 .prompt = history_prompt(rule),
+                                 .prompt = input.history_prompt.value_or(history_prompt({&rule, 1})),
                                  .continues = continues,
                                  .lasting_folders = input.lasting_folders};
     execute_plan(db, plan, entry, run, result);

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "base/log.h"
+#include "rules/run/own_output.h"
 #include "rules/run/rule_run.h"
 #include "rules/run/run_phrases.h"
 #include "rules/run/stored_rules.h"
@@ -85,6 +86,7 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
   input.guess_missing_root();
   const std::vector<std::string> given = std::move(input.paths);
   std::vector<PathClaim> claims = claims_for(given);
+  if (!input.is_unattended) input.history_prompt = history_prompt(loaded.rules);
 
   for (const Rule& rule : loaded.rules) {
     input.paths = open_paths(claims);
@@ -95,6 +97,9 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
           ran.results.emplace_back(run_automation(db, *rule.id, input, IfBroad::kRun, run));
       drop_claimed_paths(claims, result, rule.stop_on_match);
       add_counts(ran.files, result.files);
+      if (!input.is_unattended && !result.session_id.empty()) {
+        for (const Rule& later : loaded.rules) input.continued_entries[*later.id] = result.session_id;
+      }
     } catch (const Stopped&) {
       break;  // What earlier rules have done must still be told.
     } catch (const Error& error) {

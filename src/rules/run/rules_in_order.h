@@ -13,6 +13,8 @@
 
 namespace quorva::rules {
 
+// What a person has begun is one entry of History, so that one undo takes it back.
+//
 // The caller holds a guard of automation_guard.h. Never asks about a broad run and never fails: a rule that
 // can't be loaded or run leaves its reason in `error_message`. A stop ends it between two files.
 RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& rule_ids, RuleInput input,

@@ -242,7 +242,7 @@ class Trial {
   }
 
   async undoAll() {
-    for (const sessionId of this.#sessions) await this.quorva.call("execute_undo", { sessionId });
+    for (const sessionId of new Set(this.#sessions)) await this.quorva.call("execute_undo", { sessionId });
     expect(pathsIn(this.folder), "undo").toEqual(this.#home);
   }
 }

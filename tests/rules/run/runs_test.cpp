@@ -25,6 +25,7 @@
 #include "rules/run/run_phrases.h"
 #include "rules/run/stored_rules.h"
 #include "tests/another_user.h"
+#include "tests/documents/pdf/pdf_file.h"
 #include "tests/history/folder_test_base.h"
 #include "tests/rules/written.h"
 
@@ -1113,6 +1114,26 @@ TEST_F(Runs, AreForetoldOnWhatEarlierRulesLeave) {
   EXPECT_THAT(tree(), ElementsAre("Bills/bill.pdf: a", "Rest/b.pdf: b"));
 }
 
+TEST_F(Runs, FindWordsOnScansAsTheirPreviewsDo) {
+  write_script(sandbox_, "tesseract", "tr -d '\\377' | cut -c4-");  // It reads what the picture spells.
+  OcrService ocr(*db, {.assets = sandbox_.path()});
+  put("letter.png", "P1 Electricity for Ann Smith\xff");
+  put("photo.png", "P1 \xff");
+  const Rule rule = rule_of({{"content", "contains", "electricity"}}, {move_to("Power")});
+  const auto found = [&](OcrService* reader) {
+    RuleInput input = all_files();
+    input.ocr = reader;
+    return dry_run_drafts(*db, {rule}, input, Run()).at(0).files_matched;
+  };
+  EXPECT_EQ(found(nullptr), 0);
+  write_setting(db, "ocr_enabled", "false");
+  EXPECT_EQ(found(&ocr), 0);
+  ocr.text_of(folder / "letter.png", OcrLabel::kOther, quorva::Run());
+  EXPECT_EQ(found(&ocr), 1);  // It was read before.
+  run(save(rule), all_files());
+  EXPECT_THAT(tree(), ElementsAre("Power/letter.png: P1 Electricity for Ann Smith\xff", "photo.png: P1 \xff"));
+}
+
 TEST_F(Runs, KeepTheirFilesFromLaterRulesAlsoWhenTheyFail) {
   Rule slow = rule_of({{"name", "regex", "(a+)+$", {}, true}}, {move_to("Slow")});
   Rule same = rule_of({{"name", "contains", "bill"}}, {rename_to("Bill"), move_to("Bills")});
@@ -1168,8 +1189,13 @@ TEST_F(Runs, AreForetoldRowByRowWhenSeveralDraftsFollowOneAnother) {
 
   Texts ids;
   for (const Rule& draft : drafts) ids.push_back(save(draft));
-  run_rules_in_order(*db, ids, all_files(), Run());
+  const RulesRunResult ran = run_rules_in_order(*db, ids, all_files(), Run());
   EXPECT_THAT(tree(), ElementsAre("A/", "All/b!.txt: b", "All/new a!.txt: a"));
+
+  // One press, one undo.
+  ASSERT_EQ(ran.results.at(0).session_id, ran.results.at(1).session_id);
+  undo(ran.results.at(0).session_id);
+  EXPECT_THAT(tree(), ElementsAre("a.txt: a", "b.txt: b"));
 }
 
 TEST_F(Runs, KeepApartByRuleAndFolder) {

@@ -14,7 +14,7 @@ test("an undone run says so in its place; only who has left the page is told by 
   });
   const result = { sessionId: "s", status: "success", actionLogs: [] as unknown[] } as RuleRunResult;
   for (const hasLeft of [false, true]) {
-    const run = new FinishedRun(result, false);
+    const run = new FinishedRun([result], false);
     const { unmount } = render(RunResult, { run, onundo: () => {} });
     if (hasLeft) unmount();
     await run.undo("test");

@@ -125,7 +125,13 @@ test("all rules of one request are tried, saved and run, and a refinement keeps 
     update_rule: store,
     execute_rules_dry_run: () => ({ filesMatched: 2, filesMoved: 2, warnings: [] }),
     execute_rules: ({ ruleIds }: { ruleIds: string[] }) => ({
-      results: ruleIds.map((id) => ({ ruleName: stored.get(id)!.name, actionLogs: [], sessionId: id })),
+      results: ruleIds.map((id) => ({
+        ruleName: stored.get(id)!.name,
+        actionLogs: [],
+        sessionId: "both",
+        filesMatched: 1,
+        filesProcessed: 1,
+      })),
     }),
   });
   navigate("/automations/create?prompt=By%20kind");
@@ -139,7 +145,8 @@ test("all rules of one request are tried, saved and run, and a refinement keeps 
   expect(previewed).toEqual([["Papers", "Zips"]]); // Together: each is to know what the others leave.
   expect(screen.getAllByText("1 more rule will be saved too")).toHaveLength(2);
   await press("Save and Run");
-  await expect.poll(() => screen.queryAllByRole("button", { name: "Undo this run" })).toHaveLength(2);
+  await screen.findByText("Zips: 1 file");
+  expect(screen.getAllByRole("button", { name: "Undo this run" })).toHaveLength(1); // It takes all back.
   expect(screen.queryByText(/will be saved/)).toBeNull();
 
   await fireEvent.input(screen.getByRole("textbox", { name: /refine/ }), {
@@ -159,7 +166,7 @@ test("all rules of one request are tried, saved and run, and a refinement keeps 
     ["3", "Music"],
   ]);
   await press("Run on a folder");
-  await screen.findByRole("heading", { name: "Archives" });
+  await screen.findByText("Archives: 1 file");
 });
 
 test.each([

@@ -27,8 +27,8 @@ export class Trial {
   folder = $state("");
   files = $state.raw<string[]>([]);
   listing = $state<"picking" | "scanning" | null>(null);
-  previews = $state.raw<RuleDryRunResult[]>([]); // One for each rule, as are the runs.
-  finished = $state.raw<FinishedRun[]>([]);
+  previews = $state.raw<RuleDryRunResult[]>([]); // One for each rule.
+  finished = $state.raw<FinishedRun>();
   isPageOpen = true;
   readonly stop = new RunStop();
 
@@ -40,12 +40,7 @@ export class Trial {
   }
 
   get isIdle(): boolean {
-    return (
-      runScope.isLoaded &&
-      !this.listing &&
-      !this.#editor.work &&
-      !this.finished.some(({ isUndoing }) => isUndoing)
-    );
+    return runScope.isLoaded && !this.listing && !this.#editor.work && !this.finished?.isUndoing;
   }
 
   get canStart(): boolean {
@@ -68,7 +63,7 @@ export class Trial {
 
   async useFolder(folder: string) {
     this.folder = folder;
-    this.finished = [];
+    this.finished = undefined;
     await this.#scan("autoCreate.error.scanFailed");
     if (this.folder) void this.#editor.suggestTagsOf(folder);
   }
@@ -132,8 +127,8 @@ export class Trial {
       if (!this.isPageOpen) tell(failure, "autoCreate.error.executionFailed");
       throw failure;
     });
-    if (results) this.finished = results.map((result) => new FinishedRun(result, withSubfolders));
-    if (!this.isPageOpen) results?.forEach(tellOutcome);
+    if (results) this.finished = new FinishedRun(results, withSubfolders);
+    if (results && this.finished && !this.isPageOpen) tellOutcome(this.finished.result);
     return results;
   }
 

@@ -95,7 +95,7 @@ export class RunNow {
       );
       const result = results?.[0];
       if (result) {
-        this.#show(rule, { finished: new FinishedRun(result, includeSubfolders) });
+        this.#show(rule, { finished: new FinishedRun([result], includeSubfolders) });
         if (!stop.onPage.isInSight) tellOutcome(result);
       }
     } catch (failure) {

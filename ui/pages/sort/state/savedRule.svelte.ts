@@ -62,7 +62,7 @@ export class SavedRule {
         { include_subfolders: includeSubfolders },
       );
       const result = results?.[0];
-      if (result) this.finished = new FinishedRun(result, includeSubfolders);
+      if (result) this.finished = new FinishedRun([result], includeSubfolders);
       if (result && sort.hasLeft) tellOutcome(result);
       sort.state = result ? "applied" : "selected";
     } catch (failure) {

@@ -34,7 +34,7 @@ interface Order {
 export class SpaceRun {
   busy = $state.raw<{ spaceId: string; trigger: Trigger; step: "checking" | "running" }>();
   question = $state.raw<Order & { preview: RulesDryRunSummary }>();
-  last = $state.raw<{ spaceId: string; runs: FinishedRun[] }>(); // One for each rule.
+  last = $state.raw<{ spaceId: string; run: FinishedRun }>();
   said = $state.raw<Said & { spaceId: string }>(); // How the last run went, until that is closed.
   readonly stop = new RunStop();
 
@@ -117,7 +117,7 @@ export class SpaceRun {
       const error = ran.errorMessage ?? t("uiux.folders.copy.spaces.noAutomationRan");
       throw new Failure({ error, ...ran.errorMessagePhrase });
     }
-    this.last = { spaceId, runs: ran.results.map((result) => new FinishedRun(result, order.withSubfolders)) };
+    this.last = { spaceId, run: new FinishedRun(ran.results, order.withSubfolders) };
     const said = outcomeOf(ran, trigger);
     if (said) this.#say(spaceId, said);
     analytics.trackAutomationRunCompleted({
