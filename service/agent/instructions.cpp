@@ -112,7 +112,7 @@ constexpr const char* kTools = R"json([
      "changes": {"type": "array", "items": {"type": "string"}, "description": "Only these, by their id from get_activity"},
      "items": {"type": "array", "items": {"type": "string"}, "description": "Only these files go back, the others stay: names, words of names, or folders that they went into"}}}},
   {"name": "offer_rule",
-   "description": "Show the person a button that opens the page Rules with a wish filled in. There they try the rule and run it, once or always. Rules go by names, dates, types, and what documents and scans say. E-mails are not read.",
+   "description": "Show the person a button that opens the page Rules with a wish filled in. There they try the rule and run it, once or always. Rules go by names, dates, types, and what documents and scans say.",
    "parameters": {"type": "object", "required": ["wish"], "properties": {
      "wish": {"type": "string", "description": "What the rule shall do, in the person's language, with every file name and folder, each on its own line. Last, which files stay, and why"},
      "folder": {"type": "string", "description": "Where the files lie"},

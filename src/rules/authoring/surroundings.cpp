@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <string_view>
 #include <vector>
 
@@ -40,6 +41,10 @@ std::string on_one_line(std::string_view text) {
   return line;
 }
 
+bool is_picture(const std::string& file) {
+  return is_ocr_candidate(file) && !is_text_extractable(file);
+}
+
 std::vector<std::string> some_files_in(const std::string& folder, const FirstWords& first_words) {
   std::vector<std::string> files;
   walk(folder, {.max_depth = 1}, [&](const WalkEntry& entry) {
@@ -47,8 +52,11 @@ std::vector<std::string> some_files_in(const std::string& folder, const FirstWor
       files.push_back(entry.path.native());
     return files.size() < kMostFiles ? WalkStep::kOn : WalkStep::kStop;
   });
+  // Photos take long, and say nothing. A few pictures among papers are scans.
+  const bool are_photos = 2 * std::ranges::count_if(files, is_picture) > std::ssize(files);
   share_work("rule-words", files.size(), [&](size_t i) {
-    const std::string words = first_words ? first_words(files[i]) : "";
+    const bool is_read = first_words && !(are_photos && is_picture(files[i]));
+    const std::string words = is_read ? first_words(files[i]) : "";
     std::string name(search_name(files[i]));
     files[i] = name.append(words.empty() ? "" : ": ").append(words);
   });
@@ -72,9 +80,8 @@ std::string folders_below(const std::string& folder, std::string_view called) {
 FirstWords first_words_of(Database& db, OcrService& ocr, const Run& run) {
   if (!is_content_analysis_enabled(db)) return {};
   return [&db, &ocr, run = run.child(kLongestReading)](const std::string& file) -> std::string {
-    // A folder of photos would take long, and have nothing to say.
-    OcrService* const reader = is_text_extractable(file) ? &ocr : nullptr;
-    const auto read_scan = [&](const std::string& scan) { return text_of_scan(db, reader, scan, run); };
+    if (!is_text_extractable(file) && !is_ocr_candidate(file)) return "";
+    const auto read_scan = [&](const std::string& scan) { return text_of_scan(db, &ocr, scan, run); };
     try {
       const auto facts = file_facts(file);
       const auto text = load_rule_file_content(file, facts ? facts->size : 0, read_scan, run);

@@ -20,7 +20,7 @@ Every date field (file.created, file.modified, file.opened, file.exif.datetime) 
 - file.extension values carry a leading dot: ".pdf", also inside an `in` list.
 - file.type is a full MIME type: starts_with "image" matches a family, equals only an exact type. For a specific format prefer file.extension over file.type.
 - file.video.orientation is read from the MP4/MOV frame size with the phone's rotation applied. Letterboxed vertical footage reads as horizontal: say so when the user mentions black bars. .mkv, .avi and .mts have no value. Sorting vertical and horizontal videos is two rules.
-- file.content is the text of documents, also of scans and photographed papers. E-mails, archives and programs have none: go by their names.
+- file.content is the text of documents, also of scans and photographed papers.
 - file.folder leaves folders out: "except what lies in Private" is {"field": "file.folder", "comparator": "not_equals", "value": "Private"}. It holds for all that lies in them, also in their subfolders.
 - file.size compares bytes and accepts units such as "5MB", "500KB", "1GB".
 - file.exif.country, file.exif.state and file.exif.city come from the GPS position, looked up on the device. The country is in English; away from towns there is no city. Files without GPS match no condition on them, so "photos not taken in Riyadh" is {"field": "file.exif.city", "comparator": "not_equals", "value": "Riyadh"}. Compare a named home country on file.exif.country. Trips by country go to {"destination": "{path.applied}/Travel/{file.exif.country|Unknown place}"}. file.exif.* is where a photo was taken; entity.location is a place written inside a document.

@@ -1,6 +1,7 @@
 #include "rules/run/file_choice.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <span>
 #include <unordered_set>
@@ -130,7 +131,8 @@ class Chooser {
 
   const FactsInFile& needs() const { return conditions_.needs(); }
 
-  void judge(std::span<const std::string_view> paths, FileChoice& choice) {
+  // `begin` tells how many were looked at before, and `total` how many there are.
+  void judge(std::span<const std::string_view> paths, size_t begin, size_t total, FileChoice& choice) {
     looks_.clear();
     for (const std::string_view path : paths)
       looks_.push_back({path, disk_.file_at(std::string(path)), judged_path(path, turns_)});
@@ -147,7 +149,11 @@ class Chooser {
       }
     }
     choice.evaluated += std::ssize(files);
-    if (needs().content) keep_and_read_those_in_doubt(files, choice);
+    if (needs().content) {
+      std::atomic<size_t> read = begin;  // Recognising a scan takes seconds.
+      keep_and_read_those_in_doubt(files, choice,
+                                   [&] { report_progress(run_, RunPhase::kChecking, ++read, total); });
+    }
 
     for (Look* look : files) {
       if (run_.stopped()) throw Stopped();
@@ -169,11 +175,15 @@ class Chooser {
     return conditions_.group_matches(file_info_from_outside(path, {}), kAll) != false;
   }
 
-  void keep_and_read_those_in_doubt(std::vector<Look*>& files, FileChoice& choice) const {
+  void keep_and_read_those_in_doubt(std::vector<Look*>& files, FileChoice& choice,
+                                    const std::function<void()>& after_each) const {
     std::erase_if(files, [&](Look* look) {
       return conditions_.rejected_without_content(look->file, look->unread, listener_for(look->file));
     });
-    for_all(files, 1, run_, [&](Look* look) { add_text(*look, read_scan_, run_); });
+    for_all(files, 1, run_, [&](Look* look) {
+      add_text(*look, read_scan_, run_);
+      after_each();
+    });
     choice.read_for_text += std::ssize(files);
     choice.without_text += std::ranges::count_if(
         files, [](Look* look) { return trim(look->file.content_preview.value_or("")).empty(); });
@@ -219,7 +229,8 @@ FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths,
   const size_t batch = chooser.needs().content ? kBatchWithTexts : kBatch;
   for (size_t begin = 0; begin < in_scope.size(); begin += batch) {
     report_progress(run, RunPhase::kChecking, begin, in_scope.size());
-    chooser.judge(std::span(in_scope).subspan(begin, std::min(batch, in_scope.size() - begin)), choice);
+    chooser.judge(std::span(in_scope).subspan(begin, std::min(batch, in_scope.size() - begin)), begin,
+                  in_scope.size(), choice);
   }
 
   const FactsInFile for_actions = facts_needed(rule.actions);

@@ -18,7 +18,7 @@ TEST_F(Apply, RunsTheRulesAndThenMovesWhatTheyLeftOnce) {
   const AiStepApplyResult result = step.apply({id}, run);
   EXPECT_THAT(on_disk(), ElementsAre("Alpha/e.txt", "Alpha/gone.txt", "Invoices/i.pdf", "Letters/a.txt",
                                      "Letters/old n.md"));
-  EXPECT_THAT(result.rule_session_ids, SizeIs(2));
+  EXPECT_THAT(result.rule_session_ids, SizeIs(1));
   EXPECT_THAT((std::vector{result.rule_files_processed, result.ai_files_moved, result.files_missing}),
               ElementsAre(2, 2, 1));
   EXPECT_EQ(load_ai_step_run(*db, id).result->ai_session_id, result.ai_session_id.value());

@@ -1131,7 +1131,8 @@ TEST_F(Runs, FindWordsOnScansAsTheirPreviewsDo) {
   ocr.text_of(folder / "letter.png", OcrLabel::kOther, quorva::Run());
   EXPECT_EQ(found(&ocr), 1);  // It was read before.
   run(save(rule), all_files());
-  EXPECT_THAT(tree(), ElementsAre("Power/letter.png: P1 Electricity for Ann Smith\xff", "photo.png: P1 \xff"));
+  EXPECT_THAT(tree(),
+              ElementsAre("Power/letter.png: P1 Electricity for Ann Smith\xff", "photo.png: P1 \xff"));
 }
 
 TEST_F(Runs, KeepTheirFilesFromLaterRulesAlsoWhenTheyFail) {
