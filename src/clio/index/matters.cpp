@@ -93,9 +93,11 @@ std::vector<ClioMatterBrief> search(const Connection& db, const std::string& que
                   [&] { return db.all(sql, read_brief, query, limit); });
 }
 
-// Within quotes "OR" and "NOT" are words like any other.
-std::string quoted(const std::vector<std::string_view>& words, std::string_view between) {
-  return fmt::format("\"{}\"", fmt::join(words, fmt::format("\"{}\"", between)));
+// Within quotes "OR" and "NOT" are words like any other. "OBrien" also finds O'Brien, two words in the index.
+std::string in_quotes(std::string_view word, std::string_view end = "") {
+  const std::string_view first = first_characters(word, 1);
+  if (first == word) return fmt::format("\"{}\"{}", word, end);
+  return fmt::format("(\"{}\"{} OR \"{} {}\"{})", word, end, first, word.substr(first.size()), end);
 }
 
 std::vector<ClioMatterBrief> each_client_first(std::vector<ClioMatterBrief> matters) {
@@ -154,28 +156,33 @@ std::vector<ClioMatterBrief> search_clio_matters(const Connection& db, std::stri
                                                  int64_t limit) {
   const std::vector<std::string_view> all = words(typed);
   if (all.empty()) return {};
-  return search(db, quoted(all, " ") + "*", limit);
+  std::vector<std::string> wanted;
+  for (const std::string_view word : all) {
+    const bool is_whole = first_characters(word, 1) != word && word.data() != all.back().data();
+    wanted.push_back(in_quotes(word, is_whole ? "" : " *"));
+  }
+  return search(db, fmt::to_string(fmt::join(wanted, " AND ")), limit);
 }
 
 std::vector<ClioMatterBrief> clio_matters_fts_query(const Connection& db, std::string_view text,
                                                     const std::vector<ShortName>& short_names,
                                                     int64_t limit) {
-  std::vector<std::string_view> chosen;
+  std::vector<std::string> chosen;
   std::unordered_set<std::string> seen;
   for (const std::string_view word : words(text)) {
     const bool is_one_character = first_characters(word, 1) == word;
-    if (!is_one_character && seen.insert(to_lower(word)).second) chosen.push_back(word);
+    if (!is_one_character && seen.insert(to_lower(word)).second) chosen.push_back(in_quotes(word));
     if (chosen.size() == kMostQueryWords) break;
   }
   if (chosen.empty()) return {};
-  const std::string any = quoted(chosen, " OR ");
+  const std::string any = fmt::to_string(fmt::join(chosen, " OR "));
   std::vector<ClioMatterBrief> fitting;
   for (const auto& [letter, name] : short_names) {
-    std::ranges::move(
-        search(db,
-               fmt::format(R"({{client_name party_names}} : ("{}" AND "{}" *) AND ({}))", name, letter, any),
-               limit),
-        std::back_inserter(fitting));
+    std::ranges::move(search(db,
+                             fmt::format(R"({{client_name party_names}} : ({} AND "{}" *) AND ({}))",
+                                         in_quotes(name), letter, any),
+                             limit),
+                      std::back_inserter(fitting));
   }
   fitting = each_client_first(std::move(fitting));
   std::ranges::move(search(db, any, limit), std::back_inserter(fitting));

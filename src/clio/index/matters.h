@@ -46,7 +46,7 @@ void remove_other_matters(const Connection& db, const std::unordered_set<std::st
 void clear_clio_index(const Connection& db);  // The matters, and the time of their refresh.
 
 // Best first; a negative limit is none.
-// While a person types: all words must be there, and the last may be unfinished.
+// While a person types: all words must be there. The last may be unfinished, and initials do.
 std::vector<ClioMatterBrief> search_clio_matters(const Connection& db, std::string_view typed, int64_t limit);
 // For what is known about a file: any word will do. But first come the clients whom a short name fits, one
 // matter of each before the second of any.

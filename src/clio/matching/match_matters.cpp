@@ -67,7 +67,10 @@ Matters interleave_matter_hits(const std::vector<Matters>& hits_of_files) {
 std::vector<UnlistedClients> unlisted_clients(const Connection& db, const Question& question) {
   std::set<std::string> said;
   for (const FileForMatching& file : question.files) {
-    for (std::string& word : distinct_lowercase_words(matter_search_text(file))) said.insert(std::move(word));
+    for (const std::string& word : distinct_lowercase_words(matter_search_text(file))) {
+      said.insert(word);
+      said.insert(word.substr(first_characters(word, 1).size()));  // "OBrien"
+    }
   }
   std::set<std::string> listed;
   for (const ClioMatterBrief& matter : question.candidates) listed.insert(matter.client_name);

@@ -54,6 +54,14 @@ TEST_F(MattersTest, WhateverAPersonTypesIsWordsThatMustAllBeThere) {
   EXPECT_THAT(search_clio_matters(db, "Smith", 0), IsEmpty());
 }
 
+TEST_F(MattersTest, ANameIsFoundWithoutItsApostropheAndByAnInitial) {
+  upsert_clio_matters(db, {matter(7, "Simon O'Brien", "Accident"), matter(8, "Nina D’Souza", "Divorce")});
+  for (const char* typed : {"obrien", "OBrien Simon", "simon obr", "s o'brien", "S O’B"})
+    EXPECT_THAT(search(typed), ElementsAre("7")) << typed;
+  EXPECT_THAT(ids_of(clio_matters_fts_query(db, "NDSouza DSouza_payslip", {}, 30)), ElementsAre("8"));
+  EXPECT_THAT(ids_of(clio_matters_fts_query(db, "OBrien", {{"s", "obrien"}}, 30)), ElementsAre("7"));
+}
+
 TEST_F(MattersTest, AnyOfAFilesFirst64DifferentWordsFindsAMatter) {
   const auto find = [&](const std::string& text) { return ids_of(clio_matters_fts_query(db, text, {}, 30)); };
   EXPECT_THAT(find("Re: JONES, lease AND"), UnorderedElementsAre("1", "2"));

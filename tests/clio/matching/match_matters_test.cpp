@@ -151,7 +151,9 @@ TEST_F(MatchMattersTest, AmongManyOfOneFamilyThoseWhoseFirstNamesFitAreOfferedAn
   const char* const kFirstNames[] = {"Adam", "Beth",  "Carl",  "Dora",  "Emil", "Fay",  "Gus",
                                      "Hope", "Ivan",  "Jane",  "Kurt",  "Lena", "Mark", "Nora",
                                      "Otto", "Susan", "Simon", "Peter", "Rosa", "Tom"};
-  for (const std::string family : {"Hartley", "O'Brien"}) {
+  using Names = std::pair<std::string, std::string>;  // In Clio, and in the files' names.
+  for (const auto& [family, written] :
+       {Names("Hartley", "Hartley"), Names("O'Brien", "O'Brien"), Names("O'Brien", "OBrien")}) {
     std::vector<Matter> matters;
     for (const char* name : kFirstNames) {
       for (const char* second : {"", " Anne", " Lee", " May"}) {
@@ -167,8 +169,8 @@ TEST_F(MatchMattersTest, AmongManyOfOneFamilyThoseWhoseFirstNamesFitAreOfferedAn
     for (const char* name : {"S {} medical report.pdf", "payslips_S._{}.pdf", "{}, S - payslips.pdf"}) {
       std::vector<FileForMatching> files;
       for (size_t i = 0; i < 10; ++i) {
-        files.push_back(file(i == 4 ? fmt::format(fmt::runtime(name), family)
-                                    : fmt::format("{} {}.pdf", kFirstNames[i], family)));
+        files.push_back(file(i == 4 ? fmt::format(fmt::runtime(name), written)
+                                    : fmt::format("{} {}.pdf", kFirstNames[i], written)));
       }
       match(files);
       const std::string& question = asked.back().user_prompt;
