@@ -163,7 +163,17 @@ class FoldersThatReturn : public testing::Test, Events {
   void program_ends_or_starts() {
     told(program_ ? "the program ends" : "the program starts");
     clock_.advance(1min);  // It had stood still, and now what is there is older than the next watch.
+    started_ = wall_now();
     program_ ? program_.reset() : void(program_.emplace(*this));
+  }
+  // What had come before the program was started is found by then.
+  void wait_for_look_at(const fs::path& folder) {
+    while (heard_until(*db_, folder) < started_ - 1s) turn_clock();
+  }
+  bool comes(const fs::path& file) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(number_from("LIMIT", 30));
+    while (!fs::exists(file) && std::chrono::steady_clock::now() < end) turn_clock();
+    return fs::exists(file);
   }
 
   void time_passes(int seconds) {
@@ -280,6 +290,7 @@ class FoldersThatReturn : public testing::Test, Events {
 
   std::mt19937 random_;
   std::string story_;
+  WallTime started_;
   int words_ = 0;
   int names_ = 0;
   bool is_unplugged_ = false;
@@ -337,13 +348,10 @@ TEST_F(FoldersThatReturn, ADestinationInTheWatchedFolderFollowsItsNewName) {
   space.rule_ids.push_back(*rule.rule.id);
   program_->spaces.update_space(space);
   disk_.write("Downloads/a.log", "a");
-  time_passes(20);
-  EXPECT_TRUE(fs::exists(downloads_ / "Logs/Old/a.log"));
+  EXPECT_TRUE(comes(downloads_ / "Logs/Old/a.log"));
   move(downloads_ / "Logs", downloads_ / "Reports");
-  time_passes(20);
   disk_.write("Downloads/b.log", "b");
-  time_passes(20);
-  EXPECT_TRUE(fs::exists(downloads_ / "Reports/Old/b.log"));
+  EXPECT_TRUE(comes(downloads_ / "Reports/Old/b.log"));
   EXPECT_FALSE(fs::exists(downloads_ / "Logs"));
 }
 
@@ -374,20 +382,21 @@ TEST_F(FoldersThatReturn, WhatCameWhileNobodyWatchedIsToldAlsoOfFoldersThatWereN
     space.kg_ingest = space.auto_run_on_change = true;
     space.rule_ids = space_at(downloads_).rule_ids;
     program_->spaces.update_space(space);
-    time_passes(20);
+    wait_for_look_at(folder);
     clock_.set_wall(std::chrono::system_clock::now() -
                     1min);  // It ends at the present time, as files have it.
     program_ends_or_starts();
     std::this_thread::sleep_for(50ms);  // That time is a little behind.
     const fs::path bill = write(folder / "bill");
     program_ends_or_starts();
-    time_passes(20);
+    wait_for_look_at(folder);
     EXPECT_THAT(program_->spaces.missed_files(space.id), testing::ElementsAre(bill)) << reads;
   }
 }
 
 TEST_F(FoldersThatReturn, WhatCameWhileNobodyWatchedIsKeptForTheRulesUntilThePersonSaysSo) {
   const auto missed = [&] { return program_->spaces.missed_files(space_at(downloads_).id); };
+  wait_for_look_at(downloads_);
   write(downloads_ / "filed");
   disk_.write("Downloads/no bill.pdf", "x");
   time_passes(20);
@@ -396,7 +405,7 @@ TEST_F(FoldersThatReturn, WhatCameWhileNobodyWatchedIsKeptForTheRulesUntilThePer
   const fs::path bill = write(downloads_ / "bill");
   for (int starts = 0; starts < 2; ++starts) {
     program_ends_or_starts();
-    time_passes(20);
+    wait_for_look_at(downloads_);
     EXPECT_THAT(missed(), testing::ElementsAre(bill));
     if (starts == 0) program_ends_or_starts();
   }
@@ -409,9 +418,8 @@ TEST_F(FoldersThatReturn, WhatCameWhileNobodyWatchedIsKeptForTheRulesUntilThePer
   space.folder_path = disk_ / "Inbox";
   program_->spaces.update_space(space);
   const fs::path moved = disk_ / "Inbox" / bill.filename();
-  time_passes(20);
+  EXPECT_TRUE(comes(documents_ / "Bills" / waits)) << "it came while the folder was watched";
   EXPECT_THAT(program_->spaces.missed_files(space.id), testing::ElementsAre(moved));
-  EXPECT_TRUE(fs::exists(documents_ / "Bills" / waits)) << "it came while the folder was watched";
   fs::remove(moved);
   EXPECT_THAT(program_->spaces.missed_files(space.id), testing::IsEmpty());
 }
