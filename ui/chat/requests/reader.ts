@@ -221,6 +221,10 @@ const kOfFiles: Parts = [
 
 const kInDatedNames: Parts = [...kAround, ...kKinds, ...kDates, "rename", "names", "put", "by"];
 
+// "There are too many folders in Documents, merge them" is about those that are there.
+const kTheirFolders =
+  /^(?:(?:too many|zu viele|viele|trop de) )?(?:folders|ordner|carpetas|dossiers)$|太多|너무 많/iu;
+
 const groups = (sentence: Sentence) => sentence.has("by", "into") && sentence.has(...kCriteria);
 
 function change(sentence: Sentence): ChatIntent | undefined {
@@ -251,11 +255,14 @@ function change(sentence: Sentence): ChatIntent | undefined {
   const isAboutPlan = (planWaits || isStopped) && !isAsked && speaksOfFiles && !sentence.isOnly(kAround);
   if (!isWish && !isAboutFolder && !isAboutPlan) return undefined;
 
+  const isAboutFolders =
+    !planWaits &&
+    sentence.tokens.some((token) => token.parts.has("folders") && kTheirFolders.test(token.text));
   const onlyCopies =
     options.duplicates === true && !moves && !options.rename && !(planWaits && sentence.has("only"));
   return {
     intent: options.rename && !moves && !options.duplicates ? "rename" : "sort",
-    isPlain: (isWish || isAboutFolder) && sentence.isOnly(kInSort),
+    isPlain: (isWish || isAboutFolder) && !isAboutFolders && sentence.isOnly(kInSort),
     options,
     intoFolders: moves || options.duplicates === true,
     onlyCopies,

@@ -144,6 +144,8 @@ test.each<[string, Partial<ChatIntent>, Situation?]>([
     { intent: "sort", folderHint: undefined },
     { planWaits: true },
   ],
+  ["There are too many folders in Documents, merge them", { intent: "sort", isPlain: false }],
+  ["Sort Documents into folders", { intent: "sort", isPlain: true }],
   ["Undo what you did to the photos, keep the rest", { intent: "undo", isPlain: false }],
   ["Not the desktop the documents", { intent: "sort", folderHint: "Documents" }, { planWaits: true }],
   ["Put the pictures into their own folder", { intent: "sort", folderHint: "Pictures" }],

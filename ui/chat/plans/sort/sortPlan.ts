@@ -5,6 +5,7 @@ import { takenIn, type ReviewRow } from "../../../plan/planReview";
 import { canMove, rowKey } from "../../../plan/planTree";
 import type { Folder, PlanContent, PlanOption, SortOptions } from "../../model/blocks";
 import type { TurnContext } from "../../model/turn";
+import { readNaming } from "../../requests/reader";
 import { folderKind, isPhoto } from "../../safety/fileKinds";
 import { measureSort, type SortSafety } from "../../safety/measures";
 import { judgeSort } from "../../safety/verdicts";
@@ -201,15 +202,11 @@ function contentOf(plan: SortPlan): Omit<PlanContent, "safety"> {
 }
 
 function optionsOf(
-  { sort: { instruction, options, scan, copies, message }, safety, edits }: SortPlan,
+  { sort: { folder, instruction, options, copies, message }, safety, edits }: SortPlan,
   hasNewNames: boolean,
 ): PlanOption[] {
-  const hasPhotos = scan.files.some(({ name }) => isPhoto(name));
-  const dates = /\b(?:dates?|dated|day|taken|yyyy)\b/i.test(instruction)
-    ? hasPhotos
-      ? "PhotosDate"
-      : "Date"
-    : "";
+  const { onlyDates, media } = readNaming(instruction, folder.name);
+  const dates = onlyDates ? (media === "photo" ? "PhotosDate" : "Date") : "";
   const duplicates = copies
     ? ifAny("chatHome.sort.option.duplicatesCount", copies.duplicateFiles) ||
       t("chatHome.sort.option.duplicatesNone")
