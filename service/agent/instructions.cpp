@@ -57,7 +57,7 @@ constexpr const char* kTools = R"json([
      "change": {"type": "string", "description": "When a sort plan for this folder waits and they want only some of it different: what shall change, and nothing else"},
      "rename": {"type": "boolean", "description": "Also give files better names, by their contents too"},
      "set_aside_duplicates": {"type": "boolean"},
-     "include_subfolders": {"type": "boolean"},
+     "include_subfolders": {"type": "boolean", "description": "Also needed for files that an applied plan has moved: say in the instruction which folders they are in now"},
      "remove_emptied": {"type": "boolean", "description": "Folders that this leaves empty go, too: when several shall become one"}}}},
   {"name": "plan_rename",
    "description": "Propose new names for a folder's files, by all that is known of them. They stay where they are.",

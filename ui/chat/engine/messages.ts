@@ -96,6 +96,9 @@ function needsNoAgent(conversation: Conversation, request: Request): boolean {
     return false;
   const folder = wantedFolder(conversation, request);
   if (!folder || intent.moreFolders || kIntegrations.test(text)) return false;
+  // "I don't like it, by date instead": those files are no longer loose.
+  const isAgain = request.justApplied !== undefined && folder.path === conversation.folder?.path;
+  if (isAgain && !intent.onlyCopies) return false;
   const changesPlan = (block: ChatBlock) =>
     block.kind === "plan" &&
     planKindOf(block.plan) === "sort" &&

@@ -591,6 +591,28 @@ test("files that stay are explained in the core's words, and Undo is for this ve
   expect(last("plan").plan.applied).toMatchObject({ sessionId: "s1", filesMoved: 1, failed: 1 });
 });
 
+test("another wish for a folder whose plan was just applied is the model's", async () => {
+  const asked: string[] = [];
+  const agent: Agent = async ({ userText }) => {
+    asked.push(userText);
+    return { outcome: "answered" };
+  };
+  const result = {
+    sessionId: "s1",
+    movedFiles: 2,
+    renamedFiles: 0,
+    failedFiles: 0,
+    skippedFiles: 0,
+    notMoved: [],
+  };
+  const commands = { get_llm_settings: () => ({ strategy: "cloud" }), apply_sort: () => result };
+  const { chat, last } = start(commands, agent);
+  await chat.send(`sort ${folder} by type`);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await chat.send("sort them by year instead");
+  expect(asked).toEqual(["sort them by year instead"]);
+});
+
 test('right after an apply, "undo that" is about this one change, and one press leads to the others', async () => {
   const session = (id: string) => ({
     id,
