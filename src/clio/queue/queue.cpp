@@ -25,6 +25,7 @@ namespace {
 constexpr std::chrono::seconds kLongestRest{5};  // Then it looks again: the database may have failed.
 constexpr std::chrono::seconds kRetryPause{1};
 constexpr std::chrono::seconds kLongestPause{60};
+constexpr int kMostTries = 4;
 
 bool clio_answers(Keeper& keeper, const Run& run) {
   try {
@@ -90,19 +91,21 @@ std::optional<ClioUploadQueueItem> Queue::claim() {
   }
 }
 
-// One that never gets through must not come back for ever: once others do, and Clio answers, it has failed.
+// One that never gets through must not come back for ever: once others do, and Clio answers each time, it has
+// failed. With a Wi-Fi that comes and goes, any file may be unlucky a few times.
 ItemOutcome Queue::take_turn(const ClioUploadQueueItem& item, const Run& run) {
   const ItemOutcome outcome = run_item(uploader_, item, true, run);
   const auto before = waiting_.find(item.id);
-  const bool was_overtaken = before != waiting_.end() && before->second < done_;
-  if (outcome.status != ItemStatus::kPending || !was_overtaken || !clio_answers(uploader_.keeper, run))
+  const bool was_overtaken = before != waiting_.end() && before->second.done < done_;
+  if (outcome.status != ItemStatus::kPending || !was_overtaken || !clio_answers(uploader_.keeper, run) ||
+      ++before->second.tries < kMostTries)
     return outcome;
   return run_item(uploader_, item, false, run);
 }
 
 void Queue::rest_after(const ClioUploadQueueItem& item, const ItemOutcome& outcome, const Run& run) {
   if (outcome.status == ItemStatus::kPending) {
-    waiting_[item.id] = done_;
+    waiting_.try_emplace(item.id, Waiting{done_});
     pause_ = std::clamp(2 * pause_, kRetryPause, kLongestPause);
     log_info("clio queue: no way to Clio, the next try comes in {} s", pause_.count());
     run.wait_for(pause_);

@@ -55,8 +55,12 @@ class Queue {
   Events& events_;
 
   // Only for the thread that works.
-  int64_t done_ = 0;                        // Items that got through.
-  std::map<std::string, int64_t> waiting_;  // By their ids, those that didn't: how many had by then.
+  int64_t done_ = 0;  // Items that got through.
+  struct Waiting {
+    int64_t done;   // How many had by its first try.
+    int tries = 0;  // Since others did, each while Clio answered.
+  };
+  std::map<std::string, Waiting> waiting_;  // By their ids, those that didn't.
   std::chrono::seconds pause_{0};
 
   std::mutex mutex_;
