@@ -59,9 +59,9 @@ void add_matter_commands(CommandTable& table) {
 }
 
 void add_upload_commands(CommandTable& table) {
-  table.phrases({kSentBefore, kNotConfirmed, kNotWhole, kStorageRefused, kTooManyFirst, kFileUnreadable,
-                 kChangedInQueue, kChangedWhileSent, kOfOtherAccount, kArchivingFailed, kGoneSinceUpload,
-                 kChangedSinceUpload, kIsLink, kIsNoFile, kOutsideFolder, kArchiveOutside, kProtectedRoot});
+  table.phrases({kSentBefore, kNotConfirmed, kNotWhole, kStorageRefused, kFileUnreadable, kChangedInQueue,
+                 kChangedWhileSent, kOfOtherAccount, kArchivingFailed, kGoneSinceUpload, kChangedSinceUpload,
+                 kIsLink, kIsNoFile, kOutsideFolder, kArchiveOutside, kProtectedRoot});
   table.task(
       "clio_upload_file", {"clio", "matterId", "filePath", "confidence", ""},
       [](Integration& clio, int64_t matter_id, std::string file, std::optional<float> confidence, Run run) {

@@ -171,7 +171,6 @@ test("a file that fails is named with the reason, stays where it is, and is not 
     ["create", then(() => fs.truncateSync(file, 3)), changed],
     ["store", then(() => fs.appendFileSync(file, "one more page")), changed],
     ["create", () => clioError(403, "ForbiddenError"), "clio API error 403"],
-    ["create", () => clioError(401, "UnauthorizedError"), "clio asked for re-authentication", 2],
     ["create", withVersion({ put_url: "http://storage.test/" }), "local: the upload address is not https"],
     ["create", withVersion({ put_headers: [{ name: "a", value: "b\r\nc: d" }] }), "local: a header"],
     ["store", () => ({ status: 403, body: "Denied" }), "clio API error 403: S3 PUT failed: Denied"],
@@ -199,6 +198,7 @@ test("a file that fails is named with the reason, stays where it is, and is not 
   for (const [step, reply, times] of [
     ["create", busy, 5],
     ["create", busy, 7],
+    ["create", clioError(401, "UnauthorizedError"), 2],
     ["finalize", clioError(400, "UploadTimeoutError"), 3],
   ] as const) {
     fs.writeFileSync(file, `${step} ${times}`);
@@ -232,6 +232,18 @@ test("a queue outlives a pause without network, and a file that never gets throu
       .sort(),
   );
   expect(filesIn(folder)).toContain("odd.pdf");
+});
+
+test("a queue waits until Clio is connected again", async () => {
+  const firm = await connectedFirm({ a: "a", b: "b", c: "c" });
+  const { clio, folder, quorva } = firm;
+  meddleAt(clio, "create", () => kLost);
+  const job = await enqueue(quorva, folder, { a: kSmith, b: kSmith, c: kSmith });
+  await expect.poll(() => progressOf(quorva).at(-1)).toMatchObject({ status: "pending" });
+  await quorva.call("clio_disconnect", {});
+  await expect.poll(() => progressOf(quorva).at(-1)?.errorPhrase?.code).toBe("clio.not_connected");
+  await firm.connect();
+  expect(await outcomesOf(quorva, job)).toEqual({ a: "done", b: "done", c: "done" });
 });
 
 test("what happens to a file while it waits or is sent decides whether it goes, and whether it moves", async () => {

@@ -2678,7 +2678,6 @@ export const phrases = {
   "clio.sent_before": "This file was uploaded to {matter} before, and was not sent again.",
   "clio.silent": "Clio doesn’t answer: {cause}",
   "clio.storage_refused": "Clio’s storage refused the file: {answer}",
-  "clio.too_many_first": "Clio takes only a few files a minute, and too many others are waiting. Please try again later.",
   "clio.unknown_region": "Quorva doesn’t know Clio’s region “{region}”.",
   "clio.unreadable": "Clio gave an answer that can’t be read.",
   "clio.unsafe_address": "Clio named an address that isn’t safe, so nothing was sent there.",

@@ -27,8 +27,8 @@ std::string words_in(const std::string& reply, int status) {
 
 }  // namespace
 
-ClioError ClioError::not_connected() {
-  return {Kind::kNotConnected, kNotConnected};
+ClioError ClioError::not_connected(Sentence why) {
+  return {Kind::kNotConnected, std::move(why)};
 }
 
 ClioError ClioError::reauth_required() {
@@ -64,7 +64,7 @@ ClioError ClioError::local(Sentence message) {
 
 bool ClioError::is_passing() const {
   if (kind == Kind::kApi) return status >= 500 || status == 401 || status == 408 || status == 429;
-  return kind == Kind::kNetwork || kind == Kind::kTimedOut;
+  return kind != Kind::kLocal;
 }
 
 ClioError ClioError::during(std::string_view step) const {

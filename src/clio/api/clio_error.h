@@ -17,7 +17,7 @@ class ClioError : public Error {
  public:
   enum class Kind { kNotConnected, kReauthRequired, kApi, kTimedOut, kNetwork, kLocal };
 
-  static ClioError not_connected();
+  static ClioError not_connected(Sentence why = kNotConnected);
   static ClioError reauth_required();
   static ClioError api(int status, const std::string& reply);  // Pages quote what Clio says in it.
   static ClioError api(int status, const std::string& reply, Sentence said);
@@ -25,8 +25,7 @@ class ClioError : public Error {
   static ClioError unreadable(std::string_view why);  // An answer came, but not the one that was expected.
   static ClioError local(Sentence message);
 
-  // Nothing is wrong with what was sent: there is no way to Clio now, or none that the sign-in can be renewed
-  // on.
+  // Nothing is wrong with what was sent: there is no way to Clio now, or somebody must sign in again.
   bool is_passing() const;
   ClioError during(std::string_view step) const;  // The same, whose text for logs names the step.
 

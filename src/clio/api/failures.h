@@ -54,10 +54,6 @@ inline constexpr Phrase kNotConfirmed{"clio.not_confirmed",
 inline constexpr Phrase kNotWhole{"clio.not_whole",
                                   "Clio has not confirmed that the whole document arrived."};
 inline constexpr Phrase kStorageRefused{"clio.storage_refused", "Clio’s storage refused the file: {answer}"};
-inline constexpr Phrase kTooManyFirst{
-    "clio.too_many_first",
-    "Clio takes only a few files a minute, and too many others are waiting. "
-    "Please try again later."};
 inline constexpr Phrase kFileUnreadable{"clio.file_unreadable", "The file can’t be read: {cause}"};
 inline constexpr Phrase kChangedInQueue{"clio.changed_in_queue",
                                         "The file has changed since you chose its matter."};

@@ -67,7 +67,8 @@ Reply ask_service(Tokens& tokens, std::string method, std::string_view path, std
 
 void require_sign_in(const Tokens& tokens) {
   if (!tokens.is_signed_in())
-    throw Error(meaning(refusals::kSignInFirst, "Quorva sign-in required: nobody is signed in"));
+    throw ClioError::not_connected(
+        meaning(refusals::kSignInFirst, "Quorva sign-in required: nobody is signed in"));
 }
 
 bool says_grant_has_ended(const Reply& reply) {

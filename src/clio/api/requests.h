@@ -30,7 +30,7 @@ Reply send_patiently(const HttpRequest& request, const Run& run);
 Reply ask_service(Tokens& tokens, std::string method, std::string_view path, std::string body,
                   const Run& run);
 
-void require_sign_in(const Tokens& tokens);  // Throws Error.
+void require_sign_in(const Tokens& tokens);  // Throws ClioError.
 
 // The service's answer when Clio has ended the grant. Its status is that of an expired sign-in.
 bool says_grant_has_ended(const Reply& reply);

@@ -55,8 +55,8 @@ class ItemRun {
   Uploaded upload(const OpenFile& file) {
     const std::string hash = file.sha256_hex(run_);
     const auto turn = uploader_.turns.take(hash, run_);
-    in_step<Error>("rate limit wait failed", [&] { uploader_.bucket.acquire(run_); });
-    in_step<Error>("quorva sign-in required", [&] { require_sign_in(uploader_.keeper.tokens()); });
+    uploader_.bucket.acquire(run_);
+    require_sign_in(uploader_.keeper.tokens());
     Client clio(uploader_.keeper, run_);
     check_account(clio.auth());
 

@@ -12,7 +12,7 @@ namespace quorva::clio {
 
 class TokenBucket {
  public:
-  // Waits for a token. Throws Error when others have taken them for two minutes, or Stopped.
+  // Waits for a token. Throws Stopped.
   void acquire(const Run& run);
 
   // Takes one and answers zero, or answers how long it is until there is one.
