@@ -154,7 +154,7 @@ test("“Open in Quorva” opens the drawer on that matter from another page, an
   await page.getByText("Pick a folder. Quorva looks at its files").waitFor();
 });
 
-test("when Clio has ended the grant, each file says what to do, and the card asks to reconnect", async () => {
+test("when Clio has ended the grant, the upload says what to do, and goes on once it is connected", async () => {
   const firm = await startFirm();
   await firm.connect();
   write(firm.folder, { "Baker/Scan.txt": "trust", "Smith/Scan.txt": "lease" });
@@ -164,10 +164,11 @@ test("when Clio has ended the grant, each file says what to do, and the card ask
   for (const client of ["Baker", "Smith"]) await pickMatter(page, `${client}/Scan.txt`, client);
   firm.clio.revokeGrants();
   await press(page, "Upload 2 files");
-  await page.getByText("Done. 0 uploaded, 0 already in Clio, 2 failed.").waitFor();
-  await expect.poll(() => page.getByText(/connect.* the Integrations page/i).count()).toBe(2);
+  await page.getByText(/connect.* the Integrations page.* The upload rests/i).waitFor();
   await page.keyboard.press("Escape");
   await page.getByRole("article", { name: "Clio" }).getByText("Reconnect required").waitFor();
+  await firm.connect();
+  await expect.poll(() => inClio(firm.clio).sort()).toEqual(["57 Scan.txt: lease", "58 Scan.txt: trust"]);
 });
 
 test("what fails at the next start, before a page listens, is named; a lost answer costs nothing", async () => {
