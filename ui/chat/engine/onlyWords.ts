@@ -26,6 +26,7 @@ export function followWords(turn: TurnContext, folders: KnownFolders, request: R
   const prompt = t("chatHome.engine.agent.nothingMoved");
   const folder = wantedFolder(turn.conversation, request);
   if (!folder) {
+    if (/[?？]$/.test(said.at(-1)?.trim() ?? "")) return; // One question at a time.
     sayNote(turn, prompt);
     return askForFolder(turn, folders);
   }

@@ -1326,6 +1326,7 @@ test("a wish that only the contents can answer offers to read them, or to go by 
 
 test.each([
   ["I will do that.", true],
+  ["Which files do you mean?", false],
   ["Sort to Clio on the page [Integrations](/integrations).", false],
   ["I sorted them. See [Activity](/history).", true],
 ])("after “%s” a plan is offered: %s", async (text, isOffered) => {
