@@ -6,33 +6,36 @@
 #include "base/paths.h"
 #include "db/rules.h"
 #include "json/value.h"
-#include "os/folders.h"
 #include "rules/language/folders.h"
+#include "rules/language/placeholders.h"
+#include "rules/run/special_folders.h"
 
 namespace quorva::rules {
 namespace {
 
 class MovedFolder {
  public:
-  MovedFolder(const std::string& from, const std::string& to) : from_(from), to_(to) {
-    try {
-      home_ = home_folder();
-    } catch (const Error&) {
-      // Then no rule can begin with "~".
+  MovedFolder(const std::string& from, const std::string& to) : from_(from), to_(to) {}
+
+  // Also "~/Scans", "{DOCUMENTS}/Scans" and "{path.applied}/Scans".
+  void follow(std::string& text, const std::string& root = "") const {
+    const std::string beginning = text.substr(0, text.find('/'));
+    const std::string folder = folder_called(beginning, root);
+    const std::string path = folder.empty() ? text : folder + text.substr(beginning.size());
+    if (!is_within(path, from_)) return;
+    text = to_ + path.substr(from_.size());
+    if (folder.empty()) return;
+    // On other devices the home folder may have another name.
+    const std::string home = folder_called("~", root);
+    if (is_within(text, folder)) {
+      text = beginning + text.substr(folder.size());
+    } else if (!home.empty() && is_within(text, home)) {
+      text = "~" + text.substr(home.size());
     }
   }
 
-  void follow(std::string& text) const {
-    const bool is_in_home = !home_.empty() && (text == "~" || text.starts_with("~/"));
-    const std::string path = is_in_home ? home_ + text.substr(1) : text;
-    if (!is_within(path, from_)) return;
-    text = to_ + path.substr(from_.size());
-    // On other devices the home folder may have another name.
-    if (is_in_home && is_within(text, home_)) text = "~" + text.substr(home_.size());
-  }
-
   void follow(json::Value& value, const std::string& root) const {
-    if (auto* text = value.get<std::string>()) return follow(*text);
+    if (auto* text = value.get<std::string>()) return follow(*text, root);
     if (auto* list = value.get<json::Value::Array>()) {
       for (json::Value& each : *list) follow(each, root);
     } else if (auto* fields = value.get<json::Value::Object>()) {
@@ -46,7 +49,7 @@ class MovedFolder {
   // One that counts from `root`. The name of that folder itself means the folder: see language/destination.h.
   void follow_relative(std::string& destination, const std::string& root) const {
     const std::string path = path_in(root, destination);
-    const bool is_relative = !root.empty() && destination.find_first_of("/~.") != 0;
+    const bool is_relative = !root.empty() && destination.find_first_of("/~.{") != 0;
     if (!is_relative || destination == name_of(root) || !is_within(path, from_)) return;
     const std::string moved = to_ + path.substr(from_.size());
     const bool stays_relative = is_within(moved, root) && moved != path_in(root, name_of(root));
@@ -62,9 +65,22 @@ class MovedFolder {
   }
 
  private:
+  // Empty where the word means none.
+  std::string folder_called(std::string_view word, const std::string& root) const {
+    using Kind = TemplateVariable::Kind;
+    TemplateVariable variable{.kind = Kind::kFolder, .name = "HOME"};
+    if (word != "~") {
+      if (!word.starts_with('{') || !word.ends_with('}')) return "";
+      variable = canonical_template_variable(word.substr(1, word.size() - 2));
+    }
+    if (variable.kind == Kind::kPathApplied) return root;
+    const auto folder = special_.find(variable.name);
+    return variable.kind == Kind::kFolder && folder != special_.end() ? folder->second : "";
+  }
+
   const std::string& from_;
   const std::string& to_;
-  std::string home_;
+  const std::map<std::string, std::string> special_ = special_folders();
 };
 
 }  // namespace

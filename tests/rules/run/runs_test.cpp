@@ -6,6 +6,7 @@
 #include <future>
 
 #include "db/index/file_index.h"
+#include "db/rules.h"
 #include "db/settings.h"
 #include "files/backup/backup_restore.h"
 #include "files/backup/backups.h"
@@ -17,6 +18,7 @@
 #include "rules/run/automation_guard.h"
 #include "rules/run/file_actions.h"
 #include "rules/run/file_choice.h"
+#include "rules/run/moved_folders.h"
 #include "rules/run/preview.h"
 #include "rules/run/preview_phrases.h"
 #include "rules/run/preview_summary.h"
@@ -1197,6 +1199,29 @@ TEST_F(Runs, AreForetoldRowByRowWhenSeveralDraftsFollowOneAnother) {
   ASSERT_EQ(ran.results.at(0).session_id, ran.results.at(1).session_id);
   undo(ran.results.at(0).session_id);
   EXPECT_THAT(tree(), ElementsAre("a.txt: a", "b.txt: b"));
+}
+
+// However a destination is written.
+TEST_F(Runs, FileIntoAFolderThatWasRenamed) {
+  const std::string home = sandbox_ / "home";
+  const struct {
+    const char* written;
+    std::string then;
+  } rows[] = {{"{DOCUMENTS}/Bills/{file.modified.year}", "{DOCUMENTS}/Papers/{file.modified.year}"},
+              {"~/Documents/Bills", "~/Documents/Papers"},
+              {"{path.applied}/Bills", "{path.applied}/Papers"},
+              {"Bills/New", "Papers/New"},
+              {"{DOCUMENTS}/Bills 2", "{DOCUMENTS}/Bills 2"},
+              {"{entity.organization|Bills}", "{entity.organization|Bills}"}};
+  for (const auto& [written, then] : rows) {
+    const std::string id = save_for_all({move_to(written)});
+    follow_moved_folder(*db, home + "/Documents/Bills", home + "/Documents/Papers",
+                        {{id, home + "/Documents"}});
+    EXPECT_THAT(rule_row(Connection(*db), id)->actions, HasSubstr('"' + then + '"'));
+  }
+  const std::string id = save_for_all({move_to("{DOCUMENTS}/Bills")});
+  follow_moved_folder(*db, home + "/Documents", home + "/Old");
+  EXPECT_THAT(rule_row(Connection(*db), id)->actions, HasSubstr("~/Old/Bills"));
 }
 
 TEST_F(Runs, KeepApartByRuleAndFolder) {
