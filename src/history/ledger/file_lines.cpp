@@ -44,9 +44,9 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
   lines.renamed_ = std::move(renamed);
   lines.names_ = names;
   for (LedgerSession& session : list_ledger_sessions(db)) {
-    ByPath<std::optional<Made>> made;
+    ByPath<std::vector<Made>> made;
     for (std::string& folder : session.created_folders)
-      made.emplace(lines.names_.one_for_all(std::move(folder)), std::nullopt);
+      made.emplace(lines.names_.one_for_all(std::move(folder)), std::vector<Made>());
     FolderRights removed;
     for (const auto& [folder, rights] : session.removed_folders)
       removed.emplace(lines.names_.one_for_all(folder), rights);
@@ -342,11 +342,12 @@ void FileLines::put(Item item, const Place& place) {
 
 void FileLines::follow_marks() {
   for (auto& [_, session] : sessions_) {
-    for (const auto& [path, made] : std::exchange(session.made_folders, {})) {
-      if (!made) continue;
-      note_made(session, made->folder);
-      std::vector<Fate>& fates = things_[made->folder].fates;
-      fates.insert(std::ranges::upper_bound(fates, made->fate.step, {}, &Fate::step), made->fate);
+    for (const auto& [path, all] : std::exchange(session.made_folders, {})) {
+      for (const Made& made : all) {
+        note_made(session, made.folder);
+        std::vector<Fate>& fates = things_[made.folder].fates;
+        fates.insert(std::ranges::upper_bound(fates, made.fate.step, {}, &Fate::step), made.fate);
+      }
     }
   }
   std::vector<bool> was_taken_past(steps_.size());
@@ -589,7 +590,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
     for (std::string_view folder : folder_ancestors(step.to)) {
       const auto made = session.made_folders.find(folder);
       if (made == session.made_folders.end()) continue;
-      if (!made->second) {
+      if (made->second.empty()) {
         const Item there = folder_at(folder);
         const auto renamed = std::ranges::find_if(session.renamed_folders, [&](const auto& each) {
           const auto known = folders_by_identity_.find(each.second);
@@ -598,10 +599,19 @@ void FileLines::note_folders(Session& session, const Step& step) {
         if (renamed != session.renamed_folders.end()) put_folder(there, std::string(renamed->first));
         let_renamed_leave(there);
       }
-      const Item item = folder_at(folder);
+      Item item = folder_at(folder);
+      const bool was_moved = things_[item].removed && !things_[item].steps.empty();
+      if (was_moved && step.by == By::kRun) {  // That one may belong elsewhere by now.
+        item = static_cast<Item>(things_.size());
+        things_.push_back(
+            {.place = things_[folder_at(folder)].place, .is_folder = true, .beneath = {}, .steps = {}});
+        put(item, Place(things_[item].place));
+      }
       const bool is_new = item >= known || things_[item].removed;
-      if (is_new || !made->second)
-        made->second = {item, {.session = step.session, .step = count(), .created_at = step.created_at}};
+      if (!is_new && !made->second.empty()) continue;
+      std::erase_if(made->second, [&](const Made& each) { return !each.is_sure || each.folder == item; });
+      const Fate fate{.session = step.session, .step = count(), .created_at = step.created_at};
+      made->second.push_back({item, fate, is_new});
     }
   }
   if (session.removed_folders.empty()) return;

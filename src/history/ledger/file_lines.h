@@ -171,10 +171,11 @@ class FileLines {
   struct Made {
     Item folder = 0;
     Fate fate;
+    bool is_sure = false;  // Else it may be an older one of that name.
   };
   struct Session {
     std::string parent;
-    ByPath<std::optional<Made>> made_folders;  // Not yet sure which they are.
+    ByPath<std::vector<Made>> made_folders;  // One may have moved away, and another was made.
     FolderRights removed_folders;
     RenamedFolders renamed_folders;  // Of which it has not met any file yet.
     std::vector<Item> made;

@@ -17,6 +17,7 @@
 #include "history/ledger/ledger_run.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
+#include "history/way_back/after_undo.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -71,20 +72,30 @@ Sentence reason_of_failure(const LedgerMove& move, const LedgerMoveResult& resul
   return reason_of_failed_move(move, result);
 }
 
-// Exactly those moves stand that had led to where it is now.
-void settle(Database& db, const FileLines& lines, FileLines::Item item, const std::vector<int>& led) {
+// Exactly those moves stand that had led to where it is now. With the last of a run, the folders come back
+// that it had removed.
+void settle(Database& db, const FileLines& lines, FileLines::Item item, const std::vector<int>& led,
+            LedgerRun& ledger) {
   std::vector<std::string> standing, settled;
-  std::vector<int> taken_back;
+  std::vector<int> taken_back, undone;
   for (const int each : lines.steps_of(item)) {
     const FileLines::Step& step = lines.at(each);
     if (step.by != FileLines::By::kRun) continue;
     const bool stands = std::ranges::count(led, each) > 0;
     if (stands == step.undone) (stands ? standing : settled).push_back(step.id);
     if (!stands) taken_back.push_back(each);
+    if (!stands && !step.undone) undone.push_back(each);
   }
   settle_file_operations(db, settled);
   let_file_operations_stand(db, standing);
   remove_empty_parent_dirs(lines.left_folders(taken_back, ""));
+  const AfterUndo after(lines, undone);
+  FolderRights removed;
+  for (FileLines::Item folder = 1; folder < lines.count_items(); ++folder) {
+    const auto rights = after.ends_a_run_of(folder) ? after.rights(folder) : std::nullopt;
+    if (rights) removed.emplace(lines.path(folder), *rights);
+  }
+  ledger.make_folders_again(removed);
 }
 
 // A person may have put it where the ledger has another one.
@@ -199,7 +210,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
     if (result.state == LedgerMoveResult::State::kFailed && run.stopped()) throw Stopped();
     if (result.state == LedgerMoveResult::State::kFailed) throw Error(reason_of_failure(*move, result));
     try {
-      settle(db, lines, *item, visit->led);
+      settle(db, lines, *item, visit->led, ledger);
     } catch (const DatabaseError& error) {  // The file has moved. The next undo sees that by itself.
       log_warn("Earlier moves of {} can't be marked yet: {}", current_path, error.what());
     }

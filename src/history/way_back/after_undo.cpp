@@ -73,7 +73,13 @@ Place AfterUndo::own_place(Item item) const {
   const std::vector<int>& steps = lines_.steps_of(item);
   const bool was_put_back = !steps.empty() && lines_.at(steps.back()).by != FileLines::By::kRun;
   const std::vector<int> undone = was_put_back ? lines_.settled_by(steps.back()) : std::vector<int>();
-  return undone.empty() ? lines_.belongs(item) : home_of(undone.back());
+  if (undone.empty()) return lines_.belongs(item);
+  const auto had_left = [&](int step) { return lines_.at(step).from == lines_.at(steps.back()).to; };
+  const auto first =
+      std::ranges::find_if(steps, [&](int step) {  // A person may have moved it between two runs.
+        return lines_.at(step).by == FileLines::By::kRun && lines_.at(step).undone && had_left(step);
+      });
+  return home_of(had_left(undone.back()) || first == steps.end() ? undone.back() : *first);
 }
 
 const std::vector<FileLines::Fate>& AfterUndo::fates(Item folder) const {
@@ -101,8 +107,13 @@ WhenEmpty AfterUndo::when_empty(Item folder) const {
 
 std::optional<uint32_t> AfterUndo::rights(Item folder) const {
   const FileLines::Fate* last = last_fate(folder);
+  const auto has_moved_since = [&](const FileLines::Fate& fate) {  // So it had come back.
+    return std::ranges::any_of(lines_.steps_of(folder), [&](int step) {
+      return step >= fate.step && stands(step) && !is_undone(step);
+    });
+  };
   for (const FileLines::Fate& fate : fates(folder)) {
-    if (fate.removed && (!last || fate.step > last->step)) return fate.removed;
+    if (fate.removed && (!last || fate.step > last->step) && !has_moved_since(fate)) return fate.removed;
   }
   return std::nullopt;
 }

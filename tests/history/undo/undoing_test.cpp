@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "history/undo/file_revert.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
@@ -135,6 +136,67 @@ TEST_F(UndoingTest, AFileComesHomeToThePlaceOfTheFolderThatHoldsIt) {
   put_back(out);
   EXPECT_THAT(tree(), ElementsAre("A: A", "New/", "Old/A: New/A"));
   put_back(into);
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoingTest, ARunThatGoesOnMayHaveMadeTwoFoldersOfOneName) {
+  for (const char* file : {"A/a", "b"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const auto move = [&](const char* from, const char* to, bool continues) {
+    LedgerRun run(*db, {.id = "run", .folder = folder, .prompt = {}, .continues = continues});
+    run.move({.from = folder / from, .to = folder / to});
+    run.close();
+  };
+  move("A/a", "E/a", false);
+  const std::string moved = sort({{"E", "D"}});
+  move("b", "E/b", true);
+  put_back("run");
+  put_back(moved);
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoingTest, AFolderThatHadComeBackIsNotMadeAnewWhenAPersonHasDraggedIt) {
+  for (const char* file : {"a", "B/C/c", "B/d"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"a", "B/a"}});
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "B/C/c", .to = folder / "B/c"});
+  merge.remove_left_folders({folder / "B/C"});
+  merge.close();
+  put_back("merge");
+  const std::string moved = sort({{"B/C", "C"}});
+  move_by_hand("C", "B/C by hand");
+  put_back(first);
+  EXPECT_THAT(tree(), ElementsAre("B/C by hand/c: B/C/c", "B/d: B/d", "a: a"));
+  put_back(moved);
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoingTest, AFolderOfTheSameNameIsAnotherOneOnceTheFirstWasRemoved) {
+  put("Letters/a", "a");
+  const std::vector<std::string> before = tree();
+  const std::string renamed = sort({{"Letters", "B"}});
+  LedgerRun out(*db, {.id = "out", .folder = folder, .prompt = {}});
+  out.move({.from = folder / "B/a", .to = folder / "x/a"});
+  out.remove_left_folders({folder / "B"});
+  out.close();
+  put_back(renamed);
+  const std::string last = sort({{"x/a", "B/a"}});
+  LedgerRun ledger = LedgerRun::restore(*db, folder, 2);
+  undo_decided({"out", last}, ledger);
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoingTest, WhatIsHomeStaysThereThoughAnotherRunHadFoundItElsewhere) {
+  for (const char* file : {"b", "c", "A/d"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"b", "E/b"}});
+  move_by_hand("E/b", "A/b");
+  put_back(first);
+  execute_file_revert(*db, folder / "b", folder / "A/b", {}, false);
+  const std::string later = sort({{"A/b", "x/b"}, {"c", "x/c"}});
+  put_back(first);
+  put_back(later);
   EXPECT_EQ(tree(), before);
 }
 
