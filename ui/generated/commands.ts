@@ -1679,7 +1679,7 @@ export type PreflightEntry = {
   undoDestination: string;
   status: "ok" | "modified_externally" | "moved_by_later_sort" | "traced_and_found" | "missing" | "conflict";
   conflictDetail: PathConflict | null;
-  missingReason?: "found_elsewhere" | "deleted_from_duplicates";
+  missingReason?: "found_elsewhere" | "deleted_from_duplicates" | "must_stay";
 };
 
 export type PreflightResult = {

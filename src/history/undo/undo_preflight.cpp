@@ -23,7 +23,7 @@ const json::Record PathConflict::record{
     json::field("existingFileSize", &PathConflict::existing_file_size),
 };
 
-constexpr auto kMissingReasons = json::words("found_elsewhere", "deleted_from_duplicates");
+constexpr auto kMissingReasons = json::words("found_elsewhere", "deleted_from_duplicates", "must_stay");
 const json::Record PreflightEntry::record{
     "PreflightEntry",
     json::field("operationId", &PreflightEntry::operation_id),
@@ -53,6 +53,11 @@ const json::Record PreflightResult::record{
 namespace fs = std::filesystem;
 namespace {
 
+bool must_stay(const WayBack& way) {
+  return way.end == WayBack::End::kFailed && way.found.kind != TraceOutcome::Kind::kOutside &&
+         !GoneFiles::was_looked_for_in_vain(way);
+}
+
 PreflightEntry entry_of(const FileOperation& operation, const WayBack& way) {
   using Kind = TraceOutcome::Kind;
   PreflightEntry entry{.operation_id = operation.id,
@@ -75,6 +80,7 @@ PreflightEntry entry_of(const FileOperation& operation, const WayBack& way) {
   if (way.end == WayBack::End::kFailed || way.end == WayBack::End::kDeleted) {
     entry.status = PreflightStatus::kMissing;
     if (way.found.kind == Kind::kOutside) entry.missing_reason = "found_elsewhere";
+    if (must_stay(way)) entry.missing_reason = "must_stay";
     if (way.end == WayBack::End::kDeleted) entry.missing_reason = "deleted_from_duplicates";
   }
   return entry;
@@ -111,10 +117,7 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
     } else if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
       result.warnings.push_back(
           {kMovedOnTo, {{"file", operation.file_name}, {"place", way->second.found.path.native()}}});
-    } else if (way->second.reason.code == kWaitsForFolder.code ||
-               way->second.reason.code == kDriveAway.code ||
-               way->second.reason.code == kOldFolderNotMade.code ||
-               way->second.reason.code == kUnclear.code) {
+    } else if (must_stay(way->second)) {
       result.warnings.push_back(way->second.reason);
     }
     if (way->second.taken && !is_way_out_told &&

@@ -40,7 +40,8 @@ struct PreflightEntry {
   std::string undo_destination;
   PreflightStatus status = PreflightStatus::kOk;
   std::optional<PathConflict> conflict_detail;
-  std::optional<std::string> missing_reason;  // "found_elsewhere" or "deleted_from_duplicates"
+  // "found_elsewhere", "deleted_from_duplicates", or "must_stay": it is there, and a warning tells why.
+  std::optional<std::string> missing_reason;
   static const json::Record record;
 };
 

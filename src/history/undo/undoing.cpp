@@ -1,5 +1,8 @@
 #include "history/undo/undoing.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <chrono>
 #include <deque>
@@ -126,6 +129,7 @@ void Undoing::find_what_is_unclear() {
 void Undoing::look_anew() {
   context_.lines = FileLines::read(db_, context_.found_folders);
   unclear_.clear();
+  locks_.clear();
   context_.locator = {};
   context_.known_places.reset();
   context_.files_by_size.clear();
@@ -161,7 +165,8 @@ Finding Undoing::find() {
   }
   return Finding(lines, steps, answers,
                  {.search = [this](Item file) { return search(file); },
-                  .is_away = [this](const fs::path& folder) { return is_away(folder); }},
+                  .is_away = [this](const fs::path& folder) { return is_away(folder); },
+                  .is_locked = [this](const fs::path& folder) { return bool(lock_of(folder)); }},
                  unclear_);
 }
 
@@ -198,6 +203,17 @@ std::optional<Finding::Found> Undoing::search(Item file) {
 bool Undoing::is_away(const fs::path& folder) {
   const auto [known, is_new] = are_away_.try_emplace(folder.native());
   if (is_new) known->second = is_drive_away(db_, folder);
+  return known->second;
+}
+
+// One that isn't there yet is made in the next folder above it.
+std::error_code Undoing::lock_of(const fs::path& folder) {
+  const auto [known, is_new] = locks_.try_emplace(folder.native());
+  if (!is_new) return known->second;
+  fs::path there = folder;
+  std::error_code error;
+  while (!fs::is_directory(there, error) && there.has_relative_path()) there = there.parent_path();
+  if (faccessat(AT_FDCWD, there.c_str(), W_OK | X_OK, AT_EACCESS) != 0) known->second = last_error();
   return known->second;
 }
 
@@ -242,10 +258,17 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     // A folder that a run had made, or removed, leaves nothing to look for.
     if (!comes_back && (!lines.is_folder(item) || lines.fates(item).empty())) return missing(way, own);
     way.end = End::kGone;
+    way.found.path = way.home;  // Nothing has a way to go.
     return way;
   }
-  if (finding.cut_off().contains(item))
-    return fail({kDriveAway, {{"folder", way.home.parent_path().native()}}});
+  if (finding.cut_off().contains(item)) {
+    std::error_code lock = lock_of(way.home.parent_path());
+    if (!lock) lock = lock_of(finding.path(item).parent_path());
+    if (!lock && lines.is_folder(item)) lock = lock_of(finding.path(item));
+    if (!lock || is_away(way.home.parent_path()))
+      return fail({kDriveAway, {{"folder", way.home.parent_path().native()}}});
+    return fail({kNotPutBack, {{"file", own.newest->file_name}, {"cause", sentence_of(lock)}}});
+  }
   const Thing& thing = finding.things().at(item);
   const auto wanted = decision.wanted.find(item);
   if (wanted != decision.wanted.end()) way.then = "/" + path_in(decision.wanted, wanted->second);

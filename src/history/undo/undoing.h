@@ -12,6 +12,7 @@
 
 #include <cstdint>
 #include <string>
+#include <system_error>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -56,6 +57,7 @@ class Undoing {
   Finding find();
   std::optional<Finding::Found> search(Item file);
   bool is_away(const std::filesystem::path& folder);
+  std::error_code lock_of(const std::filesystem::path& folder);
   const std::optional<std::string>& folder_of(const std::string& session);
   bool is_to_stay(const Own& own) const;
   bool may_replace(const FileOperation& operation);
@@ -86,6 +88,7 @@ class Undoing {
   std::unordered_map<std::string, WayBack> ways_;  // By the newest row of each.
   std::unordered_set<std::string> settled_;        // By the same.
   std::unordered_map<std::string, bool> are_away_;
+  std::unordered_map<std::string, std::error_code> locks_;
   std::unordered_map<std::string, std::optional<std::string>> folders_;  // In which runs have worked.
   std::unordered_map<std::string, std::optional<std::string>> checks_;   // Of the runs, the last ones.
   std::unordered_map<std::string, uint64_t> left_of_runs_;               // Rows.

@@ -80,7 +80,12 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
     const Place own = after_.home_of(step);
     add_folder(own.folder);  // Another one may have its name by now.
     const Place home = found->is_home && path(own) != path(thing.place) ? thing.place : own;
-    if (help.is_away(path(home).parent_path()) && !help.is_away(path(item).parent_path())) {
+    const fs::path from = path(item).parent_path(), to = path(home).parent_path();
+    const bool changes_folder = thing.is_folder && from != to;  // Which is noted in the moved one itself.
+    const bool is_locked =
+        home != thing.place && !thing.is_gone &&
+        (help.is_locked(from) || help.is_locked(to) || (changes_folder && help.is_locked(path(item))));
+    if (is_locked || (help.is_away(to) && !help.is_away(from))) {
       cut_off_.insert(item);
     } else {
       things_.at(item).home = home;

@@ -39,6 +39,8 @@ class Finding {
     std::function<std::optional<Found>(Item file)> search;
     // Whether its drive isn't connected. Nothing goes there.
     std::function<bool(const std::filesystem::path& folder)> is_away = [](const auto&) { return false; };
+    // Whether nothing may come there or leave it.
+    std::function<bool(const std::filesystem::path& folder)> is_locked = [](const auto&) { return false; };
   };
   using Answers = std::unordered_map<std::string, Thing::IfTaken>;  // By the rows of the ledger.
 
@@ -54,7 +56,7 @@ class Finding {
   const AfterUndo& after() const { return after_; }
   const std::unordered_set<Item>& cut_off() const {
     return cut_off_;
-  }  // Their homes are on drives that are away.
+  }  // The ways home lead through folders that are away or locked.
   std::filesystem::path path(Item item) const;
   std::filesystem::path path(const Place& place) const;
   const FileFacts& facts(Item item) const { return facts_.at(item); }  // Of what is there.

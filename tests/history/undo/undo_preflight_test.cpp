@@ -4,6 +4,7 @@
 
 #include "db/ledger/session_history.h"
 #include "history/history_lists.h"
+#include "tests/another_user.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
@@ -128,6 +129,38 @@ TEST_F(UndoPreflightTest, APlaceThatTheUndoItselfFreesIsNotTaken) {
   EXPECT_THAT(told(check(session)), ElementsAre("b: conflict", "a: conflict"));
 }
 
+TEST_F(UndoPreflightTest, TellsWhatMustStayAsItsFolderMayNotBeChanged) {
+  for (const char* file : {"a", "open/b"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"open/b", "y/b"}});
+  for (fs::path each = folder; each != sandbox_.path().parent_path(); each = each.parent_path())
+    fs::permissions(each, fs::perms(0755));
+  for (const char* each : {"open", "y"}) fs::permissions(folder / each, fs::perms(0777));
+  fs::permissions(folder / "x", fs::perms(0555));
+  const PreflightResult result = as_another_user([&] { return check(session); });
+  fs::permissions(folder / "x", fs::perms(0755));
+  EXPECT_THAT(told(result), ElementsAre("a: missing (must_stay)", "b: ok"));
+  EXPECT_THAT(texts(result.warnings), ElementsAre(testing::HasSubstr("restore a: Permission denied")));
+  EXPECT_THAT(told(check(session)), ElementsAre("a: ok", "b: ok"));
+
+  const std::string moved = sort({{"x", "y/x"}});
+  fs::permissions(folder, fs::perms(0777));
+  fs::permissions(folder / "y/x", fs::perms(0555));
+  const PreflightResult other = as_another_user([&] { return check(moved); });
+  fs::permissions(folder / "y/x", fs::perms(0755));
+  EXPECT_THAT(told(other), ElementsAre("x: missing (must_stay)"));
+}
+
+TEST_F(UndoPreflightTest, AFolderThatIsGoneHasNoWayToGo) {
+  put("old/a", "a");
+  const std::string moved = sort({{"old", "new"}});
+  LedgerRun out(*db, {.id = "out", .folder = folder, .prompt = {}});
+  out.move({.from = folder / "new/a", .to = folder / "x/a"});
+  out.remove_left_folders({folder / "new"});
+  out.close();
+  const PreflightResult result = check(moved);
+  EXPECT_EQ(result.operations.at(0).actual_location, result.operations.at(0).undo_destination);
+}
+
 TEST_F(UndoPreflightTest, SaysWhyThereIsNothingToUndo) {
   put("a", "a");
   put("b", "b");
@@ -199,7 +232,7 @@ TEST_F(UndoPreflightTest, PromisesNoFileWhoseFolderHasLostItsPlaceToAFile) {
   fs::remove_all(folder / "docs");
   put("docs", "a file");
   const PreflightResult result = check(session);
-  EXPECT_THAT(told(result), ElementsAre("a: missing", "b: missing", "c: ok"));
+  EXPECT_THAT(told(result), ElementsAre("a: missing (must_stay)", "b: missing (must_stay)", "c: ok"));
   EXPECT_THAT(texts(result.warnings),
               ElementsAre("Cannot create directory: " + (folder / "docs").native(),
                           "Cannot create directory: " + (folder / "docs/old").native()));
