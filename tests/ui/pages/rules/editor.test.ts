@@ -399,3 +399,26 @@ test("what is wrong with a model's draft is read first", async () => {
   expect(document.activeElement?.contains(await screen.findByText(/No such folder/))).toBe(true);
   expect(document.activeElement).not.toBe(document.body);
 });
+
+test("where all files lie in subfolders, the trial says how to reach them", async () => {
+  const files = [{ path: "/in/Bills/water.pdf" }];
+  startCore({
+    get_setting: () => null,
+    save_setting: () => null,
+    list_known_finder_tags: () => [],
+    get_files_for_sorting: ({ maxDepth }: { maxDepth: number }) => ({
+      files: maxDepth > 1 ? files : [],
+      truncated: false,
+    }),
+    generate_rule_from_prompt: () => ({ success: true, rules: [storedRule({ id: null })] }),
+  });
+  navigate("/automations/create?prompt=Water&folder=/in");
+  const { unmount } = render(EditorPage);
+  await press("Generate Rule");
+  await screen.findByText(/^No file met .* Turn on "Include files in subfolders"/);
+  await click(screen.getByRole("checkbox", { name: "Include files in subfolders" }));
+  await screen.findByText("1 file found");
+  expect(screen.queryByText(/^No file met/)).toBeNull();
+  await click(screen.getByRole("checkbox", { name: "Include files in subfolders" }));
+  unmount();
+});
