@@ -92,7 +92,8 @@ void settle(Database& db, const FileLines& lines, FileLines::Item item, const st
   const AfterUndo after(lines, undone);
   FolderRights removed;
   for (FileLines::Item folder = 1; folder < lines.count_items(); ++folder) {
-    const auto rights = after.ends_a_run_of(folder) ? after.rights(folder) : std::nullopt;
+    const bool is_persons = after.when_empty(folder) == Thing::WhenEmpty::kStays;
+    const auto rights = is_persons && after.ends_a_run_of(folder) ? after.rights(folder) : std::nullopt;
     if (rights) removed.emplace(lines.path(folder), *rights);
   }
   ledger.make_folders_again(removed);

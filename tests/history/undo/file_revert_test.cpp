@@ -72,6 +72,18 @@ TEST_F(FileRevertTest, TheLastFileOfAMergeBringsThePersonsEmptyFoldersBack) {
   EXPECT_EQ(fs::status(folder / "old/empty").permissions(), fs::perms(0700));
 }
 
+TEST_F(FileRevertTest, AFolderThatOnlyRunsHadMadeStaysGone) {
+  put("a", "a");
+  const std::vector<std::string> before = tree();
+  sort({{"a", "x/a"}});
+  LedgerRun out(*db, {.id = "out", .folder = folder, .prompt = {}});
+  out.move({.from = folder / "x/a", .to = folder / "y/a"});
+  out.remove_left_folders({folder / "x"});
+  out.close();
+  revert("y/a", "a");
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(FileRevertTest, OnlyAPlaceWhereTheFileHasLainIsTaken) {
   put("a", "a");
   put("b", "b");
