@@ -599,14 +599,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
         if (renamed != session.renamed_folders.end()) put_folder(there, std::string(renamed->first));
         let_renamed_leave(there);
       }
-      Item item = folder_at(folder);
-      const bool was_moved = things_[item].removed && !things_[item].steps.empty();
-      if (was_moved && step.by == By::kRun) {  // That one may belong elsewhere by now.
-        item = static_cast<Item>(things_.size());
-        things_.push_back(
-            {.place = things_[folder_at(folder)].place, .is_folder = true, .beneath = {}, .steps = {}});
-        put(item, Place(things_[item].place));
-      }
+      const Item item = folder_at(folder);
       const bool is_new = item >= known || things_[item].removed;
       if (!is_new && !made->second.empty()) continue;
       std::erase_if(made->second, [&](const Made& each) { return !each.is_sure || each.folder == item; });

@@ -172,18 +172,17 @@ TEST_F(UndoingTest, AFolderThatHadComeBackIsNotMadeAnewWhenAPersonHasDraggedIt) 
   EXPECT_EQ(tree(), before);
 }
 
-TEST_F(UndoingTest, AFolderOfTheSameNameIsAnotherOneOnceTheFirstWasRemoved) {
-  put("Letters/a", "a");
+TEST_F(UndoingTest, AFolderOfARunGoesThoughAMovedOneHadItsNameBefore) {
+  for (const char* file : {"B/a", "Letters/b"}) put(file, file);
   const std::vector<std::string> before = tree();
-  const std::string renamed = sort({{"Letters", "B"}});
-  LedgerRun out(*db, {.id = "out", .folder = folder, .prompt = {}});
-  out.move({.from = folder / "B/a", .to = folder / "x/a"});
-  out.remove_left_folders({folder / "B"});
-  out.close();
+  const std::string renamed = sort({{"B", "New"}});
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "New/a", .to = folder / "Letters/a"});
+  merge.remove_left_folders({folder / "New"});
+  merge.close();
+  put_back(sort({{"Letters/b", "New/Deep/b"}}));
+  put_back("merge");
   put_back(renamed);
-  const std::string last = sort({{"x/a", "B/a"}});
-  LedgerRun ledger = LedgerRun::restore(*db, folder, 2);
-  undo_decided({"out", last}, ledger);
   EXPECT_EQ(tree(), before);
 }
 
