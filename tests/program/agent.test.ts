@@ -356,7 +356,7 @@ test("a search that has nothing to look into says so to the model and to the per
   await quorva.call("ingest_directory", { directory: `${home}/Downloads`, deviceId: "d" });
   expect(await run(search("bill"))).toEqual([{ results: [{ name: "bill.txt", folder: "~/Downloads" }] }]);
   expect(await run(search("lease"))).toMatchObject([
-    { results: [], message: expect.stringContaining("list_folder") },
+    { results: [], message: expect.stringContaining("find_moved_file") },
   ]);
 });
 

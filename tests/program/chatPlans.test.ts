@@ -274,15 +274,14 @@ test("Stop ends a sort at each question to a silent model", async () => {
   expect(await window.getByRole("log").textContent()).not.toContain("Problem found");
 });
 
-test("a sort by contents waits for the files that a stopped one still reads; the unreadable stay unless ticked", async () => {
+test("a sort by contents waits for the files that a stopped one still reads; the unreadable go by their names", async () => {
   const { folder, window, propose, questions, stopAt } = await startWithContents();
   await stopAt("===== FILE", 8_000);
   await propose(byContents, [needsContents]);
-  await window.getByText("2 files go into A and B. 1 file stays where it is.").waitFor();
+  await window.getByText("3 files go into A, B, and C.").waitFor();
   expect(questions("CONTEXT: Batch")[0]!.body).toContain("Bob Ray");
+  expect(questions("CONTEXT: Batch")[0]!.body).toContain("does not open");
 
-  await press(window, "Review all 2 changes");
-  await window.getByRole("treeitem").filter({ hasText: "c.pdf" }).click();
   await press(window, "Apply plan");
   await window.getByText("Done. Moved 3 files").waitFor();
   expect(Object.keys(contentsOf(folder))).toEqual(["A/a.html", "B/b.html", "C/c.pdf"]);

@@ -1,7 +1,6 @@
 // The door of agent/: a language model answers one message, in rounds. It talks and calls tools, which look into the
 // folders that the person has opened and propose plans. No tool moves a file.
 import { analytics } from "../../analytics/analytics";
-import { call } from "../../bridge/bridge";
 import type { Agent } from "../model/agent";
 import { withoutNoteMarks, type AgentMessage } from "../model/agentLog";
 import type { Conversation } from "../model/conversation";
@@ -19,10 +18,9 @@ export const runAgent: Agent = async (request) => {
   const stored = conversation.agentLog ?? [];
   const addedBefore = turn.addedIds.length;
   newestTurn.set(conversation, turn);
-  const folders = await call("list_top_level_subdirs", { path: turn.home }).catch(() => []);
 
   function runFrom(log: AgentMessage[]) {
-    const notes = appNotes(conversation, log, turn.home, folders).join("\n");
+    const notes = appNotes(conversation, log, turn.home).join("\n");
     const content = [notes, withoutNoteMarks(sendText)].filter(Boolean).join("\n\n");
     return runRounds(request, [...log, { role: "user", content }]);
   }

@@ -1,4 +1,4 @@
-// What the model must know besides the person's words: which folders there are, the chat's, and what became of its cards. Notes only
+// What the model must know besides the person's words: the chat's folder, and what became of its cards. Notes only
 // inform. What may be read or moved is never taken from the log.
 import { cut } from "../../lib/cut";
 import { withoutNoteMarks, type AgentMessage } from "../model/agentLog";
@@ -16,25 +16,17 @@ import { parseJson } from "./tools/tool";
 
 const kMark = "[App note] ";
 const kMostCards = 6;
-const kMostFolders = 40;
 
-// `folders`: the names of those in the home folder.
-export function appNotes(
-  conversation: Conversation,
-  log: readonly AgentMessage[],
-  home: string,
-  folders: readonly string[] = [],
-): string[] {
+export function appNotes(conversation: Conversation, log: readonly AgentMessage[], home: string): string[] {
   // Names and errors stand in it: none may begin a line, or a note, of its own.
   const note = (text: string) =>
     kMark + withoutNoteMarks(hideHome(text, home).replace(/[\p{Cc}\p{Zl}\p{Zp}]+/gu, " "));
-  const { newest, statuses } = toldIn(log);
+  const { folderNote, statuses } = toldIn(log);
   const { folder, confirmed } = conversation;
   const chosen = folder && confirmed?.includes(folder.path) ? " (the person chose it)" : "";
-  const ofFolders = [
-    folders.length > 0 && note(`Folders in ~: ${folders.slice(0, kMostFolders).join(", ")}.`),
-    folder && note(`Chat folder: ${folder.path}${chosen}.`),
-  ].filter((text) => text && newest.get(subjectOf(text)) !== text) as string[];
+  const ofFolder = folder
+    ? [note(`Chat folder: ${folder.path}${chosen}.`)].filter((text) => text !== folderNote)
+    : [];
 
   const ofCards = [...blocksOf(conversation)].reverse().flatMap((block) => {
     const status = cardOf(block)?.status;
@@ -46,14 +38,12 @@ export function appNotes(
         : block.kind === "rename" && renameSummary(block.rename);
     return note(`Card ${block.id} (${status}): ${summary}.`);
   });
-  return [...ofFolders, ...ofCards.slice(-kMostCards)];
+  return [...ofFolder, ...ofCards.slice(-kMostCards)];
 }
-
-const subjectOf = (note: string) => note.replace(/:.*/, "");
 
 function toldIn(log: readonly AgentMessage[]) {
   const statuses = new Map<string, string>();
-  const newest = new Map<string, string>(); // The last note on each subject that is no card.
+  let folderNote = "";
   for (const { role, content } of log) {
     if (role === "tool") {
       const { block_id: id, status } = Object(parseJson(content));
@@ -63,10 +53,10 @@ function toldIn(log: readonly AgentMessage[]) {
       if (!line.startsWith(kMark)) break;
       const [, id, status] = /^\[App note\] Card (\S+) \((\w+)\):/.exec(line) ?? [];
       if (id) statuses.set(id, status!);
-      else newest.set(subjectOf(line), line);
+      else folderNote = line;
     }
   }
-  return { newest, statuses };
+  return { folderNote, statuses };
 }
 
 const some = (count: number, one: string, many = `${one}s`) => `${count} ${count === 1 ? one : many}`;

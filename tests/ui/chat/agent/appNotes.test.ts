@@ -19,16 +19,13 @@ function chat(name: string, card: object): Conversation {
 
 test("the model is told each change once", () => {
   const ready = chat("Work", { status: "ready" });
-  const folders = ["Documents", "Work"];
-  const notes = appNotes(ready, [], kHome, folders);
+  const notes = appNotes(ready, [], kHome);
   expect(notes).toEqual([
-    "[App note] Folders in ~: Documents, Work.",
     "[App note] Chat folder: ~/Work (the person chose it).",
     "[App note] Card b1 (ready): the plan for Work is waiting for the person: 1 file to move, 2 new folders.",
   ]);
   const log: AgentMessage[] = [{ role: "user", content: `${notes.join("\n")}\n\nHi` }];
-  expect(appNotes(ready, log, kHome, folders)).toEqual([]);
-  expect(appNotes(ready, log, kHome, ["Work"])).toEqual(["[App note] Folders in ~: Work."]);
+  expect(appNotes(ready, log, kHome)).toEqual([]);
   expect(appNotes(chat("Work", { status: "undone", undoneLeft: 2 }), log, kHome)).toEqual([
     "[App note] Card b1 (undone): the plan for Work was undone; 2 files could not go back.",
   ]);
