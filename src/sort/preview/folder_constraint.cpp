@@ -50,7 +50,8 @@ bool is_explicit(const Folders& list, const Folders& roots) {
 }
 
 // "Only the invoices into Invoices": a careless model would sort the others as well. When nothing has that
-// name at the top, a folder further down may be meant, which the model can tell.
+// name at the top, a folder further down may be meant, which the model can tell. One that is nowhere yet may
+// be one of several that the wish names, and a careless check tells just this one.
 std::optional<FolderConstraint> constraint_of_target(const PreviewRequest& request,
                                                      std::span<const std::string> existing,
                                                      const KnownFolders& known) {
@@ -62,6 +63,7 @@ std::optional<FolderConstraint> constraint_of_target(const PreviewRequest& reque
     const std::string end = "/" + folder_key(written);
     std::ranges::copy_if(existing, std::back_inserter(folders),
                          [&](const std::string& folder) { return folder_key(folder).ends_with(end); });
+    if (folders.size() == 1) return std::nullopt;
   }
   return FolderConstraint{.folders = std::move(folders),
                           .fallback = std::string(kNoMatchingFolder),

@@ -807,6 +807,13 @@ TEST_F(PreviewTest, AWishForSomeFilesAndOneFolderFillsThatOneAlone) {
   ASSERT_THAT(plan.left_in_place, SizeIs(1));
   EXPECT_EQ(plan.left_in_place[0].reason, Sentence(kNotMeant));
 
+  // The check of the wish may have told only one of several new folders.
+  request.prompt = "Ann's letters into Ann, Cian's into Cian, those for both into Both, and leave the rest";
+  request.target_folder = "Both";
+  play({"return plan([row(files[0], 'Ann'), row(files[1], 'Cian'), row(files[2], 'Both')])"});
+  EXPECT_THAT(preview().sorting_plan, SizeIs(3));
+  EXPECT_THAT(questions().back(), Not(HasSubstr("files only into these folders")));
+
   // It may also have misread the wish, and named a folder that nobody wants.
   request.prompt = "Keep contracts and receipts apart";
   request.target_folder = "contracts and receipts";
