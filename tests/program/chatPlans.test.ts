@@ -278,7 +278,7 @@ test("a sort by contents waits for the files that a stopped one still reads; the
   const { folder, window, propose, questions, stopAt } = await startWithContents();
   await stopAt("===== FILE", 8_000);
   await propose(byContents, [needsContents]);
-  await window.getByText("3 files go into A, B, and C.").waitFor();
+  await window.getByText("3 files go into A, B and C.").waitFor();
   expect(questions("CONTEXT: Batch")[0]!.body).toContain("Bob Ray");
   expect(questions("CONTEXT: Batch")[0]!.body).toContain("does not open");
 
