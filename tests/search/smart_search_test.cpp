@@ -132,16 +132,18 @@ TEST_F(SmartSearch, WhatTheModelSaysInManyWordsIsOneThought) {
   file("1.txt", "bill for the birch tree");
   file("2.txt", "Fahrrad, neue Kette");
   file("Reparatur.txt", "repair, service: the washing machine");
+  file("dentista.txt", "chiamare per l'appuntamento");
+  file("3.txt", "Studio dentistico Rossi, fattura 12");
   for (int n = 0; n < 20; ++n) file(fmt::format("paper {}.txt", n), "nothing of it");
-  const std::pair<const char*, const char*> cases[] = {
-      {"bill for cutting down the tree", R"(["tree","arborist","invoice","rechnung"])"},
-      {"bill for cutting down the tree", R"(["bill|invoice|rechnung","tree|arborist"])"},
-      {"my bicycle: chain", R"(["bicycle|fahrrad","chain|kette|new chain","repair|service|reparatur"])"},
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"bill for cutting down the tree", R"(["tree","arborist","invoice","rechnung"])", "1.txt: "},
+      {"bill for cutting down the tree", R"(["bill|invoice|rechnung","tree|arborist"])", "1.txt: "},
+      {"my bicycle: chain", R"(["bicycle|fahrrad","chain|kette|new chain","repair|service|reparatur"])",
+       "2.txt: "},
+      {"the bill from the dentist", R"(["dentist|dentista|dentistico","bill|invoice|fattura"])", "3.txt: "},
   };
-  for (const auto& [typed, words] : cases) {
-    const std::string expected = std::string(typed).starts_with("bill") ? "1.txt: " : "2.txt: ";
-    EXPECT_EQ(ask(typed, {fmt::format(R"({{"text":{}}})", words)}).at(0), expected) << words;
-  }
+  for (const auto& [typed, words, first] : cases)
+    EXPECT_EQ(ask(typed, {fmt::format(R"({{"text":{}}})", words)}).at(0), first) << words;
 }
 
 TEST_F(SmartSearch, PhotosAreFoundByTheirFactsAndNotesAboutThemAreNot) {

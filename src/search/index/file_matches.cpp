@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <functional>
 #include <map>
@@ -34,6 +35,7 @@ constexpr double kInBook = 0.15;
 constexpr double kInText = 0.5;
 constexpr double kBegins = 0.5;    // What a word counts that only begins another one, or is a part of it.
 constexpr double kOnlyThen = 0.2;  // What a file counts that has nothing but the year or month.
+constexpr double kAllThings = 2;   // What a file counts that has all of which the model tells the synonyms.
 constexpr double kBehind = 0.99;   // Of the score of the one before it.
 constexpr int kGrades = 4;         // Matches of one grade are equal.
 // Letters that begin a word of a text. With fewer, most words would do.
@@ -398,12 +400,14 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
     uint64_t typed = 0;
     uint64_t dates = 0;
     uint64_t stretches = 0;  // Years and months: many files have them, but few have a certain day.
+    uint64_t things = 0;     // Each told in several words by the model.
     for (size_t word = 0; word < words.size(); ++word) {
       const bool tells_when = words.at(word).tells_when();
       const bool is_typed = words.at(word).weight == 1;
       if (is_typed) typed |= uint64_t{1} << word;
       if (tells_when) dates |= uint64_t{1} << word;
       if (tells_when && !words.at(word).tells_day()) stretches |= uint64_t{1} << word;
+      if (!words.at(word).synonyms.empty()) things |= uint64_t{1} << word;
       auto with_word = files_with(files, words, word, tells_when ? Form::kAny : Form::kWhole, also_frequent);
       // "07/05/2023" may be a day of July, too.
       for (const auto& [file, counts] : files_with(files, words, word, Form::kInside, also_frequent)) {
@@ -424,6 +428,7 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
     for (auto& [file, match] : found) {
       match.share.is_then = match.share.words & dates;
       if (!(match.share.words & ~stretches)) match.score *= kOnlyThen;
+      if (std::popcount(things) > 1 && !(things & ~match.share.words)) match.score *= kAllThings;
       best = std::max(best, match.score);
       matches.push_back(match);
     }
