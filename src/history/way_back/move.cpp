@@ -214,8 +214,13 @@ void Moving::restore_rights() const {
   }
 }
 
+// A new folder may be written. One that may not was protected by the person since.
 void Moving::set_rights(Item folder, std::optional<uint32_t> rights) const {
-  if (rights && now_.contains(folder)) chmod(path(place(folder)).c_str(), *rights);
+  if (!rights || !now_.contains(folder)) return;
+  const fs::path path = this->path(place(folder));
+  std::error_code unknown;
+  const fs::perms now = fs::status(path, unknown).permissions();
+  if (!unknown && (now & fs::perms::owner_write) != fs::perms::none) chmod(path.c_str(), *rights);
 }
 
 }  // namespace quorva

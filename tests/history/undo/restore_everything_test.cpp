@@ -298,6 +298,18 @@ TEST_F(RestoreEverythingTest, AFolderComesHomeThoughAnotherOneHasThePlaceAroundI
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(RestoreEverythingTest, AFolderThatThePersonHasProtectedStaysProtected) {
+  put("a/file", "1");
+  LedgerRun run(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  run.move({.from = folder / "a/file", .to = folder / "a/new/file"});
+  run.remove_left_folders({folder / "a"});  // It isn't empty.
+  run.close();
+  fs::permissions(folder / "a", fs::perms(0555));
+  restore();
+  EXPECT_EQ(fs::status(folder / "a").permissions(), fs::perms(0555));
+  fs::permissions(folder / "a", fs::perms(0755));
+}
+
 TEST_F(RestoreEverythingTest, AFolderOfARunLeavesThePlaceOfOneThatAMergeHadRemoved) {
   for (const bool is_its_place_taken : {false, true}) {
     SCOPED_TRACE(is_its_place_taken);
