@@ -116,7 +116,6 @@ class Settling {
     if (!sort_.folders) return {};
     const auto moving = std::ranges::stable_partition(
         rows_, [&](const SortingPlan& row) { return stays_in_its_folder(row); });
-    const bool is_about_others = sort_.scoped && !sort_.folders->explicit_list;
     const std::vector<SortingPlan> planned(moving.begin(), moving.end());
     const EnforcedFolders enforced = enforce_allowed_folders(std::span(moving), *sort_.folders);
     const auto fits_none = [](const SortingPlan& row) { return row.target_folder == kNoMatchingFolder; };
@@ -124,16 +123,23 @@ class Settling {
       return std::ranges::find(sort_.existing_folders, folder) != sort_.existing_folders.end();
     };
     // A model has read the one folder out of the wish. A new one into which no file goes isn't meant.
-    if (is_about_others && std::ranges::all_of(moving, fits_none) &&
+    if (is_target_read_ && std::ranges::all_of(moving, fits_none) &&
         std::ranges::none_of(sort_.folders->folders, is_there)) {
       std::ranges::copy(planned, moving.begin());
       return {};
     }
+    const size_t left_before = left_.size();
     leave([&](const SortingPlan& row) {
       return fits_none(row) || path_has_blank(row.target_folder)
-                 ? Reason(is_about_others ? kNotMeant : kNoFolderFits)
+                 ? Reason(is_target_read_ ? kNotMeant : kNoFolderFits)
                  : std::nullopt;
     });
+    if (!is_target_read_) return enforced;
+    // The wish may have been misread. Whoever takes a file in after all wants it where the plan had it.
+    for (LeftInPlaceItem& item : std::span(left_).subspan(left_before)) {
+      const auto row = std::ranges::find(planned, item.source_path, &SortingPlan::source_path);
+      if (row != planned.end()) item.target_folder = row->target_folder;
+    }
     return enforced;
   }
 
@@ -182,7 +188,8 @@ class Settling {
     const auto may_be_used = [&](const std::string& folder, std::string_view own) {
       return !same_name_ignoring_slashes(folder, own) && !path_has_blank(folder) &&
              meets_required_roots(required, folder) &&
-             (!sort_.folders || is_allowed_folder(folder, allowed_, sort_.folders->strict));
+             (!sort_.folders || is_target_read_ ||
+              is_allowed_folder(folder, allowed_, sort_.folders->strict));
     };
     for (LeftInPlaceItem& item : left_) {
       const bool lies_outside = item.reason && item.reason->code == kLiesOutside.code;
@@ -215,6 +222,8 @@ class Settling {
   }
 
   const SortToPlan& sort_;
+  // The one folder for some files, which a model has read out of the wish.
+  const bool is_target_read_ = sort_.scoped && sort_.folders && !sort_.folders->explicit_list;
   const AllowedFolders allowed_{sort_.folders ? sort_.folders->folders : std::vector<std::string>()};
   std::vector<SortingPlan> rows_;
   std::vector<LeftInPlaceItem> left_;

@@ -806,6 +806,7 @@ TEST_F(PreviewTest, AWishForSomeFilesAndOneFolderFillsThatOneAlone) {
   EXPECT_THAT(targets, ElementsAre("a.txt > Invoices", "c.txt > Invoices/2023"));
   ASSERT_THAT(plan.left_in_place, SizeIs(1));
   EXPECT_EQ(plan.left_in_place[0].reason, Sentence(kNotMeant));
+  EXPECT_EQ(plan.left_in_place[0].target_folder, "Contracts");  // For whoever takes it in after all.
 
   // The check of the wish may have told only one of several new folders.
   request.prompt = "Ann's letters into Ann, Cian's into Cian, those for both into Both, and leave the rest";
