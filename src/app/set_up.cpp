@@ -243,7 +243,7 @@ void SetUp::open_database_file() {
   });
   // While the program is closed nothing stays in the log (-wal): there a bad page costs all that follows it.
   app_.before_end([closing = app_.database_->beside()] {
-    Connection(closing).batch("PRAGMA busy_timeout = 0; PRAGMA wal_checkpoint (TRUNCATE)");
+    Connection(closing).batch("PRAGMA busy_timeout = 2000; PRAGMA wal_checkpoint (TRUNCATE)");
   });
 }
 
