@@ -213,7 +213,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"preview_folder_consolidations", "task", "basePath: string; taskId?: string | null"},
     {"preview_restore_everything", "task", "folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null"},
     {"preview_rules_then_ai", "task", "spaceId: string; filePaths: string[]"},
-    {"preview_sort", "task", "files: Json[]; basePath?: string | null; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; targetFolder?: string | null; leaveUnmatched?: boolean | null; answer?: string | null; startOver?: boolean | null; taskId?: string | null"},
+    {"preview_sort", "task", "files: Json[]; basePath?: string | null; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; targetFolder?: string | null; leaveUnmatched?: boolean | null; onlyExisting?: boolean | null; withoutCopies?: boolean | null; answer?: string | null; startOver?: boolean | null; taskId?: string | null"},
     {"publish_rule_pack", "task", "token: string; data: Json"},
     {"recheck_set_aside", "task", "basePath: string; criteria: SetAsideCriteria; paths: string[]"},
     {"record_consent", "task", "token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string"},
