@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <iterator>
+#include <map>
 #include <set>
 #include <tuple>
 #include <utility>
@@ -14,12 +16,15 @@
 #include "duplicates/equal_files.h"
 #include "duplicates/keeper.h"
 #include "duplicates/progress.h"
+#include "files/paths/sidecars.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
 namespace {
+
+using EqualGroups = std::vector<std::vector<ScannedFile>>;
 
 class Search {
  public:
@@ -107,6 +112,54 @@ uint64_t drop_extra_hard_links(std::vector<ScannedFile>& files) {
   });
 }
 
+std::vector<fs::path> owners_of(const fs::path& sidecar) {
+  std::vector<fs::path> names;  // With and without extension, as it may be called.
+  fs::path name = sidecar;
+  while (names.size() < kMostSidecarEndings && name.has_extension())
+    names.push_back(name.replace_extension());
+  return names;
+}
+
+// Files to which some of the others belong, such as the edits of a photo. Several may have one name.
+std::set<fs::path> names_of_owners(const std::vector<ScannedFile>& files) {
+  std::set<fs::path> wanted, found;
+  for (const ScannedFile& file : files)
+    if (sidecar_of(file.path)) std::ranges::move(owners_of(file.path), std::inserter(wanted, wanted.end()));
+  for (const ScannedFile& file : files) {
+    if (wanted.empty() || sidecar_of(file.path)) continue;
+    for (const fs::path& name : {file.path, fs::path(file.path).replace_extension()})
+      if (wanted.contains(name)) found.insert(name);
+  }
+  return found;
+}
+
+// Edits of several photos may be equal by chance. They are copies only where the photos are, too.
+EqualGroups with_sidecars_by_file(EqualGroups equal, const std::set<fs::path>& owners) {
+  std::map<fs::path, size_t> groups;  // By the names of owners that have a copy.
+  for (size_t i = 0; i < equal.size(); ++i) {
+    for (const ScannedFile& file : equal[i]) {
+      if (sidecar_of(file.path)) continue;
+      for (const fs::path& name : {file.path, fs::path(file.path).replace_extension()})
+        if (owners.contains(name)) groups.emplace(name, i);
+    }
+  }
+  for (size_t i = 0, count = equal.size(); i < count; ++i) {
+    std::map<size_t, std::vector<ScannedFile>> sidecars;
+    std::erase_if(equal[i], [&](const ScannedFile& file) {
+      if (!sidecar_of(file.path)) return false;
+      const std::vector<fs::path> names = owners_of(file.path);
+      const auto owner =
+          std::ranges::find_if(names, [&](const fs::path& name) { return owners.contains(name); });
+      if (owner == names.end()) return false;
+      if (const auto group = groups.find(*owner); group != groups.end())
+        sidecars[group->second].push_back(file);
+      return true;
+    });
+    for (auto& [_, files] : sidecars) equal.push_back(std::move(files));
+  }
+  return equal;
+}
+
 uint64_t reclaimable(const DuplicateGroup& group) {
   return (group.files.size() - 1) * group.size;
 }
@@ -123,8 +176,7 @@ void sort_groups(std::vector<DuplicateGroup>& groups) {
   });
 }
 
-std::vector<DuplicateGroup> make_groups(std::vector<std::vector<ScannedFile>> equal, const fs::path& folder,
-                                        uint64_t& hard_links) {
+std::vector<DuplicateGroup> make_groups(EqualGroups equal, const fs::path& folder, uint64_t& hard_links) {
   const std::vector<std::string> passing = passing_folders();
   std::vector<DuplicateGroup> groups;
   for (std::vector<ScannedFile>& files : equal) {
@@ -154,11 +206,14 @@ DuplicateScanResult scan_duplicate_files(const fs::path& folder, uint32_t max_de
   DuplicateScanResult result;
   result.scan_id = random_uuid();
   result.root_path = folder;
-  EqualFiles equal = find_equal_files(Search(result, run).walk_through(folder, max_depth), run);
+  std::vector<ScannedFile> files = Search(result, run).walk_through(folder, max_depth);
+  const std::set<fs::path> owners = names_of_owners(files);
+  EqualFiles equal = find_equal_files(std::move(files), run);
   result.skipped_unreadable += equal.unreadable;
   result.cancelled = run.stopped();
   if (!result.cancelled) {
-    result.groups = make_groups(std::move(equal.groups), folder, result.hard_links_ignored);
+    result.groups = make_groups(with_sidecars_by_file(std::move(equal.groups), owners), folder,
+                                result.hard_links_ignored);
   }
   for (const DuplicateGroup& group : result.groups) {
     result.duplicate_files += group.files.size() - 1;

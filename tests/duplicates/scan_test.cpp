@@ -89,6 +89,17 @@ TEST_F(DuplicateScan, LeavesAloneWhatIsNobodysCopy) {
   EXPECT_EQ(found.skipped_cloud_only, 1);
 }
 
+TEST_F(DuplicateScan, EditsThatAreEqualByChanceAreNoCopies) {
+  for (const char* photo : {"a/1.jpg", "b/1.jpg", "a/2.jpg", "b/2.jpg", "a/3.jpg", "b/3.png"})
+    put(photo, fs::path(photo).stem().native() + (std::string(photo).ends_with("3.png") ? "other" : ""));
+  for (const char* edits : {"a/1.xmp", "b/1.xmp", "a/2.jpg.xmp", "b/2.jpg.xmp", "a/3.xmp", "b/3.xmp"})
+    put(edits, "bright");
+  for (const char* alone : {"Film.srt", "Film (1).srt"}) put(alone, "bright");
+  EXPECT_THAT(groups(scan()),
+              testing::UnorderedElementsAre("*a/1.jpg b/1.jpg", "*a/2.jpg b/2.jpg", "*a/1.xmp b/1.xmp",
+                                            "*a/2.jpg.xmp b/2.jpg.xmp", "Film (1).srt *Film.srt"));
+}
+
 TEST_F(DuplicateScan, AFileWithTwoNamesIsNoCopy) {
   put("a", "a");
   fs::create_hard_link(folder / "a", folder / "b");

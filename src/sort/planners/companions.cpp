@@ -15,6 +15,7 @@
 #include "base/text.h"
 #include "documents/facts/mime_types.h"
 #include "files/paths/file_names.h"
+#include "files/paths/sidecars.h"
 #include "files/read/running_downloads.h"
 #include "os/file_facts.h"
 #include "sort/plan/reasons.h"
@@ -23,32 +24,8 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
-struct Sidecar {
-  std::string_view extensions;
-  std::string_view owner;  // How the MIME type of its file begins, where several files share a stem.
-  bool is_part = false;    // Either is worthless alone.
-};
-constexpr Sidecar kSidecars[] = {
-    {"ass idx nfo smi srt ssa sub thm vtt", "video/"},
-    {"aae dop pp3 xmp", "image/"},
-    {"aux.xml jgw ovr pgw tfw wld", "image/", true},  // Where a map lies.
-    {"cue lrc", "audio/"},
-    {"cpg dbf prj qix qpj sbn sbx shp.xml shx", "", true},  // Of a map's layer.
-    {"asc md5 md5sum minisig sfv sha1 sha256 sha256sum sha512 sha512sum sig sign", ""},
-};
-constexpr int kMostEndings = 3;  // "Film.en.forced.srt"
-
 // What browsers put behind a saved page's stem to name the folder with its pictures.
 constexpr std::string_view kPageFolderEndings[] = {"_files", "-Dateien", "_archivos", "_fichiers"};
-
-const Sidecar* sidecar_of(const fs::path& file) {
-  std::string extension = to_lower(name_extension(file.filename().native()));
-  if (extension == "xml") extension = to_lower(name_extension(file.stem().native())) + ".xml";
-  const auto found = std::ranges::find_if(kSidecars, [&](const Sidecar& kind) {
-    return std::ranges::count(split(kind.extensions, ' '), extension) > 0;
-  });
-  return found == std::end(kSidecars) ? nullptr : found;
-}
 
 bool is_saved_page(const fs::path& file) {
   if (file.extension() != ".html" && file.extension() != ".htm") return false;
@@ -79,7 +56,7 @@ class Owners {
 
   // The file beside it whose name or stem is the longest beginning of its own.
   std::optional<size_t> of(fs::path sidecar, std::string_view mime) const {
-    for (int ending = 0; ending < kMostEndings && sidecar.has_extension(); ++ending) {
+    for (int ending = 0; ending < kMostSidecarEndings && sidecar.has_extension(); ++ending) {
       const auto [begin, end] = by_name_.equal_range(sidecar.replace_extension());
       const auto fitting = std::find_if(begin, end, [&](const auto& named) {
         return mime_type_for_extension(files_[named.second].native()).value_or("").starts_with(mime);
