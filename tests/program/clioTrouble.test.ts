@@ -13,12 +13,14 @@ const { SEED = 1, RUNS = 2, FILES = 15 } = process.env;
 const seeds = Array.from({ length: Number(RUNS) }, (_, place) => Number(SEED) + place);
 
 type Answer = () => ClioReply | Promise<ClioReply>;
+// It can't speak for the storage, to which a file goes encrypted.
+const signInToWifi = () => ({ status: 200, body: "<html>Sign in to this Wi-Fi</html>" });
 const kTroubles: ((answer: Answer) => ReturnType<Answer>)[] = [
   () => kLost,
   async (answer) => (await answer(), kLost),
   () => clioError(503, "Down"),
   () => clioError(401, "UnauthorizedError"),
-  () => ({ status: 200, body: "<html>Sign in to this Wi-Fi</html>" }),
+  signInToWifi,
 ];
 
 test.each(seeds)("whatever happens on the way, each file is in Clio once (SEED=%i)", async (seed) => {
@@ -33,10 +35,10 @@ test.each(seeds)("whatever happens on the way, each file is in Clio once (SEED=%
 
   let troubles = 2 * files.length;
   let trouble: (typeof kTroubles)[number] | undefined;
-  clio.meddle = (_, answer) => {
+  clio.meddle = (request, answer) => {
     if (troubles <= 0) return answer();
     if (dice.roll() < 0.3) trouble = dice.roll() < 0.6 ? undefined : dice.pick(kTroubles);
-    if (!trouble) return answer();
+    if (!trouble || (trouble === signInToWifi && request.step === "store")) return answer();
     --troubles;
     return trouble(answer);
   };
