@@ -1,5 +1,6 @@
 // The fields that a condition can ask about, the comparators that fit each, and the keys of their texts.
 import type { Json } from "../../generated/commands";
+import { joinList } from "../../lib/splitList";
 import type { TextKey } from "../../text/tables";
 
 export type FieldKind =
@@ -159,6 +160,6 @@ export function hintKey(field: string, comparator: string): TextKey | undefined 
 
 // A stored value as a person reads and edits it.
 export function valueText(value: Json | undefined): string {
-  if (Array.isArray(value)) return value.map(valueText).join(", ");
+  if (Array.isArray(value)) return joinList(value.map(valueText));
   return typeof value === "string" ? value : value == null ? "" : JSON.stringify(value);
 }

@@ -138,7 +138,7 @@ export default {
   "fieldPart.year": "Year of “{date}”",
   "hint.age": "A number of days. Also accepts 2w, 6m or 1y.",
   "hint.date": "Use YYYY-MM-DD. A prefix like 2024 or 2024-06 covers the whole year or month.",
-  "hint.list": "Separate values with commas.",
+  "hint.list": 'Separate values with commas. One that holds a comma goes into quotes: "Smith, Ann.pdf"',
   "hint.mime":
     'The file\'s media type. Use "starts with" for a whole family like image, "equals" for an exact type like application/pdf. To match by extension, use File extension instead.',
   "hint.size": "Use units: 500KB, 5MB, 1GB. A plain number is bytes.",

@@ -9,7 +9,9 @@ import {
   type DraftCondition,
 } from "../../../../ui/pages/rules/logic/draft";
 import { draftProblems } from "../../../../ui/pages/rules/logic/validation";
+import { joinList } from "../../../../ui/lib/splitList";
 import { withTags } from "../../../../ui/rules/words/actions";
+import { Dice } from "../../../program/walk/dice";
 
 const action = (actionType: string, params: Json) =>
   draftAction({ actionType, params, continueOnError: false, orderIndex: 0 });
@@ -32,6 +34,22 @@ test.each<[string, Json, Partial<DraftCondition>, Json]>([
   expect(ruleOf({ ...newDraft(), conditions }, "").conditions.conditions).toEqual([
     { field: "file.name", comparator: edit.comparator ?? comparator.toLowerCase(), value: saved },
   ]);
+});
+
+// A rule that shall leave some names alone, edited at one of them, must not forget the others.
+test("a list of odd names is read back as it was shown, but for the one that was edited", () => {
+  const kParts = [",", "，", "、", '"', "“", "”", " ", "\n", "", "春茶", "Smith", "b.txt", ".", "(1)", "\\"];
+  for (let seed = 1; seed <= 300; ++seed) {
+    const dice = new Dice(seed);
+    const name = () => Array.from({ length: 1 + dice.roll() * 5 }, () => dice.pick(kParts)).join("");
+    const names = Array.from({ length: 2 + dice.roll() * 4 }, (_, place) => `${name()}${place}${name()}`);
+    const conditions = groupOf(dice.pick(["in", "not_in", "contains"]), names);
+    const edited = Math.floor(dice.roll() * names.length);
+    const shown = names.map((_, place) => joinList(place === edited ? ["new"] : [names[place]!]));
+    conditions.conditions[0]!.value = shown.join(dice.pick([", ", ",", "、", " ，"])).replaceAll("\n", "");
+    const saved = ruleOf({ ...newDraft(), conditions }, "").conditions.conditions![0]!.value;
+    expect(saved, `SEED=${seed}`).toEqual(names.with(edited, "new"));
+  }
 });
 
 test("what is loaded comes into one form, and loses nothing", () => {

@@ -9,7 +9,7 @@ import type {
 } from "../../../generated/commands";
 import { canonicalParams, defaultParams, type Params } from "../../../rules/words/actions";
 import { splitList } from "../../../lib/splitList";
-import { takesList, valueText } from "../../../rules/words/vocabulary";
+import { kindOf, takesList, valueText } from "../../../rules/words/vocabulary";
 
 export interface DraftCondition {
   field: string;
@@ -17,8 +17,7 @@ export interface DraftCondition {
   value: string;
   case_sensitive?: boolean;
   negate?: boolean;
-  // A text cannot hold every value: "Smith, Jones" may be one item of a list. So what was not edited is saved as
-  // it came.
+  // A text cannot hold every value, such as a number. So what was not edited is saved as it came.
   loaded?: { comparator: string; value: Json };
 }
 
@@ -166,8 +165,13 @@ export function storedValue({ comparator, value, loaded }: DraftCondition): Json
       return loaded.value;
   }
   if (comparator === "between") return boundsOf(value);
-  return takesList(comparator) ? splitList(value) : value;
+  const before = Array.isArray(loaded?.value) ? loaded.value : [];
+  const isStillList = before.length > 0 && comparator === loaded?.comparator; // "contains", too, may have one.
+  if (!takesList(comparator) && !isStillList) return value;
+  return splitList(value).map((item) => before.find((old) => inOneLine(valueText(old)) === item) ?? item);
 }
+
+const inOneLine = (text: string) => text.replaceAll(/[\r\n]/g, ""); // As a field shows it.
 
 // They are shown as "1MB, 5MB" or as {"min":1,"max":5}, as they were stored.
 function boundsOf(text: string): Json {
@@ -187,10 +191,31 @@ export function countConditions({ conditions, children }: DraftGroup): number {
 }
 
 // "wasser.pdf" is moved once: no other file will ever match.
-export function isForNamedFiles({ operator, conditions, children }: DraftGroup): boolean {
-  const isName = ({ field, comparator, negate }: DraftCondition) =>
-    field === "file.name" && ["equals", "in"].includes(comparator) && !negate;
-  const parts = [...conditions.map(isName), ...children.map(isForNamedFiles)];
+export const isForNamedFiles = (group: DraftGroup) =>
+  demands(group, ({ field, comparator }) => field === "file.name" && ["equals", "in"].includes(comparator));
+
+// "Folder is Bills" finds nothing at the top of Downloads.
+export function isForSubfolders(group: DraftGroup, chosen: string): boolean {
+  const isAbove = (folder: Json) =>
+    chosen.toLowerCase().includes(valueText(folder).split("/").at(-1)!.toLowerCase());
+  return demands(
+    group,
+    (condition) =>
+      kindOf(condition.field) === "path" &&
+      !condition.comparator.startsWith("not") &&
+      ![storedValue(condition)].flat().some(isAbove),
+  );
+}
+
+// Whether each file that the group takes meets such a condition.
+function demands(
+  { operator, conditions, children }: DraftGroup,
+  isSuch: (condition: DraftCondition) => boolean,
+): boolean {
+  const parts = [
+    ...conditions.map((condition) => !condition.negate && isSuch(condition)),
+    ...children.map((child) => demands(child, isSuch)),
+  ];
   return operator === "ANY"
     ? parts.length > 0 && parts.every(Boolean)
     : operator === "ALL" && parts.some(Boolean);
