@@ -20,10 +20,6 @@ export const runScope = {
   },
 };
 
-function runScopeDepth(withSubfolders: boolean): number {
-  return withSubfolders ? 10 : 1;
-}
-
 export async function loadIncludeSubfolders() {
   try {
     remember(await readSwitch(kSetting));
@@ -44,10 +40,10 @@ export function saveIncludeSubfolders(value: boolean) {
 export class FolderTooLarge extends Error {}
 
 // The paths that a run on this folder gets. Throws FolderTooLarge rather than answer a part of them.
-export async function listRunFiles(folder: string): Promise<string[]> {
+export async function listRunFiles(folder: string, withSubfolders = includeSubfolders): Promise<string[]> {
   const { files, truncated } = await call("get_files_for_sorting", {
     path: folder,
-    maxDepth: runScopeDepth(includeSubfolders),
+    maxDepth: withSubfolders ? 10 : 1,
     excludePatterns: [],
     includeHidden: false,
     scanMode: "automation",

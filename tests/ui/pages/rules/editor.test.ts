@@ -422,3 +422,27 @@ test("where all files lie in subfolders, the trial says how to reach them", asyn
   await click(screen.getByRole("checkbox", { name: "Include files in subfolders" }));
   unmount();
 });
+
+test("a rule that asks for a folder below the chosen one is tried with the files in subfolders", async () => {
+  const saved: string[] = [];
+  const condition = { field: "file.folder", comparator: "equals", value: "Bills" };
+  startCore({
+    get_setting: () => "false",
+    save_setting: ({ key }: { key: string }) => void saved.push(key),
+    list_known_finder_tags: () => [],
+    get_files_for_sorting: ({ maxDepth }: { maxDepth: number }) => ({
+      files: maxDepth > 1 ? [{ path: "/in/Bills/water.pdf" }] : [],
+      truncated: false,
+    }),
+    generate_rule_from_prompt: () => ({
+      success: true,
+      rules: [storedRule({ id: null, conditions: { operator: "ALL", conditions: [condition] } })],
+    }),
+  });
+  navigate("/automations/create?prompt=Bills&folder=/in&once=true");
+  const { unmount } = render(EditorPage);
+  await press("Generate Rule");
+  await screen.findByText("1 file found");
+  expect(saved).toEqual([]); // Other rules keep what the person has chosen.
+  unmount();
+});

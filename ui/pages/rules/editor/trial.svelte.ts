@@ -34,6 +34,8 @@ export class Trial {
 
   readonly #editor: Editor;
   readonly #newestPreview = latest();
+  readonly #newestScan = latest();
+  #reachesSubfolders = $state(false); // For its rules, whatever the person has chosen for others.
 
   constructor(editor: Editor) {
     this.#editor = editor;
@@ -68,8 +70,19 @@ export class Trial {
     if (this.folder) void this.#editor.suggestTagsOf(folder);
   }
 
+  get withSubfolders(): boolean {
+    return this.#reachesSubfolders || runScope.includeSubfolders;
+  }
+
   async setIncludeSubfolders(value: boolean) {
+    this.#reachesSubfolders = false;
     saveIncludeSubfolders(value);
+    await this.#scan();
+  }
+
+  async reachSubfolders() {
+    if (this.withSubfolders) return;
+    this.#reachesSubfolders = true;
     await this.#scan();
   }
 
@@ -103,9 +116,9 @@ export class Trial {
     await editor.perform("running", "uiux.rules.copy.autoCreate.done.failed", async () => {
       const rootPath = await pickFolder();
       if (!rootPath) return;
-      const filePaths = await listRunFiles(rootPath);
+      const filePaths = await listRunFiles(rootPath, this.withSubfolders);
       const run = { ...this.#runOf(filePaths, rootPath, "create_page"), asksAlways: true };
-      await this.#outcome(runRulesAndTrack(run, { include_subfolders: runScope.includeSubfolders }));
+      await this.#outcome(runRulesAndTrack(run, { include_subfolders: this.withSubfolders }));
     });
   }
 
@@ -122,7 +135,7 @@ export class Trial {
 
   // Whoever has left the page meanwhile hears of the end by a toast.
   async #outcome(running: Promise<RuleRunResult[] | null>) {
-    const withSubfolders = runScope.includeSubfolders;
+    const { withSubfolders } = this;
     const results = await running.catch((failure) => {
       if (!this.isPageOpen) tell(failure, "autoCreate.error.executionFailed");
       throw failure;
@@ -137,13 +150,15 @@ export class Trial {
     this.listing = "scanning";
     this.files = [];
     this.dropPreview();
+    const isNewest = this.#newestScan();
     try {
-      this.files = await listRunFiles(this.folder);
+      const files = await listRunFiles(this.folder, this.withSubfolders);
+      if (isNewest()) this.files = files;
     } catch (failure) {
-      this.folder = "";
+      if (isNewest()) this.folder = "";
       tell(failure, failed);
     }
-    this.listing = null;
+    if (isNewest()) this.listing = null;
   }
 }
 
