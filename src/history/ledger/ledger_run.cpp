@@ -159,6 +159,7 @@ LedgerRun::LedgerRun(Database& db, Kind kind, std::string id, std::string operat
 LedgerRun::LedgerRun(Database& db, const Entry& entry)
     : LedgerRun(db, open_entry(db, entry), entry.id, entry.operation) {
   lasting_folders_ = entry.lasting_folders;
+  is_part_ = entry.is_part;
 }
 
 LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
@@ -176,12 +177,20 @@ LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
   return open.transaction([&] {
     const auto status = get_session_status(open, entry.id);
     if (!status) throw Error(kNoEntryToContinue);
-    if (status == "in_progress") throw Error(kEntryInUse);
+    if (status == "in_progress" && !entry.is_part) throw Error(kEntryInUse);
     reopen_undone_session(open, entry.id);
     reopen_completed_session(open, entry.id);
     if (entry.prompt) give_merge_a_prompt(open, entry.id, *entry.prompt);
     return status == "undone" ? Kind::kContinuedAfterUndo : Kind::kContinued;
   });
+}
+
+void LedgerRun::end_parts(Database& db, const std::string& session_id) {
+  try {
+    add_session_counts(db, session_id, 0, 0, 0);
+  } catch (const DatabaseError& error) {
+    log_warn("An entry of History could not be closed, which the next start will do: {}", error.what());
+  }
 }
 
 LedgerRun LedgerRun::undo(Database& db, const std::string& session_id) {
@@ -561,6 +570,7 @@ void LedgerRun::write_end(const Summary& summary, std::optional<int64_t> files, 
       add_session_counts(open, id_, files.value_or(summary.moved), std::ssize(summary.created_folders),
                          summary.duration_ms);
       if (kind_ == Kind::kContinued) recount_session_files(open, id_);
+      if (is_part_) reopen_completed_session(open, id_);
     }
   });
 }

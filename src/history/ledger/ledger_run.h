@@ -94,12 +94,16 @@ class LedgerRun {
     std::optional<std::string> prompt;
     std::string operation = "move";  // The kind of its rows, see db/ledger/file_operations.h.
     bool continues = false;          // History has an entry of that id, and this run goes on with it.
+    bool is_part = false;            // More runs may follow, and the entry stays open until `end_parts`.
     // That this run never makes anew, nor anything within: one that is missing has only another name, or will
     // be back. For runs that nobody has begun, the watched ones.
     std::vector<std::string> lasting_folders = {};
   };
   // Throws Error when History can't be written: then nothing may move.
   LedgerRun(Database& db, const Entry& entry);
+
+  // A kill between two parts leaves an entry that was cut off. Never fails: the next start closes it, too.
+  static void end_parts(Database& db, const std::string& session_id);
 
   // What puts files back has entries of its own kinds.
   static LedgerRun undo(Database& db, const std::string& session_id);
@@ -171,6 +175,7 @@ class LedgerRun {
   const std::string id_;
   const std::string operation_;
   std::vector<std::string> lasting_folders_;
+  bool is_part_ = false;
   const SteadyTime started_;
   bool open_ = true;
 

@@ -139,6 +139,7 @@ RuleRunResult run_automation(Database& db, const std::string& rule_id, const Rul
                                  .folder = history_folder(input),
                                  .prompt = input.history_prompt.value_or(history_prompt({&rule, 1})),
                                  .continues = continues,
+                                 .is_part = input.history_prompt.has_value(),
                                  .lasting_folders = input.lasting_folders};
     execute_plan(db, plan, entry, run, result);
   }

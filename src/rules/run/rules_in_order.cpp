@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "base/log.h"
+#include "history/ledger/ledger_run.h"
 #include "rules/run/own_output.h"
 #include "rules/run/rule_run.h"
 #include "rules/run/run_phrases.h"
@@ -87,6 +88,7 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
   const std::vector<std::string> given = std::move(input.paths);
   std::vector<PathClaim> claims = claims_for(given);
   if (!input.is_unattended) input.history_prompt = history_prompt(loaded.rules);
+  std::string shared_entry;
 
   for (const Rule& rule : loaded.rules) {
     input.paths = open_paths(claims);
@@ -98,7 +100,8 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
       drop_claimed_paths(claims, result, rule.stop_on_match);
       add_counts(ran.files, result.files);
       if (!input.is_unattended && !result.session_id.empty()) {
-        for (const Rule& later : loaded.rules) input.continued_entries[*later.id] = result.session_id;
+        shared_entry = result.session_id;
+        for (const Rule& later : loaded.rules) input.continued_entries[*later.id] = shared_entry;
       }
     } catch (const Stopped&) {
       break;  // What earlier rules have done must still be told.
@@ -113,6 +116,7 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
       drop_claimed_paths(claims, result, true);
     }
   }
+  if (!shared_entry.empty()) LedgerRun::end_parts(db, shared_entry);
   ran.rules_run = std::ssize(ran.results);
   ran.files_changed = std::ranges::count(claims, true, &PathClaim::is_changed);
   return ran;

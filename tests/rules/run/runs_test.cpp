@@ -1116,6 +1116,24 @@ TEST_F(Runs, AreForetoldOnWhatEarlierRulesLeave) {
   EXPECT_THAT(tree(), ElementsAre("Bills/bill.pdf: a", "Rest/b.pdf: b"));
 }
 
+// So a kill between two rules shows as one.
+TEST_F(Runs, OfSeveralRulesStayOpenUntilTheLastOne) {
+  Connection(*db).batch(
+      "CREATE TRIGGER look AFTER INSERT ON rule_execution_logs BEGIN "
+      "UPDATE rule_execution_logs SET status = (SELECT status FROM sort_sessions) WHERE id = NEW.id; END");
+  for (const char* name : {"a.pdf", "b.txt"}) put(name, name);
+  const Texts ids = {save(rule_of({{"extension", "is", "pdf"}}, {move_to("Bills")})),
+                     save(rule_of({{"extension", "is", "txt"}}, {move_to("Texts")})),
+                     save_for_all({move_to("Rest")})};
+  const RulesRunResult ran = run_rules_in_order(*db, ids, all_files(), Run());
+  EXPECT_THAT(Connection(*db).all("SELECT status FROM rule_execution_logs",
+                                  [](const Row& row) { return row.text(0); }),
+              ElementsAre("in_progress", "in_progress"));
+  EXPECT_EQ(get_session_status(*db, ran.results.at(0).session_id), "completed");
+  undo(ran.results.at(1).session_id);
+  EXPECT_THAT(tree(), ElementsAre("a.pdf: a.pdf", "b.txt: b.txt"));
+}
+
 TEST_F(Runs, FindWordsOnScansAsTheirPreviewsDo) {
   write_script(sandbox_, "tesseract", "tr -d '\\377' | cut -c4-");  // It reads what the picture spells.
   OcrService ocr(*db, {.assets = sandbox_.path()});
