@@ -15,6 +15,7 @@ export const SafetyThresholds = {
 };
 
 export const kDuplicatesFolder = "_Duplicates";
+export const isDuplicatesFolder = (name: string) => name.toLowerCase() === "_duplicates";
 
 export interface SortSafety {
   totalFiles: number;

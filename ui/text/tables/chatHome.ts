@@ -474,6 +474,8 @@ export default {
   "sort.moves.problem.more.other": "…and {count} more.",
   "sort.moves.problem.noTarget": "“{item}” has no folder to go into.",
   "sort.moves.problem.outside": "“{to}” is outside {folder}.",
+  "sort.moves.problem.setAside":
+    "“{item}” is in _Duplicates. No plan moves files out of there, but you can in the file manager.",
   "sort.moves.problem.taken": "“{to}” already has something called “{item}”.",
   "sort.moves.problem.targetIsFile": "“{to}” is a file, not a folder.",
   "sort.moves.safety.after":
@@ -800,6 +802,8 @@ export default {
   "sort.text.changedSince":
     "Files in {folder} changed since this plan was made. Make a new plan to see what it would do now.",
   "sort.text.choiceStale": "That choice is out of date. Ask again and I’ll make a new plan.",
+  "sort.text.copies.one": "{count} extra copy goes to the folder _Duplicates.",
+  "sort.text.copies.other": "{count} extra copies go to the folder _Duplicates.",
   "sort.text.emptyFolder": "{folder} has no files to sort.",
   "sort.text.example.fewer": "use fewer folders",
   "sort.text.example.pdfs": "put the PDFs into their own folder",

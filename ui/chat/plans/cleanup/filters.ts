@@ -4,7 +4,7 @@ import { sizeIn } from "../../../text/bytes";
 import { list, locale } from "../../../text/language.svelte";
 import type { SetAsideFilters } from "../../model/blocks";
 import { kPhotos, kVideos } from "../../safety/fileKinds";
-import { kDuplicatesFolder } from "../../safety/measures";
+import { isDuplicatesFolder } from "../../safety/measures";
 import { t } from "../../words/words";
 import { Refusal } from "../live/plan";
 import { safeName } from "../live/safeName";
@@ -83,7 +83,7 @@ function folderFor({ modifiedBefore, largerThanMb, kinds, extensions }: SetAside
   if (/[/\\]/.test(given)) throw refusal("notOneName", { name: given });
   if (!name) throw new Refusal(t("core.set_aside.bad_folder_name", { name: given }), "answer");
   if (name.startsWith(".")) throw refusal("hidden", { name });
-  if (name.toLowerCase() === kDuplicatesFolder.toLowerCase()) throw refusal("duplicatesFolder");
+  if (isDuplicatesFolder(name)) throw refusal("duplicatesFolder");
   return name;
 }
 

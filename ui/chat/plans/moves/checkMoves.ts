@@ -6,7 +6,7 @@ import { folderOf, joinPath } from "../../../lib/paths";
 import type { AskedMove, Folder, ItemKind } from "../../model/blocks";
 import { absolutePath, isOrIsInside, withAncestors } from "../../model/folders";
 import { anyName, isPackage } from "../../safety/fileKinds";
-import { kDuplicatesFolder } from "../../safety/measures";
+import { isDuplicatesFolder } from "../../safety/measures";
 import { safeName } from "../live/safeName";
 
 export interface Entry {
@@ -20,6 +20,7 @@ export type Move = Entry & { to: string; asked: AskedMove };
 
 type MoveProblem =
   | "missing"
+  | "setAside"
   | "duplicate"
   | "noTarget"
   | "outside"
@@ -103,7 +104,7 @@ function refuse(
 
 function check(asked: AskedMove, place: Place, earlier: readonly Move[]): Move | MoveProblem {
   const entry = findItem(asked.item, place);
-  if (!entry) return "missing";
+  if (!entry) return wayTo(asked.item, place)?.some(isDuplicatesFolder) ? "setAside" : "missing";
   if (earlier.some(({ way }) => way === entry.way)) return "duplicate";
   const names = targetNames(asked.to, place);
   if (typeof names === "string") return names;
@@ -126,9 +127,7 @@ function targetNames(target: string, place: Place): string[] | MoveProblem {
   const safe = names.map(safeName);
   if (safe.includes("")) return "badName";
   if (safe.some((name) => name.startsWith("."))) return "hidden";
-  return safe.some((name) => name.toLowerCase() === kDuplicatesFolder.toLowerCase())
-    ? "duplicatesFolder"
-    : safe;
+  return safe.some(isDuplicatesFolder) ? "duplicatesFolder" : safe;
 }
 
 // The names from the folder down to what a text means; nothing when that lies outside. Models like to begin with the

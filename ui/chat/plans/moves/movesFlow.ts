@@ -6,7 +6,7 @@ import { folderOf, joinPath, nameOf } from "../../../lib/paths";
 import type { AskedMove, Folder } from "../../model/blocks";
 import { say, untilStopped, type TurnContext } from "../../model/turn";
 import { anyName, folderKind, isInCatalog, isPackage } from "../../safety/fileKinds";
-import { kDuplicatesFolder } from "../../safety/measures";
+import { isDuplicatesFolder } from "../../safety/measures";
 import { isCatalogNear } from "../../safety/photoCatalog";
 import { judgeMoves } from "../../safety/verdicts";
 import { bulleted, examples, ifAny, t } from "../../words/words";
@@ -131,8 +131,7 @@ async function listBelow(place: Place, askedMoves: readonly AskedMove[]): Promis
 }
 
 function movableIn(folder: string, entries: readonly DirectoryEntry[]): Entry[] {
-  const stays = (name: string) =>
-    name.startsWith(".") || name.toLowerCase() === kDuplicatesFolder.toLowerCase();
+  const stays = (name: string) => name.startsWith(".") || isDuplicatesFolder(name);
   return entries
     .filter(({ name }) => !stays(name) && !anyName(folder, stays))
     .map(({ name, path, isDirectory }) => ({

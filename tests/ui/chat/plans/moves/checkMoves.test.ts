@@ -28,6 +28,7 @@ test.each([
   ["Bills/june.pdf", "Car", "missing"],
   ["~/Documents/may.pdf", "Car", "missing"],
   ["../may.pdf", "Car", "missing"],
+  ["_duplicates/may.pdf", "Car", "setAside"],
   ["may.pdf", "~/Documents", "outside"],
   ["may.pdf", "~/Downloads", "noTarget"],
   ["Bills/2025", "Bills/2025/Old", "intoItself"],
