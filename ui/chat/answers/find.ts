@@ -7,7 +7,7 @@ import type { FoundFile, Steps } from "../model/blocks";
 import { ruleOf, timeOf } from "../model/sessions";
 import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
 import { isPhoto } from "../safety/fileKinds";
-import { kDuplicatesFolder } from "../safety/measures";
+import { isDuplicatesFolder } from "../safety/measures";
 import { moment } from "../words/when";
 import { breadcrumb, ifAny, t } from "../words/words";
 
@@ -101,7 +101,7 @@ async function search(term: string, home = ""): Promise<Findings> {
   };
 }
 
-const isSetAside = ({ path }: Candidate) => path.split("/").includes(kDuplicatesFolder);
+const isSetAside = ({ path }: Candidate) => path.split("/").some(isDuplicatesFolder);
 
 async function searchIndex(query: string): Promise<string[]> {
   const hits = await call("typeahead_search", { query, limit: 8 });
@@ -148,8 +148,12 @@ async function withWayBack(candidate: Candidate): Promise<Candidate> {
   const { path, move } = candidate;
   if (!move || move.undone) return candidate;
   const known = await call("get_file_history_by_path", { filePath: path }).catch(() => undefined);
-  const { sourcePath } = known?.history.findLast((step) => !step.undone && isForward(step)) ?? move; // The oldest is first.
-  return { ...candidate, backTo: sourcePath === path ? undefined : sourcePath };
+  const steps = known?.history.filter((step) => !step.undone && isForward(step)) ?? []; // The oldest is first.
+  const last = steps.at(-1) ?? move;
+  // Several rules may have moved it in one go: nobody has seen it where it lay between them.
+  const { sourcePath } = steps.find(({ sessionId }) => sessionId === last.sessionId) ?? last;
+  const backTo = sourcePath === path ? undefined : sourcePath;
+  return { path, move: { ...move, sourcePath }, backTo };
 }
 
 const isOnlyRenamed = (path: string, move: FileMoveMatch) => folderOf(path) === folderOf(move.sourcePath);

@@ -149,8 +149,15 @@ async function itemOf(session: HistoryEntry): Promise<UndoList["items"][number]>
 
 function countOpen(operations: readonly FileOperation[]) {
   const open = operations.filter(({ undone }) => !undone);
-  const files = open.filter(({ operationType }) => operationType !== "duplicate_move");
+  const moves = open.filter(({ operationType }) => operationType !== "duplicate_move");
+  // Several rules may have changed a file one after another. Where it lay first, by where it lies now.
+  const files = new Map<string, string>();
+  for (const { sourcePath, targetPath } of moves) {
+    const first = files.get(sourcePath) ?? sourcePath;
+    files.delete(sourcePath);
+    files.set(targetPath, first);
+  }
   const changing = (part: (path: string) => string) =>
-    files.filter(({ sourcePath, targetPath }) => part(sourcePath) !== part(targetPath)).length;
-  return { moved: changing(folderOf), renamed: changing(nameOf), copies: open.length - files.length };
+    [...files].filter(([now, first]) => part(now) !== part(first)).length;
+  return { moved: changing(folderOf), renamed: changing(nameOf), copies: open.length - moves.length };
 }

@@ -672,21 +672,23 @@ test.each([
   expect(count("get_sort_history")).toBe(read); // No list of what can be undone.
 });
 
-test("a found file goes back along its last move that still stands", async () => {
-  const step = (from: string, more = {}) => ({
+test("a found file goes back to where it lay before the last change that still stands", async () => {
+  const step = (from: string, sessionId: string, more = {}) => ({
+    sessionId,
     sourcePath: `${folder}/${from}/a.txt`,
     operationType: "move",
     ...more,
   });
   const now = { currentPath: `${folder}/Notes/a.txt`, currentPathExists: true, folderPath: folder };
   const { chat, last } = start({
-    find_file_moves: () => ({ matches: [step("first", { ...now, createdAt: "2024-03-05 12:00:00" })] }),
+    find_file_moves: () => ({ matches: [step("first", "s1", { ...now, createdAt: "2024-03-05 12:00:00" })] }),
     get_file_history_by_path: () => ({
       history: [
-        step("first"),
-        step("second"),
-        step("third", { undone: true }),
-        step("fourth", { operationType: "undo_move" }),
+        step("first", "s1"),
+        step("second", "s2"),
+        step("between", "s2"), // Two rules have moved it in one go.
+        step("third", "s3", { undone: true }),
+        step("fourth", "s4", { operationType: "undo_move" }),
       ],
     }),
   });
@@ -1092,6 +1094,21 @@ test("everything that can be put back is listed, the newest first, unless the me
 
   await chat.send("undo the changes in my Letters folder");
   expect(last("undoList").undoList.items).toHaveLength(1);
+});
+
+test("a file that several rules have changed in one go counts once", async () => {
+  const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed" };
+  const counts = { opsTotal: 3, opsRestored: 0, createdAt: new Date().toISOString() };
+  const way = ["in/a.txt", "T/a.txt", "T/new.txt", "U/new.txt"].map((path) => `${folder}/${path}`);
+  const operations = way.slice(1).map((targetPath, step) => ({
+    ...{ sourcePath: way[step], targetPath, operationType: "move", undone: false },
+  }));
+  const { chat, last } = start({
+    get_sort_history: () => ({ sessions: [{ ...session, ...counts }] }),
+    get_session_details: () => ({ operations }),
+  });
+  await chat.send("undo");
+  expect(last("undoList").undoList.items[0]!.detail).toMatch(/· 1 file moved, 1 renamed$/);
 });
 
 test("the list of undos no longer offers what was undone in Activity, or deleted", async () => {

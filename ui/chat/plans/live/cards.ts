@@ -67,7 +67,7 @@ export function showAlternatives(
   const blockId = turn.add({ kind: "alternatives", alternatives: { options, ...override } });
   const choose = async (turn: TurnContext, chosen: string) =>
     (chosen === "anyway" ? anyway : ways.find(({ id }) => id === chosen))?.run(turn);
-  offerChoice(blockId, { folder, choose });
+  offerChoice(blockId, { folder, choose, isOfFiles: true });
 }
 
 // `after`: what is said below the safety card, in place of the usual words about the ways on.

@@ -20,6 +20,7 @@ export interface LivePlan {
 
 interface Choice {
   folder: Folder;
+  isOfFiles?: boolean; // Made from where they lay.
   choose(turn: TurnContext, optionId: string): Promise<unknown>;
 }
 
@@ -83,7 +84,8 @@ export function invalidate(path: string, except?: LivePlan) {
     if (live !== except && !isMoving && overlap(live.plan.folder.path, path))
       retire(live, { status: "stale" });
   }
-  for (const [blockId, { folder }] of choices) if (overlap(folder.path, path)) choices.delete(blockId);
+  for (const [blockId, { folder, isOfFiles }] of choices)
+    if (isOfFiles && overlap(folder.path, path)) choices.delete(blockId);
   for (const byFolder of unticked.values()) {
     for (const folder of byFolder.keys()) if (overlap(folder, path)) byFolder.delete(folder);
   }
