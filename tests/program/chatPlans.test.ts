@@ -102,6 +102,15 @@ test.for([
   expect(look(folder)).toEqual(before);
 });
 
+test("what the chat's model forgets to retell still reaches whoever plans", async () => {
+  const { window, models, send } = await start(kFiles);
+  const call = tool("plan_sort", { folder: "Work", instruction: "By first letter" });
+  await send("By letter, but b.zip stays", [{ calls: [call] }], [isFine, isClear, byLetter]);
+  await applyButton(window).waitFor();
+  const questions = models.requests().filter(({ body }) => body.includes("Sorting Prompt: By first letter"));
+  expect(questions.map(({ body }) => body)).toEqual([expect.stringContaining("By letter, but b.zip stays")]);
+});
+
 test("a later search for copies leaves the card of an earlier one as it was", async () => {
   const { folder, quorva, window, propose } = await start(kFiles);
   await propose(tool("find_duplicates"));

@@ -32,6 +32,12 @@ constexpr std::string_view kBegin =
 Files:
 )";
 
+constexpr std::string_view kOwnWords =
+    R"(
+The sorting prompt retells what the person wrote themselves, the newest last: {}
+- Wherever it has lost something that they say of these files, such as an exception or a name, their own words hold. What they say of other folders or other wishes is no part of this sort.
+)";
+
 // Each of these stands in a question only where it is true of the sort, and none may contradict another.
 constexpr std::string_view kWhoDecides =
     R"(
@@ -235,6 +241,7 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
   prompt += fmt::format(
       "\nSorting Prompt: {}\n\nCONTEXT: Batch {} of {}. Sorting {} files out of {} total. Today is {}.\n",
       sort.prompt, batch.number, batch.total, batch.files.size(), sort.files.size(), local_date_today());
+  if (!sort.own_words.empty()) prompt += fmt::format(kOwnWords, json::json_quote_text(sort.own_words));
   prompt += kWhoDecides;
   prompt += given ? folder_rules(*given, sort, batch) : std::string(kOwnFolders);
   if (!known.empty()) prompt += fmt::format(kKnownFolders, lines_of(known, nullptr, sort, batch));

@@ -51,7 +51,7 @@ std::vector<std::string> circumstances_of(const SortToPlan& sort, const LLMServi
 std::string checkpoint_key_of(const SortToPlan& sort, const LLMService& models) {
   std::vector<std::string> paths;
   for (const InputFile& file : sort.files) paths.emplace_back(file.path());
-  return sort_checkpoint_key(sort.prompt, sort.rename,
+  return sort_checkpoint_key(sort.prompt + sort.own_words, sort.rename,
                              sort.folders ? sort.folders->folders : std::vector<std::string>(), paths,
                              circumstances_of(sort, models));
 }
@@ -361,7 +361,8 @@ SortingResult preview(Database& db, LLMService& models, PreviewRequest request, 
                   .folders = std::move(folders),
                   .existing_folders = std::move(existing),
                   .earlier_places = earlier_places(db, request.base_path),
-                  .folder = request.base_path};
+                  .folder = request.base_path,
+                  .own_words = std::move(request.own_words)};
   log_info("Starting preview_sort: {} files, rename={}, folder-naming language={}", sort.files.size(),
            sort.rename, sort.language);
   add_relative_dirs(sort.files, request.base_path);

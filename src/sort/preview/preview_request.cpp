@@ -7,6 +7,7 @@ const json::Record PreviewRequest::record{
     json::field("files", &PreviewRequest::files),
     json::field("basePath", &PreviewRequest::base_path).defaulted(),
     json::field("prompt", &PreviewRequest::prompt),
+    json::field("ownWords", &PreviewRequest::own_words).defaulted(),
     json::field("renameFiles", &PreviewRequest::rename_files).defaulted(),
     json::field("templateId", &PreviewRequest::template_id),
     json::field("allowedFolders", &PreviewRequest::allowed_folders).defaulted(),

@@ -15,6 +15,7 @@ struct PreviewRequest {
   std::vector<json::Value> files;  // See sort/plan/input_file.h.
   std::string base_path = {};      // The sorted folder. When it isn't told, what all files have in common.
   std::string prompt;
+  std::string own_words = {};  // What the person wrote, when somebody else has written the prompt after it.
   bool rename_files = false;
   std::optional<std::string> template_id = {};  // Where the prompt came from. It changes nothing.
   std::vector<std::string> allowed_folders;     // None: any may be used.

@@ -56,7 +56,7 @@ TEST_F(BatchPromptTest, AQuestionHoldsOnlyWhatIsTrueOfItsSort) {
        [] {},
        {"build exactly these levels"},
        {"Put files only", "What fits none", "there already", "client's folder", "contentSnippet", "rename",
-        "already filed", "pictures", "noText", "copy", "belongs to"}},
+        "already filed", "pictures", "noText", "copy", "belongs to", "retells"}},
       {"second sort, or second batch",
        [&] {
          existing = {"b", "A", "a"};
@@ -90,6 +90,10 @@ TEST_F(BatchPromptTest, AQuestionHoldsOnlyWhatIsTrueOfItsSort) {
       {"new names for files in subfolders",
        [&] { sort.rename = true, sort.files[1] = input_file("Old/b.txt"); },
        {"with the reason \"already filed\", unless it gets a new name."},
+       {}},
+      {"a wish that a model has retold",
+       [&] { sort.own_words = "By topic, but leave \"a\""; },
+       {R"(newest last: "By topic, but leave \"a\"")"},
        {}},
       {"clients",
        [&] { sort.prompt = "Ein Ordner für jeden Kunden"; },

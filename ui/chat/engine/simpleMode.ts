@@ -158,7 +158,12 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
   if (card && waiting?.kind === "rename") {
     const { subfolders } = waiting.rename.request;
     if (!intent.intoFolders && !changesDates(text, folder))
-      return ChatSortSkill.newNames(turn, { folder, instruction, subfolders });
+      return ChatSortSkill.plan(turn, {
+        folder,
+        instruction,
+        options: { rename: true, subfolders },
+        staysInPlace: true,
+      });
     if (!intent.intoFolders)
       return ChatSortSkill.rename(turn, {
         folder,

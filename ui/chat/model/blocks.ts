@@ -136,6 +136,7 @@ export interface PlanContent {
   // From this a card that is out of date is made anew.
   request: {
     instruction: string;
+    ownWords?: string | undefined; // What the person wrote, when a model has retold it.
     options: Partial<SortOptions>;
     allowedFolders?: string[] | undefined;
     moves?: AskedMove[];

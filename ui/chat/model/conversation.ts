@@ -109,3 +109,15 @@ export function typedTexts({ messages }: Conversation, beforeBlock?: string): st
   }
   return texts;
 }
+
+// What the person has said of a folder's files since any have moved, or another folder had its card.
+export function wordsAbout({ messages }: Conversation, { path }: Folder): string[] {
+  const isOther = (block: ChatBlock) => {
+    const card = cardOf(block);
+    return card !== undefined && (card.applied !== undefined || card.folder?.path !== path);
+  };
+  const before = messages.findLastIndex(
+    (message) => message.role === "assistant" && message.blocks.some(isOther),
+  );
+  return messages.slice(before + 1).flatMap((message) => (message.role === "user" ? message.text : []));
+}

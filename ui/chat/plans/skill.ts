@@ -31,6 +31,7 @@ import { runSort } from "./sort/sortFlow";
 export interface SortRequest {
   folder: Folder;
   instruction: string;
+  ownWords?: string | undefined; // What the person wrote, when a model has retold it.
   options?: Partial<SortOptions> | undefined; // What is left out is read from the instruction.
   allowedFolders?: string[] | undefined;
   staysInPlace?: boolean;
@@ -45,18 +46,11 @@ export interface RenameRequest {
   subfolders?: boolean; // What is left out is read from the instruction.
 }
 
-export interface NewNamesRequest {
-  folder: Folder;
-  instruction: string;
-  subfolders: boolean;
-}
-
 export const ChatSortSkill = {
   plan: inFolder(sort),
   change: changeSort,
   takeBackChange,
   rename: inFolder(rename),
-  newNames: inFolder(newNames),
   moves: inFolder(runMoves),
   duplicates: inFolder(runDuplicates),
   setAside: inFolder(runSetAside),
@@ -74,7 +68,7 @@ function inFolder<Request extends { folder: Folder }>(
 }
 
 async function sort(turn: TurnContext, request: SortRequest) {
-  const { folder, instruction, options, allowedFolders, staysInPlace, removesEmptied } = request;
+  const { folder, instruction, options, ...others } = request;
   const said = readNaming(instruction, folder.name);
   const usual = {
     rename: said.rename ?? (await untilStopped(turn, isOn("rename_by_default"))),
@@ -82,12 +76,10 @@ async function sort(turn: TurnContext, request: SortRequest) {
     subfolders: false,
   };
   await runSort(turn, {
+    ...others,
     folder,
     instruction: instruction.trim(),
     options: { ...usual, ...options },
-    allowedFolders,
-    staysInPlace,
-    removesEmptied,
   });
 }
 
@@ -101,13 +93,8 @@ async function rename(turn: TurnContext, request: RenameRequest) {
   const subfolders = request.subfolders ?? said.subfolders ?? false;
   const job = { folder, instruction, dateSource, subfolders };
   if (dateSource || said.onlyDates) return renameByDate(turn, job);
-  return newNames(turn, job);
-}
-
-// A model finds the names, by all that is known of the files.
-function newNames(turn: TurnContext, { folder, instruction, subfolders }: NewNamesRequest) {
-  const wish = [instruction.trim(), t("chatHome.sort.rename.onlyNames")].join("\n");
-  return sort(turn, { folder, instruction: wish, options: { rename: true, subfolders }, staysInPlace: true });
+  // A model finds the names, by all that is known of the files, and reads out of the wish whether they move, too.
+  return sort(turn, { folder, instruction, options: { rename: true, subfolders }, staysInPlace: true });
 }
 
 async function handle(turn: TurnContext, action: CardAction): Promise<void> {
@@ -160,7 +147,7 @@ async function rebuild(turn: TurnContext, block: ChatBlock) {
     return names ? renameAsGiven(turn, job, names) : renameByDate(turn, job);
   }
   if (block.kind !== "plan") return;
-  const { instruction, options, allowedFolders, moves, duplicates, setAside } = block.plan.request;
+  const { instruction, ownWords, options, allowedFolders, moves, duplicates, setAside } = block.plan.request;
   const common = { folder, instruction, subfolders: options.subfolders };
   if (moves) return runMoves(turn, { folder, instruction, moves });
   if (duplicates) return runDuplicates(turn, common);
@@ -168,7 +155,7 @@ async function rebuild(turn: TurnContext, block: ChatBlock) {
     const { to, unwanted } = setAside;
     return runSetAside(turn, { ...common, filters: setAside, to, unwanted });
   }
-  return sort(turn, { folder, instruction, options, allowedFolders });
+  return sort(turn, { folder, instruction, ownWords, options, allowedFolders });
 }
 
 async function reveal(turn: TurnContext, path: string) {

@@ -4,10 +4,11 @@
 import { errorText } from "../../../bridge/failure";
 import { folderOf, isInside, joinPath } from "../../../lib/paths";
 import { cardOf, planKindOf, type AskedMove, type Folder, type SortOptions } from "../../model/blocks";
-import { blocksOf, readyCards, type Conversation } from "../../model/conversation";
+import { blocksOf, readyCards, wordsAbout, type Conversation } from "../../model/conversation";
 import { absolutePath, isOrIsInside } from "../../model/folders";
 import { Stopped, type TurnContext } from "../../model/turn";
 import { ChatSortSkill } from "../../plans/skill";
+import { t } from "../../words/words";
 import { cardSummary } from "./cardSummary";
 import { findFolder, hasDots, kNoDots, namedFolder, pickedFolder } from "./scope";
 import { setAsideFilters } from "./setAsideFilters";
@@ -24,12 +25,17 @@ import {
 const kMostMoves = 200;
 const kMostRenames = 100;
 
+// A model that retells a wish may lose half of it, so whoever plans hears the person, too.
+function ownWords({ conversation }: TurnContext, folder: Folder, userText: string): string {
+  return [...new Set([...wordsAbout(conversation, folder), userText])].join("\n");
+}
+
 type PlanFlow = (turn: TurnContext, folder: Folder, earlier: Partial<SortOptions>) => Promise<void>;
 
-export const planSort = planTool((given) => async (turn, folder, earlier) => {
+export const planSort = planTool((given, { userText }) => async (turn, folder, earlier) => {
   const change = textOf(given["change"]);
   const waiting = change && waitingSort(turn.conversation, folder);
-  if (waiting && (await ChatSortSkill.change(turn, waiting.id, change))) return;
+  if (waiting && (await ChatSortSkill.change(turn, waiting.id, change, userText))) return;
   const wanted = {
     rename: given["rename"],
     duplicates: given["set_aside_duplicates"],
@@ -39,19 +45,26 @@ export const planSort = planTool((given) => async (turn, folder, earlier) => {
   return ChatSortSkill.plan(turn, {
     folder,
     instruction: textOf(given["instruction"]),
+    ownWords: ownWords(turn, folder, userText),
     options: { ...earlier, ...said },
     removesEmptied: given["remove_emptied"] === true,
   });
 });
 
-export const planRename = planTool((given) => {
+export const planRename = planTool((given, { userText }) => {
   const instruction = textOf(given["instruction"]);
   const dateSource = (["taken", "created"] as const).find((source) => source === given["only_add_date"]);
   const subfolders = given["include_subfolders"] === true;
   return (turn, folder) =>
     dateSource
       ? ChatSortSkill.rename(turn, { folder, instruction, dateSource, subfolders })
-      : ChatSortSkill.newNames(turn, { folder, instruction, subfolders });
+      : ChatSortSkill.plan(turn, {
+          folder,
+          instruction: [instruction, t("chatHome.sort.rename.onlyNames")].join("\n"),
+          ownWords: ownWords(turn, folder, userText),
+          options: { rename: true, subfolders },
+          staysInPlace: true,
+        });
 });
 
 export const planNewNames = planTool((given, { userText }) => {

@@ -19,8 +19,13 @@ import type { RowChange, SortPlan } from "./sortPlan";
 
 const kNoEdits = { excluded: new Set<string>(), included: new Map<string, string>() };
 
-// Answers false when it takes a new plan.
-export async function changeSort(turn: TurnContext, blockId: string, wish: string): Promise<boolean> {
+// Answers false when it takes a new plan. `ownWords`: what the person wrote, when a model has retold it.
+export async function changeSort(
+  turn: TurnContext,
+  blockId: string,
+  wish: string,
+  ownWords = wish,
+): Promise<boolean> {
   const shown = sortAt(blockId);
   if (!shown || ai.lacksModel) return false;
   const { folder, sort, edits } = shown;
@@ -35,10 +40,13 @@ export async function changeSort(turn: TurnContext, blockId: string, wish: strin
     lastChange: edits.lastChange?.wish,
   };
   let needsNewPlan = false;
-  const again = (turn: TurnContext) => changeSort(turn, blockId, wish);
+  const again = (turn: TurnContext) => changeSort(turn, blockId, wish, ownWords);
   await withSteps(turn, folder, again, async (steps) => {
     steps.start("plan", t("sort.change.asking"));
-    const change = await follow(turn, askForChange(toChange, wish)).catch((failure: unknown) => {
+    const change = await follow(
+      turn,
+      askForChange(toChange, [...new Set([wish, ownWords])].join("\n")),
+    ).catch((failure: unknown) => {
       if (failure instanceof Stopped) throw failure;
       if (!lacksModel(failure)) throw whyUnchanged(failure);
     });

@@ -31,6 +31,7 @@ import { checkPrompt, type Needs } from "./promptChecks";
 export interface SortJob {
   folder: Folder;
   instruction: string; // Empty when a folder was only pressed.
+  ownWords?: string | undefined; // What the person wrote, when a model has retold it.
   options: SortOptions;
   allowedFolders?: string[] | undefined;
   namesOnly?: boolean | undefined; // The person wants no file read for it.
@@ -222,6 +223,7 @@ async function askPlanner(turn: TurnContext, steps: StepsCard, request: PlannerR
     ),
     basePath: request.folder.path,
     prompt: request.prompt,
+    ownWords: request.ownWords ?? null,
     renameFiles: request.options.rename || null,
     contentLanguage: contentLanguageName(),
     scoped: needs.isScoped || null,

@@ -66,11 +66,12 @@ async function replan(
   on: boolean,
   isOverridden: boolean,
 ) {
-  const { folder, instruction, options, allowedFolders, namesOnly, removesEmptied } = old.sort;
+  const { folder, instruction, ownWords, options, allowedFolders, namesOnly, removesEmptied } = old.sort;
   const steps = new StepsCard();
   const sort = await planSort(turn, steps, {
     folder,
     instruction,
+    ownWords,
     allowedFolders,
     namesOnly,
     removesEmptied,
@@ -103,12 +104,12 @@ async function showSort(turn: TurnContext, plan: SortPlan, isOverridden = false)
   if (sort.message) sayNote(turn, sort.message);
   if (kept.length === 0) {
     say(turn, whyNothingMoves(plan));
-    const { folder, instruction, options, copies } = sort;
+    const { folder, instruction, ownWords, options, copies } = sort;
     // Then a card of their own offers to set the copies aside.
     if (copies?.duplicateFiles)
       return runDuplicates(turn, { folder, instruction, subfolders: options.subfolders });
     const count = await countBelow(turn, sort);
-    return offerBelow(turn, { folder, instruction, options }, count - sort.scan.files.length);
+    return offerBelow(turn, { folder, instruction, ownWords, options }, count - sort.scan.files.length);
   }
   showCard(turn, plan, isOverridden ? t("chatHome.sort.text.anywayIntro") : plan.intro(), isOverridden);
   analytics.trackFunnel("sort", "preview_shown", { source: "chat_home" });
@@ -149,10 +150,10 @@ export async function stopForSafety(turn: TurnContext, plan: SortPlan) {
 
 // Sorts that leave the person's folders as they are.
 async function looseWays({ sort, safety }: SortPlan): Promise<Alternative[]> {
-  const { folder, instruction } = sort;
+  const { folder, instruction, ownWords } = sort;
   const loose = sort.scan.files.filter(({ path }) => !relativeFolder(path, folder.path));
   if (loose.length === 0) return [];
-  const job = { folder, instruction, options: { ...sort.options, subfolders: false } };
+  const job = { folder, instruction, ownWords, options: { ...sort.options, subfolders: false } };
   const allowedFolders = (await foldersAtTop(folder)).filter((name) => !isProgramLike(name));
   const arePhotos = loose.every(({ name }) => isPhoto(name));
   const names = list([
@@ -216,8 +217,8 @@ async function renameWay({ sort }: SortPlan, home: string): Promise<Alternative[
 
 // Turns content analysis on, and plans anew. `hasNoPlan`: then the names alone are offered, too.
 function offerReading(turn: TurnContext, job: SortJob, hasNoPlan: boolean) {
-  const { folder, instruction, options, allowedFolders } = job;
-  const again = { folder, instruction, options, allowedFolders };
+  const { folder, instruction, ownWords, options, allowedFolders } = job;
+  const again = { folder, instruction, ownWords, options, allowedFolders };
   const read: Alternative = {
     id: "read",
     title: t("chatHome.sort.alt.read.title"),
@@ -243,7 +244,7 @@ function offerByType(turn: TurnContext, job: SortJob) {
     title: t("sort.recovery.groupByType"),
     detail: t("chatHome.sort.alt.subfolders.detail"),
   };
-  const run = (turn: TurnContext) => runSort(turn, { ...job, instruction: "" });
+  const run = (turn: TurnContext) => runSort(turn, { ...job, instruction: "", ownWords: undefined });
   showAlternatives(turn, job.folder, [{ id: "byType", icon: "folder", ...texts, run }]);
 }
 

@@ -168,6 +168,7 @@ function introOf(plan: SortPlan): string {
       `chatHome.sort.text.renamed${renamed.every(({ file }) => isPhoto(file)) ? "Photos" : ""}`,
       renamed.length,
     ),
+    ifAny("chatHome.sort.text.copies", plan.sort.copies?.duplicateFiles ?? 0),
     ifAny("chatHome.sort.text.left", rows.length - kept.length),
   ];
   return joined(sentences);
@@ -176,7 +177,7 @@ function introOf(plan: SortPlan): string {
 function contentOf(plan: SortPlan): Omit<PlanContent, "safety"> {
   const { sort, rows, kept, folder } = plan;
   const moving = movingRows(kept, plan.folder.path).length;
-  const { instruction, options, allowedFolders, existingFolders } = sort;
+  const { instruction, ownWords, options, allowedFolders, existingFolders } = sort;
   const used = new Set(foldersOf(kept));
   const renamed = kept.filter(isRenamed);
   const untouched = existingFolders
@@ -197,7 +198,7 @@ function contentOf(plan: SortPlan): Omit<PlanContent, "safety"> {
     tree: summariseTree(kept, instruction),
     options: optionsOf(plan, renamed.length > 0),
     notCovered: notCovered(untouched),
-    request: { instruction, options, allowedFolders },
+    request: { instruction, ownWords, options, allowedFolders },
   };
 }
 
