@@ -111,8 +111,9 @@ TEST_F(SmartSearch, TheModelIsAskedOnceAndItsSilenceIsTold) {
 TEST_F(SmartSearch, TheModelsWordsCountLikeTypedOnes) {
   file("Résumé Ann.txt", "where I have worked");
   file("letter.txt", "Dear Ann");
-  EXPECT_THAT(ask("cv", {}), IsEmpty());
-  EXPECT_THAT(ask("cv", {R"({"text":["cv","resume","curriculum vitae"]})"}), ElementsAre("Résumé Ann.txt: "));
+  EXPECT_THAT(ask("employment history", {}), IsEmpty());
+  EXPECT_THAT(ask("employment history", {R"({"text":["job","resume","curriculum vitae"]})"}),
+              ElementsAre("Résumé Ann.txt: "));
 }
 
 TEST_F(SmartSearch, WordsThatTheModelNamesWinOverATypedOneThatStandsElsewhereByChance) {
@@ -134,6 +135,11 @@ TEST_F(SmartSearch, WhatTheModelSaysInManyWordsIsOneThought) {
   file("Reparatur.txt", "repair, service: the washing machine");
   file("dentista.txt", "chiamare per l'appuntamento");
   file("3.txt", "Studio dentistico Rossi, fattura 12");
+  file("병원.txt", "침 치료 영수증");
+  file("4.txt", "Ambulatorio veterinario, fattura 13");
+  file("Mietvertrag.txt", "Fragen vor der Unterschrift");
+  file("affitto.txt", "Contratto di locazione, Trieste");
+  file("5.txt", "Contratto di locazione ad uso abitativo, Trieste");
   for (int n = 0; n < 20; ++n) file(fmt::format("paper {}.txt", n), "nothing of it");
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"bill for cutting down the tree", R"(["tree","arborist","invoice","rechnung"])", "1.txt: "},
@@ -141,6 +147,8 @@ TEST_F(SmartSearch, WhatTheModelSaysInManyWordsIsOneThought) {
       {"my bicycle: chain", R"(["bicycle|fahrrad","chain|kette|new chain","repair|service|reparatur"])",
        "2.txt: "},
       {"the bill from the dentist", R"(["dentist|dentista|dentistico","bill|invoice|fattura"])", "3.txt: "},
+      {"costs of Miso", R"(["vet|veterinario|동물병원","bill|fattura|영수증"])", "4.txt: "},
+      {"Mietvertrag Wohnung Triest", R"(["mietvertrag|locazione","wohnung|abitativo","triest"])", "5.txt: "},
   };
   for (const auto& [typed, words, first] : cases)
     EXPECT_EQ(ask(typed, {fmt::format(R"({{"text":{}}})", words)}).at(0), first) << words;

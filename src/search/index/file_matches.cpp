@@ -18,6 +18,7 @@
 #include "os/file_facts.h"
 #include "os/folders.h"
 #include "search/index/failures.h"
+#include "search/index/paper_words.h"
 #include "search/index/query_words.h"
 #include "search/index/word_forms.h"
 
@@ -35,7 +36,6 @@ constexpr double kInBook = 0.15;
 constexpr double kInText = 0.5;
 constexpr double kBegins = 0.5;    // What a word counts that only begins another one, or is a part of it.
 constexpr double kOnlyThen = 0.2;  // What a file counts that has nothing but the year or month.
-constexpr double kAllThings = 2;   // What a file counts that has all of which the model tells the synonyms.
 constexpr double kBehind = 0.99;   // Of the score of the one before it.
 constexpr int kGrades = 4;         // Matches of one grade are equal.
 // Letters that begin a word of a text. With fewer, most words would do.
@@ -48,7 +48,7 @@ enum class Form {
   kAny,           // That, or begin another one.
   kOtherLetters,  // That, or stand there in simplified Chinese letters instead of traditional ones, or in
                   // those.
-  kInside,        // That, or be a part of a word in a name.
+  kInside,        // That, or be a part of a word in a name, or another language's word.
 };
 
 // It only breaks ties, so a search goes on without it.
@@ -125,11 +125,15 @@ class Expressions {
   std::string make(const SearchWord& word, bool is_last, Form form, WordsOf where) {
     std::vector<std::string> ways;
     if (!word.plain.empty()) ways = ways_to_write(word, is_last, form, where);
-    for (const std::vector<SearchWord>& synonym : word.synonyms) {
-      std::vector<std::string> parts;
-      for (const SearchWord& part : synonym) parts.push_back(make(part, false, form, where));
-      ways.push_back(both(parts));
-    }
+    const auto add = [&](const std::vector<std::vector<SearchWord>>& others, Form form) {
+      for (const std::vector<SearchWord>& other : others) {
+        std::vector<std::string> parts;
+        for (const SearchWord& part : other) parts.push_back(make(part, false, form, where));
+        ways.push_back(both(parts));
+      }
+    };
+    add(word.synonyms, form);
+    if (form == Form::kInside) add(word.translations, Form::kWhole);
     return either(ways);
   }
 
@@ -393,6 +397,21 @@ void keep_order_of_typed(std::unordered_map<int64_t, Match>& found, uint64_t typ
   }
 }
 
+// A file that has every thing of a wish stands above one that has only some, wherever the words stand. What
+// no file has is no part of it.
+void lift_whole_wish(std::unordered_map<int64_t, Match>& found, uint64_t things) {
+  uint64_t known = 0;
+  double best = 0;
+  for (const auto& [file, match] : found) {
+    known |= match.share.words & things;
+    best = std::max(best, match.score);
+  }
+  if (std::popcount(known) < 2) return;
+  for (auto& [file, match] : found) {
+    if (!(known & ~match.share.words)) match.score += best;
+  }
+}
+
 // A file counts for which of the words it has.
 std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
   for (const bool also_frequent : {false, true}) {
@@ -400,14 +419,14 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
     uint64_t typed = 0;
     uint64_t dates = 0;
     uint64_t stretches = 0;  // Years and months: many files have them, but few have a certain day.
-    uint64_t things = 0;     // Each told in several words by the model.
+    uint64_t told = 0;       // By the model, in several words or as they were typed.
     for (size_t word = 0; word < words.size(); ++word) {
       const bool tells_when = words.at(word).tells_when();
       const bool is_typed = words.at(word).weight == 1;
       if (is_typed) typed |= uint64_t{1} << word;
       if (tells_when) dates |= uint64_t{1} << word;
       if (tells_when && !words.at(word).tells_day()) stretches |= uint64_t{1} << word;
-      if (!words.at(word).synonyms.empty()) things |= uint64_t{1} << word;
+      if (words.at(word).is_told) told |= uint64_t{1} << word;
       auto with_word = files_with(files, words, word, tells_when ? Form::kAny : Form::kWhole, also_frequent);
       // "07/05/2023" may be a day of July, too.
       for (const auto& [file, counts] : files_with(files, words, word, Form::kInside, also_frequent)) {
@@ -423,12 +442,12 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
     }
     if (found.empty()) continue;
     keep_order_of_typed(found, typed);
+    lift_whole_wish(found, told);
     std::vector<Match> matches;
     double best = 0;
     for (auto& [file, match] : found) {
       match.share.is_then = match.share.words & dates;
       if (!(match.share.words & ~stretches)) match.score *= kOnlyThen;
-      if (std::popcount(things) > 1 && !(things & ~match.share.words)) match.score *= kAllThings;
       best = std::max(best, match.score);
       matches.push_back(match);
     }
@@ -508,16 +527,34 @@ class FileSearch {
     Expressions telling(database_, found_.words);
     add_together(telling);
     found_.has_all_words = !found_.hits.empty();
+    if (found_.has_all_words) return;
     Expressions lasting(database_, without_time_words(found_.words));
-    if (found_.has_all_words || lasting.has_same_words(telling)) return;
-    add_names(lasting);
-    found_.by_name = found_.hits.size();
-    add_together(lasting);
+    if (!lasting.has_same_words(telling)) {
+      add_names(lasting);
+      found_.by_name = found_.hits.size();
+      add_together(lasting);
+    }
+    if (found_.hits.empty()) add_with_known_words();
+  }
+
+  // Without those that no file has: they may be misspelt, if no model tells them. "The bill from the dentist"
+  // is also a "fattura".
+  void add_with_known_words() {
+    std::vector<SearchWord> wanted = with_other_languages(without_time_words(found_.words), is_word_);
+    const IsKnown is_known = known_as(database_, Form::kInside);
+    const size_t unknown = std::erase_if(wanted, [&](const SearchWord& word) { return !is_known(word); });
+    if (unknown && (!models_words_.empty() || wanted.size() < 2)) return;
+    Expressions words(database_, std::move(wanted));
+    KnownMatches known;
+    for (const Form form : {Form::kWhole, Form::kInside}) {
+      if (found_.hits.empty()) add([&](Stretch& files) { return together(files, words, form, known); });
+    }
   }
 
   void add_with_some_words() {
-    std::vector<SearchWord> wanted =
-        with_compounds_apart(without_time_words(found_.words), is_known_, is_word_);
+    std::vector<SearchWord> wanted = without_time_words(found_.words);
+    if (found_.hits.empty()) wanted = with_other_languages(wanted, is_word_);
+    wanted = with_compounds_apart(wanted, is_known_, is_word_);
     for (const std::string& said : models_words_) add_said(wanted, said);
     Expressions lasting(database_, std::move(wanted));
     add([&](Stretch& files) { return with_some_words(files, lasting); });
@@ -539,7 +576,10 @@ class FileSearch {
     if (ways.size() < 2) {
       for (SearchWord& word : ways.empty() ? std::vector<SearchWord>() : ways.front()) {
         word.weight = kSaidByModel;
-        if (typed({word}) == wanted.end()) wanted.push_back(std::move(word));
+        if (const auto same = typed({word}); same != wanted.end())
+          same->is_told = true;
+        else
+          wanted.push_back(std::move(word));
       }
       return;
     }
@@ -549,6 +589,7 @@ class FileSearch {
       same = wanted.emplace(same);
       same->weight = kSaidByModel;
     }
+    same->is_told = true;
     std::ranges::move(ways, std::back_inserter(same->synonyms));
   }
 

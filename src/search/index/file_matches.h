@@ -6,6 +6,7 @@
 //   3. the same in name, folder and text together;
 //   4. words that are parts of those in a name: "vertrag" in "Mietvertrag.pdf";
 //   5. only when no file has all words, the same without those that tell when it was, as in "from last year";
+//      else all that any file has, also as other languages call it: "dentist bill" is a "fattura";
 //   6. then those with some of the words: the rare ones tell most, and more in a name than in a long text. A
 //      word that only begins another one tells less, and a date alone nearly nothing.
 // Among equals the closest comes first (BM25), then the newest; with a month of any year the newest first.

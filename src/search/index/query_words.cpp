@@ -153,7 +153,7 @@ class KnownWords {
     std::vector<std::string> all;
     if (words.size() < 2) {  // Korean, which the dictionaries leave whole, or a name with a particle.
       rests_.clear();
-      all = split(letters).words;
+      all = with_rests(letters, split(letters).words);
       return all.empty() ? words : all;
     }
     for (const std::string& word : words) {
@@ -166,6 +166,23 @@ class KnownWords {
   bool has(std::string_view letters) {
     const std::vector<QueryWord> words = cut_query(letters);
     return words.size() == 1 && ++asked_ <= kMostAsked && is_known_({words[0]});
+  }
+
+  // What is left between known words is one, too, unless it is a particle: "동물병원" is more than "병원".
+  static std::vector<std::string> with_rests(std::string_view letters,
+                                             const std::vector<std::string>& known) {
+    std::vector<std::string> all;
+    const auto add_rest = [&](std::string_view rest) {
+      if (length_of(rest) > 1) all.emplace_back(rest);
+    };
+    for (const std::string& word : known) {
+      const size_t begin = letters.find(word);
+      add_rest(letters.substr(0, begin));
+      all.push_back(word);
+      letters.remove_prefix(begin + word.size());
+    }
+    add_rest(letters);
+    return all;
   }
 
   struct Cut {

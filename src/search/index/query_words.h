@@ -19,6 +19,8 @@ struct SearchWord : QueryWord {
   double weight = 1;
   // What a model says for the same thing: each a word, or several of which a file must have all.
   std::vector<std::vector<SearchWord>> synonyms{};
+  std::vector<std::vector<SearchWord>> translations{};  // From paper_words.h.
+  bool is_told = false;                                 // A model names this thing, too.
 
   bool has_year() const;
   bool tells_when() const { return !dates.empty() || has_year(); }

@@ -18,6 +18,7 @@ namespace {
 constexpr size_t kLeastLetters = 3;
 constexpr int kMostCompared = 400;  // Words that begin alike.
 constexpr size_t kMostForms = 20;
+constexpr int kYearBeforeTaiwans = 1911;  // There 2023 is the year 112.
 
 class Stemmers {
  public:
@@ -94,10 +95,10 @@ std::vector<std::string> forms_of(const WrittenDate& date, bool also_unsure) {
   const auto [year, month, day] = date;
   using Forms = std::vector<const char*>;
   const Forms numbers =
-      !day    ? Forms{"{m} {y}", "{y} {m}", "{y} 年 {m}", "{y} 년 {m}"}
+      !day    ? Forms{"{m} {y}", "{y} {m}", "{y} 年 {m}", "{y} 년 {m}", "{taiwan} 年 {m}"}
       : !year ? Forms{"{d} {m}", "{m} {d}", "{m} 月 {d}", "{m} 월 {d}"}
-              : Forms{"{d} {m} {y}",     "{m} {d} {y}",       "{y} {m} {d}",      "{d} {m} {yy:02}",
-                      "{m} {d} {yy:02}", "{y} 年 {m} 月 {d}", "{y} 년 {m} 월 {d}"};
+              : Forms{"{d} {m} {y}",     "{m} {d} {y}",       "{y} {m} {d}",       "{d} {m} {yy:02}",
+                      "{m} {d} {yy:02}", "{y} 年 {m} 月 {d}", "{y} 년 {m} 월 {d}", "{taiwan} 年 {m} 月 {d}"};
   std::vector<std::string> forms;
   if (!year && !day) {  // Any year's.
     for (const std::string& name : names_of_month(month)) forms.push_back(fmt::format("\"{}\"", name));
@@ -112,7 +113,8 @@ std::vector<std::string> forms_of(const WrittenDate& date, bool also_unsure) {
       for (const char* form : numbers) {
         forms.push_back(fmt::format(
             "\"{}\"", fmt::format(fmt::runtime(form), fmt::arg("y", year), fmt::arg("yy", year % 100),
-                                  fmt::arg("m", written_month), fmt::arg("d", written_day))));
+                                  fmt::arg("taiwan", year - kYearBeforeTaiwans), fmt::arg("m", written_month),
+                                  fmt::arg("d", written_day))));
       }
     }
     for (const std::string& name : names_of_month(month)) {
@@ -137,13 +139,14 @@ std::vector<std::string> forms_of(const WrittenDate& date, bool also_unsure) {
 
 std::vector<std::string> in_other_chinese(const std::string& word) {
   std::vector<std::string> others;
-  for (const char* change : {"Traditional-Simplified", "Simplified-Traditional"}) {
+  for (const std::string_view change : {"Traditional-Simplified", "Simplified-Traditional"}) {
     UErrorCode error = U_ZERO_ERROR;
     const std::unique_ptr<icu::Transliterator> letters(
-        icu::Transliterator::createInstance(change, UTRANS_FORWARD, error));
+        icu::Transliterator::createInstance(change.data(), UTRANS_FORWARD, error));
     if (U_FAILURE(error)) continue;
     auto text = icu::UnicodeString::fromUTF8(word);
     letters->transliterate(text);
+    if (change.starts_with("Simplified")) text.findAndReplace(u"台", u"臺");  // Both are traditional.
     std::string other;
     if (text.toUTF8String(other) != word) others.push_back(std::move(other));
   }

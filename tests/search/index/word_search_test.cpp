@@ -178,6 +178,33 @@ TEST_F(WordSearch, WordsThatWereWrittenTogetherAreFoundApart) {
   EXPECT_THAT(typeahead_files(*db, "spülmaschine", 8), IsEmpty());  // These only look alike.
 }
 
+TEST_F(WordSearch, PapersAreFoundByWhatTheyAreCalledInOtherLanguages) {
+  file("1.txt", "Studio dentistico Rossi, fattura 12");
+  file("2.txt", "Bolletta energia elettrica, marzo 2025");
+  file("3.txt", "Spett.le palestra, comunico la disdetta");
+  file("4.txt", "房屋租賃契約書，臺北市");
+  file("5.txt", "電費通知單 民國112年5月");
+  file("6.txt", "電費通知單 民國112年7月");
+  file("7.txt", "Impfpass: Tetanus, Grippe");
+  file("bill.txt", "his name");
+  file("dentista.txt", "chiamare giovedì");
+  file("electricity.txt", "lecture notes");
+  const std::pair<const char*, const char*> cases[] = {
+      {"the bill from the dentist", "1.txt"},
+      {"electricity bill march 2025", "2.txt"},
+      {"Stromrechnung März 2025", "2.txt"},
+      {"Kündigung Fitnessstudio", "3.txt"},
+      {"台北租房合同", "4.txt"},
+      {"rental contract taipei", "4.txt"},
+      {"2023年5月電費", "5.txt"},
+      {"Grippeimpfung", "7.txt"},
+  };
+  for (const auto& [typed, expected] : cases)
+    EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), expected) << typed;
+  // What is called as typed needs no other language.
+  EXPECT_THAT(names(typeahead_files(*db, "bill", 8)), ElementsAre("bill.txt"));
+}
+
 TEST_F(WordSearch, PhotosAreFoundByWhenAndWhereTheyWereTaken) {
   const std::string photo = sandbox.write("IMG_1.jpg", holiday_exif().jpeg());
   KnownNames photos(*db, [](const Connection&) { return true; });
