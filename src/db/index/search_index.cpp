@@ -307,7 +307,7 @@ void clear_forgotten_words(Database& database) {
   const auto changes = [](const Connection& db) {
     return db.first("SELECT total_changes()", [](const Row& row) { return row.integer(0); }).value_or(0);
   };
-  for (const char* words : kWordIndexes) {
+  for (const char* words : {"file_names_fts", "file_texts_fts"}) {
     // A negative number of pages begins to write the index anew, without what was deleted.
     int64_t pages = -kPagesAtOnce;
     for (bool more = true; more; pages = kPagesAtOnce, let_others_in()) {
@@ -317,7 +317,10 @@ void clear_forgotten_words(Database& database) {
       more = changes(db) - before > 1;  // Which is the statement itself.
     }
   }
-  Connection(database).batch("PRAGMA wal_checkpoint (TRUNCATE)");
+  // It is small, and may hold words that no entity has any more, which a merge would keep.
+  const Connection db(database);
+  db.run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
+  db.batch("PRAGMA wal_checkpoint (TRUNCATE)");
 }
 
 void drop_former_search_index(Database& database) {

@@ -4,6 +4,7 @@
 
 #include "db/index/file_index.h"
 #include "db/index/reading_records.h"
+#include "db/index/search_index.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -43,7 +44,8 @@ class FileGraph : public testing::Test {
   }
 
   Sandbox sandbox_;
-  Connection db{Database::open(sandbox_ / "quorva.db", {})};
+  const std::shared_ptr<Database> database = Database::open(sandbox_ / "quorva.db", {});
+  Connection db{database};
 };
 
 TEST_F(FileGraph, FollowsAFile) {
@@ -151,6 +153,20 @@ TEST_F(FileGraph, OfAForgottenFileNothingStays) {
   }
   EXPECT_THAT(mentions(), ElementsAre("A in /t/stays"));
   EXPECT_THAT(relationships(), ElementsAre("/t/stays in /t/stays"));
+}
+
+// A failure of the index is let pass when an entity changes, so it may hold words that no entity has.
+TEST_F(FileGraph, OfForgottenEntitiesNoWordStaysInTheIndex) {
+  add_entity("Kosler", "/t/gone");
+  add_entity("Marsich", "/t/gone");
+  db.run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
+  db.run("UPDATE entities SET name = '' WHERE id = 'Kosler'");
+  for (const char* entity : {"Kosler", "Marsich"}) forget_orphaned_entity(db, entity, kNow);
+  clear_forgotten_words(*database);
+  for (const char* word : {"osler", "arsich"}) {
+    EXPECT_FALSE(db.exists("SELECT 1 FROM entities_fts_data WHERE instr(block, CAST(? AS BLOB))", word))
+        << word;
+  }
 }
 
 }  // namespace
