@@ -69,9 +69,12 @@ std::vector<std::string> resolve_ocr_languages(std::string_view setting, std::st
     const auto tag = normalize_language_tag(piece);  // "auto" is none.
     if (tag && tags.size() < kMostLanguages && std::ranges::count(tags, *tag) == 0) tags.push_back(*tag);
   }
-  if (!tags.empty()) return tags;
-  tags.push_back(normalize_language_tag(system_language).value_or("en-US"));
-  if (language_of(tags[0]) != "en") tags.push_back("en-US");
+  // None comes alone: in Korean letters, an Italian scan makes no sense.
+  for (const std::string& other :
+       {normalize_language_tag(system_language).value_or("en-US"), std::string("en-US")}) {
+    if (tags.size() < kMostLanguages && std::ranges::count(tags, language_of(other), language_of) == 0)
+      tags.push_back(other);
+  }
   return tags;
 }
 

@@ -21,6 +21,9 @@ namespace {
 
 constexpr uint32_t kLongestSide = 32'767;
 constexpr size_t kMostOutput = 8 * 1024 * 1024;
+constexpr double kDoubtful =
+    75;  // Percent. What is read in the wrong letters has less, a clear scan over 90.
+constexpr int kLeastDoubted = 4;  // Words. A photo may have one or two that are none.
 
 // Whole signatures count: Tesseract takes what is no picture for a list of other files, and reads those.
 bool is_readable_picture(std::string_view head) {
@@ -62,18 +65,18 @@ Picture open_picture(const fs::path& picture, const OcrJob& job) {
   return {std::move(file), facts.is_turned};
 }
 
-ChildResult recognise(const Picture& picture, const std::string& languages, const OcrJob& job) {
+ChildResult ask_tesseract(const Picture& picture, const std::vector<std::string>& how, const OcrJob& job) {
   std::error_code unknown;
   const fs::path ours = job.programs.assets / "tesseract";
   const std::string program = fs::is_regular_file(ours, unknown) ? ours.native() : "tesseract";
-  ChildCommand command{.words = {program, "stdin", "stdout", "-l", languages},
+  lseek(picture.file.get(), 0, SEEK_SET);
+  ChildCommand command{.words = {program, "stdin", "stdout"},
                        .time_limit = job.programs.step_limit,
                        .input_file = picture.file.get(),
                        .environment = {{"OMP_THREAD_LIMIT", "1"}},
                        .memory_limit = kReaderMemory,
                        .output_limit = kMostOutput};
-  // Tesseract doesn't heed EXIF, but can find out by itself. That takes nearly a second.
-  if (picture.is_turned) command.words.insert(command.words.end(), {"--psm", "1"});
+  command.words.insert(command.words.end(), how.begin(), how.end());
   if (const auto data = tessdata_dir(job.programs.assets)) command.environment["TESSDATA_PREFIX"] = *data;
   try {
     return run_child(command, job.run);
@@ -113,6 +116,65 @@ OcrError exit_error(const ChildResult& result) {
           fmt::format("tesseract exited Some({}){}", result.code, words)};
 }
 
+void expect_success(const ChildResult& result, const OcrJob& job) {
+  if (result.ok()) return;
+  if (result.end == ChildResult::End::kStopped) throw Stopped();
+  if (result.end == ChildResult::End::kOutOfTime) {
+    const auto seconds = job.programs.step_limit.count();
+    log_warn("tesseract exceeded {}s; killing", seconds);
+    throw OcrError("tesseract_timeout", fmt::format("tesseract page deadline exceeded ({}s)", seconds));
+  }
+  throw exit_error(result);
+}
+
+struct Reading {
+  std::string text;
+  double confidence = 100;  // The mean of its words, in percent.
+};
+
+// Before the text it writes a table of all it has met, with 12 columns. The last two are confidence and word.
+Reading read_in(const std::string& languages, const Picture& picture, const OcrJob& job) {
+  std::vector<std::string> how{"-l", languages};
+  // Tesseract doesn't heed EXIF, but can find out by itself. That takes nearly a second.
+  if (picture.is_turned) how.insert(how.end(), {"--psm", "1"});
+  how.insert(how.end(), {"tsv", "txt"});
+  const ChildResult result = ask_tesseract(picture, how, job);
+  expect_success(result, job);
+  std::string_view rest = result.output;
+  double sum = 0;
+  int words = 0;
+  while (true) {
+    const std::string_view line = rest.substr(0, rest.find('\n'));
+    const auto columns = split(line, '\t');
+    if (columns.size() != 12) break;
+    if (const auto confidence = parse_number<double>(columns[10]); confidence && !trim(columns[11]).empty()) {
+      sum += *confidence;
+      ++words;
+    }
+    rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+  }
+  return {std::string(rest), words < kLeastDoubted ? 100 : sum / words};
+}
+
+// The languages that are written in the letters of the picture; empty when it shows too few, or Latin ones.
+std::string languages_of_script(const Picture& picture, const OcrJob& job) {
+  constexpr std::pair<std::string_view, const char*> kScripts[] = {
+      {"Korean", "ko"},     {"Hangul", "ko"}, {"Han", "zh-Hant zh-Hans"},
+      {"Japanese", "ja"},   {"Arabic", "ar"}, {"Cyrillic", "ru uk"},
+      {"Greek", "el"},      {"Hebrew", "he"}, {"Thai", "th"},
+      {"Devanagari", "hi"},
+  };
+  const ChildResult result = ask_tesseract(picture, {"--psm", "0"}, job);
+  if (result.end == ChildResult::End::kStopped) throw Stopped();
+  for (const std::string_view line : split(result.output, '\n')) {
+    for (const auto& [script, tags] : kScripts) {
+      if (line == fmt::format("Script: {}", script))
+        return tesseract_languages(resolve_ocr_languages(tags, "en"), job.programs.assets);
+    }
+  }
+  return "";
+}
+
 }  // namespace
 
 std::string tesseract_languages(const std::vector<std::string>& tags, const fs::path& assets) {
@@ -128,19 +190,18 @@ std::string tesseract_languages(const std::vector<std::string>& tags, const fs::
   return codes.empty() ? "eng" : fmt::format("{}", fmt::join(codes, "+"));
 }
 
-std::optional<std::string> run_tesseract(const fs::path& picture, const std::string& languages,
+std::optional<std::string> run_tesseract(const fs::path& file, const std::string& languages,
                                          const OcrJob& job) {
-  const ChildResult result = recognise(open_picture(picture, job), languages, job);
-  if (result.ok()) return non_blank_text(to_valid_utf8(result.output));
-  if (result.end == ChildResult::End::kStopped) throw Stopped();
-  if (result.end == ChildResult::End::kOutOfTime) {
-    const auto seconds = job.programs.step_limit.count();
-    log_warn("tesseract exceeded {}s for {}; killing", seconds, picture.native());
-    throw OcrError("tesseract_timeout", fmt::format("tesseract page deadline exceeded ({}s)", seconds));
+  const Picture picture = open_picture(file, job);
+  Reading reading = read_in(languages, picture, job);
+  if (reading.confidence < kDoubtful) {
+    const std::string others = languages_of_script(picture, job);
+    if (!others.empty() && others != languages) {
+      Reading other = read_in(others, picture, job);
+      if (other.confidence > reading.confidence) reading = std::move(other);
+    }
   }
-  const OcrError error = exit_error(result);
-  log_warn("OCR failed for {} — {}", picture.native(), error.what());
-  throw error;
+  return non_blank_text(to_valid_utf8(reading.text));
 }
 
 }  // namespace quorva

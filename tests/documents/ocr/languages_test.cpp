@@ -10,12 +10,13 @@
 namespace quorva {
 namespace {
 
-TEST(OcrLanguages, AreTheChosenOnesOrTheSystems) {
+TEST(OcrLanguages, AreTheChosenOnesBesideTheSystems) {
   const std::array<const char*, 3> cases[] = {
       {"de fr, ja;pt", "it", "de,fr,ja,pt"},
-      {"de,DE,de", "", "de"},
+      {"de,DE,de", "", "de,en-US"},
+      {"ko-KR", "it_IT.UTF-8", "ko-KR,it-IT,en-US"},
       {"de,fr,es,it,nl", "", "de,fr,es,it"},
-      {"zh_hant_tw es-419-x", "", "zh-Hant-TW,es-419"},
+      {"zh_hant_tw es-419-x", "", "zh-Hant-TW,es-419,en-US"},
       {"AUTO", "de_DE.UTF-8@euro", "de-DE,en-US"},
       {" ", "en_GB", "en-GB"},
       {"x1 POSIX", "C.UTF-8", "en-US"},

@@ -1,5 +1,6 @@
 #include "documents/ocr/ocr_file.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -86,21 +87,43 @@ TEST_F(OcrFileTest, TheHelperDrawsThePagesThatItIsAskedFor) {
 TEST_F(OcrFileTest, TesseractGetsThePictureItsLanguagesAndItsLimits) {
   tesseract_that(R"sh(echo "$* $OMP_THREAD_LIMIT ${TESSDATA_PREFIX##*/} $(ulimit -v) $(cat)")sh");
   const auto picture = sandbox_.write("a.PNG", "P1 dots");
-  EXPECT_EQ(recognise(picture, {"fil", "ja"}), "stdin stdout -l jpn 1  1048576 P1 dots\n");
+  EXPECT_EQ(recognise(picture, {"fil", "ja"}), "stdin stdout -l jpn tsv txt 1  1048576 P1 dots\n");
   sandbox_.write("tessdata/deu.traineddata", "");
   sandbox_.write("tessdata/chi_tra.traineddata", "");
   EXPECT_EQ(recognise(picture, {"de", "ja", "zh-HK", "de-AT"}),
-            "stdin stdout -l deu+chi_tra 1 tessdata 1048576 P1 dots\n");
-  EXPECT_THAT(recognise(picture, {"ja"}), testing::HasSubstr("-l eng 1"));
+            "stdin stdout -l deu+chi_tra tsv txt 1 tessdata 1048576 P1 dots\n");
+  EXPECT_THAT(recognise(picture, {"ja"}), testing::HasSubstr("-l eng tsv txt 1"));
 }
 
 TEST_F(OcrFileTest, TesseractTurnsWhatTheCameraHeldOnItsSide) {
   tesseract_that(R"sh(echo "$*")sh");
-  for (const auto& [orientation, words] : std::map<int, std::string>{{1, "stdin stdout -l eng\n"},
-                                                                     {2, "stdin stdout -l eng\n"},
-                                                                     {6, "stdin stdout -l eng --psm 1\n"}}) {
+  for (const auto& [orientation, words] :
+       std::map<int, std::string>{{1, "stdin stdout -l eng tsv txt\n"},
+                                  {2, "stdin stdout -l eng tsv txt\n"},
+                                  {6, "stdin stdout -l eng --psm 1 tsv txt\n"}}) {
     const Exif exif{.image = {{Exif::kOrientation, orientation}}};
     EXPECT_EQ(recognise(sandbox_.write("a.jpg", exif.jpeg())), words) << orientation;
+  }
+}
+
+TEST_F(OcrFileTest, WhatMakesNoSenseIsReadOnceMoreInTheLanguagesOfItsScript) {
+  const struct {
+    int english;  // How sure Tesseract is of the words that it reads so.
+    const char* script;
+    int korean;
+    const char* expected;
+  } cases[] = {
+      {30, "Korean", 95, "kor+eng"}, {95, "Korean", 99, "eng"}, {30, "Korean", 20, "eng"},
+      {30, "Latin", 95, "eng"},      {30, "", 95, "eng"},
+  };
+  for (const auto& [english, script, korean, expected] : cases) {
+    tesseract_that(fmt::format(R"sh([ "$(cat)" = "P1 dots" ] || exit 1
+        if [ "$4" = 0 ]; then echo "Script: {}"; exit; fi
+        if [ $4 = eng ]; then sure={}; else sure={}; fi
+        for word in a b c d; do printf '5\t1\t1\t1\t1\t1\t0\t0\t9\t9\t%s\t%s\n' $sure $word; done
+        echo "$4")sh",
+                               script, english, korean));
+    EXPECT_EQ(trim(recognise(sandbox_.write("a.png", "P1 dots"))), expected) << english << script << korean;
   }
 }
 
