@@ -61,6 +61,8 @@ SmartSearchResponse smart_search_explained(Database& database, const AskModel& a
   request = trim(request);
   if (request.empty()) return {};
   probe_search_index(database);
+  // The first folder is yet to come: nobody needs to ask a model.
+  if (!Connection(database).exists("SELECT 1 FROM file_search LIMIT 1")) return {};
 
   SmartSearchResponse response;
   const auto ask_and_note = [&](std::string instructions, std::string text) {

@@ -97,13 +97,14 @@ TEST_F(SmartSearch, WithoutAUsableModelTheWordsAreRanked) {
 }
 
 TEST_F(SmartSearch, TheModelIsAskedOnceAndItsSilenceIsTold) {
-  file("lease.txt", "rent");
   const auto search_with = [&](std::optional<std::string> reply) {
     int questions = 0;
     const AskModel ask = [&](std::string, std::string) { return ++questions, reply; };
     const auto response = smart_search_explained(*db, ask, "my lease", {}, spaces);
     return std::tuple(response.results.size(), questions, response.is_model_silent);
   };
+  EXPECT_EQ(search_with(std::nullopt), std::tuple(0, 0, false)) << "there is nothing to find";
+  file("lease.txt", "rent");
   EXPECT_EQ(search_with(std::nullopt), std::tuple(1, 1, true));
   EXPECT_EQ(search_with(""), std::tuple(1, 1, false));  // There is no model.
 }

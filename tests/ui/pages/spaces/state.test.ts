@@ -50,7 +50,7 @@ test.each([
   await Promise.all([indexing.index(directory), indexing.index(directory)]);
   expect(counts).toEqual(expected);
   expect(indexing.countOf(directory)).toBeUndefined();
-  expect(shown()).toEqual([expect.stringContaining("1,200 files are now searchable")]);
+  expect(shown()).toEqual([expect.stringContaining("1,200 files with text are now searchable")]);
   expect(toast.list[0]!.duration).toBeGreaterThan(0); // It lies on whatever the person does by now.
 });
 
@@ -88,7 +88,7 @@ test.each<[string, { fileCount: number; phrase?: object; looseCount?: number }, 
   [
     "that there is no model",
     { fileCount: 3, phrase: { code: "llm.no_model", facts: {} } },
-    [/3 files are now .* need a language model\.$/],
+    [/3 files .* now .* need a language model\.$/],
   ],
   [
     "that the model died",
@@ -107,7 +107,11 @@ test.each<[string, { fileCount: number; phrase?: object; looseCount?: number }, 
     [/the 2 loose files into folders\?$/],
   ],
   ["a drive that was pulled out", { fileCount: 0 }, []],
-  ["that no file is loose", { fileCount: 3, looseCount: 0 }, [/^Finished .* 3 files are now searchable\.$/]],
+  [
+    "that no file is loose",
+    { fileCount: 3, looseCount: 0 },
+    [/^Finished .* 3 files with text are now searchable\.$/],
+  ],
 ])("the end of a reading doesn't hide %s", async (_, { fileCount, phrase, looseCount = 2 }, expected) => {
   startCore({
     ...spaceCommands([space()]),
