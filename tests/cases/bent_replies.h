@@ -60,10 +60,12 @@ inline const json::Record MixedReply::record{
     "MixedReply", json::field("seed", &MixedReply::seed), json::field("ways", &MixedReply::ways),
     json::field("text", &MixedReply::text), json::field("names", &MixedReply::names)};
 
-// Of several ways at once: see mixed_replies.mjs. A file without a folder stays.
-inline std::vector<MixedReply> mixed_replies(int first_seed, int count, const std::vector<MeantRow>& plan) {
+// Of several ways at once: see mixed_replies.mjs. A file without a folder stays. `kind` is "known" for
+// folders that the reader knows, or "nothing" for replies that say none.
+inline std::vector<MixedReply> mixed_replies(int first_seed, int count, const std::vector<MeantRow>& plan,
+                                             std::string_view kind = "") {
   return replies_of<MixedReply>(
-      fmt::format("mixed_replies.mjs {} '{}' {}", first_seed, json::to_json_string(plan), count));
+      fmt::format("mixed_replies.mjs {} '{}' {} {}", first_seed, json::to_json_string(plan), count, kind));
 }
 
 }  // namespace quorva

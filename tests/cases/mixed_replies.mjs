@@ -4,7 +4,8 @@
 //   node tests/cases/mixed_replies.mjs 7 '[{"file": "rent.pdf", "folder": "Home"}, {"file": "setup.exe"}]' 100
 //
 // answers the replies of the seeds 7 to 106: { seed, ways, text, names }. A file without a folder stays; `names` has the
-// new name of each file that gets one. What no person could read either is left out.
+// new name of each file that gets one. What no person could read either is left out. With "nothing" behind the count, the
+// replies name the files and say no folder: then none may move.
 import { pathToFileURL } from "node:url";
 
 // The same seed gives the same reply on every machine.
@@ -38,6 +39,7 @@ const keys = {
   French: ["fichier", "dossier", "raison"],
   Chinese: ["文件", "文件夹", "原因"],
   Korean: ["파일", "폴더", "이유"],
+  "from and to": ["from", "to", "reason"],
 };
 
 const order = {
@@ -57,6 +59,7 @@ const extras = {
   "where it lies": (row, key) => ({ currentFolder: "Downloads", ...kept(row, key) }),
   "what was asked": (row, key) => ({ modified: "2024-05-17", ...kept(row, key), size: 12345 }),
   "what it is about": (row, key) => ({ content: `Case ${row.number}`, ...kept(row, key) }),
+  "whose it is": (row, key) => ({ owner: row.number % 2 ? "Ann" : "Lee", urgent: "no", ...kept(row, key) }),
   "what becomes of it": (row) => ({ status: row.stays ? "unchanged" : "moved" }),
   "whether it moves": (row) => ({ move: !row.stays }),
 };
@@ -133,6 +136,16 @@ const containers = {
   "numbers under folders": (rows) => byFolder(rows, ({ number }) => number),
   "file as an object": (rows, { row, names }) =>
     rows.map((one) => ({ ...row(one), [names[0]]: { name: one.file } })),
+  "files under new folders": (rows) => ({ newFolders: byFolder(rows) }),
+  "new paths": (rows, { row, names }) =>
+    rows.map((one) => {
+      const path = one.stays ? one.folder : `${one.folder}/${nameOf(one.path)}`;
+      return { ...row(one), [names[1]]: path };
+    }),
+  "folders made first": (rows, { row, names }) => [
+    ...Object.keys(byFolder(rows)).map((folder) => ({ action: "create_folder", [names[1]]: folder })),
+    ...rows.map((one) => ({ action: "move", ...row(one) })),
+  ],
   pairs: (rows) => rows.map(({ file, folder }) => [file, folder]),
   arrows: (rows) => rows.map(({ file, folder }) => `${file} -> ${folder}`),
 };
@@ -151,6 +164,8 @@ const wrappers = {
   "result of data": (plan) => ({ result: { data: plan } }),
   "in a list": (plan) => [{ sortingPlan: plan }],
   "in a text": (plan) => ({ output: JSON.stringify({ sortingPlan: plan }) }),
+  moved: (plan) => ({ moved: plan }),
+  "as a call": (plan) => ({ name: "sort_files", arguments: plan }),
   "with its state": (plan) => ({ status: "success", plan, message: "All files have a place." }),
 };
 
@@ -185,10 +200,15 @@ const stays = {
   "under a strange title": (files) => ({ "zostają tutaj": files }),
   "in no list": () => ({}),
   "in the plan": () => ({}),
+  "in the plan, by a dash": () => ({}),
   "in the plan, in a strange language": () => ({}),
   "in the plan, by a word beside": () => ({}),
 };
-const kStays = { "in the plan": "no change needed", "in the plan, in a strange language": "zostaje" };
+const kStays = {
+  "in the plan": "no change needed",
+  "in the plan, by a dash": "-",
+  "in the plan, in a strange language": "zostaje",
+};
 
 const around = {
   nothing: (json) => json,
@@ -224,12 +244,12 @@ const axes = {
 
 // --- A reply ---
 
-function isReadable(ways, plan) {
+function isReadable(ways, plan, isKnown) {
   const folders = new Set(plan.map(({ folder }) => folder).filter(Boolean));
   const isText = ways.wrappers === "in a text";
   return !(
-    // One title over all files may mean anything.
-    folders.size < 2 ||
+    // One title over all files may mean anything, unless it is a known folder.
+    folders.size < (isKnown ? 1 : 2) ||
     (isText && ways.slips !== "none") ||
     (ways.wrappers === "none" && ways.beside !== "nothing")
   );
@@ -242,6 +262,7 @@ const kFilesInLists = [
   "folders in folders",
   "numbers under folders",
   "files in a text",
+  "files under new folders",
 ];
 const kStates = ["what becomes of it", "whether it moves"];
 
@@ -263,6 +284,9 @@ function chooseWays(chance) {
   if (isBeside && !kStates.includes(ways.extras)) ways.extras = kStates[0];
   if (isBeside && (kFilesAsTexts.includes(ways.containers) || kFilesInLists.includes(ways.containers)))
     ways.stays = "asked";
+  if (ways.containers === "new paths") Object.assign(ways, { newNames: "nowhere", spellFolder: "exactly" });
+  // Whose it is may well be its folder, where no key says more.
+  if (isGrouped && ways.extras === "whose it is") ways.extras = "reason";
   if (ways.containers === "files in a text" && ways.spellFile === "without extension")
     ways.spellFile = "exactly";
   // Numbers are only understood where all files have one, and nothing else names them.
@@ -280,17 +304,17 @@ export function waysOfReply(kind) {
   return Object.entries(chooseWays(chanceOf(Number(seed)))).map(([axis, way]) => `${axis}: ${way}`);
 }
 
-export function mixReply(seed, plan) {
+export function mixReply(seed, plan, isKnown = false) {
   const chance = chanceOf(seed);
   const ways = chooseWays(chance);
-  if (!isReadable(ways, plan)) return undefined;
+  if (!isReadable(ways, plan, isKnown)) return undefined;
   const way = (axis) => axes[axis][ways[axis]];
 
   const names = way("keys");
   const spell = way("spellFile");
   const newNames = {};
   const rows = plan.map(({ file, folder: meant }, n) => {
-    const row = { file: spell(file, n), number: n + 1, reason: "It fits.", stays: !meant };
+    const row = { path: file, file: spell(file, n), number: n + 1, reason: "It fits.", stays: !meant };
     const isBeside = ways.stays === "in the plan, by a word beside";
     const folder = meant || (isBeside ? plan.find(({ folder }) => folder).folder : kStays[ways.stays]);
     row.folder = folder && way("spellFolder")(folder);
@@ -336,8 +360,39 @@ export function mixReply(seed, plan) {
   return { seed, ways: Object.values(ways), text, names: newNames };
 }
 
+// --- Replies that name files, and say no folder ---
+
+const empty = {
+  "an echo": (files) => ({ files }),
+  "an echo of rows": (files) => ({
+    files: files.map((name, n) => ({ name, size: 100 * n, type: "document" })),
+  }),
+  "what each is about": (files) => ({
+    analysis: files.map((file, n) => ({ file, topic: `about case ${n}` })),
+  }),
+  "what is thought of each": (files) => ({
+    notes: Object.fromEntries(files.map((file) => [file, "Looks fine."])),
+  }),
+  "whether each was read": (files) => Object.fromEntries(files.map((file) => [file, true])),
+  "two lists": (files) => ({ files, folders: files.map((_, n) => `Folder ${n}`) }),
+  commands: (files) => ({ commands: files.map((file) => `mv "${file}" Letters/`) }),
+};
+
+export function sayNothing(seed, plan) {
+  const chance = chanceOf(seed);
+  const choose = (values) => Object.entries(values)[Math.floor(chance() * Object.keys(values).length)];
+  const chosen = [empty, wrappers, around, spellFile].map(choose);
+  const [write, wrap, surround, spell] = chosen.map(([, value]) => value);
+  const json = JSON.stringify(wrap(write(plan.map(({ file }, n) => spell(file, n)))));
+  const text = surround(chance() < 0.2 ? `${json.slice(0, -1)}, "sortingPlan": [` : json, "{}");
+  return { seed, ways: chosen.map(([name]) => name), text, names: {} };
+}
+
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
-  const [first, plan, count = 1] = process.argv.slice(2);
+  const [first, plan, count = 1, kind] = process.argv.slice(2);
   const seeds = Array.from({ length: Number(count) }, (_, n) => Number(first) + n);
-  console.log(JSON.stringify(seeds.map((seed) => mixReply(seed, JSON.parse(plan))).filter(Boolean)));
+  const write = kind === "nothing" ? sayNothing : mixReply;
+  console.log(
+    JSON.stringify(seeds.map((seed) => write(seed, JSON.parse(plan), kind === "known")).filter(Boolean)),
+  );
 }

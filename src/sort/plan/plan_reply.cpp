@@ -19,6 +19,7 @@
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
+#include "sort/plan/folder_paths.h"
 #include "sort/plan/known_folders.h"
 #include "sort/plan/reasons.h"
 #include "sort/plan/reply_mentions.h"
@@ -33,8 +34,16 @@ constexpr std::string_view kAbove = "↑";  // The keys above a file are one clu
 
 constinit const FixedPattern kDate(R"(^\d{4}-\d\d-\d\d)");
 
+// Without any capital letter, in a script that has them.
+bool is_small(std::string_view text) {
+  std::string_view rest = text;
+  return !text.empty() && u_islower(take_character(rest)) && to_lower(text) == text;
+}
+
+// "about the flat" and "sort_files" are no folders either, unless their key says so.
 bool is_sentence(std::string_view text) {
-  return text.size() > 80 || text.ends_with('.') || text.ends_with("。") || text.ends_with('!') ||
+  return text.size() > 80 || (is_small(text) && text.find_first_of(" _") != text.npos) ||
+         text.ends_with('.') || text.ends_with("。") || text.ends_with('!') ||
          std::ranges::count(text, ' ') > 5;
 }
 
@@ -50,14 +59,9 @@ std::string_view without_marks(std::string_view folder) {
   return folder;
 }
 
-bool says_folder(std::string_view key) {
-  return key == kBesideFile || says(key, ReplyWord::kFolder);
-}
-
-// Without any capital letter, in a script that has them.
-bool is_small(std::string_view text) {
-  std::string_view rest = text;
-  return !text.empty() && u_islower(take_character(rest)) && to_lower(text) == text;
+// Twice as surely by "folder" as by "category".
+int says_folder(std::string_view key) {
+  return key == kBesideFile || says(key, ReplyWord::kFolder) ? 2 : says(key, ReplyWord::kGroup);
 }
 
 std::string_view last_name(std::string_view path) {
@@ -87,7 +91,7 @@ class PlanReader {
   }
 
   bool is_known(std::string_view written) const {
-    const std::string_view folder = without_marks(written);
+    const std::string_view folder = without_outer_slashes(without_marks(written));
     return known_.contains(folder_key(folder)) || known_.contains(folder_key(last_name(folder)));
   }
 
@@ -174,7 +178,8 @@ class PlanReader {
     bool has_most = false;
     bool is_of_most = false;
     bool is_asked = false;
-    bool says_folder = false;
+    bool moves = false;  // It doesn't just tell where the files lie.
+    int says_folder = 0;
     bool is_known = false;
     bool says_more = false;  // Than the keys above, or nothing.
     bool gathers = false;    // Some files have the same one, or it has their names in it.
@@ -185,9 +190,12 @@ class PlanReader {
   struct Judged {
     Listing listing;
     std::string key = {};  // Of the clue that tells the folders.
+    size_t rows = 0;       // With a clue of their own.
     bool is_path = false;  // With the file's own name, or its new one.
     bool has_new_names = false;
-    bool has_one_folder = false;              // For all files, and nobody knows it: then nothing else is one.
+    bool is_sure = false;                     // By its key, or as most of these folders are known.
+    bool is_unclear = false;                  // Another clue may tell them as well.
+    std::string one_folder_key = {};          // Of a clue that may tell one folder for all of them.
     std::string name_key = {};                // Of the clue that tells new names.
     std::set<std::string> over_folders = {};  // See keys_over_folders().
     Sureness sureness = {};
@@ -253,9 +261,12 @@ class PlanReader {
     return reason ? std::optional(Sentence(*reason)) : std::nullopt;
   }
 
-  bool means_stay(std::string_view folder) const {
-    return stays_.contains(folder_key(without_marks(folder))) ||
-           (!is_known(folder) && says(reply_key(folder), ReplyWord::kStays));
+  bool means_stay(std::string_view written) const {
+    const std::string_view folder = without_marks(written);
+    const std::string word = reply_key(folder);
+    const bool is_dash = word.empty() && folder.starts_with('-');
+    return stays_.contains(folder_key(folder)) ||
+           (!is_known(folder) && (is_dash || says(word, ReplyWord::kStays)));
   }
   bool stays(const FileMention& mention) const {
     return mention.says_stay ||
@@ -370,7 +381,7 @@ class PlanReader {
   struct Column {
     std::string key;
     size_t count = 0, asked = 0, known = 0, small = 0, sentences = 0, useless = 0, paths = 0, own_names = 0,
-           names = 0;
+           names = 0, own_places = 0;
     std::unordered_set<std::string> texts = {}, by_list = {};
   };
 
@@ -382,10 +393,12 @@ class PlanReader {
     std::unordered_set<size_t> files;
     for (const FileMention* mention : judged.listing) {
       files.insert(mention->file);
+      judged.rows += !mention->clues.empty();
       const std::string above = stays(*mention) ? "" : names_above(*mention, judged.over_folders);
       const bool is_in_asked_list =
           std::ranges::find(mention->above, "sorting plan", reply_key) != mention->above.end();
       const auto add = [&](const Clue& clue) {
+        if (is_own_name(*mention, clue.text)) return;
         const auto [place, is_new] = places.try_emplace(clue.key, columns.size());
         if (is_new) columns.push_back({.key = clue.key});
         Column& column = columns[place->second];
@@ -395,6 +408,7 @@ class PlanReader {
         column.small += is_small(clue.text);
         column.known += !clue.text.empty() && is_known(clue.text);
         column.sentences += is_sentence(clue.text);
+        column.own_places += files_.lies_in(mention->file, clue.text);
         column.useless += clue.key != kAbove && is_no_folder(*mention, clue);
         const bool is_own = is_own_name(*mention, last_name(clue.text));
         column.paths += ends_like || is_own;
@@ -415,8 +429,8 @@ class PlanReader {
     }
     std::ranges::stable_partition(columns, [](const Column& column) { return column.key != kOwnTitle; });
     for (const Column& column : columns) judge(column, files.size(), lists, judged);
-    const Sureness& best = judged.sureness;
-    if (judged.has_one_folder && !best.is_asked && !best.says_folder && !best.is_known) judged.key.clear();
+    const bool may_be_one = !judged.one_folder_key.empty() && judged.one_folder_key != judged.key;
+    if (judged.is_unclear || (may_be_one && !judged.is_sure)) judged.key.clear();
     return judged;
   }
 
@@ -439,17 +453,28 @@ class PlanReader {
     const Sureness sureness{.is_in_asked_list = most(column.asked),
                             .is_of_most = 2 * column.count > files,
                             .is_asked = column.key == kAskedKey,
-                            .says_folder = says_folder(column.key) && !is_remark,
+                            .moves = column.own_places < column.count,
+                            .says_folder = is_remark ? 0 : says_folder(column.key),
                             .is_known = most(column.known) || is_wished,
                             .says_more = differs && !is_remark && !most(column.sentences) &&
                                          (is_above || column.by_list.size() > lists),
                             .gathers = column.texts.size() < column.count || most(column.paths),
                             .is_large = !most(column.small)};
-    if (!differs && (files > 1 || is_above) && !sureness.is_asked && !sureness.is_known) {
-      judged.has_one_folder |= sureness.says_folder;
+    const bool is_sure = sureness.is_asked || sureness.is_known || says(column.key, ReplyWord::kFolder);
+    if (!is_sure && !is_above && most(column.sentences) && (column.key != kBesideFile || !sureness.gathers))
+      return;
+    if (!differs && !is_sure) {
+      if (2 * column.count > judged.rows && sureness.moves && !column.texts.contains("") &&
+          !most(column.small))
+        judged.one_folder_key = column.key;
+      if (files > 1 || is_above) return;
+    }
+    if (!judged.key.empty() && sureness <= judged.sureness) {
+      judged.is_unclear |= is_sure ? !judged.is_sure : sureness == judged.sureness;
       return;
     }
-    if (!judged.key.empty() && sureness <= judged.sureness) return;
+    judged.is_unclear = judged.is_sure && !is_sure;
+    judged.is_sure = is_sure;
     judged.key = column.key;
     judged.sureness = sureness;
     judged.is_path = most(column.paths);
@@ -463,6 +488,11 @@ class PlanReader {
     for (const FileMention* mention : listing)
       if (!stays(*mention) && !names_above(*mention).empty()) lists.insert(mention->above);
     std::set<std::string> keys;
+    if (lists.size() == 1) {  // {"moved": {"Letters": […]}}
+      const std::vector<std::string>& list = *lists.begin();
+      const auto known = std::ranges::find_if(list, [&](const std::string& key) { return is_known(key); });
+      if (known != list.end()) keys.insert(list.begin(), known);
+    }
     while (lists.size() > 1) {
       for (const std::string& key : *lists.begin()) {
         if (std::ranges::all_of(lists, [&](const auto& list) { return std::ranges::count(list, key) > 0; }))
@@ -474,7 +504,7 @@ class PlanReader {
         std::erase_if(list, [&](const std::string& key) { return keys.contains(key); });
         if (list.empty()) return keys;
         (list.size() > 1 ? over_lists : over_files).insert(list.front());
-        has_capitals |= !is_small(list.back());
+        has_capitals |= !std::ranges::all_of(list, is_small);
       }
       if (over_lists.size() != 1 || over_files.empty() || 2 * over_files.size() > lists.size()) return keys;
       const std::string& key = *over_lists.begin();

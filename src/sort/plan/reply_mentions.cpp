@@ -30,6 +30,13 @@ bool is_more_than_name(std::string_view text) {
          });
 }
 
+// {"newFolders": [{"name": "Letters", "files": […]}]}, {"newFolders": {"Letters": […]}}
+bool holds_lists(const LooseJson& value) {
+  return std::ranges::any_of(value.members, [](const LooseJson::Member& member) {
+    return member.value.kind == LooseJson::kList || holds_lists(member.value);
+  });
+}
+
 void add_clue(FileMention& mention, const std::string& key, const std::string& text) {
   const auto known = std::ranges::find(mention.clues, key, &Clue::key);
   if (known == mention.clues.end()) {
@@ -131,7 +138,8 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
     return part;
   }
   const std::vector<std::string> names = files_in_text(text);
-  if (const auto file = files_.named(text); file && (file->is_exact || names.size() < 2)) {
+  if (const auto file = files_.named(text);
+      file && (file->is_exact || (file->is_whole && names.size() < 2))) {
     add(part, text, file->file);
     return part;
   }
@@ -147,24 +155,25 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
   return part;
 }
 
+// ["notes.txt", "Notes", "it fits"], in a list of such.
+bool ReplyMentions::read_pair(const LooseJson& pair, Part& part) {
+  const auto& elements = pair.members;
+  const bool is_pair = pair.kind == LooseJson::kList && (elements.size() == 2 || elements.size() == 3);
+  if (!is_pair || !elements[0].value.is_text() || !elements[1].value.is_text()) return false;
+  const std::string &written = elements[0].value.text, &folder = elements[1].value.text;
+  const auto file = files_.named(written), other = files_.named(folder);
+  const bool is_other_file = other && other->is_whole &&
+                             (other->is_exact || !file || !file->is_exact || !name_extension(folder).empty());
+  if (!file || is_other_file) return false;
+  add_clue(add(part, written, file->file), std::string(kBesideFile), folder);
+  return true;
+}
+
 ReplyMentions::Part ReplyMentions::read_list(const LooseJson& list) {
   Part part;
-  const auto& elements = list.members;
-  const bool is_pair = elements.size() == 2 || elements.size() == 3;  // The third tells why, or how surely.
-  if (is_pair && elements[0].value.is_text() && elements[1].value.is_text()) {
-    const auto file = files_.named(elements[0].value.text);
-    const auto other = files_.named(elements[1].value.text);
-    // ["notes.txt", "Notes"]
-    const bool is_other_file =
-        file && other && (!file->is_exact || !name_extension(elements[1].value.text).empty());
-    if (file && !is_other_file && !(other && other->is_exact)) {
-      add_clue(add(part, elements[0].value.text, file->file), std::string(kBesideFile),
-               elements[1].value.text);
-      return part;
-    }
-  }
   const bool was_in_list = std::exchange(is_in_list_, true);
-  for (const auto& [key, element] : elements) {
+  for (const auto& [key, element] : list.members) {
+    if (read_pair(element, part)) continue;
     Part below = read(element);
     std::ranges::copy(below.own, std::back_inserter(part.own));
     std::ranges::move(below.parts, std::back_inserter(part.parts));
@@ -187,7 +196,8 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
       object.members, [&](const LooseJson::Member& member) { return named_by_key(member).has_value(); });
   const auto is_file = [&](const LooseJson::Member& member) {
     const auto file = named_by_key(member);
-    return file && (file->is_exact || (files > 1 && 2 * files > object.members.size())) &&
+    const bool is_one_of_all = 2 * files > object.members.size() && (files > 1 || files_.size() == 1);
+    return file && (file->is_exact || is_one_of_all) &&
            (member.value.kind != LooseJson::kList || plain_text(member.value));
   };
   // "Notes" is a title, though there may be a notes.txt.
@@ -213,7 +223,7 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
     titles_.push_back({reply_key(member.key), is_folder ? *plain_text(member.value) : ""});
   }
   for (const LooseJson::Member& member : object.members) {
-    if (reply_key(member.key) == kNewFolders || is_title(member)) continue;
+    if ((reply_key(member.key) == kNewFolders && !holds_lists(member.value)) || is_title(member)) continue;
     if (is_file(member)) {
       read_below_file(member, part);
       continue;
@@ -337,7 +347,9 @@ std::vector<Listing> ReplyMentions::listings_in(const Part& part) const {
   if (part.own.empty() && part.parts.size() == 1) return listings_in(part.parts.front());
   std::vector<std::vector<Listing>> parts;
   if (!part.own.empty()) parts.push_back({mentions_in({part.own, {}})});
-  for (const Part& below : part.parts) parts.push_back(listings_in(below));
+  for (const Part& below : part.parts) {
+    if (auto listings = listings_in(below); !listings.empty()) parts.push_back(std::move(listings));
+  }
   std::ranges::stable_sort(parts, std::greater(),
                            [](const auto& listings) { return listings.front().size(); });
 
@@ -381,7 +393,8 @@ std::vector<ReplyMentions> mentions_in(const std::vector<LooseJson>& values, con
       numbered.emplace_back(with_names_for_numbers(value, files, first), files);
     const auto has = [&](size_t file) {
       return std::ranges::any_of(numbered, [&](const ReplyMentions& some) {
-        return std::ranges::find(some.all(), file, &FileMention::file) != some.all().end();
+        const auto named = files.named(files.name_at(file));
+        return named && std::ranges::find(some.all(), named->file, &FileMention::file) != some.all().end();
       });
     };
     if (has(0) && has(files.size() - 1)) return numbered;

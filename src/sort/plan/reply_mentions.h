@@ -51,6 +51,7 @@ class ReplyMentions {
   std::vector<std::string> files_in_text(std::string_view text) const;
   Part read(const LooseJson& value);
   Part read_text(const std::string& text);
+  bool read_pair(const LooseJson& pair, Part& part);
   Part read_list(const LooseJson& list);
   Part read_object(const LooseJson& object);
   bool read_row(const LooseJson& object, Part& part);

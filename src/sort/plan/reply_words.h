@@ -9,6 +9,7 @@ namespace quorva {
 enum class ReplyWord {
   kFile,    // What stands there is the file of the row.
   kFolder,  // Where it shall go.
+  kGroup,   // The same, less surely.
   kNewName,
   kTitle,  // A new name, unless it is the only word about a folder.
   kReason,

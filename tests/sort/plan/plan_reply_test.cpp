@@ -15,10 +15,11 @@ namespace {
 
 using Files = std::vector<InputFile>;
 
-std::map<std::string, std::string> folders_in(const std::string& reply, const Files& files) {
+std::map<std::string, std::string> folders_in(const std::string& reply, const Files& files,
+                                              const KnownBefore& known = {}) {
   FileRefIndex index(files);
   std::map<std::string, std::string> folders;
-  for (const SortingPlan& row : read_plan_reply(reply, index).rows)
+  for (const SortingPlan& row : read_plan_reply(reply, index, known).rows)
     folders[*row.source_path] = row.target_folder;
   return folders;
 }
@@ -70,6 +71,32 @@ TEST(PlanReplyTest, AFolderMayBeCalledLikeAPartOfTheReply) {
 }
 
 // SEED=7 RUNS=1 repeats one.
+int number(const char* name, int otherwise) {
+  return getenv(name) ? atoi(getenv(name)) : otherwise;
+}
+
+void expect_mixtures_read(const std::vector<MeantRow>& plan) {
+  Files files;
+  for (const MeantRow& row : plan) files.push_back(input_file(row.file));
+  for (const MixedReply& reply : mixed_replies(number("SEED", 1), number("RUNS", 200), plan)) {
+    SCOPED_TRACE(fmt::format("SEED={}: {}\n{}", reply.seed, fmt::join(reply.ways, ", "), reply.text));
+    std::map<std::string, SortingPlan> rows;
+    try {
+      FileRefIndex index(files);
+      for (const SortingPlan& row : read_plan_reply(reply.text, index).rows) rows[*row.source_path] = row;
+    } catch (const UnusableReply& error) {
+      ADD_FAILURE() << error.what();
+    }
+    for (const auto& [file, folder] : plan) {
+      const SortingPlan& row = rows["/in/" + file];
+      const std::string name = file.substr(file.rfind('/') + 1);
+      const auto new_name = reply.names.find(file);
+      EXPECT_EQ(trim(without_outer_slashes(trim(row.target_folder))), folder) << file;
+      EXPECT_EQ(planned_name(row.rename, name), new_name == reply.names.end() ? name : new_name->second);
+    }
+  }
+}
+
 TEST(PlanReplyTest, MixturesOfWaysAreReadAsTheyWereMeant) {
   const std::vector<MeantRow> plans[] = {{{"Rent 2024.pdf", "Home/Rent"},
                                           {"IMG_4471.jpg", "Photos/2019"},
@@ -87,28 +114,48 @@ TEST(PlanReplyTest, MixturesOfWaysAreReadAsTheyWereMeant) {
                                           {"report final.pdf", "Work"},
                                           {"soup.txt", "Food"},
                                           {"Recipe - pie.txt", "Food"}}};
-  const auto number = [](const char* name, int otherwise) {
-    return getenv(name) ? atoi(getenv(name)) : otherwise;
-  };
+  for (const std::vector<MeantRow>& plan : plans) expect_mixtures_read(plan);
+}
+
+// A watched folder asks about a file or two, and they may well all go into one folder. There a few forms are
+// too vague: then the model is asked again.
+TEST(PlanReplyTest, MixturesAboutFewFilesMoveNoneElsewhere) {
+  const std::vector<MeantRow> plans[] = {
+      {{"Invoice 2024-05.pdf", "Bills"}},
+      {{"Invoice 2024-05.pdf", "Bills"}, {"invoice 7.pdf", "Bills"}},
+      {{"Invoice 2024-05.pdf", "Bills"}, {"invoice 7.pdf", "Bills"}, {"song.mp3", ""}, {"cat.jpg", ""}}};
+  size_t replies = 0, vague = 0;
   for (const std::vector<MeantRow>& plan : plans) {
     Files files;
     for (const MeantRow& row : plan) files.push_back(input_file(row.file));
-    for (const MixedReply& reply : mixed_replies(number("SEED", 1), number("RUNS", 200), plan)) {
+    for (const MixedReply& reply : mixed_replies(number("SEED", 1), number("RUNS", 200), plan, "known")) {
       SCOPED_TRACE(fmt::format("SEED={}: {}\n{}", reply.seed, fmt::join(reply.ways, ", "), reply.text));
-      std::map<std::string, SortingPlan> rows;
+      std::map<std::string, std::string> folders;
       try {
-        FileRefIndex index(files);
-        for (const SortingPlan& row : read_plan_reply(reply.text, index).rows) rows[*row.source_path] = row;
-      } catch (const UnusableReply& error) {
-        ADD_FAILURE() << error.what();
+        folders = folders_in(reply.text, files, {{"Bills"}, ""});
+      } catch (const UnusableReply&) {
       }
-      for (const auto& [file, folder] : plan) {
-        const SortingPlan& row = rows["/in/" + file];
-        const std::string name = file.substr(file.rfind('/') + 1);
-        const auto new_name = reply.names.find(file);
-        EXPECT_EQ(trim(without_outer_slashes(trim(row.target_folder))), folder) << file;
-        EXPECT_EQ(planned_name(row.rename, name), new_name == reply.names.end() ? name : new_name->second);
+      std::erase_if(folders, [](const auto& row) { return row.second.empty(); });
+      ++replies;
+      vague += folders.empty();
+      for (const auto& [path, folder] : folders) {
+        EXPECT_THAT(path, testing::HasSubstr("nvoice"));
+        EXPECT_EQ(trim(without_outer_slashes(trim(folder))), "Bills") << path;
       }
+    }
+  }
+  EXPECT_LT(vague, replies / 20);
+}
+
+TEST(PlanReplyTest, AReplyThatSaysNoFolderMovesNothing) {
+  const std::vector<MeantRow> plan{{"rent.pdf", ""}, {"README", ""}, {"Old/plan.txt", ""}, {"Notes.txt", ""}};
+  Files files;
+  for (const MeantRow& row : plan) files.push_back(input_file(row.file));
+  for (const MixedReply& reply : mixed_replies(number("SEED", 1), number("RUNS", 200), plan, "nothing")) {
+    SCOPED_TRACE(fmt::format("SEED={}: {}\n{}", reply.seed, fmt::join(reply.ways, ", "), reply.text));
+    try {
+      for (const auto& [file, folder] : folders_in(reply.text, files)) EXPECT_EQ(folder, "") << file;
+    } catch (const UnusableReply&) {  // The model is asked again.
     }
   }
 }
@@ -172,7 +219,18 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
       {R"-({"step1":{"Home":["rent.pdf"]},"step2":{"Music":["song.mp3","README"]}})-",
        "song.mp3: Music; README: Music; rent.pdf: Home"},
       {R"-([{"file":"rent.pdf","owner":"Ann","folder":"Papers"},{"file":"song.mp3","owner":"Lee","folder":"Papers"},{"file":"x","folder":"Papers"}])-",
-       ""},
+       "rent.pdf: Papers; song.mp3: Papers"},
+      {R"-([{"file":"rent.pdf","folder":"in"},{"file":"song.mp3","folder":"in"}])-",
+       "rent.pdf: in; song.mp3: in"},
+      {R"-([{"file":"rent.pdf","location":"in","proposed":"Home"},{"file":"song.mp3","location":"in","proposed":"Music"}])-",
+       "rent.pdf: Home; song.mp3: Music"},
+      {R"-([{"file":"rent.pdf","priority":"High","goal":"Home"},{"file":"song.mp3","priority":"Low","goal":"Music"}])-",
+       "no plan"},
+      {R"-({"piano":[{"file":"rent.pdf","cartella":"Casa"},{"file":"song.mp3","cartella":"Casa"}],"lasciati":["README"]})-",
+       "no plan"},
+      {R"-({"moved":{"Work":["rent.pdf"]},"not_relevant":["song.mp3"]})-", "rent.pdf: Work; song.mp3 stays"},
+      {R"-({"output":"{\"note\":\"ok\"}","plan":[{"file":"rent.pdf","targetFolder":"Home"}]})-",
+       "rent.pdf: Home"},
       {R"-([{"file":"rent.pdf","targetFolder":2020},{"file":"song.mp3","targetFolder":"2021"}])-",
        "rent.pdf: 2020; song.mp3: 2021"},
       {R"-({"rent.pdf":2020,"song.mp3":2021})-", "rent.pdf: 2020; song.mp3: 2021"},
@@ -183,8 +241,13 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
   };
   for (const auto& [reply, says] : rows) {
     FileRefIndex index(files);
-    const PlanReply plan = read_plan_reply(reply, index, {{"Old", "Work"}, ""});
+    PlanReply plan;
     std::vector<std::string> said;
+    try {
+      plan = read_plan_reply(reply, index, {{"Old", "Work"}, ""});
+    } catch (const UnusableReply&) {
+      said.push_back("no plan");
+    }
     for (const SortingPlan& row : plan.rows)
       said.push_back(row.file + ": " + row.target_folder + (row.rename ? " as " + *row.rename : ""));
     for (const LeftInPlaceItem& item : plan.left_in_place) said.push_back(item.file + " stays");
