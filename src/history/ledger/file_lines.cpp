@@ -258,6 +258,10 @@ std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
 
 // An undo takes an item back to an earlier place. What had led farther has no part in where it is now.
 int FileLines::top_after(const Thing& thing, const Step& step) const {
+  const bool leaves_name = thing.top != kNone && only_renames(thing.top) &&
+                           name_in(steps_[thing.top].to) == name_in(step.to) &&
+                           name_in(step.from) == name_in(step.to);
+  if (leaves_name) return thing.top;
   const auto is_back_at = [&](const std::string& place) {
     return place == step.to || is_restored_name(step.to, place);
   };
@@ -390,6 +394,11 @@ void FileLines::follow_marks() {
 std::optional<int> FileLines::find(std::string_view id) const {
   const auto found = by_id_.find(id);
   return found == by_id_.end() ? std::nullopt : std::optional(found->second);
+}
+
+bool FileLines::only_renames(int step) const {
+  const Step& own = steps_[step];
+  return !own.is_folder && own.from_folder == own.to_folder && own.from != own.to;
 }
 
 std::optional<std::string> FileLines::now(Item item) const {

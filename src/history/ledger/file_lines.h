@@ -84,6 +84,8 @@ class FileLines {
   std::optional<int> find(std::string_view id) const;
   const Step& at(int step) const { return steps_[step]; }
   int count() const { return static_cast<int>(steps_.size()); }
+  bool only_renames(int step) const;  // A file, in its folder.
+  static std::string_view name_in(std::string_view path) { return path.substr(path.rfind('/') + 1); }
   const std::vector<int>& steps_of(Item item) const { return things_[item].steps; }
 
   // Nothing when another file has taken its place since.

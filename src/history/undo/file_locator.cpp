@@ -72,17 +72,16 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
            std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count());
 }
 
-std::optional<std::string> FileLocator::name_of(const std::string& identity, const fs::path& folder) {
-  if (identified_.insert(folder).second) {
-    for (const auto& [name, files] : files_) {
+std::optional<fs::path> FileLocator::file_with(const std::string& identity) {
+  if (std::exchange(identified_, count_) != count_) {
+    for (const auto& [_, files] : files_) {
       for (const fs::path& file : files) {
-        if (!is_within(file.native(), folder.native())) continue;
-        if (const auto own = identity_of(file)) names_.emplace(*own, name);
+        if (const auto own = identity_of(file)) files_by_identity_.emplace(*own, file);
       }
     }
   }
-  const auto found = names_.find(identity);
-  return found == names_.end() ? std::nullopt : std::optional(found->second);
+  const auto found = files_by_identity_.find(identity);
+  return found == files_by_identity_.end() ? std::nullopt : std::optional(found->second);
 }
 
 std::optional<fs::path> FileLocator::folder_with(const std::string& identity) {

@@ -1,10 +1,10 @@
-// Finds files by their names, wherever they lie in some folders. For the undo, which looks for what a person
-// has moved. What systems, tools and photo collections keep for themselves isn't looked into.
+// Finds files by their names or identities, wherever they lie in some folders. For the undo, which looks for
+// what a person has moved. What systems, tools and photo collections keep for themselves isn't looked into.
+// See ledger/identity.h.
 #pragma once
 
 #include <filesystem>
 #include <optional>
-#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -18,9 +18,7 @@ class FileLocator {
   // Reads the folder and all below it, unless that has been done. A stopped run leaves it half read.
   void look_into(const std::filesystem::path& path, const Run& run);
 
-  // What a file in this folder, which has been read, is called by now. See ledger/identity.h.
-  std::optional<std::string> name_of(const std::string& identity, const std::filesystem::path& folder);
-
+  std::optional<std::filesystem::path> file_with(const std::string& identity);
   std::optional<std::filesystem::path> folder_with(const std::string& identity);
 
   // In the order in which they were met.
@@ -29,8 +27,8 @@ class FileLocator {
  private:
   std::vector<std::filesystem::path> folders_;
   std::unordered_map<std::string, std::vector<std::filesystem::path>> files_;
-  std::set<std::filesystem::path> identified_;  // Folders of whose files the next one tells.
-  std::unordered_map<std::string, std::string> names_;
+  size_t identified_ = 0;  // So many of these files are in the next one.
+  std::unordered_map<std::string, std::filesystem::path> files_by_identity_;
   std::vector<std::filesystem::path> met_;  // Folders of which the next one doesn't tell yet.
   std::unordered_map<std::string, std::filesystem::path> folders_by_identity_;
   size_t count_ = 0;

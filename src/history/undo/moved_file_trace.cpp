@@ -58,8 +58,9 @@ bool lies_among_duplicates(const fs::path& file) {
   return path_is_inside_duplicates_folder(file.parent_path().native());
 }
 
-// Whether the last run that moved the file has set it aside.
-bool was_set_aside(const FileLines& lines, int step) {
+// Whether the last run that moved the file has set it aside. Then others hold the same.
+bool was_set_aside(const FileLines& lines, const FileOperation& operation) {
+  const int step = lines.find(operation.id).value();
   const std::vector<int> later = lines.later(step);
   return lines.at(later.empty() ? step : later.back()).is_set_aside;
 }
@@ -140,17 +141,13 @@ std::vector<std::string> search_names(const FileLines& lines, const FileOperatio
 std::optional<fs::path> search(UndoContext& context, const FileOperation& operation,
                                const std::vector<fs::path>& within, const std::vector<fs::path>& near) {
   const std::string* own = own_identity(*context.lines, operation);
-  std::vector<std::string> names = search_names(*context.lines, operation);
-  if (within.empty()) return std::nullopt;
-  if (const auto name = own ? context.locator.name_of(*own, within.front()) : std::nullopt) {
-    names.insert(names.begin(), *name);
-  }
+  const auto same = own ? context.locator.file_with(*own) : std::nullopt;
+  if (same) return same;  // Whatever it is called and holds by now.
+  if (was_set_aside(*context.lines, operation)) return std::nullopt;
   std::vector<fs::path> found;
-  for (const std::string& name : names) {
+  for (const std::string& name : search_names(*context.lines, operation)) {
     for (const fs::path& path : context.locator.files_named(name)) {
-      if (!lies_in(path, within)) continue;
-      if (own && identity_of(path) == *own) return path;  // Whatever it holds by now.
-      if (may_be_it(context, operation, path, near)) found.push_back(path);
+      if (lies_in(path, within) && may_be_it(context, operation, path, near)) found.push_back(path);
     }
   }
   if (found.empty()) return std::nullopt;
@@ -216,8 +213,10 @@ bool op_path_exists(const FileOperation& operation, const fs::path& path) {
   return facts && facts->kind == FileKind::kFolder;
 }
 
-bool is_deleted_from_duplicates(const FileOperation& operation, const std::optional<std::string>& folder) {
-  return operation.operation_type == "duplicate_move" && folder && is_folder(*folder);
+bool is_deleted_from_duplicates(const FileLines& lines, const FileOperation& operation,
+                                const std::optional<std::string>& folder) {
+  return operation.operation_type == "duplicate_move" && own_identity(lines, operation) && folder &&
+         is_folder(*folder);
 }
 
 std::optional<fs::path> volume_top_folder(const fs::path& path) {
@@ -278,7 +277,6 @@ void find_lost_folders(Database& db, UndoContext& context,
 
 namespace {
 
-// Looks for the content alone.
 TraceOutcome search_everywhere(Database& db, UndoContext& context, const FileOperation& operation,
                                const std::optional<std::string>& folder) {
   if (!set_aside_index(db, context) || context.run.stopped()) return {};
@@ -359,7 +357,8 @@ bool was_moved_on(const FileLines& lines, int step) {
   const FileLines::Step& own = lines.at(step);
   const auto is_later_run = [&](int each) {
     const FileLines::Step& other = lines.at(each);
-    return each > step && other.by == FileLines::By::kRun && !other.undone && other.session != own.session;
+    return each > step && other.by == FileLines::By::kRun && !other.undone && other.session != own.session &&
+           !lines.only_renames(each);
   };
   if (std::ranges::any_of(lines.steps_of(own.item), is_later_run)) return true;
   return std::ranges::any_of(
@@ -423,18 +422,15 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
     return is_another ? TraceOutcome{Kind::kNotFound, last_known} : *edited;
   }
 
-  if (was_set_aside(lines, step)) {
-    log_info("{} was set aside as a duplicate; not searching for it by content", operation.file_name);
-    return {Kind::kNotFound, last_known};
-  }
+  const bool is_known_by_content = !was_set_aside(lines, operation);
   // A person may have taken it back to where it has lain.
-  for (auto each = steps.rbegin(); each != steps.rend(); ++each) {
+  for (auto each = steps.rbegin(); is_known_by_content && each != steps.rend(); ++each) {
     for (const std::string& place : {lines.target(*each), lines.home(*each)}) {
       if (!has_content(place, last.size, last.hash) || is_of_another(lines, operation, place)) continue;
       return {is_home(place) ? Kind::kAlreadyHome : Kind::kFound, place};
     }
   }
-  if (now && set_aside_index(db, context)) {  // Or given it another name.
+  if (is_known_by_content && now && set_aside_index(db, context)) {  // Or given it another name.
     const auto beside = find_beside(context, operation, last, *now);
     if (beside && may_be_it(context, operation, *beside, {})) return {Kind::kFound, *beside};
   }

@@ -1,6 +1,6 @@
 // Where a file is now that a run has moved, so that it can be put back. Usually it lies where the run put it.
-// Else History tells where later runs took it, and what a person has moved is recognized by its content.
-// Never another file: when in doubt, the file counts as not found.
+// Else History tells where later runs took it, and what a person has moved is recognized by its identity (see
+// ledger/identity.h) or its content. Never another file: when in doubt, the file counts as not found.
 #pragma once
 
 #include <filesystem>
@@ -40,8 +40,9 @@ size_t count_moved_files(const std::vector<FileOperation>& operations);
 bool op_path_exists(const FileOperation& operation, const std::filesystem::path& path);
 bool is_folder_move(const FileOperation& operation);
 // Of a file that is found nowhere: whether it was a copy that was set aside. Such copies are there to be
-// deleted, so nothing is missing.
-bool is_deleted_from_duplicates(const FileOperation& operation, const std::optional<std::string>& folder);
+// deleted, so nothing is missing. Where files have no identity, it may still lie anywhere.
+bool is_deleted_from_duplicates(const FileLines& lines, const FileOperation& operation,
+                                const std::optional<std::string>& folder);
 
 // The folder just below the root of its volume, or that root for what lies directly in it.
 std::optional<std::filesystem::path> volume_top_folder(const std::filesystem::path& path);

@@ -12,6 +12,7 @@
 #include "base/log.h"
 #include "db/ledger/sort_sessions.h"
 #include "history/ledger/failures.h"
+#include "history/ledger/identity.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undoing.h"
@@ -110,14 +111,17 @@ bool let_stand_again(Database& db, UndoContext& context, const std::vector<FileO
   for (const FileOperation& operation : operations) {
     const int own = lines.find(operation.id).value();
     const FileLines::Item item = lines.at(own).item;
-    if (!lines.at(own).undone || is_there(operation, lines.now(item))) continue;
+    if (!lines.at(own).undone || is_there(operation, lines.now(item)) ||
+        is_there(operation, lines.last_seen(item)))
+      continue;
+    const std::string* folder = lines.is_folder(item) ? lines.identity(item) : nullptr;
     const std::vector<int>& steps = lines.steps_of(item);
     const auto back = std::ranges::find_if(steps.rbegin(), steps.rend(), [&](int each) {
       const FileLines::Step& step = lines.at(each);
       const std::string place = lines.target(each);
       const auto other = lines.item_at(place);
       return step.by == FileLines::By::kRun && step.undone && (!other || other == item) &&
-             is_recorded(step, place);
+             is_recorded(step, place) && (!folder || identity_of(place) == *folder);
     });
     if (back == steps.rend()) continue;
     for (const int each : lines.led_to(*back)) standing.insert(each);

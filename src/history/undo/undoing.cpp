@@ -144,23 +144,21 @@ Finding Undoing::find() {
     const auto known = lines.find(operation.id);
     if (!known || lines.at(*known).undone) continue;
     Own& own = own_[lines.at(*known).item];
-    if (!own.oldest) own.oldest = &operation;
-    own.newest = &operation;
-    ++own.rows;
+    own.rows.push_back(&operation);
     if (const auto action = actions_.find(operation.id); action != actions_.end())
       own.action = action->second;
   }
-  std::erase_if(own_, [&](const auto& each) { return left_out_.contains(each.second.newest->id); });
+  std::erase_if(own_, [&](const auto& each) { return left_out_.contains(each.second.newest().id); });
   std::vector<int> steps;
   Finding::Answers answers;
   for (const auto& [item, own] : own_) {
-    const std::string& row = own.oldest->id;
     if (is_to_stay(own) || unclear_.contains(item)) continue;
-    steps.push_back(lines.find(row).value());
+    for (const FileOperation* operation : own.rows) steps.push_back(lines.find(operation->id).value());
+    const std::string& row = own.oldest().id;
     if (own.action == UndoAction::kRename || own.action == UndoAction::kRevert)
       answers[row] = Thing::IfTaken::kGoesBeside;
     if (own.action == UndoAction::kOverwrite) {
-      answers[row] = may_replace(*own.oldest) ? Thing::IfTaken::kReplaces : Thing::IfTaken::kGoesBeside;
+      answers[row] = may_replace(own.oldest()) ? Thing::IfTaken::kReplaces : Thing::IfTaken::kGoesBeside;
     }
   }
   return Finding(lines, steps, answers,
@@ -174,7 +172,7 @@ Finding Undoing::find() {
 // taken.
 bool Undoing::is_to_stay(const Own& own) const {
   const bool stays = own.action == UndoAction::kSkip || own.action == UndoAction::kKeep;
-  return stays && was_moved_on(*context_.lines, context_.lines->find(own.newest->id).value());
+  return stays && was_moved_on(*context_.lines, context_.lines->find(own.newest().id).value());
 }
 
 // Only what the check had shown to the person. Something else may lie there by now.
@@ -189,7 +187,7 @@ bool Undoing::may_replace(const FileOperation& operation) {
 std::optional<Finding::Found> Undoing::search(Item file) {
   searched_[file] = {};
   if (context_.run.stopped()) return std::nullopt;
-  const FileOperation& operation = *own_.at(file).oldest;
+  const FileOperation& operation = own_.at(file).oldest();
   TraceOutcome found = find_moved_file(db_, context_, operation, folder_of(operation.session_id));
   const bool is_found = found.kind != Kind::kNotFound && found.kind != Kind::kOutside;
   const auto other =
@@ -228,7 +226,7 @@ const std::optional<std::string>& Undoing::folder_of(const std::string& session)
 
 void Undoing::tell(const Finding& finding, const Plan& plan) {
   for (const auto& [item, own] : own_) {
-    WayBack& way = ways_[own.newest->id];
+    WayBack& way = ways_[own.newest().id];
     const bool has_moved = way.has_moved;
     way = way_of(item, own, finding, plan.decision);
     way.has_moved = has_moved;
@@ -237,9 +235,9 @@ void Undoing::tell(const Finding& finding, const Plan& plan) {
 
 WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const Decision& decision) {
   const FileLines& lines = *context_.lines;
-  WayBack way{.operation_id = own.newest->id,
+  WayBack way{.operation_id = own.newest().id,
               .found = found(item, own, finding),
-              .home = lines.home(lines.find(own.oldest->id).value()),
+              .home = lines.home(lines.find(own.oldest().id).value()),
               .then = {},
               .taken = {},
               .reason = {}};
@@ -248,7 +246,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     way.reason = std::move(reason);
     return way;
   };
-  if (unclear_.contains(item)) return fail({kUnclear, {{"file", own.newest->file_name}}});
+  if (unclear_.contains(item)) return fail({kUnclear, {{"file", own.newest().file_name}}});
   if (!finding.after().first_steps().contains(item)) {
     way.end = End::kStays;
     return way;
@@ -267,7 +265,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     if (!lock && lines.is_folder(item)) lock = lock_of(finding.path(item));
     if (!lock || is_away(way.home.parent_path()))
       return fail({kDriveAway, {{"folder", way.home.parent_path().native()}}});
-    return fail({kNotPutBack, {{"file", own.newest->file_name}, {"cause", sentence_of(lock)}}});
+    return fail({kNotPutBack, {{"file", own.newest().file_name}, {"cause", sentence_of(lock)}}});
   }
   const Thing& thing = finding.things().at(item);
   const auto wanted = decision.wanted.find(item);
@@ -308,7 +306,7 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
   if (!goes_back || thing->second.is_gone) {
     if (searched != searched_.end() && searched->second.kind == Kind::kOutside) return searched->second;
     const auto now = lines.now(item);
-    return {Kind::kNotFound, now && *now != own.oldest->target_path ? *now : ""};
+    return {Kind::kNotFound, now && *now != own.oldest().target_path ? *now : ""};
   }
   if (searched != searched_.end()) return searched->second;
   const FileLines::Step& last = lines.at(lines.last_step(item));
@@ -317,7 +315,7 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
     found.kind = Kind::kAlreadyHome;
   } else if (thing->second.place != lines.lies(item)) {
     found.kind = Kind::kFound;
-  } else if (was_moved_on(lines, lines.find(own.newest->id).value())) {
+  } else if (was_moved_on(lines, lines.find(own.newest().id).value())) {
     found.kind = Kind::kMovedOn;
   }
   if (const ContentFingerprint* read = last.hash.empty() ? nullptr : context_.contents.find(found.path))
@@ -326,7 +324,7 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
 }
 
 WayBack Undoing::missing(WayBack way, const Own& own) {
-  const FileOperation& operation = *own.oldest;
+  const FileOperation& operation = own.oldest();
   const fs::path last_known = way.found.path;
   const fs::path place = last_known.empty() ? fs::path(operation.target_path) : last_known;
   const bool is_away = way.found.kind != Kind::kOutside && this->is_away(place.parent_path());
@@ -337,7 +335,7 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
     way.reason = {kOnlyOutside, {{"file", operation.target_path}, {"place", place.native()}}};
   } else if (is_away) {
     way.reason = {kDriveAway, {{"folder", place.parent_path().native()}}};
-  } else if (is_deleted_from_duplicates(operation, folder_of(operation.session_id))) {
+  } else if (is_deleted_from_duplicates(*context_.lines, operation, folder_of(operation.session_id))) {
     way.end = End::kDeleted;
   } else if (last_known.empty()) {
     way.reason = {kFileGone, {{"file", operation.target_path}}};
@@ -353,7 +351,7 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
 bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& ledger) {
   Moving moving(
       finding, plan, ledger, context_.run,
-      {.prepare = [&](Item item, LedgerMove& move) { prepare(finding.facts(item), item, move); },
+      {.prepare = [&](Item item, LedgerMove& move) { prepare(finding, item, move); },
        .after_each = [&](Item item,
                          bool is_home) { is_home ? came_home(finding, item) : tell_progress("restoring"); }});
   bool is_clear = true;
@@ -366,7 +364,7 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
   }
   result_.directories_removed += moving.folders_removed();
   for (const auto& [item, own] : own_) {
-    WayBack& way = ways_.at(own.newest->id);
+    WayBack& way = ways_.at(own.newest().id);
     if (way.end == End::kDeleted) settle(finding, item);
     if (way.end != End::kBack && way.end != End::kGone) continue;
     if (moving.is_home(item)) {
@@ -381,16 +379,18 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
 }
 
 // What nobody has touched since its run holds what it held then, and need not be read again.
-void Undoing::prepare(const FileFacts& facts, Item item, LedgerMove& move) const {
+void Undoing::prepare(const Finding& finding, Item item, LedgerMove& move) const {
   constexpr std::chrono::seconds kUntilItMoved{10};  // The row is written before.
   const auto own = own_.find(item);
   if (own == own_.end()) return;
-  const FileOperation& last = *own->second.newest;
+  const FileOperation& last = own->second.newest();
+  const FileFacts& facts = finding.facts(item);
   const FileLines& lines = *context_.lines;
   const auto time = parse_time(last.created_at);
   const bool is_known =
       time && last.file_hash && last.file_size && lines.last_step(item) == lines.find(last.id);
-  move.name = last.file_name;
+  const Thing& thing = finding.things().at(item);
+  move.name = thing.home.value_or(thing.place).name;
   if (is_known && facts.modified < *time && facts.changed < *time + kUntilItMoved)
     move.content = {static_cast<uint64_t>(*last.file_size), *last.file_hash};
 }
@@ -410,8 +410,8 @@ void Undoing::came_home(const Finding& finding, Item item) {
 // It is past all that had moved it since, whichever runs these were.
 void Undoing::settle(const Finding& finding, Item item) {
   const Own& own = own_.at(item);
-  if (!settled_.insert(own.newest->id).second) return;
-  done_ += own.rows;
+  if (!settled_.insert(own.newest().id).second) return;
+  done_ += own.rows.size();
   const FileLines& lines = *context_.lines;
   for (const std::string& row : finding.after().rows_undone(item)) {
     marks_.add(row);
@@ -438,13 +438,13 @@ void Undoing::fail(WayBack& way, const Own& own, const Moving::Failure& failure)
     way.reason = {kOldFolderNotMade, {{"folder", folder}, {"cause", result.reason}}};
   } else {
     const Sentence cause = result.error ? reason_of_failed_move(move, result) : result.reason;
-    way.reason = {kNotPutBack, {{"file", own.newest->file_name}, {"cause", cause}}};
+    way.reason = {kNotPutBack, {{"file", own.newest().file_name}, {"cause", cause}}};
   }
   log_warn("Not put back: {} -> {}: {}", move.from.native(), move.to.native(), way.reason.text);
   // A person may just have put something there, or taken it away. Then the next look tells.
   const bool is_new_to_us =
       result.error == std::errc::file_exists || result.error == std::errc::no_such_file_or_directory;
-  if (!is_new_to_us) left_out_.insert(own.newest->id);
+  if (!is_new_to_us) left_out_.insert(own.newest().id);
 }
 
 void Undoing::finish() {

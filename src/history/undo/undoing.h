@@ -39,11 +39,11 @@ class Undoing {
 
  private:
   using End = WayBack::End;
-  struct Own {  // Its rows that are undone.
-    const FileOperation* oldest = nullptr;
-    const FileOperation* newest = nullptr;
-    uint64_t rows = 0;
+  struct Own {
+    std::vector<const FileOperation*> rows = {};  // That are undone, oldest first.
     std::optional<UndoAction> action = {};
+    const FileOperation& oldest() const { return *rows.front(); }
+    const FileOperation& newest() const { return *rows.back(); }
   };
 
   struct Thought {
@@ -68,7 +68,7 @@ class Undoing {
   WayBack missing(WayBack way, const Own& own);
 
   bool make_changes(const Finding& finding, const Plan& plan, LedgerRun& ledger);
-  void prepare(const FileFacts& facts, Item item, LedgerMove& move) const;
+  void prepare(const Finding& finding, Item item, LedgerMove& move) const;
   void came_home(const Finding& finding, Item item);
   void settle(const Finding& finding, Item item);
   void tell_progress(std::string_view phase);
