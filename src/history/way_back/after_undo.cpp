@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <iterator>
+#include <ranges>
+#include <string_view>
 
 namespace quorva {
 
@@ -12,6 +14,8 @@ AfterUndo::AfterUndo(const FileLines& lines, const std::vector<int>& steps) : li
     int& first = first_steps_.emplace(lines.at(step).item, step).first->second;
     first = std::min(first, step);
   }
+  leave_later_names(steps);
+  find_way_of_names();
   for (auto& [item, first] : first_steps_) {  // A person may have taken it home between two runs.
     const Place home = lines.home_place(first);
     for (const int step : lines.steps_of(item)) {
@@ -20,6 +24,33 @@ AfterUndo::AfterUndo(const FileLines& lines, const std::vector<int>& steps) : li
   }
   for (int step = 0; step < lines.count(); ++step) note(step);
   std::erase_if(ended_, [&](const std::string& run) { return open_.contains(run); });
+}
+
+void AfterUndo::leave_later_names(const std::vector<int>& steps) {
+  std::unordered_set<std::string_view> runs;
+  for (const int step : steps) runs.insert(lines_.at(step).session);
+  for (const auto& [item, first] : first_steps_) {
+    for (const int step : lines_.steps_of(item)) {
+      const bool is_later = step > first && stands(step) && !runs.contains(lines_.at(step).session);
+      if (is_later && lines_.only_renames(step)) later_names_.insert(step);
+    }
+  }
+}
+
+// An earlier run may have been undone since one gave a name. Then the file isn't in the folder of that one.
+void AfterUndo::find_way_of_names() {
+  for (auto& [item, first] : first_steps_) {
+    const std::vector<int>& steps = lines_.steps_of(item);
+    const FileLines::Step& last = lines_.at(steps.back());
+    if (!lines_.only_renames(first) || last.by == FileLines::By::kRun) continue;
+    const int rename = first;
+    for (const int step : steps | std::views::reverse) {
+      if (step >= rename) continue;
+      if (stands(step)) break;
+      const FileLines::Step& earlier = lines_.at(step);
+      if (earlier.by == FileLines::By::kRun && earlier.from_folder == last.to_folder) first = step;
+    }
+  }
 }
 
 void AfterUndo::note(int step) {
@@ -42,7 +73,7 @@ bool AfterUndo::stands(int step) const {
 
 bool AfterUndo::is_undone(int step) const {
   const auto first = first_steps_.find(lines_.at(step).item);
-  return first != first_steps_.end() && step >= first->second;
+  return first != first_steps_.end() && step >= first->second && !later_names_.contains(step);
 }
 
 std::vector<std::string> AfterUndo::rows_undone(Item item) const {
@@ -66,6 +97,28 @@ Place AfterUndo::home_of(int step) const {
     if (each < step && was_undone && other.from == own.from) return lines_.home_place(each);
   }
   return lines_.home_place(step);
+}
+
+std::string AfterUndo::name_at_home(Item file, Place now) const {
+  std::string name = now.name;
+  for (const int step : lines_.steps_of(file) | std::views::reverse) {
+    if (!is_undone(step)) continue;
+    const FileLines::Step& own = lines_.at(step);
+    const std::string_view given = FileLines::name_in(own.to);
+    // A person may have let it change places with another one.
+    if (name == given || has_put_another(now, file)) name = FileLines::name_in(own.from);
+    now = {own.from_folder, std::string(FileLines::name_in(own.from))};
+  }
+  return name;
+}
+
+bool AfterUndo::has_put_another(const Place& place, Item file) const {
+  for (int step = 0; step < lines_.count(); ++step) {
+    const FileLines::Step& each = lines_.at(step);
+    const bool is_it = each.item != file && each.by == FileLines::By::kRun && each.to_folder == place.folder;
+    if (is_it && FileLines::name_in(each.to) == place.name) return true;
+  }
+  return false;
 }
 
 Place AfterUndo::own_place(Item item) const {

@@ -21,12 +21,14 @@ class AfterUndo {
   AfterUndo(const FileLines& lines, const std::vector<int>& steps);
 
   const std::map<Item, int>& first_steps() const { return first_steps_; }  // Of all that goes back.
-  // A thing goes past all that has moved it since.
+  // A thing goes past all that has moved it since. What has only given it another name stands on its own.
   bool is_undone(int step) const;
   std::vector<std::string> rows_undone(Item item) const;
 
   Place home_of(int step) const;     // Where it had taken its thing from.
   Place own_place(Item item) const;  // Of what is home already.
+  // What a file is called at home: a name stays, unless it was given by what is undone.
+  std::string name_at_home(Item file, Place now) const;
 
   // Folders that runs have made or removed.
   Thing::WhenEmpty when_empty(Item folder) const;
@@ -37,12 +39,16 @@ class AfterUndo {
 
  private:
   bool stands(int step) const;  // Before the undo.
+  void leave_later_names(const std::vector<int>& steps);
+  void find_way_of_names();
   void note(int step);
+  bool has_put_another(const Place& place, Item file) const;
   const std::vector<FileLines::Fate>& fates(Item folder) const;
   const FileLines::Fate* last_fate(Item folder) const;
 
   const FileLines& lines_;
   std::map<Item, int> first_steps_;
+  std::unordered_set<int> later_names_;   // Steps of runs that aren't undone.
   std::set<std::string> open_;            // Runs of which something will stand,
   std::set<std::string> ended_;           // and those that end with this undo.
   std::unordered_set<Item> led_through_;  // Folders on the way of what goes back.

@@ -80,16 +80,37 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
     const Place own = after_.home_of(step);
     add_folder(own.folder);  // Another one may have its name by now.
     const Place home = found->is_home && path(own) != path(thing.place) ? thing.place : own;
-    const fs::path from = path(item).parent_path(), to = path(home).parent_path();
+    thing.home = home;
+  }
+  keep_names();
+  for (const auto& [item, step] : after_.first_steps()) {
+    const auto found = things_.find(item);
+    if (found == things_.end() || !found->second.home) continue;
+    Thing& thing = found->second;
+    const fs::path from = path(item).parent_path(), to = path(*thing.home).parent_path();
     const bool changes_folder = thing.is_folder && from != to;  // Which is noted in the moved one itself.
     const bool is_locked =
-        home != thing.place && !thing.is_gone &&
+        thing.home != thing.place && !thing.is_gone &&
         (help.is_locked(from) || help.is_locked(to) || (changes_folder && help.is_locked(path(item))));
-    if (is_locked || (help.is_away(to) && !help.is_away(from))) {
-      cut_off_.insert(item);
-    } else {
-      things_.at(item).home = home;
-    }
+    if (!is_locked && (!help.is_away(to) || help.is_away(from))) continue;
+    cut_off_.insert(item);
+    thing.home.reset();
+  }
+}
+
+// Those that a person or a later run has given. If one is taken at home, the file gets its own name again.
+void Finding::keep_names() {
+  std::unordered_set<Place, HashPlace> taken;
+  for (const auto& [_, thing] : things_) {
+    if (thing.home) taken.insert(*thing.home);
+  }
+  for (const auto& [item, step] : after_.first_steps()) {
+    const auto found = things_.find(item);
+    if (found == things_.end() || !found->second.home || found->second.is_folder) continue;
+    Thing& thing = found->second;
+    const Place home = {thing.home->folder, after_.name_at_home(item, thing.place)};
+    const bool is_free = home != thing.home && at(home).value_or(item) == item;
+    if (is_free && taken.insert(home).second) thing.home = home;
   }
 }
 

@@ -65,6 +65,7 @@ class Finding {
  private:
   void find_what_goes_back(const Answers& answers, const Help& help);
   std::optional<Found> find_file(Item file, const Help& help);
+  void keep_names();
   void find_guests(const std::unordered_set<Item>& unclear);
   void find_folders(const std::unordered_set<Item>& unclear);
   void find_removed_folder(Item folder);

@@ -304,28 +304,73 @@ TEST_F(UndoSessionTest, FilesThatThePersonHasRenamedOrMixedUpGoHomeByWhatTheyHol
   move_by_hand("a", "x/b");
   move_by_hand("x/c", "x/my own name");
   EXPECT_EQ(undo(session).files_restored, 4);
-  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "d: d"));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "d: d", "my own name: c"));
 
   // What is read from the ledger afterwards knows them apart, too.
-  undo(sort({{"a", "y/a"}, {"b", "y/b"}}));
-  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "d: d"));
+  undo(sort({{"a", "y/a"}, {"b", "y/b"}, {"my own name", "y/c"}}));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "d: d", "my own name: c"));
+}
+
+TEST_F(UndoSessionTest, ANameGoesOnlyWithTheRunThatHasGivenIt) {
+  const struct {
+    const char* what;
+    Moves first;  // Of "a".
+    std::string by_hand;
+    Moves second;
+    const char* without_first;
+    const char* without_second;
+    const char* without_both;
+  } cases[] = {
+      {"a person names it", {{"a", "x/a"}}, "x/Mary", {}, "Mary: a", "", "Mary: a"},
+      {"and had another name from the run", {{"a", "x/b"}}, "x/Mary", {}, "Mary: a", "", "Mary: a"},
+      {"a later run names it", {{"a", "x/a"}}, "", {{"x/a", "x/Good"}}, "Good: a", "x/a: a", "a: a"},
+      {"both do", {{"a", "x/b"}}, "", {{"x/b", "x/Good"}}, "Good: a", "x/b: a", "a: a"},
+      {"a later run moves it, too", {{"a", "x/a"}}, "", {{"x/a", "y/Good"}}, "a: a", "x/a: a", "a: a"},
+      {"a later run moves what a person has named",
+       {{"a", "x/a"}},
+       "x/Mary",
+       {{"x/Mary", "y/Mary"}},
+       "Mary: a",
+       "x/Mary: a",
+       "Mary: a"},
+  };
+  for (const auto& [what, first, by_hand, second, without_first, without_second, without_both] : cases) {
+    for (const bool is_first_undone : {true, false}) {
+      SCOPED_TRACE(std::string(what) + (is_first_undone ? ", the first is undone first" : ""));
+      fs::remove_all(folder);
+      put("a", "a");
+      const std::string sorted = sort(first);
+      if (!by_hand.empty()) move_by_hand(first[0].second, by_hand);
+      const std::string later = second.empty() ? "" : sort(second);
+      if (is_first_undone || later.empty()) {
+        undo(sorted);
+        EXPECT_THAT(tree(), ElementsAre(without_first));
+        if (!later.empty() && get_session_status(db, later) == "completed") undo(later);
+      } else {
+        undo(later);
+        EXPECT_THAT(tree(), ElementsAre(without_second));
+        undo(sorted);
+      }
+      EXPECT_THAT(tree(), ElementsAre(without_both));
+    }
+  }
 }
 
 TEST_F(UndoSessionTest, AFileIsKnownThoughThePersonHasMovedItBetweenTwoSorts) {
   for (const bool newest_first : {true, false}) {
     put("a", "a");
     put("b", "b");
-    const std::vector<std::string> before = tree();
     std::vector<std::string> sessions = {sort({{"a", "x/a"}, {"b", "x/b"}})};
     move_by_hand("x/a", "c");
     move_by_hand("x/b", "x/a");
     sessions.push_back(sort({{"c", "y/c"}, {"x/a", "y/a"}}));
     if (newest_first) std::ranges::reverse(sessions);
     undo(sessions[0]);
-    EXPECT_THAT(tree(), newest_first ? ElementsAre("c: a", "x/a: b") : ElementsAre("a: a", "b: b"));
+    EXPECT_THAT(tree(), newest_first ? ElementsAre("c: a", "x/a: b") : ElementsAre("b: b", "c: a"));
     if (newest_first) undo(sessions[1]);
-    EXPECT_EQ(tree(), before);
+    EXPECT_THAT(tree(), ElementsAre("b: b", "c: a"));  // As the person has called it.
     for (const std::string& session : sessions) EXPECT_EQ(get_session_status(db, session), "undone");
+    fs::remove_all(folder);
   }
 }
 
@@ -450,6 +495,37 @@ TEST_F(UndoSessionTest, CopiesThatWereSetAsideComeBackOrAreGone) {
       "directory removed");
   EXPECT_EQ(get_session_status(db, session), "undone");
   EXPECT_THAT(tree(), ElementsAre("a: same", "copy 2: same"));
+}
+
+TEST_F(UndoSessionTest, CopiesThatWereSetAsideComeHomeFromWhereThePersonHasPutThem) {
+  put("a", "same");
+  for (const char* copy : {"old/a", "old/deep/b", "c", "d"}) put(copy, "same");
+  const std::string session = sort({{"old/a", "_Duplicates/old/a"},
+                                    {"old/deep/b", "_Duplicates/old/deep/b"},
+                                    {"c", "_Duplicates/c"},
+                                    {"d", "_Duplicates/d"}},
+                                   "duplicate_move");
+  move_by_hand("_Duplicates/c", "Mine/c");
+  move_by_hand("_Duplicates/d", "../far away");
+  move_by_hand("_Duplicates", "Copies");
+  const UndoResult result = undo(session);
+  EXPECT_EQ(result.files_restored, 3);
+  EXPECT_EQ(result.files_already_deleted, 0);
+  EXPECT_THAT(texts(result.errors), ElementsAre(HasSubstr("outside the sorted folder")));
+  EXPECT_THAT(tree(), ElementsAre("Copies/old/deep/", "Mine/", "a: same", "c: same", "old/a: same",
+                                  "old/deep/b: same"));
+}
+
+TEST_F(UndoSessionTest, AnUndoneRenameOfAFolderStaysUndoneThoughAnotherHasThatName) {
+  put("Old/letter", "letter");
+  put("b", "b");
+  const std::string renamed = sort({{"Old", "A"}});
+  undo(renamed);
+  const std::string sorted = sort({{"Old/letter", "x/letter"}, {"b", "A/b"}});
+  fs::remove(folder / "Old");
+  EXPECT_THROW(undo(renamed), Error);
+  undo(sorted);
+  EXPECT_THAT(tree(), ElementsAre("Old/letter: letter", "b: b"));
 }
 
 TEST_F(UndoSessionTest, AKeptFileIsNotTakenForTheCopyThatWasSetAside) {
@@ -914,7 +990,7 @@ TEST_F(UndoSessionTest, ANewcomerUnderTheSortedNameOfADraggedFileStays) {
               ElementsAre("File not found: " + (folder / "Sorted/gone").native()));
   EXPECT_THAT(tree(), ElementsAre("Backup/notes: notes", "Desk/", "Sorted/draft: a new draft",
                                   "Sorted/gone: was there before", "Sorted/scan: a new scan",
-                                  "draft: written on", "notes: edited", "scan: scan"));
+                                  "draft: written on", "notes: edited", "the old scan: scan"));
 }
 
 TEST_F(UndoSessionTest, FilesThatLieInEachOthersPlaceAllGoHome) {

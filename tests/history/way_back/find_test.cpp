@@ -95,7 +95,7 @@ TEST_F(FindingTest, AFileIsFoundInAFolderThatThePersonHasMadeAnew) {
   fs::create_directory(folder / "other");  // Or it would get the number of the last one.
   move_by_hand("y/a", "z/b");
   put_back_all("merge");
-  EXPECT_THAT(tree(), ElementsAre("other/", "z/a: a"));
+  EXPECT_THAT(tree(), ElementsAre("other/", "z/b: a"));
 }
 
 // Its entry still names "x/empty" as a folder that it has made.
