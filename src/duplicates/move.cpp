@@ -12,6 +12,7 @@
 #include "base/turns.h"
 #include "duplicates/progress.h"
 #include "duplicates/scan.h"
+#include "files/move/file_groups.h"
 #include "files/move/move.h"
 #include "files/paths/skip_rules.h"
 #include "history/ledger/ledger_run.h"
@@ -119,24 +120,29 @@ DuplicateMoveResult move_duplicates(Database& db, const DuplicateScanResult& sca
   if (in_its_place && in_its_place->kind != FileKind::kFolder) throw Error(kNoDuplicatesFolder);
 
   std::vector<Copy> copies = chosen_copies(scan.groups, checked, duplicates_folder);
+  std::vector<WantedMove> wanted;
+  for (const Copy& copy : copies) wanted.push_back({copy.file.path, copy.target});
   std::vector<LedgerMove> moves;
+  std::vector<const Copy*> moving;  // None for what only goes along with its file.
   uint64_t bytes = 0;
-  for (Copy& copy : copies) {
-    moves.push_back({.from = copy.file.path, .to = copy.target, .may_move = [&copy = copy, &run] {
-                       return is_still_a_copy(copy, run);
-                     }});
-    bytes += copy.file.facts.size;
+  for (const JointMove& move : plan_jointly(wanted, {.may_be_apart = false})) {
+    if (!move.stays_with.empty()) continue;
+    Copy* copy = move.wanted ? &copies[*move.wanted] : nullptr;
+    moves.push_back({.from = move.from, .to = move.to, .may_move = move.may_move()});
+    if (move.with.empty()) moves.back().may_move = [copy, &run] { return is_still_a_copy(*copy, run); };
+    moving.push_back(copy);
+    if (copy) bytes += copy->file.facts.size;
   }
 
   DuplicateMoveResult result;
   result.duplicates_folder = duplicates_folder;
   const auto turn = wait_for_other_moves(run);
   LedgerRun history = open_history(db, folder, prompt);
-  DuplicatesMeter meter(run, DuplicatesPhase::kMoving, copies.size(), bytes);
+  DuplicatesMeter meter(run, DuplicatesPhase::kMoving, moves.size(), bytes);
   history.move_all(moves, run, [&](size_t i, const LedgerMoveResult& moved) {
     if (moved.state != LedgerMoveResult::State::kMoved && run.stopped()) return;
-    count(result, copies[i].file, moved);
-    meter.add(1, copies[i].file.facts.size);
+    if (moving[i]) count(result, moving[i]->file, moved);
+    meter.add(1, moving[i] ? moving[i]->file.facts.size : 0);
   });
   const LedgerRun::Summary summary = history.close();
   meter.end_phase();

@@ -14,13 +14,14 @@
 namespace quorva {
 
 // Why one of several equal files is the one that stays.
-enum class KeeperReason { kCopyName, kLocation, kOldest, kPath };
+enum class KeeperReason { kCopyName, kLocation, kOldest, kPath, kCompanions };
 template <>
 inline constexpr auto json::names_of<KeeperReason> =
     json::names<KeeperReason>({{KeeperReason::kCopyName, "copy_name"},
                                {KeeperReason::kLocation, "location"},
                                {KeeperReason::kOldest, "oldest"},
-                               {KeeperReason::kPath, "path"}});
+                               {KeeperReason::kPath, "path"},
+                               {KeeperReason::kCompanions, "companions"}});
 
 enum class DuplicatesPhase { kWalking, kComparing, kMoving };
 template <>

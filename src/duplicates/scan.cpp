@@ -2,10 +2,11 @@
 
 #include <algorithm>
 #include <atomic>
-#include <iterator>
 #include <map>
 #include <set>
 #include <tuple>
+#include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -16,6 +17,7 @@
 #include "duplicates/equal_files.h"
 #include "duplicates/keeper.h"
 #include "duplicates/progress.h"
+#include "files/move/file_groups.h"
 #include "files/paths/sidecars.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
@@ -112,45 +114,49 @@ uint64_t drop_extra_hard_links(std::vector<ScannedFile>& files) {
   });
 }
 
-std::vector<fs::path> owners_of(const fs::path& sidecar) {
-  std::vector<fs::path> names;  // With and without extension, as it may be called.
-  fs::path name = sidecar;
-  while (names.size() < kMostSidecarEndings && name.has_extension())
-    names.push_back(name.replace_extension());
-  return names;
+// Which files belong to others, such as the edits of a photo.
+FileGroups groups_among(const std::vector<ScannedFile>& files) {
+  std::unordered_set<std::string> folders;  // With such files.
+  for (const ScannedFile& file : files)
+    if (sidecar_of(file.path.filename().native())) folders.insert(file.path.parent_path());
+  std::vector<fs::path> beside;
+  for (const ScannedFile& file : files)
+    if (!folders.empty() && folders.contains(file.path.parent_path())) beside.push_back(file.path);
+  return FileGroups(beside);
 }
 
-// Files to which some of the others belong, such as the edits of a photo. Several may have one name.
-std::set<fs::path> names_of_owners(const std::vector<ScannedFile>& files) {
-  std::set<fs::path> wanted, found;
-  for (const ScannedFile& file : files)
-    if (sidecar_of(file.path)) std::ranges::move(owners_of(file.path), std::inserter(wanted, wanted.end()));
-  for (const ScannedFile& file : files) {
-    if (wanted.empty() || sidecar_of(file.path)) continue;
-    for (const fs::path& name : {file.path, fs::path(file.path).replace_extension()})
-      if (wanted.contains(name)) found.insert(name);
+// A photo that was edited in another way is no mere copy. One without edits is.
+void drop_other_edits(EqualGroups& equal, FileGroups& together) {
+  std::unordered_map<std::string, size_t> contents;
+  for (size_t i = 0; i < equal.size(); ++i)
+    for (const ScannedFile& file : equal[i])
+      if (sidecar_of(file.path.filename().native())) contents.emplace(file.path, i);
+  size_t next_content = equal.size();
+  for (std::vector<ScannedFile>& files : equal) {
+    std::set<std::pair<std::string, size_t>> edits;
+    std::erase_if(files, [&](const ScannedFile& file) {
+      std::set<std::pair<std::string, size_t>> own;
+      for (const fs::path& companion : together.companions_of(file.path)) {
+        const auto content = contents.find(companion);
+        own.emplace(place_beside(companion, file.path, "x"),
+                    content == contents.end() ? next_content++ : content->second);
+      }
+      if (edits.empty()) edits = own;
+      return !own.empty() && own != edits;
+    });
   }
-  return found;
 }
 
 // Edits of several photos may be equal by chance. They are copies only where the photos are, too.
-EqualGroups with_sidecars_by_file(EqualGroups equal, const std::set<fs::path>& owners) {
-  std::map<fs::path, size_t> groups;  // By the names of owners that have a copy.
-  for (size_t i = 0; i < equal.size(); ++i) {
-    for (const ScannedFile& file : equal[i]) {
-      if (sidecar_of(file.path)) continue;
-      for (const fs::path& name : {file.path, fs::path(file.path).replace_extension()})
-        if (owners.contains(name)) groups.emplace(name, i);
-    }
-  }
+EqualGroups with_sidecars_by_file(EqualGroups equal, FileGroups& together) {
+  std::unordered_map<std::string, size_t> groups;  // By the files in them.
+  for (size_t i = 0; i < equal.size(); ++i)
+    for (const ScannedFile& file : equal[i]) groups.emplace(file.path, i);
   for (size_t i = 0, count = equal.size(); i < count; ++i) {
     std::map<size_t, std::vector<ScannedFile>> sidecars;
     std::erase_if(equal[i], [&](const ScannedFile& file) {
-      if (!sidecar_of(file.path)) return false;
-      const std::vector<fs::path> names = owners_of(file.path);
-      const auto owner =
-          std::ranges::find_if(names, [&](const fs::path& name) { return owners.contains(name); });
-      if (owner == names.end()) return false;
+      const auto owner = together.owner_of(file.path);
+      if (!owner) return false;
       if (const auto group = groups.find(*owner); group != groups.end())
         sidecars[group->second].push_back(file);
       return true;
@@ -158,6 +164,28 @@ EqualGroups with_sidecars_by_file(EqualGroups equal, const std::set<fs::path>& o
     for (auto& [_, files] : sidecars) equal.push_back(std::move(files));
   }
   return equal;
+}
+
+// The copy that stays has the edits, and they stay with it.
+void keep_with_companions(std::vector<DuplicateGroup>& groups, FileGroups& together) {
+  std::unordered_set<std::string> keepers;
+  const auto choose = [](DuplicateGroup& group, auto test) {
+    if (test(group.files[group.keeper_index])) return;
+    const auto better = std::ranges::find_if(group.files, test);
+    if (better == group.files.end()) return;
+    group.keeper_index = better - group.files.begin();
+    group.keeper_reason = KeeperReason::kCompanions;
+  };
+  for (DuplicateGroup& group : groups) {
+    choose(group, [&](const DuplicateFile& file) { return !together.companions_of(file.path).empty(); });
+    keepers.insert(group.files[group.keeper_index].path);
+  }
+  for (DuplicateGroup& group : groups) {
+    choose(group, [&](const DuplicateFile& file) {
+      const auto owner = together.owner_of(file.path);
+      return owner && keepers.contains(*owner);
+    });
+  }
 }
 
 uint64_t reclaimable(const DuplicateGroup& group) {
@@ -176,7 +204,8 @@ void sort_groups(std::vector<DuplicateGroup>& groups) {
   });
 }
 
-std::vector<DuplicateGroup> make_groups(EqualGroups equal, const fs::path& folder, uint64_t& hard_links) {
+std::vector<DuplicateGroup> make_groups(EqualGroups equal, const fs::path& folder, FileGroups& together,
+                                        uint64_t& hard_links) {
   const std::vector<std::string> passing = passing_folders();
   std::vector<DuplicateGroup> groups;
   for (std::vector<ScannedFile>& files : equal) {
@@ -194,6 +223,7 @@ std::vector<DuplicateGroup> make_groups(EqualGroups equal, const fs::path& folde
   sort_groups(groups);
   for (size_t i = 0; i < groups.size(); ++i) groups[i].id = i;
   keep_companions_together(groups);
+  keep_with_companions(groups, together);
   return groups;
 }
 
@@ -207,12 +237,13 @@ DuplicateScanResult scan_duplicate_files(const fs::path& folder, uint32_t max_de
   result.scan_id = random_uuid();
   result.root_path = folder;
   std::vector<ScannedFile> files = Search(result, run).walk_through(folder, max_depth);
-  const std::set<fs::path> owners = names_of_owners(files);
+  FileGroups together = groups_among(files);
   EqualFiles equal = find_equal_files(std::move(files), run);
   result.skipped_unreadable += equal.unreadable;
   result.cancelled = run.stopped();
   if (!result.cancelled) {
-    result.groups = make_groups(with_sidecars_by_file(std::move(equal.groups), owners), folder,
+    drop_other_edits(equal.groups, together);
+    result.groups = make_groups(with_sidecars_by_file(std::move(equal.groups), together), folder, together,
                                 result.hard_links_ignored);
   }
   for (const DuplicateGroup& group : result.groups) {

@@ -963,7 +963,7 @@ export type DuplicateGroup = {
   size: number;
   files: DuplicateFile[];
   keeperIndex: number;
-  keeperReason: "copy_name" | "location" | "oldest" | "path";
+  keeperReason: "copy_name" | "location" | "oldest" | "path" | "companions";
 };
 
 export type DuplicateMoveError = {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 
+#include "files/move/file_groups.h"
 #include "json/sentence.h"
 #include "os/file_facts.h"
 #include "os/file_tags.h"
@@ -20,15 +21,36 @@ bool moves_the_file(const ReadyAction& action) {
 
 }  // namespace
 
-FileActions::FileActions(const std::vector<ReadyAction>& actions, const PlannedFile& file)
-    : actions_(actions), file_(file), place_(file.path), logs_(actions.size()) {}
+FileActions::FileActions(const std::vector<ReadyAction>& actions, const PlannedFile& file,
+                         const FileActions* owner)
+    : actions_(actions), file_(file), owner_(owner), place_(file.path), logs_(actions.size()) {}
+
+bool FileActions::has_moved() const {
+  return place_ != file_.path;
+}
 
 std::vector<PlannedStep> FileActions::open_steps(const std::optional<std::string>& real_place) const {
   return steps_of(
       actions_, file_, place_, [&](size_t action) { return logs_[action].has_value(); }, real_place);
 }
 
+// Where it shall lie, as far as that one has come.
+std::string FileActions::place_beside_owner() const {
+  if (owner_->has_moved()) return place_beside(file_.path, owner_->file_.path, owner_->place_);
+  return owner_->is_done_ ? place_ : file_.target;
+}
+
 std::optional<LedgerMove> FileActions::wanted_move() {
+  if (owner_) {
+    const std::string to = place_beside_owner();
+    if (to == place_) return std::nullopt;
+    return LedgerMove{
+        .from = place_,
+        .to = to,
+        .may_move = [this,
+                     to] { return owner_->has_moved() && place_beside_owner() == to && set_leading_tags(); },
+        .rule_steps = json::to_json_string(file_.steps)};
+  }
   const std::vector<PlannedStep> steps = open_steps();
   const bool is_as_planned = file_.impossible.empty() && !has(ActionStatus::kFailed);
   const std::string to = is_as_planned ? file_.target : steps.empty() ? place_ : steps.back().to;
@@ -101,6 +123,7 @@ bool FileActions::set_tags_before(size_t end) {
 }
 
 void FileActions::set_tags(size_t action) {
+  if (file_.is_only_along) return log(action, place_, ActionStatus::kSkipped, {{"reason", "tags unchanged"}});
   try {
     const std::vector<std::string> before = read_file_tags(place_);
     const std::vector<std::string> after = actions_[action].tags.applied_to(before);

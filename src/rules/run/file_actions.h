@@ -22,9 +22,12 @@ inline constexpr Phrase kFolderNotMade{"rules.folder_not_made",
 
 class FileActions {
  public:
-  FileActions(const std::vector<ReadyAction>& actions, const PlannedFile& file);
+  // `owner`: to which the file belongs, if it moves behind that one.
+  FileActions(const std::vector<ReadyAction>& actions, const PlannedFile& file,
+              const FileActions* owner = nullptr);
 
   const std::string& place() const { return place_; }  // Where the file lies now.
+  bool has_moved() const;
   bool is_done() const { return is_done_; }
 
   // The move that is still to be made. It refers to this object.
@@ -38,6 +41,7 @@ class FileActions {
  private:
   // Of the MOVEs and RENAMEs that have not failed.
   std::vector<PlannedStep> open_steps(const std::optional<std::string>& real_place = {}) const;
+  std::string place_beside_owner() const;
   void log_steps(const std::string& real_place);
   void log_failed_move(const LedgerMoveResult& result);
 
@@ -51,6 +55,7 @@ class FileActions {
 
   const std::vector<ReadyAction>& actions_;
   const PlannedFile& file_;
+  const FileActions* const owner_;
   std::string place_;
   std::vector<std::optional<RuleActionLog>> logs_;  // Of each action that is over.
   bool is_done_ = false;

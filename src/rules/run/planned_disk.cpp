@@ -19,8 +19,12 @@ std::optional<FileKind> PlannedDisk::kind_at(const std::string& path) const {
   return file_facts(path) ? std::optional(FileKind::kOther) : std::nullopt;  // A link to nothing.
 }
 
+bool PlannedDisk::is_free_for(const std::string& path, const std::string& place) {
+  return groups_.can_lie_at(path, place, [&](const auto& name) { return !kind_at(name.native()); });
+}
+
 std::string PlannedDisk::free_name(const std::string& path, const std::string& wanted) {
-  const auto is_free = [&](const std::filesystem::path& name) { return !kind_at(name.native()); };
+  const auto is_free = [&](const std::filesystem::path& name) { return is_free_for(path, name.native()); };
   return find_free_name(file_at(path).on_disk, wanted, is_free, &last_numbers_[wanted]).value_or(path);
 }
 

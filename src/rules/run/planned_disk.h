@@ -8,6 +8,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "files/move/file_groups.h"
 #include "os/file_facts.h"
 #include "rules/language/tag_change.h"
 #include "rules/run/own_output.h"
@@ -24,11 +25,12 @@ class PlannedDisk {
   File file_at(const std::string& path) const;
   std::optional<FileKind> kind_at(const std::string& path) const;  // Nothing where nothing will be.
 
-  // The place that the file will get: the wanted one, or that with a number. Its path when it lies there
-  // already.
+  bool is_free_for(const std::string& path, const std::string& place);  // With all that belongs to the file.
+  // The place that it will get: the wanted one, or that with a number. Its path when it lies there already.
   std::string free_name(const std::string& path, const std::string& wanted);
   void put(File file, const std::string& path);  // Where it was before, `take` tells.
   File take(const std::string& path);
+  FileGroups& groups() { return groups_; }  // Told of each move.
   template <class Take>
   void each(Take take) const {  // Of the files that are changed, with the place where they will lie.
     for (const auto& [path, file] : files_) take(path, file);
@@ -39,6 +41,7 @@ class PlannedDisk {
   std::unordered_set<std::string> left_;
   std::unordered_set<std::string> folders_;  // That are made for the files.
   std::unordered_map<std::string, int> last_numbers_;
+  FileGroups groups_;
 };
 
 }  // namespace quorva::rules

@@ -3,9 +3,13 @@
 #include <algorithm>
 #include <memory>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
 
 #include "base/text.h"
 #include "files/paths/file_names.h"
+#include "files/paths/sidecars.h"
+#include "history/ledger/placed_by.h"
 #include "rules/language/checks.h"
 #include "rules/language/folders.h"
 #include "rules/run/entity_values.h"
@@ -44,11 +48,43 @@ class Placing {
     file.wanted = file.target = file.path;
     file.first_name = name_of(turn.others.empty() ? turn.before : turn.others.front().before);
     if (file.actions.failure) return;
+    const auto owner = plan_.disk.groups().owner_of(file.path);
+    if (owner && is_part(name_of(file.path))) {  // That one isn't the rule's.
+      file.name_stays = {kBelongsTo, {{"file", owner->filename().native()}}};
+      return remember(file);
+    }
     keep_what_stands(file, chosen, turn);
     if (file.is_own_output) return;
     leave_out_impossible_moves(file);
     file.wanted = last_place(file, file.path);
     if (file.wanted != file.path) file.target = free_place(file);
+    if (file.target != file.path) file.steps = turn.steps_to(step_, file.path, file.target);
+    remember(file);
+  }
+
+  // `file` belongs to `owner`, which has its place. Of its own actions only the tags count.
+  void place_along(PlannedFile& file, const PlannedFile& owner, const RuleTurn& turn) {
+    const ActionPlan own = std::exchange(file.actions, owner.actions);
+    file.wanted = file.target = file.path;
+    file.first_name = name_of(file.path);
+    file.with = owner.path;
+    file.is_own_output = owner.is_own_output;
+    file.name_stays = owner.name_stays;
+    file.impossible = owner.impossible;
+    if (file.actions.failure) return;
+    std::string name(name_of(file.path)), owner_name(name_of(owner.path));
+    for (size_t i = 0; i < plan_.actions.size(); ++i) {
+      PreparedAction& prepared = file.actions.prepared[i];
+      prepared.changes_tags = !own.failure && i < own.prepared.size() && own.prepared[i].changes_tags;
+      if (plan_.actions[i].kind != ActionKind::kRename || prepared.finds_nothing) continue;
+      name = name_beside(name, owner_name, prepared.text);
+      owner_name = std::exchange(prepared.text, name);
+    }
+    const auto beside = [&](const std::string& place) {
+      return place == owner.path ? file.path : place_beside(file.path, owner.path, place).native();
+    };
+    file.wanted = beside(owner.wanted);
+    file.target = beside(owner.target);
     if (file.target != file.path) file.steps = turn.steps_to(step_, file.path, file.target);
     remember(file);
   }
@@ -124,12 +160,12 @@ class Placing {
   }
 
   std::string free_place(PlannedFile& file) {
-    if (!plan_.disk.kind_at(file.wanted)) return file.wanted;
+    if (plan_.disk.is_free_for(file.path, file.wanted)) return file.wanted;
     const std::string_view name = name_of(file.path), wanted = name_of(file.wanted);
     if (is_numbered_name(name, wanted)) {
       const std::string same_number = path_in(folder_of(file.wanted), name);
       if (same_number == file.path) file.name_stays = {kFileInTheWay, {{"name", wanted}}};
-      if (same_number == file.path || !plan_.disk.kind_at(same_number)) return same_number;
+      if (same_number == file.path || plan_.disk.is_free_for(file.path, same_number)) return same_number;
     }
     return plan_.disk.free_name(file.path, file.wanted);
   }
@@ -144,6 +180,7 @@ class Placing {
         moved.tags.push_back(plan_.actions[i].tags);
     }
     plan_.disk.put(std::move(moved), file.target);
+    plan_.disk.groups().move(file.path, file.target);
   }
 
   const bool is_unattended_;
@@ -223,16 +260,50 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   };
   const EntityValues none;
   Placing placing(rule, input, root.is_guessed, plan);
-  for (const ChosenFile& file : matched) {
-    if (run.stopped()) throw Stopped();
+  plan.disk.groups().ask_for_earlier_places([&db](const std::filesystem::path& file) {
+    const std::vector<StandingMove> moves = PlacedBy(db).moves_of(file);
+    return moves.empty() ? std::nullopt : std::optional<std::filesystem::path>(moves.front().from);
+  });
+
+  std::unordered_map<std::string_view, const ChosenFile*> by_path;
+  for (const ChosenFile& file : matched) by_path.emplace(file.given, &file);
+  const auto turn_of = [&](const std::string& file) {
+    const auto turn = turns.find(file);
+    return turn == turns.end() ? RuleTurn{file, file} : turn->second;
+  };
+  const auto prepare = [&](const ChosenFile& file) {
     const auto mentioned = entities.find(file.on_disk);
     const TemplateValues values{
         .file = file, .entities = mentioned == entities.end() ? none : mentioned->second, .places = places};
-    PlannedFile& planned = plan.files.emplace_back(PlannedFile{.path = file.given, .first_name = {}});
+    PlannedFile planned{.path = file.given, .first_name = {}};
     planned.actions = plan_rule_actions(plan.actions, values, budget, check_folder);
-    const auto turn = turns.find(file.given);
-    const RuleTurn first{file.given, file.given};
-    placing.place(planned, file, turn == turns.end() ? first : turn->second);
+    return planned;
+  };
+  std::unordered_set<std::string_view> went_along;
+  const auto place = [&](const ChosenFile& file) {
+    const std::vector<std::filesystem::path> companions = plan.disk.groups().companions_of(file.given);
+    PlannedFile owner = prepare(file);
+    placing.place(owner, file, turn_of(file.given));
+    plan.files.push_back(owner);
+    for (const std::string companion : companions) {
+      const auto chosen = by_path.find(companion);
+      if (chosen == by_path.end() && owner.target == owner.path) continue;
+      const bool is_only_along = chosen == by_path.end();
+      PlannedFile planned =
+          is_only_along ? PlannedFile{.path = companion, .first_name = {}} : prepare(*chosen->second);
+      planned.is_only_along = is_only_along;
+      plan.choice.evaluated += is_only_along;
+      placing.place_along(planned, owner, turn_of(companion));
+      plan.files.push_back(std::move(planned));
+      if (!is_only_along) went_along.insert(chosen->first);
+    }
+  };
+  for (const ChosenFile& file : matched) {
+    if (run.stopped()) throw Stopped();
+    if (went_along.contains(file.given)) continue;
+    const auto owner = plan.disk.groups().owner_of(file.given);
+    const auto with = owner ? by_path.find(owner->native()) : by_path.end();
+    place(with == by_path.end() ? file : *with->second);
   }
   return plan;
 }

@@ -45,6 +45,10 @@ struct PlannedFile {
   std::optional<Sentence> name_stays = {};     // Why it keeps its name: the wanted one is taken, or unclear.
   std::map<size_t, Sentence> impossible = {};  // By their actions: moves that a file stands in the way of.
 
+  // What belongs to another file gets its place, and moves behind it.
+  std::string with = {};
+  bool is_only_along = false;  // The rule doesn't match it, so it gets no tags.
+
   bool is_acted_on() const { return !is_own_output && !actions.failure; }
 };
 

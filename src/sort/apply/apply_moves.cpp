@@ -127,25 +127,6 @@ std::optional<ItemOutcome> find_obstacle(const fs::path& base, const ChosenItem&
   return std::nullopt;
 }
 
-// Several of one name may go into one folder: the first keeps it, and the others get numbers. What lies there
-// already keeps them out, unless the request says otherwise.
-void number_equal_names(std::vector<CheckedItem>& items, const std::vector<MoveRequest>& requests) {
-  std::unordered_set<std::string> promised, leaving;
-  for (const CheckedItem& item : items)
-    if (const auto* chosen = std::get_if<ChosenItem>(&item)) leaving.insert(chosen->from);
-  const auto is_there = [&](const fs::path& place) { return file_facts(place) && !leaving.contains(place); };
-  const auto is_free = [&](const fs::path& place) { return !promised.contains(place) && !is_there(place); };
-  for (size_t i = 0; i < items.size(); ++i) {
-    auto* chosen = std::get_if<ChosenItem>(&items[i]);
-    if (!chosen) continue;
-    const auto facts = file_facts(chosen->from);
-    const bool may_get_number = requests[i].number_if_taken && facts && facts->kind == FileKind::kFile;
-    if (promised.contains(chosen->to) || (may_get_number && is_there(chosen->to)))
-      chosen->to = find_free_name(chosen->from, chosen->to, is_free, nullptr).value_or(chosen->to);
-    promised.insert(chosen->to);
-  }
-}
-
 }  // namespace
 
 MoveResult run_apply_moves(Database& db, const WatchedFolders& spaces, const fs::path& folder,
@@ -157,11 +138,15 @@ MoveResult run_apply_moves(Database& db, const WatchedFolders& spaces, const fs:
   const std::vector<Watcher> watchers = watchers_of(db, spaces);
   std::vector<CheckedItem> items;
   for (const MoveRequest& request : moves) items.push_back(validate_folder_move(base, watchers, request));
-  items = without_repeated(kWords, std::move(items));
-  number_equal_names(items, moves);
+  // Several of one name may go into one folder: the first keeps it, and the others get numbers. What lies
+  // there already keeps them out, unless the request says otherwise.
+  auto joint = with_companions(kWords, without_repeated(kWords, std::move(items)), [&](size_t i) {
+    const bool is_file = moves[i].number_if_taken && !fs::is_directory(moves[i].source_path);
+    return is_file ? WantedMove::Number::kIfTaken : WantedMove::Number::kBesideEqualNames;
+  });
 
   std::vector<CheckedItem> ordered;
-  for (size_t i : deepest_first(moves)) ordered.push_back(std::move(items[i]));
+  for (size_t i : deepest_first(moves)) std::ranges::move(joint[i], std::back_inserter(ordered));
   ChosenItemsResult result = carry_out_items(
       db, kWords, folder, prompt, ordered,
       [&](const ChosenItem& item, LedgerRun&) { return find_obstacle(folder, item); }, run);

@@ -1,5 +1,7 @@
 #include "sort/apply/apply_renames.h"
 
+#include <algorithm>
+#include <iterator>
 #include <string_view>
 #include <utility>
 
@@ -129,9 +131,10 @@ RenameResult run_apply_renames(Database& db, const WatchedFolders& spaces, const
   const std::vector<Watcher> watchers = watchers_of(db, spaces);
   std::vector<CheckedItem> items;
   for (const RenameRequest& request : renames) items.push_back(rename_skip_check(base, watchers, request));
-  items = without_repeated(kWords, std::move(items));
+  auto joint = with_companions(kWords, without_repeated(kWords, std::move(items)),
+                               [](size_t) { return WantedMove::Number::kNever; });
   std::vector<CheckedItem> ordered;
-  for (size_t i : deepest_first(renames)) ordered.push_back(std::move(items[i]));
+  for (size_t i : deepest_first(renames)) std::ranges::move(joint[i], std::back_inserter(ordered));
   ChosenItemsResult result = carry_out_items(db, kWords, folder, prompt, ordered, change_letter_case, run);
   return {
       .session_id = std::move(result.session_id),

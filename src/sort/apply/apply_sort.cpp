@@ -20,6 +20,7 @@
 #include "files/backup/backups.h"
 #include "files/backup/presort_backup.h"
 #include "files/backup/session_ids.h"
+#include "files/move/file_groups.h"
 #include "files/move/running_operations.h"
 #include "files/paths/file_names.h"
 #include "files/paths/file_paths.h"
@@ -208,8 +209,28 @@ class SortRun {
         ++stay[move.state];
       }
     }
+    join_moves();
     together_.keep(moves_);
     log_what_stays(stay);
+  }
+
+  // The names are those that `final_names` has told the person.
+  void join_moves() {
+    std::vector<WantedMove> wanted;
+    for (const LedgerMove& move : moves_) wanted.push_back({move.from, move.to});
+    std::vector<LedgerMove> joint;
+    for (JointMove& move : plan_jointly(wanted, {.takes_all = false})) {
+      if (!move.stays_with.empty()) {
+        failures_.add(
+            {kStaysWith, {{"file", shown_name(move.from)}, {"other", shown_name(move.stays_with)}}});
+        continue;
+      }
+      LedgerMove& next = joint.emplace_back(move.wanted ? std::move(moves_[*move.wanted]) : LedgerMove());
+      next.from = std::move(move.from);
+      next.to = std::move(move.to);
+      next.is_free = move.is_free && next.from != next.to;
+    }
+    moves_ = std::move(joint);
   }
 
   static const Phrase& why_skipped(PlannedMove::State state) {
@@ -339,6 +360,7 @@ class SortRun {
       filled_folders_.insert(result.place.parent_path());
       return;
     }
+    if (result.state == LedgerMoveResult::State::kFailed) together_.hold(move.from);
     if (result.state == LedgerMoveResult::State::kNotAllowed) {
       const Fact file("file", shown_name(move.from));
       const auto other = together_.held_by(move.from);

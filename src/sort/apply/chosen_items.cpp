@@ -16,6 +16,7 @@
 #include "sort/apply/stay_reasons.h"
 #include "sort/apply/stopped_run.h"
 #include "sort/plan/progress.h"
+#include "sort/plan/reasons.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -37,7 +38,10 @@ class ItemsRun {
       : db_(db), words_(words), entry_(entry), try_first_(try_first), run_(run) {}
 
   ChosenItemsResult carry_out(const std::vector<CheckedItem>& items) {
-    count_ = items.size();
+    count_ = std::ranges::count_if(items, [](const CheckedItem& item) {
+      const auto* chosen = std::get_if<ChosenItem>(&item);
+      return !chosen || chosen->is_asked_for;
+    });
     if (count_ > 0) emit_moves_progress(run_, 0, count_);
     for (const CheckedItem& item : items) {
       if (const auto* chosen = std::get_if<ChosenItem>(&item)) still_to_move_.insert(chosen->from);
@@ -48,7 +52,7 @@ class ItemsRun {
       for (const auto& [item, outcome] : waiting) try_item(*item);
       move_together();
       if (waiting_.size() == waiting.size() && !is_stopped_ && !turn_round()) {
-        for (const auto& [item, outcome] : std::exchange(waiting_, {})) record(outcome);
+        for (const auto& [item, outcome] : std::exchange(waiting_, {})) record(outcome, item->is_asked_for);
       }
     }
     return finish();
@@ -103,7 +107,10 @@ class ItemsRun {
     return false;
   }
 
+  bool may_follow(const ChosenItem& item) const { return item.with.empty() || moved_.contains(item.with); }
+
   bool has_turned(const std::vector<const ChosenItem*>& round) {
+    if (!std::ranges::all_of(round, [&](const ChosenItem* item) { return may_follow(*item); })) return false;
     std::vector<LedgerMove> made;
     const auto move = [&](const fs::path& from, const fs::path& to, const fs::path& name) {
       const LedgerMove wanted{
@@ -147,6 +154,7 @@ class ItemsRun {
     std::vector<LedgerMove> moves;
     for (const ChosenItem* item : items) {
       moves.push_back({.from = item->from, .to = item->to, .if_taken = LedgerMove::IfTaken::kFail});
+      if (!item->with.empty()) moves.back().may_move = [this, item] { return may_follow(*item); };
     }
     if (moves.empty()) return;
     size_t tried = 0;
@@ -167,14 +175,15 @@ class ItemsRun {
 
   void settle(const ChosenItem& item, const ItemOutcome& outcome) {
     still_to_move_.erase(item.from);
-    record(outcome);
+    if (outcome.kind == Kind::kDone) moved_.insert(item.from);
+    record(outcome, item.is_asked_for);
   }
 
-  void record(const ItemOutcome& outcome) {
+  void record(const ItemOutcome& outcome, bool is_asked_for = true) {
     // Whoever may not move the first item may most likely move none, and hears what to do about it.
     if (outcome.denied && result_.done + result_.failed == 0) throw apply_error(*outcome.denied);
-    if (outcome.kind == Kind::kDone) ++result_.done;
-    if (outcome.kind == Kind::kSkipped) ++result_.skipped;
+    if (outcome.kind == Kind::kDone) ++(is_asked_for ? result_.done : went_along_);
+    if (outcome.kind == Kind::kSkipped && is_asked_for) ++result_.skipped;
     if (outcome.kind == Kind::kFailed) ++result_.failed;
     if (!outcome.text.empty()) result_.errors.push_back(outcome.text);
     emit_moves_progress(run_, result_.done + result_.skipped + result_.failed, count_);
@@ -182,7 +191,7 @@ class ItemsRun {
 
   ChosenItemsResult finish() {
     result_.cancelled = is_stopped_;
-    const auto summary = ledger_ ? ledger_->close(result_.done) : LedgerRun::Summary();
+    const auto summary = ledger_ ? ledger_->close(result_.done + went_along_) : LedgerRun::Summary();
     if (!summary.has_entry) {
       log_info("{}: nothing {} ({} skipped, {} failed{})", words_.command, words_.done, result_.skipped,
                result_.failed, is_stopped_ ? ", stopped" : "");
@@ -215,7 +224,8 @@ class ItemsRun {
   std::optional<LedgerRun> ledger_;  // From the first item on that may move.
   std::vector<const ChosenItem*> together_;
   std::vector<Waiting> waiting_;
-  std::unordered_set<std::string> still_to_move_;
+  std::unordered_set<std::string> still_to_move_, moved_;
+  uint32_t went_along_ = 0;
   bool is_stopped_ = false;  // Before everything was done.
   size_t count_ = 0;         // Of all items.
   ChosenItemsResult result_;
@@ -234,6 +244,7 @@ ItemOutcome outcome_of(const ChosenItem& item, const LedgerMove& move, const Led
   using State = LedgerMoveResult::State;
   if (result.state == State::kMoved) return {.kind = Kind::kDone};
   if (result.state == State::kAlreadyThere) return {};
+  if (result.state == State::kNotAllowed) return {.taken_by = item.with};  // Until that one has moved.
   if (result.error == std::errc::file_exists) return {.text = item.if_taken, .taken_by = item.to};
   ItemOutcome failed{.kind = Kind::kFailed, .text = item.if_failed.because(result.reason)};
   if (is_access_denied(result.error)) failed.denied = apply_error_from_move(move, result);
@@ -295,6 +306,46 @@ std::vector<CheckedItem> without_repeated(const ItemWords& words, std::vector<Ch
     item = ItemOutcome{.text = {words.if_repeated, {{"name", chosen->from.filename().native()}}}};
   }
   return items;
+}
+
+std::vector<std::vector<CheckedItem>> with_companions(
+    const ItemWords& words, std::vector<CheckedItem> items,
+    const std::function<WantedMove::Number(size_t item)>& may_get_number) {
+  std::vector<std::vector<CheckedItem>> answer(items.size());
+  std::vector<WantedMove> moves;
+  std::vector<size_t> places;
+  JointRules rules;
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (const auto* chosen = std::get_if<ChosenItem>(&items[i])) {
+      moves.push_back({chosen->from, chosen->to, may_get_number(i)});
+      places.push_back(i);
+      rules.leaving.insert(chosen->from);
+    } else {
+      answer[i].push_back(std::move(items[i]));
+    }
+  }
+  size_t file = 0;  // To which the companions behind it belong.
+  for (JointMove& move : plan_jointly(moves, std::move(rules))) {
+    if (move.with.empty()) file = places[*move.wanted];
+    const std::string name = move.from.filename();
+    if (!move.stays_with.empty()) {
+      const Sentence reason(kBelongsTo, {{"file", move.stays_with.filename().native()}});
+      answer[file].push_back(ItemOutcome{.text = not_done(words, name, reason)});
+      continue;
+    }
+    const auto& asked = std::get<ChosenItem>(items[move.wanted ? places[*move.wanted] : file]);
+    // Its own name may be free there, but not that of a companion.
+    if (!move.is_free && (!move.with.empty() || !file_facts(move.to))) {
+      if (move.wanted) answer[file].push_back(ItemOutcome{.text = asked.if_taken});
+      continue;
+    }
+    ChosenItem& next = std::get<ChosenItem>(answer[file].emplace_back(asked));
+    next.from = std::move(move.from);
+    next.to = std::move(move.to);
+    next.with = std::move(move.with);
+    next.is_asked_for = move.wanted.has_value();
+  }
+  return answer;
 }
 
 ChosenItemsResult carry_out_items(Database& db, const ItemWords& words, const fs::path& folder,

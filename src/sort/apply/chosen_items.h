@@ -20,6 +20,7 @@
 #include "base/paths.h"
 #include "base/task.h"
 #include "db/engine/database.h"
+#include "files/move/file_groups.h"
 #include "history/ledger/ledger_run.h"
 #include "os/file_facts.h"
 #include "sort/apply/apply_error.h"
@@ -39,6 +40,9 @@ struct ChosenItem {
   // What the person is told:
   Sentence if_taken;   // "\"a\" was not moved: \"Docs\" already has an item named \"a\"."
   IfFailed if_failed;  // "\"a\" could not be moved: {cause}"
+
+  std::filesystem::path with = {};  // The file to which it belongs. It moves only behind that one.
+  bool is_asked_for = true;         // Or it only goes along, and isn't counted.
 };
 
 // What became of an item.
@@ -98,6 +102,12 @@ std::vector<size_t> deepest_first(const std::vector<Request>& requests) {
 
 // An item that two requests name goes by the first.
 std::vector<CheckedItem> without_repeated(const ItemWords& words, std::vector<CheckedItem> items);
+
+// What belongs to a file goes along, and gets its name. Answers what becomes of each item, with its
+// companions behind it.
+std::vector<std::vector<CheckedItem>> with_companions(
+    const ItemWords& words, std::vector<CheckedItem> items,
+    const std::function<WantedMove::Number(size_t item)>& may_get_number);
 
 // --- The moves ---
 

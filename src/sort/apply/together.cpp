@@ -4,6 +4,7 @@
 #include <functional>
 #include <utility>
 
+#include "os/file_facts.h"
 #include "sort/planners/companions.h"
 
 namespace quorva {
@@ -13,6 +14,9 @@ struct Together::Group {
   struct Member {
     fs::path file;
     std::function<bool()> may_move;
+    std::optional<fs::path> free_place;
+
+    bool stays() const { return (may_move && !may_move()) || (free_place && file_facts(*free_place)); }
   };
   std::vector<Member> members;
   bool is_checked = false;
@@ -21,8 +25,7 @@ struct Together::Group {
   // Before the first of them moves. Later they no longer lie side by side.
   bool may_move() {
     if (held || std::exchange(is_checked, true)) return !held;
-    const auto staying = std::ranges::find_if(
-        members, [](const Member& member) { return member.may_move && !member.may_move(); });
+    const auto staying = std::ranges::find_if(members, &Member::stays);
     if (staying != members.end()) held = staying->file;
     return !held;
   }
@@ -35,7 +38,8 @@ void Together::keep(std::vector<LedgerMove>& moves) {
   const auto owners = owners_of_companions(files);
 
   const auto join = [&](const std::shared_ptr<Group>& group, LedgerMove& move) {
-    group->members.push_back({move.from, move.may_move});
+    group->members.push_back(
+        {move.from, move.may_move, move.is_free ? std::optional(move.to) : std::nullopt});
     groups_[move.from] = group;
     move.may_move = [group, own = std::move(move.may_move)] { return group->may_move() && (!own || own()); };
   };
@@ -49,7 +53,8 @@ void Together::keep(std::vector<LedgerMove>& moves) {
 }
 
 void Together::hold(const fs::path& file) {
-  if (const auto found = groups_.find(file); found != groups_.end()) found->second->held = file;
+  const auto found = groups_.find(file);
+  if (found != groups_.end() && !found->second->held) found->second->held = file;
 }
 
 std::optional<fs::path> Together::held_by(const fs::path& file) const {

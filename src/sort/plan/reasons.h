@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/phrase.h"
+#include "files/paths/sidecars.h"
 
 namespace quorva {
 
@@ -32,7 +33,6 @@ inline constexpr Phrase kLiesOutside{
     "sort.lies_outside", "\"{folder}\" lies outside of the sorted folder. A rule can move it there."};
 inline constexpr Phrase kPartOfPage{"sort.part_of_page", "A saved web page and its folder stay together"};
 inline constexpr Phrase kStillDownloading{"sort.still_downloading", "Still downloading"};
-inline constexpr Phrase kBelongsTo{"sort.belongs_to", "Belongs to {file}"};
 
 // Why a plan that no model made sends a file somewhere. `type` is "PDF".
 inline constexpr Phrase kTypeSaysSo{"sort.type_says_so", "{type} file"};

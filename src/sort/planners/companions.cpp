@@ -1,20 +1,16 @@
 #include "sort/planners/companions.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <filesystem>
 #include <iterator>
-#include <map>
 #include <optional>
 #include <set>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 
-#include "base/text.h"
-#include "documents/facts/mime_types.h"
-#include "files/paths/file_names.h"
+#include "files/move/file_groups.h"
 #include "files/paths/sidecars.h"
 #include "files/read/running_downloads.h"
 #include "os/file_facts.h"
@@ -44,34 +40,6 @@ bool lies_in_page_folder(const fs::path& file) {
   });
 }
 
-class Owners {
- public:
-  explicit Owners(const std::vector<fs::path>& files) : files_(files) {
-    for (size_t i = 0; i < files.size(); ++i) {
-      if (files[i].empty() || sidecar_of(files[i])) continue;
-      by_name_.emplace(files[i], i);
-      by_name_.emplace(fs::path(files[i]).replace_extension(), i);
-    }
-  }
-
-  // The file beside it whose name or stem is the longest beginning of its own.
-  std::optional<size_t> of(fs::path sidecar, std::string_view mime) const {
-    for (int ending = 0; ending < kMostSidecarEndings && sidecar.has_extension(); ++ending) {
-      const auto [begin, end] = by_name_.equal_range(sidecar.replace_extension());
-      const auto fitting = std::find_if(begin, end, [&](const auto& named) {
-        return mime_type_for_extension(files_[named.second].native()).value_or("").starts_with(mime);
-      });
-      if (fitting != end) return fitting->second;
-      if (begin != end) return begin->second;
-    }
-    return std::nullopt;
-  }
-
- private:
-  const std::vector<fs::path>& files_;
-  std::multimap<std::string, size_t> by_name_;
-};
-
 Sentence belongs_to(const fs::path& owner) {
   return {kBelongsTo, {{"file", owner.filename().native()}}};
 }
@@ -85,18 +53,20 @@ void follow(SortingPlan& sidecar, const SortingPlan& owner) {
   sidecar.reason = belongs_to(owner_name);
   sidecar.rename.reset();
   if (!owner.rename) return;
-  const std::string name = fs::path(*sidecar.source_path).filename();
   sidecar.rename =
-      fmt::format("{}{}", name_stem(*owner.rename), name.substr(owner_name.stem().native().size()));
+      name_beside(fs::path(*sidecar.source_path).filename().native(), owner_name.native(), *owner.rename);
 }
 
 std::vector<std::optional<size_t>> owners_of_companions(const std::vector<fs::path>& files) {
-  const Owners owners(files);
+  FileGroups groups(files);
+  std::unordered_map<std::string, size_t> places;
+  for (size_t i = 0; i < files.size(); ++i) places.emplace(files[i], i);
   std::vector<std::optional<size_t>> found;
   found.reserve(files.size());
   for (const fs::path& file : files) {
-    const Sidecar* sidecar = sidecar_of(file);
-    found.push_back(sidecar ? owners.of(file, sidecar->owner) : std::nullopt);
+    const auto owner = groups.owner_of(file);
+    const auto place = owner ? places.find(*owner) : places.end();
+    found.push_back(place == places.end() ? std::nullopt : std::optional(place->second));
   }
   return found;
 }
@@ -112,8 +82,12 @@ void send_companions_along(std::vector<SortingPlan>& plan, std::vector<LeftInPla
   std::vector<LeftInPlaceItem> staying;
   std::set<fs::path> changed;
   for (size_t i = 0; i < files.size(); ++i) {
-    if (!owners[i] || (trusts_plan && i < placed && !sidecar_of(files[i])->is_part)) continue;
+    if (!owners[i]) continue;
     const bool has_leaving_owner = *owners[i] < placed;
+    const bool may_be_apart = trusts_plan && !is_part(files[i].filename().native());
+    const bool goes_there =
+        has_leaving_owner && i < placed && plan[i].target_folder == plan[*owners[i]].target_folder;
+    if (may_be_apart && i < placed && !goes_there) continue;
     if (i < placed && has_leaving_owner) {
       follow(plan[i], plan[*owners[i]]);
     } else if (has_leaving_owner) {

@@ -277,13 +277,13 @@ TEST_F(ApplySortTest, FilesThatBelongTogetherStayTogether) {
   put("film.mkv", "in better quality");
   put("other.srt", "without mistakes");
   put("photo.jpg", "without red eyes");
-  EXPECT_THAT(texts(apply(plan).not_moved),
-              ElementsAre("\"film.en.srt\": it stays with \"film.mkv\"",
-                          "\"film.mkv\": it was changed or replaced after the plan was made",
-                          "\"other.mkv\": it stays with \"other.srt\"",
-                          "\"other.srt\": it was changed or replaced after the plan was made",
-                          "\"photo.jpg\": it was changed or replaced after the plan was made"));
-  EXPECT_THAT(tree(), testing::Contains("Data/photo.xmp: photo.xmp")) << "The plan had parted them.";
+  EXPECT_THAT(
+      texts(apply(plan).not_moved),
+      ElementsAre("\"film.mkv\": it was changed or replaced after the plan was made",
+                  "\"film.en.srt\": it stays with \"film.mkv\"", "\"other.mkv\": it stays with \"other.srt\"",
+                  "\"other.srt\": it was changed or replaced after the plan was made",
+                  "\"photo.jpg\": it was changed or replaced after the plan was made",
+                  "\"photo.xmp\": it stays with \"photo.jpg\""));
 
   plan = plan_all();
   {
@@ -293,7 +293,9 @@ TEST_F(ApplySortTest, FilesThatBelongTogetherStayTogether) {
                             "\"film.en.srt\": it stays with \"film.mkv\""));
   }
   EXPECT_EQ(apply(plan).failed_files, 0);
-  EXPECT_THAT(tree(), testing::IsSupersetOf({"New/film.en.srt: film.en.srt", "New/film.mkv: film.mkv"}));
+  EXPECT_THAT(tree(), testing::IsSupersetOf({"New/film.en.srt: film.en.srt", "New/film.mkv: film.mkv",
+                                             "New/photo.jpg: photo.jpg", "New/photo.xmp: photo.xmp"}))
+      << "Though the plan had parted the photo from its edits.";
 }
 
 TEST_F(ApplySortTest, AChangedFileThatLiesWhereAFolderIsNeededStays) {

@@ -1,0 +1,320 @@
+#include "files/move/file_groups.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/error.h"
+#include "files/move/move.h"
+#include "files/paths/file_names.h"
+#include "files/paths/sidecars.h"
+#include "os/file_facts.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+void remove_one(std::unordered_multimap<std::string, std::string>& names, const std::string& key,
+                const std::string& name) {
+  const auto [begin, end] = names.equal_range(key);
+  const auto found = std::find_if(begin, end, [&](const auto& entry) { return entry.second == name; });
+  if (found != end) names.erase(found);
+}
+
+}  // namespace
+
+// --- One folder ---
+
+void FileGroups::Folder::add(const std::string& name) {
+  if (!names.insert(name).second) return;
+  if (sidecar_of(name)) {
+    for (const std::string_view owner : names_of_owner(name)) companions.emplace(owner, name);
+  } else {
+    files.emplace(name, name);
+    if (const std::string_view stem = name_stem(name); stem != name) files.emplace(stem, name);
+  }
+}
+
+bool FileGroups::Folder::remove(const std::string& name) {
+  if (names.erase(name) == 0) return false;
+  if (sidecar_of(name)) {
+    for (const std::string_view owner : names_of_owner(name))
+      remove_one(companions, std::string(owner), name);
+  } else {
+    remove_one(files, name, name);
+    if (const std::string_view stem = name_stem(name); stem != name)
+      remove_one(files, std::string(stem), name);
+  }
+  return true;
+}
+
+std::vector<std::string> FileGroups::Folder::files_of(const std::string& companion) const {
+  std::vector<std::pair<size_t, std::string>> found;
+  for (const std::string_view key : names_of_owner(companion)) {
+    const auto [begin, end] = files.equal_range(std::string(key));
+    for (auto file = begin; file != end; ++file) {
+      if (const auto order = bond(companion, file->second)) found.emplace_back(*order, file->second);
+    }
+  }
+  std::ranges::sort(found);
+  const auto [first, last] = std::ranges::unique(found);
+  found.erase(first, last);
+  std::vector<std::string> names;
+  for (auto& [_, name] : found) names.push_back(std::move(name));
+  return names;
+}
+
+std::vector<std::string> FileGroups::Folder::companions_of(const std::string& file) const {
+  std::vector<std::string> names;
+  if (companions.empty()) return names;
+  const auto look_at = [&](std::string_view key) {
+    const auto [begin, end] = companions.equal_range(std::string(key));
+    for (auto companion = begin; companion != end; ++companion)
+      if (bond(companion->second, file)) names.push_back(companion->second);
+  };
+  look_at(file);
+  if (const std::string_view stem = name_stem(file); stem != file) look_at(stem);
+  std::ranges::sort(names);
+  const auto [first, last] = std::ranges::unique(names);
+  names.erase(first, last);
+  return names;
+}
+
+const FileGroups::Folder& FileGroups::folder(const fs::path& path) {
+  std::shared_ptr<Folder>& known = folders_[path];
+  if (known) return *known;
+  known = std::make_shared<Folder>();
+  std::error_code error;  // A folder that isn't there or can't be read has nothing to tell.
+  for (fs::directory_iterator entry(path, error), end; !error && entry != end; entry.increment(error)) {
+    std::error_code unknown;
+    if (entry->symlink_status(unknown).type() == fs::file_type::regular) known->add(entry->path().filename());
+  }
+  return *known;
+}
+
+FileGroups::Folder& FileGroups::folder_to_change(const fs::path& path) {
+  folder(path);
+  std::shared_ptr<Folder>& known = folders_[path];
+  if (known.use_count() > 1) known = std::make_shared<Folder>(*known);
+  return *known;
+}
+
+// --- Groups ---
+
+FileGroups::FileGroups(const std::vector<fs::path>& files) {
+  for (const fs::path& file : files) {
+    std::shared_ptr<Folder>& folder = folders_[file.parent_path()];
+    if (!folder) folder = std::make_shared<Folder>();
+    folder->add(file.filename());
+  }
+}
+
+std::optional<fs::path> FileGroups::owner_of(const fs::path& file) {
+  if (!sidecar_of(file.filename().native())) return std::nullopt;
+  const Folder& beside = folder(file.parent_path());
+  if (!beside.names.contains(file.filename())) return std::nullopt;
+  const std::vector<std::string> files = beside.files_of(file.filename());
+  return files.empty() ? std::nullopt : std::optional(file.parent_path() / files.front());
+}
+
+std::vector<fs::path> FileGroups::companions_of(const fs::path& file) {
+  std::vector<fs::path> own;
+  if (sidecar_of(file.filename().native())) return own;
+  const Folder& beside = folder(file.parent_path());
+  if (!beside.names.contains(file.filename())) return own;  // A folder, or a link.
+  for (const std::string& name : beside.companions_of(file.filename()))
+    if (beside.files_of(name).front() == file.filename()) own.push_back(file.parent_path() / name);
+  return own;
+}
+
+// Its companions, and where two photos share their edits, the other one.
+std::vector<fs::path> FileGroups::relatives_of(const fs::path& file) {
+  std::vector<fs::path> relatives;
+  if (sidecar_of(file.filename().native())) return relatives;
+  const Folder& beside = folder(file.parent_path());
+  if (!beside.names.contains(file.filename())) return relatives;
+  for (const std::string& name : beside.companions_of(file.filename())) {
+    const std::vector<std::string> owners = beside.files_of(name);
+    if (!is_part(name) && owners.front() != file.filename()) continue;
+    relatives.push_back(file.parent_path() / name);
+    if (!is_part(name)) continue;
+    for (const std::string& owner : owners)
+      if (owner != file.filename()) relatives.push_back(file.parent_path() / owner);
+  }
+  return relatives;
+}
+
+bool FileGroups::can_lie_at(const fs::path& file, const fs::path& place, const IsFree& is_free) {
+  if (!is_free(place)) return false;
+  const std::vector<fs::path> relatives = relatives_of(file);
+  const auto has_room = [&](const fs::path& relative) {
+    const fs::path beside = place_beside(relative, file, place);
+    return beside == relative || is_free(beside);
+  };
+  if (!std::ranges::all_of(relatives, has_room) || meets_strangers(file, place)) return false;
+  return std::ranges::none_of(companions_of(file), [&](const fs::path& companion) {
+    return meets_strangers(companion, place_beside(companion, file, place));
+  });
+}
+
+std::optional<fs::path> FileGroups::free_name(const fs::path& file, const fs::path& wanted,
+                                              const IsFree& is_free, int* last_number) {
+  return find_free_name(
+      file, wanted, [&](const fs::path& place) { return can_lie_at(file, place, is_free); }, last_number);
+}
+
+// Whether names would say there that it belongs to another file, or the other way round.
+bool FileGroups::meets_strangers(const fs::path& file, const fs::path& place) {
+  const std::string name = place.filename();
+  if (!is_part(name) && !may_have_parts(name)) return false;  // Most files. Their folder needn't be read.
+  const Folder& there = folder(place.parent_path());
+  const auto is_other = [&](const fs::path& other) { return other != file && other != place; };
+  if (is_part(name)) {
+    return std::ranges::any_of(there.files_of(name), [&](const std::string& owner) {
+      const fs::path other = place.parent_path() / owner;
+      return is_other(other) && !were_together(file, other, !owner_of(file));
+    });
+  }
+  return std::ranges::any_of(there.companions_of(name), [&](const std::string& companion) {
+    const fs::path other = place.parent_path() / companion;
+    return is_part(companion) && is_other(other) &&
+           !were_together(other, file, there.files_of(companion).empty());
+  });
+}
+
+bool FileGroups::were_together(const fs::path& companion, const fs::path& file, bool may_be_late) {
+  const auto belong = [](const fs::path& one, const fs::path& other) {
+    return one.parent_path() == other.parent_path() &&
+           bond(one.filename().native(), other.filename().native());
+  };
+  const fs::path one = origin_of(companion), other = origin_of(file);
+  if (belong(one, other)) return true;
+  if (!may_be_late || !came_from_) return false;
+  return belong(one, came_from_(other).value_or(other)) || belong(came_from_(one).value_or(one), other);
+}
+
+fs::path FileGroups::origin_of(const fs::path& file) const {
+  const auto moved = origins_.find(file);
+  return moved == origins_.end() ? file : moved->second;
+}
+
+void FileGroups::move(const fs::path& from, const fs::path& to) {
+  if (from == to) return;
+  if (!folder_to_change(from.parent_path()).remove(from.filename())) return;
+  folder_to_change(to.parent_path()).add(to.filename());
+  fs::path origin = origin_of(from);
+  origins_.erase(from);
+  origins_.insert_or_assign(to, std::move(origin));
+}
+
+fs::path place_beside(const fs::path& companion, const fs::path& file, const fs::path& place) {
+  return place.parent_path() /
+         name_beside(companion.filename().native(), file.filename().native(), place.filename().native());
+}
+
+// --- Many moves at once ---
+
+std::function<bool()> JointMove::may_move() const {
+  if (with.empty()) return {};
+  return [file = with] { return !file_facts(file); };
+}
+
+namespace {
+
+class JointPlan {
+ public:
+  JointPlan(const std::vector<WantedMove>& moves, JointRules rules)
+      : moves_(moves), rules_(std::move(rules)) {
+    for (size_t i = 0; i < moves.size(); ++i) places_.emplace(moves[i].from, i);
+  }
+
+  std::vector<JointMove> make() {
+    // Before any has moved: later they no longer lie side by side.
+    std::vector<std::optional<fs::path>> owners;
+    for (const WantedMove& move : moves_) owners.push_back(groups_.owner_of(move.from));
+    for (size_t i = 0; i < moves_.size(); ++i) {
+      if (is_planned_.contains(i)) continue;
+      const auto owner = owners[i] ? places_.find(*owners[i]) : places_.end();
+      const bool has_moving_owner = owner != places_.end() && !is_planned_.contains(owner->second);
+      if (has_moving_owner && goes_along(i, owner->second)) {
+        place(owner->second);
+      } else if (owners[i] && is_bound(moves_[i].from)) {
+        is_planned_.insert(i);
+        planned_.push_back({moves_[i].from, moves_[i].from, i, {}, *owners[i]});
+      } else {
+        place(i);
+      }
+    }
+    return std::move(planned_);
+  }
+
+ private:
+  bool is_bound(const fs::path& companion) const {
+    return !rules_.may_be_apart || is_part(companion.filename().native());
+  }
+
+  bool goes_along(size_t companion, size_t file) const {
+    return is_bound(moves_[companion].from) ||
+           moves_[companion].to.parent_path() == moves_[file].to.parent_path();
+  }
+
+  void place(size_t i) {
+    const auto& [from, wanted, number] = moves_[i];
+    is_planned_.insert(i);
+    std::vector<JointMove> companions;
+    for (const fs::path& companion : groups_.companions_of(from)) {
+      const auto listed = places_.find(companion);
+      const bool is_listed = listed != places_.end() && !is_planned_.contains(listed->second);
+      if (is_listed ? !goes_along(listed->second, i) : !rules_.takes_all && !is_bound(companion)) continue;
+      companions.push_back({companion, {}, is_listed ? std::optional(listed->second) : std::nullopt, from});
+      if (is_listed) is_planned_.insert(listed->second);
+    }
+    const auto is_free = [&](const fs::path& name) {
+      return !taken_.contains(name) && (rules_.leaving.contains(name) || !file_facts(name));
+    };
+    using Number = WantedMove::Number;
+    const bool may_get_number =
+        number == Number::kIfTaken || (number == Number::kBesideEqualNames && taken_.contains(wanted));
+    std::optional<fs::path> place;
+    try {
+      if (may_get_number)
+        place = groups_.free_name(from, wanted, is_free, &last_numbers_[wanted]);
+      else if (groups_.can_lie_at(from, wanted, is_free))
+        place = wanted;
+    } catch (const Error&) {  // No name is free. The move itself will tell.
+    }
+    const bool is_numbered = place && *place != wanted;
+    add({from, place.value_or(wanted), i, {}, {}, place.has_value(), is_numbered});
+    for (JointMove& companion : companions) {
+      companion.is_numbered = is_numbered;
+      companion.is_free = place.has_value();
+      companion.to = place ? place_beside(companion.from, from, *place) : companion.from;
+      add(std::move(companion));
+    }
+  }
+
+  void add(JointMove move) {
+    if (move.is_free && move.from != move.to) {
+      rules_.leaving.insert(move.from);
+      taken_.insert(move.to);
+      groups_.move(move.from, move.to);
+    }
+    planned_.push_back(std::move(move));
+  }
+
+  const std::vector<WantedMove>& moves_;
+  JointRules rules_;
+  FileGroups groups_;
+  std::unordered_map<std::string, size_t> places_;  // In the list, by path.
+  std::unordered_set<size_t> is_planned_;
+  std::unordered_set<std::string> taken_;
+  std::unordered_map<std::string, int> last_numbers_;  // By the paths that are wanted.
+  std::vector<JointMove> planned_;
+};
+
+}  // namespace
+
+std::vector<JointMove> plan_jointly(const std::vector<WantedMove>& moves, JointRules rules) {
+  return JointPlan(moves, std::move(rules)).make();
+}
+
+}  // namespace quorva

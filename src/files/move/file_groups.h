@@ -1,0 +1,104 @@
+// Files that belong together, such as a photo and its edits: "IMG_5.jpg", "IMG_5.xmp". They are known by
+// their names and by lying side by side, so whatever moves or renames one of them asks here:
+//
+// - What belongs to a file goes along, and stays when it stays. Subtitles, checksums and the like may be sent
+//   elsewhere, but never a photo's edits or a part of a map.
+// - All of them get one name and one number, "IMG_5 (1)", that is free for each. It is not free where another
+//   file would seem to own them, or they would seem to belong to it.
+//
+// Folders are read once, when something in them is asked for. From then on this follows the planned moves, so
+// the next rule or row finds the files where the last has put them. Nothing is changed. Not thread-safe.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+namespace quorva {
+
+class FileGroups {
+ public:
+  using Path = std::filesystem::path;
+  using IsFree = std::function<bool(const Path& place)>;
+  // Where a file lay before its last move. Tells whether edits that come late are those of the photo there.
+  using CameFrom = std::function<std::optional<Path>(const Path& file)>;
+
+  FileGroups() = default;
+  explicit FileGroups(const std::vector<Path>& files);  // As if there were no others. Asks no disk.
+
+  std::optional<Path> owner_of(const Path& file);
+  std::vector<Path> companions_of(const Path& file);
+
+  // Whether the file and its companions can have that name there. `is_free` tells of single names.
+  bool can_lie_at(const Path& file, const Path& place, const IsFree& is_free);
+  // Such a place: the wanted one, or that with a number. As `find_free_name` in files/move/move.h.
+  std::optional<Path> free_name(const Path& file, const Path& wanted, const IsFree& is_free,
+                                int* last_number);
+
+  void move(const Path& from, const Path& to);
+  void ask_for_earlier_places(CameFrom came_from) { came_from_ = std::move(came_from); }
+
+ private:
+  struct Folder {
+    std::unordered_set<std::string> names;  // Of all files in it.
+    // Names of files, by how their companions can be called, and those of companions, by how their files can.
+    std::unordered_multimap<std::string, std::string> files, companions;
+    void add(const std::string& name);
+    bool remove(const std::string& name);  // False when there is no such file.
+    std::vector<std::string> files_of(const std::string& companion) const;  // The likeliest first.
+    std::vector<std::string> companions_of(const std::string& file) const;  // Perhaps also of others.
+  };
+  const Folder& folder(const Path& path);
+  Folder& folder_to_change(const Path& path);
+  std::vector<Path> relatives_of(const Path& file);
+  bool meets_strangers(const Path& file, const Path& place);
+  bool were_together(const Path& companion, const Path& file, bool may_be_late);
+  Path origin_of(const Path& file) const;
+
+  CameFrom came_from_;
+  std::unordered_map<std::string, std::shared_ptr<Folder>> folders_;  // Copies of this share what they can.
+  std::unordered_map<std::string, Path> origins_;  // Of the files that have moved, by their new places.
+};
+
+// Where the file's companion shall lie when that one goes to `place`.
+std::filesystem::path place_beside(const std::filesystem::path& companion, const std::filesystem::path& file,
+                                   const std::filesystem::path& place);
+
+// --- Many moves at once ---
+
+struct WantedMove {
+  std::filesystem::path from, to;
+  enum class Number { kIfTaken, kBesideEqualNames, kNever };
+  Number number = Number::kIfTaken;  // Or only where others of the list want the same name.
+};
+
+struct JointMove {
+  std::filesystem::path from, to;
+  std::optional<size_t> wanted;           // Its place in the list, if it was there.
+  std::filesystem::path with = {};        // The file to which it belongs, which goes right before it.
+  std::filesystem::path stays_with = {};  // Or that one doesn't move, so it can't.
+  bool is_free = false;                   // `to`. Otherwise the file stays, or nothing else is free.
+  bool is_numbered = false;               // The wanted name was not.
+
+  // Whether the file that it belongs to has gone.
+  std::function<bool()> may_move() const;
+};
+
+struct JointRules {
+  std::unordered_set<std::string> leaving = {};  // Paths that will be free, whoever leaves them.
+  // What belongs to a file and isn't in the list: all of it goes along, or only what is worthless alone.
+  bool takes_all = true;
+  bool may_be_apart =
+      true;  // What is in the list may go elsewhere than its file, if it isn't worthless then.
+};
+
+// Where they go, in the order in which they shall be made.
+std::vector<JointMove> plan_jointly(const std::vector<WantedMove>& moves, JointRules rules = {});
+
+}  // namespace quorva
