@@ -124,7 +124,14 @@ export class KnownFolders implements FolderDesk {
       const folder = this.resolve(outer);
       return folder && folderAt(folder.path + inner);
     }
-    const isMeant = (name: string) => name.toLowerCase() === hint.toLowerCase();
+    const typed = hint.toLowerCase();
+    return (
+      this.#named((name) => name.toLowerCase() === typed) ??
+      this.#named((name) => isMistyped(typed, name.toLowerCase()))
+    );
+  }
+
+  #named(isMeant: (name: string) => boolean): Folder | undefined {
     const standard = kStandardFolders.find(isMeant);
     if (standard) return this.standard(standard);
     const distance = ({ path }: Folder) =>
@@ -177,6 +184,18 @@ export class KnownFolders implements FolderDesk {
     this.#conversations.confirm(turn.conversation, chosen);
     return folderAt(chosen);
   }
+}
+
+// "Dowloads", "Donwloads": a letter is missing, or two have changed places.
+function isMistyped(typed: string, name: string): boolean {
+  const kShortest = 6; // Below that, many words differ by a letter.
+  const cuts = Array.from(name, (_, place) => [name.slice(0, place), name.slice(place)] as const);
+  return (
+    name.length >= kShortest &&
+    cuts.some(([begin, end]) =>
+      [begin + end.slice(1), begin + end.slice(1, 2) + end.slice(0, 1) + end.slice(2)].includes(typed),
+    )
+  );
 }
 
 // Nothing where there is no such folder.

@@ -107,10 +107,14 @@ function offerUndoList(turn: TurnContext, path: string) {
 export async function resumeIn(turn: TurnContext, folder: Folder, questionId: string) {
   const typed = typedTexts(turn.conversation, questionId).at(-1) ?? "";
   const wish = readWish(typed);
-  // "Sort Wedding Stuff": the chosen folder is the one that was meant, whatever its name.
-  const instruction = wish.folderHint ? typed.replace(wish.folderHint, () => folder.name) : typed;
   answerFolderQuestions(turn, folder);
-  await start(turn, folder, instruction, wish);
+  await start(turn, folder, withName(typed, wish, folder), wish);
+}
+
+// "Sort Wedding Stuff", "Sort my dowloads": the folder is the one that was meant, whatever its name.
+function withName(text: string, { folderHint, folderPlace }: ChatIntent, folder?: Folder): string {
+  const isNamed = !folderHint || folderPlace || folderHint === folder?.path;
+  return folder && !isNamed ? text.replace(folderHint, () => folder.name) : text;
 }
 
 // Which folder a request to sort or rename is about. One that is only a place to put files is none, and one that isn't
@@ -123,7 +127,8 @@ export function wantedFolder(
 }
 
 async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: Request) {
-  const { text, intent, named } = request;
+  const { intent, named } = request;
+  const text = withName(request.text, intent, named);
   const { conversation } = turn;
   const current = conversation.folder;
   const wanted = wantedFolder(conversation, request);

@@ -110,11 +110,12 @@ export function typedTexts({ messages }: Conversation, beforeBlock?: string): st
   return texts;
 }
 
-// What the person has said of a folder's files since any have moved, or another folder had its card.
+// What the person has said of a folder's files since any have moved, or the talk was of something else.
 export function wordsAbout({ messages }: Conversation, { path }: Folder): string[] {
   const isOther = (block: ChatBlock) => {
     const card = cardOf(block);
-    return card !== undefined && (card.applied !== undefined || card.folder?.path !== path);
+    if (card) return card.applied !== undefined || card.folder?.path !== path;
+    return ["undoList", "undoResult", "files", "rule"].includes(block.kind);
   };
   const before = messages.findLastIndex(
     (message) => message.role === "assistant" && message.blocks.some(isOther),

@@ -232,7 +232,10 @@ function change(sentence: Sentence): ChatIntent | undefined {
   const options = optionsOf(sentence);
   // "Put the date into the names", "rename them, put the date first"
   const isNaming = options.rename === true && (!sentence.has("rename") || sentence.isOnly(kInDatedNames));
-  const sorts = sentence.has("sort") && !(isNaming && sentence.has("wrong")); // "The names are a mess"
+  const sorts =
+    sentence.has("sort") &&
+    !(options.duplicates && sentence.sortsCopies) &&
+    !(isNaming && sentence.has("wrong")); // "The names are a mess"
   const speaksOfFiles =
     sentence.speaksOf(kOfFiles) || (sentence.has("put") && sentence.has("into")) || sentence.refuses("put");
   // 빼 줘 puts files somewhere, or takes copies out.

@@ -82,9 +82,9 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
   if (begin < folder || isEastern(tokens[folder]!.text)) return [begin, folder];
   do ++begin;
   while (tokens[begin]?.parts.has("small"));
-  let end = begin;
+  let end = isName(tokens[begin]) ? begin + 1 : begin;
   while (isNoun(tokens[end]) && !isQuoted(tokens[end - 1])) ++end;
-  return [begin, end === begin && isName(tokens[end]) ? end + 1 : end];
+  return [begin, end];
 }
 
 // "뚝딱이 폴더": no particle of this kind stands before "folder", so it belongs to the name.
@@ -148,7 +148,9 @@ export class Sentence {
       // In Korean a verb is refused behind it, and ends what is said.
       const isEnd =
         isHangul(token.text) &&
-        ((token.parts.has("not") && token.text !== "안") || /.[줘요]$/.test(token.text));
+        ((token.parts.has("not") && token.text !== "안") ||
+          /.[줘요]$/.test(token.text) ||
+          (isAny(token, kActions) && /고$/.test(token.text)));
       if (token.sign || token.parts.has("and") || isEnd) {
         this.#refuse(clause);
         clause = [];
@@ -204,6 +206,21 @@ export class Sentence {
   says(part: Part): boolean | undefined {
     const token = this.tokens.findLast((token) => token.parts.has(part) && !this.#names.has(token));
     return token && !this.#refused.has(token);
+  }
+
+  // "Clean up the duplicates in Downloads", but not "Tidy Downloads without duplicates"
+  get sortsCopies(): boolean {
+    const placesOf = (part: Part) =>
+      this.tokens.flatMap((token, place) => (this.wants([token], [part]) ? place : []));
+    const isBeside = (place: number) =>
+      isAny(this.tokens[place]!, ["small", "files", "in", "from", "folder", ...kKinds]) ||
+      (["in", "from"] as const).some((part) => this.#isBehind(place, part));
+    const areTogether = (some: number, others: number) =>
+      this.tokens
+        .slice(Math.min(some, others) + 1, Math.max(some, others))
+        .every((_, place) => isBeside(Math.min(some, others) + 1 + place));
+    const copies = placesOf("copies");
+    return placesOf("sort").every((sort) => copies.some((copy) => areTogether(sort, copy)));
   }
 
   // "How do I …", at the beginning of a sentence. In Chinese and Korean it may stand anywhere.
@@ -367,7 +384,7 @@ export class Sentence {
     const isFolder = (token?: Token) => token !== undefined && isAny(token, kStandardFolders);
     const isNext = (place: number) =>
       isFolder(after[place]) &&
-      isFolder(after.slice(0, place).findLast((token) => !isAny(token, ["small", "files"])));
+      isFolder(after.slice(0, place).findLast((token) => !isAny(token, ["small", "files", "polite"])));
     const end = after.findIndex(
       (token, place) => isAny(token, isExcept ? ["in", "from"] : ["only"]) || isNext(place),
     );
@@ -379,7 +396,15 @@ export class Sentence {
     // "Benenne nichts um"
     const isBefore = !isExcept && !after.some((token) => isAny(token, kMeant));
     const last = isBefore && clause.slice(0, no).findLast((token) => isAny(token, kActions));
-    for (const token of last ? [last] : refused) this.#refused.add(token);
+    // "Don't touch the folder Taxes", but not "In Taxes, rename nothing"
+    const isThing = (token: Token) => {
+      const place = this.tokens.indexOf(token);
+      return token.name === "folder" && !this.#isBehind(place, "in") && !this.#isBehind(place, "from");
+    };
+    // "Den Ordner Steuer nicht anfassen"
+    const isVerbLast = after.length === 1 && after[0]!.parts.has("put");
+    const things = (last ? refused : isVerbLast ? clause : []).filter(isThing);
+    for (const token of [...(last ? [last] : refused), ...things]) this.#refused.add(token);
     if (clause[no]!.parts.has("put")) this.#refused.add(clause[no]!); // 놔두고
   }
 
@@ -422,10 +447,13 @@ export class Sentence {
     const sorts = this.has("sort") && !this.has("put", "names", "rename", "folders", "rule", "find");
     const isSource = this.#isBehind(place, "in") || this.#isBehind(place, "from");
     const isSaid = before !== undefined && isUnknown(before);
+    // 'The names of the files of "Taxes"'
+    const isOwner =
+      before?.parts.has("files") && this.tokens[place - 1]?.parts.has("small") && this.has("rename", "names");
     return (
       this.tokens[place]!.name === "quoted" &&
       !this.#isCriterion(place) &&
-      (isSource || (sorts && !isSaid && !this.#isBehind(place, "into")))
+      (isSource || isOwner || (sorts && !isSaid && !this.#isBehind(place, "into")))
     );
   }
 

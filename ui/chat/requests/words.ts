@@ -1,6 +1,6 @@
 // Splits what somebody says into names and known words. The words stand in ui/text/wishes, one table for each language;
 // the core reads them, too. A table lists the parts of a sentence. Its entries are regular expressions with one sign
-// more: "sortier~" has any ending. Accents may be left out.
+// more: "sortier~" has any ending. Accents and apostrophes may be left out.
 import type { Locale } from "../../text/form/locales";
 import type english from "../../text/wishes/en.json";
 
@@ -44,6 +44,7 @@ function compile(entries: string): RegExp {
   const any = words
     .join("|")
     .replaceAll("~", String.raw`\p{L}*`)
+    .replaceAll("'", "'?")
     .replace(/[ß-ÿœ]/g, withoutAccent);
   return new RegExp(String.raw`(?:${any})(?:(?<![\p{Script=Latin}\d])|(?![\p{Script=Latin}\d]))`, "iuy");
 }
@@ -148,7 +149,7 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
     return (
       chinese.has(at) &&
       chinese.has(at + length) &&
-      [...kAfterPath, "find" as const].some((part) => parts.has(part))
+      ([...kAfterPath, "find", "lost"] as const).some((part) => parts.has(part))
     );
   }
 

@@ -28,7 +28,7 @@ constexpr std::string_view kDefaultPrompts[] = {
 
 constinit const FixedPattern kEntry("[^, ](?:(?!, ).)*");
 constinit const FixedPattern kOptional(R"(\(\?<?[=!][^()]*\)|\(\?:[^()]*\)\?|[^)]\?(?!:))");
-constinit const FixedPattern kSign("[~ß-ÿœ]");
+constinit const FixedPattern kSign("[~'ß-ÿœ]");
 constinit const FixedPattern kApostrophe("[‘’ʼ]");
 constinit const FixedPattern kInWord(R"(^[\p{Latin}\d])");
 
@@ -99,11 +99,11 @@ class Words {
     return fmt::format(R"(^(?:{})(?:(?<![\p{{Latin}}\d])|(?![\p{{Latin}}\d])))", any);
   }
 
-  // "~" stands for any ending, and accents may be left out.
+  // "~" stands for any ending; accents and apostrophes may be left out.
   static std::string typed(const PatternMatch& sign) {
-    static const std::map<std::string_view, std::string_view> signs{{"~", R"(\p{L}*)"}, {"ß", "(?:ß|ss)"},
-                                                                    {"œ", "(?:œ|oe)"},  {"ä", "(?:ä|ae?)"},
-                                                                    {"ö", "(?:ö|oe?)"}, {"ü", "(?:ü|ue?)"}};
+    static const std::map<std::string_view, std::string_view> signs{
+        {"~", R"(\p{L}*)"}, {"'", "'?"},        {"ß", "(?:ß|ss)"}, {"œ", "(?:œ|oe)"},
+        {"ä", "(?:ä|ae?)"}, {"ö", "(?:ö|oe?)"}, {"ü", "(?:ü|ue?)"}};
     const auto found = signs.find(sign.groups[0]);
     if (found != signs.end()) return std::string(found->second);
     return fmt::format("(?:{}|{})", sign.groups[0], without_accents(sign.groups[0]));

@@ -443,8 +443,9 @@ test("a folder that was added on its page is known by name, and needs no second 
   await loadSpaces();
   await chat.send("sort Bilder Urlaub by year");
   await chat.send(`sort "${added}/Rome" by year`);
+  await chat.send("sort Bilder Urlub by year");
   expect(asked).toEqual([]);
-  expect(count("preview_sort")).toBe(2);
+  expect(count("preview_sort")).toBe(3);
   const others = [`${added}/Gone`, `${added}/Link`, `${added} 2`];
   for (const other of others) await chat.send(`sort "${other}" by year`);
   expect(asked).toEqual(others);

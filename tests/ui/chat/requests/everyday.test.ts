@@ -45,6 +45,8 @@ const rule = { intent: "rule" } as const;
 
 const kCases: Partial<Record<Locale, Cases>> = {
   de: [
+    ["Dokumente aufräumen, aber Finger weg vom Ordner Steuer", { ...sort, folderHint: "Documents" }],
+    ["Duplikate in den Downloads aufräumen", { ...sort, onlyCopies: true, folderHint: "Downloads" }],
     ["Stopp!", stop],
     ["Bitte hör auf", stop],
     ["Vergiss es", cancel],
@@ -86,6 +88,7 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Wohin hast du den Vertrag verschoben?", { intent: "find", term: "Vertrag" }],
   ],
   es: [
+    ['Cambia los nombres de los archivos de "Impuestos 2024"', { folderHint: "Impuestos 2024" }],
     ["¿Dónde está la copia del DNI?", { intent: "find", term: "DNI" }],
     ["Ordena las descargas todas las semanas", rule],
     ["Para, por favor", stop],
@@ -113,6 +116,7 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["¿Dónde pusiste el contrato?", { intent: "find", term: "contrato" }],
   ],
   fr: [
+    ["Range documents mais touche pas au dossier Impôts", { ...sort, folderHint: "Documents" }],
     ["Arrête tout", stop],
     ["Laisse tomber", cancel],
     ["Annule ça", { intent: "undo" }],
@@ -141,6 +145,8 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Tu as mis le bazar dans mes fichiers", { intent: "undo" }],
   ],
   ko: [
+    ["문서 정리해줘 근데 세금 폴더는 건드리지 마", { ...sort, folderHint: "Documents" }],
+    ["다운로드 중복 파일 정리", { ...sort, onlyCopies: true, folderHint: "Downloads" }],
     ["여권 사본 어디 있지?", { intent: "find", term: "여권 사본" }],
     ["다운로드에서 중복된 거 빼줘", { ...sort, folderHint: "Downloads", onlyCopies: true }],
     ["멈춰 주세요", stop],
@@ -169,6 +175,7 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["계약서 어디로 옮겼어?", { intent: "find", term: "계약서" }],
   ],
   "zh-CN": [
+    ["清理图片里重复的照片", { ...sort, onlyCopies: true, folderHint: "Pictures" }],
     ["停！", stop],
     ["算了", cancel],
     ["撤销刚才的整理", { intent: "undo" }],
