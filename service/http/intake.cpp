@@ -21,6 +21,7 @@ constexpr int kMillisToTakeAnswer = 60'000;
 constexpr unsigned kMillisToReadRefusal = 1'000;
 constexpr size_t kArrivalsOfOneNetwork = 64;
 constexpr size_t kHandshakesOfOneNetwork = 3;
+constexpr goffset kPieceOfBody = 64 << 10;
 constexpr const char* kArrivalKey = "quorva-arrival";
 constexpr const char* kSocketKey = "quorva-socket";
 
@@ -73,11 +74,12 @@ void answer_too_large(SoupServerMessage* message) {
 // then its message.
 class Intake::Arrival : public std::enable_shared_from_this<Arrival> {
  public:
-  Arrival(GSocketConnection* connection, GSocketAddress* peer, std::shared_ptr<Networks> networks)
+  Arrival(const Intake& intake, GSocketConnection* connection, GSocketAddress* peer)
       : connection(G_IO_STREAM(g_object_ref(connection))),
         socket(g_socket_connection_get_socket(connection)),
         peer(G_SOCKET_ADDRESS(g_object_ref(peer))),
-        networks_(std::move(networks)),
+        intake_(intake),
+        networks_(intake.networks_),
         network_(networks_->try_emplace(network_of_peer(peer)).first) {
     ++network().arrivals;
   }
@@ -97,14 +99,17 @@ class Intake::Arrival : public std::enable_shared_from_this<Arrival> {
   void wait_for_more() {
     silence_ = call_later(kLongestSilence, [weak = weak_from_this()] {
       on_server_thread([weak] {
-        if (const auto self = weak.lock()) g_socket_shutdown(self->socket, true, true, nullptr);
+        const auto self = weak.lock();
+        if (!self) return;
+        if (!std::exchange(self->has_come_on_, false))
+          return void(g_socket_shutdown(self->socket, true, true, nullptr));
+        self->wait_for_more();
       });
     });
   }
 
-  void watch(SoupServerMessage* message, const LargestBody& largest_body) {
+  void watch(SoupServerMessage* message) {
     message_ = message;
-    largest_body_ = &largest_body;
     g_object_set_data_full(G_OBJECT(message), kSocketKey, g_object_ref(socket), g_object_unref);
     g_object_set_data_full(G_OBJECT(message), kArrivalKey, new std::shared_ptr(shared_from_this()),
                            [](gpointer held) { delete static_cast<std::shared_ptr<Arrival>*>(held); });
@@ -128,19 +133,31 @@ class Intake::Arrival : public std::enable_shared_from_this<Arrival> {
   static void end(SoupServerMessage* message) { g_object_set_data(G_OBJECT(message), kArrivalKey, nullptr); }
 
   void take_headers() {
-    const char* method = soup_server_message_get_method(message_);
-    const char* path = g_uri_get_path(soup_server_message_get_uri(message_));
-    largest_ = static_cast<goffset>((*largest_body_)(method, path));
+    expected_ = intake_.expect_(message_);
     SoupMessageHeaders* headers = soup_server_message_get_request_headers(message_);
-    if (soup_message_headers_get_content_length(headers) > largest_) return refuse();
-    wait_for_more();
+    const goffset size = soup_message_headers_get_content_length(headers);
+    if (size > static_cast<goffset>(expected_.largest_body)) return refuse();
+    has_come_on_ = true;
+    if (size > kPieceOfBody) read_on_in_turn();
   }
 
   // A chunked body doesn't tell its size before.
   void take_chunk(GBytes* chunk) {
     size_ += static_cast<goffset>(g_bytes_get_size(chunk));
-    if (size_ > largest_) return refuse();
-    wait_for_more();
+    if (size_ > static_cast<goffset>(expected_.largest_body)) return refuse();
+    has_come_on_ = true;
+    if (size_ >= end_of_piece_) read_on_in_turn();
+  }
+
+  void read_on_in_turn() {
+    end_of_piece_ = size_ + kPieceOfBody;
+    soup_server_message_pause(message_);
+    intake_.in_turn_(expected_.line, [weak = weak_from_this()] {
+      const auto self = weak.lock();
+      if (!self) return;
+      self->has_come_on_ = true;
+      soup_server_message_unpause(self->message_);
+    });
   }
 
   void refuse() {
@@ -153,18 +170,23 @@ class Intake::Arrival : public std::enable_shared_from_this<Arrival> {
     });
   }
 
+  const Intake& intake_;
   const std::shared_ptr<Networks> networks_;
   const Networks::iterator network_;
   SoupServerMessage* message_ = nullptr;
-  const LargestBody* largest_body_ = nullptr;
-  goffset largest_ = 0;
+  Expected expected_{};
   goffset size_ = 0;
+  goffset end_of_piece_ = kPieceOfBody;
+  bool has_come_on_ = false;  // Since the silence began to be counted.
   std::shared_ptr<void> silence_;
 };
 
-Intake::Intake(SoupServer* server, int listening_socket, const std::optional<Sharing>& sharing,
-               LargestBody largest_body)
-    : server_(server), largest_body_(std::move(largest_body)), certificate_(read_certificate(sharing)) {
+Intake::Intake(SoupServer* server, int listening_socket, const std::optional<Sharing>& sharing, Expect expect,
+               InTurn in_turn)
+    : server_(server),
+      expect_(std::move(expect)),
+      in_turn_(std::move(in_turn)),
+      certificate_(read_certificate(sharing)) {
   g_autoptr(GError) error = nullptr;
   g_autoptr(GSocket) socket = g_socket_new_from_fd(listening_socket, &error);
   if (socket) g_socket_listener_add_socket(G_SOCKET_LISTENER(listener_), socket, nullptr, &error);
@@ -178,7 +200,7 @@ Intake::Intake(SoupServer* server, int listening_socket, const std::optional<Sha
     return true;
   };
   const auto started = +[](SoupServer*, SoupServerMessage* message, Intake* self) {
-    if (self->handed_over_) std::exchange(self->handed_over_, nullptr)->watch(message, self->largest_body_);
+    if (self->handed_over_) std::exchange(self->handed_over_, nullptr)->watch(message);
   };
   g_signal_connect(listener_, "incoming", G_CALLBACK(incoming), this);
   g_signal_connect(server_, "request-started", G_CALLBACK(started), this);
@@ -199,7 +221,7 @@ void Intake::accept(GSocketConnection* connection) {
   g_socket_set_option(socket, IPPROTO_TCP, TCP_NODELAY, true, nullptr);
   // The system then gives up a caller who doesn't read the answer.
   g_socket_set_option(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, kMillisToTakeAnswer, nullptr);
-  auto arrival = std::make_shared<Arrival>(connection, peer, networks_);
+  auto arrival = std::make_shared<Arrival>(*this, connection, peer);
   arrival->wait_for_more();
   // Without TLS everybody comes from this machine, so nobody can be told from the others.
   if (!certificate_) return hand_over(G_IO_STREAM(connection), std::move(arrival));

@@ -1,7 +1,8 @@
 // Accepts connections, speaks TLS on them, and limits each request while it comes in.
 //
 // libsoup could listen by itself. But it reads a body of any size, waits for ever for a caller who says
-// nothing, and keeps the memory of every handshake that fails. For the thread of the server only.
+// nothing, keeps the memory of every handshake that fails, and reads on as long as more comes, while
+// everybody else waits. For the thread of the server only.
 #pragma once
 
 #include <libsoup/soup.h>
@@ -22,12 +23,18 @@ inline constexpr size_t kLargestBody = 16 << 20;  // Of any call.
 
 class Intake {
  public:
-  using LargestBody = std::function<size_t(const char* method, const char* path)>;
+  // What is known of a request by its headers. A larger body is refused before it is read. Others are read in
+  // pieces, and each waits for its turn.
+  struct Expected {
+    size_t largest_body;
+    std::string line;  // See lines.h.
+  };
+  using Expect = std::function<Expected(SoupServerMessage*)>;
+  using InTurn = std::function<void(const std::string& line, std::function<void()> read_piece)>;
 
-  // Hands the connections of this socket to the server. A larger body is refused before it is read. Throws
-  // Error.
-  Intake(SoupServer* server, int listening_socket, const std::optional<Sharing>& sharing,
-         LargestBody largest_body);
+  // Hands the connections of this socket to the server. Throws Error.
+  Intake(SoupServer* server, int listening_socket, const std::optional<Sharing>& sharing, Expect expect,
+         InTurn in_turn);
   ~Intake();
   Intake(const Intake&) = delete;
 
@@ -47,7 +54,8 @@ class Intake {
   void hand_over(GIOStream* stream, std::shared_ptr<Arrival> arrival);
 
   SoupServer* const server_;
-  const LargestBody largest_body_;
+  const Expect expect_;
+  const InTurn in_turn_;
   GTlsCertificate* const certificate_;  // None behind a reverse proxy, and for Quorva's own service.
   GSocketService* const listener_ = g_socket_service_new();
   uint16_t port_ = 0;

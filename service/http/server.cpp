@@ -213,8 +213,14 @@ struct Server::Door {
 
   Door(int listening_socket, std::filesystem::path folder, const std::optional<Sharing>& sharing)
       : is_shared(sharing.has_value()),
-        intake(soup, listening_socket, sharing,
-               [this](const char* method, const char* path) { return largest_body(method, path); }),
+        intake(
+            soup, listening_socket, sharing, [this](SoupServerMessage* message) { return expect(message); },
+            [this](const std::string& line, std::function<void()> read_piece) {
+              bodies.add(line, [read_piece = std::move(read_piece)] {
+                read_piece();
+                return true;
+              });
+            }),
         gate(intake.port(), std::move(folder), sharing) {}
 
   const bool is_shared;
@@ -232,11 +238,13 @@ struct Server::Door {
   const Run all_calls;
   std::set<std::shared_ptr<PendingReply>> pending_replies;
   const std::shared_ptr<Door*> self = std::make_shared<Door*>(this);
-  Lines calls{1, 1, [self = std::weak_ptr(self)](std::function<void()> work) {
-                look_around(kLooksBetweenTurns, [self, work = std::move(work)] {
-                  if (self.lock()) work();
-                });
-              }};
+  const Lines::Start between_looks = [self = std::weak_ptr(self)](std::function<void()> work) {
+    look_around(kLooksBetweenTurns, [self, work = std::move(work)] {
+      if (self.lock()) work();
+    });
+  };
+  Lines bodies{1, 1, between_looks};  // Pieces of large ones.
+  Lines calls{1, 1, between_looks};
   Lines slow_calls = lines_of(slow_workers, kSlowCallsAtOnce, kSlowCallsOfOneLine);
   Lines waiting_calls = lines_of(waiting_workers, kWaitingCallsAtOnce, kWaitingCallsOfOneLine);
   Lines model_calls = lines_of(model_workers, kWaitingCallsAtOnce, kModelCallsOfOneLine);
@@ -296,10 +304,18 @@ struct Server::Door {
   }
 
   // Whoever has a service of their own may import much at once.
-  size_t largest_body(const char* method, const char* path) const {
-    if (!is_shared) return kLargestBody;
-    const Route* route = find(method, path).route;
-    return route ? route->largest_body : kUsualBody;
+  Intake::Expected expect(SoupServerMessage* message) const {
+    if (!is_shared) return {kLargestBody, ""};
+    const char* path = g_uri_get_path(soup_server_message_get_uri(message));
+    const Route* route = find(soup_server_message_get_method(message), path).route;
+    Intake::Expected expected{route ? route->largest_body : kUsualBody, ""};
+    Request request = read_request(message, path);
+    request.caller = gate.caller_of(message, request);
+    try {
+      expected.line = line_of(request);
+    } catch (const Error&) {  // The answer will tell.
+    }
+    return expected;
   }
 
   // Nothing when it was refused.

@@ -48,6 +48,13 @@ class Caller {
       if (count < 0 && errno != EAGAIN) return;
     }
   }
+  // Without letting the server read. Answers how much that was.
+  size_t say_what_fits() {
+    const size_t before = said_;
+    for (ssize_t count = 1; count > 0; said_ += static_cast<size_t>(std::max<ssize_t>(count, 0)))
+      count = ::send(socket_.get(), text_.data() + said_, text_.size() - said_, MSG_DONTWAIT | MSG_NOSIGNAL);
+    return said_ - before;
+  }
   void say_all_but_the_last_byte() { say(text_.size() - 1); }
   void say_the_last_byte() { EXPECT_EQ(::send(socket_.get(), &text_.back(), 1, MSG_NOSIGNAL), 1); }
 
@@ -160,6 +167,23 @@ TEST_F(GreedyTest, NobodyWaitsForMoreThanOneCallOfSomebodyElse) {
     EXPECT_EQ(too_large.status(), "413") << name;
   }
   EXPECT_GE(most_waiting, kAtOnce / 2);
+}
+
+// A server that reads on while more comes has no time for others.
+TEST_F(GreedyTest, NobodyWaitsForLargeBodiesOfSomebodyElse) {
+  const Server::Call upload{"POST", "/api/rules/sync/", 8 << 20};
+  const Person eve = person("eve@example.org");
+  std::vector<std::unique_ptr<Caller>> eves;
+  for (size_t i = 0; i < kAtOnce; ++i)
+    eves.push_back(std::make_unique<Caller>(place, request(upload, eve, upload.largest_body)));
+  Caller ann(place, request({"GET", "/health", 0}, person("ann@example.org"), 0));
+  size_t lie_ready = 0;
+  for (const auto& caller : eves) lie_ready += caller->say_what_fits();
+  ann.say_what_fits();
+  EXPECT_EQ(ann.status(), "200");
+  size_t were_read = 0;
+  for (const auto& caller : eves) were_read += caller->say_what_fits();
+  EXPECT_LT(were_read, lie_ready / 2);
 }
 
 }  // namespace
