@@ -570,6 +570,8 @@ const std::vector<const char*> kEntityColumns = {
     // With `read_name`: what files here say of an entity that a person has corrected.
     "ALTER TABLE entities ADD COLUMN read_kind TEXT",
     "ALTER TABLE entities ADD COLUMN read_properties TEXT",
+    // What the file calls it, normalized. Earlier versions didn't say it.
+    "ALTER TABLE entity_mentions ADD COLUMN read_name TEXT",
     kWordsForEachAccount,
 };
 

@@ -142,14 +142,19 @@ std::optional<std::string> id_for_team(const Connection& db, std::string_view te
     for (const std::string& name : read_names_in_team(db, team, *id_in_team(db, team, member)))
       known_names.insert(normalized_name(name));
   }
+  const auto count_files = [&](const std::string& name) {
+    return *db.first(
+        "SELECT count(*) FROM entity_mentions WHERE entity_id = ? AND read_name = ?",
+        [](const Row& row) { return row.integer(0); }, id, name);
+  };
   std::optional<std::string> best;
-  std::tuple<bool, bool, bool> best_fit;
+  std::tuple<bool, bool, bool, int64_t> best_fit;
   for (const std::string& member : members) {
     const auto known = id_in_team(db, team, member);
     const std::string name = normalized_name(name_for_team(db, team, member));
     if (!known && (name.empty() || known_names.contains(name))) continue;
     const bool is_live = known && text_of(words_of(db, team, *known), kLife) == kLive;
-    const std::tuple fit(name == shown, is_live, known.has_value());
+    const std::tuple fit(name == shown, is_live, known.has_value(), count_files(name));
     if (best && fit <= best_fit) continue;
     best = known.value_or(member);
     best_fit = fit;
@@ -222,7 +227,11 @@ void settle_names(const Connection& db) {
 }
 
 void pass_on_entity(const Connection& db, const std::string& heir, const std::string& loser) {
-  for (const std::string& id : {heir, loser}) keep_what_was_read(db, id);
+  for (const std::string& id : {heir, loser}) {
+    keep_what_was_read(db, id);
+    db.run("UPDATE entity_mentions SET read_name = ? WHERE entity_id = ? AND read_name IS NULL",
+           normalized_name(read_name(db, id)), id);
+  }
   db.run("UPDATE OR IGNORE entity_mentions SET entity_id = ?1 WHERE entity_id = ?2", heir, loser);
   db.run("DELETE FROM entity_mentions WHERE entity_id = ?", loser);
   db.run(

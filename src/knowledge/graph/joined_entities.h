@@ -32,7 +32,8 @@ bool was_read_as(const Connection& db, const std::string& id, const std::string&
 // What the team calls it, or would call it.
 std::string name_for_team(const Connection& db, std::string_view team, const std::string& id);
 // What the team knows by what this row shows. Two that are one here may be two there: then it is the one that
-// has the shown name there. Nothing when the team has never heard of it, and files here don't name it.
+// has the shown name there, or else that most files here name. Nothing when the team has never heard of it,
+// and files here don't name it.
 std::optional<std::string> id_for_team(const Connection& db, std::string_view team, const std::string& id);
 // The team gets to know it as files here have it.
 void introduce_to_team(const Connection& db, std::string_view team, const std::string& id);

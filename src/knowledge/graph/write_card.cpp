@@ -49,9 +49,9 @@ class CardWriter {
     if (known && !known->user_edited) update(*known, entity);
     const std::string& id = ids_[written] = known ? known->id : insert(entity, name);
     db_.run(
-        "INSERT OR IGNORE INTO entity_mentions (entity_id, source_file_path, source_file_id, created_at)"
-        " VALUES (?, ?, ?, ?)",
-        id, path_, file_id_, stamp_.now);
+        "INSERT OR IGNORE INTO entity_mentions (entity_id, source_file_path, source_file_id, created_at, "
+        "read_name) VALUES (?, ?, ?, ?, ?)",
+        id, path_, file_id_, stamp_.now, written);
   }
 
   // Files go on saying the name that a person has corrected.

@@ -13,7 +13,7 @@ import { joinTeam, makeTeam, register, startSharedService, type SharedService } 
 import { Dice } from "../walk/dice";
 import { Device, sqlite, type Entity } from "./device";
 import { arrives, isOffline, losesAnswer, type Fate } from "./line";
-import { MeantGraph, MeantView, nameOf, type Words } from "./meantGraph";
+import { MeantGraph, MeantView, nameOf, type Group, type Words } from "./meantGraph";
 
 const { SEED = 1, RUNS = 3, STEPS = 120 } = process.env;
 const seeds = Array.from({ length: Number(RUNS) }, (_, place) => Number(SEED) + place);
@@ -83,14 +83,20 @@ class Story {
     return [...new Set(ids.map(({ id }) => this.#things.get(id)!))];
   }
 
-  // What the team knows by what the person sees. Two that are one for them may be two there.
-  #groupOf(team: string, things: string[], { name }: Entity) {
+  // What the team knows by what the person sees. Two that are one for them may be two there: then it is the one that
+  // is called so there, or else that most of the person's letters name.
+  #groupOf(team: string, { device }: Person, things: string[], { name }: Entity) {
     const groups = this.graphs.get(team)!.of(things);
-    return groups.length === 1 ? groups[0] : groups.find((group) => nameOf(group) === name);
+    const named = groups.length === 1 ? groups[0] : groups.find((group) => nameOf(group) === name);
+    if (named || groups.some(({ life }) => life)) return named;
+    const count = (group: Group) => device.letters.filter((name) => group.things.includes(name)).length;
+    const most = Math.max(...groups.map(count));
+    const commonest = groups.filter((group) => count(group) === most);
+    return commonest.length === 1 ? commonest[0] : undefined;
   }
 
   async #correct(person: Person) {
-    const { device, view } = person;
+    const { device } = person;
     // Another team may have been chosen since they began.
     const teamId = this.dice.roll() < 0.2 ? this.dice.pick(person.teams) : device.member.teamId;
     const entities = device.entities();
@@ -105,20 +111,26 @@ class Story {
       return this.read(person, name);
     }
     const things = this.#thingsOf(person, entity);
-    const group = teamId ? this.#groupOf(teamId, things, entity) : undefined;
+    const group = teamId ? this.#groupOf(teamId, person, things, entity) : undefined;
     if (teamId && !group) return;
     if (roll < 0.35 && teamId && teamId === person.left) return; // These sync first.
     if (roll < 0.25) return this.#delete(person, teamId, entity.id);
     if (roll < 0.35)
       return other!.id === entity.id ? undefined : this.#join(person, teamId, entity.id, other!.id);
+    return this.#reword(person, teamId, entity, this.dice.roll() < 0.5);
+  }
 
+  async #reword(person: Person, teamId: string, entity: Entity, isNamed: boolean) {
+    const { device, view } = person;
+    const things = this.#thingsOf(person, entity);
+    const group = teamId ? this.#groupOf(teamId, person, things, entity) : undefined;
+    if (teamId && !group) return;
     const words: Words = {};
     const newMark = () => {
       const mark = `mark${++this.#marks}`;
       this.meant.set(mark, new Set([teamId]));
       return mark;
     };
-    const isNamed = this.dice.roll() < 0.5;
     if (isNamed) words.name = `${this.dice.pick(kNames)} ${newMark()}`;
     if (this.dice.roll() < 0.4) words.kind = newMark();
     if (this.dice.roll() < 0.4 || !(isNamed || words.kind)) words.mark = newMark();
@@ -135,6 +147,19 @@ class Story {
     if (!group) return view.say(things, ++this.#time, words);
     this.graphs.get(teamId)!.say(group, ++this.#time, words);
     for (const field of Object.keys(words)) view.forget(things, field as keyof Words);
+  }
+
+  // Two spellings that are one for this person alone, under a name that nobody else knows. Then a team hears of them.
+  async joinSpellings(person: Person) {
+    const { device, teams } = person;
+    const one = this.dice.pick(device.entities());
+    const other = this.dice.pick(device.entities().filter(({ id }) => id !== one.id));
+    await this.read(person, this.dice.pick([one, other]).name);
+    await this.#join(person, kPersonal, one.id, other.id);
+    for (const teamId of [kPersonal, this.dice.pick(teams.slice(1))]) {
+      const joined = device.entities().find(({ id }) => [one.id, other.id].includes(id))!;
+      await this.#reword(person, teamId, joined, true);
+    }
   }
 
   // Whoever deletes or joins for a team knows what the others have said: of corrections that cross each other, either
@@ -155,7 +180,7 @@ class Story {
     const entity = device.entities().find((entity) => entity.id === id);
     if (!entity) return;
     const things = this.#thingsOf(person, entity);
-    const group = teamId ? this.#groupOf(teamId, things, entity) : undefined;
+    const group = teamId ? this.#groupOf(teamId, person, things, entity) : undefined;
     if (teamId && !group) return;
     this.#tell(person, `deletes ${entity.name} (${id}) for ${this.#nameOf(teamId)}`);
     await device.quorva.call("delete_entity_cmd", { id, team: teamId });
@@ -171,7 +196,7 @@ class Story {
     if (!entity || !other) return;
     const [things, others] = [entity, other].map((entity) => this.#thingsOf(person, entity));
     const [group, otherGroup] = teamId
-      ? [this.#groupOf(teamId, things!, entity), this.#groupOf(teamId, others!, other)]
+      ? [this.#groupOf(teamId, person, things!, entity), this.#groupOf(teamId, person, others!, other)]
       : [];
     if (teamId && (!group || !otherGroup || group === otherGroup)) return;
     this.#tell(
@@ -361,7 +386,10 @@ test.each(seeds)("two firms and three people, seed %i", { timeout: 900_000 }, as
   ]);
   const story = new Story(new Dice(seed), service, people, firms);
   try {
-    for (const person of people) for (const name of kNames) await story.read(person, name);
+    for (const person of people) {
+      for (const name of kNames) await story.read(person, name);
+      await story.joinSpellings(person);
+    }
     for (let chapter = 0; chapter < 3; ++chapter) {
       for (let step = 0; step < Number(STEPS) / 3; ++step) await story.step();
       await story.calmDown();
