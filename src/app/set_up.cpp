@@ -23,6 +23,7 @@
 #include "db/engine/damage.h"
 #include "db/engine/rescue.h"
 #include "db/ledger/sort_sessions.h"
+#include "db/rules.h"
 #include "db/settings.h"
 #include "documents/ocr/installation.h"
 #include "documents/ocr/scratch_folder.h"
@@ -311,6 +312,7 @@ void SetUp::close_interrupted_sorts() {
 }
 
 void SetUp::canonicalize_rules() {
+  delete_rules_of_one_run(*app_.database_);
   sync::canonicalize_stored_rules_once(*app_.database_);
 }
 

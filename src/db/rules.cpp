@@ -1,5 +1,7 @@
 #include "db/rules.h"
 
+#include <tuple>
+
 #include "base/bytes.h"
 #include "base/clock.h"
 
@@ -74,7 +76,8 @@ void insert_rule_row(const Connection& db, const RuleRow& rule) {
     INSERT INTO rules (id, name, description, enabled, priority, stop_on_match, scope_folder_path,
                        scope_glob_pattern, trigger_type, conditions, actions, else_rule_id, is_public,
                        is_template, schema_version, created_at, updated_at, sync_status)
-    VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?15, ?16, ?16, 'pending'))sql",
+    VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?15, ?16, ?16,
+            iif(?9 = 'once', 'never', 'pending')))sql",
              rule);
 }
 
@@ -83,7 +86,8 @@ bool update_rule_row(const Connection& db, const RuleRow& rule) {
     UPDATE rules SET name = ?2, description = ?3, enabled = ?4, priority = ?5, stop_on_match = ?6,
                      scope_folder_path = ?7, scope_glob_pattern = ?8, trigger_type = ?9, conditions = ?10,
                      actions = ?11, else_rule_id = ?12, is_public = ?13, is_template = ?14,
-                     schema_version = ?15, updated_at = ?16, sync_status = 'pending'
+                     schema_version = ?15, updated_at = ?16,
+                     sync_status = iif(?9 = 'once', 'never', 'pending')
     WHERE id = ?1)sql";
   return write_rule(db, kSql, rule) > 0;
 }
@@ -103,6 +107,12 @@ bool delete_rule_row(const Connection& db, std::string_view id) {
     }
     return true;
   });
+}
+
+void delete_rules_of_one_run(const Connection& db) {
+  const auto ids =
+      db.all("SELECT id FROM rules WHERE trigger_type = 'once'", [](const Row& row) { return row.text(0); });
+  for (const std::string& id : ids) std::ignore = delete_rule_row(db, id);
 }
 
 void forget_rule_deletion(const Connection& db, std::string_view id) {

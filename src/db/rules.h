@@ -21,7 +21,7 @@ struct RuleRow {
   bool stop_on_match = true;
   std::optional<std::string> scope_folder_path;
   std::optional<std::string> scope_glob_pattern;
-  std::string trigger_type;
+  std::string trigger_type;  // "once" for one that is only there as long as it runs. No sync takes it.
   std::string conditions;
   std::string actions;
   std::optional<std::string> else_rule_id;
@@ -52,6 +52,8 @@ inline constexpr Phrase kRuleDeletionNotKept{
 [[nodiscard]] bool set_rule_row_enabled(const Connection& db, std::string_view id, bool enabled);
 // Leaves a tombstone, without which the next sync would bring the rule back.
 [[nodiscard]] bool delete_rule_row(const Connection& db, std::string_view id);
+// Of runs that the end of the program has cut off: each run deletes its own.
+void delete_rules_of_one_run(const Connection& db);
 void forget_rule_deletion(const Connection& db, std::string_view id);  // The rule may come back.
 
 struct RuleExecution {

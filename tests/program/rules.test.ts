@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
 import { look, write } from "./folder";
-import { makeHome, startSignedIn, type Quorva } from "./quorva";
+import { makeHome, startQuorva, startSignedIn, type Quorva } from "./quorva";
 import { press, startSorting } from "./sorting";
 
 const newProfile = useBrowser();
@@ -260,4 +260,26 @@ test("the rules that the help suggests can be saved", async () => {
     });
     expect(warnings, name).toEqual([]);
   }
+});
+
+test("a rule that shall not be kept is gone after a kill during its run, and the run stays in Activity", async () => {
+  const home = makeHome();
+  const folder = `${home}/Downloads`;
+  const files = Array.from({ length: 200 }, (_, n) => `${n}.pdf`);
+  write(folder, Object.fromEntries(files.map((file) => [file, file])));
+  write(home, { crawl: "" }); // Else a busy computer has moved all before the kill.
+  const quorva = await startQuorva(home, { slowDisk: true });
+  const rule = { name: "Papers", enabled: true, triggerType: "once" as const, description: null };
+  const { rule: stored } = await quorva.call("create_rule", {
+    rule: { ...rule, conditions: extensionIs(".pdf"), actions: moveTo("Papers") },
+  });
+  const filePaths = files.map((file) => `${folder}/${file}`);
+  void quorva.call("execute_rules", { ruleIds: [stored.id!], filePaths, rootPath: folder });
+  await expect.poll(() => existsSync(`${folder}/Papers/5.pdf`)).toBe(true);
+  await quorva.kill();
+
+  const next = await startQuorva(home);
+  expect(await next.call("get_rules", {})).toEqual([]);
+  const { sessions } = await next.call("get_sort_history", {});
+  expect(sessions).toMatchObject([{ wasCutOff: true }]);
 });

@@ -29,7 +29,7 @@ const json::Record Action::record{
     json::field("orderIndex", &Action::order_index).also("order_index").defaulted(),
 };
 
-constexpr auto kTriggers = json::words("manual", "on_change");
+constexpr auto kTriggers = json::words("manual", "on_change", "once");
 const json::Record Rule::record{
     "Rule",
     json::field("id", &Rule::id),

@@ -47,7 +47,7 @@ struct Rule {
   bool stop_on_match = true;  // Later rules don't get the files that this one matched.
   std::optional<std::string> scope_folder_path;
   std::optional<std::string> scope_glob_pattern;
-  std::string trigger_type = "manual";  // Or "on_change".
+  std::string trigger_type = "manual";  // "on_change", or "once": see db/rules.h.
   ConditionGroup conditions;
   std::vector<Action> actions;
   std::optional<std::string> else_rule_id;

@@ -79,6 +79,20 @@ TEST_F(RuleStore, AnEditOnASlowClockIsLaterThanWhatItReplacesAndWaitsThoughTheOl
   EXPECT_EQ(pending(), 0);
 }
 
+TEST_F(RuleStore, ARuleOfOneRunIsSentToNobody) {
+  merge_remote_rule(db, remote("r"));
+  rules::Rule rule = rules::load_rule(*db, "r");
+  rule.trigger_type = "once";
+  rules::update_rule(*db, rule);
+  rule.id.reset();
+  rules::create_rule(*db, rule);
+  EXPECT_EQ(pending(), 0);
+  EXPECT_THAT(unsent_rules(db).rules, testing::IsEmpty());
+
+  delete_rules_of_one_run(db);
+  EXPECT_THAT(rule_rows(db), testing::IsEmpty());
+}
+
 TEST_F(RuleStore, ARuleThatCannotBeReadIsOffHereAndElsewhere) {
   SyncRulePayload strange = remote("strange");
   strange.conditions = "everything";

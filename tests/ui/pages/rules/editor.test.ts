@@ -174,6 +174,7 @@ test.each([
   ["one that is wished for once", "&once=true", "file.extension", []],
   ["any other", "", "file.extension", ["1"]],
 ])("of new rules that were run, %s stays: %j", async (_, query, field, kept) => {
+  let trigger = "";
   const stored = new Set<string>();
   const conditions = { operator: "ALL", conditions: [{ field, comparator: "equals", value: "water.pdf" }] };
   const rule = { name: "Water", conditions, actions: storedRule().actions };
@@ -184,6 +185,7 @@ test.each([
     generate_rule_from_prompt: () => ({ success: true, rules: [rule] }),
     create_rule({ rule }: { rule: Rule }) {
       stored.add("1");
+      trigger = rule.triggerType;
       return { rule: { ...rule, id: "1" }, warnings: [] };
     },
     delete_rule: ({ ruleId }: { ruleId: string }) => void stored.delete(ruleId),
@@ -200,6 +202,7 @@ test.each([
   const preview = screen.getByRole("button", { name: "Preview rule" });
   await expect.poll(() => preview.matches(":disabled")).toBe(false);
   expect([...stored]).toEqual(kept);
+  expect(trigger, "whether it goes, too, when a kill ends its run").toBe(kept.length ? "manual" : "once");
   unmount();
 });
 

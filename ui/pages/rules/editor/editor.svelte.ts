@@ -221,8 +221,10 @@ export class Editor {
     return !text;
   }
 
-  // From here on these are stored rules, and each further save updates them. Answers their ids.
-  async store(): Promise<string[]> {
+  // From here on these are stored rules, and each further save updates them. Answers their ids. The core forgets those
+  // of one run, should the program end before their run does.
+  async store(isForOneRun = false): Promise<string[]> {
+    const store = (rule: Rule) => save(isForOneRun ? { ...rule, triggerType: "once" } : rule);
     const { id, warnings } = await store(this.rule);
     this.draft.id = id;
     const notes = new Set(warnings);
@@ -343,7 +345,7 @@ function record(draft: Draft): Rule {
   return ruleOf(draft, t("uiux.rules.copy.autoCreate.untitledAutomation"));
 }
 
-async function store(rule: Rule) {
+async function save(rule: Rule) {
   const command = rule.id ? "update_rule" : "create_rule";
   const { rule: stored, warnings, warningPhrases } = await call(command, { rule });
   if (!stored.id) throw new Error(`${command} returned no rule id`);

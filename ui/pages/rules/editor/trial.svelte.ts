@@ -102,7 +102,7 @@ export class Trial {
     const editor = this.#editor;
     if (!this.canStart || !editor.draft.enabled || !editor.validate()) return;
     await editor.perform("running", "autoCreate.error.executionFailed", async () => {
-      await editor.store();
+      await editor.store(editor.isOnce);
       const run = this.#runOf(this.files, this.folder, "create_page_test");
       const running = runRulesWithConfirmation(run).finally(() => editor.isOnce && editor.forget());
       if (await this.#outcome(running)) await this.#scan();
