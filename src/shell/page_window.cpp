@@ -5,10 +5,18 @@
 
 #include <utility>
 
+#include "base/log.h"
+#include "os/folders.h"
+
 namespace quorva {
 namespace {
 
 constexpr unsigned kFocusPause = 50;  // ms
+constexpr unsigned kSizePause = 500;
+
+std::string size_file() {
+  return data_folder() / "window.ini";
+}
 
 // The newest moment that the screen knows. With an older one the window manager shows the window behind
 // others.
@@ -85,6 +93,8 @@ PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCa
       gtk_widget_set_visual(widget, see_through);
   }
 
+  if (plan.kind == WindowPlan::Kind::kFrame) take_last_size();
+
   g_signal_connect(page_.widget(), "draw",
                    G_CALLBACK(+[](GtkWidget*, cairo_t* canvas, PageWindow* self) -> gboolean {
                      const GdkRGBA color = self->background();
@@ -156,6 +166,45 @@ void PageWindow::drag() {
   int x = 0, y = 0;
   gdk_device_get_position(pointer, nullptr, &x, &y);
   gtk_window_begin_move_drag(window_, GDK_BUTTON_PRIMARY, x, y, GDK_CURRENT_TIME);
+}
+
+void PageWindow::take_last_size() {
+  g_autoptr(GKeyFile) file = g_key_file_new();
+  if (g_key_file_load_from_file(file, size_file().c_str(), G_KEY_FILE_NONE, nullptr)) {
+    const int width = g_key_file_get_integer(file, plan_.name, "width", nullptr);
+    const int height = g_key_file_get_integer(file, plan_.name, "height", nullptr);
+    if (width > 0 && height > 0) gtk_window_set_default_size(window_, width, height);
+    if (g_key_file_get_boolean(file, plan_.name, "maximized", nullptr)) gtk_window_maximize(window_);
+  }
+  const auto note_change = +[](GtkWidget*, GdkEvent*, PageWindow* self) -> gboolean {
+    const auto keep = [](gpointer data) -> gboolean {
+      auto* self = static_cast<PageWindow*>(data);
+      self->resized_ = 0;
+      self->keep_size();
+      return G_SOURCE_REMOVE;
+    };
+    if (!self->resized_) self->resized_ = g_timeout_add(kSizePause, keep, self);
+    return FALSE;
+  };
+  g_signal_connect(window_, "configure-event", G_CALLBACK(note_change), this);
+  g_signal_connect(window_, "window-state-event", G_CALLBACK(note_change), this);
+}
+
+void PageWindow::keep_size() {
+  if (!gtk_widget_get_mapped(GTK_WIDGET(window_))) return;  // Hidden ones seem to have another one.
+  g_autoptr(GKeyFile) file = g_key_file_new();
+  g_key_file_load_from_file(file, size_file().c_str(), G_KEY_FILE_NONE, nullptr);
+  const bool is_maximized = gtk_window_is_maximized(window_);
+  g_key_file_set_boolean(file, plan_.name, "maximized", is_maximized);
+  if (!is_maximized) {
+    int width = 0, height = 0;
+    gtk_window_get_size(window_, &width, &height);
+    g_key_file_set_integer(file, plan_.name, "width", width);
+    g_key_file_set_integer(file, plan_.name, "height", height);
+  }
+  g_autoptr(GError) error = nullptr;
+  if (!g_key_file_save_to_file(file, size_file().c_str(), &error))
+    log_warn("The window will have its former size at the next start: {}", error->message);
 }
 
 void PageWindow::page_loaded() {

@@ -23,6 +23,8 @@ class PageWindow {
   void drag();  // Moves with the pointer while its button is held.
 
  private:
+  void take_last_size();
+  void keep_size();  // For the next start.
   void page_loaded();
   void lose_focus();
   GdkRGBA background() const;
@@ -33,6 +35,7 @@ class PageWindow {
   bool has_page_ = false;
   bool wanted_ = false;  // Shown, or to be shown as soon as the page is there.
   guint farewell_ = 0;   // The timer that hides it when the focus doesn't come back.
+  guint resized_ = 0;    // The timer that keeps its new size.
 };
 
 }  // namespace quorva
