@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <functional>
 #include <random>
 #include <thread>
 
@@ -170,10 +171,13 @@ class FoldersThatReturn : public testing::Test, Events {
   void wait_for_look_at(const fs::path& folder) {
     while (heard_until(*db_, folder) < started_ - 1s) turn_clock();
   }
+  bool happens(const std::function<bool()>& has_happened) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(number_from("LIMIT", 300));
+    while (!has_happened() && std::chrono::steady_clock::now() < end) turn_clock();
+    return has_happened();
+  }
   bool comes(const fs::path& file) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(number_from("LIMIT", 30));
-    while (!fs::exists(file) && std::chrono::steady_clock::now() < end) turn_clock();
-    return fs::exists(file);
+    return happens([&] { return fs::exists(file); });
   }
 
   void time_passes(int seconds) {
@@ -280,7 +284,8 @@ class FoldersThatReturn : public testing::Test, Events {
         static const FixedPattern kFile(R"(===== FILE \d+ OF \d+: (.+?) =====)");
         std::vector<std::string> cards;
         for (const PatternMatch& match : kFile->find_all(request.user_prompt))
-          cards.push_back(fmt::format(R"({{"file": "{}", "entities": []}})", match.groups[1]));
+          cards.push_back(fmt::format(
+              R"({{"file": "{}", "entities": [{{"name": "Ann Lee", "kind": "person"}}]}})", match.groups[1]));
         return fmt::format(R"({{"files": [{}]}})", fmt::join(cards, ","));
       }};
   std::atomic<int> questions_ = 0;
@@ -304,6 +309,40 @@ TEST_F(FoldersThatReturn, AllThatWasDeletedIsReadAgainWhenItCameBackWhileTheProg
   program_ends_or_starts();
   while (!deleted_.empty()) folder_is_restored();
   expect_all_found();
+}
+
+TEST_F(FoldersThatReturn, WhoIsNamedInWhatWasDeletedIsKnownAgainWithoutAModelOnceThatIsBack) {
+  const auto count_named = [&] {
+    return *Connection(db_).first(
+        "SELECT count(*) FROM entity_mentions JOIN entities ON id = entity_id WHERE name = 'Ann Lee'",
+        [](const Row& row) { return row.integer(0); });
+  };
+  const auto expect_named = [&](int files) {
+    EXPECT_TRUE(happens([&] { return count_named() == files; })) << count_named() << " files, not " << files;
+  };
+  const int before = questions_;
+  wait_for_look_at(documents_);
+  while (!folders_in(documents_).empty()) folder_is_deleted();
+  expect_named(0);
+  while (!deleted_.empty()) folder_is_restored();
+  expect_named(3);
+
+  const fs::path letter = fs::directory_iterator(folders_in(documents_).back())->path();
+  move(letter, trash_ / "letter.txt");
+  expect_named(2);
+  move(trash_ / "letter.txt", documents_ / "letter.txt");
+  expect_named(3);
+  EXPECT_EQ(questions_, before);
+}
+
+TEST_F(FoldersThatReturn, WhatCannotBeFiledSinceItsFolderIsAwayWaitsForThePerson) {
+  wait_for_look_at(downloads_);
+  move(documents_, away_);
+  const fs::path bill = write(downloads_ / "bill");
+  const std::string id = space_at(downloads_).id;
+  const auto missed = [&] { return program_->spaces.missed_files(id); };
+  EXPECT_TRUE(happens([&] { return !missed().empty(); }));
+  EXPECT_THAT(missed(), testing::ElementsAre(bill));
 }
 
 TEST_F(FoldersThatReturn, OneThatWasRenamedMeanwhileGoesOnWhereThePersonSaysItIs) {

@@ -1836,7 +1836,7 @@ export type Rule = {
   stopOnMatch: boolean;
   scopeFolderPath: string | null;
   scopeGlobPattern: string | null;
-  triggerType: "manual" | "on_change";
+  triggerType: "manual" | "on_change" | "once";
   conditions: ConditionGroup;
   actions: Action[];
   elseRuleId: string | null;
@@ -1857,7 +1857,7 @@ export type SentRule = {
   stopOnMatch?: boolean;
   scopeFolderPath?: string | null;
   scopeGlobPattern?: string | null;
-  triggerType?: "manual" | "on_change";
+  triggerType?: "manual" | "on_change" | "once";
   conditions?: SentConditionGroup;
   actions?: SentAction[];
   elseRuleId?: string | null;
@@ -2298,6 +2298,7 @@ export type SentSpace = {
 export type SpaceKgStats = {
   fileCount: number;
   entityCount: number;
+  withoutCard: number;
 };
 
 export type StoredChatMessage = {

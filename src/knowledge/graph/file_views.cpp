@@ -22,6 +22,7 @@ const json::Record SpaceKgStats::record{
     "SpaceKgStats",
     json::field("fileCount", &SpaceKgStats::file_count),
     json::field("entityCount", &SpaceKgStats::entity_count),
+    json::field("withoutCard", &SpaceKgStats::without_card),
 };
 
 namespace {
@@ -105,11 +106,13 @@ SpaceKgStats space_stats(const Connection& db, std::string_view folder) {
                    (SELECT COUNT(DISTINCT source_file_path) FROM entity_mentions
                     WHERE source_file_path >= ?1 AND source_file_path < ?2)),
                (SELECT COUNT(DISTINCT e.id) FROM entity_mentions m JOIN entities e ON e.id = m.entity_id
-                WHERE m.source_file_path >= ?1 AND m.source_file_path < ?2 AND e.tombstone = 0))sql",
+                WHERE m.source_file_path >= ?1 AND m.source_file_path < ?2 AND e.tombstone = 0),
+               (SELECT COUNT(*) FROM file_index WHERE file_path >= ?1 AND file_path < ?2
+                AND extraction_version = ?4 AND content_hash IS NOT NULL))sql",
       [](const Row& row) {
-        return SpaceKgStats{row.integer(0), row.integer(1)};
+        return SpaceKgStats{row.integer(0), row.integer(1), row.integer(2)};
       },
-      keys.from, keys.before, kNeverRead);
+      keys.from, keys.before, kNeverRead, kWordsOnlyVersion);
 }
 
 std::vector<EntityRecord> space_entities(const Connection& db, std::string_view folder) {

@@ -30,6 +30,7 @@ std::vector<ActivityItem> recent_activity(const Connection& db, uint64_t limit);
 struct SpaceKgStats {
   int64_t file_count = 0;
   int64_t entity_count = 0;
+  int64_t without_card = 0;  // Only their words were read.
   static const json::Record record;
 };
 SpaceKgStats space_stats(const Connection& db, std::string_view folder);

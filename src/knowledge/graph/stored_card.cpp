@@ -15,16 +15,17 @@ ExtractionCard stored_card(const Connection& db, std::string_view path) {
       path);
   const std::string key = kg_path::key(path);
   db.each(
-      "SELECT name, kind FROM entity_mentions JOIN entities ON id = entity_id"
+      "SELECT name, kind, properties FROM entity_mentions JOIN entities ON id = entity_id"
       " WHERE entity_mentions.source_file_path = ? AND tombstone = 0",
       [&](const Row& row) {
         ExtractedEntity& entity = card.entities.emplace_back();
         entity.name = row.text(0);
         entity.kind = row.text(1);
+        entity.properties = json::parse_if_json(row.maybe_text(2).value_or("")).value_or(nullptr);
       },
       key);
   db.each(
-      "SELECT source.name, target.name, r.kind FROM relationships r"
+      "SELECT source.name, target.name, r.kind, r.properties FROM relationships r"
       " JOIN entities source ON source.id = source_entity_id JOIN entities target ON target.id = "
       "target_entity_id"
       " WHERE r.source_file_path = ?",
@@ -33,6 +34,7 @@ ExtractionCard stored_card(const Connection& db, std::string_view path) {
         relationship.source = row.text(0);
         relationship.target = row.text(1);
         relationship.kind = row.text(2);
+        relationship.properties = json::parse_if_json(row.maybe_text(3).value_or("")).value_or(nullptr);
       },
       key);
   return card;

@@ -8,8 +8,7 @@
 
 namespace quorva {
 
-// Its entities and relationships by their names, without properties: write_card_to_graph() finds those again.
-// Throws DatabaseError.
+// Its entities and relationships by the names that they have now. Throws DatabaseError.
 ExtractionCard stored_card(const Connection& db, std::string_view path);
 
 }  // namespace quorva

@@ -85,9 +85,8 @@ class FileReading {
     if (!words) return end_without_text();
     // A few words are found, but a model has nothing to say of them.
     if (words->text.size() < kLeastText) return store(*words, kExtractionVersion, nullptr, IngestSummary());
+    if (const auto card = known_card()) return store(*words, kExtractionVersion, &*card, summary_of(*words));
     if (!file_.wants_card) return store(*words, kWordsOnlyVersion, nullptr, summary_of(*words));
-    if (const auto card = card_under_other_name())
-      return store(*words, kExtractionVersion, &*card, summary_of(*words));
     return std::visit(
         [&](auto outcome) { return end_with(*words, std::move(outcome)); },
         tools_.cards.await_card({shown(*words), order_.custom_kinds, file_.crew, file_.deadline}, run_));
@@ -131,9 +130,14 @@ class FileReading {
             file_.path);
   }
 
+  std::optional<ExtractionCard> known_card() const {
+    if (!hash_) return std::nullopt;
+    if (auto card = tools_.left_cards.take(state_.size, *hash_)) return card;
+    return file_.wants_card ? card_under_other_name() : std::nullopt;
+  }
+
   // A folder can also be reached through a link.
   std::optional<ExtractionCard> card_under_other_name() const {
-    if (!hash_) return std::nullopt;
     const std::vector<std::string> alike =
         Connection(tools_.database)
             .all(

@@ -11,6 +11,7 @@
 #include "db/engine/joint_writes.h"
 #include "documents/ocr/ocr_service.h"
 #include "knowledge/cards/card_pool.h"
+#include "knowledge/reading/left_cards.h"
 #include "knowledge/reading/outcome.h"
 
 namespace quorva {
@@ -20,6 +21,7 @@ struct ReadingTools {
   OcrService& ocr;
   CardPool& cards;
   JointWrites& writes;
+  LeftCards& left_cards;
 };
 
 // What all files of a run have in common.

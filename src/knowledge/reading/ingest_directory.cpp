@@ -199,7 +199,7 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
   remember_begun_reading(database, directory);
   for (const std::string& next : request.followed_by) remember_begun_reading(database, tidy(next));
   follow_moved_files(database, directory, "", run);
-  forget_gone_files(database, directory, run);
+  forget_gone_files(ingestion, directory, run);
   const uint32_t depth = std::max(request.max_depth.value_or(kUsualDepth), 1U);
   const WalkSelection selection = ingest_walk(database, directory, depth, request.refresh_empty_before, run);
   const ReadingOrder order{OcrLabel::kIngestDirectory, request.device_id,

@@ -26,7 +26,7 @@ bool is_rate_limited(const IngestFileOutcome& outcome) {
 }  // namespace
 
 Ingestion::Ingestion(Database& database, OcrService& ocr, AskModel ask)
-    : cards_(std::move(ask)), writes_(database), tools_{database, ocr, cards_, writes_} {}
+    : cards_(std::move(ask)), writes_(database), tools_{database, ocr, cards_, writes_, left_cards_} {}
 
 void Ingestion::read_files(std::span<const std::string> paths, size_t at_once, const ReadingOrder& order,
                            const ReadingSteps& steps, const Run& run) {

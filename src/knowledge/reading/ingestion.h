@@ -51,6 +51,7 @@ class Ingestion {
 
   Database& database() { return tools_.database; }
   OcrService& ocr() { return tools_.ocr; }
+  LeftCards& left_cards() { return left_cards_; }
 
  private:
   IngestFileOutcome ingest_directory_file_task(const ReadingOrder& order, FileToRead file, const Run& run);
@@ -59,6 +60,7 @@ class Ingestion {
 
   CardPool cards_;
   JointWrites writes_;
+  LeftCards left_cards_;
   const ReadingTools tools_;
 
   std::mutex mutex_;

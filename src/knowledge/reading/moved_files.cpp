@@ -283,7 +283,8 @@ bool follow_moved_file(Database& database, const std::string& path, std::string_
           }).empty();
 }
 
-std::vector<std::string> forget_gone_files(Database& database, const std::string& folder, const Run& run) {
+std::vector<std::string> forget_gone_files(Ingestion& ingestion, const std::string& folder, const Run& run) {
+  Database& database = ingestion.database();
   return noted<std::vector<std::string>>(database, [&](std::vector<std::string>& gone) {
     if (!file_facts_behind_links(folder)) return;
     MissingFiles gone_files(database);
@@ -294,7 +295,11 @@ std::vector<std::string> forget_gone_files(Database& database, const std::string
     std::erase_if(known, [&](const std::string& path) { return !still_gone.contains(path); });
     if (are_files_moving()) return;  // The index follows those at the end.
     gone = std::move(known);
-    change_index<std::string>(database, gone, run, forget_file_in_index);
+    change_index<std::string>(database, gone, run,
+                              [&](const Connection& db, const std::string& path, const std::string& now) {
+                                ingestion.left_cards().keep(db, path);
+                                forget_file_in_index(db, path, now);
+                              });
     if (!gone.empty()) log_info("[moved-files] forgot {} files that are gone", gone.size());
   });
 }

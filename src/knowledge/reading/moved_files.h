@@ -12,6 +12,7 @@
 
 #include "base/task.h"
 #include "db/engine/database.h"
+#include "knowledge/reading/ingestion.h"
 
 namespace quorva {
 
@@ -29,6 +30,6 @@ bool follow_moved_file(Database& database, const std::string& path, std::string_
 
 // Called after that: forgets what is gone from the folder, unless its drive may not be connected. Answers
 // what it was.
-std::vector<std::string> forget_gone_files(Database& database, const std::string& folder, const Run& run);
+std::vector<std::string> forget_gone_files(Ingestion& ingestion, const std::string& folder, const Run& run);
 
 }  // namespace quorva

@@ -9,13 +9,13 @@
 #include <string_view>
 
 #include "db/engine/database.h"
+#include "db/index/file_index.h"
 #include "os/file_facts.h"
 
 namespace quorva {
 
 // Of what a reading stores. Files that were read under a lower one are read again.
 inline constexpr int64_t kExtractionVersion = 4;
-inline constexpr int64_t kWordsOnlyVersion = 0;     // Its words are in the index, but no model has seen it.
 inline constexpr int64_t kUnrecognisedVersion = 1;  // Only a scan's few words of text are in the index.
 inline constexpr int64_t kStrikeLimit = 2;
 

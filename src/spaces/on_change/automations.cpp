@@ -78,7 +78,7 @@ OnChangeAutomations::Outcome OnChangeAutomations::automations_after_event(Change
   if (!is_as_it_was(file, run)) return Outcome::kPutOff;  // Reading it may have taken minutes.
   const std::string path = file.path;
   const Outcome outcome = run_on_change_automations(file, run);
-  if (outcome == Outcome::kDone) rules_ran_.note(file.space.id, path, file.facts);
+  if (outcome != Outcome::kPutOff) rules_ran_.note(file.space.id, path, file.facts);
   return outcome;
 }
 
@@ -121,7 +121,7 @@ OnChangeAutomations::Outcome OnChangeAutomations::run_on_change_automations(Chan
   reports_.ran(file.space, file.path, *ran, bursts_.add(file.space, *ran), {begin, passes}, run);
   give_first_notice(file, *ran, run);
   file.path = rules::leftover_paths({file.path}, *ran).at(file.path).value_or(file.path);
-  return Outcome::kDone;
+  return is_target_away(*ran) ? Outcome::kTargetAway : Outcome::kDone;
 }
 
 std::optional<SkipReason> OnChangeAutomations::reason_to_skip(const ChangedFile& file,

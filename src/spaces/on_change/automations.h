@@ -42,7 +42,8 @@ class OnChangeAutomations {
 
   enum class Outcome {
     kDone,
-    kPutOff,  // Nothing was done, and it shall come again.
+    kPutOff,      // Nothing was done, and it shall come again.
+    kTargetAway,  // It stays, and the person sends the rules to it once more.
   };
   // Afterwards `file` tells where it lies now.
   [[nodiscard]] Outcome automations_after_event(ChangedFile& file, const Run& run);

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "files/paths/file_paths.h"
+#include "history/ledger/ledger_run.h"
 #include "json/sentence.h"
 #include "rules/run/rules_in_order.h"
 #include "rules/run/stored_rules.h"
@@ -53,6 +54,13 @@ Sentence first_failure(const rules::RulesRunResult& ran) {
     if (says_something(result.error_message)) return *result.error_message;
   }
   return says_something(ran.error_message) ? *ran.error_message : Sentence();
+}
+
+bool is_target_away(const rules::RulesRunResult& ran) {
+  return std::ranges::any_of(first_failure(ran).facts, [](const Fact& fact) {
+    const auto* cause = std::get_if<Sentence>(&fact.value);
+    return cause && (cause->code == kTargetDriveAway.code || cause->code == kTargetGone.code);
+  });
 }
 
 std::optional<Leftover> leftover_of(Database& db, const Space& space, const std::string& path,

@@ -165,7 +165,7 @@ void WatchEventConsumer::handle_delete(const SpaceEvent& taken) {
   const std::string& path = taken.event.path;
   const bool may_be_indexed = is_text_extractable(path) || is_ocr_candidate(path);
   if (!may_be_indexed && !is_name_known(db_, path)) return;
-  forget_file(db_, path);
+  indexing_.forget(path);
   events_.send(kFileRemoved, {path, taken.space_id});
 }
 
@@ -198,10 +198,14 @@ std::optional<ChangedFile> WatchEventConsumer::file_of(const SpaceEvent& taken) 
 }
 
 bool WatchEventConsumer::run_automations(const SpaceEvent& taken, ChangedFile& file) {
-  const bool is_done =
-      automations_.automations_after_event(file, taken.run) == OnChangeAutomations::Outcome::kDone;
-  if (!is_done) queue_.put_off(taken);
-  return is_done;
+  using Outcome = OnChangeAutomations::Outcome;
+  const Outcome outcome = automations_.automations_after_event(file, taken.run);
+  if (outcome == Outcome::kPutOff) queue_.put_off(taken);
+  if (outcome == Outcome::kTargetAway) {
+    add_waiting_files(db_, taken.space_id, {file.path}, kMissedFiles);
+    events_.send(kStatusChanged);
+  }
+  return outcome != Outcome::kPutOff;
 }
 
 void WatchEventConsumer::set_currently_indexing(std::optional<std::string> path) {

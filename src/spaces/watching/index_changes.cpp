@@ -56,10 +56,12 @@ bool is_name_known(const Connection& db, const std::string& path) {
   return db.exists("SELECT 1 FROM file_search WHERE path = ?", path);
 }
 
-void forget_file(Database& database, const std::string& path) {
-  if (is_in_its_place(database, path)) return;
-  change_index(database,
-               [&](const Connection& db, const std::string& now) { forget_file_in_index(db, path, now); });
+void forget_file(Ingestion& ingestion, const std::string& path) {
+  if (is_in_its_place(ingestion.database(), path)) return;
+  change_index(ingestion.database(), [&](const Connection& db, const std::string& now) {
+    ingestion.left_cards().keep(db, path);
+    forget_file_in_index(db, path, now);
+  });
 }
 
 void follow_rename(Database& database, const std::string& from, const std::string& to) {

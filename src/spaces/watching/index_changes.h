@@ -5,6 +5,7 @@
 #include <string>
 
 #include "db/engine/database.h"
+#include "knowledge/reading/ingestion.h"
 #include "os/file_facts.h"
 #include "spaces/list/space.h"
 
@@ -15,7 +16,7 @@ bool is_indexed_as(const Connection& db, const std::string& path, const FileFact
 
 bool is_name_known(const Connection& db, const std::string& path);
 
-void forget_file(Database& db, const std::string& path);
+void forget_file(Ingestion& ingestion, const std::string& path);
 void follow_rename(Database& db, const std::string& from, const std::string& to);
 void follow_folder_rename(Database& db, const std::string& from, const std::string& to);
 

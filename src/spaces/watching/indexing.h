@@ -7,6 +7,7 @@
 
 #include "knowledge/reading/ingestion.h"
 #include "spaces/on_change/automations.h"
+#include "spaces/watching/index_changes.h"
 
 namespace quorva::spaces {
 
@@ -25,6 +26,7 @@ class FileIndexing {
   Outcome read(const ChangedFile& file, const Run& run);  // Takes at most two minutes.
   // Also of what can't be read, such as songs.
   void learn_names(const Space& space, const std::vector<std::string>& paths);
+  void forget(const std::string& path) { forget_file(ingestion_, path); }
 
   void watcher_outcome_analytics(const Run& run);  // Tells how reading has gone since the last call.
 

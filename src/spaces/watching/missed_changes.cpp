@@ -114,7 +114,7 @@ void MissedChanges::look_over(const Folders& folders, const Run& run) {
     if (!run.stopped() && heard.value_or(WallTime()) < since) note_heard_until(db_, folder.path, since);
   }
   for (const auto& [id, folder] : folders) {
-    const std::vector<std::string> gone = forget_gone_files(db_, folder.path, run);
+    const std::vector<std::string> gone = forget_gone_files(ingestion_, folder.path, run);
     for (const std::string& path : gone) events_.send(kFileRemoved, {path, id});
     if (!gone.empty()) look_for(id, folder.path);  // They may have moved since they were looked for.
   }
@@ -160,10 +160,7 @@ void MissedChanges::learn_files_of(const std::string& space_id, const Folder& fo
 
 void MissedChanges::remember_missed(const std::string& space_id, const std::vector<std::string>& paths) {
   if (paths.empty()) return;
-  const Connection db(db_);
-  WaitingFiles missed = read_waiting_files(db_, kMissedFiles);
-  missed[space_id].insert(missed[space_id].end(), paths.begin(), paths.end());
-  store_waiting_files(db_, missed, kMissedFiles);
+  add_waiting_files(db_, space_id, paths, kMissedFiles);
   events_.send(kStatusChanged);
 }
 

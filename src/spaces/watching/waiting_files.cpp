@@ -25,6 +25,14 @@ void store_waiting_files(Database& db, const WaitingFiles& files, const char* li
   }
 }
 
+void add_waiting_files(Database& database, const std::string& space_id, const std::vector<std::string>& paths,
+                       const char* list) {
+  const Connection db(database);
+  WaitingFiles files = read_waiting_files(database, list);
+  files[space_id].insert(files[space_id].end(), paths.begin(), paths.end());
+  store_waiting_files(database, files, list);
+}
+
 void follow_moved_folder(WaitingFiles& files, const std::string& from, const std::string& to) {
   for (auto& [id, paths] : files) {
     for (std::string& path : paths) {

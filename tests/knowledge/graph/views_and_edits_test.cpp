@@ -92,7 +92,8 @@ TEST_F(GraphViews, AFolderHoldsOnlyWhatLiesBelowIt) {
   entity("In", "person", {"/t/Cl_ent/a", "/t/Cl_ent/deep/b", "/t/other"});
   entity("Out", "person", {"/t/Cl_ent2/a", "/t/Client/a", "/t/cl_ent/a", "/t/Cl_ent.txt"});
   for (const char* folder : {"/t/Cl_ent", "/t/Cl_ent/"}) {
-    EXPECT_EQ(json::to_json_string(space_stats(db, folder)), R"({"fileCount":2,"entityCount":1})");
+    EXPECT_EQ(json::to_json_string(space_stats(db, folder)),
+              R"({"fileCount":2,"entityCount":1,"withoutCard":0})");
     EXPECT_THAT(names(space_entities(db, folder)), ElementsAre("In"));
     EXPECT_EQ(space_top_entities(db, folder, 8).at(0).file_count, 2);
     EXPECT_THAT(each(space_recent_activity(db, folder, 8), &ActivityItem::detail),

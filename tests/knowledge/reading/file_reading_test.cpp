@@ -29,7 +29,8 @@ class Reading : public testing::Test {
 
   IngestFileOutcome read(const std::string& path, const quorva::Run& run = {}) {
     const CardPool::Crew alone(cards_, 1);
-    return ingest_file_into_graph({*database_, ocr_, cards_, writes_}, {}, {path, true, &alone, {}}, run);
+    return ingest_file_into_graph({*database_, ocr_, cards_, writes_, left_cards_}, {},
+                                  {path, true, &alone, {}}, run);
   }
   FileState state_of(const std::string& path) {
     return {path, file_facts(path)->modified, file_facts(path)->size};
@@ -46,6 +47,7 @@ class Reading : public testing::Test {
   std::shared_ptr<Database> database_ = Database::open(box_ / "quorva.db", {});
   OcrService ocr_{*database_};
   JointWrites writes_{*database_};
+  LeftCards left_cards_;
   std::function<void(const quorva::Run&)> while_asked_ = [](const quorva::Run&) {};
   CardPool cards_{[this](const LLMRequest&, const quorva::Run& run) {
     while_asked_(run);
@@ -230,7 +232,7 @@ TEST_F(Reading, AStampOrAFewWordsOnAScanCountBesideWhatIsRecognised) {
     const auto script = write_script(programs, "tesseract", tesseract);
     OcrService ocr(*database_, {});
     const CardPool::Crew alone(cards_, 1);
-    ingest_file_into_graph({*database_, ocr, cards_, writes_}, {}, {file, true, &alone, {}}, {});
+    ingest_file_into_graph({*database_, ocr, cards_, writes_, left_cards_}, {}, {file, true, &alone, {}}, {});
     std::filesystem::remove(script);
     const auto excerpt = Connection(database_).first("SELECT excerpt FROM file_search",
                                                      [](const Row& row) { return row.text(0); });
@@ -258,7 +260,8 @@ TEST_F(Reading, AFileThatOnlyLacksItsCardIsNotReadAgain) {
     return R"({"files": [{"file": "a.txt", "doc_type": "letter"}]})";
   });
   const CardPool::Crew alone(cards, 1);
-  ingest_file_into_graph({*database_, ocr_, cards, writes_}, {}, {file, true, &alone, {}, true}, {});
+  ingest_file_into_graph({*database_, ocr_, cards, writes_, left_cards_}, {}, {file, true, &alone, {}, true},
+                         {});
   EXPECT_THAT(asked, testing::HasSubstr("the words that the index has"));
   EXPECT_EQ(class_of(file), IngestClass::kUnchanged);
   EXPECT_TRUE(Connection(database_).exists("SELECT 1 FROM file_index WHERE doc_type = 'letter'"));

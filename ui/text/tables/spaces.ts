@@ -36,8 +36,8 @@ export default {
   chooseNewPlace: "Choose where it is now…",
   whereIsIt: "Where is the folder “{name}” now?",
   catchUp: 'Files that arrive in the meantime stay where they are. Press "{button}" later to file them.',
-  "missed.one": "{count} new file came while Quorva wasn’t watching this folder.",
-  "missed.other": "{count} new files came while Quorva wasn’t watching this folder.",
+  "missed.one": "{count} new file isn’t filed yet.",
+  "missed.other": "{count} new files aren’t filed yet.",
 
   manage: "Manage",
   openFolder: "Open Folder",
@@ -59,6 +59,9 @@ export default {
   nothingToRead: "There is no text to read in this folder. Search finds pictures and videos by their names.",
   reindexEmpty: "Re-read files with no details",
   reindexEmptyHint: "Reads those files again in which no people, places or topics were found.",
+  "withoutDetails.one": "{count} file without details",
+  "withoutDetails.other": "{count} files without details",
+  readNow: "Read now",
   confirmIndexingTitle: "Confirm indexing",
   confirmIndexingLarge:
     "This folder contains {count} files. Indexing may take a while with your local/BYOK setup. Continue?",

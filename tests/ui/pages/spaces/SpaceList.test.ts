@@ -64,10 +64,10 @@ test("what came while nobody watched is told, and the rules can run on just that
   });
   await loadSpaces();
   const { unmount } = render(SpaceList, { lastOpenedId: undefined, onopen: vi.fn() });
-  await screen.findByText(/^2 new files came while/);
+  await screen.findByText(/^2 new files aren’t filed yet/);
   unmount();
   render(SpaceHead, { space: inbox });
-  await screen.findByText(/^2 new files came while/);
+  await screen.findByText(/^2 new files aren’t filed yet/);
   await click(screen.getByRole("button", { name: "Run Rules" }));
   await vi.waitFor(() => expect(ran).toEqual(["/home/ann/Inbox/a.pdf", "/home/ann/Inbox/b.pdf"]));
   expect(screen.queryByText(/new files came/)).toBeNull();

@@ -3,6 +3,7 @@ import { SvelteMap } from "svelte/reactivity";
 import { call } from "../../../bridge/bridge";
 import { isOn } from "../../../bridge/isOn";
 import type { Rule, Space, SpaceKgStats } from "../../../generated/commands";
+import { ai } from "../../../state/ai.svelte";
 import { Fetched } from "../../../state/fetched.svelte";
 
 export class Overview {
@@ -22,6 +23,12 @@ export class Overview {
     } catch (failure) {
       console.warn("[spaces] no numbers of a folder:", failure);
     }
+  }
+
+  // How many files a model could still read, as those that came while Quorva was closed.
+  lackDetails({ folderPath, kgIngest, paused }: Space): number {
+    const isRead = kgIngest && !paused && this.readsContents && !ai.lacksModel;
+    return (isRead && this.stats.get(folderPath)?.withoutCard) || 0;
   }
 
   async lookForMissed(spaceId: string) {
