@@ -182,7 +182,12 @@ try {
         for (const isListed of [false, true]) {
           const list = isListed ? [...new Set(files.map(({ folder }) => folder)), kFallback] : undefined;
           const folder = makeFolder(files);
-          const { reasons, isStreamed } = await page.sortFolder(folder, way === "streamed", list);
+          const { reasons, isStreamed } = await page
+            .sortFolder(folder, way === "streamed", list)
+            .catch(({ message }) => ({
+              reasons: new Map(files.map(({ file }) => [`${folder}/${file}`, message])),
+              isStreamed: way === "streamed",
+            }));
           if (isStreamed !== (way === "streamed")) isFailed.push(`${kind} was not planned ${way}`);
           const tell = (text) => chosen && console.log(`  ${way}${isListed ? ", listed" : ""}: ${text}`);
           add(sum, judge(folder, files, reasons, tell));

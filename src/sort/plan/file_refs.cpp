@@ -103,7 +103,9 @@ const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, 
     add_all(inexact_->by_name, by_name_);
     add_all(inexact_->by_path, by_path_);
   }
-  const std::string keys[] = {inexact_key(reference), inexact_key(without_list_mark(reference))};
+  std::vector<std::string> keys{inexact_key(reference)};
+  if (std::string plain = inexact_key(without_list_mark(reference)); plain != keys[0])
+    keys.push_back(std::move(plain));
   const auto find_in = [](const Tables& tables, size_t way, const std::string& key) {
     const auto found = tables[way].find(way % 2 ? letters_and_digits(key) : key);
     return found == tables[way].end() ? nullptr : &found->second;
@@ -114,9 +116,9 @@ const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, 
       if (const Ids* ids = find_in(has_folder ? inexact_->by_path : inexact_->by_name, way, key)) return ids;
     }
   }
-  if (is_path || keys[1].find("../") != std::string::npos) return nullptr;
+  if (is_path || keys.back().find("../") != std::string::npos) return nullptr;
   // The folders before it may be others, when only one file has the name.
-  const std::string name = keys[1].substr(keys[1].rfind('/') + 1);
+  const std::string name = keys.back().substr(keys.back().rfind('/') + 1);
   for (const size_t way : {0, 1}) {
     if (const Ids* ids = find_in(inexact_->by_name, way, name); ids && ids->size() == 1) return ids;
   }
@@ -188,6 +190,12 @@ bool FileRefIndex::has_exactly(std::string_view file) const {
 }
 
 std::optional<FileRefIndex::Named> FileRefIndex::named(std::string_view text) const {
+  const auto [known, is_new] = named_.try_emplace(std::string(text));
+  if (is_new) known->second = find_named(text);
+  return known->second;
+}
+
+std::optional<FileRefIndex::Named> FileRefIndex::find_named(std::string_view text) const {
   const Ids* ids = trim(text).empty() ? nullptr : find(text, std::nullopt);
   if (!ids) return std::nullopt;
   const size_t file = ids->size() == 1 ? ids->front() : paths_.size() + ids->front();

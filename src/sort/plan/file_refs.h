@@ -57,6 +57,7 @@ class FileRefIndex {
 
   const Ids* find(std::string_view file, const std::optional<std::string>& source_path) const;
   const Ids* find_inexact(std::string_view reference, bool is_path) const;
+  std::optional<Named> find_named(std::string_view text) const;
   std::optional<size_t> resolve(const Ids* candidates, bool allow_claimed) const;
   std::optional<size_t> claim(std::string_view file, const std::optional<std::string>& source_path,
                               bool again);
@@ -75,6 +76,8 @@ class FileRefIndex {
     Tables by_name, by_path;
   };
   mutable std::optional<Inexact> inexact_;
+  mutable std::unordered_map<std::string, std::optional<Named>>
+      named_;  // Keys and folders return in each row.
 };
 
 // Gives each row the path of its file, and each file one row: the first that names it. A bare name that fits

@@ -80,6 +80,7 @@ LooseJson with_years_as_names(LooseJson value, const FileRefIndex& files) {
 }  // namespace
 
 ReplyMentions::ReplyMentions(const LooseJson& value, const FileRefIndex& files) : files_(files) {
+  all_.reserve(files.size());
   whole_ = read(with_years_as_names(value, files));
 }
 

@@ -23,8 +23,12 @@ bool may_follow(char bracket, char c) {
 void JsonStreamScanner::feed(std::string_view reply) {
   while (at_ < reply.size() && !closed_end_ && !cut_) {
     const char c = reply[at_++];
-    if (in_text_) {
+    if (in_comment_) {
+      in_comment_ = c != '\n';
+    } else if (in_text_) {
       read_in_text(c, reply);
+    } else if (c == '/' && !open_.empty()) {
+      in_comment_ = reply[at_ - 2] == '/';
     } else if (c != ' ' && c != '\t' && c != '\n' && c != '\r') {
       read(c);
       last_ = c;

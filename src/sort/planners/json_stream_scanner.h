@@ -35,6 +35,7 @@ class JsonStreamScanner {
   size_t at_ = 0;     // Of the next byte. All places are such offsets.
   std::string open_;  // The brackets that are still open.
   bool in_text_ = false;
+  bool in_comment_ = false;
   bool escaped_ = false;
   char last_ = 0;  // The last byte that was no white space; '"' for a whole text.
   std::optional<size_t> key_begin_;
