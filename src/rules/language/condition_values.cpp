@@ -21,8 +21,9 @@ namespace {
 using Texts = std::vector<std::string>;
 
 // No extension and no type has any of these. People also write "pdf; docx" and "pdf or docx", where the "or"
-// may stay: hardly a file ends so.
-const FixedPattern kBetweenKinds(R"([\s,;|、，；]+)");
+// may stay: hardly a file ends so. Or "{pdf,docx}".
+const FixedPattern kBetweenKinds(R"((?:\*?\.?\{|[\s,;|、，；()}"'])+)");
+const FixedPattern kEndings(R"(^\s*\*\.\w+(?:\s*,\s*\*\.\w+)+\s*$)");  // "*.pdf, *.docx"
 
 bool is_one_of(auto value, std::initializer_list<decltype(value)> choices) {
   return std::ranges::count(choices, value) > 0;
@@ -80,16 +81,32 @@ Texts split_at_commas(const Field& field, const std::string& text) {
   return parts;
 }
 
+// Models also write a list as the text of one.
+std::optional<json::Value> list_in(const std::string& text) {
+  if (!trim(text).starts_with('[')) return std::nullopt;
+  auto list = json::parse_if_json(text);
+  const auto* items = list ? list->get<json::Value::Array>() : nullptr;
+  const bool has_texts = items && !items->empty() && std::ranges::all_of(*items, [](const json::Value& item) {
+                           return item.get<std::string>() != nullptr;
+                         });
+  return has_texts ? std::move(list) : std::nullopt;  // "[2024]" is a part of names.
+}
+
 void add_texts(const Field& field, Comparator comparator, const json::Value& written, Texts& texts) {
   if (const auto* list = written.get<json::Value::Array>()) {
     // Names in a list may have commas.
     const Comparator of_one = comparator == Comparator::kIn ? Comparator::kEquals : comparator;
     for (const json::Value& item : *list) add_texts(field, of_one, item, texts);
   } else if (const auto text = json_scalar_to_string(written)) {
-    const bool is_list = is_parted_by_commas(field, comparator);
-    if (!is_list || field.fact == Fact::kFolder) texts.push_back(*text);  // "Clients, old" may be one folder.
-    if (!is_list) return;
-    std::ranges::move(split_at_commas(field, *text), std::back_inserter(texts));
+    if (const auto items = comparator == Comparator::kRegex ? std::nullopt : list_in(*text))
+      return add_texts(field, comparator, *items, texts);
+    const bool is_name = is_one_of(field.fact, {Fact::kName, Fact::kStem});
+    const bool is_list = is_parted_by_commas(field, comparator) ||
+                         (is_name && comparator == Comparator::kWildcard && kEndings->find(*text));
+    Texts parts = is_list ? split_at_commas(field, *text) : Texts{*text};
+    // "Clients, old" may be one folder, and "Smith, Ann.pdf" one file.
+    if (parts.size() > 1 && (is_name || field.fact == Fact::kFolder)) texts.push_back(*text);
+    std::ranges::move(parts, std::back_inserter(texts));
   } else if (!written.is_null()) {
     throw Error(kNoValue, {{"field", field_in_words(field.name())}});
   }
@@ -204,7 +221,9 @@ std::optional<std::pair<std::string, std::string>> between_texts(const Field& fi
   if (texts.empty() && !written.get<json::Value::Object>())
     add_texts(field, Comparator::kBetween, written, texts);
   std::erase_if(texts, [](const std::string& text) { return trim(text).empty(); });
-  return texts.size() < 2 ? std::nullopt : std::optional(std::pair(texts[0], texts[1]));
+  if (texts.size() < 2) return std::nullopt;
+  return std::pair(in_files(field, Comparator::kEquals, texts[0]),
+                   in_files(field, Comparator::kEquals, texts[1]));
 }
 
 }  // namespace quorva::rules

@@ -137,6 +137,14 @@ TEST(Conditions, MeanWhatPeopleAndModelsWrite) {
                             {"ext", "in", R"(["zip", "pdf/.gz"])", true},
                             {"ext", "in", R"("pdf、gz")", true},
                             {"ext", "in", R"("pdf oder zip")", false},
+                            {"ext", "in", R"("{zip,gz}")", true},
+                            {"ext", "not_in", R"("'zip', 'gz'")", false},
+                            {"ext", "is_not", R"("*.{zip,gz}")", false},
+                            {"ext", "is_not", R"("[\".zip\", \".gz\"]")", false},
+                            {"name", "not_contains", R"("[\"bill\", \"invoice\"]")", false},
+                            {"name", "contains", R"("[7]")", false},
+                            {"name", "matches_wildcard", R"("*.pdf, *.gz")", true},
+                            {"name", "matches_wildcard", R"("x, *")", false},
                             {"ext", "exists", "null", true},
                             {"mime", "is", R"("application")", true},
                             {"mime", "is", R"("gz")", true},
@@ -155,11 +163,13 @@ TEST(Conditions, MeanWhatPeopleAndModelsWrite) {
                             {"modified", "gt", R"("June 9, 2024")", true},
                             {"modified", "equals", R"("May 2023, Juni 2024")", true},
                             {"modified", "lt", R"("9. Juni 2024")", false},
+                            {"modified", "between", R"(["May 2024", "June 2024"])", true},
                             {"modified", "gt", R"("31/05/2024")", true},
                             {"modified", "gt", R"("31-05-2024")", true},
                             {"modified", "gt", R"("06/06/2024")", true},
                             {"modified", "equals", R"("9.6.2024")", true},
                         });
+  expect_cases(file_named("Smith, Ann.pdf"), {{"name", "not_in", R"("Smith, Ann.pdf")", false}});
   expect_cases(file_named("notes"),
                {{"ext", "not_exists", "null", true}, {"ext", "is_not", R"("pdf")", true}});
 }
