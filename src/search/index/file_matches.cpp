@@ -537,10 +537,22 @@ class FileSearch {
     if (found_.hits.empty()) add_with_known_words();
   }
 
-  // Without those that no file has: they may be misspelt, if no model tells them. "The bill from the dentist"
-  // is also a "fattura".
+  // "The bill from the dentist" is also a "fattura", and "dentsit" a "dentist".
+  std::vector<SearchWord> understood() {
+    std::vector<SearchWord> words = without_time_words(found_.words);
+    for (SearchWord& word : words) {
+      if (!word.has_gaps || !word.dates.empty() || is_known_(word)) continue;
+      const Connection db(database_);
+      for (const WordsOf where : {WordsOf::kNames, WordsOf::kTexts}) {
+        for (std::string& other : nearly(db, where, word.plain)) word.spellings.push_back({std::move(other)});
+      }
+    }
+    return with_other_languages(words, is_word_);
+  }
+
+  // Without those that no file has, unless a model may know them.
   void add_with_known_words() {
-    std::vector<SearchWord> wanted = with_other_languages(without_time_words(found_.words), is_word_);
+    std::vector<SearchWord> wanted = understood();
     const IsKnown is_known = known_as(database_, Form::kInside);
     const size_t unknown = std::erase_if(wanted, [&](const SearchWord& word) { return !is_known(word); });
     if (unknown && (!models_words_.empty() || wanted.size() < 2)) return;
@@ -552,8 +564,8 @@ class FileSearch {
   }
 
   void add_with_some_words() {
-    std::vector<SearchWord> wanted = without_time_words(found_.words);
-    if (found_.hits.empty()) wanted = with_other_languages(wanted, is_word_);
+    std::vector<SearchWord> wanted =
+        found_.hits.empty() && models_words_.empty() ? understood() : without_time_words(found_.words);
     wanted = with_compounds_apart(wanted, is_known_, is_word_);
     for (const std::string& said : models_words_) add_said(wanted, said);
     Expressions lasting(database_, std::move(wanted));

@@ -28,6 +28,7 @@ constexpr std::string_view kThings =
     "order|bestellung|commande|pedido|ordine|encomenda|주문|订单|訂單\n"
     "tax|steuer|finanzamt|impôt|imposition|impuesto|hacienda|tasse|imposte|imposto|세금|소득세|税务|所得税|"
     "稅務|所得稅\n"
+    "notice|assessment|bescheid|avis|notificación|avviso|aviso|통지서|通知单|通知單\n"
     "salary|payslip|wage|lohn|gehalt|entgelt|lohnabrechnung|entgeltabrechnung|gehaltsabrechnung|salaire|paie|"
     "nómina|salario|sueldo|stipendio|salário|급여|월급|"
     "工资|薪水|薪資\n"
@@ -90,7 +91,8 @@ constexpr std::string_view kThings =
     "ticket|fahrkarte|billet|billete|biglietto|bilhete|승차권|车票|車票|机票|機票\n"
     "train|zug|bahn|fahrkarte|tren|treno|comboio|기차|열차|火车|火車\n"
     "flight|flug|vol|vuelo|volo|voo|항공|비행기|航班|机票|機票\n"
-    "trip|travel|holiday|vacation|reise|urlaub|voyage|vacances|viaje|vacaciones|viaggio|vacanza|viagem|여행|"
+    "trip|travel|holiday|vacation|itinerary|reise|urlaub|ferien|ferienhaus|voyage|vacances|viaje|vacaciones|"
+    "viaggio|vacanza|viagem|여행|"
     "旅行|旅游|旅遊\n"
     "booking|reservation|buchung|réservation|reserva|prenotazione|예약|预订|預訂|訂房\n"
     "licence|license|führerschein|permis|licencia|permiso|licenza|patente|licença|면허|驾照|执照|駕照|執照\n"
@@ -100,6 +102,7 @@ constexpr std::string_view kThings =
     // School and work
     "school|schule|école|escuela|colegio|scuola|escola|학교|学校|學校\n"
     "nursery|kindergarten|kita|crèche|guardería|asilo|creche|어린이집|유치원|幼儿园|幼兒園\n"
+    "grade|note|zensur|nota|calificaciones|voti|성적|成绩|成績\n"
     "lecture|vorlesung|cours|clase|lezione|aula|강의|课程|課程\n"
     "certificate|diploma|zeugnis|urkunde|bescheinigung|certificat|diplôme|attestation|certificado|"
     "certificato|"
@@ -109,7 +112,7 @@ constexpr std::string_view kThings =
     "minutes|protokoll|compte rendu|procès verbal|acta|verbale|회의록|会议纪要|會議記錄\n"
     "wedding|hochzeit|mariage|boda|matrimonio|casamento|결혼|婚礼|婚禮\n"
     "birthday|geburtstag|anniversaire|cumpleaños|compleanno|aniversário|생일|生日\n"
-    "gym|fitness|fitnessstudio|gimnasio|palestra|ginásio|헬스장|健身房\n";
+    "gym|fitness|fitnessstudio|salle sport|gimnasio|palestra|ginásio|헬스장|健身房\n";
 
 constexpr size_t kLeastOfCompound = 4;  // Bytes of each part.
 

@@ -18,6 +18,8 @@ namespace {
 constexpr size_t kLeastLetters = 3;
 constexpr int kMostCompared = 400;  // Words that begin alike.
 constexpr size_t kMostForms = 20;
+constexpr size_t kLeastMisspelt = 5;  // Letters. Shorter words are too much alike.
+constexpr int kMostNear = 5000;
 constexpr int kYearBeforeTaiwans = 1911;  // There 2023 is the year 112.
 
 class Stemmers {
@@ -63,6 +65,26 @@ std::vector<std::string> digits_of(int number) {
   return written;
 }
 
+const char* table_of(WordsOf where) {
+  return where == WordsOf::kNames ? "file_name_words" : "file_text_words";
+}
+
+// Whether they are the same but for one letter, or for two that changed places.
+bool is_slip(std::string_view one, std::string_view other) {
+  if (one.size() > other.size()) std::swap(one, other);
+  if (one == other || other.size() - one.size() > 2) return false;
+  const size_t same = std::ranges::mismatch(one, other).in1 - one.begin();
+  one.remove_prefix(same);
+  other.remove_prefix(same);
+  const size_t swapped = std::min<size_t>(one.size(), 2);
+  if (swapped == 2 && one[0] == other[1] && one[1] == other[0] && one.substr(2) == other.substr(2))
+    return true;
+  const auto without_letter = [](std::string_view text) {
+    return text.substr(first_characters(text, 1).size());
+  };
+  return one == without_letter(other) || without_letter(one) == without_letter(other);
+}
+
 std::string shortest(const Stemmers::Stems& stems) {
   return *std::ranges::min_element(stems, {}, &std::string::size);
 }
@@ -77,8 +99,7 @@ std::vector<std::string> forms_of(const Connection& db, WordsOf where, const std
       first_characters(word, std::max(kLeastLetters, stem - std::min<size_t>(stem, 1))));  // "city", "cities"
   std::vector<std::string> forms;
   db.each(
-      fmt::format("SELECT term FROM {} WHERE term >= ? AND term < ? LIMIT ?",
-                  where == WordsOf::kNames ? "file_name_words" : "file_text_words"),
+      fmt::format("SELECT term FROM {} WHERE term >= ? AND term < ? LIMIT ?", table_of(where)),
       [&](const Row& row) {
         const std::string term = row.text(0);
         if (term.starts_with(word) || forms.size() == kMostForms) return;
@@ -89,6 +110,19 @@ std::vector<std::string> forms_of(const Connection& db, WordsOf where, const std
       },
       beginning, beginning + "\xf4\x8f\xbf\xbf", kMostCompared);
   return forms;
+}
+
+std::vector<std::string> nearly(const Connection& db, WordsOf where, const std::string& word) {
+  if (count_characters(word, is_letter) < kLeastMisspelt) return {};
+  const std::string beginning(first_characters(word, 2));
+  std::vector<std::string> found;
+  db.each(
+      fmt::format("SELECT term FROM {} WHERE term >= ? AND term < ? LIMIT ?", table_of(where)),
+      [&](const Row& row) {
+        if (std::string term = row.text(0); is_slip(term, word)) found.push_back(std::move(term));
+      },
+      beginning, beginning + "\xf4\x8f\xbf\xbf", kMostNear);
+  return found;
 }
 
 std::vector<std::string> forms_of(const WrittenDate& date, bool also_unsure) {

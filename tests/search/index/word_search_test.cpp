@@ -205,6 +205,23 @@ TEST_F(WordSearch, PapersAreFoundByWhatTheyAreCalledInOtherLanguages) {
   EXPECT_THAT(names(typeahead_files(*db, "bill", 8)), ElementsAre("bill.txt"));
 }
 
+TEST_F(WordSearch, ASlipOfTheFingerFindsTheWordThatWasMeant) {
+  file("boiler.txt", "annual service, brake");
+  file("Nebenkostenabrechnung.txt", "Müll");
+  file("bread.txt", "flour");
+  file("notes.txt", "a boiled egg, services");
+  const std::pair<const char*, const char*> cases[] = {
+      {"bolier", "boiler.txt"},
+      {"boiler servcie", "boiler.txt"},
+      {"boilerr annual", "boiler.txt"},
+      {"Nebenkostenabrechung", "Nebenkostenabrechnung.txt"},
+  };
+  for (const auto& [typed, expected] : cases)
+    EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), expected) << typed;
+  for (const char* typed : {"brad", "brokers", "noiler"})  // Too short, too different, begins otherwise.
+    EXPECT_THAT(typeahead_files(*db, typed, 8), IsEmpty()) << typed;
+}
+
 TEST_F(WordSearch, PhotosAreFoundByWhenAndWhereTheyWereTaken) {
   const std::string photo = sandbox.write("IMG_1.jpg", holiday_exif().jpeg());
   KnownNames photos(*db, [](const Connection&) { return true; });
