@@ -5,10 +5,11 @@ import { runTask } from "../../bridge/runTask";
 import type { ChatMessage } from "../../generated/commands";
 import { modelTrouble } from "../../plan/recovery";
 import { newRuleAddress } from "../../rules/newRuleAddress";
+import { ai } from "../../state/ai.svelte";
 import { pageHelpOf } from "../../state/pageHelp";
 import { navigate } from "../../state/router.svelte";
 import type { RuleCard } from "../model/blocks";
-import type { Conversation } from "../model/conversation";
+import { wordsOf, type Conversation } from "../model/conversation";
 import { follow, say, sayError, Stopped, untilStopped, type TurnContext } from "../model/turn";
 import { plainText } from "../words/plainText";
 import { t } from "../words/words";
@@ -41,7 +42,10 @@ export async function askHelp(
   });
   if (typeof answer !== "string") return sayError(turn, t("chatHome.engine.help.failed", answer), again);
   if (!answer) return sayError(turn, t("chatHome.engine.help.empty"), again);
-  say(turn, answer);
+  // Then the answer only tells that there is no model.
+  const offer = t("chatHome.engine.agent.simpleMode");
+  const isTold = turn.addedIds.flatMap((id) => turn.get(id) ?? []).some((block) => wordsOf(block) === offer);
+  say(turn, ai.lacksModel && !isTold && offer, answer);
 }
 
 // The earlier questions and answers, without the one that is being asked.

@@ -151,11 +151,16 @@ std::optional<Grouping> grouping_by(const Parts& said, bool sorts) {
   return by_type ? std::optional(Grouping{true, Dates::kNone}) : std::nullopt;
 }
 
+struct Reading {
+  Grouping grouping;
+  bool adds = false;  // To what was asked for before: "also by year", "and by year".
+};
+
 // Nothing as soon as one word isn't known, or asks for more.
-std::optional<Grouping> read_with(const Tables& tables, std::string_view text, const std::string& folder) {
+std::optional<Reading> read_with(const Tables& tables, std::string_view text, const std::string& folder) {
   const Parts folder_parts = known_at_start_of(folder, tables).parts;
   Parts said, last;
-  bool sorts = false, refuses = false;
+  bool sorts = false, refuses = false, adds = false;
   while (!text.empty()) {
     const auto [length, parts] = known_at_start_of(text, tables);
     const size_t name = folder_at_start_of(text, folder);
@@ -177,6 +182,7 @@ std::optional<Grouping> read_with(const Tables& tables, std::string_view text, c
         refuses = false;
       }
       sorts |= parts.contains("sort");
+      adds |= parts.contains("too") || parts.contains("and");
       if (have_common(parts, kPlain) || (have_common(parts, kKinds) && have_common(parts, folder_parts)))
         continue;
       for (const Parts& meant : {kMoving, kLinking, kCriteria})
@@ -184,28 +190,36 @@ std::optional<Grouping> read_with(const Tables& tables, std::string_view text, c
       if (!have_common(parts, said)) return std::nullopt;
     }
   }
-  return refuses ? std::nullopt : grouping_by(said, sorts);
+  const auto grouping = refuses ? std::nullopt : grouping_by(said, sorts);
+  return grouping ? std::optional(Reading{*grouping, adds}) : std::nullopt;
 }
 
 // In each language, and in each with some English in between.
-std::optional<Grouping> read_in_any_language(std::string_view text, const std::string& folder) {
+std::optional<Reading> read_in_any_language(std::string_view text, const std::string& folder) {
   static const std::vector<Words> all = all_words();
   static const Words& english = *std::ranges::find(all, "en", &Words::language);
+  std::optional<Reading> first;
   for (const Words& words : all) {
-    if (const auto grouping = read_with({&words, &english}, text, folder)) return grouping;
+    const auto reading = read_with({&words, &english}, text, folder);
+    if (!first) first = reading;
+    // "Also" adds in English, and says nothing in German.
+    if (reading) first->adds |= reading->adds;
   }
-  return std::nullopt;
+  return first;
 }
 
-// Each line is a wish that changes those before it: "by month", and then "by year instead".
-Dates last_dates(std::string_view text, const std::string& folder, const Grouping& all) {
+// Each line is a wish that changes those before it: "by type", and then "by year instead".
+Grouping last_grouping(std::string_view text, const std::string& folder, const Grouping& all) {
   const std::vector<std::string_view> lines = split(text, '\n');
   for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
     const auto wish = read_in_any_language(*line, folder);
-    if (!wish || wish->dates <= Dates::kWhereMany) continue;  // It names no date.
-    return all.by_type && wish->dates == Dates::kMonthsWhereMany ? Dates::kYears : wish->dates;
+    if (!wish || wish->grouping == Grouping()) continue;  // It names no criterion.
+    if (!wish->adds) return wish->grouping;
+    if (wish->grouping.dates == Dates::kNone) continue;
+    const bool are_years = all.by_type && wish->grouping.dates == Dates::kMonthsWhereMany;
+    return {all.by_type, are_years ? Dates::kYears : wish->grouping.dates};
   }
-  return all.dates;
+  return all;
 }
 
 }  // namespace
@@ -218,9 +232,8 @@ std::optional<Grouping> read_wish(std::string_view prompt, std::string_view sort
   const std::string text =
       kApostrophe->replace_all(to_lower(prompt), [](const PatternMatch&) { return "'"; });
   const std::string folder = to_lower(sorted_folder);
-  auto grouping = read_in_any_language(text, folder);
-  if (grouping) grouping->dates = last_dates(text, folder, *grouping);
-  return grouping;
+  const auto reading = read_in_any_language(text, folder);
+  return reading ? std::optional(last_grouping(text, folder, reading->grouping)) : std::nullopt;
 }
 
 }  // namespace quorva::without_model

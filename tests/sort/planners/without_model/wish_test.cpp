@@ -64,6 +64,8 @@ TEST(WishTest, AChangeOfMindIsUnderstood) {
   EXPECT_EQ(read_wish("Lieber nicht nach Jahr", "Downloads"), std::nullopt);
   EXPECT_EQ(read_wish("Sort by month\nBy year instead", "Downloads"), by_year);
   EXPECT_EQ(read_wish("按月份整理\n还是每年一个文件夹吧", "下载"), by_year);
+  EXPECT_EQ(read_wish("Sort by type\nMejor por año", "Downloads"), by_year);
+  EXPECT_EQ(read_wish("Sort by year\nBy type instead", "Downloads"), (Grouping{true, Dates::kNone}));
   EXPECT_EQ(read_wish("Sort by type\nAlso by date", "Downloads"), (Grouping{true, Dates::kYears}));
   EXPECT_EQ(read_wish("Sort by year\nSort my files, please", "Downloads"), by_year);
 }
