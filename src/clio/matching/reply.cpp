@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <functional>
 #include <map>
-#include <set>
 
 #include "base/number_text.h"
 #include "base/patterns.h"
@@ -85,7 +84,11 @@ std::optional<double> confidence_in(const json::Value& value) {
 class ReplyReader {
  public:
   ReplyReader(const Question& question, std::string_view reply) {
-    for (const FileForMatching& file : question.files) files_.insert(file.file_id);
+    for (const FileForMatching& file : question.files) files_[file.file_id] = file.file_id;
+    for (const FileForMatching& file : question.files) {
+      if (std::ranges::count(question.files, file.name, &FileForMatching::name) == 1)
+        files_.emplace(file.name, file.file_id);
+    }
     std::map<std::string, std::vector<const ClioMatterBrief*>> numbers;
     for (const ClioMatterBrief& matter : question.candidates) {
       matters_[matter.id] = &matter;
@@ -123,7 +126,7 @@ class ReplyReader {
   }
 
   // Of several for one file the last counts.
-  Assignment* begin(const std::string& file) { return &(by_file_[file] = {}); }
+  Assignment* begin(const std::string& file) { return &(by_file_[files_.at(file)] = {}); }
 
   void read(const json::Value& value, Assignment* file) {
     if (const auto* members = value.get<json::Value::Object>()) return read_members(*members, file);
@@ -181,7 +184,7 @@ class ReplyReader {
       for (Match& match : assignment.matches) *match.confidence /= is_percent ? 100 : 1;
   }
 
-  std::set<std::string> files_;
+  std::map<std::string, std::string> files_;  // Their ids, by these and by a name that only one has.
   std::map<std::string, const ClioMatterBrief*> matters_;  // By id, and by a number that only one has.
   std::map<std::string, Assignment> by_file_;
 };

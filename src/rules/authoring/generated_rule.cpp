@@ -26,6 +26,31 @@ void read_condition_group_lenient(json::Source& in, ConditionGroup& group) {
   group = json::from_json<ConditionGroup>(written);
 }
 
+bool holds_condition(const json::Value& value) {
+  const auto* const list = value.get<json::Value::Array>();
+  const auto* const members = value.get<json::Value::Object>();
+  return value.find("field") || (list && std::ranges::any_of(*list, holds_condition)) ||
+         (members &&
+          std::ranges::any_of(*members, [](const auto& one) { return holds_condition(one.second); }));
+}
+
+// {"when": [{"field": …}], "actions": […]} would take every file.
+void name_conditions(json::Value& value) {
+  if (auto* list = value.get<json::Value::Array>()) std::ranges::for_each(*list, name_conditions);
+  auto* const members = value.get<json::Value::Object>();
+  if (!members) return;
+  if (!members->contains("actions")) {
+    for (auto& [key, member] : *members) name_conditions(member);
+  } else if (!members->contains("conditions")) {
+    const auto found = std::ranges::find_if(
+        *members, [](const auto& one) { return one.first != "actions" && holds_condition(one.second); });
+    if (found == members->end()) return;
+    auto node = members->extract(found);
+    node.key() = "conditions";
+    members->insert(std::move(node));
+  }
+}
+
 // {"type": "MOVE", "destination": "Bills"}, {"type": "MOVE", "parameters": {"destination": "Bills"}}
 void move_loose_keys_to_params(json::Value& value) {
   if (auto* list = value.get<json::Value::Array>()) {
@@ -193,6 +218,7 @@ std::string_view extract_rule_json(std::string_view reply) {
 
 AIRuleGenerationResult parse_rule_generation_result(std::string_view reply) {
   json::Value answer = fitted(without_nulls(answer_in(reply)), json::type_of<AIRuleGenerationResult>);
+  name_conditions(answer);
   move_nested_groups_to_children(answer);
   move_loose_keys_to_params(answer);
   try {

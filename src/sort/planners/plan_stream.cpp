@@ -79,7 +79,7 @@ void PlanStream::skip_thoughts(size_t new_text) {
 
 void PlanStream::guard() {
   scanner_.feed(answer());
-  const bool has_most_rows = 2 * scanner_.rows_done() >= batch_files_;
+  const bool has_most_rows = 2 * scanner_.rows_done() > batch_files_;
   if (may_be_draft()) return;
   if ((scanner_.is_closed() && has_most_rows) || scanner_.is_started_over()) {
     end_ = ReplyEnd::kComplete;

@@ -94,6 +94,7 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
       {R"([{"file":"f","matter":"00017-smith","confidence":"90 %"}])", "upload 1:0.9"},
       {R"({"files":[{"document":"f","matters":[{"id":1,"certainty":"high","reason":"its client"}]}]})",
        "upload 1:0.9"},
+      {R"({"Smith.pdf":{"matter":"00017-Smith","confidence":0.9}})", "upload 1:0.9"},
       {R"({"result":{"f":{"1":0.7,"2":"0.3"}}})", "needs_review 1:0.7 2:0.3"},
       {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":"1"},{"matter_id":"2","confidence":0.7}]}]})",
        "needs_review 2:0.7"},

@@ -84,6 +84,7 @@ TEST(GeneratedRules, MeanTheSameHoweverTheyAreBent) {
   for (const auto& [conditions, actions] : kBent) {
     for (const char* form :
          {R"({{"rule":{{"name":"Bills","conditions":{},"actions":{}}}}})",
+          R"({{"rule":{{"name":"Bills","when":{},"actions":{}}}}})",
           R"({{"success":"true","rules":{{"Name":"Bills","condition":{},"action":{}}}}})",
           R"({{"Success":"True","Rules":[{{"Name":"Bills","Conditions":{},"Actions":{}}}]}})"}) {
       const std::string text = fmt::format(fmt::runtime(form), conditions, actions);
