@@ -139,6 +139,8 @@ TEST_F(SmartSearch, WhatTheModelSaysInManyWordsIsOneThought) {
   file("병원.txt", "침 치료 영수증");
   file("4.txt", "Ambulatorio veterinario, fattura 13");
   file("Mietvertrag.txt", "Fragen vor der Unterschrift");
+  file("Ricetta.txt", "Ibuprofene, due volte al giorno");
+  file("麵.txt", "紅燒牛肉麵：牛腱一公斤");
   file("affitto.txt", "Contratto di locazione, Trieste");
   file("5.txt", "Contratto di locazione ad uso abitativo, Trieste");
   for (int n = 0; n < 20; ++n) file(fmt::format("paper {}.txt", n), "nothing of it");
@@ -149,6 +151,7 @@ TEST_F(SmartSearch, WhatTheModelSaysInManyWordsIsOneThought) {
        "2.txt: "},
       {"the bill from the dentist", R"(["dentist|dentista|dentistico","bill|invoice|fattura"])", "3.txt: "},
       {"costs of Miso", R"(["vet|veterinario|동물병원","bill|fattura|영수증"])", "4.txt: "},
+      {"牛肉面怎么做", R"(["牛肉面|牛肉麵|beef noodle","做法|食谱|recipe|ricetta"])", "麵.txt: "},
       {"Mietvertrag Wohnung Triest", R"(["mietvertrag|locazione","wohnung|abitativo","triest"])", "5.txt: "},
   };
   for (const auto& [typed, words, first] : cases)

@@ -33,7 +33,7 @@ constexpr int kMostTried = 300;
 constexpr double kSaidByModel = 2.0 / 3;  // Of what a typed word counts.
 // What a word counts that stands somewhere in a book, and in a short text; in a name it counts 1.
 constexpr double kInBook = 0.15;
-constexpr double kInText = 0.5;
+constexpr double kInText = 0.85;
 constexpr double kBegins = 0.5;    // What a word counts that only begins another one, or is a part of it.
 constexpr double kOnlyThen = 0.2;  // What a file counts that has nothing but the year or month.
 constexpr double kBehind = 0.99;   // Of the score of the one before it.

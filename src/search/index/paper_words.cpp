@@ -12,6 +12,7 @@
 #include <set>
 #include <utility>
 
+#include "base/number_text.h"
 #include "base/text.h"
 #include "search/index/word_forms.h"
 
@@ -182,6 +183,7 @@ SearchWord with_translations(SearchWord word) {
 
 std::vector<SearchWord> parts_of(const SearchWord& compound, const IsKnown& is_word) {
   const std::string& letters = compound.plain;
+  if (!std::ranges::all_of(letters, is_ascii_letter)) return {};  // It would be cut within a letter.
   for (size_t end = kLeastOfCompound; end + kLeastOfCompound <= letters.size(); ++end) {
     std::vector<SearchWord> parts;
     for (const std::string& part : {letters.substr(0, end), letters.substr(end)})

@@ -201,6 +201,8 @@ TEST_F(WordSearch, PapersAreFoundByWhatTheyAreCalledInOtherLanguages) {
   };
   for (const auto& [typed, expected] : cases)
     EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), expected) << typed;
+  for (const char* typed : {"электроэнергия", "λογαριασμός", "ใบแจ้งหนี้"})
+    EXPECT_THAT(typeahead_files(*db, typed, 8), IsEmpty()) << typed;
   // What is called as typed needs no other language.
   EXPECT_THAT(names(typeahead_files(*db, "bill", 8)), ElementsAre("bill.txt"));
 }
