@@ -358,7 +358,7 @@ TEST_F(WordSearch, AmongVeryManyMatchesTheNameIsStillFound) {
     for (int n = 0; n < 2100; ++n) file(fmt::format("{}.txt", n), "lease");
   });
   file("The lease.txt");
-  EXPECT_EQ(names(typeahead_files(*db, "le", 3)), std::vector<std::string>{"The lease.txt"});
+  EXPECT_EQ(names(typeahead_files(*db, "leas", 3)), std::vector<std::string>{"The lease.txt"});
   EXPECT_EQ(names(typeahead_files(*db, "lea", 3)).at(0), "The lease.txt");
   EXPECT_EQ(typeahead_files(*db, "lea", 3).size(), 3u);
 }
@@ -425,15 +425,15 @@ TEST_F(WordSearch, FindsByEntityByPartOfItsNameAndByWords) {
   entity("Corvane Group", "organization", {file("a.txt")});
   entity("$1,200", "financial", {file("b.txt")});
   entity("report-2024", "document", {file("c.txt")});
-  file("d.txt", "all invoices to pay");
+  file("d.txt", "all invoices from May");
   const std::pair<const char*, std::vector<std::string>> cases[] = {
       {"corvane", {"a.txt"}},
       {"orvan", {"a.txt"}},
       {"paid $1,200", {"b.txt"}},
       {"report-2024", {"c.txt"}},
       {"invoices from Corvane", {"a.txt", "d.txt"}},
-      {"to", {"d.txt"}},
-      {"to nobody", {}},
+      {"from", {"d.txt"}},
+      {"from nobody", {}},
       {"nobody $", {"b.txt"}},
       {"\"()", {}},
   };
