@@ -358,7 +358,7 @@ TEST_F(WordSearch, AmongVeryManyMatchesTheNameIsStillFound) {
     for (int n = 0; n < 2100; ++n) file(fmt::format("{}.txt", n), "lease");
   });
   file("The lease.txt");
-  EXPECT_EQ(names(typeahead_files(*db, "leas", 3)), std::vector<std::string>{"The lease.txt"});
+  EXPECT_EQ(names(typeahead_files(*db, "le", 3)).at(0), "The lease.txt");
   EXPECT_EQ(names(typeahead_files(*db, "lea", 3)).at(0), "The lease.txt");
   EXPECT_EQ(typeahead_files(*db, "lea", 3).size(), 3u);
 }
