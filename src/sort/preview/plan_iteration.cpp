@@ -99,13 +99,26 @@ struct ChangeReply {
 
 // What stands under the key, wherever that lies: the last one, because drafts come first. It is taken out, so
 // that the reader of rows doesn't take it for one.
-void take(Value& value, const std::string& key, Value& found) {
-  if (auto* members = value.get<Value::Object>()) {
-    if (auto member = members->extract(key)) found = std::move(member.mapped());
-    for (auto& [name, member] : *members) take(member, key, found);
-  } else if (auto* elements = value.get<Value::Array>()) {
-    for (Value& element : *elements) take(element, key, found);
+void take(LooseJson& value, const std::string& key, LooseJson& found) {
+  std::erase_if(value.members, [&](LooseJson::Member& member) {
+    const bool is_it = reply_key(member.key) == key;
+    if (is_it) found = std::move(member.value);
+    return is_it;
+  });
+  for (LooseJson::Member& member : value.members) take(member.value, key, found);
+}
+
+// What is left, for the reader of rows: in its order, as a correction stands behind the plan.
+std::string written(const LooseJson& value) {
+  if (value.is_text()) return json::to_json_string(value.text);
+  if (value.kind == LooseJson::kWord) return value.text.empty() ? "null" : value.text;
+  const bool is_object = value.kind == LooseJson::kObject;
+  std::string text(is_object ? "{" : "[");
+  for (const auto& [key, member] : value.members) {
+    if (is_object) text.append(json::to_json_string(key)).append(":");
+    text.append(written(member)).append(",");
   }
+  return text += is_object ? "}" : "]";
 }
 
 // [{"from":"Work","to":"Job"}], which models also write as {"Work":"Job"}.
@@ -138,23 +151,22 @@ std::optional<std::string> new_plan_in(const Value& value) {
 }
 
 ChangeReply read_change(std::string_view text, const SortToPlan& sort, const std::string& wish) {
-  Value values(values_in_reply(text));
+  std::vector<LooseJson> values = loose_values_in_reply(text);
   const auto taken = [&](const char* key) {
-    Value found;
-    take(values, key, found);
-    return found;
+    LooseJson found;
+    for (LooseJson& value : values) take(value, key, found);
+    return strictly(found);
   };
   ChangeReply reply;
-  reply.folders = folder_changes_in(taken("folderChanges"));
+  reply.folders = folder_changes_in(taken("folder changes"));
   reply.undo = is_true(taken("undo"));
-  reply.new_plan = new_plan_in(taken("newPlan"));
+  reply.new_plan = new_plan_in(taken("new plan"));
   const Value message = taken("message");
   const auto* words = message.get<std::string>();
   if (words && !words->starts_with("what can't be done, and why")) reply.message = trim(*words);
 
   std::string rest;
-  for (const Value& value : *values.get<Value::Array>())
-    rest.append(json::to_json_string(value)).append("\n");
+  for (const LooseJson& value : values) rest.append(written(value)).append("\n");
   if (trim(text) == "{}") return reply;  // All that is empty was to be left out.
   FileRefIndex refs(sort.files);
   try {

@@ -1,6 +1,7 @@
 #include "sort/preview/plan_iteration.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <gmock/gmock.h>
 
 #include <map>
@@ -246,6 +247,21 @@ TEST_F(PlanIterationTest, HoweverAReplyIsBentTheRestOfThePlanStays) {
     EXPECT_THAT(changes("Payslip and setup into Work", reply.text),
                 UnorderedElementsAre("payslip.pdf > Work", "setup.exe > Work"))
         << reply.kind << reply.text;
+  }
+}
+
+TEST_F(PlanIterationTest, MixturesOfWaysChangeWhatTheyMean) {
+  const std::vector<MeantRow> meant{{"payslip.pdf", "Work"}, {"Old/bill.pdf", "Home"}, {"setup.exe", ""}};
+  for (const MixedReply& reply : mixed_replies(1, 100, meant)) {
+    // The question had more files than these.
+    if (reply.ways[6].find("number") != std::string::npos) continue;
+    std::map<std::string, std::string> folders;
+    for (const SortingPlan& row :
+         change("Payslip into Work, the old bill into Home", reply.text).sorting_plan)
+      folders[*row.source_path] = row.target_folder;
+    EXPECT_THAT(folders, UnorderedElementsAre(testing::Pair("/in/payslip.pdf", "Work"),
+                                              testing::Pair("/in/Old/bill.pdf", "Home")))
+        << fmt::format("SEED={}: {}\n{}", reply.seed, fmt::join(reply.ways, ", "), reply.text);
   }
 }
 
