@@ -4,7 +4,7 @@
 //   await started.models.play([isFine, isClear, byLetter]);
 //   await openFolder(started);
 //   await press(started.page, "Preview changes");
-import type { BrowserContext, Page } from "playwright-core";
+import type { BrowserContext, Locator, Page } from "playwright-core";
 import { write } from "./folder";
 import { startModelServer, type ModelReply } from "./modelServer";
 import { makeHome, startSignedIn } from "./quorva";
@@ -50,4 +50,5 @@ export async function openFolder({ quorva, folder, page }: Awaited<ReturnType<ty
   await page.getByLabel("How should these files be organized?").fill("By first letter");
 }
 
-export const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+export const press = (page: Page | Locator, name: string) =>
+  page.getByRole("button", { name, exact: true }).click();

@@ -50,6 +50,9 @@ async function start(files: Record<string, string> = {}, { readsWithModel = fals
 
 const card = (page: Page) => page.getByRole("button", { name: /^Inbox/ });
 
+// On all files. A notice may offer the same for those that came while nobody watched.
+const runRules = (page: Page) => press(page.getByRole("tabpanel"), "Run Rules");
+
 test("a folder is added and given a rule; new files are filed, and stay after the notice's Undo", async () => {
   const { folder, quorva, page, go, has, untilWatcherIsThrough } = await start({ "old.pdf": "old" });
   quorva.chooseFolder(folder);
@@ -120,7 +123,7 @@ test("what waits at a pause is filed after it, what comes meanwhile is not; savi
   await untilWatcherIsThrough();
   expect([has("Papers/waiting.pdf"), has("meanwhile.pdf")]).toEqual([true, true]);
 
-  await press(page, "Run Rules");
+  await runRules(page);
   await see(page, "All rules complete: 1 file processed");
   expect(has("Papers/meanwhile.pdf")).toBe(true);
 });
@@ -135,7 +138,7 @@ test("a folder that is taken away shows as not watched, and is watched again whe
   await see(page, "0 folders active · 1 not watched");
   await card(page).click();
   await see(page, "This folder is not watched");
-  await press(page, "Run Rules");
+  await runRules(page);
   await see(page, "Failed to run rules");
 
   renameSync(`${home}/away`, folder);
@@ -157,7 +160,7 @@ test("only the card runs rules on opening, and more than a few files wait for a 
   });
   const before = look(folder);
   await go("/spaces", `id=${id}`);
-  await press(page, "Run Rules"); // It would be busy, or be answered with the other title.
+  await runRules(page); // It would be busy, or be answered with the other title.
   await see(page, "Review this run before it happens");
   await page.getByRole("link", { name: "Back" }).click();
   await see(page, "· 1 rule");
