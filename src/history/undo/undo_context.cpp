@@ -31,12 +31,13 @@ UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces) {
 }
 
 std::vector<std::string> persons_empty_folders(const UndoContext& context) {
-  std::vector<std::string> empty;
-  for (const fs::path& folder : context.persons_folders) {
+  std::set<std::string> empty;
+  for (fs::path folder : context.persons_folders) {
     std::error_code error;
-    if (fs::is_directory(folder, error) && fs::is_empty(folder, error)) empty.push_back(folder);
+    while (!fs::exists(folder, error) && folder.has_relative_path()) folder = folder.parent_path();
+    if (fs::is_directory(folder, error) && fs::is_empty(folder, error)) empty.insert(folder);
   }
-  return empty;
+  return {empty.begin(), empty.end()};
 }
 
 void read_contents_of(UndoContext& context, const std::vector<FileOperation>& operations) {

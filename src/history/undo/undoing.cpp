@@ -149,11 +149,14 @@ Finding Undoing::find() {
       own.action = action->second;
   }
   std::erase_if(own_, [&](const auto& each) { return left_out_.contains(each.second.newest().id); });
-  std::vector<int> steps;
+  std::vector<int> steps, left_standing;
   Finding::Answers answers;
   for (const auto& [item, own] : own_) {
-    if (is_to_stay(own) || unclear_.contains(item)) continue;
-    for (const FileOperation* operation : own.rows) steps.push_back(lines.find(operation->id).value());
+    if (unclear_.contains(item)) continue;
+    const bool stays = is_to_stay(own);
+    for (const FileOperation* operation : own.rows)
+      (stays ? left_standing : steps).push_back(lines.find(operation->id).value());
+    if (stays) continue;
     const std::string& row = own.oldest().id;
     if (own.action == UndoAction::kRename || own.action == UndoAction::kRevert)
       answers[row] = Thing::IfTaken::kGoesBeside;
@@ -164,7 +167,8 @@ Finding Undoing::find() {
   return Finding(lines, steps, answers,
                  {.search = [this](Item file) { return search(file); },
                   .is_away = [this](const fs::path& folder) { return is_away(folder); },
-                  .is_locked = [this](const fs::path& folder) { return bool(lock_of(folder)); }},
+                  .is_locked = [this](const fs::path& folder) { return bool(lock_of(folder)); },
+                  .left_standing = std::move(left_standing)},
                  unclear_);
 }
 

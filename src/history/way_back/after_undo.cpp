@@ -27,28 +27,34 @@ AfterUndo::AfterUndo(const FileLines& lines, const std::vector<int>& steps) : li
 }
 
 void AfterUndo::leave_later_names(const std::vector<int>& steps) {
-  std::unordered_set<std::string_view> runs;
-  for (const int step : steps) runs.insert(lines_.at(step).session);
+  std::unordered_set<std::string_view> undone;
+  for (const int step : steps) undone.insert(lines_.at(step).session);
   for (const auto& [item, first] : first_steps_) {
+    std::unordered_set<std::string_view> movers = undone;
     for (const int step : lines_.steps_of(item)) {
-      const bool is_later = step > first && stands(step) && !runs.contains(lines_.at(step).session);
-      if (is_later && lines_.only_renames(step)) later_names_.insert(step);
+      if (!lines_.only_renames(step)) movers.insert(lines_.at(step).session);
+    }
+    for (const int step : lines_.steps_of(item)) {
+      if (step > first && stands(step) && !movers.contains(lines_.at(step).session))
+        later_names_.insert(step);
     }
   }
 }
 
-// An earlier run may have been undone since one gave a name. Then the file isn't in the folder of that one.
+// A run that gave a name may stand though an earlier one was undone since. Then home is where that one had
+// found the file.
 void AfterUndo::find_way_of_names() {
   for (auto& [item, first] : first_steps_) {
+    if (!lines_.only_renames(first)) continue;
     const std::vector<int>& steps = lines_.steps_of(item);
-    const FileLines::Step& last = lines_.at(steps.back());
-    if (!lines_.only_renames(first) || last.by == FileLines::By::kRun) continue;
-    const int rename = first;
-    for (const int step : steps | std::views::reverse) {
-      if (step >= rename) continue;
-      if (stands(step)) break;
-      const FileLines::Step& earlier = lines_.at(step);
-      if (earlier.by == FileLines::By::kRun && earlier.from_folder == last.to_folder) first = step;
+    std::unordered_set<Item> homes = {lines_.at(steps.back()).to_folder};
+    for (const int step : steps) {
+      if (step > first && lines_.at(step).by != FileLines::By::kRun) homes.insert(lines_.at(step).to_folder);
+    }
+    for (auto each = std::ranges::lower_bound(steps, first); each != steps.begin();) {
+      const FileLines::Step& earlier = lines_.at(*--each);
+      if (earlier.by != FileLines::By::kRun || !earlier.undone) break;
+      if (homes.contains(earlier.from_folder)) first = *each;
     }
   }
 }
@@ -61,6 +67,11 @@ void AfterUndo::note(int step) {
     return;
   }
   ended_.insert(row.session);
+  add_way_of(step);
+}
+
+void AfterUndo::add_way_of(int step) {
+  const FileLines::Step& row = lines_.at(step);
   add_way(row.item);
   for (const Item inner : {row.from_folder, row.to_folder}) {
     for (const Item folder : lines_.folders_above(inner)) add_way(folder);
@@ -102,14 +113,20 @@ Place AfterUndo::home_of(int step) const {
 std::string AfterUndo::name_at_home(Item file, Place now) const {
   std::string name = now.name;
   for (const int step : lines_.steps_of(file) | std::views::reverse) {
-    if (!is_undone(step)) continue;
+    if (step < first_steps_.at(file)) break;
     const FileLines::Step& own = lines_.at(step);
-    const std::string_view given = FileLines::name_in(own.to);
+    const bool was_given_here = FileLines::name_in(own.to) == name;
     // A person may have let it change places with another one.
-    if (name == given || has_put_another(now, file)) name = FileLines::name_in(own.from);
-    now = {own.from_folder, std::string(FileLines::name_in(own.from))};
+    if (later_names_.contains(step) ? was_given_here : !was_given_here && !has_put_another(now, file)) break;
+    if (later_names_.contains(step)) continue;
+    name = FileLines::name_in(own.from);
+    now = {own.from_folder, name};
   }
   return name;
+}
+
+void AfterUndo::take_back_later_names(Item file) {
+  std::erase_if(later_names_, [&](int step) { return lines_.at(step).item == file; });
 }
 
 bool AfterUndo::has_put_another(const Place& place, Item file) const {

@@ -29,12 +29,14 @@ class AfterUndo {
   Place own_place(Item item) const;  // Of what is home already.
   // What a file is called at home: a name stays, unless it was given by what is undone.
   std::string name_at_home(Item file, Place now) const;
+  void take_back_later_names(Item file);  // It can't keep them.
 
   // Folders that runs have made or removed.
   Thing::WhenEmpty when_empty(Item folder) const;
   std::optional<uint32_t> rights(Item folder) const;  // Of one that shall be there again: those that it had.
   bool ends_a_run_of(Item folder) const;
   bool leads_through(Item folder) const { return led_through_.contains(folder); }
+  void add_way_of(int step);  // Its folders are of no more use, though it stands.
   bool add_way(Item folder) { return led_through_.insert(folder).second; }  // False if it was known.
 
  private:

@@ -22,6 +22,7 @@ Finding::Finding(const FileLines& lines, const std::vector<int>& steps, const An
                  const Help& help, const std::unordered_set<Item>& unclear)
     : lines_(lines), after_(lines, steps), next_stranger_(lines.count_items()) {
   for (Item item = 1; item < lines.count_items(); ++item) known_[place_by_ledger(item)].push_back(item);
+  for (const int step : help.left_standing) after_.add_way_of(step);
   find_what_goes_back(answers, help);
   find_guests(unclear);
   find_folders(unclear);
@@ -110,7 +111,11 @@ void Finding::keep_names() {
     Thing& thing = found->second;
     const Place home = {thing.home->folder, after_.name_at_home(item, thing.place)};
     const bool is_free = home != thing.home && at(home).value_or(item) == item;
-    if (is_free && taken.insert(home).second) thing.home = home;
+    if (is_free && taken.insert(home).second) {
+      thing.home = home;
+    } else {
+      after_.take_back_later_names(item);
+    }
   }
 }
 
@@ -123,7 +128,28 @@ std::optional<Finding::Found> Finding::find_file(Item file, const Help& help) {
   const auto place = found ? place_at(found->path) : std::nullopt;
   if (!place || !at(*place)) return std::nullopt;
   found_at(file, *place);
+  find_folders_around(file);
   return found;
+}
+
+// A person may have renamed the folder around those that a run has made.
+void Finding::find_folders_around(Item file) {
+  constexpr std::chrono::seconds kWhileMaking{10};
+  Item folder = things_.at(file).place.folder, known = lines_.lies(file).folder;
+  while (folder >= lines_.count_items() && lines_.was_made(known)) {
+    add_folder(known);
+    const Place place = things_.at(folder).place;
+    const auto birth = folder_birth(path(place));
+    const auto& fates = lines_.fates(known);
+    const bool is_it = things_.at(known).is_gone && place.name == lines_.lies(known).name && birth &&
+                       !fates.empty() && !fates.back().removed &&
+                       time_text(*birth - kWhileMaking) < fates.back().created_at;
+    if (!is_it) return;
+    found_at(known, place);
+    look_into(known);
+    folder = place.folder;
+    known = lines_.lies(known).folder;
+  }
 }
 
 // What came back while another folder stood in for its own. It belongs to its own all the same.
@@ -219,6 +245,7 @@ bool Finding::is_still_at(Item item, const fs::path& path) const {
 std::optional<Item> Finding::at(const Place& place) {
   if (const auto seen = seen_.find(place); seen != seen_.end()) return seen->second;
   const bool has_folder = place.folder == kTopItem || !things_.at(place.folder).is_gone;
+  if (!has_folder) unseen_.insert(place.folder);
   const auto facts = has_folder ? file_facts(path(place)) : std::nullopt;
   if (!facts || is_seen_in_other_letters(place, *facts)) return seen_[place] = std::nullopt;
   const bool is_folder = facts->kind == FileKind::kFolder || is_link_to_known_folder(place);
@@ -275,6 +302,7 @@ Place Finding::place_by_ledger(Item item) const {
 void Finding::found_at(Item item, const Place& place) {
   const auto other = seen_.find(place);  // What was taken for a stranger.
   if (other != seen_.end() && other->second && *other->second != item) recognise(*other->second, item);
+  if (unseen_.erase(item)) std::erase_if(seen_, [&](const auto& each) { return each.first.folder == item; });
   seen_[place] = item;
   things_[item].is_gone = false;
   things_[item].place = place;

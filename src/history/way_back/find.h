@@ -41,6 +41,7 @@ class Finding {
     std::function<bool(const std::filesystem::path& folder)> is_away = [](const auto&) { return false; };
     // Whether nothing may come there or leave it.
     std::function<bool(const std::filesystem::path& folder)> is_locked = [](const auto&) { return false; };
+    std::vector<int> left_standing = {};  // By the person, who would have them undone else.
   };
   using Answers = std::unordered_map<std::string, Thing::IfTaken>;  // By the rows of the ledger.
 
@@ -65,6 +66,7 @@ class Finding {
  private:
   void find_what_goes_back(const Answers& answers, const Help& help);
   std::optional<Found> find_file(Item file, const Help& help);
+  void find_folders_around(Item file);
   void keep_names();
   void find_guests(const std::unordered_set<Item>& unclear);
   void find_folders(const std::unordered_set<Item>& unclear);
@@ -91,6 +93,7 @@ class Finding {
   std::unordered_map<Place, std::vector<Item>, HashPlace> known_;   // By the ledger, what may lie there.
   std::unordered_map<Place, std::optional<Item>, HashPlace> seen_;  // By the disk, what does.
   std::unordered_map<Place, Item, HashPlace> by_letters_;           // The same, in lower case.
+  std::unordered_set<Item> unseen_;  // Folders that were gone when something was looked for in them.
   Things things_;
   std::unordered_map<Item, FileFacts> facts_;
   std::unordered_set<Item> cut_off_;

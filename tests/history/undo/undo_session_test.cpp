@@ -512,8 +512,27 @@ TEST_F(UndoSessionTest, CopiesThatWereSetAsideComeHomeFromWhereThePersonHasPutTh
   EXPECT_EQ(result.files_restored, 3);
   EXPECT_EQ(result.files_already_deleted, 0);
   EXPECT_THAT(texts(result.errors), ElementsAre(HasSubstr("outside the sorted folder")));
-  EXPECT_THAT(tree(), ElementsAre("Copies/old/deep/", "Mine/", "a: same", "c: same", "old/a: same",
-                                  "old/deep/b: same"));
+  EXPECT_THAT(tree(),
+              ElementsAre("Copies/", "Mine/", "a: same", "c: same", "old/a: same", "old/deep/b: same"));
+}
+
+TEST_F(UndoSessionTest, OnlyTheFolderThatAPersonHasNamedStaysEmpty) {
+  for (const char* file : {"a", "b", "c"}) put(file, file);
+  const std::string session = sort({{"a", "x/deep/a"}, {"b", "x/deep/er/b"}, {"c", "x/c"}});
+  move_by_hand("x", "mine");
+  EXPECT_THAT(undo(session).folders_left_empty, ElementsAre((folder / "mine").native()));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "mine/"));
+}
+
+TEST_F(UndoSessionTest, AnEmptyFolderOfTheRunGoesThoughItsFilesShallStayWhereALaterRunHasPutThem) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "y/b"}});
+  const std::string later = sort({{"x/a", "z/a"}});
+  undo(session, UndoAction::kSkip);
+  EXPECT_THAT(tree(), ElementsAre("b: b", "z/a: a"));
+  undo(later);
+  undo(session);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b"));
 }
 
 TEST_F(UndoSessionTest, AnUndoneRenameOfAFolderStaysUndoneThoughAnotherHasThatName) {
