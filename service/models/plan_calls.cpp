@@ -33,7 +33,7 @@ struct PlanRequest {
   bool leave_unmatched = false;
   std::map<std::string, std::string> folder_notes;
   bool strict_subfolder_match = false;
-  std::optional<std::string> target_folder;  // Of a wish about some of the files only.
+  bool scoped = false;  // The wish is about some of the files only.
   static const json::Record record;
 };
 const json::Record PlanRequest::record{
@@ -48,7 +48,7 @@ const json::Record PlanRequest::record{
     json::field("leave_unmatched", &PlanRequest::leave_unmatched).defaulted(),
     json::field("folder_notes", &PlanRequest::folder_notes).defaulted(),
     json::field("strict_subfolder_match", &PlanRequest::strict_subfolder_match).defaulted(),
-    json::field("target_folder", &PlanRequest::target_folder),
+    json::field("scoped", &PlanRequest::scoped).defaulted(),
 };
 
 // The page tells about files in words of its own.
@@ -78,7 +78,7 @@ SortToPlan sort_of(const PlanRequest& request) {
   sort.language = folder_language(request.content_language);
   sort.rename = request.rename_files;
   sort.existing_folders = request.existing_folders;
-  sort.scoped = request.target_folder.has_value();
+  sort.scoped = request.scoped;
   sort.folders = constraint_of_request({.files = {},
                                         .base_path = "/" + std::string(folder),
                                         .prompt = request.sorting_prompt,
@@ -86,9 +86,7 @@ SortToPlan sort_of(const PlanRequest& request) {
                                         .unmatched_fallback = request.unmatched_fallback,
                                         .leave_unmatched = request.leave_unmatched,
                                         .strict_subfolder_match = request.strict_subfolder_match,
-                                        .folder_notes = request.folder_notes,
-                                        .scoped = sort.scoped,
-                                        .target_folder = request.target_folder},
+                                        .folder_notes = request.folder_notes},
                                        request.existing_folders);
   return sort;
 }

@@ -107,7 +107,7 @@ void add_preview_command(CommandTable& table) {
                  kOtherRoots,   kOtherCustomer,    kNameIsNoText,      kNoFolderFits, kNoFolderNamed,
                  kPartOfPage,   kStillDownloading, kBelongsTo,         kUnmatched,    kCloudOnly,
                  kAnalysisOff,  kNoModelUsed,      kServiceOutOfReach, kModelStopped, kNoPlan});
-  table.phrases({kLiesOutside});
+  table.phrases({kLiesOutside, kNameIsUnclear});
   table.phrases({kTypeSaysSo, kTypeAndYearSaySo, kTypeIsUnknown, kNameSaysSo});
   table.task("preview_sort", {"db", "llmService", "...", "taskId?"},
              [](Database& db, LLMService& models, PreviewRequest request, Run run) {

@@ -67,7 +67,6 @@ test("files leave their subfolders for the top", async () => {
   };
   await models.play([isFine, isClear, toTop]);
   await openFolder(started);
-  await press(page, "Include subfolders");
   await press(page, "Preview changes");
   await page.getByText("2 of 2 files will be moved").waitFor();
   await press(page, "Apply Changes");

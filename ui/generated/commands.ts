@@ -175,7 +175,7 @@ export interface Commands {
   is_app_store_build: { args: None; result: boolean };
   is_database_encrypted: { args: None; result: boolean };
   is_setting_locked: { args: { settingKey: string }; result: boolean };
-  iterate_sort: { args: { files: Json[]; existingPlan: ExistingPlan; iterationPrompt: string; contentLanguage?: string | null; basePath?: string | null; prompt?: string | null; allowedFolders?: string[] | null; strictSubfolderMatch?: boolean | null; lastChange?: string | null; taskId?: string | null }; result: PlanChange };
+  iterate_sort: { args: { files: Json[]; existingPlan: ExistingPlan; iterationPrompt: string; contentLanguage?: string | null; basePath?: string | null; prompt?: string | null; allowedFolders?: string[] | null; strictSubfolderMatch?: boolean | null; lastChange?: string | null; copies?: number | null; taskId?: string | null }; result: PlanChange };
   list_backups: { args: None; result: BackupList };
   list_folder_tree: { args: { path: string; maxDepth?: number | null; maxEntries?: number | null }; result: string[] };
   list_known_finder_tags: { args: { folderPath: string; maxDepth?: number | null; includeHidden?: boolean | null }; result: string[] };
@@ -211,7 +211,7 @@ export interface Commands {
   preview_folder_consolidations: { args: { basePath: string; taskId?: string | null }; result: FolderConsolidationPlan };
   preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null }; result: RestorePreview };
   preview_rules_then_ai: { args: { spaceId: string; filePaths: string[] }; result: CombinedPreview };
-  preview_sort: { args: { files: Json[]; basePath?: string | null; prompt: string; ownWords?: string | null; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; targetFolder?: string | null; leaveUnmatched?: boolean | null; onlyExisting?: boolean | null; withoutCopies?: boolean | null; answer?: string | null; startOver?: boolean | null; taskId?: string | null }; result: SortingResult };
+  preview_sort: { args: { files: Json[]; basePath?: string | null; prompt: string; ownWords?: string | null; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; leaveUnmatched?: boolean | null; onlyExisting?: boolean | null; withoutCopies?: boolean | null; answer?: string | null; startOver?: boolean | null; taskId?: string | null }; result: SortingResult };
   publish_rule_pack: { args: { token: string; data: Json }; result: Json };
   recheck_set_aside: { args: { basePath: string; criteria: SetAsideCriteria; paths: string[] }; result: string[] };
   record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
@@ -2210,7 +2210,9 @@ export type SortRepeat = {
 
 export type SortScope = {
   kind: string;
-  target_folder: string | null;
+  from: string[];
+  to: string[];
+  copies_to: string | null;
   reason: string;
 };
 
@@ -3433,6 +3435,8 @@ export const phrases = {
   "sort.lies_outside": "\"{folder}\" lies outside of the sorted folder. A rule can move it there.",
   "sort.model_stopped": "The language model stopped responding. The remaining files are grouped by type and date.",
   "sort.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it to sort it.",
+  // Fixed: "name doesn't tell"
+  "sort.name_is_unclear": "Its name doesn't tell what it is",
   "sort.name_says_so": "The name says so",
   "sort.no_answer": "The model gave no answer for this file.",
   // Fixed: "Document content was not available for this sort. Left unchanged for review."

@@ -51,6 +51,23 @@ export function withoutCopies<File extends { path: string }>(
   return files.filter(({ path }) => !copies.has(plainPath(path)));
 }
 
+// All files, for a wish that says where copies go: each tells which one it is a copy of.
+export function withCopiesTold<File extends { path: string }>(
+  files: readonly File[],
+  groups: readonly Group[],
+): File[] {
+  const originals = new Map(
+    groups.flatMap((group) => {
+      const original = group.files[keeperOf(group)]!.relPath;
+      return copyIndexes(group).map((index) => [plainPath(group.files[index]!.path), original] as const);
+    }),
+  );
+  return files.map((file) => {
+    const copyOf = originals.get(plainPath(file.path));
+    return copyOf === undefined ? file : { ...file, copyOf };
+  });
+}
+
 // What `move_duplicates` is told. A group without a ticked copy is left out.
 export function selectCopies(groups: readonly Group[], unticked: ReadonlySet<string>): DuplicateSelection[] {
   return groups.flatMap((group) => {

@@ -16,6 +16,7 @@ export interface ShownPlan {
   skipped: ReadonlySet<string>; // Keys of the rows that stay.
   allowedFolders?: readonly string[] | undefined;
   strictFolders?: boolean | undefined; // None below those.
+  copies?: number | undefined; // They are set aside, and have no rows.
   lastChange?: string | undefined; // In words, when it can be taken back.
 }
 
@@ -48,6 +49,7 @@ export function askForChange(plan: ShownPlan, wish: string): Task<PlanChange> {
     allowedFolders: allowedFolders ? [...allowedFolders] : null,
     strictSubfolderMatch: strictFolders ?? null,
     lastChange: lastChange ?? null,
+    copies: plan.copies ?? null,
   });
 }
 

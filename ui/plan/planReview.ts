@@ -14,7 +14,8 @@ import { say } from "../text/say";
 import { readPrompt } from "./sortPrompt";
 
 // What a scan of the folder tells, and later the index.
-export type ScannedFile = Pick<FileMetadata, "path" | "name"> & Partial<FileMetadata & FileContentSignal>;
+export type ScannedFile = Pick<FileMetadata, "path" | "name"> &
+  Partial<FileMetadata & FileContentSignal> & { copyOf?: string }; // The file of which it is an exact copy.
 
 export interface ReviewRow extends PlanRow {
   fileStamp?: FileStamp | null;

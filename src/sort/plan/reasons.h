@@ -9,6 +9,8 @@ namespace quorva {
 // Models are asked to use the same words.
 inline constexpr Phrase kAlreadyFiled{"sort.already_filed", "Already in the right place",
                                       Fixed("already filed")};
+inline constexpr Phrase kNameIsUnclear{"sort.name_is_unclear", "Its name doesn't tell what it is",
+                                       Fixed("name doesn't tell")};
 inline constexpr Phrase kNoAnswer{"sort.no_answer", "The model gave no answer for this file."};
 inline constexpr Phrase kNotMeant{"sort.not_meant", "Your instructions are about other files."};
 inline constexpr Phrase kUnseen{

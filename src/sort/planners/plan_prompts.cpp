@@ -76,6 +76,9 @@ constexpr std::string_view kNamedFolders =
 constexpr std::string_view kNoCopies =
     R"(
 - Exact copies have been found by their contents, and are set aside already: no file here is a copy of another, whatever its name says. If the prompt asks for that, it is done.)";
+constexpr std::string_view kCopies =
+    R"(
+- "copyOf" names the file of which this one is an exact copy. What the prompt says of duplicates is about the copy alone.)";
 constexpr std::string_view kClients =
     R"(
 - A client's folder is for files that are for or about that client, as the file itself says: never for another one in the same trade or country, nor for somebody who is only mentioned. A file that names no client fits no client's folder.)";
@@ -85,6 +88,9 @@ constexpr std::string_view kContents =
 constexpr std::string_view kNoText =
     R"(
 - "noText" tells why a file's words are not known. That decides if the prompt speaks of such files. Else go by the name, and leave the file where it is if that doesn't tell enough.)";
+constexpr std::string_view kNamesAlone =
+    R"(
+- These files have not been read. If the prompt asks for something that a file's name doesn't tell ("scan0023.pdf"), the file stays: list it in "leftInPlace" with the reason "name doesn't tell".)";
 constexpr std::string_view kCompanions =
     R"(
 - What belongs to another file by its name (edits of a photo, subtitles, parts of a map) goes where that one goes.)";
@@ -230,10 +236,13 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
   const std::vector<std::string> known = known_folders(batch, given);
   const std::vector<std::string> entries = entries_of(sort, batch.files);
   const bool some_are_filed = std::ranges::any_of(batch.files, has_folder);
-  bool some_are_unseen = false, some_are_undated = false;
+  const bool has_contents = std::ranges::any_of(entries, tells_contents);
+  const bool has_no_text = some_tell(entries, R"("noText":)");
+  bool some_are_unseen = false, some_are_undated = false, has_documents = false;
   for (size_t i = 0; i < entries.size(); ++i) {
     const bool is_unseen = is_photo_or_video_name(batch.files[i].name()) && !tells_contents(entries[i]);
     some_are_unseen |= is_unseen;
+    has_documents |= !is_photo_or_video_name(batch.files[i].name());
     some_are_undated |= is_unseen && date_taken(batch.files[i]).empty();
   }
 
@@ -246,9 +255,12 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
   prompt += given ? folder_rules(*given, sort, batch) : std::string(kOwnFolders);
   if (!known.empty()) prompt += fmt::format(kKnownFolders, lines_of(known, nullptr, sort, batch));
   if (sort.without_copies) prompt += kNoCopies;
+  if (some_tell(entries, R"("copyOf":)")) prompt += kCopies;
   if (is_about_clients(sort.prompt, given, known)) prompt += kClients;
-  if (std::ranges::any_of(entries, tells_contents)) prompt += kContents;
-  if (some_tell(entries, R"("noText":)")) prompt += kNoText;
+  if (has_contents) prompt += kContents;
+  if (has_no_text) prompt += kNoText;
+  const bool may_stay = sort.has_wish && (!given || given->fallback == kNoMatchingFolder);
+  if (has_documents && !has_contents && !has_no_text && may_stay) prompt += kNamesAlone;
   if (has_companions(batch.files)) prompt += kCompanions;
   if (some_are_unseen)
     prompt += fmt::format(kPictures, sort.rename ? ", and name them after that alone" : "");

@@ -8,7 +8,7 @@ const std::string_view kValidatorInstruction =
 Quorva moves files into folders, new or existing, by anything that names, types, dates, sizes, places and texts tell. It gives files new names, also while they stay in their folders. It takes all files or some of them, and whatever the request leaves alone stays as it is. Reply {"valid":true} to every such request, and whenever you are in doubt. "Send these to the folder X" means moving.
 
 Otherwise reply {"valid":false,"category":"...","reason":"...","suggestedPrompt":"..."}. The categories:
-- "duplicates": to find, remove or collect duplicate files. The reason: "Set aside duplicates" in the Sort options does that; it keeps one copy of each, moves the others into a _Duplicates folder and deletes nothing. No suggestedPrompt. A folder that is merely called Duplicates or Copies is fine.
+- "duplicates": to find, remove or collect duplicate files. The reason: "Set aside duplicates" in the Sort options does that; it keeps one copy of each, moves the others into a _Duplicates folder and deletes nothing. No suggestedPrompt. A request that names a folder into which duplicates shall go is valid.
 - "unsupported": the same file would have to lie in two places afterwards, as with copies, or a sorted folder beside untouched originals. The reason: Quorva moves files; to keep the originals, copy the folder first and sort the copy. No suggestedPrompt. Leaving files where they are, or giving them new names there, needs no copy: that is valid.
 - "unsupported": to sort pictures by what they show (faces, things, scenes). Suggest the day or place they were taken.
 - "outside": files have to go to a place that the request names and that isn't in the sorted folder: another path, a folder that lies beside it, or "my Pictures folder" when Downloads is sorted. The reason: a sort stays within its folder; a rule can move files there, and so can a sort of the folder that holds both, unless that is the home folder. Suggest what else is asked, if anything. A folder that is merely called Pictures can be made inside: that is valid.
@@ -22,7 +22,7 @@ The reason is short and friendly, without dashes, and addresses nobody. suggeste
 
 const std::string_view kClassifierInstruction =
     R"(A person asks Quorva, a desktop program, to sort files. Say what it has to know for that. Respond with valid JSON only:
-{"content_depth":{"level":"none","confidence":"high","reason":"..."},"metadata_signals":[{"signal":"size","reason":"..."}],"scope":{"kind":"open_ended","target_folder":null},"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false}
+{"content_depth":{"level":"none","confidence":"high","reason":"..."},"metadata_signals":[{"signal":"size","reason":"..."}],"scope":{"kind":"open_ended","from":[],"to":[],"copies_to":null},"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false}
 
 content_depth.level: how much of the documents must be read.
 - "none": names, types, dates and the like tell where each file goes.
@@ -33,9 +33,11 @@ content_depth.confidence: "low", "medium" or "high".
 
 metadata_signals: only what the request needs and the profile has: creation_date, modified_date, exif_date (when a photo was taken), mime_type, dimensions, camera, finder_tags, color_label, location (where a photo was taken), size, parent_folder, last_accessed.
 
-scope.kind: "scoped_subset" when only some of the files are meant and all others shall stay untouched ("only the invoices", "put everything about X into Y"), else "open_ended". "The rest stays" is "scoped_subset", too. A new place for the others ("the rest by year", "anything else into Other") makes it "open_ended". scope.target_folder: the folder into which a scoped request sends all files that it is about, as it is written there. null when it names several, or none, as in "by subject". Text in brackets such as [YOUR FOLDER NAME] is no folder.
+scope.kind: "scoped_subset" when only some of the files are meant and all others shall stay untouched ("only the invoices", "put everything about X into Y"), else "open_ended". "The rest stays" is "scoped_subset", too. A new place for the others ("the rest by year", "anything else into Other") makes it "open_ended".
+scope.from: subfolders, when the request is about nothing but the files that lie in them ("what is in Scans"), written as in "Folders in it". Else empty. scope.to: the folders that the request names for files to go to.
+scope.copies_to: the folder that the request names for duplicates, else null.
 
-in_subfolders: true when the request is about files that lie in a subfolder now ("what is in Scans").
+in_subfolders: true when files that lie in a subfolder now are meant, too: the request names them ("what is in Scans"), or says to leave one subfolder alone, which means the others. A subfolder into which files shall go is not enough.
 
 new_names: true when the request asks for other file names, in whatever words ("clearer names", "put the date in front"). Names of folders are none.
 

@@ -5,17 +5,19 @@
 
 #include <algorithm>
 #include <cctype>
-#include <filesystem>
 #include <functional>
+#include <iterator>
 #include <map>
 #include <utility>
 
 #include "base/log.h"
-#include "base/patterns.h"
+#include "base/paths.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
-#include "os/file_facts.h"
+#include "sort/plan/folder_paths.h"
+#include "sort/plan/folder_templates.h"
+#include "sort/plan/known_folders.h"
 #include "sort/prepare/check_instructions.h"
 #include "sort/prepare/earlier_places.h"
 
@@ -123,42 +125,38 @@ std::string told(const SortChoices& choices) {
   return text + "\nRespond in: " + choices.language;
 }
 
-// "[YOUR FOLDER NAME]" was left over from an example.
-bool is_blank_to_fill(std::string_view folder) {
-  folder = trim(folder);
-  constexpr std::string_view kOpening = "<{[", kClosing = ">}]";
-  const size_t bracket = folder.size() > 2 ? kOpening.find(folder.front()) : std::string_view::npos;
-  return bracket != std::string_view::npos && folder.back() == kClosing[bracket];
+bool names(std::string_view wish, std::string_view folder) {
+  const std::string name = folder_key(last_name(folder).value_or(""));
+  return !name.empty() && folder_key(wish).find(name) != std::string::npos;
 }
 
-// "the archive", "den Ordner Archiv", "my Taxes folder". A name of its own, such as "The Beatles", begins
-// with a capital.
-constinit const FixedPattern kAroundName(
-    R"(^(?:(?:the|my|our|folder|de[rnm]|die|das|meine?[nm]?|unsere?[nm]?|Ordner|l[ea]s?|mon|ma|mes|nos|notre|dossier|el|los|mis?|carpeta)\s+)+|\s+folder$|\s*(?:폴더|文件夹|資料夾)$)");
-
-// In "by subject" the subject is no folder, though small models say so. "Nach" and "por" may also mean "to".
-bool is_criterion(std::string_view folder, std::string_view wish) {
-  folder = trim(folder);
-  if (folder.empty() || folder.find('\\') != folder.npos) return false;
-  const std::string name = fmt::format("(?i)\\Q{}\\E", folder);
-  const Pattern criterion(fmt::format(
-      R"((?i)(?:\b(?:by|per|each|every|nach|pro|je|jede[mnrs]?|par|selon|chaque|por|según|cada)\s+|按照?|每个?|每個){0}|{0}(?:별|마다))",
-      name));
-  const std::string rest = criterion.replace_all(wish, [](const PatternMatch&) { return std::string(); });
-  return rest != wish && !Pattern(name).matches(rest);
-}
-
-// Of what a model has read out of the wish. Nothing when that is no folder.
-std::optional<std::string> meant_folder(const std::string& target, std::string_view wish,
-                                        const std::string& sorted_folder) {
-  const auto is_there = [&](std::string_view name) {
-    return file_facts(std::filesystem::path(sorted_folder) / trim(name)).has_value();
+// Only files in these are read and planned, so nothing is guessed: each is there, the wish names it, and no
+// file shall go into it. Else none.
+std::vector<std::string> meant_subfolders(const SortScope& scope, std::string_view wish,
+                                          std::span<const std::string> existing) {
+  const auto is_one = [](std::string_view folder, std::string_view told) {
+    return ("/" + folder_key(folder)).ends_with("/" + folder_key(without_outer_slashes(told)));
   };
-  if (is_there(target)) return target;
-  const std::string name =
-      kAroundName->replace_all(target, [](const PatternMatch&) { return std::string(); });
-  if (is_blank_to_fill(name) || (!is_there(name) && is_criterion(name, wish))) return std::nullopt;
-  return name.empty() ? target : name;
+  std::vector<std::string> meant;
+  for (const std::string& told : scope.from) {
+    const size_t before = meant.size();
+    std::ranges::copy_if(existing, std::back_inserter(meant),
+                         [&](const std::string& folder) { return is_one(folder, told); });
+    const bool is_target =
+        std::ranges::any_of(scope.to, [&](const std::string& target) { return is_one(told, target); });
+    if (meant.size() == before || is_target || !names(wish, told)) return {};
+  }
+  return meant;
+}
+
+// Models also say "a folder of their own".
+std::optional<std::string> folder_for_copies(const SortScope& scope, std::string_view wish,
+                                             std::span<const std::string> existing) {
+  KnownFolders known;
+  for (const std::string& folder : existing) known.add(folder);
+  const std::string folder = known.as_known(plain_target_folder(trim(scope.copies_to.value_or(""))).native());
+  if (!names(wish, folder) || path_has_blank(normalize_folder_template(folder))) return std::nullopt;
+  return folder;
 }
 
 }  // namespace
@@ -199,7 +197,9 @@ const json::Record MetadataSignal::record{
 const json::Record SortScope::record{
     "SortScope",
     json::field("kind", &SortScope::kind).defaulted(),
-    json::field("target_folder", &SortScope::target_folder).defaulted(),
+    json::field("from", &SortScope::from).defaulted(),
+    json::field("to", &SortScope::to).defaulted(),
+    json::field("copies_to", &SortScope::copies_to).defaulted(),
     json::field("reason", &SortScope::reason).defaulted(),
 };
 
@@ -246,9 +246,12 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
       question(TaskType::kSortPreflight, kClassifierInstruction, std::move(text), 1024), run);
   auto settings = read_reply<SortPreflightResult>(answer.content, {"content_depth", "scope"})
                       .value_or(SortPreflightResult());
-  if (settings.scope && settings.scope->target_folder)
-    settings.scope->target_folder =
-        meant_folder(*settings.scope->target_folder, prompt, choices.sorted_folder);
+  if (settings.scope) {
+    const std::vector<std::string> existing = folders_in(choices.sorted_folder);
+    settings.scope->from = meant_subfolders(*settings.scope, prompt, existing);
+    settings.scope->copies_to = folder_for_copies(*settings.scope, prompt, existing);
+    if (!settings.in_subfolders) settings.scope->from.clear();  // The answer contradicts itself.
+  }
   return settings;
 }
 

@@ -60,8 +60,10 @@ struct MetadataSignal {
 };
 
 struct SortScope {
-  std::string kind;  // "scoped_subset" when only some of the files are meant, else "open_ended".
-  std::optional<std::string> target_folder;
+  std::string kind;               // "scoped_subset" when only some of the files are meant, else "open_ended".
+  std::vector<std::string> from;  // The subfolders whose files alone it is about; none when any.
+  std::vector<std::string> to;    // Folders into which files shall go.
+  std::optional<std::string> copies_to;  // The folder that the wish names for extra copies.
   std::string reason;
   static const json::Record record;
 };

@@ -49,6 +49,8 @@ Answer only with what changes. Whatever you don't name stays exactly as it is pl
 - "folderChanges" is for a whole folder that gets another name, or becomes one with another: all its files go along, also those that aren't listed here, and need no rows.
 - If the person wants everything sorted in another way, such as "by year instead", answer only {"newPlan":"..."} with their whole wish as it is now, in their language.
 - "message" tells the person, in one sentence and in the language of their words, what you can't do, such as deleting a file, or what they ask for and the plan does already. Else leave it out.)";
+constexpr std::string_view kCopiesRule = R"(
+- {} exact copies of files aren't listed: they go to the folder "_Duplicates". If the person wants them elsewhere, answer only {{"newPlan":"..."}} with their whole wish, which names the folder for duplicates.)";
 constexpr std::string_view kUndoRule = R"(
 - If the change before this one shall be taken back, answer {"undo":true}, without its files.)";
 constexpr std::string_view kReply = R"(
@@ -81,6 +83,7 @@ class Question {
     if (!trim(wish_.plan_wish).empty()) text += fmt::format(kPlanWish, short_wish(wish_.plan_wish));
     if (!wish_.last.empty()) text += fmt::format(kLast, short_wish(wish_.last));
     text.append(folders_to_use()).append(files).append(kRules);
+    if (wish_.copies > 0) text += fmt::format(kCopiesRule, wish_.copies);
     if (!wish_.last.empty()) text += kUndoRule;
     return {text.append(kReply), told_.size()};
   }

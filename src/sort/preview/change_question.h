@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <string>
@@ -29,6 +30,7 @@ struct ChangeWish {
   std::string_view words;      // "Put the payslip into Work"
   std::string_view plan_wish;  // What the plan was made for.
   std::string_view last;       // The change before this one, if it can be taken back.
+  uint64_t copies = 0;         // They are set aside, and not among the files.
 };
 
 struct ChangeQuestion {

@@ -1,7 +1,6 @@
 #include "sort/preview/folder_constraint.h"
 
 #include <algorithm>
-#include <iterator>
 #include <map>
 #include <utility>
 
@@ -49,29 +48,6 @@ bool is_explicit(const Folders& list, const Folders& roots) {
          !std::ranges::all_of(roots, [&](const std::string& root) { return has(list, root); });
 }
 
-// "Only the invoices into Invoices": a careless model would sort the others as well. When nothing has that
-// name at the top, a folder further down may be meant, which the model can tell. One that is nowhere yet may
-// be one of several that the wish names, and a careless check tells just this one.
-std::optional<FolderConstraint> constraint_of_target(const PreviewRequest& request,
-                                                     std::span<const std::string> existing,
-                                                     const KnownFolders& known) {
-  if (!request.scoped || !request.target_folder) return std::nullopt;
-  const std::string written = sanitize_target_folder(request.base_path, trim(*request.target_folder));
-  Folders folders{known.as_known(written)};
-  if (folders[0].empty()) return std::nullopt;
-  if (!known.has(written)) {
-    const std::string end = "/" + folder_key(written);
-    std::ranges::copy_if(existing, std::back_inserter(folders),
-                         [&](const std::string& folder) { return folder_key(folder).ends_with(end); });
-    if (folders.size() == 1) return std::nullopt;
-  }
-  return FolderConstraint{.folders = std::move(folders),
-                          .fallback = std::string(kNoMatchingFolder),
-                          .notes = {},
-                          .strict = false,
-                          .explicit_list = false};
-}
-
 std::optional<FolderConstraint> constraint_of_list(const PreviewRequest& request, const KnownFolders& known) {
   Folders folders = clean(request.allowed_folders, known);
   if (folders.empty()) return std::nullopt;
@@ -96,7 +72,6 @@ std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& requ
   KnownFolders known;
   for (const std::string& folder : existing) known.add(folder);
   std::optional<FolderConstraint> folders = constraint_of_list(request, known);
-  if (!folders) folders = constraint_of_target(request, existing, known);
   if (!folders && request.only_existing && !existing.empty())
     folders = FolderConstraint{.folders = {existing.begin(), existing.end()},
                                .fallback = std::string(kNoMatchingFolder),

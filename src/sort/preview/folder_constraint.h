@@ -12,8 +12,8 @@
 
 namespace quorva {
 
-// Nothing when the request lists no folder, and its wish names none for the files that it is about. Of the
-// `existing` folders those are listed, too, that the list allows.
+// Nothing when neither the request nor its wish says that only certain folders may be used. Of the `existing`
+// folders those are listed, too, that the list allows.
 std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& request,
                                                       std::span<const std::string> existing = {});
 

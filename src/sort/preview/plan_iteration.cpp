@@ -37,6 +37,7 @@ const json::Record PlanChangeRequest::record{
     json::field("allowedFolders", &PlanChangeRequest::allowed_folders).defaulted(),
     json::field("strictSubfolderMatch", &PlanChangeRequest::strict_subfolder_match).defaulted(),
     json::field("lastChange", &PlanChangeRequest::last_change).defaulted(),
+    json::field("copies", &PlanChangeRequest::copies).defaulted(),
 };
 
 const json::Record PlanChange::record{
@@ -369,8 +370,8 @@ Answer ask(LLMService& models, const PlanChangeRequest& request, const SortToPla
   const LLMStrategy strategy = models.current_llm_strategy();
   const bool is_far_away = strategy == LLMStrategy::kByok || is_cloud_model(strategy);
   for (size_t room = is_far_away ? kRoom : kRoomNearby;; room /= 2) {
-    ChangeQuestion question =
-        change_question(sort, places, {request.wish, request.plan_wish, request.last_change}, room);
+    ChangeQuestion question = change_question(
+        sort, places, {request.wish, request.plan_wish, request.last_change, request.copies}, room);
     LLMRequest asked;
     asked.task_type = TaskType::kSortIterate;
     asked.system_prompt = sort_system_prompt(folder_language(request.language));

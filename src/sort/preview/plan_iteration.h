@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
@@ -27,6 +28,7 @@ struct PlanChangeRequest {
   std::vector<std::string> allowed_folders = {};  // None: any may be used.
   bool strict_subfolder_match = false;
   std::string last_change = {};  // The wish before this one, if the page can take it back.
+  uint64_t copies = 0;           // They are set aside, and not among the files.
   static const json::Record record;
 };
 

@@ -16,7 +16,6 @@ const json::Record PreviewRequest::record{
     json::field("folderNotes", &PreviewRequest::folder_notes).defaulted(),
     json::field("contentLanguage", &PreviewRequest::language).defaulted(),
     json::field("scoped", &PreviewRequest::scoped).defaulted(),
-    json::field("targetFolder", &PreviewRequest::target_folder),
     json::field("leaveUnmatched", &PreviewRequest::leave_unmatched).defaulted(),
     json::field("onlyExisting", &PreviewRequest::only_existing).defaulted(),
     json::field("withoutCopies", &PreviewRequest::without_copies).defaulted(),

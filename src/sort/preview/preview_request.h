@@ -29,8 +29,7 @@ struct PreviewRequest {
   bool start_over = false;           // What an earlier try has planned doesn't count.
   // What a model has answered while the page watched: the plan is made of it.
   std::optional<std::string> answer = {};
-  bool scoped = false;                            // The wish is about some of the files only.
-  std::optional<std::string> target_folder = {};  // Where these shall go, when the wish names one folder.
+  bool scoped = false;         // The wish is about some of the files only.
   bool in_background = false;  // Nobody watches, and the plan is applied at once. Tells nobody how far it is.
   static const json::Record record;
 };

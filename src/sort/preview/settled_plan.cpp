@@ -116,30 +116,12 @@ class Settling {
     if (!sort_.folders) return {};
     const auto moving = std::ranges::stable_partition(
         rows_, [&](const SortingPlan& row) { return stays_in_its_folder(row); });
-    const std::vector<SortingPlan> planned(moving.begin(), moving.end());
     const EnforcedFolders enforced = enforce_allowed_folders(std::span(moving), *sort_.folders);
-    const auto fits_none = [](const SortingPlan& row) { return row.target_folder == kNoMatchingFolder; };
-    const auto is_there = [&](const std::string& folder) {
-      return std::ranges::find(sort_.existing_folders, folder) != sort_.existing_folders.end();
-    };
-    // A model has read the one folder out of the wish. A new one into which no file goes isn't meant.
-    if (is_target_read_ && std::ranges::all_of(moving, fits_none) &&
-        std::ranges::none_of(sort_.folders->folders, is_there)) {
-      std::ranges::copy(planned, moving.begin());
-      return {};
-    }
-    const size_t left_before = left_.size();
-    leave([&](const SortingPlan& row) {
-      return fits_none(row) || path_has_blank(row.target_folder)
-                 ? Reason(is_target_read_ ? kNotMeant : kNoFolderFits)
+    leave([](const SortingPlan& row) {
+      return row.target_folder == kNoMatchingFolder || path_has_blank(row.target_folder)
+                 ? Reason(kNoFolderFits)
                  : std::nullopt;
     });
-    if (!is_target_read_) return enforced;
-    // The wish may have been misread. Whoever takes a file in after all wants it where the plan had it.
-    for (LeftInPlaceItem& item : std::span(left_).subspan(left_before)) {
-      const auto row = std::ranges::find(planned, item.source_path, &SortingPlan::source_path);
-      if (row != planned.end()) item.target_folder = row->target_folder;
-    }
     return enforced;
   }
 
@@ -188,17 +170,17 @@ class Settling {
     const auto may_be_used = [&](const std::string& folder, std::string_view own) {
       return !same_name_ignoring_slashes(folder, own) && !path_has_blank(folder) &&
              meets_required_roots(required, folder) &&
-             (!sort_.folders || is_target_read_ ||
-              is_allowed_folder(folder, allowed_, sort_.folders->strict));
+             (!sort_.folders || is_allowed_folder(folder, allowed_, sort_.folders->strict));
     };
     for (LeftInPlaceItem& item : left_) {
       const bool lies_outside = item.reason && item.reason->code == kLiesOutside.code;
       if (item.target_folder &&
           (lies_outside || !may_be_used(*item.target_folder, file_of(item).relative_dir())))
         item.target_folder.reset();
-      // Models say in words of their own that a file lies where it belongs.
-      if (item.reason && to_lower(item.reason->text).find(kAlreadyFiled.fixed.text()) != std::string::npos)
-        item.reason = kAlreadyFiled;
+      // Models put words of their own around these.
+      for (const Phrase& phrase : {kAlreadyFiled, kNameIsUnclear})
+        if (item.reason && to_lower(item.reason->text).find(phrase.fixed.text()) != std::string::npos)
+          item.reason = phrase;
       if (is_example(item.reason)) item.reason.reset();
       if (has_unreadable_part(*item.source_path)) item.reason = kNameIsNoText;
     }
@@ -222,8 +204,6 @@ class Settling {
   }
 
   const SortToPlan& sort_;
-  // The one folder for some files, which a model has read out of the wish.
-  const bool is_target_read_ = sort_.scoped && sort_.folders && !sort_.folders->explicit_list;
   const AllowedFolders allowed_{sort_.folders ? sort_.folders->folders : std::vector<std::string>()};
   std::vector<SortingPlan> rows_;
   std::vector<LeftInPlaceItem> left_;

@@ -176,46 +176,44 @@ TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
     answer(said);
     EXPECT_EQ(json::to_json_string(analyze_sort_settings(models, {}, "", {}, {})), understood) << said;
   }
-
-  const std::pair<const char*, std::optional<std::string>> folders[] = {{"Invoices", "Invoices"},
-                                                                        {" [YOUR FOLDER NAME] ", {}},
-                                                                        {"<folder>", {}},
-                                                                        {"{ name }", {}},
-                                                                        {" [2024] Taxes", " [2024] Taxes"},
-                                                                        {"[]", "[]"},
-                                                                        {"[open", "[open"},
-                                                                        {"[odd>", "[odd>"}};
-  for (const auto& [named, kept] : folders) {
-    answer(depth + R"(, "metadata_signals": [], "scope": {"kind": "scoped_subset", "target_folder": ")" +
-           named + "\"}}");
-    const SortPreflightResult settings = analyze_sort_settings(models, {}, "", {}, {});
-    ASSERT_TRUE(settings.scope) << named;
-    EXPECT_EQ(settings.scope->target_folder, kept);
-  }
 }
 
-TEST_F(PromptChecksTest, WhatAWishGoesByIsNoFolder) {
-  const auto target = [&](const std::string& wish, const std::string& named) {
-    answer(R"({"content_depth": {}, "scope": {"kind": "scoped_subset", "target_folder": ")" + named + "\"}}");
-    return analyze_sort_settings(models, {}, wish, {}, {}).scope->target_folder;
+// Nothing outside of these is read or planned, so a careless answer must not name one.
+TEST_F(PromptChecksTest, AWishIsAboutSubfoldersOnlyWhereItSaysSo) {
+  Sandbox home;
+  for (const char* folder : {"Inbox", "Club/Scans", "Members/Scans", "Letters"})
+    std::filesystem::create_directories(home / folder);
+  using Folders = std::vector<std::string>;
+  const struct {
+    const char *wish, *scope;
+    Folders from;
+    const char* copies_to = "";
+  } cases[] = {
+      {"File what lies in the inbox", R"("from": ["Inbox"])", {"Inbox"}},
+      {"File what lies in the inbox", R"("from": "inbox/", "to": null)", {"Inbox"}},
+      {"Name the scans", R"("from": ["Scans"])", {"Club/Scans", "Members/Scans"}},
+      {"Name the scans", R"("from": ["members/scans"])", {"Members/Scans"}},
+      {"File what lies in Inbox and Desk", R"("from": ["Inbox", "Desk"])", {}},
+      {"All letters into Letters", R"("from": ["Letters"], "to": ["Letters"])", {}},
+      {"By sender", R"("from": ["Letters"])", {}},
+      {"By sender", R"("from": ["."])", {}},
+      {"By sender", R"("from": [""])", {}},
+
+      {"Doubles into letters", R"("copies_to": "letters")", {}, "Letters"},
+      {"By year, doubles into Old stuff", R"("copies_to": "/Old stuff/")", {}, "Old stuff"},
+      {"Doubles into a folder of their own", R"("copies_to": "Duplicates")", {}},
+      {"Doubles into [FOLDER]", R"("copies_to": "[FOLDER]")", {}},
+      {"Doubles away", R"("copies_to": "None")", {}},
   };
-  const std::pair<const char*, const char*> criteria[] = {{"Sortiere nach Schulfach", "Schulfach"},
-                                                          {"one folder per team, please", "Team"},
-                                                          {"按客户整理", "客户"},
-                                                          {"연도별로 정리", "연도"},
-                                                          {"Un dossier par année (2024)", "année"}};
-  for (const auto& [wish, named] : criteria) EXPECT_EQ(target(wish, named), std::nullopt) << wish;
-  const std::pair<const char*, const char*> folders[] = {{"Each receipt into Receipt", "Receipt"},
-                                                         {"Nur die Rechnungen in Rechnungen", "Rechnungen"},
-                                                         {"Everything by Ann into Old (1", "Old (1"},
-                                                         {"Songs into The Beatles", "The Beatles"}};
-  for (const auto& [wish, named] : folders) EXPECT_EQ(target(wish, named), named) << wish;
-  const std::pair<const char*, const char*> names[] = {{"the archive", "archive"},
-                                                       {"den Ordner Archiv", "Archiv"},
-                                                       {"my Taxes folder", "Taxes"},
-                                                       {"mes factures", "factures"},
-                                                       {"归档文件夹", "归档"}};
-  for (const auto& [written, name] : names) EXPECT_EQ(target("", written), name) << written;
+  for (const auto& [wish, scope, from, copies_to] : cases) {
+    SCOPED_TRACE(std::string(wish) + ": " + scope);
+    answer(fmt::format(R"({{"in_subfolders": true, "scope": {{"kind": "scoped_subset", {}}}}})", scope));
+    const SortPreflightResult settings =
+        analyze_sort_settings(models, {}, wish, {.sorted_folder = home.path().native()}, {});
+    ASSERT_TRUE(settings.scope);
+    EXPECT_THAT(settings.scope->from, testing::UnorderedElementsAreArray(from));
+    EXPECT_EQ(settings.scope->copies_to.value_or(""), copies_to);
+  }
 }
 
 TEST_F(PromptChecksTest, BetterWordsAreOfferedWhenAModelHasSome) {

@@ -785,41 +785,22 @@ TEST_F(PreviewTest, ALaterBatchOpensAFolderForOneFileOnlyWhereSomebodyWantsIt) {
   EXPECT_EQ(place_of_last(), "Bills/Tax");
 }
 
-// A careless model puts the others somewhere, too.
-TEST_F(PreviewTest, AWishForSomeFilesAndOneFolderFillsThatOneAlone) {
-  request = {.files = {},
-             .base_path = home / "in",
-             .prompt = "Only the invoices into invoices",
-             .scoped = true,
-             .target_folder = "invoices"};
-  fs::create_directories(home / "in/Invoices/2023");
-  for (const char* name : {"a.txt", "b.txt", "c.txt"}) {
-    const std::string path = home / "in" / name;
-    request.files.push_back(json::Value::Object{{"path", path}, {"name", name}});
-  }
+// What a first check has made of the wish binds nobody who reads the whole of it.
+TEST_F(PreviewTest, APlanForSomeFilesMayUseEveryFolder) {
+  add_files(4);
+  request.base_path = home / "in";
+  fs::create_directories(home / "in/Edits");
+  request.prompt = "The edited ones in Edits and the black and white in BW, originals stay put";
+  request.scoped = true;
   play(
-      {"return plan([row(files[0], 'invoices'), row(files[1], 'Contracts'), row(files[2], "
-       "'Invoices/2023')])"});
+      {"return plan([row(files[0], 'edits'), row(files[1], 'BW'), row(files[2], 'BW')], "
+       "{leftInPlace: [{file: files[3].fileId, reason: 'An original.'}]})"});
   const SortingResult plan = preview();
   std::vector<std::string> targets;
-  for (const SortingPlan& row : plan.sorting_plan) targets.push_back(row.file + " > " + row.target_folder);
-  EXPECT_THAT(targets, ElementsAre("a.txt > Invoices", "c.txt > Invoices/2023"));
-  ASSERT_THAT(plan.left_in_place, SizeIs(1));
-  EXPECT_EQ(plan.left_in_place[0].reason, Sentence(kNotMeant));
-  EXPECT_EQ(plan.left_in_place[0].target_folder, "Contracts");  // For whoever takes it in after all.
-
-  // The check of the wish may have told only one of several new folders.
-  request.prompt = "Ann's letters into Ann, Cian's into Cian, those for both into Both, and leave the rest";
-  request.target_folder = "Both";
-  play({"return plan([row(files[0], 'Ann'), row(files[1], 'Cian'), row(files[2], 'Both')])"});
-  EXPECT_THAT(preview().sorting_plan, SizeIs(3));
+  for (const SortingPlan& row : plan.sorting_plan) targets.push_back(row.target_folder);
+  EXPECT_THAT(targets, ElementsAre("Edits", "BW", "BW"));
+  EXPECT_THAT(plan.left_in_place, SizeIs(1));
   EXPECT_THAT(questions().back(), Not(HasSubstr("files only into these folders")));
-
-  // It may also have misread the wish, and named a folder that nobody wants.
-  request.prompt = "Keep contracts and receipts apart";
-  request.target_folder = "contracts and receipts";
-  play({"return plan([row(files[0], 'Contracts'), row(files[1], 'Contracts'), row(files[2], 'Receipts')])"});
-  EXPECT_THAT(preview().sorting_plan, SizeIs(3));
 }
 
 TEST_F(PreviewTest, AWishForTheFoldersThatAreThereGetsNoNewOne) {

@@ -32,7 +32,7 @@ export default {
   "folderInfo.fileCount.other": "{count} files",
   changeFolder: "Change",
   emptyFolderMessage:
-    'No files found in this folder. Try enabling "Include subfolders", or if using cloud storage, make sure files are downloaded locally.',
+    "No files found in this folder. If you use cloud storage, make sure that the files are downloaded to this computer.",
   "cloudWarning.someCloudOnly":
     "This folder is in {provider}. {cloudOnly} of {total} files are cloud-only and can't be sorted. Make sure files are downloaded to your device before sorting.",
   "cloudWarning.mayBeUnavailable":
@@ -306,6 +306,8 @@ export default {
     "{count} file already sits where it belongs, or didn't match your request, and stays put. Check its box to include it anyway.",
   "preview.leftInPlaceNote.other":
     "{count} files already sit where they belong, or didn't match your request, and stay put. Check a file's box to include it anyway.",
+  "preview.leftUnclear.one": "{count} file stays put because its name doesn't tell what it is.",
+  "preview.leftUnclear.other": "{count} files stay put because their names don't tell what they are.",
   "preview.leftUnreadNote.one":
     "{count} file stays put because its contents are not known. Check its box to include it anyway.",
   "preview.leftUnreadNote.other":

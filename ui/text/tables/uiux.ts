@@ -330,6 +330,9 @@ export default {
   "sort.preview.duplicatesTitle": "Review exact duplicate copies",
   "sort.preview.duplicatesIntro":
     "One copy of each file stays in your sort. The ones ticked here move to _Duplicates. Nothing is deleted.",
+  "sort.preview.duplicatesPlannedTitle": "Exact copies go to “{folder}”",
+  "sort.preview.duplicatesPlannedBody":
+    "You asked for that, so they are in the plan, and you can change where each goes.",
   "sort.preview.duplicatesOffTitle": "Duplicate checking is off",
   "sort.preview.duplicatesOffBody": "Turn on “Set aside duplicates” to find exact copies in this folder.",
   "sort.preview.noDuplicatesTitle": "No exact duplicate copies found",

@@ -227,29 +227,104 @@ test("what a wish needs is settled by its check: files are read, and get new nam
 
   // After a new look, other files may lie there under the same names.
   await press("Include subfolders");
-  await press("Drop the plan");
-  await press("Preview changes");
-  await button("Apply Changes");
-  expect(calls.filter(({ command }) => command === "prepare_files_for_sort")).toHaveLength(2);
+  await waitFor(() =>
+    expect(calls.filter(({ command }) => command === "prepare_files_for_sort")).toHaveLength(2),
+  );
 });
 
-test("a wish that sends some files into one folder tells the planner which", async () => {
+test("a wish about one subfolder has only its files read and planned", async () => {
+  const { calls } = startCore({
+    ...core,
+    get_setting: ({ key }: { key: string }) => (key === "content_analysis_enabled" ? "true" : null),
+    get_file_content_signals: ({ paths }: { paths: string[] }) =>
+      paths.map((path) => ({ path, readiness: "pending" })),
+    validate_sort_prompt: () => ({ valid: true }),
+    analyze_sort_settings: () => ({
+      content_depth: { level: "preview", confidence: "high" },
+      metadata_signals: [],
+      scope: { kind: "scoped_subset", from: ["old"], to: [], copies_to: null },
+    }),
+    get_or_create_device_id: () => "d1",
+    prepare_files_for_sort: ({ paths }: { paths: string[] }) => ({ attemptedPaths: paths }),
+  });
+  render(SortPage);
+  await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "Was in old liegt" } });
+  await press("Preview changes");
+  await screen.findByText(/^1 of 3 files will be moved/);
+  const argsOf = (name: string) => calls.find(({ command }) => command === name)?.args;
+  expect(argsOf("prepare_files_for_sort")).toMatchObject({ paths: [files[2]!.path] });
+  expect(argsOf("preview_sort")).toMatchObject({ scoped: true, files: [{ path: files[2]!.path }] });
+});
+
+test("copies for which the wish names a folder are planned like other files", async () => {
   const { calls } = startCore({
     ...core,
     validate_sort_prompt: () => ({ valid: true }),
     analyze_sort_settings: () => ({
-      content_depth: { level: "none" },
+      content_depth: {},
       metadata_signals: [],
-      scope: { kind: "scoped_subset", target_folder: "Rechnungen" },
+      scope: { kind: "open_ended", from: [], to: ["Doppelt"], copies_to: "Doppelt" },
+    }),
+    scan_duplicates: () => ({
+      scanId: "1",
+      groups: [
+        {
+          id: 1,
+          size: 1,
+          keeperIndex: 0,
+          files: [files[0], files[2]].map((file) => ({
+            ...file,
+            relPath: file!.path.slice(folder.length + 1),
+          })),
+        },
+      ],
+      duplicateFiles: 1,
     }),
   });
   render(SortPage);
-  const value = "Nur die Rechnungen nach Rechnungen";
-  await fireEvent.input(await screen.findByRole("textbox"), { target: { value } });
+  await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "Doppelte nach Doppelt" } });
   await press("Preview changes");
-  await button("Apply Changes");
-  const planned = calls.find(({ command }) => command === "preview_sort");
-  expect(planned?.args).toMatchObject({ scoped: true, targetFolder: "Rechnungen" });
+  await screen.findByText("3 of 3 files will be moved");
+  const planned = calls.find(({ command }) => command === "preview_sort")!.args;
+  expect(planned).toMatchObject({ files: [{}, {}, { copyOf: "a.txt" }], withoutCopies: null });
+  await click(screen.getAllByRole("tab")[1]!);
+  await screen.findByText("Exact copies go to “Doppelt”");
+});
+
+test("a folder that has all its files in subfolders is opened with these", async () => {
+  startCore({
+    ...core,
+    list_top_level_subdirs: () => ["old"],
+    get_files_for_sorting: ({ maxDepth }: { maxDepth: number }) => ({
+      files: maxDepth > 1 ? files.slice(2) : [],
+      walk_errors: noErrors,
+    }),
+  });
+  render(SortPage);
+  await screen.findByText(/^1 file/);
+  expect(screen.queryByText(/^No files found/)).toBeNull();
+  expect((await button("Include subfolders")).getAttribute("aria-pressed")).toBe("true");
+});
+
+test("a plan that leaves files whose names don't tell enough offers to read them", async () => {
+  startCore({
+    ...core,
+    preview_sort: () => ({
+      newFolders: [],
+      sortingPlan: [],
+      leftInPlace: files.map(({ name, path }) => ({
+        file: name,
+        sourcePath: path,
+        reasonPhrase: { code: "sort.name_is_unclear", facts: {} },
+      })),
+    }),
+    list_folder_tree: () => ["old"],
+  });
+  render(SortPage);
+  await press("Preview changes");
+  await screen.findByText("3 files stay put because their names don't tell what they are.");
+  await button("Read contents and retry");
+  expect(screen.queryByText(/turn on "Include subfolders"/)).toBeNull();
 });
 
 test("whoever doesn't wait for one check waits for none", async () => {
@@ -465,12 +540,13 @@ test("a plan is not applied while the folder is looked at anew", async () => {
   await waitFor(() => expect(looks).toHaveLength(1));
   looks[0]!();
   await press("Preview changes");
+  await fireEvent.click(await screen.findByText("b.txt"));
   await press("Include subfolders");
-  await press("Drop the plan");
+  await press("Drop the plan"); // The person has changed something in it.
   expect(await button("Apply Changes")).toHaveProperty("disabled", true);
   await waitFor(() => expect(looks).toHaveLength(2));
   looks[1]!();
-  await button("Preview changes"); // The old plan is out of date.
+  await screen.findByText("3 of 3 files will be moved"); // The old plan is out of date.
   expect(calls.map(({ command }) => command)).not.toContain("apply_sort");
 });
 

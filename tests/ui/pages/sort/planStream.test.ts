@@ -64,17 +64,17 @@ test.each([
   expect(await answer(pieces, ok).text).toBeUndefined();
 });
 
-test("the service is told which clients have a folder, and where a wish for some files sends them", async () => {
+test("the service is told which clients have a folder, and that a wish is about some files", async () => {
   startCore({ get_or_create_device_id: () => "d", list_folder_tree: () => ["Clients", "Clients/Weber"] });
   const fetch = vi.fn((_: string, __: RequestInit) => Promise.resolve({ ok: false }));
   vi.stubGlobal("fetch", fetch);
   const constraint = { allowed_folders: ["Clients/{Client}"], strict_subfolder_match: false };
-  const request = { files: [], folder: "/in", prompt: "", constraint, target: "Weber" };
+  const request = { files: [], folder: "/in", prompt: "", constraint, isScoped: true };
   const work = new Work();
   await work.run(async () => void (await watchModel(request as unknown as PlanRequest, work)));
   expect(JSON.parse(fetch.mock.calls[0]![1].body as string)).toMatchObject({
     allowed_folders: ["Clients/{Client}"],
     existing_folders: ["Clients", "Clients/Weber"],
-    target_folder: "Weber",
+    scoped: true,
   });
 });

@@ -7,7 +7,7 @@ import { lacksModel } from "../../../bridge/failure";
 import { runTask } from "../../../bridge/runTask";
 import type { DuplicateScanResult, Json, SortProgress } from "../../../generated/commands";
 import { withoutContents, withSignals } from "../../../plan/contents";
-import { duplicatesError, scanDepth, withoutCopies } from "../../../plan/duplicates";
+import { duplicatesError, scanDepth, withCopiesTold, withoutCopies } from "../../../plan/duplicates";
 import { folderForTheRest } from "../../../plan/folderPaths";
 import { reviewPlan, unreadDocuments, type ReviewedPlan, type ScannedFile } from "../../../plan/planReview";
 import { isRateLimit, modelTrouble, recoveryKind } from "../../../plan/recovery";
@@ -89,14 +89,17 @@ export async function planSort(
   const isReadingOff = !mayRead && !job.namesOnly && unreadDocuments(wish.files).length > 0;
   if (needs.content && isReadingOff) throw new NeedsReading();
   if (job.namesOnly) Object.assign(needs, { content: false, namesOnly: true });
-  if (needs.duplicates && !job.options.duplicates) steps.notes.push(t("chatHome.sort.note.duplicatesOn"));
+  if (needs.duplicates && !job.options.duplicates && !needs.placesCopies)
+    steps.notes.push(t("chatHome.sort.note.duplicatesOn"));
   const options = {
     ...job.options,
-    duplicates: job.options.duplicates || needs.duplicates,
+    duplicates: (job.options.duplicates || needs.duplicates) && !needs.placesCopies,
     rename: job.options.rename || needs.newNames,
   };
-  const copies = options.duplicates ? await findCopies(turn, steps, job) : undefined;
-  let files: ScannedFile[] = withoutCopies<ScannedFile>(known ?? scan.files, copies?.groups ?? []);
+  const found = options.duplicates || needs.placesCopies ? await findCopies(turn, steps, job) : undefined;
+  const copies = options.duplicates ? found : undefined;
+  const withCopies = needs.placesCopies ? withCopiesTold<ScannedFile> : withoutCopies<ScannedFile>;
+  let files = withCopies(known ?? scan.files, found?.groups ?? []);
 
   if (needs.content || options.rename) {
     // A folder that was only pressed gets its plan at once.
@@ -227,7 +230,6 @@ async function askPlanner(turn: TurnContext, steps: StepsCard, request: PlannerR
     renameFiles: request.options.rename || null,
     contentLanguage: contentLanguageName(),
     scoped: needs.isScoped || null,
-    targetFolder: needs.target ?? null,
     onlyExisting: needs.onlyExisting || null,
     withoutCopies: request.options.duplicates || null,
     ...(allowedFolders && {

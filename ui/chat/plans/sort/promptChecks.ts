@@ -17,8 +17,8 @@ export interface Needs {
   content: boolean; // What is in the files decides.
   namesOnly: boolean; // It would, but nothing can be read.
   duplicates: boolean;
+  placesCopies: boolean; // It names a folder for them.
   isScoped: boolean; // The wish is about some of the files only.
-  target?: string | undefined; // The folder that it names for these.
   onlyExisting: boolean; // It wants no new folders.
   newNames: boolean; // It asks for them.
   removesEmptied: boolean; // Folders that it leaves empty shall go.
@@ -50,6 +50,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
     content: readPrompt(prompt).contentRequired,
     namesOnly: false,
     duplicates: false,
+    placesCopies: false,
     isScoped: false,
     onlyExisting: false,
     newNames: false,
@@ -104,8 +105,8 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   needs.newNames = analysis.new_names;
   needs.onlyExisting = analysis.only_existing;
   needs.removesEmptied = analysis.remove_emptied;
+  needs.placesCopies = Boolean(analysis.scope?.copies_to);
   needs.isScoped = analysis.scope?.kind === "scoped_subset";
-  needs.target = (needs.isScoped && analysis.scope?.target_folder) || undefined;
   if (level !== "preview" && level !== "full") return needs;
   if (mayRead) return { ...needs, content: true };
   if (needs.content || confidence === "low") return needs;

@@ -79,7 +79,7 @@ export class Changes {
   }
 
   get #shownPlan(): ShownPlan {
-    const { plan, rows, skipped } = this.#review;
+    const { plan, rows, skipped, tickedCopies } = this.#review;
     return {
       folder: plan.folder,
       prompt: plan.prompt,
@@ -88,6 +88,7 @@ export class Changes {
       skipped,
       allowedFolders: plan.constraint?.allowed_folders,
       strictFolders: plan.constraint?.strict_subfolder_match,
+      copies: tickedCopies,
       lastChange: this.last?.wish,
     };
   }

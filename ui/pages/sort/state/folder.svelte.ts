@@ -39,6 +39,13 @@ export class Folder {
     return folders.length > 0;
   }
 
+  // All that it holds lies in subfolders, and these were not looked into.
+  async isHollow(): Promise<boolean> {
+    const { scanId } = this;
+    const isEmpty = !this.fileCount && !this.failure && !this.includeSubfolders;
+    return isEmpty && (await this.hasSubfolders()) && this.scanId === scanId;
+  }
+
   // Answers false when something newer has begun meanwhile: then nothing has changed. `isNewestOnly` takes as many
   // of the newest files as fit into one sort.
   async scan(isNewestOnly = false): Promise<boolean> {

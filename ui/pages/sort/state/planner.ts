@@ -14,7 +14,6 @@ export interface PlanRequest extends Wish {
   files: readonly ScannedFile[];
   constraint: FolderConstraint | undefined;
   isScoped: boolean; // The wish is about some of the files only.
-  target: string | undefined; // The folder that it names for these.
   onlyExisting: boolean; // It wants no new folders.
   withoutCopies: boolean; // They are set aside.
   startOver: boolean;
@@ -24,12 +23,12 @@ const kMostStreamed = 200; // Files.
 
 // What the model has answered. Nothing when the core should ask it.
 export async function watchModel(request: PlanRequest, work: Work): Promise<string | undefined> {
-  const { files, folder, constraint, target, contentRequired, allowFilenameOnly } = request;
+  const { files, folder, constraint, contentRequired, allowFilenameOnly } = request;
   const isUnusual =
     request.onlyExisting ||
     request.withoutCopies ||
     constraint?.folder_notes ||
-    files.some(({ readiness }) => readiness === "unreadable");
+    files.some(({ readiness, copyOf }) => readiness === "unreadable" || copyOf);
   if (files.length > kMostStreamed || isUnusual) return undefined; // The core knows more of it.
   const whole = { path: folder, maxDepth: 4, maxEntries: 2_000 };
   const existing = await work.ask(call("list_folder_tree", whole).catch((): string[] => []));
@@ -41,7 +40,7 @@ export async function watchModel(request: PlanRequest, work: Work): Promise<stri
     content_language: contentLanguageName(),
     ...(existing.length ? { existing_folders: existing } : {}),
     ...constraint,
-    ...(target ? { target_folder: target } : {}),
+    scoped: request.isScoped,
   };
   const show = (feed: PlannedFile[]) =>
     work.show({ filesProcessed: feed.length, totalFiles: files.length, status: "streaming", feed });
@@ -66,7 +65,6 @@ export function plan(request: PlanRequest, work: Work, answer?: string): Promise
     folderNotes: constraint?.folder_notes ?? null,
     contentLanguage: contentLanguageName(),
     scoped: request.isScoped || null,
-    targetFolder: request.target ?? null,
     onlyExisting: request.onlyExisting || null,
     withoutCopies: request.withoutCopies || null,
     startOver: request.startOver || null,

@@ -7,15 +7,16 @@ import type {
   PromptValidation,
   SentFileMetadata,
   SortPreflightResult,
+  SortScope,
 } from "../../../generated/commands";
 import { analytics } from "../../../analytics/analytics";
 import { latest } from "../../../lib/latest";
 import { isPending, withoutContents } from "../../../plan/contents";
-import { duplicatesError, withoutCopies } from "../../../plan/duplicates";
+import { duplicatesError, withCopiesTold, withoutCopies } from "../../../plan/duplicates";
 import { folderForTheRest } from "../../../plan/folderPaths";
 import { hasNoText, reviewPlan, type ScannedFile } from "../../../plan/planReview";
 import { foldersBeside, sayIfOutside } from "../../../plan/outsidePlace";
-import { homeFolder } from "../../../lib/paths";
+import { homeFolder, isInside, joinPath } from "../../../lib/paths";
 import { runTask, type Task } from "../../../bridge/runTask";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { ai } from "../../../state/ai.svelte";
@@ -62,8 +63,7 @@ export class Planning {
   // Settled once for each request:
   #root = ""; // The files stay within it: their folder, or one around it.
   #choice: Structure | "any" | undefined; // Among suggested folders. "any": the planner names them.
-  #isScoped = false; // The wish is about some of the files only.
-  #target: string | undefined; // Where these shall go.
+  #scope: SortScope | undefined; // Which files the wish is about.
   #onlyExisting = false; // It wants no new folders.
   #removesEmptied = false; // Folders that the plan leaves empty shall go.
   #ignoresPrompt = false; // Only a model could follow it, and there is none.
@@ -92,9 +92,9 @@ export class Planning {
       setup.fixRename();
       review.scan = undefined;
       this.#choice = undefined;
-      this.#isScoped = this.#isBasisSettled = this.#ignoresPrompt = false;
+      this.#isBasisSettled = this.#ignoresPrompt = false;
       this.#onlyExisting = this.#removesEmptied = false;
-      this.#target = undefined;
+      this.#scope = undefined;
       this.#basis = readPrompt(setup.prompt).contentRequired ? kByContents : kByFacts;
       if ((await this.#isPromptFine()) && !(await this.#hasSuggestion())) await this.#plan();
     });
@@ -145,7 +145,7 @@ export class Planning {
   planWithoutPrompt = () => {
     this.#basis = kByFacts;
     this.#ignoresPrompt = this.#isBasisSettled = true;
-    this.#isScoped = false;
+    this.#scope = undefined;
     return this.plan();
   };
 
@@ -286,7 +286,7 @@ export class Planning {
     }
   }
 
-  async #plan() {
+  async #plan(): Promise<void> {
     const { folder, setup, review, provider, work, tip, contents } = this.#sort;
     const prompt = this.#prompt;
     const { engine } = provider;
@@ -295,10 +295,17 @@ export class Planning {
     review.clear();
     review.removesEmptied = this.#removesEmptied;
     tip.clear();
-    if (!setup.setAsideDuplicates) review.scan = undefined;
+    const placesCopies = Boolean(this.#scope?.copies_to);
+    const setsCopiesAside = setup.setAsideDuplicates && !placesCopies;
+    if (!setup.setAsideDuplicates && !placesCopies) review.scan = undefined;
     else if (!(await this.#findCopies())) return;
     const files = await this.#filesToPlan();
     if (!files) return void (this.#sort.state = "selected");
+    let scanned = folder.files;
+    if (placesCopies) {
+      scanned = withCopiesTold(scanned, review.scan?.groups ?? []);
+      review.scan = undefined; // The plan has them.
+    }
 
     this.startedAt = Date.now();
     const has_prompt = prompt !== "";
@@ -314,14 +321,19 @@ export class Planning {
       files,
       constraint: this.#constraint,
       isScoped: this.#isScoped,
-      target: this.#target,
       onlyExisting: this.#onlyExisting,
-      withoutCopies: setup.setAsideDuplicates,
+      withoutCopies: setsCopiesAside,
       startOver: this.#startsOver,
     };
     const answer = provider.isCloud && !ai.lacksModel ? await watchModel(request, work) : undefined;
     const planned = await plan(request, work, answer);
-    const reviewed = reviewPlan(planned, files, wish, contents.areSignalsKnown);
+    const leftAlone = this.#leftAlone;
+    if (!planned.sortingPlan.length && leftAlone.length) {
+      this.#scope = { ...this.#scope!, from: [] }; // The check has misread the wish.
+      return this.#plan();
+    }
+    const leftInPlace = [...(planned.leftInPlace ?? []), ...leftAlone];
+    const reviewed = reviewPlan({ ...planned, leftInPlace }, files, wish, contents.areSignalsKnown);
     const isAnswered =
       planned.sortingPlan.length > 0 ||
       planned.leftInPlace?.some(({ reasonPhrase }) => reasonPhrase?.code !== "sort.no_answer");
@@ -337,7 +349,8 @@ export class Planning {
       prompt,
       message: say(planned.message ?? "", planned.messagePhrase),
       askedFolders,
-      files: folder.files,
+      files: scanned,
+      copiesTo: this.#scope?.copies_to,
       neverEmpty: folder.neverEmpty,
       constraint: request.constraint,
       unread,
@@ -381,12 +394,9 @@ export class Planning {
     if (reply.new_names) setup.setRename(true);
     this.#removesEmptied = reply.remove_emptied;
     this.#onlyExisting = reply.only_existing;
-    this.#isScoped = reply.scope?.kind === "scoped_subset";
-    this.#target = (this.#isScoped && reply.scope?.target_folder) || undefined;
-    if (this.#isScoped) {
-      const facts = { file_count: folder.fileCount, has_target: Boolean(reply.scope?.target_folder) };
-      analytics.trackSort("scoped_request_detected", { ...facts, source: "sort_page" });
-    }
+    this.#scope = reply.scope ?? undefined;
+    if (this.#isScoped)
+      analytics.trackSort("scoped_request_detected", { file_count: folder.fileCount, source: "sort_page" });
     const { level, confidence } = reply.content_depth;
     const isByContents = level === "preview" || level === "full";
     if (isByContents) this.#basis = kByContents;
@@ -405,7 +415,9 @@ export class Planning {
   // Without the extra copies, and with what they say where that counts. Nothing when their reading is cancelled.
   async #filesToPlan(): Promise<readonly ScannedFile[] | undefined> {
     const { folder, setup, review, contents, preparation, work } = this.#sort;
-    const kept = (files: readonly ScannedFile[]) => withoutCopies(files, review.scan?.groups ?? []);
+    const withCopies = this.#scope?.copies_to ? withCopiesTold : withoutCopies;
+    const kept = (files: readonly ScannedFile[]) =>
+      withCopies(files, review.scan?.groups ?? []).filter(this.#isMeant);
     if (!this.#basis.contentRequired && !setup.renameFiles) return withoutContents(kept(folder.files));
 
     const refresh = () => contents.refresh().then((files) => files && kept(files));
@@ -477,6 +489,24 @@ export class Planning {
     const { isOn: mayRead, pending: unread } = contents;
     const contentsKnown = { mayRead, unread, hasNoText: hasNoText(folder.files) };
     return { language: pageLanguageName(), sortedFolder: this.#root, folders, folderNotes, ...contentsKnown };
+  }
+
+  get #isScoped(): boolean {
+    return this.#scope?.kind === "scoped_subset";
+  }
+
+  // A wish about some subfolders has nothing read or planned outside of them.
+  readonly #isMeant = ({ path }: ScannedFile): boolean => {
+    const { from = [] } = this.#scope ?? {};
+    return !from.length || from.some((folder) => isInside(path, joinPath(this.#root, folder)));
+  };
+
+  get #leftAlone() {
+    const reasonPhrase = { code: "sort.not_meant", facts: {} } as const;
+    const reason = say("", reasonPhrase);
+    return this.#sort.folder.files
+      .filter((file) => !this.#isMeant(file))
+      .map(({ name, path }) => ({ file: name, sourcePath: path, reason, reasonPhrase }));
   }
 
   get #prompt(): string {

@@ -41,6 +41,7 @@ export interface PlanToReview extends ReviewedPlan {
   message: string; // What the planner has to say about the whole plan.
   askedFolders: readonly string[]; // Those that the person chose for this sort.
   files: readonly ScannedFile[]; // All that the scan has found.
+  copiesTo?: string | null | undefined; // The folder that the wish names for exact copies: they are among the rows.
   neverEmpty?: readonly string[] | undefined; // Folders with something else.
   constraint?: FolderConstraint | undefined; // The folders that it was given.
   unread: readonly ScannedFile[]; // Whose contents were to decide, and are not known.
@@ -105,6 +106,12 @@ export class Review {
     if (this.plan === plan) this.#existingFolders = folders;
   }
 
+  // The person has changed something in the plan.
+  get isTouched(): boolean {
+    const { plan, skipped, edits, untickedCopies, changes } = this;
+    return skipped !== plan.leftOut || edits.size + untickedCopies.size > 0 || changes.last !== undefined;
+  }
+
   get hasFolders(): boolean {
     return this.#existingFolders.length > 0;
   }
@@ -160,6 +167,7 @@ export class Review {
       leftInPlace: 0, // Of those that can move.
       unanswered: 0, // Among those left in place.
       leftUnread: 0, // Among those left in place.
+      leftUnclear: 0, // Among those left in place: only their names are known, and don't tell what they are.
       leftOfOtherKind: 0, // Among those left in place: their contents were to decide, and nobody can read them.
       nameOnly: 0,
     };
@@ -174,6 +182,7 @@ export class Review {
       if (row.leftInPlace && row.reasonPhrase?.code !== "sort.no_answer") {
         if (this.#unread.has(row)) ++counts.leftUnread;
         else if (this.#ofOtherKind.has(row)) ++counts.leftOfOtherKind;
+        else if (row.reasonPhrase?.code === "sort.name_is_unclear") ++counts.leftUnclear;
       }
       if (row.reasonPhrase?.code === "sort.no_answer") ++counts.unanswered;
       if (row.leftInPlace) ++counts.leftInPlace;
@@ -247,7 +256,10 @@ export class Review {
     const merged = new Set(
       this.merges?.clusters.flatMap(({ folders, canonicalIndex }) => folders.toSpliced(canonicalIndex, 1)),
     );
-    return emptiedFolders.filter((folder) => {
+    const below = this.#existingFolders.filter((folder) =>
+      emptiedFolders.some((emptied) => folder.startsWith(`${emptied}/`)),
+    );
+    return [...new Set([...emptiedFolders, ...below])].sort(nameOrder()).filter((folder) => {
       const path = joinPath(root, folder);
       return isInside(path, scanned) && !merged.has(path);
     });

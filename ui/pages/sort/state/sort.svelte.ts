@@ -135,6 +135,7 @@ export class Sort extends SortParts {
     const isOverPlan = this.#mergedBefore !== undefined; // It goes on standing.
     const isCurrent = await this.folder.scan(isNewestOnly);
     if (!isCurrent) return;
+    if (this.state === "scanning" && (await this.folder.isHollow())) return this.includeSubfolders(true);
     this.contents.message = undefined;
     this.contents.look();
     this.preparation.forget(); // Other files may lie there under the same names.
