@@ -33,13 +33,17 @@ std::optional<PlaceName> reverse_geocode(Coordinates point) {
   static const std::vector<Town> towns = load_town_list(table("/places.tsv"));
   const auto [town, region] = choose_town(towns, *code, point);
   PlaceName place{std::string(*country), std::nullopt, std::nullopt};
-  if (town) place.city = town->name;
+  if (town) {
+    place.city = town->name;
+    place.other_names = town->other_names;
+  }
   if (!trim(region).empty()) place.region = region;
   return place;
 }
 
 std::string all_names_of(const PlaceName& place) {
   std::string names = place.city.value_or("") + ' ' + place.region.value_or("") + ' ' + place.country;
+  if (!place.other_names.empty()) names += ' ' + place.other_names;
   const auto country = std::ranges::find(countries(), place.country, &Country::name);
   if (country == countries().end()) return names;
   const std::string code(country->code);

@@ -15,13 +15,13 @@ struct PlaceName {
   std::string country;
   std::optional<std::string> city;
   std::optional<std::string> region;
+  std::string other_names = {};  // Of the city, in other languages.
 };
 
 // Nothing on the open sea, and for 0, 0, which cameras write when they found no place.
 std::optional<PlaceName> reverse_geocode(Coordinates point);
 
-// With those that people of other languages use: "Lisbon Lissabon Lisboa". Only capitals and other cities
-// that stand for a time zone have them, and countries.
+// With those that people of other languages use: "Lisbon Lissabon Lisboa".
 std::string all_names_of(const PlaceName& place);
 
 std::span<const EmbeddedFile> place_tables();  // "/borders.tsv" and "/places.tsv"

@@ -25,8 +25,8 @@ std::optional<Town> parse_town(std::string_view line) {
   const auto latitude = parse_number<double>(columns[0]), longitude = parse_number<double>(columns[1]);
   const auto population = parse_number<uint32_t>(columns[2]);
   if (!latitude || !longitude || !population) return std::nullopt;
-  return Town{
-      {*latitude, *longitude}, *population, columns[3], columns[4], columns.size() > 5 ? columns[5] : ""};
+  const auto column = [&](size_t n) { return columns.size() > n ? columns[n] : std::string_view(); };
+  return Town{{*latitude, *longitude}, *population, columns[3], columns[4], column(5), column(6)};
 }
 
 double latitude_of(const Town& town) {

@@ -15,11 +15,12 @@ struct Town {
   uint32_t population = 0;
   std::string_view country;  // Its code.
   std::string_view name;
-  std::string_view region;  // May be empty.
+  std::string_view region;       // May be empty.
+  std::string_view other_names;  // "Venezia Venedig Venise"
 };
 
-// From lines of latitude, longitude, population, country, name and region, with tabs between. Lines of
-// another form are skipped. The towns are sorted by latitude, and point into the text.
+// From lines of latitude, longitude, population, country, name, region and other names, with tabs between.
+// Lines of another form are skipped. The towns are sorted by latitude, and point into the text.
 std::vector<Town> load_town_list(std::string_view text);
 
 struct TownChoice {

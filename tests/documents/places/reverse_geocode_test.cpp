@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "documents/places/towns.h"
 
 namespace quorva {
@@ -16,6 +18,7 @@ TEST(ReverseGeocode, NamesTownRegionAndCountry) {
       {{44.9572, 34.1108}, "Simferopol, Crimea, Ukraine"},
       {{35.3364, 33.3182}, "Kyrenia, Keryneia, Cyprus"},
       {{-85, 10}, "-, -, Antarctica"},
+      {{52.0594, -9.5069}, "Killarney, Munster, Ireland"},
       {{30, -40}, ""},
       {{0, 0}, ""},
       {{91, 10}, ""},
@@ -26,6 +29,20 @@ TEST(ReverseGeocode, NamesTownRegionAndCountry) {
     EXPECT_EQ(
         place ? place->city.value_or("-") + ", " + place->region.value_or("-") + ", " + place->country : "",
         names);
+  }
+}
+
+TEST(ReverseGeocode, ATownIsFoundByTheNamesOfItsPeopleAndOfOurLanguages) {
+  const std::pair<Coordinates, std::vector<const char*>> towns[] = {
+      {{52.0594, -9.5069}, {"Killarney", "Cill Airne"}},
+      {{45.4371, 12.3326}, {"Venice", "Venezia", "Venedig", "Venise", "Venecia", "베네치아", "威尼斯"}},
+      {{35.1028, 129.0403}, {"Busan", "부산", "釜山"}},
+      {{23.9769, 121.6044}, {"Hualien", "花蓮"}},
+      {{48.2085, 16.3721}, {"Vienna", "Wien", "Vienne", "Viena", "비엔나", "维也纳", "Österreich"}},
+      {{38.7167, -9.1333}, {"Lisbon", "Lissabon", "Lisboa", "Lisbonne", "리스본", "里斯本", "葡萄牙"}}};
+  for (const auto& [point, wanted] : towns) {
+    const std::string names = all_names_of(*reverse_geocode(point));
+    for (const char* name : wanted) EXPECT_NE(names.find(name), std::string::npos) << name << ": " << names;
   }
 }
 
