@@ -191,6 +191,18 @@ function offerLeftInPlace(
 
 const kUnread: readonly unknown[] = ["sort.no_content", "sort.cloud_only", "sort.analysis_off"];
 
+// The keys of the rows that go and stay with each of these: a photo and its edits, a film and its subtitles.
+export function withCompanions(rows: readonly ReviewRow[], keys: Iterable<string>): Set<string> {
+  const fileOf = (row: ReviewRow) => {
+    const { code, facts } = row.reasonPhrase ?? {};
+    const isCompanion = code === "sort.belongs_to" && row.sourcePath;
+    return isCompanion ? joinPath(folderOf(row.sourcePath!), String(facts?.["file"])) : rowKey(row);
+  };
+  const files = new Map(rows.map((row) => [rowKey(row), fileOf(row)]));
+  const chosen = new Set([...keys].map((key) => files.get(key) ?? key));
+  return new Set(rows.map(rowKey).filter((key) => chosen.has(files.get(key)!)));
+}
+
 // Whether it stays only because nobody has read it, though its name told the planner a folder.
 export const isPlacedUnread = ({ leftInPlace, meantFolder, reasonPhrase }: ReviewRow) =>
   Boolean(leftInPlace && meantFolder && kUnread.includes(reasonPhrase?.code));

@@ -143,53 +143,52 @@ std::vector<fs::path> FileGroups::relatives_of(const fs::path& file) {
   return relatives;
 }
 
-bool FileGroups::can_lie_at(const fs::path& file, const fs::path& place, const IsFree& is_free) {
+bool FileGroups::can_lie_at(const fs::path& file, const fs::path& place, const IsFree& is_free,
+                            FileGroups& there) {
   if (!is_free(place)) return false;
-  const std::vector<fs::path> relatives = relatives_of(file);
   const auto has_room = [&](const fs::path& relative) {
     const fs::path beside = place_beside(relative, file, place);
-    return beside == relative || is_free(beside);
+    return beside == relative || is_free(beside) || there.origin_of(beside) == origin_of(relative);
   };
-  if (!std::ranges::all_of(relatives, has_room) || meets_strangers(file, place)) return false;
+  if (!std::ranges::all_of(relatives_of(file), has_room) || meets_strangers(file, place, there)) return false;
   return std::ranges::none_of(companions_of(file), [&](const fs::path& companion) {
-    return meets_strangers(companion, place_beside(companion, file, place));
+    return meets_strangers(companion, place_beside(companion, file, place), there);
   });
-}
-
-std::optional<fs::path> FileGroups::free_name(const fs::path& file, const fs::path& wanted,
-                                              const IsFree& is_free, int* last_number) {
-  return find_free_name(
-      file, wanted, [&](const fs::path& place) { return can_lie_at(file, place, is_free); }, last_number);
 }
 
 // Whether names would say there that it belongs to another file, or the other way round.
-bool FileGroups::meets_strangers(const fs::path& file, const fs::path& place) {
+bool FileGroups::meets_strangers(const fs::path& file, const fs::path& place, FileGroups& there) {
   const std::string name = place.filename();
   if (!is_part(name) && !may_have_parts(name)) return false;  // Most files. Their folder needn't be read.
-  const Folder& there = folder(place.parent_path());
-  const auto is_other = [&](const fs::path& other) { return other != file && other != place; };
+  const Folder& beside = there.folder(place.parent_path());
+  const fs::path origin = origin_of(file);
+  const auto is_stranger = [&](const std::string& other, auto were_together) {
+    const fs::path path = place.parent_path() / other;
+    return path != place && there.origin_of(path) != origin && !were_together(there.origin_of(path));
+  };
   if (is_part(name)) {
-    return std::ranges::any_of(there.files_of(name), [&](const std::string& owner) {
-      const fs::path other = place.parent_path() / owner;
-      return is_other(other) && !were_together(file, other, !owner_of(file));
+    const bool is_late = !owner_of(file);
+    return std::ranges::any_of(beside.files_of(name), [&](const std::string& owner) {
+      return is_stranger(owner, [&](const fs::path& other) { return were_together(origin, other, is_late); });
     });
   }
-  return std::ranges::any_of(there.companions_of(name), [&](const std::string& companion) {
-    const fs::path other = place.parent_path() / companion;
-    return is_part(companion) && is_other(other) &&
-           !were_together(other, file, there.files_of(companion).empty());
+  return std::ranges::any_of(beside.companions_of(name), [&](const std::string& companion) {
+    const bool is_early = beside.files_of(companion).empty();
+    return is_part(companion) && is_stranger(companion, [&](const fs::path& other) {
+             return were_together(other, origin, is_early);
+           });
   });
 }
 
-bool FileGroups::were_together(const fs::path& companion, const fs::path& file, bool may_be_late) {
+bool FileGroups::were_together(const fs::path& companion, const fs::path& file, bool may_be_late) const {
   const auto belong = [](const fs::path& one, const fs::path& other) {
     return one.parent_path() == other.parent_path() &&
            bond(one.filename().native(), other.filename().native());
   };
-  const fs::path one = origin_of(companion), other = origin_of(file);
-  if (belong(one, other)) return true;
+  if (belong(companion, file)) return true;
   if (!may_be_late || !came_from_) return false;
-  return belong(one, came_from_(other).value_or(other)) || belong(came_from_(one).value_or(one), other);
+  return belong(companion, came_from_(file).value_or(file)) ||
+         belong(came_from_(companion).value_or(companion), file);
 }
 
 fs::path FileGroups::origin_of(const fs::path& file) const {
@@ -199,11 +198,18 @@ fs::path FileGroups::origin_of(const fs::path& file) const {
 
 void FileGroups::move(const fs::path& from, const fs::path& to) {
   if (from == to) return;
-  if (!folder_to_change(from.parent_path()).remove(from.filename())) return;
-  folder_to_change(to.parent_path()).add(to.filename());
   fs::path origin = origin_of(from);
-  origins_.erase(from);
-  origins_.insert_or_assign(to, std::move(origin));
+  if (take(from)) put(to, std::move(origin));
+}
+
+bool FileGroups::take(const fs::path& file) {
+  origins_.erase(file);
+  return folder_to_change(file.parent_path()).remove(file.filename());
+}
+
+void FileGroups::put(const fs::path& file, fs::path origin) {
+  folder_to_change(file.parent_path()).add(file.filename());
+  origins_.insert_or_assign(file, std::move(origin));
 }
 
 fs::path place_beside(const fs::path& companion, const fs::path& file, const fs::path& place) {
@@ -225,21 +231,20 @@ class JointPlan {
   JointPlan(const std::vector<WantedMove>& moves, JointRules rules)
       : moves_(moves), rules_(std::move(rules)) {
     for (size_t i = 0; i < moves.size(); ++i) places_.emplace(moves[i].from, i);
+    for (const std::string& path : rules_.leaving) there_.take(path);
   }
 
   std::vector<JointMove> make() {
-    // Before any has moved: later they no longer lie side by side.
-    std::vector<std::optional<fs::path>> owners;
-    for (const WantedMove& move : moves_) owners.push_back(groups_.owner_of(move.from));
     for (size_t i = 0; i < moves_.size(); ++i) {
       if (is_planned_.contains(i)) continue;
-      const auto owner = owners[i] ? places_.find(*owners[i]) : places_.end();
+      const auto owner_path = groups_.owner_of(moves_[i].from);
+      const auto owner = owner_path ? places_.find(*owner_path) : places_.end();
       const bool has_moving_owner = owner != places_.end() && !is_planned_.contains(owner->second);
       if (has_moving_owner && goes_along(i, owner->second)) {
         place(owner->second);
-      } else if (owners[i] && is_bound(moves_[i].from)) {
+      } else if (owner_path && is_bound(moves_[i].from)) {
         is_planned_.insert(i);
-        planned_.push_back({moves_[i].from, moves_[i].from, i, {}, *owners[i]});
+        planned_.push_back({moves_[i].from, moves_[i].from, i, {}, *owner_path});
       } else {
         place(i);
       }
@@ -263,7 +268,8 @@ class JointPlan {
     std::vector<JointMove> companions;
     for (const fs::path& companion : groups_.companions_of(from)) {
       const auto listed = places_.find(companion);
-      const bool is_listed = listed != places_.end() && !is_planned_.contains(listed->second);
+      const bool is_listed = listed != places_.end();
+      if (is_listed && is_planned_.contains(listed->second)) continue;
       if (is_listed ? !goes_along(listed->second, i) : !rules_.takes_all && !is_bound(companion)) continue;
       companions.push_back({companion, {}, is_listed ? std::optional(listed->second) : std::nullopt, from});
       if (is_listed) is_planned_.insert(listed->second);
@@ -276,14 +282,20 @@ class JointPlan {
         number == Number::kIfTaken || (number == Number::kBesideEqualNames && taken_.contains(wanted));
     std::optional<fs::path> place;
     try {
+      const auto has_room = [&](const fs::path& name) {
+        return groups_.can_lie_at(from, name, is_free, there_);
+      };
       if (may_get_number)
-        place = groups_.free_name(from, wanted, is_free, &last_numbers_[wanted]);
-      else if (groups_.can_lie_at(from, wanted, is_free))
+        place = find_free_name(from, wanted, has_room, &last_numbers_[wanted]);
+      else if (has_room(wanted))
         place = wanted;
     } catch (const Error&) {  // No name is free. The move itself will tell.
     }
     const bool is_numbered = place && *place != wanted;
-    add({from, place.value_or(wanted), i, {}, {}, place.has_value(), is_numbered});
+    const bool may_become_free = !place && companions.empty() &&
+                                 groups_.can_lie_at(
+                                     from, wanted, [](const fs::path&) { return true; }, there_);
+    add({from, place.value_or(wanted), i, {}, {}, place.has_value(), may_become_free, is_numbered});
     for (JointMove& companion : companions) {
       companion.is_numbered = is_numbered;
       companion.is_free = place.has_value();
@@ -294,16 +306,17 @@ class JointPlan {
 
   void add(JointMove move) {
     if (move.is_free && move.from != move.to) {
-      rules_.leaving.insert(move.from);
+      if (rules_.leaving.insert(move.from).second) there_.take(move.from);
+      there_.put(move.to, move.from);
       taken_.insert(move.to);
-      groups_.move(move.from, move.to);
     }
     planned_.push_back(std::move(move));
   }
 
   const std::vector<WantedMove>& moves_;
   JointRules rules_;
-  FileGroups groups_;
+  FileGroups groups_;                               // As they lie now.
+  FileGroups there_;                                // As they will.
   std::unordered_map<std::string, size_t> places_;  // In the list, by path.
   std::unordered_set<size_t> is_planned_;
   std::unordered_set<std::string> taken_;
@@ -314,7 +327,13 @@ class JointPlan {
 }  // namespace
 
 std::vector<JointMove> plan_jointly(const std::vector<WantedMove>& moves, JointRules rules) {
-  return JointPlan(moves, std::move(rules)).make();
+  for (;;) {
+    std::vector<JointMove> planned = JointPlan(moves, rules).make();
+    size_t staying = 0;  // After all, so they leave their names to nobody.
+    for (const JointMove& move : planned)
+      if (!move.is_free || move.from == move.to) staying += rules.leaving.erase(move.from);
+    if (staying == 0) return planned;
+  }
 }
 
 }  // namespace quorva

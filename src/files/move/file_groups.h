@@ -35,13 +35,17 @@ class FileGroups {
   std::optional<Path> owner_of(const Path& file);
   std::vector<Path> companions_of(const Path& file);
 
-  // Whether the file and its companions can have that name there. `is_free` tells of single names.
-  bool can_lie_at(const Path& file, const Path& place, const IsFree& is_free);
-  // Such a place: the wanted one, or that with a number. As `find_free_name` in files/move/move.h.
-  std::optional<Path> free_name(const Path& file, const Path& wanted, const IsFree& is_free,
-                                int* last_number);
+  // Whether the file and its companions can have that name there. `is_free` tells of single names, and
+  // `there` of the folders as they will be, if this one doesn't follow the moves.
+  bool can_lie_at(const Path& file, const Path& place, const IsFree& is_free) {
+    return can_lie_at(file, place, is_free, *this);
+  }
+  bool can_lie_at(const Path& file, const Path& place, const IsFree& is_free, FileGroups& there);
 
   void move(const Path& from, const Path& to);
+  bool take(const Path& file);  // False when there is none.
+  void put(const Path& file, Path origin);
+  void note_origin(const Path& file, Path origin) { origins_.insert_or_assign(file, std::move(origin)); }
   void ask_for_earlier_places(CameFrom came_from) { came_from_ = std::move(came_from); }
 
  private:
@@ -57,8 +61,8 @@ class FileGroups {
   const Folder& folder(const Path& path);
   Folder& folder_to_change(const Path& path);
   std::vector<Path> relatives_of(const Path& file);
-  bool meets_strangers(const Path& file, const Path& place);
-  bool were_together(const Path& companion, const Path& file, bool may_be_late);
+  bool meets_strangers(const Path& file, const Path& place, FileGroups& there);
+  bool were_together(const Path& companion, const Path& file, bool may_be_late) const;  // By their origins.
   Path origin_of(const Path& file) const;
 
   CameFrom came_from_;
@@ -84,6 +88,7 @@ struct JointMove {
   std::filesystem::path with = {};        // The file to which it belongs, which goes right before it.
   std::filesystem::path stays_with = {};  // Or that one doesn't move, so it can't.
   bool is_free = false;                   // `to`. Otherwise the file stays, or nothing else is free.
+  bool may_become_free = false;           // It belongs to nobody, and only its own name is taken.
   bool is_numbered = false;               // The wanted name was not.
 
   // Whether the file that it belongs to has gone.

@@ -260,6 +260,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   };
   const EntityValues none;
   Placing placing(rule, input, root.is_guessed, plan);
+  for (const auto& [file, origin] : input.came_from) plan.disk.groups().note_origin(file, origin);
   plan.disk.groups().ask_for_earlier_places([&db](const std::filesystem::path& file) {
     const std::vector<StandingMove> moves = PlacedBy(db).moves_of(file);
     return moves.empty() ? std::nullopt : std::optional<std::filesystem::path>(moves.front().from);
@@ -279,8 +280,9 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     planned.actions = plan_rule_actions(plan.actions, values, budget, check_folder);
     return planned;
   };
-  std::unordered_set<std::string_view> went_along;
+  std::unordered_set<std::string_view> placed;
   const auto place = [&](const ChosenFile& file) {
+    placed.insert(file.given);
     const std::vector<std::filesystem::path> companions = plan.disk.groups().companions_of(file.given);
     PlannedFile owner = prepare(file);
     placing.place(owner, file, turn_of(file.given));
@@ -295,12 +297,12 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
       plan.choice.evaluated += is_only_along;
       placing.place_along(planned, owner, turn_of(companion));
       plan.files.push_back(std::move(planned));
-      if (!is_only_along) went_along.insert(chosen->first);
+      if (!is_only_along) placed.insert(chosen->first);
     }
   };
   for (const ChosenFile& file : matched) {
     if (run.stopped()) throw Stopped();
-    if (went_along.contains(file.given)) continue;
+    if (placed.contains(file.given)) continue;
     const auto owner = plan.disk.groups().owner_of(file.given);
     const auto with = owner ? by_path.find(owner->native()) : by_path.end();
     place(with == by_path.end() ? file : *with->second);

@@ -29,6 +29,8 @@ struct RuleInput {
   OcrService* ocr = nullptr;                       // Reads the scans in which a rule looks for words.
   std::vector<std::string> earlier_rules = {}, later_rules = {};  // Of the same run: their ids.
 
+  std::map<std::string, std::string> came_from = {};  // What they have moved: from where, by its place now.
+
   void guess_missing_root();  // For several rules, which shall all count from one folder.
   void set_other_rules(const std::vector<Rule>& rules, const Rule& rule);  // Of these, in their order.
 };

@@ -98,6 +98,11 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
       const RuleRunResult& result =
           ran.results.emplace_back(run_automation(db, *rule.id, input, IfBroad::kRun, run));
       drop_claimed_paths(claims, result, rule.stop_on_match);
+      auto& came_from = input.came_from;
+      const auto earlier = came_from;
+      for (const auto& [from, to] : result.moves) came_from.erase(from);
+      for (const auto& [from, to] : result.moves)
+        came_from[to] = earlier.contains(from) ? earlier.at(from) : from;
       add_counts(ran.files, result.files);
       if (!input.is_unattended && !result.session_id.empty()) {
         shared_entry = result.session_id;

@@ -9,6 +9,7 @@
 #include "base/bytes.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "files/move/move.h"
 #include "files/paths/file_names.h"
 #include "files/paths/file_paths.h"
 #include "files/paths/skip_rules.h"
@@ -334,9 +335,9 @@ std::vector<std::vector<CheckedItem>> with_companions(
       continue;
     }
     const auto& asked = std::get<ChosenItem>(items[move.wanted ? places[*move.wanted] : file]);
-    // Its own name may be free there, but not that of a companion.
-    if (!move.is_free && (!move.with.empty() || !file_facts(move.to))) {
-      if (move.wanted) answer[file].push_back(ItemOutcome{.text = asked.if_taken});
+    if (!move.is_free && !move.may_become_free && !same_file_path(move.from, move.to)) {
+      if (move.wanted)
+        answer[file].push_back(ItemOutcome{.text = move.with.empty() ? asked.if_taken : Sentence()});
       continue;
     }
     ChosenItem& next = std::get<ChosenItem>(answer[file].emplace_back(asked));

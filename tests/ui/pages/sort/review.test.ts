@@ -32,3 +32,22 @@ test("what stays stands apart, is never restored with the rest, and moves where 
   review.skip(new Set());
   expect(moves()).toEqual(["a.txt > Work", "b.exe > Programs"]);
 });
+
+test("a photo's edits go and stay with it, whichever of the two the person changes", () => {
+  const row = (name: string) => ({ file: name, sourcePath: `/home/ann/In/${name}`, targetFolder: "Photos" });
+  const reasonPhrase = { code: "sort.belongs_to", facts: { file: "IMG_5.jpg" } } as const;
+  const rows = [row("IMG_5.jpg"), { ...row("IMG_5.xmp"), reasonPhrase }, row("IMG_6.jpg")];
+  const review = new Review();
+  review.open({ ...review.plan, folder: "/home/ann/In", rows });
+  const moves = () => review.chosenRows.map(({ file, targetFolder }) => `${file} > ${targetFolder}`);
+
+  for (const { sourcePath } of rows.slice(0, 2)) {
+    review.sendFile(sourcePath, "Rome");
+    expect(moves()).toEqual(["IMG_5.jpg > Rome", "IMG_5.xmp > Rome", "IMG_6.jpg > Photos"]);
+    review.resetEdits();
+    review.skip(new Set([sourcePath]));
+    expect(moves()).toEqual(["IMG_6.jpg > Photos"]);
+    review.skip(new Set([...review.skipped].filter((key) => key !== sourcePath)));
+    expect(moves()).toHaveLength(3);
+  }
+});

@@ -21,6 +21,7 @@ import {
   rowToSend,
   takenIn,
   unreadDocuments,
+  withCompanions,
   type ReviewedPlan,
   type ReviewRow,
   type ScannedFile,
@@ -290,7 +291,9 @@ export class Review {
   };
 
   sendFile = (key: string, folder: string) => {
-    this.edits = new Map(this.edits).set(key, plainFolder(folder));
+    const edits = new Map(this.edits);
+    for (const each of withCompanions(this.plan.rows, [key])) edits.set(each, plainFolder(folder));
+    this.edits = edits;
     analytics.trackSort("destination_edited", { scope: "file" });
   };
 
@@ -350,7 +353,16 @@ export class Review {
   }
 
   skip = (skipped: ReadonlySet<string>) => {
-    this.skipped = skipped;
+    const { rows } = this.plan;
+    const left = withCompanions(
+      rows,
+      [...skipped].filter((key) => !this.skipped.has(key)),
+    );
+    const taken = withCompanions(
+      rows,
+      [...this.skipped].filter((key) => !skipped.has(key)),
+    );
+    this.skipped = new Set([...skipped, ...left].filter((key) => !taken.has(key)));
   };
 
   // Beside the planning; applying waits for it.
