@@ -47,14 +47,13 @@ void AfterUndo::find_way_of_names() {
   for (auto& [item, first] : first_steps_) {
     if (!lines_.only_renames(first)) continue;
     const std::vector<int>& steps = lines_.steps_of(item);
-    std::unordered_set<Item> homes = {lines_.at(steps.back()).to_folder};
-    for (const int step : steps) {
-      if (step > first && lines_.at(step).by != FileLines::By::kRun) homes.insert(lines_.at(step).to_folder);
-    }
-    for (auto each = std::ranges::lower_bound(steps, first); each != steps.begin();) {
-      const FileLines::Step& earlier = lines_.at(*--each);
-      if (earlier.by != FileLines::By::kRun || !earlier.undone) break;
-      if (homes.contains(earlier.from_folder)) first = *each;
+    const auto own = std::ranges::lower_bound(steps, first);
+    for (int each = own == steps.begin() ? FileLines::kNone : *std::prev(own); each != FileLines::kNone;) {
+      const FileLines::Step& earlier = lines_.at(each);
+      const bool is_run = earlier.by == FileLines::By::kRun;
+      if (is_run && !earlier.undone) break;
+      if (is_run) first = each;
+      each = is_run ? earlier.before : earlier.after;
     }
   }
 }
@@ -141,7 +140,8 @@ bool AfterUndo::has_put_another(const Place& place, Item file) const {
 Place AfterUndo::own_place(Item item) const {
   if (lines_.belongs(item) != lines_.lies(item)) return lines_.belongs(item);  // So its marks say.
   const std::vector<int>& steps = lines_.steps_of(item);
-  const bool was_put_back = !steps.empty() && lines_.at(steps.back()).by != FileLines::By::kRun;
+  const bool was_put_back = !steps.empty() && lines_.at(steps.back()).by != FileLines::By::kRun &&
+                            lines_.at(steps.back()).to_folder == lines_.lies(item).folder;  // Not by hand.
   const std::vector<int> undone = was_put_back ? lines_.settled_by(steps.back()) : std::vector<int>();
   if (undone.empty()) return lines_.belongs(item);
   const auto had_left = [&](int step) { return lines_.at(step).from == lines_.at(steps.back()).to; };

@@ -535,6 +535,14 @@ TEST_F(UndoSessionTest, AnEmptyFolderOfTheRunGoesThoughItsFilesShallStayWhereALa
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b"));
 }
 
+TEST_F(UndoSessionTest, AFolderThatCameHomeStaysWhereAPersonHasPutItSince) {
+  for (const char* file : {"A/B/a", "c"}) put(file, file);
+  undo(sort({{"A/B", "x/B"}}));
+  move_by_hand("A", "mine/A");
+  undo(sort({{"c", "mine/A/B/c"}}));
+  EXPECT_THAT(tree(), ElementsAre("c: c", "mine/A/B/a: A/B/a"));
+}
+
 TEST_F(UndoSessionTest, AnUndoneRenameOfAFolderStaysUndoneThoughAnotherHasThatName) {
   put("Old/letter", "letter");
   put("b", "b");
