@@ -91,5 +91,5 @@ test("files with odd names are sorted, and one that must stay is named", async (
   expect(await page.getByText("could not be moved").count()).toBe(0);
   rmSync(notText); // It is where it was.
   const files = look(folder).flatMap((file) => ("holds" in file ? [file.path] : []));
-  expect(files).toEqual(names.map((name) => `${name[0]!.toUpperCase()}/${name}`).toSorted());
+  expect(files).toEqual(names.map((name) => `${/\w/.exec(name)![0].toUpperCase()}/${name}`).toSorted());
 });

@@ -24,7 +24,7 @@ export const byLetter: ModelReply = {
     const lines = text.split("Files:\n")[1]!.split("\nSorting Prompt:")[0]!.split("\n");
     const rows = lines.map((line) => {
       const { fileId, name } = JSON.parse(line);
-      return { file: fileId, targetFolder: name[0].toUpperCase(), reason: "It begins so." };
+      return { file: fileId, targetFolder: /\w/.exec(name)![0].toUpperCase(), reason: "It begins so." };
     });
     return JSON.stringify({ newFolders: [], sortingPlan: rows });
   },
