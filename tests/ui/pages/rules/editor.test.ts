@@ -367,14 +367,16 @@ test("a new rule that was stored by a run is called changed when it is saved aga
   expect(editor.hasChangedRule).toBe(true);
 });
 
-test("a preview that comes after an edit is not shown", async () => {
+test("a preview is of the files that are there by now, and one that comes after an edit is not shown", async () => {
   const editor = new Editor("papers", { prompt: "", folder: "" });
   const trial = Object.assign(new Trial(editor), { folder: "/in", files: ["/in/a.pdf"] });
   let isEdited = true;
   startCore({
     get_setting: () => null,
     get_rule: () => storedRule(),
-    execute_rule_drafts_dry_run() {
+    get_files_for_sorting: () => ({ files: [{ path: "/in/new.pdf" }], truncated: false }),
+    execute_rule_drafts_dry_run({ filePaths }: { filePaths: string[] }) {
+      expect(filePaths).toEqual(["/in/new.pdf"]);
       if (isEdited) trial.dropPreview();
       return [{ filesMatched: 1, actionsPreview: [] }];
     },

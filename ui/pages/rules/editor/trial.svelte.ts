@@ -92,6 +92,7 @@ export class Trial {
     await editor.perform("previewing", "autoCreate.error.dryRunFailed", async () => {
       this.previews = [];
       const isNewest = this.#newestPreview();
+      await this.#listAgain();
       const asked = { rules: editor.rules, filePaths: this.files, rootPath: this.folder };
       const previews = await this.stop.follow("execute_rule_drafts_dry_run", asked);
       if (previews && isNewest()) this.previews = previews;
@@ -103,6 +104,7 @@ export class Trial {
     if (!this.canStart || !editor.draft.enabled || !editor.validate()) return;
     await editor.perform("running", "autoCreate.error.executionFailed", async () => {
       await editor.store(editor.isOnce);
+      await this.#listAgain();
       const run = this.#runOf(this.files, this.folder, "create_page_test");
       const running = runRulesWithConfirmation(run).finally(() => editor.isOnce && editor.forget());
       if (await this.#outcome(running)) await this.#scan();
@@ -143,6 +145,11 @@ export class Trial {
     if (results) this.finished = new FinishedRun(results, withSubfolders);
     if (results && this.finished && !this.isPageOpen) tellOutcome(this.finished.result);
     return results;
+  }
+
+  // Files may have come or gone since the folder was chosen.
+  async #listAgain() {
+    this.files = await listRunFiles(this.folder, this.withSubfolders);
   }
 
   async #scan(failed: TextKey = "autoCreate.error.rescanFailed") {
