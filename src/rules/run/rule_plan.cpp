@@ -280,6 +280,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     planned.actions = plan_rule_actions(plan.actions, values, budget, check_folder);
     return planned;
   };
+  const std::unordered_set<std::string_view> looked_at(input.paths.begin(), input.paths.end());
   std::unordered_set<std::string_view> placed;
   const auto place = [&](const ChosenFile& file) {
     placed.insert(file.given);
@@ -294,7 +295,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
       PlannedFile planned =
           is_only_along ? PlannedFile{.path = companion, .first_name = {}} : prepare(*chosen->second);
       planned.is_only_along = is_only_along;
-      plan.choice.evaluated += is_only_along;
+      plan.choice.evaluated += !looked_at.contains(planned.path);
       placing.place_along(planned, owner, turn_of(companion));
       plan.files.push_back(std::move(planned));
       if (!is_only_along) placed.insert(chosen->first);

@@ -549,6 +549,15 @@ TEST_F(Runs, TellOfAFileWithAnInvalidNameOnlyWhereItMayMatch) {
   }
 }
 
+TEST_F(Runs, CountWhatGoesAlongWithAFileOnce) {
+  for (const char* name : {"a.jpg", "a.xmp", "b.jpg", "b.xmp", "c.txt"}) put(name, name);
+  const std::string rule = save(rule_of({{"ext", "is", "jpg"}}, {move_to("Photos")}));
+  const RuleRunResult result =
+      run(rule, {{folder / "a.jpg", folder / "a.xmp", folder / "b.jpg", folder / "c.txt"}, folder});
+  EXPECT_EQ(result.files.evaluated, 5);
+  EXPECT_TRUE(fs::exists(folder / "Photos/b.xmp"));
+}
+
 TEST_F(Runs, TakeNoFileForWhatTheyCouldNotReadInIt) {
   for (const char* name : {"damaged.docx", "hay.txt", "photo.jpg"}) put(name, "hay");
   put("latin.txt", "caf\xE9");
