@@ -18,6 +18,7 @@
 #include "rules/run/automation_guard.h"
 #include "rules/run/stored_rules.h"
 #include "spaces/spaces.h"
+#include "tests/documents/facts/photo.h"
 #include "tests/rules/written.h"
 #include "tests/sandbox.h"
 #include "tests/seeds.h"
@@ -333,6 +334,14 @@ TEST_F(FoldersThatReturn, WhoIsNamedInWhatWasDeletedIsKnownAgainWithoutAModelOnc
   move(trash_ / "letter.txt", documents_ / "letter.txt");
   expect_named(3);
   EXPECT_EQ(questions_, before);
+}
+
+TEST_F(FoldersThatReturn, APhotoThatArrivesIsKnownByWhenAndWhereItWasTaken) {
+  wait_for_look_at(downloads_);
+  disk_.write("Downloads/IMG_1.jpg", holiday_exif().jpeg());
+  EXPECT_TRUE(happens([&] {
+    return Connection(db_).exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH 'paris AND 2021'");
+  }));
 }
 
 TEST_F(FoldersThatReturn, WhatCannotBeFiledSinceItsFolderIsAwayWaitsForThePerson) {

@@ -59,7 +59,10 @@ double average_length(const Fts5ExtensionApi* api, Fts5Context* context, int& co
   return std::max(1.0, static_cast<double>(words) / static_cast<double>(std::max<int64_t>(rows, 1)));
 }
 
-// Okapi BM25 with the usual k1 = 1.2 and b = 0.75, but without the rarity of the words.
+constexpr int kHeading = 8;  // Words.
+
+// Okapi BM25 with the usual k1 = 1.2 and b = 0.75, but without the rarity of the words. What a text begins
+// with is what it calls itself: "Lease" above ten pages tells more than a lease in passing.
 void closeness(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_context* result, int count,
                sqlite3_value** weights) {
   int code = SQLITE_OK;
@@ -69,15 +72,18 @@ void closeness(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_contex
   if (code == SQLITE_OK) code = api->xInstCount(context, &found);
   if (code == SQLITE_OK) code = api->xColumnSize(context, -1, &length);
   std::vector<double> frequencies(api->xPhraseCount(context));
+  std::vector<bool> in_heading(frequencies.size());
   for (int place = 0; place < found && code == SQLITE_OK; ++place) {
     int phrase = 0;
     int column = 0;
     int offset = 0;
     code = api->xInst(context, place, &phrase, &column, &offset);
-    if (code == SQLITE_OK) frequencies[phrase] += column < count ? sqlite3_value_double(weights[column]) : 1;
+    if (code != SQLITE_OK) break;
+    frequencies[phrase] += column < count ? sqlite3_value_double(weights[column]) : 1;
+    if (count == 0 && offset < kHeading) in_heading[phrase] = true;
   }
   if (code != SQLITE_OK) return sqlite3_result_error_code(result, code);
-  double score = 0;
+  double score = std::ranges::count(in_heading, true);
   for (const double frequency : frequencies)
     score += frequency / (frequency + 1.2 * (0.25 + 0.75 * length / average));
   sqlite3_result_double(result, score);

@@ -16,7 +16,7 @@ namespace quorva {
 namespace {
 
 // Metadata that was read in full has this version. Else only the path and the system could tell something.
-constexpr int kMetadataVersion = 3;
+constexpr int kMetadataVersion = 4;
 constexpr int kPathOnly = 0;
 
 // Statements that may fail each for itself, with one wait for the disk.
@@ -245,8 +245,8 @@ std::optional<IndexedFileFacts> file_metadata_row(const Connection& db, std::str
   }
 }
 
-int64_t fill_missing_facts(Database& database, const std::string& folder, int64_t most,
-                           const FactReaders& readers, const Run& run) {
+int64_t fill_facts(Database& database, const std::vector<std::string>& paths, const FactReaders& readers,
+                   const Run& run) {
   constexpr size_t kTogether = 200;  // Rows that wait for the disk once.
   struct Facts {
     std::string path;
@@ -254,17 +254,6 @@ int64_t fill_missing_facts(Database& database, const std::string& folder, int64_
     int version = kMetadataVersion;
     IndexMetadata metadata;
   };
-  std::vector<std::string> paths;
-  try {
-    paths = Connection(database.beside())
-                .all_readable(
-                    "SELECT file_path FROM file_index WHERE file_path > ? AND file_path < ?"
-                    " AND COALESCE(meta_version, 0) < ? ORDER BY random() LIMIT ?",
-                    [](const Row& row) { return row.text(0); }, folder + "/", folder + "0", kMetadataVersion,
-                    most);
-  } catch (const DatabaseError&) {
-    return 0;  // Another time.
-  }
   int64_t filled = 0;
   for (size_t begin = 0; begin < paths.size() && !run.stopped(); begin += kTogether) {
     std::vector<Facts> facts;
@@ -290,6 +279,23 @@ int64_t fill_missing_facts(Database& database, const std::string& folder, int64_
       // They stay candidates.
     }
   }
+  return filled;
+}
+
+int64_t fill_missing_facts(Database& database, const std::string& folder, int64_t most,
+                           const FactReaders& readers, const Run& run) {
+  std::vector<std::string> paths;
+  try {
+    paths = Connection(database.beside())
+                .all_readable(
+                    "SELECT file_path FROM file_index WHERE file_path > ? AND file_path < ?"
+                    " AND COALESCE(meta_version, 0) < ? ORDER BY random() LIMIT ?",
+                    [](const Row& row) { return row.text(0); }, folder + "/", folder + "0", kMetadataVersion,
+                    most);
+  } catch (const DatabaseError&) {
+    return 0;  // Another time.
+  }
+  const int64_t filled = fill_facts(database, paths, readers, run);
   if (filled > 0) log_info("[file_index] filled in what {} files tell about themselves", filled);
   return filled;
 }

@@ -110,5 +110,8 @@ struct FactReaders {
 // others. The lock is held only to ask and to store, never while a file is read. Answers how many it filled.
 int64_t fill_missing_facts(Database& database, const std::string& folder, int64_t most,
                            const FactReaders& readers, const Run& run);
+// The same for these rows, whatever is known of them.
+int64_t fill_facts(Database& database, const std::vector<std::string>& paths, const FactReaders& readers,
+                   const Run& run);
 
 }  // namespace quorva

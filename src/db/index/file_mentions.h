@@ -14,7 +14,7 @@ namespace quorva {
 
 bool file_has_live_mentions(const Connection& db, std::string_view path);
 // Whether something that the file mentions has the term in its name, or its summary has, which may be in
-// another language; "%" and "_" are wildcards.
+// another language. "Leo" is also "Léo".
 bool file_mentions_term(const Connection& db, std::string_view path, std::string_view term);
 std::vector<std::string> date_values_of_file(const Connection& db, std::string_view path);
 

@@ -5,10 +5,18 @@
 
 namespace quorva {
 
+namespace {
+const FactReaders kReaders{[](const std::string& path) { return read_index_metadata(path); },
+                           content_created_date};
+}
+
 void read_missing_facts(Database& database, const std::string& folder, const Run& run) {
   constexpr int64_t kMost = 20'000;  // At a time.
-  const auto whole_file = [](const std::string& path) { return read_index_metadata(path); };
-  fill_missing_facts(database, folder, kMost, {whole_file, content_created_date}, run);
+  fill_missing_facts(database, folder, kMost, kReaders, run);
+}
+
+void read_facts_of(Database& database, const std::string& file) {
+  fill_facts(database, {file}, kReaders, Run());
 }
 
 }  // namespace quorva

@@ -25,8 +25,9 @@ constexpr double kMissed = 0.45;
 
 using Text = std::optional<std::string>;
 
-bool contains_ignoring_case(std::string_view text, std::string_view part) {
-  return to_lower(text).find(to_lower(part)) != std::string::npos;
+// "Léo" for "leo".
+bool names(std::string_view text, std::string_view part) {
+  return without_accents(to_lower(text)).find(without_accents(to_lower(part))) != std::string::npos;
 }
 
 bool has_listed_extension(const FileQuery& query, const std::string& path) {
@@ -79,7 +80,7 @@ class Weighing {
   }
 
   void text(const Text& wanted, const Text& known, const Phrase& reason) {
-    if (wanted && known) weigh(contains_ignoring_case(*known, *wanted), {reason, {{"name", *known}}});
+    if (wanted && known) weigh(names(*known, *wanted), {reason, {{"name", *known}}});
   }
 
   void count(std::optional<int64_t> least, std::optional<int64_t> most, std::optional<int64_t> known,
@@ -125,8 +126,8 @@ class Weighing {
   void entities() {
     if (query_.entities.empty()) return;
     const auto is_mentioned = [&](const std::string& name) {
-      return !trim(name).empty() && (contains_ignoring_case(search_name(hit_.path), name) ||
-                                     file_mentions_term(database_, hit_.path, name));
+      return !trim(name).empty() &&
+             (names(search_name(hit_.path), name) || file_mentions_term(database_, hit_.path, name));
     };
     const auto name = std::ranges::find_if(query_.entities, is_mentioned);
     if (name != query_.entities.end()) return weigh(true, {kMentions, {{"name", *name}}});

@@ -7,6 +7,7 @@
 #include "db/index/file_index.h"
 #include "documents/text/readable_types.h"
 #include "knowledge/reading/known_names.h"
+#include "knowledge/reading/missing_facts.h"
 #include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/permission.h"
 #include "knowledge/reading/reading_memory.h"
@@ -30,6 +31,8 @@ bool has_no_words(const ReadingRecord& reading) {
 std::optional<FileIndexing::Outcome> FileIndexing::index_without_reading(const ChangedFile& file) {
   try {
     learn_names(file.space, {file.path});
+    // Photos are found by when and where they were taken. Of a text its reading tells more.
+    if (!is_text_extractable(file.path) && is_name_known(db_, file.path)) read_facts_of(db_, file.path);
     if (!is_indexable(file)) return Outcome::kNotIndexed;
     // Another Space or a re-index may have read it first.
     const bool is_known = is_indexed_as(db_, file.path, file.facts);

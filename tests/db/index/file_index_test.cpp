@@ -147,6 +147,7 @@ TEST_F(FileIndex, KnowsWhatAFileMentions) {
   const char* file = R"(C:\t\a)";
   EXPECT_TRUE(file_mentions_term(db, file, " LINDQVIST "));
   EXPECT_TRUE(file_mentions_term(db, file, "ÖBB"));
+  EXPECT_TRUE(file_mentions_term(db, file, "obb"));
   EXPECT_FALSE(file_mentions_term(db, file, "gone"));
   EXPECT_FALSE(file_mentions_term(db, file, "  "));
   EXPECT_FALSE(file_mentions_term(db, "/t/b", "bakery"));

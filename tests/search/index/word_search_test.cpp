@@ -98,6 +98,14 @@ TEST_F(WordSearch, FindsWhatPeopleRemember) {
   }
 }
 
+TEST_F(WordSearch, WhatATextBeginsWithTellsMoreThanAWordInPassing) {
+  std::string lease = "MIETVERTRAG über Wohnraum. ";
+  while (lease.size() < 4'000) lease += "Die Parteien vereinbaren, was folgt. ";
+  file("scan0007.txt", lease + "Osterstraße 44.");
+  file("House rules.txt", "Ruhe ab 22 Uhr, keine Räder im Flur der Osterstraße 44. Der Mietvertrag bleibt.");
+  EXPECT_EQ(names(typeahead_files(*db, "mietvertrag osterstrasse", 8)).at(0), "scan0007.txt");
+}
+
 TEST_F(WordSearch, TheNamesOfFoldersDownToTheHomeFolderTellNothing) {
   setenv("HOME", (sandbox / "people/ann").c_str(), 1);
   file("people/ann/Invoice.txt", "for people");
