@@ -6,6 +6,7 @@ import { draftOf } from "../../../../ui/pages/rules/logic/draft";
 import { SpaceChoice } from "../../../../ui/pages/rules/editor/spaceChoice.svelte";
 import { Trial } from "../../../../ui/pages/rules/editor/trial.svelte";
 import EditorPage from "../../../../ui/pages/rules/EditorPage.svelte";
+import { FinishedRun } from "../../../../ui/rules/finishedRun.svelte";
 import { loadIncludeSubfolders } from "../../../../ui/rules/runScope.svelte";
 import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
 import { navigate } from "../../../../ui/state/router.svelte";
@@ -173,12 +174,14 @@ test.each([
   ["one for named files", "", "file.name", []],
   ["one that is wished for once", "&once=true", "file.extension", []],
   ["any other", "", "file.extension", ["1"]],
-])("of new rules that were run, %s stays: %j", async (_, query, field, kept) => {
+])("of new rules that were run, %s stays, and its folder is watched: %j", async (_, query, field, kept) => {
   let trigger = "";
+  const spaces = [space({ folderPath: "/in" })];
   const stored = new Set<string>();
   const conditions = { operator: "ALL", conditions: [{ field, comparator: "equals", value: "water.pdf" }] };
-  const rule = { name: "Water", conditions, actions: storedRule().actions };
+  const rule = { name: "Water", conditions, actions: storedRule().actions, trigger_type: "on_change" };
   startCore({
+    ...spaceCommands(spaces),
     get_setting: () => null,
     list_known_finder_tags: () => [],
     get_files_for_sorting: () => ({ files: [{ path: "/in/water.pdf" }], truncated: false }),
@@ -192,6 +195,7 @@ test.each([
     execute_rules_dry_run: () => ({ filesMatched: 1, filesMoved: 1, warnings: [] }),
     execute_rule: () => ({ ruleName: "Water", actionLogs: [], sessionId: stored.has("1") ? "s" : "" }),
   });
+  await loadSpaces();
   navigate(`/automations/create?prompt=Water&folder=/in${query}`);
   const { unmount } = render(EditorPage);
   await press("Generate Rule");
@@ -202,7 +206,8 @@ test.each([
   const preview = screen.getByRole("button", { name: "Preview rule" });
   await expect.poll(() => preview.matches(":disabled")).toBe(false);
   expect([...stored]).toEqual(kept);
-  expect(trigger, "whether it goes, too, when a kill ends its run").toBe(kept.length ? "manual" : "once");
+  expect(trigger, "whether it goes, too, when a kill ends its run").toBe(kept.length ? "on_change" : "once");
+  expect(spaces).toMatchObject([{ ruleIds: kept, autoRunOnChange: kept.length > 0 }]);
   unmount();
 });
 
@@ -283,6 +288,9 @@ test("a rule that is begun on a folder's page will run there", async () => {
   expect(list.map((space) => spaceChoice.isChosen(space))).toEqual([false, true]);
   expect((await spaceChoice.attach([storedRule({ id: "new" })])).notes).toEqual([]);
   expect(list.map(({ ruleIds }) => ruleIds)).toEqual([[], ["new"]]);
+  spaceChoice.choose(list[1]!, false);
+  await spaceChoice.attach([storedRule({ id: "new" })]);
+  expect(list.map(({ ruleIds }) => ruleIds)).toEqual([[], []]);
 });
 
 test("each stage begins where it can be read from its top", async () => {
@@ -385,8 +393,10 @@ test("a preview is of the files that are there by now, and one that comes after 
   await trial.previewDraft();
   expect(trial.previews).toEqual([]);
   isEdited = false;
+  trial.finished = new FinishedRun([], false);
   await trial.previewDraft();
   expect(trial.previews).toHaveLength(1);
+  expect(trial.finished, "which reads as though the previewed changes were made").toBeUndefined();
 });
 
 test("what is wrong with a model's draft is read first", async () => {

@@ -199,12 +199,7 @@ export class Editor {
       this.hasChangedRule = !!this.draft.id;
       const source = this.draft.id ? "edit" : this.prompt ? "ai_prompt" : "manual";
       await this.store();
-      const { conditions, actions, triggerType } = this.draft;
-      if (triggerType === "on_change") {
-        const { notes, areRead } = await this.spaceChoice.attach(this.rules);
-        const advice = areRead && say("", { code: "rules.uses_entities", facts: {} }); // It has been followed.
-        this.saveNotes = this.saveNotes.filter((note) => note !== advice).concat(notes);
-      }
+      const { conditions, actions } = this.draft;
       analytics.track("rule_created", {
         source,
         condition_count: countConditions(conditions),
@@ -221,8 +216,8 @@ export class Editor {
     return !text;
   }
 
-  // From here on these are stored rules, and each further save updates them. Answers their ids. The core forgets those
-  // of one run, should the program end before their run does.
+  // From here on these are stored rules, and each further save updates them. The chosen Spaces begin to run them, but
+  // for those of one run: the core forgets these, should the program end before their run does. Answers their ids.
   async store(isForOneRun = false): Promise<string[]> {
     const store = (rule: Rule) => save(isForOneRun ? { ...rule, triggerType: "once" } : rule);
     const { id, warnings } = await store(this.rule);
@@ -244,6 +239,11 @@ export class Editor {
     }
     [this.companions, this.saveNotes] = [companions, [...notes]];
     this.#noteUnedited();
+    if (!isForOneRun && this.draft.triggerType === "on_change") {
+      const { notes, areRead } = await this.spaceChoice.attach(this.rules);
+      const advice = areRead && say("", { code: "rules.uses_entities", facts: {} }); // It has been followed.
+      this.saveNotes = this.saveNotes.filter((note) => note !== advice).concat(notes);
+    }
     return this.rules.flatMap((rule) => rule.id ?? []);
   }
 

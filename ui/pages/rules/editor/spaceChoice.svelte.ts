@@ -12,6 +12,7 @@ import { keptFolders } from "../../spaces/state/folders";
 
 export class SpaceChoice {
   isAdding = $state(false);
+  isEdited = $state(false); // Since the rule was last attached.
 
   // Only what the person has ticked or unticked. So a Space that the page never showed keeps the rule.
   readonly #ticks = new SvelteMap<string, boolean>();
@@ -21,10 +22,6 @@ export class SpaceChoice {
     readonly editedRuleId: string | null,
     readonly folder = "", // For which a new rule was begun.
   ) {}
-
-  get isEdited(): boolean {
-    return this.#ticks.size > 0;
-  }
 
   // Those in which the stored rule stands.
   get assigned(): Space[] {
@@ -41,6 +38,7 @@ export class SpaceChoice {
 
   choose({ id }: Space, isChosen: boolean) {
     this.#ticks.set(id, isChosen);
+    this.isEdited = true;
   }
 
   async addNew() {
@@ -70,7 +68,7 @@ export class SpaceChoice {
     let areRead = mayRead;
     for (const space of spaces.all) {
       const isChosen = this.isChosen(space);
-      if (!isChosen && !this.#isAssigned(space)) continue;
+      if (!isChosen && !space.ruleIds.some((id) => ruleIds.includes(id))) continue;
       // Whether older ones are read, the person has decided.
       const isToBeRead = isChosen && needReading && this.#added.has(space.id);
       if (isChosen && needReading && !isToBeRead && !space.kgIngest)
@@ -89,6 +87,7 @@ export class SpaceChoice {
       if (await questionBeforeIndexing(space.folderPath)) areRead = false;
       else void keptFolders.get().indexing.index(space.folderPath);
     }
+    this.isEdited = false;
     return { notes, areRead: areRead && notes.length === 0 };
   }
 

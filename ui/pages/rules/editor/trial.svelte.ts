@@ -95,7 +95,7 @@ export class Trial {
       await this.#listAgain();
       const asked = { rules: editor.rules, filePaths: this.files, rootPath: this.folder };
       const previews = await this.stop.follow("execute_rule_drafts_dry_run", asked);
-      if (previews && isNewest()) this.previews = previews;
+      if (previews && isNewest()) [this.previews, this.finished] = [previews, undefined];
     });
   }
 
