@@ -29,8 +29,11 @@ const kOpen = [
   String.raw`[没沒未]|不会|不會|如果|之后|之後`,
 ].map((pattern) => new RegExp(pattern, "iu"));
 
+const kQuoted = /“[^”]*”|„[^“”]*[“”]|«[^»]*»|「[^」]*」|"[^"]*"/gu; // A folder may be called "Undone".
+
 export function claimsToHaveMoved(text: string): boolean {
   return text
+    .replace(kQuoted, "")
     .split(/(?<=[.!?])\s|[。！？\n]/u)
     .map((sentence) => sentence.trim())
     .some((sentence) => isAny(kClaims, sentence) && !isAny(kOpen, sentence));

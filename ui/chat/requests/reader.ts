@@ -35,6 +35,7 @@ export interface ChatIntent extends Partial<NamedFolder> {
   stop?: boolean; // A bare stop; its intent is "help".
   cancelPlan?: boolean;
   stopFirst?: boolean; // "Stop and undo it", "cancel that and sort the desktop"
+  about?: "abilities" | "privacy"; // "What can you do?", "Do you upload my files?" Its intent is "help".
   isPolite?: boolean; // Nothing but a thanks or a greeting. Its intent is "help".
   agrees?: boolean; // To a card, whose button alone moves files. Its intent is "help".
   complaint?: boolean;
@@ -70,7 +71,8 @@ const kNo = /^(?:no|nope|nein|nee|nö|ne|non|아니.*|아뇨|不.*)$/i;
 const kInPraise: Parts = ["agree", "polite", "files", "small"];
 
 function agreement(sentence: Sentence): ChatIntent | undefined {
-  const { planWaits, isStopped, afterUndoList } = sentence.situation;
+  const { planWaits, isPlanned, isStopped, afterUndoList } = sentence.situation;
+  const { folderHint } = sentence.folder;
   // "No, all is fine" answers "Want something different?"
   const said = sentence.tokens.filter((token) => isAny(token, ["cancel", "stop", "agree"]));
   const isPraise = kNo.test(said[0]?.text ?? "") && !!said.at(-1)?.parts.has("agree");
@@ -78,7 +80,7 @@ function agreement(sentence: Sentence): ChatIntent | undefined {
     (sentence.isOnly(isPraise ? [...kAround, "agree", "cancel"] : kInPraise) ||
       beginsWith(sentence, kInPraise)) &&
     sentence.has("agree") &&
-    !sentence.folder.folderHint;
+    (!folderHint || isPlanned?.(folderHint));
   return agrees && (planWaits || isStopped || afterUndoList) ? { intent: "help", agrees } : undefined;
 }
 
@@ -153,7 +155,7 @@ function wishOf(sentence: Sentence): ChatIntent {
     sentence.has("own") &&
     !sentence.has(...kLooking, "files", "folder", ...kKinds) &&
     !sentence.folder.folderHint;
-  if (sentence.asks() || isAboutApp) return { intent: "help" };
+  if (sentence.asks() || isAboutApp) return { intent: "help", ...questionIn(sentence) };
   const wishes = [rule, undo, find, change, fileName];
   for (const read of wishes) {
     const wish = read(sentence);
@@ -161,7 +163,19 @@ function wishOf(sentence: Sentence): ChatIntent {
   }
   const isName = (token: Token) => token === sentence.tokens.at(-1) && /^\p{L}+$/u.test(token.text); // "Thanks Berta"
   const isPolite = sentence.has("polite", "agree") && sentence.isOnly(["polite", "agree", "small"], isName);
-  return { intent: "help", ...(isPolite && { isPolite }) };
+  return { intent: "help", ...(isPolite ? { isPolite } : sentence.isQuestion && questionIn(sentence)) };
+}
+
+const kPrivacy =
+  /upload|internet|privacy|private|my data|hochl[aä]d|l[aä]dst .* hoch|hochgeladen|datenschutz|meine daten|privacidad|mis datos|confidenti|mes données|인터넷|업로드|개인정보|上[传傳]|互联网|網際網路|[隐隱]私/iu;
+
+// What everybody asks first has an answer without a model, too.
+function questionIn(sentence: Sentence): Pick<ChatIntent, "about"> {
+  if (kPrivacy.test(sentence.text)) return { about: "privacy" };
+  const isShort = sentence.tokens.filter(({ sign }) => !sign).length < 2; // "Why?"
+  return !isShort && sentence.isOnly(["ask", "you", "polite", "agree", "small"])
+    ? { about: "abilities" }
+    : {};
 }
 
 function rule(sentence: Sentence): ChatIntent | undefined {

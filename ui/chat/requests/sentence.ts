@@ -20,6 +20,7 @@ export interface NamedFolder {
 
 export interface Situation {
   planWaits?: boolean;
+  isPlanned?: (folderHint: string) => boolean; // Whether that plan is for this folder.
   isStopped?: boolean; // The last answer was a safety stop, or its alternatives are open.
   afterFind?: boolean; // It showed found files.
   afterUndoList?: boolean; // It showed changes that can be undone.
@@ -78,6 +79,7 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
   const isWhole = (token?: Token) => token !== undefined && (token.name || isAny(token, kStandardFolders));
   while (isNoun(tokens[begin - 1]) && !isWhole(tokens[begin])) --begin;
   if (begin === folder && folder > 1 && isName(tokens[folder - 1])) --begin;
+  if (begin === folder && isCommandAsName(tokens, folder - 1)) --begin;
   if (begin === folder && endsLikeParticle(tokens, folder - 1)) begin -= 2;
   if (begin < folder || isEastern(tokens[folder]!.text)) return [begin, folder];
   do ++begin;
@@ -85,6 +87,15 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
   let end = isName(tokens[begin]) ? begin + 1 : begin;
   while (isNoun(tokens[end]) && !isQuoted(tokens[end - 1])) ++end;
   return [begin, end];
+}
+
+// "Sort the undo folder", 整理撤销文件夹, "실행취소 폴더 정리해줘"
+function isCommandAsName(tokens: readonly Token[], place: number): boolean {
+  const name = tokens[place];
+  if (!name || !isAny(name, ["undo", "stop", "cancel"])) return false;
+  if (isHangul(name.text)) return /(?:취소|되돌리기|복원|복구|중지|정지)$/.test(name.text);
+  const before = tokens.slice(0, place).findLast((token) => !isAny(token, ["small"]));
+  return before !== undefined && isAny(before, ["sort", "in"]);
 }
 
 // "뚝딱이 폴더": no particle of this kind stands before "folder", so it belongs to the name.
@@ -432,7 +443,10 @@ export class Sentence {
     const isIn = this.#isBehind(place, "in");
     const isOwn = name === "folder" && text.toLowerCase() === folderName?.toLowerCase();
     const isOther = isThing || (name === "folder" && !token.isSure && moves && isInFolder);
-    const isNamed = token.isSure || isOwn || isInto || isIn || this.#isBehind(place, "from") || !isOther;
+    // "The files of Documents"
+    const isOf = /^(?:of|de|du|des)$/i.test(this.tokens[place - 1]?.text ?? "") && /^\p{Lu}/u.test(text);
+    const isNamed =
+      token.isSure || isOf || isOwn || isInto || isIn || this.#isBehind(place, "from") || !isOther;
     if (isNamed) this.#names.add(token);
     const isSure = isNamed || (!moves && (this.#isOwnOrNext(place) || this.#isListed(place)));
     const known = folderNames?.find((name) => name.toLowerCase() === text.toLowerCase());

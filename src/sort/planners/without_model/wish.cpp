@@ -47,7 +47,7 @@ const Parts kOtherFolders{"desktop", "downloads"};
 // Folders of the desktop whose names may also mean a kind of files.
 const Parts kKinds{"documents", "pictures", "videos", "music"};
 // What else a folder may be called, and still be meant by its name.
-const Parts kNouns{"documents", "pictures", "videos", "music", "photos", "clips", "kinds", "topic"};
+const Parts kNouns{"documents", "pictures", "videos", "music", "photos", "clips", "kinds", "topic", "undo"};
 
 bool have_common(const Parts& some, const Parts& others) {
   return std::ranges::any_of(some, [&](const std::string& part) { return others.contains(part); });

@@ -35,6 +35,7 @@ test.each([
   "Je n’ai rien déplacé.",
   "파일을 옮기지 않았습니다.",
   "我没有移动任何文件。",
+  "窗口已经打开“整理”。",
 ])("%j claims none", (text) => {
   expect(claimsToHaveMoved(text)).toBe(false);
 });

@@ -36,6 +36,29 @@ test.each(locales.map(({ code }) => code))("in %s, what the chat offers does wha
   expect(renaming).toMatchObject({ media: "photo", dateSource: "taken", onlyDates: true });
 });
 
+test.each<[Locale, ...questions: string[]]>([
+  ["en", "What can you do?", "Do you upload my files?"],
+  ["de", "Was kannst du alles?", "Lädst du meine Dateien hoch?"],
+  ["es", "¿Qué puedes hacer?", "¿Subes mis archivos a internet?"],
+  ["fr", "Que peux-tu faire ?", "Est-ce que mes fichiers sont envoyés sur internet ?"],
+  ["ko", "뭘 할 수 있어?", "내 파일을 인터넷으로 보내나요?"],
+  ["zh-CN", "你能做什么？", "你会上传我的文件吗？"],
+  ["zh-TW", "你能做什麼？", "你會上傳我的檔案嗎？"],
+])("in %s, the first questions of new people are known", (language, ...questions) => {
+  const read = questions.map((question) => readWish(question, { language }));
+  expect(read).toEqual(["abilities", "privacy"].map((about) => ({ intent: "help", about })));
+});
+
+test.each<[Locale, string, string]>([
+  ["en", "sort the undo folder", "undo"],
+  ["en", "find duplicates in the undo folder", "undo"],
+  ["ko", "실행취소 폴더 정리해줘", "실행취소"],
+  ["zh-CN", "整理撤销文件夹", "撤销"],
+  ["fr", "renomme les fichiers de Documents", "Documents"],
+])("in %s, %j is about the folder %s", (language, message, folderHint) => {
+  expect(readWish(message, { language, isInFolder: true })).toMatchObject({ folderHint, folderPlace: false });
+});
+
 type Cases = [message: string, read: Partial<ChatIntent>][];
 const stop = { stop: true, cancelPlan: false };
 const cancel = { stop: true, cancelPlan: true };
