@@ -43,9 +43,9 @@ export async function askHelp(
   if (typeof answer !== "string") return sayError(turn, t("chatHome.engine.help.failed", answer), again);
   if (!answer) return sayError(turn, t("chatHome.engine.help.empty"), again);
   // Then the answer only tells that there is no model.
-  const offer = t("chatHome.engine.agent.simpleMode");
-  const isTold = turn.addedIds.flatMap((id) => turn.get(id) ?? []).some((block) => wordsOf(block) === offer);
-  say(turn, ai.lacksModel && !isTold && offer, answer);
+  const told = turn.addedIds.flatMap((id) => turn.get(id) ?? []).map(wordsOf);
+  const texts = ai.lacksModel ? [t("chatHome.engine.agent.simpleMode"), answer] : [answer];
+  say(turn, ...texts.filter((text) => !told.includes(text)));
 }
 
 // The earlier questions and answers, without the one that is being asked.

@@ -17,6 +17,7 @@ export interface UndoRequest {
   folderName?: string | undefined; // When no such folder is known.
   sessionIds?: string[];
   complaint?: boolean | undefined;
+  isYesterday?: boolean; // "What did you do yesterday?"
   isQuiet?: boolean; // Only the card, without words around it.
 }
 
@@ -76,6 +77,11 @@ function chooseSessions(undoable: readonly HistoryEntry[], request: UndoRequest,
   const { sessionIds } = request;
   const name = nameIn(request);
   const asked = undoable.filter(isAskedFor(request));
+  if (request.isYesterday) {
+    const sessions = asked.filter(({ createdAt }) => daysAgo(timeOf(createdAt), now) === 1).reverse();
+    const key = sessions.length > 0 ? "lead.picked" : "nothing.yesterday";
+    return { sessions, lead: t(`chatHome.engine.undo.${key}`) };
+  }
   const pool = asked.length > 0 || sessionIds ? asked : undoable;
   if (pool.length === 0)
     return {

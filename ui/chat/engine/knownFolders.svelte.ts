@@ -1,9 +1,10 @@
 // The person's folders: those of the desktop, those that they have added or worked in, and the picker for all others.
 import { SvelteMap } from "svelte/reactivity";
 import { call } from "../../bridge/bridge";
+import { codeOf } from "../../bridge/failure";
 import { pickFolder } from "../../bridge/pickFolder";
 import type { IconName } from "../../components/icons";
-import type { HistoryEntry } from "../../generated/commands";
+import type { DirectoryEntry, HistoryEntry } from "../../generated/commands";
 import { folderOf, homeFolder, isInside, joinPath, nameOf } from "../../lib/paths";
 import { kStandardFolders, type FolderDesk, type StandardFolder } from "../model/agent";
 import type { Folder } from "../model/blocks";
@@ -146,10 +147,47 @@ export class KnownFolders implements FolderDesk {
     const [name = "", ...below] = path.slice(joinPath(this.home, "").length).split("/");
     const { folderHint, isPlain } = readWish(name);
     const standard = isPlain && kStandardFolders.find((known) => known === folderHint);
-    const called = standard && this.standard(standard);
+    const called = standard ? this.standard(standard) : undefined;
     const own = joinPath(this.home, name);
-    if (!called || called.path === own || (await listing(own))) return path;
-    return [called.path, ...below].join("/");
+    if (called?.path === own || (await listing(own))) return path;
+    const found = called ?? (await this.search(name));
+    return found ? [found.path, ...below].join("/") : path;
+  }
+
+  // One that isn't known yet, where most folders lie.
+  async search(name: string): Promise<Folder | undefined> {
+    const places = [this.home, ...[...this.#standard.values()].map(({ path }) => path), ...this.added];
+    const entries = await Promise.all([...new Set(places)].map(listing));
+    const found = entries
+      .flatMap((entries) => entries ?? [])
+      .find((entry) => entry.isDirectory && plain(entry.name) === plain(name));
+    return found && folderAt(found.path);
+  }
+
+  // "Sort ~/Old Stuff/usb stick": where a path with blanks ends, only the disk tells. It is put in quotes.
+  async withWholePath(said: string): Promise<string> {
+    const text = said.normalize("NFC");
+    const begin = text.search(/(?<!\S)~?\/\S*\s/);
+    if (begin < 0) return text;
+    const typed = text.slice(begin);
+    let end = typed.indexOf("/");
+    let folder = typed.startsWith("~") ? this.home : "/";
+    while (typed[end] === "/") {
+      const rest = plain(typed.slice(end + 1));
+      const lengthOf = ({ name }: DirectoryEntry) => plain(name).length;
+      const isHere = (entry: DirectoryEntry) =>
+        entry.isDirectory &&
+        rest.startsWith(plain(entry.name)) &&
+        !/^[\p{Script=Latin}\d]/u.test(rest.slice(lengthOf(entry)));
+      const here = ((await listing(folder)) ?? []).filter(isHere);
+      const [next] = here.sort((a, b) => lengthOf(b) - lengthOf(a));
+      if (!next) break;
+      folder = next.path;
+      end += 1 + lengthOf(next);
+    }
+    end += typed.slice(end).match(/^\/\S*/)?.[0].length ?? 0; // What isn't there is missed by its name.
+    const path = typed.slice(0, end);
+    return /\s/.test(path) ? `${text.slice(0, begin)}"${path}"${typed.slice(end)}` : text;
   }
 
   get added(): string[] {
@@ -165,6 +203,8 @@ export class KnownFolders implements FolderDesk {
   async confirm(turn: TurnContext, path?: string): Promise<Folder | undefined> {
     if (this.#dismissed.has(turn)) return undefined;
     if (path && (await untilStopped(turn, this.#isAdded(path)))) return folderAt(path);
+    if (path && (await untilStopped(turn, isMissing(path))))
+      return void say(turn, t("chatHome.engine.sort.noSuchFolder", { folder: nameOf(path) }));
     if (turn.signal.aborted) throw new Stopped();
     say(
       turn,
@@ -198,5 +238,13 @@ function isMistyped(typed: string, name: string): boolean {
   );
 }
 
+const plain = (name: string) => name.normalize("NFC").toLowerCase();
+
 // Nothing where there is no such folder.
 const listing = (path: string) => call("browse_directory", { path, showHidden: true }).catch(() => undefined);
+
+const isMissing = (path: string) =>
+  call("browse_directory", { path }).then(
+    () => false,
+    (failure) => codeOf(failure) === "folder.gone",
+  );

@@ -45,7 +45,7 @@ export async function send(
   for (const turn of superseded) turn.supersede();
   if (current && (await answersFolderQuestion(parts, current, text))) return;
 
-  const request = read(parts, current, text);
+  const request = await read(parts, current, text);
   const { intent } = request;
   if (intent.stop || intent.stopFirst) for (const turn of running) turn.stop();
   if (current && intent.stop) return answerStop(parts, current, request, running.length > 0);
@@ -73,7 +73,9 @@ export async function send(
     if (isAgent && isPlain) return simply(turn);
     if (isHelp) turn.setMessagePrefix("mh");
     const asked = { turn, folders, userText: text, sendText: text };
-    const outcome = await modes.answer(choice, asked, simply, { isQuiet: intent.isPolite || intent.agrees });
+    const outcome = await modes.answer(choice, asked, simply, {
+      isQuiet: intent.isPolite || intent.agrees || intent.about !== undefined,
+    });
     await followWords(turn, folders, request, outcome);
     // "Copies in Documents, but keep those in Taxes": the model knows better what a second folder is for.
     const isModels = /^agent_(?!fallback)/.test(String(outcome));
@@ -110,7 +112,19 @@ function needsNoAgent(conversation: Conversation, request: Request): boolean {
   );
 }
 
-export function read({ folders }: Parts, conversation: Conversation | undefined, text: string): Request {
+export async function read(
+  parts: Parts,
+  conversation: Conversation | undefined,
+  text: string,
+): Promise<Request> {
+  const { folders } = parts;
+  const request = readText(parts, conversation, await folders.withWholePath(text));
+  const { folderHint, folderPlace, stop } = request.intent;
+  if (folderHint && !folderPlace && !stop) request.named ??= await folders.search(folderHint);
+  return request;
+}
+
+function readText({ folders }: Parts, conversation: Conversation | undefined, text: string): Request {
   const blocks = lastAnswer(conversation);
   const offers = blocks.flatMap((block) =>
     block.kind === "alternatives" && !block.alternatives.chosenId ? block.alternatives.options : [],
@@ -140,11 +154,18 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
     folderNames: folders.names,
   };
   const planWaits = shownPlan !== undefined;
-  let intent = readWish(text, { ...situation, planWaits });
+  const planFolder = cardOf(shownPlan)?.folder ?? conversation?.folder;
+  const isPlanned = (hint: string) => planWaits && folders.resolve(hint)?.path === planFolder?.path;
+  let intent = readWish(text, { ...situation, planWaits, isPlanned });
   // In French one word cancels a plan, and undoes what was done. Small talk after the plan changes nothing about that.
   if (intent.intent === "undo" && !planWaits && conversation && planSpokenOf(conversation)) {
     const asked = readWish(text, { ...situation, planWaits: true });
     if (asked.cancelPlan) intent = asked;
+  }
+  // A "yes" may come after talk about something else.
+  if (intent.isPolite && !planWaits && conversation && readyCards(conversation).length > 0) {
+    const asked = readWish(text, { ...situation, planWaits: true });
+    if (asked.agrees) intent = asked;
   }
   // "No" may be the answer to the agent's question.
   const isAnswer =

@@ -25,8 +25,9 @@ export function followWords(turn: TurnContext, folders: KnownFolders, request: R
 
   const prompt = t("chatHome.engine.agent.nothingMoved");
   const folder = wantedFolder(turn.conversation, request);
+  if (isAsked) return sayNote(turn, prompt); // One question at a time.
   if (!folder) {
-    if (/[?？]$/.test(said.at(-1)?.trim() ?? "")) return; // One question at a time.
+    if (/[?？]$/.test(said.at(-1)?.trim() ?? "")) return;
     sayNote(turn, prompt);
     return askForFolder(turn, folders);
   }

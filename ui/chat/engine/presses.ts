@@ -91,14 +91,14 @@ async function carryOut(
 }
 
 // After a restart the recipe is gone: then the message that led to the error is read again.
-function retry(parts: Parts, turn: TurnContext, blockId: string) {
+async function retry(parts: Parts, turn: TurnContext, blockId: string) {
   const recipe = parts.turns.retries.get(blockId);
   const { conversation } = turn;
   parts.turns.retries.delete(blockId);
   turn.update(blockId, "error", (error) => (error.retry = false));
   if (recipe) return recipe(turn);
   const text = typedTexts(conversation, blockId).at(-1);
-  if (text) return answerSimply(turn, parts.folders, read(parts, conversation, text));
+  if (text) return answerSimply(turn, parts.folders, await read(parts, conversation, text));
   return conversation.folder && ChatSortSkill.plan(turn, { folder: conversation.folder, instruction: "" });
 }
 
@@ -144,7 +144,7 @@ async function tellAgent(
 ) {
   const { modes, folders } = parts;
   const sendText = withoutNoteMarks(`Answer to "${question.prompt}": "${answer}"`);
-  const request = { ...read(parts, turn.conversation, words), ...(chosen && { named: chosen }) };
+  const request = { ...(await read(parts, turn.conversation, words)), ...(chosen && { named: chosen }) };
   const simply = (turn: TurnContext) => answerSimply(turn, folders, request);
   const choice = await modes.choose();
   const outcome = await modes.answer(choice, { turn, folders, userText: words, sendText }, simply);

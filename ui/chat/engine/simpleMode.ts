@@ -1,5 +1,6 @@
 // Answers a message by the flow that its wish takes.
 import { folderOf, nameOf } from "../../lib/paths";
+import { ai } from "../../state/ai.svelte";
 import { list } from "../../text/language.svelte";
 import { findFile, offerWayBack } from "../answers/find";
 import { askHelp, pointToRules } from "../answers/help";
@@ -40,8 +41,10 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
     return say(
       turn,
       t(`chatHome.engine.${request.isAfterUndoList ? "undo.pressButton" : "agent.nothingMoved"}`),
+      !request.shownCard && !request.isAfterUndoList && stillWaiting(turn.conversation),
     );
   if (intent.isPolite) return say(turn, t("chatHome.engine.help.welcome"), stillWaiting(turn.conversation));
+  if (intent.about && ai.lacksModel) return say(turn, t(`chatHome.engine.help.${intent.about}`));
   if (intent.intent === "help") return askHelp(turn, text);
   if (intent.intent === "rule") return pointToRules(turn);
   if (intent.intent !== "undo") return sortOrRename(turn, folders, request);
@@ -59,6 +62,7 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
     folder: named,
     folderName: intent.folderHint,
     complaint: intent.complaint,
+    isYesterday: text.toLowerCase().includes(t("chatHome.engine.day.yesterday").toLowerCase()),
   });
 }
 
@@ -136,6 +140,7 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
   const folder =
     wanted &&
     (conversation.confirmed?.includes(wanted.path) ? wanted : await folders.confirm(turn, wanted.path));
+  if (wanted === undefined) say(turn, t("chatHome.engine.sort.noSuchFolder", { folder: intent.folderHint! }));
   if (!folder) return askForFolder(turn, folders);
   const [question] = openQuestions(blocksOf(conversation), kFolderQuestion);
   if (question && isOnlyFolder(text, named)) return resumeIn(turn, folder, question.id);

@@ -22,12 +22,13 @@ export interface FolderDesk {
   standard(name: StandardFolder): Folder | undefined;
   // A path, "~/path", or the name of a standard or known folder.
   resolve(hint: string): Folder | undefined;
-  // "~/Dokumente" is ~/Documents, unless there is such a folder.
+  // "~/Dokumente" is ~/Documents, and "~/Undo" may be ~/Documents/Undo, unless there is such a folder.
   meant(path: string): Promise<string>;
   // Those that the person has added. Quorva may look into them.
   readonly added: readonly string[];
   // A folder that was added, or lies in one, is confirmed by that. For any other the picker opens there; what is chosen
   // is confirmed for the conversation. Nothing when it is closed without a choice, and from then on for the whole turn.
+  // For a folder that isn't there none opens, and the person is told.
   // Stop throws Stopped, even while it is open.
   confirm(turn: TurnContext, path?: string): Promise<Folder | undefined>;
 }

@@ -27,6 +27,7 @@ export default {
   "engine.agent.step.listedEmpty": "Looked through {folder}: it’s empty",
   "engine.agent.step.nothingRead":
     "Quorva has read no folder yet, so there is nothing to search. Add one under Folders.",
+  "engine.agent.step.onlyNames": "Content analysis is off, so Quorva finds files only by their names",
   "engine.agent.step.search": "Searching your files for “{query}”",
   "engine.agent.step.searchDone": "Searched your files for “{query}”",
   "engine.agent.step.searchFailed": "Couldn’t search your files for “{query}”",
@@ -79,8 +80,12 @@ export default {
   "engine.find.step.activity": "Checked Activity for recent moves",
   "engine.find.step.index": "Searched your folders for “{term}”",
 
+  "engine.help.abilities":
+    "I can sort a folder, give files clearer names, set extra copies aside, find a file by its name, and undo what Quorva moved. You see a plan first. Files move only when you press its button.",
   "engine.help.empty": "I didn’t get an answer to that.",
   "engine.help.failed": "I couldn’t answer that just now: {error}",
+  "engine.help.privacy":
+    "Your files stay on this computer. No language model is set up, so none gets anything of them. One that runs elsewhere would get their names, and their texts only if you turn on content analysis. Files are uploaded only to services that you connect yourself.",
   "engine.help.signedOut": "Sign in, and I can answer questions about Quorva.",
 
   "engine.help.welcome": "Happy to help!",
@@ -118,6 +123,7 @@ export default {
   "engine.sort.goOn": "That was the first part. Shall I go on with the rest?",
   "engine.sort.nextFolder": "I plan one folder at a time. When you’re ready, ask me for the next: {folders}.",
   "engine.sort.nextWish": "One plan at a time. Once this one is applied, I’ll offer the rest: {wish}",
+  "engine.sort.noSuchFolder": "I didn’t find a folder called “{folder}”.",
   "engine.sort.whichFolder": "Which folder should I look at?",
 
   "engine.stop.cancelledPlan": "Okay, I set that plan aside. Nothing was moved.",
@@ -165,6 +171,7 @@ export default {
   "engine.undo.item.unknown": "An earlier change",
   "engine.undo.lead.otherFolders":
     "I don’t see anything that Quorva changed in {folder}. Here are its latest changes elsewhere. Choose what to put back:",
+  "engine.undo.nothing.yesterday": "Yesterday Quorva changed nothing that is still in place.",
   "engine.undo.orEarlier": "Or did you mean an earlier change?",
   "engine.undo.lead.picked": "Here’s what I can put back:",
   "engine.undo.lead.recent": "Here are Quorva’s latest changes. Choose what to put back:",

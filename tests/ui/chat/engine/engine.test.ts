@@ -12,6 +12,7 @@ import { ChatSortSkill } from "../../../../ui/chat/plans/skill";
 import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
 import UndoListCard from "../../../../ui/pages/home/cards/UndoListCard.svelte";
 import type { Sender } from "../../../../ui/pages/home/context/sender.svelte";
+import { folderOf, nameOf } from "../../../../ui/lib/paths";
 import type { Locale } from "../../../../ui/text/form/locales";
 import { setLocale } from "../../../../ui/text/language.svelte";
 import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
@@ -425,6 +426,42 @@ test("a folder that isn't known is asked about, and never taken for the open one
   await chat.send(kSort);
   await chat.send("sort the folder Kestrel");
   expect(last("question").question.answerId).toBeUndefined();
+  expect(count("preview_sort")).toBe(1);
+});
+
+test.each([
+  ["sort the folder Undo", "/home/ann/Documents/Undo"],
+  ["sort ~/Old Stuff/usb stick by year", "/home/ann/Old Stuff/usb stick"],
+  ["sort the folder Kestrel", undefined],
+  ["sort ~/Old Stuff/Kestrel", undefined],
+])("for %j the picker opens at %s", async (message, path) => {
+  const folders = ["Documents", "Documents/Undo", "Old Stuff", "Old Stuff/usb stick"].map(
+    (name) => `/home/ann/${name}`,
+  );
+  const asked: unknown[] = [];
+  const { chat, last, said } = start({
+    "plugin:path|resolve_directory": ({ directory }: { directory: string }) =>
+      `/home/ann${directory === "home" ? "" : "/Documents"}`,
+    browse_directory({ path }: { path: string }) {
+      if (path !== "/home/ann" && !folders.includes(path)) refuse("Gone", "folder.gone");
+      return folders
+        .filter((folder) => folderOf(folder) === path)
+        .map((path) => ({ path, name: nameOf(path), isDirectory: true }));
+    },
+    select_directory: ({ defaultPath }: { defaultPath: string }) => void asked.push(defaultPath),
+  });
+  await chat.send(message);
+  expect(asked).toEqual(path ? [path] : []);
+  expect(last("question").question.prompt).toBe("Which folder should I look at?");
+  expect(said().includes("I didn’t find a folder called “Kestrel”")).toBe(!path);
+});
+
+test("a yes moves nothing, whatever was said since the plan, and the answer tells what does", async () => {
+  const { chat, last, count } = start({ typeahead_search: () => [] });
+  await chat.send(kSort);
+  for (const message of ["yes, apply the plan for Work", "where is my lease?", "ok do it"])
+    await chat.send(message);
+  expect(last("text").text).toMatch(/only when you press the button on a plan. .*Plan for Work/);
   expect(count("preview_sort")).toBe(1);
 });
 

@@ -39,7 +39,7 @@ class NothingRead extends Error {
         ? "Quorva has read no folder yet, so it could not search. find_moved_file finds files by their names."
         : "Reading files is off, so Quorva could not search. The person can turn it on in [Settings](/settings). find_moved_file finds files by their names.",
     );
-    this.shown = t(reads ? "chatHome.engine.agent.step.nothingRead" : "search.analysisOff");
+    this.shown = t(`chatHome.engine.agent.step.${reads ? "nothingRead" : "onlyNames"}`);
   }
   readonly shown: string;
 }

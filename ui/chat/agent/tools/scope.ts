@@ -11,7 +11,8 @@ export const kNoDots = {
   error: "path_not_allowed",
   message: 'Folder paths can’t use "..". Give the folder’s own path.',
 };
-const kClosed = "The person closed the folder picker without choosing a folder.";
+const kClosed =
+  "No folder was chosen: the person closed the folder picker, or was told that there is no such folder.";
 
 export const hasDots = (path: string) => path.split("/").includes("..");
 
