@@ -1,15 +1,19 @@
+import { render, screen } from "@testing-library/svelte";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
 import { Review } from "../../../../ui/pages/spaces/aiStep/state/review.svelte";
 import { Standing } from "../../../../ui/pages/spaces/aiStep/state/standing.svelte";
 import { crumbsTo } from "../../../../ui/pages/spaces/contents/places";
+import AssignedRules from "../../../../ui/pages/spaces/rules/AssignedRules.svelte";
 import { Details } from "../../../../ui/pages/spaces/state/details.svelte";
 import { onFolderChanges } from "../../../../ui/pages/spaces/state/folderChanges";
+import { keptFolders } from "../../../../ui/pages/spaces/state/folders";
 import { Indexing } from "../../../../ui/pages/spaces/state/indexing.svelte";
 import { SpaceRun } from "../../../../ui/pages/spaces/state/spaceRun.svelte";
 import { AutoTag } from "../../../../ui/pages/spaces/tags/autoTag.svelte";
 import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
 import { navigate } from "../../../../ui/state/router.svelte";
+import { runUndo } from "../../../../ui/state/undo.svelte";
 import { refuse, startCore } from "../../core";
 import { space, spaceCommands } from "../../spaces/space";
 
@@ -238,6 +242,25 @@ test.each([
   });
   await new SpaceRun().start(space(), ["rule"], trigger);
   expect(shown()).toEqual(expected);
+});
+
+test("that files were processed is said no longer once they are put back", async () => {
+  startCore({
+    get_setting: () => null,
+    get_rules: () => [{ id: "rule", name: "Papers" }],
+    get_files_for_sorting: () => ({ files: [{ path: "a.pdf" }] }),
+    execute_rules_dry_run: () => ({ filesMatched: 3, filesMoved: 3 }),
+    execute_rules: () => kRan,
+    execute_undo: () => ({ filesRestored: 3 }),
+  });
+  const { overview, run } = keptFolders.get();
+  await overview.load();
+  const inbox = space({ ruleIds: ["rule"] });
+  render(AssignedRules, { space: inbox });
+  await run.start(inbox, ["rule"], "manual");
+  const said = await screen.findByText(/3 files processed/);
+  await runUndo("history", ["s"]);
+  await expect.poll(() => said.isConnected).toBe(false);
 });
 
 test("nothing moves when the Space is left while its run is still being checked", async () => {

@@ -14,6 +14,7 @@ import {
   runScope,
 } from "../../../rules/runScope.svelte";
 import { RunStop } from "../../../rules/runStop.svelte";
+import { undo } from "../../../state/undo.svelte";
 import { number, t } from "../../../text/language.svelte";
 import { say, sayAll, sayFailure } from "../../../text/say";
 
@@ -35,7 +36,8 @@ export class SpaceRun {
   busy = $state.raw<{ spaceId: string; trigger: Trigger; step: "checking" | "running" }>();
   question = $state.raw<Order & { preview: RulesDryRunSummary }>();
   last = $state.raw<{ spaceId: string; run: FinishedRun }>();
-  said = $state.raw<Said & { spaceId: string }>(); // How the last run went, until that is closed.
+  // How the last run went, until that is closed. An undo since then makes it untrue.
+  said = $state.raw<Said & { spaceId: string; undosBefore: number }>();
   readonly stop = new RunStop();
 
   readonly #newest = latest();
@@ -95,7 +97,7 @@ export class SpaceRun {
   }
 
   #say(spaceId: string, said: Said) {
-    this.said = { ...said, spaceId };
+    this.said = { ...said, spaceId, undosBefore: undo.ended };
     if (!this.stop.onPage.isInSight) for (const text of said.texts) toast[said.variant](text);
   }
 
