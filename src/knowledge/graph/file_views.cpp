@@ -102,7 +102,8 @@ SpaceKgStats space_stats(const Connection& db, std::string_view folder) {
   return *db.first(
       R"sql(
         SELECT MAX((SELECT COUNT(*) FROM file_index
-                    WHERE file_path >= ?1 AND file_path < ?2 AND extraction_version != ?3),
+                    WHERE file_path >= ?1 AND file_path < ?2
+                      AND (extraction_version != ?3 OR exif_taken_epoch IS NOT NULL OR gps_lat IS NOT NULL)),
                    (SELECT COUNT(DISTINCT source_file_path) FROM entity_mentions
                     WHERE source_file_path >= ?1 AND source_file_path < ?2)),
                (SELECT COUNT(DISTINCT e.id) FROM entity_mentions m JOIN entities e ON e.id = m.entity_id

@@ -42,7 +42,7 @@ test("what was read can be sorted where it lies by now, and not while it is gone
   await loadSpaces();
   keptFolders.get().indexing.finished = { space: letters, fileCount: 3, looseCount: 3 };
   render(FinishedReading);
-  expect(screen.getByRole("status").textContent).toContain("3 files with text are now searchable");
+  expect(screen.getByRole("status").textContent).toContain("3 files are now searchable");
   await lookForFolders();
   await vi.waitFor(() => expect(screen.queryByRole("status")).toBeNull());
 

@@ -54,7 +54,7 @@ test.each([
   await Promise.all([indexing.index(directory), indexing.index(directory)]);
   expect(counts).toEqual(expected);
   expect(indexing.countOf(directory)).toBeUndefined();
-  expect(shown()).toEqual([expect.stringContaining("1,200 files with text are now searchable")]);
+  expect(shown()).toEqual([expect.stringContaining("1,200 files are now searchable")]);
   expect(toast.list[0]!.duration).toBeGreaterThan(0); // It lies on whatever the person does by now.
 });
 
@@ -111,11 +111,7 @@ test.each<[string, { fileCount: number; phrase?: object; looseCount?: number }, 
     [/the 2 loose files into folders\?$/],
   ],
   ["a drive that was pulled out", { fileCount: 0 }, []],
-  [
-    "that no file is loose",
-    { fileCount: 3, looseCount: 0 },
-    [/^Finished .* 3 files with text are now searchable\.$/],
-  ],
+  ["that no file is loose", { fileCount: 3, looseCount: 0 }, [/^Finished .* 3 files are now searchable\.$/]],
 ])("the end of a reading doesn't hide %s", async (_, { fileCount, phrase, looseCount = 2 }, expected) => {
   startCore({
     ...spaceCommands([space()]),
