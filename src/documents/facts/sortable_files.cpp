@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <tuple>
+#include <unordered_set>
 #include <utility>
 
 #include "base/log.h"
 #include "base/thread.h"
+#include "files/move/file_groups.h"
 #include "os/system_error.h"
 
 namespace quorva {
@@ -48,6 +50,21 @@ class NewestFiles {
   const size_t most_;
   std::vector<FoundFile> files_;
 };
+
+// The first of them, as many as there is room for. A photo and its edits come in together, or not at all.
+std::vector<std::string> without_parted(const std::vector<std::string>& files, size_t most) {
+  FileGroups groups;
+  std::vector<std::string> whole;
+  std::unordered_set<std::string> seen;
+  for (const std::string& file : files) {
+    const fs::path owner = groups.owner_of(file).value_or(file);
+    if (!seen.insert(owner).second) continue;
+    std::vector<fs::path> group = groups.companions_of(owner);
+    group.insert(group.begin(), owner);
+    if (whole.size() + group.size() <= most) whole.insert(whole.end(), group.begin(), group.end());
+  }
+  return whole;
+}
 
 // Asks the disk about many files side by side: most of a listing's time goes into those calls.
 void describe_files(const std::vector<std::string>& paths, FileScanResult& result) {
@@ -101,6 +118,7 @@ FileScanResult get_files_for_sorting(const fs::path& folder, const ScanOptions& 
       result.never_empty.push_back(folder);
   });
   for (const FoundFile& file : newest.take()) chosen.push_back(file.path.native());
+  if (result.truncated) chosen = without_parted(chosen, result.cap);
   describe_files(chosen, result);
   log_info("Found {} files for sorting in {} (mode={}, cap={}, scanned={}, truncated={}, walk_errors={})",
            result.files.size(), folder.native(), name_of(options.mode.value_or(ScanMode::kAi)), result.cap,

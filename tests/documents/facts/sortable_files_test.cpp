@@ -60,6 +60,17 @@ TEST_F(SortableFilesTest, StopsListingAtTheCapButCountsOn) {
   EXPECT_FALSE(all.truncated);
 }
 
+TEST_F(SortableFilesTest, TakesPhotosWithTheirEditsOrNotAtAll) {
+  write("a.jpg", 1);
+  write("a.xmp", 40);
+  write("b.jpg", 2);
+  write("b.xmp", 30);
+  write("c.txt", 20);
+  EXPECT_THAT(names(list(2, FileOrder::kNewestFirst)), ElementsAre("a.jpg", "a.xmp"));
+  EXPECT_THAT(names(list(3, FileOrder::kNewestFirst)), ElementsAre("a.jpg", "a.xmp", "c.txt"));
+  EXPECT_THAT(names(list(3, FileOrder::kByName)), ElementsAre("a.jpg", "a.xmp"));
+}
+
 TEST_F(SortableFilesTest, NamesTheFoldersThatHoldMoreThanItLists) {
   for (const char* name : {".top", "a/.hidden", "a/1.txt", "a/b/2.txt", "c/3.txt", "d/code/.git/x"})
     write(name, 1);
