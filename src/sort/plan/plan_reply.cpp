@@ -18,6 +18,7 @@
 #include "base/patterns.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
+#include "files/paths/sidecars.h"
 #include "llm/protocol/reply.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/known_folders.h"
@@ -38,6 +39,14 @@ constinit const FixedPattern kDate(R"(^\d{4}-\d\d-\d\d)");
 bool is_small(std::string_view text) {
   std::string_view rest = text;
   return !text.empty() && u_islower(take_character(rest)) && to_lower(text) == text;
+}
+
+// "Card/IMG_5" for "Card/IMG_5.CR2", "Card/IMG_5.JPG" and "Card/IMG_5.JPG.xmp".
+std::string stem_of_group(const std::string& file) {
+  const size_t folder = file.rfind('/') + 1;
+  const std::string_view name = std::string_view(file).substr(folder);
+  const std::string_view stem = sidecar_of(name) ? names_of_owner(name).back() : name_stem(name);
+  return file.substr(0, folder + stem.size());
 }
 
 // "about the flat" and "sort_files" are no folders either, unless their key says so.
@@ -116,13 +125,14 @@ class PlanReader {
   // "N/A" is no name, nor is one for all, unless the person has asked for it.
   void drop_empty_names(std::vector<SortingPlan>& rows) const {
     const auto name_of = [](const SortingPlan& row) { return to_lower(name_stem(row.rename.value_or(""))); };
-    std::map<std::pair<std::string, std::string>, size_t> counts;
-    for (const SortingPlan& row : rows) ++counts[{row.target_folder, name_of(row)}];
+    std::map<std::pair<std::string, std::string>, std::set<std::string>> files;
+    for (const SortingPlan& row : rows)  // Those that belong together share their names.
+      files[{row.target_folder, name_of(row)}].insert(stem_of_group(row.source_path.value_or(row.file)));
     for (SortingPlan& row : rows) {
       const std::string name = name_of(row);
       constexpr size_t kLongestWord = 12;
       const bool is_word = name.size() <= kLongestWord && says(reply_key(name), ReplyWord::kStays);
-      if ((is_word || counts[{row.target_folder, name}] > 2) && !is_in_wish(name)) row.rename.reset();
+      if ((is_word || files[{row.target_folder, name}].size() > 2) && !is_in_wish(name)) row.rename.reset();
     }
   }
 

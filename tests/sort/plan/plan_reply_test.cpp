@@ -295,6 +295,17 @@ TEST(PlanReplyTest, OneNameForAllIsNoneUnlessItWasWished) {
   EXPECT_EQ(names("Rome", "Call them all Rome"), 4);
 }
 
+TEST(PlanReplyTest, FilesThatBelongTogetherShareTheirName) {
+  const Files files{input_file("1.CR2"), input_file("1.JPG"), input_file("1.xmp"), input_file("1.JPG.xmp")};
+  std::string reply;
+  for (const char* ending : {"CR2", "JPG", "xmp", "JPG.xmp"})
+    reply += fmt::format(R"({{"file":"1.{0}","targetFolder":"Trips","rename":"Rome.{0}"}})", ending);
+  FileRefIndex index(files);
+  const PlanReply plan = read_plan_reply(reply, index, {{}, "By topic"});
+  EXPECT_EQ(std::ranges::count_if(plan.rows, [](const SortingPlan& row) { return row.rename.has_value(); }),
+            4);
+}
+
 TEST(PlanReplyTest, ABareNameIsTheFileThatIsLeftOver) {
   const Files files{input_file("Scan.txt"), input_file("2025/Scan.txt")};
   FileRefIndex index(files);
