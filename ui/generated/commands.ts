@@ -2119,6 +2119,7 @@ export type SortApplyResult = {
   foldersRemoved?: number;
   movedFiles: number;
   renamedFiles: number;
+  newNames?: number;
   skippedFiles: number;
   skipped?: string[];
   skippedPhrases?: (SaidPhrase | null)[];

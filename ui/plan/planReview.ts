@@ -203,6 +203,23 @@ export function withCompanions(rows: readonly ReviewRow[], keys: Iterable<string
   return new Set(rows.map(rowKey).filter((key) => chosen.has(files.get(key)!)));
 }
 
+// What is left out after a person has changed some ticks.
+export function skippedTogether(
+  rows: readonly ReviewRow[],
+  before: ReadonlySet<string>,
+  after: ReadonlySet<string>,
+): Set<string> {
+  const left = withCompanions(
+    rows,
+    [...after].filter((key) => !before.has(key)),
+  );
+  const taken = withCompanions(
+    rows,
+    [...before].filter((key) => !after.has(key)),
+  );
+  return new Set([...after, ...left].filter((key) => !taken.has(key)));
+}
+
 // Whether it stays only because nobody has read it, though its name told the planner a folder.
 export const isPlacedUnread = ({ leftInPlace, meantFolder, reasonPhrase }: ReviewRow) =>
   Boolean(leftInPlace && meantFolder && kUnread.includes(reasonPhrase?.code));

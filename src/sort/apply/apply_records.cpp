@@ -9,6 +9,7 @@ const json::Record SortApplyResult::record{
     json::field("foldersRemoved", &SortApplyResult::folders_removed).omit_empty(),
     json::field("movedFiles", &SortApplyResult::moved_files),
     json::field("renamedFiles", &SortApplyResult::renamed_files),
+    json::field("newNames", &SortApplyResult::new_names).omit_empty(),
     json::field("skippedFiles", &SortApplyResult::skipped_files),
     json::field("skipped", &SortApplyResult::skipped).omit_empty(),
     json::phrase_field("skippedPhrases", &SortApplyResult::skipped),

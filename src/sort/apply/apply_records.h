@@ -36,6 +36,7 @@ struct SortApplyResult {
   uint32_t folders_removed = 0;          // Emptied ones that the person wanted to go.
   uint32_t moved_files = 0;
   uint32_t renamed_files = 0;     // Those of them that only got a new name, in the folder where they lay.
+  uint32_t new_names = 0;         // All that are called otherwise now, also by a number.
   uint32_t skipped_files = 0;     // There was nothing to do, or no file to do it with.
   std::vector<Sentence> skipped;  // Each of these, with its reason.
   uint32_t failed_files = 0;

@@ -355,6 +355,8 @@ class SortRun {
   void take_result(const LedgerMove& move, const LedgerMoveResult& result) {
     if (result.state == LedgerMoveResult::State::kMoved) {
       ++result_.moved_files;
+      result_.new_names +=
+          result.place.filename() != (move.name.empty() ? move.from.filename().native() : move.name);
       const bool is_in_its_folder = result.place.parent_path() == move.from.parent_path();
       if (is_in_its_folder && !moved_before_.contains(move.from)) ++result_.renamed_files;
       filled_folders_.insert(result.place.parent_path());

@@ -239,7 +239,14 @@ test("a sort whose wish asks for new names gets them", async () => {
 
 test("files that only get new names go nowhere", async () => {
   const sortingPlan = planInto("").sortingPlan.map((row, n) => ({ ...row, rename: `Letter ${n}.txt` }));
-  const result = { sessionId: "s1", movedFiles: 2, renamedFiles: 2, failedFiles: 0, skippedFiles: 0 };
+  const result = {
+    sessionId: "s1",
+    movedFiles: 2,
+    renamedFiles: 2,
+    newNames: 2,
+    failedFiles: 0,
+    skippedFiles: 0,
+  };
   const { chat, said, last } = start({
     preview_sort: () => ({ newFolders: [], sortingPlan }),
     apply_sort: () => result,
@@ -909,6 +916,23 @@ test("a plan that waits is there until a newer one takes its place", async () =>
   plan = () => planInto("Texts");
   await chat.send("use fewer folders");
   expect([isReplaced(), last("plan").id === id]).toEqual([true, false]);
+});
+
+test("a tick counts for a photo and its edits", async () => {
+  const [photo, edits] = files;
+  const sortingPlan = planInto("Photos").sortingPlan.map((row) =>
+    row.file === edits!.name
+      ? { ...row, reasonPhrase: { code: "sort.belongs_to", facts: { file: photo!.name } } }
+      : row,
+  );
+  const { chat, last } = start({ preview_sort: () => ({ newFolders: [], sortingPlan }) });
+  await chat.send(kSort);
+  for (const { path } of [photo!, edits!]) {
+    chat.setSkipped(last("plan").id, new Set([path]));
+    expect(last("plan").plan.counts).toMatchObject({ moving: 0, leftInPlace: 2 });
+    chat.setSkipped(last("plan").id, new Set([path === photo!.path ? edits!.path : photo!.path]));
+    expect(last("plan").plan.counts).toMatchObject({ moving: 2, leftInPlace: 0 });
+  }
 });
 
 test("an unticked file stays out of the next plan, too, after an apply that was stopped", async () => {

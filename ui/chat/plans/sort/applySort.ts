@@ -20,7 +20,6 @@ import { finish } from "../../model/turn";
 import { ifAny, t } from "../../words/words";
 import { cutOff, failureOf, notPutBack } from "../live/outcomes";
 import type { ApplyRun, Confirmation, Consents, Outcome } from "../live/plan";
-import { isRenamed } from "../live/treeSummary";
 import { isOn } from "../../../bridge/isOn";
 import type { SortPlanResult } from "./planning";
 import { sentences as joined } from "../../../text/language.svelte";
@@ -63,8 +62,7 @@ export async function applySort(
   };
   const outcome = await finish(turn, applyPlan(wanted, { files }));
 
-  if (outcome.kind === "applied")
-    return tellApplied(outcome, sort, kept, await findStayed(outcome.result, kept));
+  if (outcome.kind === "applied") return tellApplied(outcome, sort, await findStayed(outcome.result, kept));
   if (outcome.kind === "stopped")
     analytics.trackSort("apply_stopped", { ...kSource, engine, restore_incomplete: !outcome.isPutBack });
   if (outcome.kind === "failed" && isAnswerLost(outcome.failure)) return cutOff();
@@ -100,7 +98,6 @@ async function findStayed(
 function tellApplied(
   { result, duplicates }: ApplyOutcome & { kind: "applied" },
   { engine, scan }: SortPlanResult,
-  kept: readonly ReviewRow[],
   stayed: string[],
 ): Outcome {
   const { movedFiles: count, failedFiles: failed } = result;
@@ -132,7 +129,6 @@ function tellApplied(
     failures, // It ends with names and reasons, without a full stop.
   ];
   const sessionId = result.sessionId ?? duplicates?.sessionId ?? "";
-  const filesRenamed = Math.min(kept.filter(isRenamed).length, count);
   return {
     status: "applied",
     text: joined(sentences),
@@ -142,7 +138,7 @@ function tellApplied(
       filesMoved: count - renamed,
       renamed,
       foldersCreated: result.foldersCreated,
-      filesRenamed,
+      filesRenamed: result.newNames ?? 0,
       failed,
     },
   };

@@ -1,7 +1,7 @@
 // A sort as the person sees and changes it.
 import { keeperOf } from "../../../plan/duplicates";
 import { placedFolder } from "../../../plan/folderPaths";
-import { takenIn, type ReviewRow } from "../../../plan/planReview";
+import { skippedTogether, takenIn, type ReviewRow } from "../../../plan/planReview";
 import { canMove, rowKey } from "../../../plan/planTree";
 import type { Folder, PlanContent, PlanOption, SortOptions } from "../../model/blocks";
 import type { TurnContext } from "../../model/turn";
@@ -89,7 +89,7 @@ export function sortPlan(sort: SortPlanResult, edits: PlanEdits, context: SortCo
     intro: () => introOf(plan),
     content: () => contentOf(plan),
     withSkipped(keys) {
-      const changed = editsFor(plan, keys);
+      const changed = editsFor(plan, skippedTogether(sort.rows, skipped, keys));
       rememberUnticked(context.conversationId, folder.path, changed.excluded);
       return sortPlan(sort, changed, context);
     },

@@ -19,6 +19,7 @@ import {
   isPlacedUnread,
   notLookedInto,
   rowToSend,
+  skippedTogether,
   takenIn,
   unreadDocuments,
   withCompanions,
@@ -353,16 +354,7 @@ export class Review {
   }
 
   skip = (skipped: ReadonlySet<string>) => {
-    const { rows } = this.plan;
-    const left = withCompanions(
-      rows,
-      [...skipped].filter((key) => !this.skipped.has(key)),
-    );
-    const taken = withCompanions(
-      rows,
-      [...this.skipped].filter((key) => !skipped.has(key)),
-    );
-    this.skipped = new Set([...skipped, ...left].filter((key) => !taken.has(key)));
+    this.skipped = skippedTogether(this.plan.rows, this.skipped, skipped);
   };
 
   // Beside the planning; applying waits for it.
