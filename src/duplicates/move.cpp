@@ -128,7 +128,8 @@ DuplicateMoveResult move_duplicates(Database& db, const DuplicateScanResult& sca
   for (const JointMove& move : plan_jointly(wanted, {.may_be_apart = false})) {
     if (!move.stays_with.empty()) continue;
     Copy* copy = move.wanted ? &copies[*move.wanted] : nullptr;
-    moves.push_back({.from = move.from, .to = move.to, .may_move = move.may_move()});
+    moves.push_back(
+        {.from = move.from, .to = move.to, .may_move = move.may_move(), .goes_along = !move.with.empty()});
     if (move.with.empty()) moves.back().may_move = [copy, &run] { return is_still_a_copy(*copy, run); };
     moving.push_back(copy);
     if (copy) bytes += copy->file.facts.size;

@@ -89,8 +89,8 @@ class FilesStayTogether : public UndoTestBase {
     story_ += file + ", ";
   }
 
-  // Beside the file that it belongs to, named after it, and after no other.
-  void check(const std::string& step) {
+  // Beside the file that it belongs to, named after it, and after no other. That one may come home, though.
+  void check(const std::string& step, bool is_undo = false) {
     story_ += "\n" + step + "\n  ";
     std::map<std::pair<int, std::string>, fs::path> places;
     for (const std::string& file : files()) {
@@ -105,6 +105,7 @@ class FilesStayTogether : public UndoTestBase {
       const std::string ending = known.name.substr(name_stem(known.owner).size());
       EXPECT_EQ(place, owner.parent_path() / (std::string(name_stem(owner.filename().native())) + ending));
       for (const auto& [other, there] : places) {
+        if (is_undo) break;
         if (other.first == who.first || there.parent_path() != place.parent_path()) continue;
         const bool is_map = known.owner.ends_with(".shp");
         const bool may_own = known_.at(file_facts(there)->number).owner.empty() &&
@@ -208,18 +209,22 @@ class FilesStayTogether : public UndoTestBase {
     }
   }
 
-  std::mt19937 random_;
-  std::map<uint64_t, Known> known_;
-  std::string story_;
-};
+  // Photos of another camera, which has begun to count anew.
+  void newcomers_take(const Texts& places) {
+    for (const std::string& place : places) {
+      if (file_facts(place) || any(3)) continue;
+      const int group = static_cast<int>(100 + known_.size());
+      add(short_path(fs::path(place).parent_path()), fs::path(place).filename(), group, "", place);
+    }
+  }
 
-TEST_F(FilesStayTogether, WhateverMovesThem) {
-  for (const int seed : seeds(40)) {
-    random_.seed(seed);
+  // Beginning with the last one.
+  void play(bool has_newcomers) {
     fs::remove_all(folder);
     fs::create_directories(folder);
     known_.clear();
-    story_ = "Seed " + std::to_string(seed) + ": ";
+    // New files may get the numbers of old ones, and be as old as the system's clock can tell.
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
     make_files();
     const Texts before = files();
     Texts sessions;
@@ -232,10 +237,27 @@ TEST_F(FilesStayTogether, WhateverMovesThem) {
                                     : set_copies_aside());
       check(Texts{"sort", "moves", "renames", "rules", "copies"}[way]);
     }
-    for (auto session = sessions.rbegin(); session != sessions.rend() && !HasFailure(); ++session)
+    if (has_newcomers) newcomers_take(before);
+    for (auto session = sessions.rbegin(); session != sessions.rend() && !HasFailure(); ++session) {
       if (!session->empty()) undo_unless_home(*session);
-    EXPECT_EQ(files(), before);
-    ASSERT_FALSE(HasFailure()) << story_;
+      if (has_newcomers) check("undo", true);
+    }
+    if (!has_newcomers) EXPECT_EQ(files(), before);
+  }
+
+  std::mt19937 random_;
+  std::map<uint64_t, Known> known_;
+  std::string story_;
+};
+
+TEST_F(FilesStayTogether, WhateverMovesThem) {
+  for (const int seed : seeds(40)) {
+    for (const bool has_newcomers : {false, true}) {
+      random_.seed(seed);
+      story_ = "Seed " + std::to_string(seed) + ": ";
+      play(has_newcomers);
+      ASSERT_FALSE(HasFailure()) << story_;
+    }
   }
 }
 

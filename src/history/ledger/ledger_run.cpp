@@ -231,12 +231,16 @@ void LedgerRun::move_all(const std::vector<LedgerMove>& moves, const Run& run, c
 }
 
 void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach& after_each) {
+  const auto may_go_on = [&](size_t next) {
+    const LedgerMove* move = run.stopped() ? moves(next) : nullptr;
+    return !run.stopped() || (move && move->goes_along);
+  };
   Group group;
   NextGroup next_group;  // Goes first, because it looks at the other.
-  for (size_t next = 0; !run.stopped();) {
+  for (size_t next = 0; may_go_on(next);) {
     group = next_group.take();
     plan_group(group, moves, next, run);
-    if (run.stopped() || group.rows.empty()) return;
+    if (group.rows.empty() || !may_go_on(next)) return;
     std::unique_lock in_order(rows_in_order, kLongestWaitForFolder);
     write_ahead(group);
     const bool moves_folder = group.rows.back().is_folder && !group.rows.back().result;
@@ -247,8 +251,8 @@ void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach&
     if (!moves_folder) let_others_go_on();
     next_group.plan(moves, next + group.rows.size(), group, run);
     for (Row& row : group.rows) {
-      if (run.stopped()) break;
-      const auto result = row.result ? row.result : carry_out(row, group, run);
+      if (run.stopped() && !row.move.goes_along) break;
+      const auto result = row.result ? row.result : carry_out(row, group, row.move.goes_along ? Run() : run);
       if (!result) {
         next_group.take();  // That would go on behind this one.
         ready_folders_.clear();
@@ -263,8 +267,7 @@ void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach&
 void LedgerRun::plan_group(Group& group, const NextMove& moves, size_t begin, const Run& run) {
   while (!group.is_full()) {
     const LedgerMove* move = moves(begin + group.rows.size());
-    if (run.stopped()) return;
-    if (!move || !group.has_room_for(*move)) break;
+    if (!move || !group.has_room_for(*move) || (run.stopped() && !move->goes_along)) break;
     Row row = plan(*move, group);
     // What lies in a folder may move before it, so a folder has a group of its own.
     if (row.is_folder && !group.rows.empty()) break;
@@ -294,7 +297,8 @@ void LedgerRun::take_fingerprints(Group& group, const Run& run) {
   constexpr size_t kThreads = 4;
   const auto take_fingerprint = [&](size_t i) {
     Row& row = group.rows[i];
-    if (row.result || !row.operation.file_size || row.operation.file_hash || run.stopped()) return;
+    if (row.result || !row.operation.file_size || row.operation.file_hash) return;
+    if (run.stopped() && !row.move.goes_along) return;
     if (const auto fingerprint = file_content_fingerprint(row.move.from)) {
       row.operation.file_size = fingerprint->size;
       row.operation.file_hash = fingerprint->hash;

@@ -66,7 +66,8 @@ struct LedgerMove {
   std::function<bool()> may_move = {};    // Asked right before it moves.
   std::optional<ContentFingerprint> content = {};  // If it has just been read.
   std::optional<std::string> rule_steps = {};      // See PendingFileOperation.
-  bool is_free = false;  // `to`, as has just been seen. What comes there meanwhile is never replaced.
+  bool is_free = false;     // `to`, as has just been seen. What comes there meanwhile is never replaced.
+  bool goes_along = false;  // With the one before it, as a photo's edits do: no stop comes between them.
 };
 
 struct LedgerMoveResult {

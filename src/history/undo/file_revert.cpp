@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "base/paths.h"
+#include "files/move/file_groups.h"
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/paths/drives.h"
@@ -122,21 +123,46 @@ FileLines read_lines(Database& db, const std::string& file, const std::string& p
   return std::move(*context.lines);
 }
 
-// Nothing when the file shall stay.
+// Nothing when the file shall stay. Its companions go to the same name.
 std::optional<LedgerMove> plan_revert(const fs::path& from, const fs::path& to,
+                                      const std::vector<fs::path>& companions,
                                       std::optional<UndoAction> resolution) {
   LedgerMove move{.from = from, .to = to, .if_taken = LedgerMove::IfTaken::kFail, .name = from.filename()};
-  const auto occupant = file_facts(to);
-  if (!occupant || same_file_path(from, to)) return move;
+  const auto is_free = [&](const fs::path& place) {
+    return !file_facts(place) && std::ranges::none_of(companions, [&](const fs::path& companion) {
+      const fs::path beside = place_beside(companion, from, place);
+      return beside != companion && file_facts(beside);
+    });
+  };
+  if (is_free(to) || same_file_path(from, to)) return move;
   if (resolution == UndoAction::kSkip) return std::nullopt;
+  const auto occupant = file_facts(to);
   const auto facts = file_facts(from);
-  const bool are_files = facts && facts->kind != FileKind::kFolder && occupant->kind != FileKind::kFolder;
+  const bool are_files =
+      facts && facts->kind != FileKind::kFolder && occupant && occupant->kind != FileKind::kFolder;
   if (resolution == UndoAction::kOverwrite && are_files) {
     move.if_taken = LedgerMove::IfTaken::kReplace;
   } else {
-    move.to = restored_name(to, 1);
+    for (int number = 1; number == 1 || !is_free(move.to); ++number) move.to = restored_name(to, number);
   }
   return move;
+}
+
+// The file went from `from` to `now`; before that it belonged at `home`.
+void take_companions(Database& db, const FileLines& lines, const std::vector<fs::path>& companions,
+                     const fs::path& from, const fs::path& home, const fs::path& now, LedgerRun& ledger) {
+  for (const fs::path& companion : companions) {
+    const auto item = find_item(lines, companion);
+    const LedgerMoveResult moved = ledger.move({.from = companion,
+                                                .to = place_beside(companion, from, now),
+                                                .if_taken = LedgerMove::IfTaken::kFail,
+                                                .name = companion.filename()});
+    if (moved.state == LedgerMoveResult::State::kFailed)
+      log_warn("{} stays without its file: {}", companion.native(), moved.reason.text);
+    if (moved.state != LedgerMoveResult::State::kMoved || !item) continue;
+    const auto visit = lines.visit(*item, place_beside(companion, from, home));
+    if (visit) settle(db, lines, *item, visit->led, ledger);
+  }
 }
 
 }  // namespace
@@ -202,7 +228,8 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
   const auto visit = item ? lines.visit(*item, target_path) : std::nullopt;
   if (!visit) throw Error(kHasNotLainThere, {{"file", current_path}, {"place", target_path}});
   if (const auto is_away = reason_of_drive(db, current_path, visit->place)) throw Error(*is_away);
-  const auto move = plan_revert(current_path, visit->place, resolution);
+  const std::vector<fs::path> companions = FileGroups().companions_of(current_path);
+  const auto move = plan_revert(current_path, visit->place, companions, resolution);
   if (!move) return {.error = {}, .restored_to = {}, .skipped = true, .success = false};
 
   try {
@@ -212,6 +239,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
     if (result.state == LedgerMoveResult::State::kFailed) throw Error(reason_of_failure(*move, result));
     try {
       settle(db, lines, *item, visit->led, ledger);
+      take_companions(db, lines, companions, current_path, visit->place, result.place, ledger);
     } catch (const DatabaseError& error) {  // The file has moved. The next undo sees that by itself.
       log_warn("Earlier moves of {} can't be marked yet: {}", current_path, error.what());
     }

@@ -18,6 +18,7 @@
 #include "db/ledger/file_tracing.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/paths/drives.h"
+#include "files/paths/sidecars.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/identity.h"
@@ -291,6 +292,10 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
       way.taken = occupant ? occupant->size : 0;
       way.end = End::kStays;
       return way;
+    }
+    case Reason::kBelongsTo: {
+      const Item other = decision.stays_with.at(item);
+      return fail({kBelongsTo, {{"file", finding.things().at(other).place.name}}});
     }
     case Reason::kWithinItself:
       return fail({kWaitsForFolder, {{"folder", way.found.path.native()}}});

@@ -9,6 +9,8 @@
 #include <vector>
 
 #include "base/error.h"
+#include "files/paths/file_names.h"
+#include "files/paths/sidecars.h"
 
 namespace quorva {
 namespace {
@@ -24,6 +26,7 @@ class Deciding {
       if (thing.home) going_to_.emplace(*thing.home, item);
       if (thing.is_folder && !thing.is_gone) folders_.emplace(thing.place, item);
     }
+    find_companions();
   }
 
   Decision run() {
@@ -60,20 +63,32 @@ class Deciding {
     if (!goes_home(item)) return thing.place;
     const auto beside = beside_.find(item);
     if (beside == beside_.end()) return *thing.home;
-    return {thing.home->folder, restored_name(thing.home->name, beside->second)};
+    const auto owner = owners_.find(item);
+    const std::string& name =
+        owner == owners_.end() ? thing.home->name : things_.at(owner->second).home->name;
+    const std::string restored = restored_name(name, beside->second);
+    if (owner == owners_.end()) return {thing.home->folder, restored};
+    return {thing.home->folder, name_beside(thing.home->name, name, restored)};
   }
 
   void stay(Item item, Reason reason) {
-    std::vector<Item> next = {item};
+    std::vector<std::pair<Item, Reason>> next = {{item, reason}};
     while (!next.empty()) {  // One may wait for the place of another, and so on.
-      const Item each = next.back();
+      const auto [each, why] = next.back();
       next.pop_back();
-      if (!decision_.stays.emplace(each, each == item ? reason : Reason::kTaken).second) continue;
+      if (!decision_.stays.emplace(each, why).second) continue;
       has_changed_ = true;
+      replace_nothing(each);
+      for (const Item other : together_with(each)) {
+        if (decision_.stays.contains(other)) continue;
+        decision_.stays_with.emplace(other, each);
+        next.emplace_back(other, Reason::kBelongsTo);
+      }
       if (things_.at(each).is_folder) continue;  // It may go when it is empty.
       const auto [first, end] = going_to_.equal_range(things_.at(each).place);
       for (auto other = first; other != end; ++other) {
-        if (things_.at(other->second).if_taken == IfTaken::kStays) next.push_back(other->second);
+        if (things_.at(other->second).if_taken == IfTaken::kStays)
+          next.emplace_back(other->second, Reason::kTaken);
       }
     }
   }
@@ -151,10 +166,21 @@ class Deciding {
     const bool may_replace = !things_.at(to).is_folder && !goes_home(to);
     if (if_taken == IfTaken::kReplaces && may_replace) {
       decision_.replaced.insert(to);
+      replaces_[item] = to;
     } else {
-      ++beside_[item];
+      const int number = ++beside_[item];
+      for (const Item other : together_with(item)) {
+        beside_[other] = number;
+        replace_nothing(other);
+      }
     }
     has_changed_ = true;
+  }
+
+  // What belongs to it goes elsewhere, or nowhere.
+  void replace_nothing(Item item) {
+    if (const auto other = replaces_.find(item); other != replaces_.end())
+      decision_.replaced.erase(other->second);
   }
 
   void stand_in(Item folder, Item for_folder) {
@@ -171,6 +197,52 @@ class Deciding {
         stay(item, Reason::kNoFolder);
       }
     }
+  }
+
+  // --- What belongs together (rule 6) ---
+
+  void find_companions() {
+    const auto goes = [](const Thing& thing) { return !thing.is_folder && !thing.is_gone && thing.home; };
+    const auto is_companion = [&](const auto& each) {
+      return goes(each.second) && is_part(each.second.place.name);
+    };
+    if (std::ranges::none_of(things_, is_companion)) return;
+    std::unordered_multimap<Place, Item, HashPlace> files;  // By how their companions may be called.
+    for (const auto& [item, thing] : things_) {
+      const std::string& name = thing.place.name;
+      if (!goes(thing) || !may_have_parts(name)) continue;
+      files.emplace(thing.place, item);
+      files.emplace(Place{thing.place.folder, std::string(name_stem(name))}, item);
+    }
+    for (const auto& [item, thing] : things_) {
+      if (!is_companion(std::pair(item, thing))) continue;
+      std::optional<std::tuple<size_t, std::string, Item>> best;  // The likeliest.
+      for (const std::string_view name : names_of_owner(thing.place.name)) {
+        const auto [first, end] = files.equal_range({thing.place.folder, std::string(name)});
+        for (auto file = first; file != end; ++file) {
+          const Thing& owner = things_.at(file->second);
+          const auto order = bond(thing.place.name, owner.place.name);
+          const bool lay_together =
+              owner.home->folder == thing.home->folder && bond(thing.home->name, owner.home->name);
+          if (order && lay_together && file->second != item)
+            best = std::min(best.value_or(std::tuple(*order, owner.place.name, file->second)),
+                            std::tuple(*order, owner.place.name, file->second));
+        }
+      }
+      if (!best) continue;
+      owners_.emplace(item, std::get<Item>(*best));
+      companions_[std::get<Item>(*best)].push_back(item);
+    }
+  }
+
+  std::vector<Item> together_with(Item item) const {
+    const auto owner = owners_.find(item);
+    const Item first = owner == owners_.end() ? item : owner->second;
+    const auto companions = companions_.find(first);
+    std::vector<Item> all = companions == companions_.end() ? std::vector<Item>() : companions->second;
+    if (!all.empty()) all.push_back(first);
+    std::erase(all, item);
+    return all;
   }
 
   // --- Folders in themselves (rule 5) ---
@@ -197,8 +269,11 @@ class Deciding {
 
   const Things& things_;
   std::unordered_multimap<Place, Item, HashPlace> going_to_;
-  std::unordered_map<Place, Item, HashPlace> folders_;  // Where they lie.
+  std::unordered_map<Place, Item, HashPlace> folders_;      // Where they lie.
+  std::unordered_map<Item, Item> owners_;                   // Of photos' edits and the like.
+  std::unordered_map<Item, std::vector<Item>> companions_;  // By their owners.
   Decision decision_;
+  std::unordered_map<Item, Item> replaces_;
   std::unordered_map<Item, int> beside_;  // Which number they have in their restored names.
   bool has_changed_ = false;
   std::unordered_set<Item> wanted_;                       // Without regard to places,

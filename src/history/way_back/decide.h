@@ -12,6 +12,7 @@
 //   4. Where two want one place, whatever lies there keeps it, then whatever had left it last. The others do
 //      what the person has answered, or stay.
 //   5. A folder that would come to lie in itself stays.
+//   6. A photo and its edits, and all else that is worthless apart, go home under one name, or stay.
 // Whoever stays may be in the way of others, so they are applied until nothing changes.
 #pragma once
 
@@ -58,10 +59,12 @@ struct Decision {
     kTaken,         // Something else has its place.
     kNoFolder,      // A file has the place of its folder.
     kWithinItself,  // Its place lies in itself.
+    kBelongsTo,     // What it belongs to stays, or the other way round.
   };
   std::unordered_map<Item, Reason> stays;
-  std::unordered_map<Item, Item> stand_ins;  // By the folder that is gone.
-  std::unordered_set<Item> replaced;         // In neither tree: these files go when others take their places.
+  std::unordered_map<Item, Item> stays_with;  // By those that stay for that.
+  std::unordered_map<Item, Item> stand_ins;   // By the folder that is gone.
+  std::unordered_set<Item> replaced;  // In neither tree: these files go when others take their places.
 };
 
 Decision decide(const Things& things);

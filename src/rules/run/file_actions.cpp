@@ -49,7 +49,8 @@ std::optional<LedgerMove> FileActions::wanted_move() {
         .to = to,
         .may_move = [this,
                      to] { return owner_->has_moved() && place_beside_owner() == to && set_leading_tags(); },
-        .rule_steps = json::to_json_string(file_.steps)};
+        .rule_steps = json::to_json_string(file_.steps),
+        .goes_along = true};
   }
   const std::vector<PlannedStep> steps = open_steps();
   const bool is_as_planned = file_.impossible.empty() && !has(ActionStatus::kFailed);

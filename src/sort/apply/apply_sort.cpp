@@ -228,6 +228,7 @@ class SortRun {
       LedgerMove& next = joint.emplace_back(move.wanted ? std::move(moves_[*move.wanted]) : LedgerMove());
       next.from = std::move(move.from);
       next.to = std::move(move.to);
+      next.goes_along = !move.with.empty();
       next.is_free = move.is_free && next.from != next.to;
     }
     moves_ = std::move(joint);

@@ -155,7 +155,9 @@ class ItemsRun {
     std::vector<LedgerMove> moves;
     for (const ChosenItem* item : items) {
       moves.push_back({.from = item->from, .to = item->to, .if_taken = LedgerMove::IfTaken::kFail});
-      if (!item->with.empty()) moves.back().may_move = [this, item] { return may_follow(*item); };
+      if (item->with.empty()) continue;
+      moves.back().may_move = [this, item] { return may_follow(*item); };
+      moves.back().goes_along = true;
     }
     if (moves.empty()) return;
     size_t tried = 0;

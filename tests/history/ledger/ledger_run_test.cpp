@@ -240,6 +240,27 @@ TEST_F(LedgerRunTest, AStoppedRunKeepsOnlyTheRowsOfWhatMoved) {
   EXPECT_EQ(get_session_status(db, "s"), "completed");
 }
 
+TEST_F(LedgerRunTest, AStopPartsNoFileFromWhatBelongsToIt) {
+  std::vector<LedgerMove> moves;
+  for (int i = 0; i < 2'401; ++i) {
+    put(std::to_string(i), "");
+    moves.push_back(move(std::to_string(i), "x/" + std::to_string(i)));
+    moves.back().goes_along = i % 3 != 0;
+  }
+  for (const size_t last : {0, 1, 1998, 1999}) {
+    quorva::Run task;
+    LedgerRun run(*db, {.id = std::to_string(last), .folder = folder, .prompt = {}});
+    size_t moved = 0;
+    run.move_all(moves, task, [&](size_t i, const auto&) {
+      ++moved;
+      if (i == last) task.stop("enough");
+    });
+    EXPECT_EQ(moved, std::min<size_t>(last / 3 * 3 + 3, 2'401));
+    for (size_t i = 0; i < moved; ++i)
+      fs::rename(folder / "x" / std::to_string(i), folder / std::to_string(i));
+  }
+}
+
 TEST_F(LedgerRunTest, GoesOnWithAnEntryAndLeavesItAsItWasWhenNothingMoves) {
   EXPECT_THROW(LedgerRun(*db, entry(true)), Error);
   put("a", "a");

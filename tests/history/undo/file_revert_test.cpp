@@ -124,6 +124,20 @@ TEST_F(FileRevertTest, ATakenPlaceIsLeftUnlessThePersonSaysOtherwise) {
   }
 }
 
+TEST_F(FileRevertTest, WhatBelongsToAFileGoesBackWithIt) {
+  for (const bool is_taken : {false, true}) {
+    fs::remove_all(folder);
+    put("a.jpg", "photo");
+    put("a.xmp", "edits");
+    const std::string run = sort({{"a.jpg", "x/b.jpg"}, {"a.xmp", "x/b.xmp"}});
+    if (is_taken) put("a.xmp", "others");
+    const std::string name = is_taken ? "a (restored)" : "a";
+    EXPECT_EQ(revert("x/b.jpg", "a.jpg").restored_to, folder / (name + ".jpg"));
+    EXPECT_EQ(read(name + ".xmp"), "edits");
+    EXPECT_EQ(get_session_status(db, run), "undone");
+  }
+}
+
 TEST_F(FileRevertTest, AFileThatCannotMoveStaysAndLeavesNoEntry) {
   put("a", "a");
   put("b", "b");

@@ -36,9 +36,12 @@ std::vector<std::string> told(const Decision& decision, size_t count) {
   std::vector<std::string> told(count);
   for (const auto& [item, place] : decision.wanted) told[item - 1] = path_in(decision.wanted, place);
   for (const auto& [item, reason] : decision.stays) {
-    told[item - 1] += reason == Decision::Reason::kTaken      ? ": taken"
-                      : reason == Decision::Reason::kNoFolder ? ": no folder"
-                                                              : ": within itself";
+    using Reason = Decision::Reason;
+    told[item - 1] += reason == Reason::kTaken      ? ": taken"
+                      : reason == Reason::kNoFolder ? ": no folder"
+                      : reason == Reason::kBelongsTo
+                          ? ": belongs to " + decision.now.at(decision.stays_with.at(item)).name
+                          : ": within itself";
   }
   return told;
 }
@@ -94,6 +97,23 @@ TEST(Decide, TellsWhereEachThingWillBe) {
       {"nor what has just come home",
        {{"x/"}, {"x/a", "a", replaces}, {"x/b", "a", newer}},
        {"x", "a (restored)", "a"}},
+
+      {"a photo and its edits stay together where one of them can't go",
+       {{"x/"}, {"x/1.jpg", "1.jpg"}, {"x/1.xmp", "1.xmp"}, {"1.jpg"}},
+       {"x", "x/1.jpg: taken", "x/1.xmp: belongs to 1.jpg", "1.jpg"}},
+      {"also when it is the edits",
+       {{"x/"}, {"x/2 a.jpg", "a.jpg"}, {"x/2 a.jpg.xmp", "a.jpg.xmp"}, {"a.jpg.xmp"}},
+       {"x", "x/2 a.jpg: belongs to 2 a.jpg.xmp", "x/2 a.jpg.xmp: taken", "a.jpg.xmp"}},
+      {"and get one name where a person wants them beside the other",
+       {{"x/"}, {"x/1.jpg", "1.jpg", beside}, {"x/1.jpg.xmp", "1.jpg.xmp"}, {"1.jpg"}},
+       {"x", "1 (restored).jpg", "1 (restored).jpg.xmp", "1.jpg"}},
+      {"that is free for both",
+       {{"x/"}, {"x/1.jpg", "1.jpg", beside}, {"x/1.xmp", "1.xmp", beside}, {"1.jpg"}, {"1 (restored).xmp"}},
+       {"x", "1 (restored 2).jpg", "1 (restored 2).xmp", "1.jpg", "1 (restored).xmp"}},
+
+      {"and replace nothing where only one of them may",
+       {{"x/"}, {"x/1.jpg", "1.jpg", replaces}, {"x/1.xmp", "1.xmp"}, {"1.jpg"}, {"1.xmp"}},
+       {"x", "x/1.jpg: belongs to 1.xmp", "x/1.xmp: taken", "1.jpg", "1.xmp"}},
 
       {"no folder comes to lie in itself",
        {{"x/", "x/y/x/"}, {"x/y/"}, {"x/a", "a"}},
