@@ -164,6 +164,14 @@ export class KnownFolders implements FolderDesk {
     return found && folderAt(found.path);
   }
 
+  // "Tidy up My Scans": each of these words may mean something else.
+  async longNamesIn(text: string): Promise<string[]> {
+    const names = ((await listing(this.home)) ?? []).flatMap((entry) =>
+      entry.isDirectory ? entry.name : [],
+    );
+    return names.filter((name) => name.includes(" ") && plain(text).includes(plain(name)));
+  }
+
   // "Sort ~/Old Stuff/usb stick": where a path with blanks ends, only the disk tells. It is put in quotes.
   async withWholePath(said: string): Promise<string> {
     const text = said.normalize("NFC");

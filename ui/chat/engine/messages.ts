@@ -118,13 +118,19 @@ export async function read(
   text: string,
 ): Promise<Request> {
   const { folders } = parts;
-  const request = readText(parts, conversation, await folders.withWholePath(text));
+  const names = [...folders.names, ...(await folders.longNamesIn(text))];
+  const request = readText(parts, conversation, await folders.withWholePath(text), names);
   const { folderHint, folderPlace, stop } = request.intent;
   if (folderHint && !folderPlace && !stop) request.named ??= await folders.search(folderHint);
   return request;
 }
 
-function readText({ folders }: Parts, conversation: Conversation | undefined, text: string): Request {
+function readText(
+  { folders }: Parts,
+  conversation: Conversation | undefined,
+  text: string,
+  folderNames: readonly string[],
+): Request {
   const blocks = lastAnswer(conversation);
   const offers = blocks.flatMap((block) =>
     block.kind === "alternatives" && !block.alternatives.chosenId ? block.alternatives.options : [],
@@ -151,7 +157,7 @@ function readText({ folders }: Parts, conversation: Conversation | undefined, te
       (block) => block.kind === "text" && block.text === t("chatHome.engine.find.askName"),
     ),
     isInFolder: (conversation ? conversation.folder : folders.startFolder) !== null,
-    folderNames: folders.names,
+    folderNames,
   };
   const planWaits = shownPlan !== undefined;
   const planFolder = cardOf(shownPlan)?.folder ?? conversation?.folder;

@@ -59,7 +59,10 @@ function withFolders(text: string, tokens: readonly Token[]): Token[] {
   );
   return tokens.flatMap((token, place) => {
     const [begin = 0, end = 0] = names.find(([begin, end]) => begin <= place && place < end) ?? [];
-    if (end === 0) return [token];
+    if (end === 0)
+      return isCommandBehindSort(tokens, place)
+        ? [{ ...token, parts: new Set<Part>(), name: "folder", isSure: true }]
+        : [token];
     if (place > begin) return [];
     const last = tokens[end - 1]!;
     const isWhole = token === last && (token.name !== undefined || isAny(token, kStandardFolders));
@@ -88,6 +91,10 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
   while (isNoun(tokens[end]) && !isQuoted(tokens[end - 1])) ++end;
   return [begin, end];
 }
+
+// "Sort Undo"
+const isCommandBehindSort = (tokens: readonly Token[], place: number) =>
+  /^\p{Lu}\p{Ll}/u.test(tokens[place]!.text) && isCommandAsName(tokens, place);
 
 // "Sort the undo folder", 整理撤销文件夹, "실행취소 폴더 정리해줘"
 function isCommandAsName(tokens: readonly Token[], place: number): boolean {

@@ -439,6 +439,7 @@ test("a folder that isn't known is asked about, and never taken for the open one
 test.each([
   ["sort the folder Undo", "/home/ann/Documents/Undo"],
   ["sort ~/Old Stuff/usb stick by year", "/home/ann/Old Stuff/usb stick"],
+  ["tidy up Old Stuff please", "/home/ann/Old Stuff"],
   ["sort the folder Kestrel", undefined],
   ["sort ~/Old Stuff/Kestrel", undefined],
 ])("for %j the picker opens at %s", async (message, path) => {
