@@ -143,6 +143,13 @@ std::vector<StandingMove> standing_moves_to(const Connection& db, const std::vec
                               paths);
 }
 
+std::vector<StandingMove> standing_moves_from(const Connection& db, const std::vector<std::string>& stems) {
+  return standing_moves_where(db, R"sql(o.rowid IN (
+      SELECT n.rowid FROM json_each(?1) CROSS JOIN file_operations n
+      ON n.source_path >= value || '.' AND n.source_path < value || '/'))sql",
+                              stems);
+}
+
 std::vector<StandingMove> standing_moves_without_identity(const Connection& db) {
   return standing_moves_where(db, "o.identity IS NULL AND ?1 = '[]'", {});
 }

@@ -50,6 +50,8 @@ std::vector<StandingMove> standing_moves(const Connection& db, const std::vector
                                          MovesSince since = MovesSince::kEver);
 // All of the files that have ever been moved to these paths.
 std::vector<StandingMove> standing_moves_to(const Connection& db, const std::vector<std::string>& paths);
+// All that began at one of these paths with any extension: "/in/IMG_5" stands for "/in/IMG_5.jpg", too.
+std::vector<StandingMove> standing_moves_from(const Connection& db, const std::vector<std::string>& stems);
 std::vector<StandingMove> standing_moves_without_identity(const Connection& db);
 // When it was last looked at what an undo of this run would do.
 std::optional<std::string> last_check_of_run(const Connection& db, std::string_view session_id);

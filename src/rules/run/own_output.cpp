@@ -194,6 +194,11 @@ RuleSteps RuleTurn::steps_to(RuleStep own, const std::string& from, const std::s
   return steps;
 }
 
+bool was_made_by(const StandingMove& move, const Rule& rule) {
+  return move.rule_steps &&
+         std::ranges::count(json::from_json<RuleSteps>(*move.rule_steps), rule.id, &RuleStep::rule) > 0;
+}
+
 bool was_only_renamed_by_rule(PlacedBy& past, const std::string& path) {
   const std::vector<StandingMove>& moves = past.moves_of(path);
   return !moves.empty() && is_of_rule(moves.front()) && folder_of(moves.front().from) == folder_of(path);

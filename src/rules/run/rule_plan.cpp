@@ -6,9 +6,11 @@
 #include <unordered_set>
 #include <utility>
 
+#include "base/clock.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "files/paths/sidecars.h"
+#include "history/ledger/identity.h"
 #include "history/ledger/placed_by.h"
 #include "rules/language/checks.h"
 #include "rules/language/folders.h"
@@ -86,6 +88,17 @@ class Placing {
     file.wanted = beside(owner.wanted);
     file.target = beside(owner.target);
     if (file.target != file.path) file.steps = turn.steps_to(step_, file.path, file.target);
+    remember(file);
+  }
+
+  // What the rule does to it is what it had done to its photo, wherever that lies by now.
+  void place_late(PlannedFile& file, const std::string& place) {
+    file.first_name = name_of(file.path);
+    file.wanted = file.target = place;
+    const PreparedAction prepared{.text = std::string(name_of(place)),
+                                  .folder = std::string(folder_of(place))};
+    file.actions.prepared.assign(plan_.actions.size(), prepared);
+    file.steps = RuleTurn{file.path, file.path}.steps_to(step_, file.path, place);
     remember(file);
   }
 
@@ -189,6 +202,48 @@ class Placing {
   const RuleStep step_;
   RulePlan& plan_;
 };
+
+// Edits that were saved after this rule had moved their photo, or that a stop has left behind, by where that
+// one lies now. Much later a file of the same name belongs to another photo.
+std::map<std::string, std::string> places_of_late_parts(Database& db, const Rule& rule,
+                                                        const std::vector<std::string>& files,
+                                                        RulePlan& plan) {
+  constexpr std::chrono::hours kLatest{1};
+  std::unordered_set<std::string_view> planned;  // Their photos have just been there.
+  for (const PlannedFile& file : plan.files) planned.insert(file.path);
+  std::vector<std::string> late, stems;
+  for (const std::string& file : files) {
+    if (!is_part(name_of(file)) || planned.contains(file) || plan.disk.groups().owner_of(file)) continue;
+    late.push_back(file);
+    stems.push_back(path_in(folder_of(file), names_of_owner(name_of(file)).back()));
+  }
+  std::map<std::string, std::string> places;
+  if (late.empty()) return places;
+  const std::vector<StandingMove> moves = standing_moves_from(db, stems);
+  std::unordered_multimap<std::string, const StandingMove*> by_stem;
+  for (const StandingMove& move : moves)
+    by_stem.emplace(path_in(folder_of(move.from), name_stem(name_of(move.from))), &move);
+  for (const std::string& file : late) {
+    const auto facts = file_facts(file);
+    const StandingMove* move = nullptr;  // The last of such a photo.
+    for (const std::string_view name : names_of_owner(name_of(file))) {
+      const auto [first, end] = by_stem.equal_range(path_in(folder_of(file), name));
+      for (auto each = first; each != end; ++each) {
+        const bool is_later = !move || each->second->row > move->row;
+        if (is_later && bond(name_of(file), name_of(each->second->from))) move = each->second;
+      }
+    }
+    if (!facts || !move || !move->identity || !was_made_by(*move, rule)) continue;
+    const auto time = parse_time(move->time);
+    if (!time || facts->changed > *time + kLatest) continue;
+    const std::vector<StandingMove> way = standing_moves(db, {*move->identity});
+    if (way.empty()) continue;  // It has just been undone.
+    const std::string photo = std::ranges::max_element(way, {}, &StandingMove::row)->to;
+    const std::string place = place_beside(file, move->from, photo);
+    if (identity_of(photo) == move->identity && !file_facts(place)) places.emplace(file, place);
+  }
+  return places;
+}
 
 }  // namespace
 
@@ -307,6 +362,11 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     const auto owner = plan.disk.groups().owner_of(file.given);
     const auto with = owner ? by_path.find(owner->native()) : by_path.end();
     place(with == by_path.end() ? file : *with->second);
+  }
+  for (const auto& [file, beside] : places_of_late_parts(db, rule, input.paths, plan)) {
+    PlannedFile& late = plan.files.emplace_back(PlannedFile{.path = file, .first_name = {}});
+    late.is_only_along = true;
+    placing.place_late(late, beside);
   }
   return plan;
 }

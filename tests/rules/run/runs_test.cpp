@@ -558,6 +558,37 @@ TEST_F(Runs, CountWhatGoesAlongWithAFileOnce) {
   EXPECT_TRUE(fs::exists(folder / "Photos/b.xmp"));
 }
 
+// As when all photos of a card are copied first, or an editor saves later.
+TEST_F(Runs, BringEditsThatComeLateToTheirPhoto) {
+  Rule renames = rule_of({{"ext", "is", "jpg"}}, {rename_to("my {stem}")});
+  renames.stop_on_match = false;
+  const Texts rules{save(renames), save(rule_of({{"ext", "is", "jpg"}}, {move_to("Photos")}))};
+  put("Photos/my 5.jpg", "old");
+  const auto arrive = [&](const std::string& name, const std::string& content) {
+    put(name, content);
+    run_rules_in_order(*db, rules, {.paths = {folder / name}, .root = folder, .is_unattended = true}, Run());
+  };
+  arrive("5.jpg", "1st");
+  arrive("5.xmp", "of the 1st");
+  arrive("5.jpg", "2nd");
+  arrive("6.xmp", "of nobody");
+  arrive("7.jpg", "1st");
+  put("7.xmp", "of the 2nd");
+  put("7.jpg", "2nd");
+  run_rules_in_order(*db, rules, {{folder / "7.jpg", folder / "7.xmp"}, folder}, Run());
+  const Texts all{"6.xmp: of nobody",
+                  "Photos/my 5 (1).jpg: 1st",
+                  "Photos/my 5 (1).xmp: of the 1st",
+                  "Photos/my 5 (2).jpg: 2nd",
+                  "Photos/my 5.jpg: old",
+                  "Photos/my 7 (1).jpg: 2nd",
+                  "Photos/my 7 (1).xmp: of the 2nd",
+                  "Photos/my 7.jpg: 1st"};
+  EXPECT_EQ(tree(), all);
+  run_rules_in_order(*db, rules, {{folder / "6.xmp", folder / "Photos/my 5 (1).xmp"}, folder}, Run());
+  EXPECT_EQ(tree(), all);
+}
+
 TEST_F(Runs, TakeNoFileForWhatTheyCouldNotReadInIt) {
   for (const char* name : {"damaged.docx", "hay.txt", "photo.jpg"}) put(name, "hay");
   put("latin.txt", "caf\xE9");
