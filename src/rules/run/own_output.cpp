@@ -194,9 +194,9 @@ RuleSteps RuleTurn::steps_to(RuleStep own, const std::string& from, const std::s
   return steps;
 }
 
-bool was_made_by(const StandingMove& move, const Rule& rule) {
+bool was_made_by(const StandingMove& move, const std::string& rule_id) {
   return move.rule_steps &&
-         std::ranges::count(json::from_json<RuleSteps>(*move.rule_steps), rule.id, &RuleStep::rule) > 0;
+         std::ranges::count(json::from_json<RuleSteps>(*move.rule_steps), rule_id, &RuleStep::rule) > 0;
 }
 
 bool was_only_renamed_by_rule(PlacedBy& past, const std::string& path) {

@@ -54,7 +54,7 @@ struct RuleTurn {
 using RuleTurns = std::unordered_map<std::string, RuleTurn>;
 RuleTurns turns_of(Database& db, const Rule& rule, const RuleInput& input, const PlannedDisk& disk);
 
-bool was_made_by(const StandingMove& move, const Rule& rule);
+bool was_made_by(const StandingMove& move, const std::string& rule_id);
 
 // Whether the last thing that happened to the file is that some rule gave it this name where it lay.
 bool was_only_renamed_by_rule(PlacedBy& past, const std::string& path);

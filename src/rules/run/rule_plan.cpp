@@ -206,13 +206,12 @@ class Placing {
 // Edits that were saved after this rule had moved their photo, or that a stop has left behind, by where that
 // one lies now. Much later a file of the same name belongs to another photo.
 std::map<std::string, std::string> places_of_late_parts(Database& db, const Rule& rule,
-                                                        const std::vector<std::string>& files,
-                                                        RulePlan& plan) {
+                                                        const RuleInput& input, RulePlan& plan) {
   constexpr std::chrono::hours kLatest{1};
   std::unordered_set<std::string_view> planned;  // Their photos have just been there.
   for (const PlannedFile& file : plan.files) planned.insert(file.path);
   std::vector<std::string> late, stems;
-  for (const std::string& file : files) {
+  for (const std::string& file : input.paths) {
     if (!is_part(name_of(file)) || planned.contains(file) || plan.disk.groups().owner_of(file)) continue;
     late.push_back(file);
     stems.push_back(path_in(folder_of(file), names_of_owner(name_of(file)).back()));
@@ -233,14 +232,18 @@ std::map<std::string, std::string> places_of_late_parts(Database& db, const Rule
         if (is_later && bond(name_of(file), name_of(each->second->from))) move = each->second;
       }
     }
-    if (!facts || !move || !move->identity || !was_made_by(*move, rule)) continue;
+    if (!facts || !move || !move->identity || !was_made_by(*move, rule.id.value_or(""))) continue;
     const auto time = parse_time(move->time);
     if (!time || facts->changed > *time + kLatest) continue;
     const std::vector<StandingMove> way = standing_moves(db, {*move->identity});
     if (way.empty()) continue;  // It has just been undone.
-    const std::string photo = std::ranges::max_element(way, {}, &StandingMove::row)->to;
-    const std::string place = place_beside(file, move->from, photo);
-    if (identity_of(photo) == move->identity && !file_facts(place)) places.emplace(file, place);
+    const StandingMove& last = *std::ranges::max_element(way, {}, &StandingMove::row);
+    // Each rule takes it as far as it had taken the photo, so that an undo finds both in one entry.
+    const bool goes_on = last.row != move->row && std::ranges::any_of(input.later_rules, [&](const auto& id) {
+                           return was_made_by(last, id);
+                         });
+    const std::string place = place_beside(file, move->from, goes_on ? move->to : last.to);
+    if (identity_of(last.to) == move->identity && !file_facts(place)) places.emplace(file, place);
   }
   return places;
 }
@@ -363,7 +366,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     const auto with = owner ? by_path.find(owner->native()) : by_path.end();
     place(with == by_path.end() ? file : *with->second);
   }
-  for (const auto& [file, beside] : places_of_late_parts(db, rule, input.paths, plan)) {
+  for (const auto& [file, beside] : places_of_late_parts(db, rule, input, plan)) {
     PlannedFile& late = plan.files.emplace_back(PlannedFile{.path = file, .first_name = {}});
     late.is_only_along = true;
     placing.place_late(late, beside);
