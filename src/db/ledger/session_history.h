@@ -38,7 +38,7 @@ struct HistoryEntry {
   int64_t duplicates_set_aside = 0;
   int64_t folders_moved = 0;  // Whole ones. They count among the files.
   bool only_renamed = false;  // No file has left its folder.
-  bool was_cut_off = false;   // With the program, and nobody went on with it. Undos and reverts are none.
+  bool was_cut_off = false;   // By a kill or a stop, and nobody went on with it. Undos and reverts are none.
   // Only the room `history` knows these.
   bool is_gone = false;        // All that is left to undo.
   int64_t copies_deleted = 0;  // From _Duplicates, before the undo. They are not among those restored.

@@ -67,6 +67,10 @@ void reopen_completed_session(const Connection& db, std::string_view id) {
   db.run("UPDATE sort_sessions SET status = 'in_progress' WHERE id = ? AND status = 'completed'", id);
 }
 
+void note_session_unfinished(const Connection& db, std::string_view id) {
+  db.run("UPDATE sort_sessions SET duration_ms = NULL WHERE id = ? AND status = 'completed'", id);
+}
+
 void give_merge_a_prompt(const Connection& db, std::string_view id, std::string_view prompt) {
   db.run("UPDATE sort_sessions SET prompt = ? WHERE id = ? AND prompt = '[folder_consolidation]'", prompt,
          id);

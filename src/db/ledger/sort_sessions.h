@@ -28,7 +28,8 @@ void add_session_counts(const Connection& db, std::string_view id, int64_t files
 // After a run that continued a session: a file that both have moved is still one file.
 void recount_session_files(const Connection& db, std::string_view id);
 void reopen_completed_session(const Connection& db, std::string_view id);
-void reopen_undone_session(const Connection& db, std::string_view id);  // "completed" again.
+void note_session_unfinished(const Connection& db, std::string_view id);  // It ended early.
+void reopen_undone_session(const Connection& db, std::string_view id);    // "completed" again.
 // A sort that goes on with a merge of folders gives the session the words of the person.
 void give_merge_a_prompt(const Connection& db, std::string_view id, std::string_view prompt);
 bool delete_empty_undo_session(const Connection& db, std::string_view id);

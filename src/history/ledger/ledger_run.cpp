@@ -185,9 +185,10 @@ LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
   });
 }
 
-void LedgerRun::end_parts(Database& db, const std::string& session_id) {
+void LedgerRun::end_parts(Database& db, const std::string& session_id, const Run& run) {
   try {
     add_session_counts(db, session_id, 0, 0, 0);
+    if (run.stopped()) note_session_unfinished(db, session_id);
   } catch (const DatabaseError& error) {
     log_warn("An entry of History could not be closed, which the next start will do: {}", error.what());
   }

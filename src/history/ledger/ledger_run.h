@@ -103,8 +103,9 @@ class LedgerRun {
   // Throws Error when History can't be written: then nothing may move.
   LedgerRun(Database& db, const Entry& entry);
 
-  // A kill between two parts leaves an entry that was cut off. Never fails: the next start closes it, too.
-  static void end_parts(Database& db, const std::string& session_id);
+  // A kill between two parts leaves an entry that was cut off, and so does a run that was stopped. Never
+  // fails: the next start closes it, too.
+  static void end_parts(Database& db, const std::string& session_id, const Run& run);
 
   // What puts files back has entries of its own kinds.
   static LedgerRun undo(Database& db, const std::string& session_id);

@@ -144,7 +144,10 @@ RuleRunResult run_automation(Database& db, const std::string& rule_id, const Rul
     execute_plan(db, plan, entry, run, result);
   }
   result.status = status_of(result.files, !input.paths.empty());
-  if (run.stopped()) result.error_message = Sentence(kStoppedMidway);
+  if (run.stopped()) {
+    result.error_message = Sentence(kStoppedMidway);
+    if (!input.is_unattended && !result.session_id.empty()) LedgerRun::end_parts(db, result.session_id, run);
+  }
   record_run(db, result, begin);
   return result;
 }

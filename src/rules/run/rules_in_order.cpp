@@ -121,7 +121,7 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
       drop_claimed_paths(claims, result, true);
     }
   }
-  if (!shared_entry.empty()) LedgerRun::end_parts(db, shared_entry);
+  if (!shared_entry.empty()) LedgerRun::end_parts(db, shared_entry, run);
   ran.rules_run = std::ssize(ran.results);
   ran.files_changed = std::ranges::count(claims, true, &PathClaim::is_changed);
   return ran;

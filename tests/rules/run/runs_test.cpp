@@ -6,6 +6,7 @@
 #include <future>
 
 #include "db/index/file_index.h"
+#include "db/ledger/session_history.h"
 #include "db/rules.h"
 #include "db/settings.h"
 #include "files/backup/backup_restore.h"
@@ -937,7 +938,10 @@ TEST_F(Runs, StopBetweenTwoFilesAndTellWhatMoved) {
   EXPECT_EQ(result.files.failed, 0);
   EXPECT_EQ(std::ssize(rows(result.session_id)), moved);
   EXPECT_TRUE(moved == kFiles || result.error_message);
-  if (moved > 0) undo(result.session_id);
+  if (moved > 0) {
+    EXPECT_EQ(list_sort_history(*db, {}).at(0).was_cut_off, result.error_message.has_value());
+    undo(result.session_id);
+  }
   EXPECT_TRUE(tree() == before);
 }
 
