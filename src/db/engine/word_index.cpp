@@ -59,7 +59,8 @@ double average_length(const Fts5ExtensionApi* api, Fts5Context* context, int& co
   return std::max(1.0, static_cast<double>(words) / static_cast<double>(std::max<int64_t>(rows, 1)));
 }
 
-constexpr int kHeading = 8;  // Words.
+constexpr int kHeading = 8;    // Words.
+constexpr int kLongNote = 40;  // "Copy the lease, and call mum" has no heading.
 
 // Okapi BM25 with the usual k1 = 1.2 and b = 0.75, but without the rarity of the words. What a text begins
 // with is what it calls itself: "Lease" above ten pages tells more than a lease in passing.
@@ -80,7 +81,7 @@ void closeness(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_contex
     code = api->xInst(context, place, &phrase, &column, &offset);
     if (code != SQLITE_OK) break;
     frequencies[phrase] += column < count ? sqlite3_value_double(weights[column]) : 1;
-    if (count == 0 && offset < kHeading) in_heading[phrase] = true;
+    if (count == 0 && offset < kHeading && length > kLongNote) in_heading[phrase] = true;
   }
   if (code != SQLITE_OK) return sqlite3_result_error_code(result, code);
   double score = std::ranges::count(in_heading, true);

@@ -103,7 +103,9 @@ TEST_F(WordSearch, WhatATextBeginsWithTellsMoreThanAWordInPassing) {
   while (lease.size() < 4'000) lease += "Die Parteien vereinbaren, was folgt. ";
   file("scan0007.txt", lease + "Osterstraße 44.");
   file("House rules.txt", "Ruhe ab 22 Uhr, keine Räder im Flur der Osterstraße 44. Der Mietvertrag bleibt.");
-  EXPECT_EQ(names(typeahead_files(*db, "mietvertrag osterstrasse", 8)).at(0), "scan0007.txt");
+  file("umzug.txt", "Mietvertrag kopieren und Mietvertrag an Mama schicken. Strom ummelden.");
+  for (const char* typed : {"mietvertrag osterstrasse", "mietvertrag"})
+    EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), "scan0007.txt") << typed;
 }
 
 TEST_F(WordSearch, TheNamesOfFoldersDownToTheHomeFolderTellNothing) {
