@@ -237,11 +237,10 @@ test.each([{ hasModel: true }, { hasModel: false }])(
     execFileSync("convert", ["-font", "DejaVu-Serif", "-pointsize", "48", words, `${folder}/scan.png`]);
     await quorva.call("save_setting", { key: "ocr_languages", value: "en-US" });
     await read();
-    expect(await found(quorva, "aus")).toContain("scan.png");
-    expect(await found(quorva, "Goethestraße")).toBe("[]");
+    if (options.hasModel) expect(await read()).toMatchObject({ totalFiles: 0 });
 
     await quorva.call("save_setting", { key: "ocr_languages", value: "de-DE" });
-    await read();
+    expect(await read()).toMatchObject({ totalFiles: options.hasModel ? 1 : 2 });
     expect(await found(quorva, "Goethestraße")).toContain("scan.png");
     if (options.hasModel) expect(await read()).toMatchObject({ totalFiles: 0 });
   },

@@ -133,7 +133,7 @@ test("what the model leaves is told with its reason, and a folder that exists is
   const models = await startModelServer();
   const { google, inbox, preview } = await startDrive(["pay.pdf", "scan.pdf"], { models: models.endpoints });
   google.addFolder("2024", google.addFolder("Work", inbox));
-  const reason = "Its name doesn't tell what it is about.";
+  const reason = "It speaks of no payslip.";
   const leftInPlace = [{ file: "scan.pdf", reason }];
   const planned = (targetFolder: string) => ({ file: "pay.pdf", targetFolder });
   const staying = [{ file: "scan.pdf", reason }];
