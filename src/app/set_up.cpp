@@ -46,6 +46,7 @@
 #include "os/folders.h"
 #include "os/private_dir.h"
 #include "relay/relay.h"
+#include "search/index/paper_words.h"
 #include "spaces/spaces.h"
 #include "sync/rules/canonical_rules.h"
 
@@ -506,6 +507,7 @@ void SetUp::answer_calls() {
     quit_when_removed({app.program_, data_folder()}, run, [&] { app.desktop_.quit(0); });
   });
   app_.in_background("launch-tasks", [&app = app_](const Run& run) {
+    search::learn_other_languages();
     app.search_index_.open_after([&] { app.index_keeper_->look_after(); });
     check_search_index(*app.index_keeper_, run);
     update::remove_leftovers(app.program_);

@@ -175,8 +175,11 @@ const Things& things() {
   return kKnown;
 }
 
+constexpr size_t kShortest = 3;  // Bytes. Less is only the beginning of a word.
+
 SearchWord with_translations(SearchWord word) {
-  if (const Thing* thing = word.dates.empty() ? things().find(word.plain) : nullptr)
+  const bool may_be_thing = word.dates.empty() && word.plain.size() >= kShortest;
+  if (const Thing* thing = may_be_thing ? things().find(word.plain) : nullptr)
     word.translations.insert(word.translations.end(), thing->begin(), thing->end());
   return word;
 }
@@ -196,6 +199,10 @@ std::vector<SearchWord> parts_of(const SearchWord& compound, const IsKnown& is_w
 }
 
 }  // namespace
+
+void learn_other_languages() {
+  things();
+}
 
 std::vector<SearchWord> with_other_languages(const std::vector<SearchWord>& words, const IsKnown& is_word) {
   std::vector<SearchWord> all;

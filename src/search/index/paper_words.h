@@ -10,4 +10,6 @@ namespace quorva::search {
 // one may be any that a file has.
 std::vector<SearchWord> with_other_languages(const std::vector<SearchWord>& words, const IsKnown& is_word);
 
+void learn_other_languages();  // Which takes a tenth of a second, so that nobody who types waits for it.
+
 }  // namespace quorva::search
