@@ -1,5 +1,5 @@
-// Which files of a folder a run gets: those at its top level, or those in its subfolders too. All pages share the
-// choice. It is a setting; local storage has a copy for the moment before the core has answered.
+// Which files of a watched folder its rules get: those at its top level, or those in its subfolders too. It is a
+// setting; local storage has a copy for the moment before the core has answered. A run by hand begins with it.
 import { call } from "../bridge/bridge";
 import { readSwitch } from "../bridge/isOn";
 import { t } from "../text/language.svelte";

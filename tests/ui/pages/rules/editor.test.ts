@@ -5,6 +5,7 @@ import { Editor } from "../../../../ui/pages/rules/editor/editor.svelte";
 import { draftOf } from "../../../../ui/pages/rules/logic/draft";
 import { SpaceChoice } from "../../../../ui/pages/rules/editor/spaceChoice.svelte";
 import { Trial } from "../../../../ui/pages/rules/editor/trial.svelte";
+import { RunNow } from "../../../../ui/pages/rules/list/runNow.svelte";
 import EditorPage from "../../../../ui/pages/rules/EditorPage.svelte";
 import { FinishedRun } from "../../../../ui/rules/finishedRun.svelte";
 import { loadIncludeSubfolders } from "../../../../ui/rules/runScope.svelte";
@@ -436,6 +437,23 @@ test("where all files lie in subfolders, the trial says how to reach them", asyn
   expect(screen.queryByText(/^No file met/)).toBeNull();
   await click(screen.getByRole("checkbox", { name: "Include files in subfolders" }));
   unmount();
+});
+
+test("a tick for one run doesn't send watched folders' rules into their subfolders", async () => {
+  const saved: string[] = [];
+  startCore({
+    get_setting: () => "false",
+    save_setting: ({ key }: { key: string }) => void saved.push(key),
+    get_files_for_sorting: () => ({ files: [], truncated: false }),
+  });
+  await loadIncludeSubfolders();
+  const trial = Object.assign(new Trial(new Editor(null, { prompt: "", folder: "" })), { folder: "/in" });
+  const runNow = Object.assign(new RunNow(), { folder: "/in", step: "asking" as const });
+  for (const run of [trial, runNow]) {
+    await run.setIncludeSubfolders(true);
+    expect(run.withSubfolders).toBe(true);
+  }
+  expect(saved).toEqual([]);
 });
 
 test("a rule that asks for a folder below the chosen one is tried with the files in subfolders", async () => {

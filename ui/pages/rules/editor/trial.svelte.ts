@@ -11,12 +11,7 @@ import {
   runRulesWithConfirmation,
   type RuleRun,
 } from "../../../rules/runRule.svelte";
-import {
-  FolderTooLarge,
-  listRunFiles,
-  runScope,
-  saveIncludeSubfolders,
-} from "../../../rules/runScope.svelte";
+import { FolderTooLarge, listRunFiles, runScope } from "../../../rules/runScope.svelte";
 import { RunStop } from "../../../rules/runStop.svelte";
 import { tellOutcome } from "../../../rules/tellOutcome";
 import { t } from "../../../text/language.svelte";
@@ -35,7 +30,7 @@ export class Trial {
   readonly #editor: Editor;
   readonly #newestPreview = latest();
   readonly #newestScan = latest();
-  #reachesSubfolders = $state(false); // For its rules, whatever the person has chosen for others.
+  #reachesSubfolders = $state<boolean>(); // Only here: watched folders go by the setting.
 
   constructor(editor: Editor) {
     this.#editor = editor;
@@ -71,12 +66,11 @@ export class Trial {
   }
 
   get withSubfolders(): boolean {
-    return this.#reachesSubfolders || runScope.includeSubfolders;
+    return this.#reachesSubfolders ?? runScope.includeSubfolders;
   }
 
   async setIncludeSubfolders(value: boolean) {
-    this.#reachesSubfolders = false;
-    saveIncludeSubfolders(value);
+    this.#reachesSubfolders = value;
     await this.#scan();
   }
 

@@ -7,12 +7,7 @@ import type { Rule } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
 import { FinishedRun } from "../../../rules/finishedRun.svelte";
 import { hasTagAction, runRulesAndTrack } from "../../../rules/runRule.svelte";
-import {
-  FolderTooLarge,
-  listRunFiles,
-  runScope,
-  saveIncludeSubfolders,
-} from "../../../rules/runScope.svelte";
+import { FolderTooLarge, listRunFiles, runScope } from "../../../rules/runScope.svelte";
 import { RunStop } from "../../../rules/runStop.svelte";
 import { tellOutcome } from "../../../rules/tellOutcome";
 import { kept } from "../../../state/kept.svelte";
@@ -29,6 +24,7 @@ export class RunNow {
   readonly stop = new RunStop();
 
   #trigger = "manual";
+  #reachesSubfolders = $state<boolean>(); // Only for runs by hand: watched folders go by the setting.
   #button: Element | null = null; // Gets the focus back.
   readonly #newestScan = latest();
 
@@ -54,16 +50,20 @@ export class RunNow {
     await this.#scan("automations.scanFailed");
   }
 
+  get withSubfolders(): boolean {
+    return this.#reachesSubfolders ?? runScope.includeSubfolders;
+  }
+
   async setIncludeSubfolders(value: boolean) {
     if (this.step !== "asking") return;
-    saveIncludeSubfolders(value);
+    this.#reachesSubfolders = value;
     this.step = "rescanning";
     await this.#scan("uiux.rules.copy.automations.rescanFailed");
   }
 
   async againWithSubfolders() {
     if (!this.isIdle) return;
-    saveIncludeSubfolders(true);
+    this.#reachesSubfolders = true;
     this.#show(this.rule);
     [this.step, this.#trigger] = ["scanning", "rerun_with_subfolders"];
     await this.#scan("automations.scanFailed");
@@ -80,7 +80,7 @@ export class RunNow {
     const { rule, files: filePaths, folder: rootPath, stop } = this;
     if (this.step !== "asking" || !rule?.id || filePaths.length === 0) return;
     this.step = "running";
-    const { includeSubfolders } = runScope;
+    const includeSubfolders = this.withSubfolders;
     try {
       const results = await runRulesAndTrack(
         {
@@ -114,7 +114,7 @@ export class RunNow {
   async #scan(failed: TextKey) {
     const isNewest = this.#newestScan();
     try {
-      const files = await listRunFiles(this.folder);
+      const files = await listRunFiles(this.folder, this.withSubfolders);
       if (isNewest()) [this.files, this.step] = [files, "asking"];
     } catch (failure) {
       if (!isNewest()) return;
