@@ -295,7 +295,8 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     }
     case Reason::kBelongsTo: {
       const Item other = decision.stays_with.at(item);
-      return fail({kBelongsTo, {{"file", finding.things().at(other).place.name}}});
+      const Sentence cause(kBelongsTo, {{"file", finding.things().at(other).place.name}});
+      return fail({kNotPutBack, {{"file", own.newest().file_name}, {"cause", cause}}});
     }
     case Reason::kWithinItself:
       return fail({kWaitsForFolder, {{"folder", way.found.path.native()}}});
