@@ -10,7 +10,7 @@ export default {
     "The folder {names} can’t be reached now. Quorva knows its files, and finds them again when it’s back.",
   "away.other":
     "These folders can’t be reached now: {names}. Quorva knows their files, and finds them again when they’re back.",
-  onlyFilesWithText: "Search finds videos, and photos without text, only by their names.",
+  onlyFilesWithText: "Search finds photos and videos by their names, and by when and where they were taken.",
   analysisOff:
     "Content analysis is off, so Quorva reads no files. What it has not read cannot be found, not even by name.",
   analysisSetting: "Turn it on in Settings",
