@@ -128,19 +128,21 @@ std::optional<LedgerMove> plan_revert(const fs::path& from, const fs::path& to,
                                       const std::vector<fs::path>& companions,
                                       std::optional<UndoAction> resolution) {
   LedgerMove move{.from = from, .to = to, .if_taken = LedgerMove::IfTaken::kFail, .name = from.filename()};
-  const auto is_free = [&](const fs::path& place) {
-    return !file_facts(place) && std::ranges::none_of(companions, [&](const fs::path& companion) {
+  const auto have_room = [&](const fs::path& place) {
+    return std::ranges::none_of(companions, [&](const fs::path& companion) {
       const fs::path beside = place_beside(companion, from, place);
       return beside != companion && file_facts(beside);
     });
   };
+  const auto is_free = [&](const fs::path& place) { return !file_facts(place) && have_room(place); };
   if (is_free(to) || same_file_path(from, to)) return move;
   if (resolution == UndoAction::kSkip) return std::nullopt;
   const auto occupant = file_facts(to);
   const auto facts = file_facts(from);
   const bool are_files =
       facts && facts->kind != FileKind::kFolder && occupant && occupant->kind != FileKind::kFolder;
-  if (resolution == UndoAction::kOverwrite && are_files) {
+  // Nobody has agreed to lose another photo's edits, nor may this one get them.
+  if (resolution == UndoAction::kOverwrite && are_files && have_room(to)) {
     move.if_taken = LedgerMove::IfTaken::kReplace;
   } else {
     for (int number = 1; number == 1 || !is_free(move.to); ++number) move.to = restored_name(to, number);

@@ -138,6 +138,17 @@ TEST_F(FileRevertTest, WhatBelongsToAFileGoesBackWithIt) {
   }
 }
 
+TEST_F(FileRevertTest, APhotoThatReplacesAnotherNeverGetsItsEdits) {
+  put("a.jpg", "photo");
+  put("a.xmp", "edits");
+  sort({{"a.jpg", "x/a.jpg"}, {"a.xmp", "x/a.xmp"}});
+  put("a.jpg", "other photo");
+  put("a.xmp", "other edits");
+  revert("x/a.jpg", "a.jpg", UndoAction::kOverwrite);
+  EXPECT_THAT(tree(), ElementsAre("a (restored).jpg: photo", "a (restored).xmp: edits", "a.jpg: other photo",
+                                  "a.xmp: other edits"));
+}
+
 TEST_F(FileRevertTest, AFileThatCannotMoveStaysAndLeavesNoEntry) {
   put("a", "a");
   put("b", "b");
