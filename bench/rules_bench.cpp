@@ -11,6 +11,7 @@
 #include <stdexcept>
 
 #include "bench/ratio.h"
+#include "documents/ocr/ocr_service.h"
 #include "rules/commands.h"
 #include "rules/run/stored_rules.h"
 #include "tests/bridge/run_command.h"
@@ -29,6 +30,7 @@ class Program : Events {
   explicit Program(const Sandbox& home) : db_(Database::open(home / "quorva.db", {})) {
     setenv("HOME", home.path().c_str(), 1);
     table_.manage(*db_);
+    table_.manage(ocr_);
     add_commands(table_, guards_);
     table_.open();
   }
@@ -54,6 +56,7 @@ class Program : Events {
   void send_text(std::string_view, std::string) override {}
 
   const std::shared_ptr<Database> db_;
+  OcrService ocr_{*db_};
   AutomationGuards guards_;
   CommandTable table_{*this};
 };
