@@ -74,6 +74,8 @@ function mark(thing: Back & { status: string }, session: HistoryEntry | undefine
   if (!isUndone && restored + copiesDeleted === (thing.restored ?? 0) + (thing.copiesDeleted ?? 0))
     return false;
   const undoneLeft = Math.max(0, opsTotal - restored - copiesDeleted);
-  Object.assign(thing, { restored, copiesDeleted, undoneLeft }, isUndone && { status: "undone" });
+  // Then an undo that was cut off has been finished.
+  const settled = isUndone && { status: "undone", error: undefined };
+  Object.assign(thing, { restored, copiesDeleted, undoneLeft }, settled);
   return true;
 }

@@ -330,6 +330,32 @@ test("names that only a model could find are not replaced by dates unasked", asy
   expect(last("rename").rename.status).toBe("ready");
 });
 
+test("new names say whether files in subfolders get them, too", async () => {
+  const dated = (name: string) => ({
+    name: nameOf(name),
+    path: `${folder}/${name}`,
+    extension: ".jpg",
+    createdAt: 1_700_000_000,
+  });
+  const [top, deep] = [[dated("a.jpg")], [dated("2020/b.jpg"), dated("2020/c.jpg")]];
+  let files = [...top, ...deep];
+  const { chat, last } = start({
+    get_files_for_sorting: ({ maxDepth }: { maxDepth: number }) => ({
+      files: maxDepth === 1 ? files.filter((file) => top.includes(file)) : files,
+      walk_errors,
+    }),
+  });
+  const card = () => last("rename").rename;
+  await chat.send("rename my files with their date");
+  await chat.send(`${folder}/`);
+  expect([card().title, card().options[0]!.on]).toEqual(["Rename 1 file", false]);
+  await chat.act({ type: "plan.toggle", blockId: last("rename").id, option: "subfolders", on: true });
+  expect([card().title, card().options[0]!.on]).toEqual(["Rename 3 files", true]);
+  files = deep;
+  await chat.send(`rename the files in ${folder} with their date`);
+  expect([card().title, card().options[0]!.on]).toEqual(["Rename 2 files", true]);
+});
+
 test("whoever wants more than the dates that wait gets names from a model", async () => {
   const dated = files.map((file) => ({ ...file, createdAt: 1_700_000_000 }));
   const { chat, count, last } = start({ get_files_for_sorting: () => ({ files: dated, walk_errors }) });
@@ -984,6 +1010,29 @@ test("a card says so when its sort was undone in Activity", async () => {
   await chat.act({ type: "plan.apply", blockId: last("plan").id });
   await chat.markUndone();
   expect(last("plan").plan).toMatchObject({ status: "undone", undoneLeft: 1 });
+});
+
+test("an undo that a kill cut off isn't asked for once it was finished elsewhere", async () => {
+  const session = { id: "s1", folderPath: folder, status: "completed", opsTotal: 2, opsRestored: 1 };
+  let isUndoing = false;
+  const commands = {
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, renamedFiles: 0, failedFiles: 0, skippedFiles: 0 }),
+    get_sort_history: () => ({ sessions: [session] }),
+    preflight_undo: () => ((isUndoing = true), never()),
+  };
+  const { chat, last } = start(commands);
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  void chat.act({ type: "plan.undo", blockId: last("plan").id });
+  await until(() => isUndoing);
+  chat.flush();
+
+  const next = start(commands);
+  next.chat.open(chat.active!.id);
+  expect(next.last("plan").plan.error).toContain("Undo again");
+  Object.assign(session, { status: "undone", opsRestored: 2 });
+  await next.chat.markUndone();
+  expect(next.last("plan").plan).toMatchObject({ status: "undone", error: undefined });
 });
 
 test("a card tells how many of its files Activity has put back", async () => {

@@ -11,9 +11,9 @@ import { judgeRename } from "../../safety/verdicts";
 import { list } from "../../../text/language.svelte";
 import { bulleted, ifAny, t } from "../../words/words";
 import { ask, showCard, showSafetyStop, type Alternative } from "../live/cards";
-import type { Plan } from "../live/plan";
+import { Refusal, type Plan } from "../live/plan";
 import { scanFolder, type Scan } from "../live/scan";
-import { withSteps, type StepsCard } from "../live/steps";
+import { StepsCard, withSteps } from "../live/steps";
 import {
   buildDateNames,
   buildGivenNames,
@@ -37,30 +37,57 @@ export interface RenameJob {
 }
 
 export async function renameByDate(turn: TurnContext, job: RenameJob): Promise<void> {
-  const { folder, instruction, subfolders, isOverridden } = job;
+  const { folder, instruction, isOverridden } = job;
   const said = readNaming(instruction, folder.name);
-  const media = job.media ?? said.media;
-  const chosen = job.dateSource ?? said.dateSource;
-  if (media && !chosen) return askWhichDate(turn, job);
+  if ((job.media ?? said.media) && !(job.dateSource ?? said.dateSource)) return askWhichDate(turn, job);
 
   const again = (turn: TurnContext) => renameByDate(turn, job);
   await withSteps(turn, folder, again, async (steps) => {
-    const scan = job.scan ?? (await scanForRename(turn, steps, job));
-    const source = chosen ?? (scan.files.some(dateTaken) ? "taken" : "created");
-    const dating: Dating = { source, media, format: job.dateFormat ?? "YYYY-MM-DD" };
-    const build = buildDateNames(folder.path, scan.files, dating);
-    const plan = renamePlan({ folder, instruction, subfolders, scan, build, dating });
+    let found = await look(turn, steps, job);
+    // "Rename my photos" is also about those that lie deeper, when there are no others.
+    const isTopOnly = job.subfolders || job.scan || said.subfolders === false;
+    if (found.build.candidates.length === 0 && !isTopOnly)
+      found = await look(turn, steps, { ...job, subfolders: true });
+    const { plan, build, dating, scan, subfolders } = found;
     const isTripped = plan.verdict.problem !== undefined && !isOverridden;
 
     tellSteps(steps, plan, build, dating);
     steps.finish(isTripped);
-    if (build.rows.length === 0) return say(turn, whyNoRows(folder, build, media));
-    if (!isTripped) return showCard(turn, plan, explanation(build, source), isOverridden);
-    const same = { ...job, scan, dateSource: source };
+    if (build.rows.length === 0) return say(turn, whyNoRows(folder, build, dating.media));
+    if (!isTripped) return showCard(turn, plan, explanation(build, dating.source), isOverridden);
+    const same = { ...job, scan, subfolders, dateSource: dating.source };
     stopForSafety(turn, plan, saferWays(same, dating), (turn) =>
       renameByDate(turn, { ...same, isOverridden: true }),
     );
   });
+}
+
+interface Found {
+  plan: Plan;
+  build: RenameBuild;
+  dating: Dating;
+  scan: Scan;
+  subfolders: boolean;
+}
+
+async function look(turn: TurnContext, steps: StepsCard, job: RenameJob): Promise<Found> {
+  const { folder, instruction, subfolders } = job;
+  const said = readNaming(instruction, folder.name);
+  const scan = job.scan ?? (await scanForRename(turn, steps, job));
+  const dating: Dating = {
+    source: job.dateSource ?? said.dateSource ?? (scan.files.some(dateTaken) ? "taken" : "created"),
+    media: job.media ?? said.media,
+    format: job.dateFormat ?? "YYYY-MM-DD",
+  };
+  const build = buildDateNames(folder.path, scan.files, dating);
+  const lookAgain = async (turn: TurnContext, subfolders: boolean, dateFormat: DateFormat) => {
+    const { scan: _, ...others } = job;
+    const found = await look(turn, new StepsCard(), { ...others, subfolders, dateFormat });
+    if (found.build.rows.length === 0) throw new Refusal(whyNoRows(folder, found.build, dating.media));
+    return found.plan;
+  };
+  const plan = renamePlan({ folder, instruction, subfolders, scan, build, dating, lookAgain });
+  return { plan, build, dating, scan, subfolders };
 }
 
 export async function renameAsGiven(turn: TurnContext, job: RenameJob, names: GivenName[]): Promise<void> {

@@ -1,7 +1,8 @@
 // A plan in which names change and nothing moves.
 import { runTask } from "../../../bridge/runTask";
-import type { Folder, GivenName, RenameContent } from "../../model/blocks";
-import { finish } from "../../model/turn";
+import { rowKey } from "../../../plan/planTree";
+import type { DateFormat, Folder, GivenName, RenameContent } from "../../model/blocks";
+import { finish, type TurnContext } from "../../model/turn";
 import { judgeRename } from "../../safety/verdicts";
 import { ifAny, t } from "../../words/words";
 import { failureOf, outcomeOf, type Wording } from "../live/outcomes";
@@ -23,11 +24,12 @@ export interface Renaming {
   scan: Scan;
   build: RenameBuild;
   dating?: Dating; // Either this,
+  lookAgain?: (turn: TurnContext, subfolders: boolean, format: DateFormat) => Promise<Plan>;
   names?: GivenName[]; // or these.
 }
 
 export function renamePlan(renaming: Renaming, skipped: ReadonlySet<string> = new Set()): Plan {
-  const { folder, scan, build, dating } = renaming;
+  const { folder, scan, build, dating, lookAgain } = renaming;
   const kept = build.rows.filter(({ sourcePath }) => !skipped.has(sourcePath));
   return {
     kind: "rename",
@@ -53,6 +55,13 @@ export function renamePlan(renaming: Renaming, skipped: ReadonlySet<string> = ne
         );
       },
     }),
+    ...(dating &&
+      lookAgain && {
+        async withOption(turn, _, on) {
+          const plan = await lookAgain(turn, on, dating.format);
+          return plan.withSkipped(new Set(plan.rows.map(rowKey).filter((key) => skipped.has(key))));
+        },
+      }),
     apply: (run) => apply(run, renaming, kept),
   };
 }
@@ -76,7 +85,9 @@ function contentOf(
     folder,
     rows: sample.map(({ from, to, fileDate }) => ({ from, to, ...(fileDate && badge) })),
     moreRows: kept.length - sample.length,
-    options: [],
+    options: dating
+      ? [{ id: "subfolders", label: t("chatHome.sort.setAside.option.subfolders"), on: subfolders }]
+      : [],
     ...(dating && { dateFormat: { value: dating.format, options: formats } }),
     request: { instruction, subfolders, names, dateSource: dating?.source, dateFormat: dating?.format },
   };
