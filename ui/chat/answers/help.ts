@@ -1,4 +1,4 @@
-// Questions about Quorva itself, and the way to the rules.
+// Questions about Quorva itself, and the way to the editor of rules.
 import { auth } from "../../account/account.svelte";
 import { call } from "../../bridge/bridge";
 import { runTask } from "../../bridge/runTask";
@@ -64,10 +64,6 @@ function helpHistory({ messages }: Conversation): ChatMessage[] {
       return { role: "assistant", content: texts.join("\n") };
     });
   return told.filter(({ content }) => content).slice(-10);
-}
-
-export function pointToRules(turn: TurnContext) {
-  say(turn, t("chatHome.engine.rule.pointer"));
 }
 
 export function openRuleBuilder({ plainWords, draftId, isOnce }: RuleCard) {

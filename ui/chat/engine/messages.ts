@@ -17,6 +17,7 @@ import { hideHome } from "../model/hideHome";
 import { say, type TurnContext } from "../model/turn";
 import { cancelCard } from "../plans/live/registry";
 import { readWish } from "../requests/reader";
+import { ai } from "../../state/ai.svelte";
 import { sentences } from "../../text/language.svelte";
 import { t } from "../words/words";
 import { followWords } from "./onlyWords";
@@ -74,7 +75,7 @@ export async function send(
     if (isHelp) turn.setMessagePrefix("mh");
     const asked = { turn, folders, userText: text, sendText: text };
     const outcome = await modes.answer(choice, asked, simply, {
-      isQuiet: intent.isPolite || intent.agrees || intent.about !== undefined,
+      isQuiet: intent.isPolite || intent.agrees || (intent.about && ai.lacksModel),
     });
     await followWords(turn, folders, request, outcome);
     // "Copies in Documents, but keep those in Taxes": the model knows better what a second folder is for.

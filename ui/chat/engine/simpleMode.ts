@@ -3,7 +3,7 @@ import { folderOf, nameOf } from "../../lib/paths";
 import { ai } from "../../state/ai.svelte";
 import { list } from "../../text/language.svelte";
 import { findFile, offerWayBack } from "../answers/find";
-import { askHelp, pointToRules } from "../answers/help";
+import { askHelp } from "../answers/help";
 import { showUndoOptions } from "../answers/undoOptions";
 import { cardOf, planKindOf, type ChatBlock, type Folder, type SortOptions } from "../model/blocks";
 import {
@@ -44,9 +44,10 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
       !request.shownCard && !request.isAfterUndoList && stillWaiting(turn.conversation),
     );
   if (intent.isPolite) return say(turn, t("chatHome.engine.help.welcome"), stillWaiting(turn.conversation));
-  if (intent.about && ai.lacksModel) return say(turn, t(`chatHome.engine.help.${intent.about}`));
+  const about = ai.lacksModel ? intent.about : undefined;
+  if (intent.intent === "rule" || about === "rules") return say(turn, t("chatHome.engine.rule.pointer"));
+  if (about) return say(turn, t(`chatHome.engine.help.${about}`));
   if (intent.intent === "help") return askHelp(turn, text);
-  if (intent.intent === "rule") return pointToRules(turn);
   if (intent.intent !== "undo") return sortOrRename(turn, folders, request);
   const changed = named || intent.term ? undefined : request.shownCard;
   if (changed && ChatSortSkill.takeBackChange(turn, changed)) return;

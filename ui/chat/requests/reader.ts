@@ -25,6 +25,7 @@ import {
   type Sentence,
   type Situation,
 } from "./sentence";
+import { topicOf, type Topic } from "./questions";
 import { isHangul, isUnknown, knownLanguages, kStandardFolders, type Token } from "./words";
 
 export type Media = "photo" | "video" | "both";
@@ -35,7 +36,7 @@ export interface ChatIntent extends Partial<NamedFolder> {
   stop?: boolean; // A bare stop; its intent is "help".
   cancelPlan?: boolean;
   stopFirst?: boolean; // "Stop and undo it", "cancel that and sort the desktop"
-  about?: "abilities" | "privacy"; // "What can you do?", "Do you upload my files?" Its intent is "help".
+  about?: Topic | undefined; // "What can you do?", "Do you upload my files?" Its intent is "help".
   isPolite?: boolean; // Nothing but a thanks or a greeting. Its intent is "help".
   agrees?: boolean; // To a card, whose button alone moves files. Its intent is "help".
   complaint?: boolean;
@@ -78,7 +79,7 @@ function agreement(sentence: Sentence): ChatIntent | undefined {
   const isPraise = kNo.test(said[0]?.text ?? "") && !!said.at(-1)?.parts.has("agree");
   const agrees =
     (sentence.isOnly(isPraise ? [...kAround, "agree", "cancel"] : kInPraise) ||
-      beginsWith(sentence, kInPraise)) &&
+      isApart(sentence, kInPraise, ["agree"])) &&
     sentence.has("agree") &&
     (!folderHint || isPlanned?.(folderHint));
   return agrees && (planWaits || isStopped || afterUndoList) ? { intent: "help", agrees } : undefined;
@@ -108,21 +109,18 @@ function goesOn(sentence: Sentence): boolean {
 const kOther =
   /(?<!\p{L})(?:others?|another|andere[nmrs]?|autres?|otr[oa]s?)(?!\p{L})|다른|另|[别別]的|其他/iu;
 
-// "Forget it, that's too risky", "Perfect, just what I meant": its first words say it, and the others ask for nothing.
-function beginsWith(sentence: Sentence, parts: Parts): boolean {
-  const end = Math.max(
-    0,
-    sentence.tokens.findIndex(({ sign }) => sign),
-  );
-  const [said, rest] = [sentence.tokens.slice(0, end), sentence.tokens.slice(end)];
+// "Forget it, that's too risky", "It looks wrong, forget it": one clause says it, and the others ask for nothing.
+function isApart(sentence: Sentence, parts: Parts, said: Parts): boolean {
+  const clauses: Token[][] = [[]];
+  for (const token of sentence.tokens)
+    if (token.sign) clauses.push([]);
+    else clauses.at(-1)!.push(token);
   const asks = [...kMeant, ...kLooking, "undo", "back", "before", "stop", "cancel", "and"] as const;
-  return (
-    !sentence.isQuestion &&
-    end > 0 &&
-    said.every((token) => isAny(token, parts)) &&
-    !sentence.wants(rest, asks) &&
-    !sentence.namesIn(rest)
-  );
+  const isSaid = (clause: Token[]) =>
+    clause.every((token) => isAny(token, parts)) && clause.some((token) => isAny(token, said));
+  const rest = clauses.filter((clause) => !isSaid(clause)).flat();
+  const isAll = rest.length === sentence.tokens.filter(({ sign }) => !sign).length;
+  return !sentence.isQuestion && !isAll && !sentence.wants(rest, asks) && !sentence.namesIn(rest);
 }
 
 function stop(sentence: Sentence): ChatIntent | undefined {
@@ -130,14 +128,14 @@ function stop(sentence: Sentence): ChatIntent | undefined {
   if (kOther.test(text) || (situation.planWaits && sentence.speaksOf([...kKinds, "subfolders"])))
     return undefined;
   const first = firstWord(sentence);
+  const isOneClause = isApart(sentence, kInStop, ["stop", "cancel"]);
   const isStop = sentence.tokens.some(
-    (token) => isAny(token, ["stop", "cancel"]) && (token === first || isHangul(token.text)),
+    (token) => isAny(token, ["stop", "cancel"]) && (token === first || isOneClause || isHangul(token.text)),
   );
   const refusesAll = sentence.refuses("sort", "put") && !sentence.has(...kMeant);
   if (goesOn(sentence)) return undefined;
   if (text.length > kLongestStop || !(isStop || refusesAll)) return undefined;
-  if (!sentence.isOnly(kInStop) && (!first || kNo.test(first.text) || !beginsWith(sentence, kInStop)))
-    return undefined;
+  if (!sentence.isOnly(kInStop) && (!first || kNo.test(first.text) || !isOneClause)) return undefined;
   // In French one word cancels a plan, and undoes what was done.
   if (sentence.has("undo") && !(situation.planWaits && sentence.has("cancel"))) return undefined;
   return { intent: "help", stop: true, cancelPlan: sentence.has("cancel") };
@@ -155,7 +153,7 @@ function wishOf(sentence: Sentence): ChatIntent {
     sentence.has("own") &&
     !sentence.has(...kLooking, "files", "folder", ...kKinds) &&
     !sentence.folder.folderHint;
-  if (sentence.asks() || isAboutApp) return { intent: "help", ...questionIn(sentence) };
+  if (sentence.asks() || isAboutApp) return { intent: "help", about: topicOf(sentence) };
   const wishes = [rule, undo, find, change, fileName];
   for (const read of wishes) {
     const wish = read(sentence);
@@ -163,19 +161,8 @@ function wishOf(sentence: Sentence): ChatIntent {
   }
   const isName = (token: Token) => token === sentence.tokens.at(-1) && /^\p{L}+$/u.test(token.text); // "Thanks Berta"
   const isPolite = sentence.has("polite", "agree") && sentence.isOnly(["polite", "agree", "small"], isName);
-  return { intent: "help", ...(isPolite ? { isPolite } : sentence.isQuestion && questionIn(sentence)) };
-}
-
-const kPrivacy =
-  /upload|internet|privacy|private|my data|hochl[aä]d|l[aä]dst .* hoch|hochgeladen|datenschutz|meine daten|privacidad|mis datos|confidenti|mes données|인터넷|업로드|개인정보|上[传傳]|互联网|網際網路|[隐隱]私/iu;
-
-// What everybody asks first has an answer without a model, too.
-function questionIn(sentence: Sentence): Pick<ChatIntent, "about"> {
-  if (kPrivacy.test(sentence.text)) return { about: "privacy" };
-  const isShort = sentence.tokens.filter(({ sign }) => !sign).length < 2; // "Why?"
-  return !isShort && sentence.isOnly(["ask", "you", "polite", "agree", "small"])
-    ? { about: "abilities" }
-    : {};
+  const asks = sentence.isQuestion || sentence.text.length <= kLongestName; // "is this free"
+  return { intent: "help", ...(isPolite ? { isPolite } : asks && { about: topicOf(sentence) }) };
 }
 
 function rule(sentence: Sentence): ChatIntent | undefined {

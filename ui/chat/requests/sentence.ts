@@ -46,7 +46,7 @@ export const kActions: Parts = ["sort", "put", "rename", "names", "copies", "sub
 export const kMeant: Parts = [...kActions, ...kKinds, ...kCriteria];
 
 export const kAround: Parts = ["polite", "agree", "files", "small", "and", "in", "from", "into", "folder"];
-export const kOnlyFolder: Parts = [...kAround, ...kStandardFolders, "too"];
+export const kOnlyFolder: Parts = [...kAround, ...kStandardFolders, "too", "instead"];
 const kInstead: Parts = ["stop", "cancel", "not", "sort", "only"];
 const kBesideName: Parts = ["sort", "and", "polite", "my", "agree", "only"];
 
@@ -88,7 +88,12 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
   do ++begin;
   while (tokens[begin]?.parts.has("small"));
   let end = isName(tokens[begin]) ? begin + 1 : begin;
-  while (isNoun(tokens[end]) && !isQuoted(tokens[end - 1])) ++end;
+  // "La carpeta Trabajo de Juan", but not "la carpeta Trabajo de Documentos"
+  const isOwner = (token?: Token) => token && isUnknown(token) && /^\p{Lu}/u.test(token.text);
+  while (!isQuoted(tokens[end - 1]))
+    if (isNoun(tokens[end])) ++end;
+    else if (kOf.test(tokens[end]?.text ?? "") && isOwner(tokens[end + 1])) end += 2;
+    else break;
   return [begin, end];
 }
 
@@ -112,6 +117,7 @@ function endsLikeParticle(tokens: readonly Token[], place: number): boolean {
   return isBeside === true && /^[이가나로]$/.test(end!.text);
 }
 
+const kOf = /^(?:of|de|du|des)$/i;
 const isQuoted = (token?: Token) => token?.name === "quoted" || token?.name === "path";
 
 // "Bilder Urlaub", "Documents old", "~/Pictures/Holiday Rome": a name goes on over blanks. Behind "my" only a capital
@@ -323,8 +329,8 @@ export class Sentence {
       isSure ? !isPlace : !sure.length || (isKnown && !this.has("put")),
     );
     const hints = new Set(named.map(({ hint }) => hint));
-    // "And the documents", "stop, do the documents instead", "not the desktop, the documents"
-    const isOther = this.has("stop", "cancel") || this.refuses("desktop", "downloads");
+    // "And the documents", "the documents instead", "not the desktop, the documents"
+    const isOther = this.has("stop", "cancel", "instead") || this.refuses("desktop", "downloads");
     // Behind a plan, "the documents by year" are some of its files.
     const beside: Parts = isOther ? kInstead : planWaits ? [] : ["by", ...kCriteria];
     const isNext =
@@ -340,7 +346,7 @@ export class Sentence {
     if (!found) return {};
     return {
       folderHint: found.hint,
-      folderPlace: found.isPlace,
+      folderPlace: found.isPlace && !this.isOnly(kOnlyFolder), // But 문서 폴더로
       ...(hints.size > 1 && { moreFolders: [...hints].filter((hint) => hint !== found.hint) }),
     };
   }
@@ -451,7 +457,7 @@ export class Sentence {
     const isOwn = name === "folder" && text.toLowerCase() === folderName?.toLowerCase();
     const isOther = isThing || (name === "folder" && !token.isSure && moves && isInFolder);
     // "The files of Documents"
-    const isOf = /^(?:of|de|du|des)$/i.test(this.tokens[place - 1]?.text ?? "") && /^\p{Lu}/u.test(text);
+    const isOf = kOf.test(this.tokens[place - 1]?.text ?? "") && /^\p{Lu}/u.test(text);
     const isNamed =
       token.isSure || isOf || isOwn || isInto || isIn || this.#isBehind(place, "from") || !isOther;
     if (isNamed) this.#names.add(token);

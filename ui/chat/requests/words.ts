@@ -54,7 +54,7 @@ function withoutAccent(letter: string): string {
   return `(?:${letter}|${typed})`;
 }
 
-const kSign = /[\n.,;:!?()¿¡。，、；：！？…–—]/y;
+const kSign = /(?<!(?:^|\s)(?:dra?|st|nr|mrs?|prof|sra?)(?=\. ))[\n.,;:!?()¿¡。，、；：！？…–—]/iy; // But not in "Dr. Miller"
 const kQuoted =
   /"([^"]{1,160})"|“([^”]{1,160})”|„([^“”]{1,160})[“”]|«([^»]{1,160})»|「([^」]{1,160})」|『([^』]{1,160})』|《([^》]{1,160})》|'([^']{2,160})'(?![\p{L}\d])/uy;
 const kPath =

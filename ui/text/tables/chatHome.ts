@@ -81,12 +81,25 @@ export default {
   "engine.find.step.index": "Searched your folders for “{term}”",
 
   "engine.help.abilities":
-    "I can sort a folder, give files clearer names, set extra copies aside, find a file by its name, and undo what Quorva moved. You see a plan first. Files move only when you press its button.",
+    "I can sort a folder, give files clearer names, set extra copies aside, find a file by its name, and undo what Quorva moved. Just write it, such as “Sort my Downloads”. You see a plan first. Files move only when you press its button.",
+  "engine.help.contents":
+    "I find files by their names. [Search](/search) also finds words inside them, once you let Quorva read file contents in [Settings](/settings).",
+  "engine.help.deletes":
+    "Quorva never deletes your files. It moves extra copies to a folder called _Duplicates, and whether they are deleted there is up to you.",
   "engine.help.empty": "I didn’t get an answer to that.",
   "engine.help.failed": "I couldn’t answer that just now: {error}",
+  "engine.help.model":
+    "No language model is set up. Without one I follow simple wishes, and sort by type and date. You can choose one in [Settings](/settings).",
+  "engine.help.price":
+    "Quorva is free software. Only a language model from a paid provider costs something, if you choose one.",
   "engine.help.privacy":
     "Your files stay on this computer. No language model is set up, so none gets anything of them. One that runs elsewhere would get their names, and their texts only if you turn on content analysis. Files are uploaded only to services that you connect yourself.",
+  "engine.help.services":
+    "[Integrations](/integrations) connects Clio, Google Drive and Zotero. Other services aren’t possible yet.",
+  "engine.help.settings": "You find that in [Settings](/settings).",
   "engine.help.signedOut": "Sign in, and I can answer questions about Quorva.",
+  "engine.help.undo":
+    "Press “Undo” on the plan’s card, or write “undo” here. [Activity](/history) lists every change, also older ones.",
 
   "engine.help.welcome": "Happy to help!",
   "engine.moment.weekday": "on {day} at {time}",

@@ -36,17 +36,67 @@ test.each(locales.map(({ code }) => code))("in %s, what the chat offers does wha
   expect(renaming).toMatchObject({ media: "photo", dateSource: "taken", onlyDates: true });
 });
 
+const kAsked = ["abilities", "privacy", "rules", "undo", "price", "deletes", "abilities"];
+
 test.each<[Locale, ...questions: string[]]>([
-  ["en", "What can you do?", "Do you upload my files?"],
-  ["de", "Was kannst du alles?", "Lädst du meine Dateien hoch?"],
-  ["es", "¿Qué puedes hacer?", "¿Subes mis archivos a internet?"],
-  ["fr", "Que peux-tu faire ?", "Est-ce que mes fichiers sont envoyés sur internet ?"],
-  ["ko", "뭘 할 수 있어?", "내 파일을 인터넷으로 보내나요?"],
-  ["zh-CN", "你能做什么？", "你会上传我的文件吗？"],
-  ["zh-TW", "你能做什麼？", "你會上傳我的檔案嗎？"],
-])("in %s, the first questions of new people are known", (language, ...questions) => {
-  const read = questions.map((question) => readWish(question, { language }));
-  expect(read).toEqual(["abilities", "privacy"].map((about) => ({ intent: "help", about })));
+  [
+    "en",
+    ...["What can you do?", "do you upload my files?", "how do I make a rule?", "How can I undo a sort?"],
+    ...["is this free", "Will you delete anything?", "how do you rename photos?"],
+  ],
+  [
+    "de",
+    ...["Was kannst du alles?", "Lädst du meine Sachen irgendwo hoch?", "wie leg ich eine regel an"],
+    ...[
+      "Wie mache ich das rückgängig?",
+      "kostet das was",
+      "Löschst du Dateien?",
+      "Kannst du auch umbenennen?",
+    ],
+  ],
+  [
+    "es",
+    ...["¿Qué puedes hacer?", "¿Subes mis archivos a internet?", "como hago una regla"],
+    ...["¿Cómo deshago los cambios?", "es gratis?", "¿Eliminas archivos?", "¿Cómo ordeno una carpeta?"],
+  ],
+  [
+    "fr",
+    ...[
+      "Que peux-tu faire ?",
+      "est ce que tu envoies mes fichiers sur internet",
+      "comment je fais une règle",
+    ],
+    ...["Comment annuler un tri ?", "c'est gratuit ?", "Est-ce que tu supprimes des fichiers ?"],
+    "Comment ranger un dossier ?",
+  ],
+  [
+    "ko",
+    ...["뭘 할 수 있어?", "내 파일 어디로 전송돼?", "규칙은 어떻게 만들어?", "되돌리기는 어떻게 해?"],
+    ...["무료야?", "파일을 삭제하나요?", "정리는 어떻게 해?"],
+  ],
+  [
+    "zh-CN",
+    ...["你能做什么？", "你会上传我的文件吗？", "怎么建规则", "怎么撤销整理", "收费吗", "你会删除文件吗？"],
+    "怎么整理文件夹？",
+  ],
+  [
+    "zh-TW",
+    ...["你能做什麼？", "你會上傳我的檔案嗎？", "怎麼建立規則", "怎麼復原整理", "要錢嗎", "你會刪除檔案嗎？"],
+    "怎麼整理資料夾？",
+  ],
+])("in %s, what new people ask has a topic", (language, ...questions) => {
+  const read = questions.map((question) => [question, readWish(question, { language })]);
+  expect(read).toMatchObject(kAsked.map((about, place) => [questions[place], { intent: "help", about }]));
+});
+
+test.each<[Locale, string, Partial<ChatIntent>]>([
+  ["en", "do the documents instead", { intent: "sort", folderHint: "Documents" }],
+  ["es", "mejor los documentos", { intent: "sort", folderHint: "Documents" }],
+  ["ko", "문서 폴더로 해줘", { intent: "sort", folderHint: "Documents", folderPlace: false }],
+  ["zh-TW", "改整理文件", { intent: "sort", folderHint: "Documents" }],
+  ["en", "looks wrong, forget it", { stop: true, cancelPlan: true }],
+])("in %s, while a plan waits, %j is about another", (language, message, read) => {
+  expect(readWish(message, { language, planWaits: true, isInFolder: true })).toMatchObject(read);
 });
 
 test.each<[Locale, string, string]>([
@@ -56,6 +106,7 @@ test.each<[Locale, string, string]>([
   ["ko", "실행취소 폴더 정리해줘", "실행취소"],
   ["zh-CN", "整理撤销文件夹", "撤销"],
   ["fr", "renomme les fichiers de Documents", "Documents"],
+  ["es", "organiza la carpeta Trabajo de Juan", "Trabajo de Juan"],
 ])("in %s, %j is about the folder %s", (language, message, folderHint) => {
   expect(readWish(message, { language, isInFolder: true })).toMatchObject({ folderHint, folderPlace: false });
 });
@@ -69,6 +120,7 @@ const rule = { intent: "rule" } as const;
 
 const kCases: Partial<Record<Locale, Cases>> = {
   de: [
+    ["wo is die rechnung von dr. müller", { intent: "find", term: "rechnung von dr. müller" }],
     ["Dokumente aufräumen, aber Finger weg vom Ordner Steuer", { ...sort, folderHint: "Documents" }],
     ["Duplikate in den Downloads aufräumen", { ...sort, onlyCopies: true, folderHint: "Downloads" }],
     ["Stopp!", stop],
