@@ -41,7 +41,7 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
     return say(
       turn,
       t(`chatHome.engine.${request.isAfterUndoList ? "undo.pressButton" : "agent.nothingMoved"}`),
-      !request.shownCard && !request.isAfterUndoList && stillWaiting(turn.conversation),
+      !request.isAfterUndoList && stillWaiting(turn.conversation),
     );
   if (intent.isPolite) return say(turn, t("chatHome.engine.help.welcome"), stillWaiting(turn.conversation));
   const about = ai.lacksModel ? intent.about : undefined;

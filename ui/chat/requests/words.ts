@@ -149,7 +149,7 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
     return (
       chinese.has(at) &&
       chinese.has(at + length) &&
-      ([...kAfterPath, "find", "lost"] as const).some((part) => parts.has(part))
+      ([...kAfterPath, "find", "lost", "ask"] as const).some((part) => parts.has(part))
     );
   }
 

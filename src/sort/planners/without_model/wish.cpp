@@ -35,8 +35,9 @@ constinit const FixedPattern kInWord(R"(^[\p{Latin}\d])");
 using Parts = std::set<std::string, std::less<>>;
 
 // Parts of a sentence that ask for nothing in particular: "Sort these files".
-const Parts kPlain{"polite",  "agree",     "sort",       "files", "small",  "and", "in",   "from",   "folder",
-                   "desktop", "downloads", "subfolders", "loose", "always", "too", "stop", "cancel", "wrong"};
+const Parts kPlain{"polite", "agree",   "sort",    "files",     "small",      "and",   "in",
+                   "from",   "folder",  "desktop", "downloads", "subfolders", "loose", "always",
+                   "too",    "instead", "stop",    "cancel",    "wrong"};
 // So do these beside one that sorts: "put in order". "Put all files into one folder" is a wish of its own.
 const Parts kMoving{"put", "into", "only"};
 // Only beside a type or a date.
@@ -142,8 +143,9 @@ Known known_at_start_of(std::string_view text, const Tables& tables) {
 std::optional<Grouping> grouping_by(const Parts& said, bool sorts) {
   const auto is_moving = [](const std::string& part) { return kMoving.contains(part); };
   if (!have_common(said, kCriteria))
-    return said.empty() || (sorts && std::ranges::all_of(said, is_moving)) ? std::optional(Grouping())
-                                                                           : std::nullopt;
+    return (sorts || !said.contains("put")) && std::ranges::all_of(said, is_moving)
+               ? std::optional(Grouping())
+               : std::nullopt;
   const bool by_type = said.contains("type");
   if (said.contains("month")) return Grouping{by_type, Dates::kMonths};
   if (said.contains("year")) return Grouping{by_type, Dates::kYears};

@@ -33,6 +33,8 @@ TEST(WishTest, WhatPagesOfferIsUnderstoodInEachLanguage) {
   EXPECT_EQ(read_wish("Clean up my Desktop", "Schreibtisch"), Grouping());
   EXPECT_EQ(read_wish("Now the documents too, please", "Documents"), Grouping());
   EXPECT_EQ(read_wish("And the documents", "Documents"), Grouping());
+  EXPECT_EQ(read_wish("do the documents instead", "Documents"), Grouping());
+  EXPECT_EQ(read_wish("문서 폴더로 해줘", "문서"), Grouping());
   EXPECT_EQ(read_wish("Cancel that and sort the desktop instead", "Desktop"), Grouping());
   EXPECT_EQ(read_wish("Falscher Ordner, ich meinte den Schreibtisch", "Schreibtisch"), Grouping());
   EXPECT_EQ(read_wish("Sort Wedding Stuff", "Wedding Stuff"), Grouping());
