@@ -52,7 +52,11 @@ export function readWish(message: string, situation: Situation = {}): ChatIntent
   const sentence = sentenceOf(message, situation);
   const wish = agreement(sentence) ?? stop(sentence) ?? refusalElsewhere(sentence) ?? wishOf(sentence);
   const first = firstWord(sentence);
-  const stopFirst = first && isAny(first, ["stop", "cancel"]) && !kNo.test(first.text);
+  const { folderHint, folderPlace = false } = sentence.folder;
+  const isOther = folderHint !== undefined && !folderPlace && !situation.isPlanned?.(folderHint);
+  const stopFirst =
+    (first && isAny(first, ["stop", "cancel"]) && !kNo.test(first.text)) ||
+    (isOther && sentence.has("instead")); // "The documents instead"
   if (stopFirst && kMoving.includes(wish.intent)) wish.stopFirst = true;
   return wish.stop || wish.agrees || wish.intent === "find" ? wish : { ...wish, ...sentence.folder };
 }
