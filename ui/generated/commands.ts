@@ -2171,6 +2171,7 @@ export type SortPreflightResult = {
   new_names: boolean;
   remove_emptied: boolean;
   only_existing: boolean;
+  by_facts: boolean;
 };
 
 export type SortPrepProgress = {

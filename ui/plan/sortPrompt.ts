@@ -8,7 +8,7 @@ export interface PromptReading {
 }
 
 // For a sort about which the person has said nothing. Where there is no model, the core still knows these words:
-// src/sort/planners/without_model/wish.cpp.
+// src/sort/prepare/plain_wish.cpp.
 export const kDefaultPrompt = "Organize these files by type and purpose";
 export const kFirstLaunchPrompt =
   "Organize these files into a clean, logical folder structure based on their names and types. Use meaningful categories like Financial, Legal, Medical, Receipts, etc.";

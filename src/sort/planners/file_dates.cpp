@@ -4,8 +4,11 @@
 
 #include <algorithm>
 
+#include "base/local_date.h"
+#include "base/patterns.h"
 #include "base/text.h"
 #include "base/written_dates.h"
+#include "files/paths/file_names.h"
 #include "sort/planners/prompt_entries.h"
 
 namespace quorva {
@@ -20,13 +23,29 @@ std::string date_taken(const InputFile& file) {
 
 namespace {
 
-// "IMG-20220714-WA0003.jpg", "2022-07-14 Invoice.pdf"
+constinit const FixedPattern kCountedName(
+    R"((?i)^(?:_?dsc[fn]?|_?mg|img|image|cimg|dji|gopr|hpim|mov|mvi|p|photo|pict?|pxl|sam|scan|scn|vid)(?:[ _-]?\d+)+(?: ?\(\d+\))?$)");
+constinit const FixedPattern kYear(R"((?<!\d)(?:19[89]|20\d)\d(?!\d))");
+constinit const FixedPattern kWord(R"(\p{L}{2})");
+
+// "Tax 2023.pdf"; but 2019 is no year in "IMG_2019.jpg", nor is any in "2019-2024".
+std::string year_in_name(std::string_view name) {
+  const std::string_view stem = name_stem(name);
+  const std::vector<PatternMatch> years = kYear->find_all(stem);
+  const bool is_one = years.size() == 1 && kWord->find(stem) && !is_counted_name(name);
+  const std::string_view year = is_one ? years.front().groups[0] : std::string_view();
+  return year <= local_date_today() ? std::string(year) : "";
+}
+
+// "IMG-20220714-WA0003.jpg", "2022-07-14 Invoice.pdf", "Rent May 2023.pdf"
 std::string date_in_name(std::string_view name) {
+  std::string month;
   for (const FoundDate& found : find_dates(name)) {
     const WrittenDate& date = found.readings.front();
     if (date.year && date.day) return fmt::format("{:04}-{:02}-{:02}", date.year, date.month, date.day);
+    if (date.year && month.empty()) month = fmt::format("{:04}-{:02}", date.year, date.month);
   }
-  return {};
+  return month.empty() ? year_in_name(name) : month;
 }
 
 std::string date_made(const InputFile& file) {
@@ -40,8 +59,12 @@ std::string date_made(const InputFile& file) {
 
 std::string file_date(const InputFile& file) {
   if (std::string taken = date_taken(file); !taken.empty()) return taken;
-  const std::string named = date_in_name(file.name());
-  return named.empty() ? date_made(file) : named;
+  std::string named = date_in_name(file.name()), made = date_made(file);
+  return made.starts_with(named) ? made : named;
+}
+
+bool is_counted_name(std::string_view name) {
+  return kCountedName->matches(name_stem(name));
 }
 
 }  // namespace quorva

@@ -75,8 +75,9 @@ std::string without_home(std::string folder) {
 // "Photos/YEAR" is "Photos/2019" for a photo of that year. Without a date the blank stays.
 std::string filled_in(std::string_view name, const InputFile& file) {
   const std::string date = is_template_segment(name) ? file_date(file) : "";
-  if (date.size() < 7) return std::string(name);
-  return name.find_first_of("mM") != std::string_view::npos ? date.substr(5, 2) : date.substr(0, 4);
+  const bool is_month = name.find_first_of("mM") != std::string_view::npos;
+  if (date.size() < (is_month ? 7 : 4)) return std::string(name);
+  return is_month ? date.substr(5, 2) : date.substr(0, 4);
 }
 
 bool is_known_kind(std::string_view name) {

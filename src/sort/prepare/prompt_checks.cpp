@@ -20,6 +20,7 @@
 #include "sort/plan/known_folders.h"
 #include "sort/prepare/check_instructions.h"
 #include "sort/prepare/earlier_places.h"
+#include "sort/prepare/plain_wish.h"
 
 namespace quorva {
 namespace {
@@ -159,6 +160,13 @@ std::optional<std::string> folder_for_copies(const SortScope& scope, std::string
   return folder;
 }
 
+// What the wish says, when it asks for types or dates and nothing else. A list of folders says more.
+std::optional<without_model::PlainWish> wish_for_facts(std::string_view wish, const SortChoices& choices) {
+  if (!choices.folders.empty()) return std::nullopt;
+  auto plain = without_model::read_wish(wish, last_name(choices.sorted_folder).value_or(""));
+  return plain && plain->needs_facts_alone() ? plain : std::nullopt;
+}
+
 }  // namespace
 
 const json::Record SortChoices::record{
@@ -213,6 +221,7 @@ const json::Record SortPreflightResult::record{
     json::field("new_names", &SortPreflightResult::new_names).defaulted(),
     json::field("remove_emptied", &SortPreflightResult::remove_emptied).defaulted(),
     json::field("only_existing", &SortPreflightResult::only_existing).defaulted(),
+    json::field("by_facts", &SortPreflightResult::by_facts).defaulted(),
 };
 
 // Models are asked for the second names, and don't repeat the wish.
@@ -227,6 +236,7 @@ const json::Record PromptRecommendation::record{
 
 PromptValidation validate_sort_prompt(LLMService& models, std::string_view prompt, uint32_t file_count,
                                       const SortChoices& choices, const Run& run) {
+  if (wish_for_facts(prompt, choices)) return {};
   std::string text = fmt::format("User prompt: \"{}\"\nFile count: {}{}", prompt, file_count, told(choices));
   try {
     const LLMResponse answer = models.llm_generate(
@@ -240,12 +250,20 @@ PromptValidation validate_sort_prompt(LLMService& models, std::string_view promp
 
 SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::string_view prompt,
                                           const SortChoices& choices, const Run& run) {
+  if (const auto wish = wish_for_facts(prompt, choices)) {
+    SortPreflightResult settings;
+    settings.content_depth.confidence = "high";
+    settings.in_subfolders = wish->in_subfolders;
+    settings.by_facts = true;
+    return settings;
+  }
   std::string text = fmt::format("PROMPT: {}\n\nFILE PROFILE:\n{}{}", trim(prompt),
                                  build_file_profile(files, choices), told(choices));
   const LLMResponse answer = models.llm_generate(
       question(TaskType::kSortPreflight, kClassifierInstruction, std::move(text), 1024), run);
   auto settings = read_reply<SortPreflightResult>(answer.content, {"content_depth", "scope"})
                       .value_or(SortPreflightResult());
+  settings.by_facts = false;  // That is no question for a model.
   if (settings.scope) {
     const std::vector<std::string> existing = folders_in(choices.sorted_folder);
     settings.scope->from = meant_subfolders(*settings.scope, prompt, existing);
@@ -257,6 +275,9 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
 
 PromptRecommendation analyze_prompt(LLMService& models, Files files, const std::string& prompt,
                                     const SortChoices& choices, const Run& run) {
+  const auto wish = wish_for_facts(prompt, choices);
+  const bool is_by_date = wish && wish->grouping.dates != without_model::Dates::kNone;
+  if (is_by_date) return {.should_suggest = false, .original_prompt = prompt};
   std::vector<std::string> names;
   for (const FileMetadata& file : some_of(files, kNamesForRecommendation))
     names.push_back(fmt::format("{} ({})", way_to(file, choices), file.extension));

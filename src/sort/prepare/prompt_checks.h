@@ -1,6 +1,6 @@
-// What a model says about the wish for a sort before the sort begins. An answer that can't be read never
-// holds a sort up: it counts as one that has nothing to say. The functions throw LLMError when no answer
-// comes.
+// What a model says about the wish for a sort before the sort begins. Of one that types and dates decide, all
+// is known already, so none is asked. An answer that can't be read never holds a sort up: it counts as one
+// that has nothing to say. The functions throw LLMError when no answer comes.
 #pragma once
 
 #include <cstdint>
@@ -77,6 +77,7 @@ struct SortPreflightResult {
   bool new_names = false;       // The wish asks for them.
   bool remove_emptied = false;  // Folders that the sort leaves empty shall go.
   bool only_existing = false;   // No new folders are wanted.
+  bool by_facts = false;        // Types and dates decide: no model is needed for the plan.
   static const json::Record record;
 };
 

@@ -131,6 +131,7 @@ class Preview {
   const std::string checkpoint_key_;
   SortCheckpointWriter checkpoint_;
   PreviewRunState state_;
+  bool is_by_facts_ = false;  // No model could plan it better.
   bool is_tree_first_ = false;
   std::vector<std::string> designed_tree_;
 };
@@ -153,6 +154,12 @@ void Preview::resume() {
 }
 
 void Preview::plan() {
+  is_by_facts_ = !answer_ && without_model::needs_facts_alone(sort_);
+  if (is_by_facts_) {
+    state_ = without_model::plan_without_model(sort_);
+    return;
+  }
+  check_local_model(models_, run_);
   try {
     plan_with_model();
   } catch (const Error& error) {
@@ -328,7 +335,7 @@ void Preview::finish(const std::vector<SortingPlan>& rows) const {
 SortingResult Preview::result(SettledPlan plan) {
   // Whoever applies a plan unseen asks again another day.
   if (!sort_.in_background) std::ranges::move(plan.unanswered, std::back_inserter(plan.left_in_place));
-  if (state_.message) {
+  if (state_.message || is_by_facts_) {
     keep_companions_with_their_files(plan.rows, plan.left_in_place);
   } else {
     send_companions_along(plan.rows, plan.left_in_place, true);
@@ -347,7 +354,6 @@ SortingResult Preview::result(SettledPlan plan) {
 }
 
 SortingResult preview(Database& db, LLMService& models, PreviewRequest request, const Run& run) {
-  check_local_model(models, run);
   std::vector<std::string> existing = folders_in(request.base_path);
   std::optional<FolderConstraint> folders = constraint_of_request(request, existing);
   SortToPlan sort{.files = as_input_files(std::move(request.files)),

@@ -43,12 +43,12 @@ TEST_F(PromptChecksTest, AWishIsRefusedOnlyInWordsThatCanBeRead) {
   for (const auto& [said, understood] : replies) {
     answer(said);
     EXPECT_EQ(
-        json::to_json_string(validate_sort_prompt(models, "By \"year\"", 12, {.language = "Deutsch"}, {})),
+        json::to_json_string(validate_sort_prompt(models, "By \"client\"", 12, {.language = "Deutsch"}, {})),
         understood)
         << said;
   }
   EXPECT_EQ(question(),
-            "User prompt: \"By \"year\"\"\nFile count: 12\nContents: may not be read\nRespond in: Deutsch");
+            "User prompt: \"By \"client\"\"\nFile count: 12\nContents: may not be read\nRespond in: Deutsch");
 }
 
 TEST_F(PromptChecksTest, ASlowModelIsWaitedForUntilThePersonGoesOn) {
@@ -56,7 +56,7 @@ TEST_F(PromptChecksTest, ASlowModelIsWaitedForUntilThePersonGoesOn) {
   server.play(R"([{"wait": "for ever"}])");
   const quorva::Run run;
   auto verdict =
-      std::async(std::launch::async, [&] { return validate_sort_prompt(models, "By year", 1, {}, run); });
+      std::async(std::launch::async, [&] { return validate_sort_prompt(models, "By client", 1, {}, run); });
   server.wait_for_requests(1);
   clock.advance(std::chrono::seconds(20));
   EXPECT_EQ(verdict.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
@@ -67,9 +67,9 @@ TEST_F(PromptChecksTest, ASlowModelIsWaitedForUntilThePersonGoesOn) {
 
 TEST_F(PromptChecksTest, WithoutAnAnswerAllChecksSayWhy) {
   server.play(R"([{"status": 500, "always": true}])");
-  EXPECT_THROW(validate_sort_prompt(models, "By year", 1, {}, {}), LLMError);
-  EXPECT_THROW(analyze_sort_settings(models, {}, "By year", {}, {}), LLMError);
-  EXPECT_THROW(analyze_prompt(models, {}, "By year", {}, {}), LLMError);
+  EXPECT_THROW(validate_sort_prompt(models, "By client", 1, {}, {}), LLMError);
+  EXPECT_THROW(analyze_sort_settings(models, {}, "By client", {}, {}), LLMError);
+  EXPECT_THROW(analyze_prompt(models, {}, "By client", {}, {}), LLMError);
 }
 
 FileMetadata file(const std::string& name, const std::string& extension) {
@@ -155,15 +155,15 @@ TEST_F(PromptChecksTest, OfAnArchiveOnlyTheUpperFoldersAreTold) {
 
 TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   const char* const nothing =
-      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false})";
+      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false,"by_facts":false})";
   const std::string depth = R"({"content_depth": {"level": "deep", "confidence": "high", "reason": "why"})";
   const std::string read_depth = R"({"content_depth":{"level":"deep","confidence":"high","reason":"why"},)";
   const std::string signals =
       read_depth +
-      R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false})";
+      R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false,"by_facts":false})";
   const std::string read_alone =
       read_depth +
-      R"("metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false})";
+      R"("metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false,"by_facts":false})";
   const Reply replies[] = {
       {"```json\n" + depth + R"(, "metadata_signals": [["size", "big"]]}```)", signals.c_str()},
       {depth + "}", read_alone.c_str()},
@@ -214,6 +214,16 @@ TEST_F(PromptChecksTest, AWishIsAboutSubfoldersOnlyWhereItSaysSo) {
     EXPECT_THAT(settings.scope->from, testing::UnorderedElementsAreArray(from));
     EXPECT_EQ(settings.scope->copies_to.value_or(""), copies_to);
   }
+}
+
+TEST_F(PromptChecksTest, OfAWishForTypesOrDatesNothingIsAsked) {
+  server.play(R"([{"status": 500, "always": true}])");
+  EXPECT_TRUE(
+      validate_sort_prompt(models, "Sort Inbox by date", 9, {.sorted_folder = "/in/Inbox"}, {}).valid);
+  EXPECT_TRUE(analyze_sort_settings(models, {}, "By type, including subfolders", {}, {}).in_subfolders);
+  EXPECT_FALSE(analyze_prompt(models, {}, "By year", {}, {}).should_suggest);
+  // A list of folders tells more than the wish.
+  EXPECT_THROW(analyze_sort_settings(models, {}, "By year", {.folders = {"Taxes"}}, {}), LLMError);
 }
 
 TEST_F(PromptChecksTest, BetterWordsAreOfferedWhenAModelHasSome) {

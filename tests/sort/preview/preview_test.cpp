@@ -27,6 +27,7 @@ using testing::AllOf;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::Not;
 using testing::SizeIs;
 
@@ -555,10 +556,26 @@ TEST_F(PreviewTest, WithoutAModelFilesAreGroupedByTypeAndAWishIsNotFollowed) {
   EXPECT_EQ(failure(), refusal);
 }
 
+TEST_F(PreviewTest, NoModelIsAskedWhereTypesOrDatesDecide) {
+  add_files(60);
+  play({"return plan(files.map((file) => row(file)))"});
+  for (const char* wish : {"Sort by file type", "By year"}) {
+    request.prompt = wish;
+    const SortingResult result = preview();
+    EXPECT_THAT(result.sorting_plan, SizeIs(60)) << wish;
+    EXPECT_FALSE(result.message) << wish;
+  }
+  EXPECT_THAT(files_asked(), IsEmpty());
+
+  request.own_words = "By year, but the invoices into Taxes";  // The one who retells it has lost that.
+  preview();
+  EXPECT_THAT(files_asked(), Not(IsEmpty()));
+}
+
 TEST_F(PreviewTest, AServiceThatIsAwayFailsOnlyASortThatNeedsIt) {
   add_files(60);
   models.set_llm_strategy(LLMStrategy::kCloud);
-  request.prompt = "Sort by file type";
+  request.prompt = "Organize these files logically";
 
   play({"return { status: 401 }"});
   EXPECT_THAT(failure(), HasSubstr("Token expired")) << "Only a sign-in helps.";

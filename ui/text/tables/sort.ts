@@ -15,7 +15,7 @@ export default {
   "quickPrompt.byDate": "By date",
   "quickPrompt.renameByContent": "Rename by content",
   "quickPrompt.photosByPlace": "Photos by year & place",
-  // Those by type and by date work without a model, too: src/sort/planners/without_model/wish.cpp.
+  // Those by type and by date work without a model, too: src/sort/prepare/plain_wish.cpp.
   "quickPrompt.wish.tax": "Sort all files into tax stuff, school stuff, and work stuff.",
   "quickPrompt.wish.byFileType": "Sort by file type",
   "quickPrompt.wish.workPersonalMedia": "Separate work, personal, and media files",

@@ -23,7 +23,8 @@ bool needs_months(const std::string& year, uint64_t files, const SortedFolder& s
 
 std::string date_folder(const FileToPlace& file, bool with_month, const FolderWords& words) {
   if (file.date.empty()) return std::string(words.undated);
-  return with_month ? fmt::format("{}/{}", file.year(), file.month()) : file.year();
+  const bool has_month = file.date.size() > 4;
+  return with_month && has_month ? fmt::format("{}/{}", file.year(), file.month()) : file.year();
 }
 
 YearFolders::YearFolders(std::span<const FileToPlace> files, const SortedFolder& sorted, Dates dates,

@@ -9,7 +9,7 @@
 #include "sort/planners/without_model/file_kinds.h"
 #include "sort/planners/without_model/file_to_place.h"
 #include "sort/planners/without_model/sorted_folder.h"
-#include "sort/planners/without_model/wish.h"
+#include "sort/prepare/plain_wish.h"
 
 namespace quorva::without_model {
 

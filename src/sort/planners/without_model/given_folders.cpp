@@ -41,7 +41,10 @@ std::optional<std::string> fill_in(std::string_view folder, const FileToPlace& f
   const std::string year = file.year(), month = file.month();
   std::vector<std::string_view> names = split(folder, '/');
   for (std::string_view& name : names) {
-    if (is_template_segment(name)) name = name.find_first_of("mM") != std::string_view::npos ? month : year;
+    if (!is_template_segment(name)) continue;
+    const bool is_month = name.find_first_of("mM") != std::string_view::npos;
+    if (is_month && month == year) return std::nullopt;
+    name = is_month ? month : year;
   }
   return join_segments(names);
 }

@@ -8,24 +8,20 @@
 #include <string_view>
 #include <utility>
 
-#include "base/patterns.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/no_model.h"
 #include "sort/plan/input_files.h"
+#include "sort/planners/file_dates.h"
 #include "sort/planners/without_model/date_folders.h"
 #include "sort/planners/without_model/given_folders.h"
 #include "sort/planners/without_model/kind_folders.h"
-#include "sort/planners/without_model/wish.h"
+#include "sort/prepare/plain_wish.h"
 
 namespace quorva::without_model {
 namespace {
 
-// "IMG_1234", "DSC01234 (1)", "Scan 7": names that say nothing.
-constinit const FixedPattern kCameraName(
-    R"((?i)^(?:_?dsc[fn]?|_?mg|img|image|cimg|dji|gopr|hpim|mov|mvi|p|photo|pict?|pxl|sam|scan|scn|vid)(?:[ _-]?\d+)+(?: ?\(\d+\))?$)");
-
 std::optional<std::string> better_name(const FileToPlace& file) {
-  if (file.taken.empty() || !kCameraName->matches(name_stem(file.name))) return std::nullopt;
+  if (file.taken.empty() || !is_counted_name(file.name)) return std::nullopt;
   std::string day = file.taken;
   std::erase(day, '-');
   if (file.name.find(day) != std::string_view::npos) return std::nullopt;  // "IMG_20190621_0815.jpg"
@@ -35,30 +31,40 @@ std::optional<std::string> better_name(const FileToPlace& file) {
 std::function<Place(const FileToPlace&)> choose_folders(const SortToPlan& sort,
                                                         const std::vector<FileToPlace>& files) {
   const SortedFolder sorted(sort, files);
-  const std::optional<Grouping> wish = read_wish(sort.prompt, sorted.name);
+  const std::optional<PlainWish> wish = read_wish(sort.prompt, sorted.name);
   if (!wish) throw Error(kNoModelAnswers);
+  const auto& [by_type, dates] = wish->grouping;
   const auto by = [](auto folders) {
     return [folders = std::move(folders)](const FileToPlace& file) { return folders.place_of(file); };
   };
   if (sort.folders) return by(GivenFolders(*sort.folders));
   const FolderWords& words = folder_words(sort.language);
-  if (wish->by_type) return by(KindFolders(files, sorted, wish->dates, words));
-  return by(YearFolders(files, sorted, wish->dates, words));
+  if (by_type) return by(KindFolders(files, sorted, dates, words));
+  return by(YearFolders(files, sorted, dates, words));
 }
 
-std::optional<Grouping> wish_of(const SortToPlan& sort) {
+std::optional<PlainWish> wish_of(const SortToPlan& sort, const std::string& words) {
   const std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
-  return read_wish(sort.prompt, SortedFolder(sort, files).name);
+  return read_wish(words, SortedFolder(sort, files).name);
 }
 
 }  // namespace
 
 bool needs_no_model(const SortToPlan& sort) {
-  return wish_of(sort).has_value();
+  return wish_of(sort, sort.prompt).has_value();
+}
+
+bool needs_facts_alone(const SortToPlan& sort) {
+  if (sort.folders || sort.rename) return false;
+  const auto wish = wish_of(sort, sort.prompt);
+  if (!wish || !wish->needs_facts_alone()) return false;
+  const auto own = wish_of(sort, sort.own_words);
+  return sort.own_words.empty() || (own && own->needs_facts_alone() && own->grouping == wish->grouping);
 }
 
 bool asks_for_nothing(const SortToPlan& sort) {
-  return wish_of(sort) == Grouping();
+  const auto wish = wish_of(sort, sort.prompt);
+  return wish && wish->grouping == Grouping();
 }
 
 PreviewRunState plan_without_model(const SortToPlan& sort) {

@@ -14,6 +14,9 @@ PreviewRunState plan_without_model(const SortToPlan& sort);
 
 bool needs_no_model(const SortToPlan& sort);
 
+// It asks for types or dates and nothing else, so no model could plan it better.
+bool needs_facts_alone(const SortToPlan& sort);
+
 // The person has left it to the program how to sort.
 bool asks_for_nothing(const SortToPlan& sort);
 

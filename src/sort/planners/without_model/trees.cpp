@@ -7,7 +7,7 @@
 #include "sort/plan/reasons.h"
 #include "sort/planners/taxonomy_design.h"
 #include "sort/planners/without_model/kind_folders.h"
-#include "sort/planners/without_model/wish.h"
+#include "sort/prepare/plain_wish.h"
 
 namespace quorva::without_model {
 namespace {
@@ -46,7 +46,8 @@ Trees draw_trees(std::span<const FileToPlace> files, const SortedFolder& sorted,
 std::vector<TaxonomyOption> design_trees(const SortToPlan& sort, size_t most) {
   const std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
   const SortedFolder sorted(sort, files);
-  if (read_wish(sort.prompt, sorted.name) != Grouping()) return {};
+  const auto wish = read_wish(sort.prompt, sorted.name);
+  if (!wish || wish->grouping != Grouping()) return {};
 
   const FolderWords& words = folder_words(sort.language);
   Trees trees = draw_trees(files, sorted, words);

@@ -144,6 +144,27 @@ TEST(PlanWithoutModelTest, TypesYearsAndMonthsAreUnderstood) {
   }
 }
 
+// All of them were saved in May 2024.
+TEST(PlanWithoutModelTest, TheDateInANameCounts) {
+  const struct {
+    const char *file, *by_year, *by_month;
+  } files[] = {
+      {"2019-06-21 Invoice.pdf", "2019", "2019/2019-06"}, {"Rent June 2019.pdf", "2019", "2019/2019-06"},
+      {"Rechnung 2019-06.pdf", "2019", "2019/2019-06"},   {"Tax return 2019.pdf", "2019", "2019"},
+      {"Budget 2024.xlsx", "2024", "2024/2024-05"},       {"IMG_2019.jpg", "2024", "2024/2024-05"},
+      {"Lease 2019-2023.pdf", "2024", "2024/2024-05"},    {"Plan 2093.pdf", "2024", "2024/2024-05"},
+      {"Order 20193.pdf", "2024", "2024/2024-05"},        {"scan 1998.pdf", "2024", "2024/2024-05"},
+  };
+  for (const auto& [file, by_year, by_month] : files) {
+    Question question;
+    question.add(file);
+    question.sort.prompt = "By year";
+    EXPECT_THAT(question.folders(), ElementsAre(by_year)) << file;
+    question.sort.prompt = "By month";
+    EXPECT_THAT(question.folders(), ElementsAre(by_month)) << file;
+  }
+}
+
 TEST(PlanWithoutModelTest, MonthsDivideOnlyAYearOfManyFiles) {
   Question question;
   question.add_many(41, ".pdf", {"2019-06-21", "2019-07-01"});

@@ -66,6 +66,7 @@ export class Planning {
   #scope: SortScope | undefined; // Which files the wish is about.
   #onlyExisting = false; // It wants no new folders.
   #removesEmptied = false; // Folders that the plan leaves empty shall go.
+  #isByFacts = false; // Types and dates decide: no model is asked for the plan.
   #ignoresPrompt = false; // Only a model could follow it, and there is none.
   #basis = kByFacts;
   #isBasisSettled = false;
@@ -93,7 +94,7 @@ export class Planning {
       review.scan = undefined;
       this.#choice = undefined;
       this.#isBasisSettled = this.#ignoresPrompt = false;
-      this.#onlyExisting = this.#removesEmptied = false;
+      this.#onlyExisting = this.#removesEmptied = this.#isByFacts = false;
       this.#scope = undefined;
       this.#basis = readPrompt(setup.prompt).contentRequired ? kByContents : kByFacts;
       if ((await this.#isPromptFine()) && !(await this.#hasSuggestion())) await this.#plan();
@@ -325,7 +326,8 @@ export class Planning {
       withoutCopies: setsCopiesAside,
       startOver: this.#startsOver,
     };
-    const answer = provider.isCloud && !ai.lacksModel ? await watchModel(request, work) : undefined;
+    const isWatched = provider.isCloud && !ai.lacksModel && !this.#isByFacts;
+    const answer = isWatched ? await watchModel(request, work) : undefined;
     const planned = await plan(request, work, answer);
     const leftAlone = this.#leftAlone;
     if (!planned.sortingPlan.length && leftAlone.length) {
@@ -394,6 +396,7 @@ export class Planning {
     if (reply.new_names) setup.setRename(true);
     this.#removesEmptied = reply.remove_emptied;
     this.#onlyExisting = reply.only_existing;
+    this.#isByFacts = reply.by_facts && !setup.renameFiles;
     this.#scope = reply.scope ?? undefined;
     if (this.#isScoped)
       analytics.trackSort("scoped_request_detected", { file_count: folder.fileCount, source: "sort_page" });
@@ -463,9 +466,9 @@ export class Planning {
   // Answers false while the person chooses.
   async #settleStructure(files: readonly ScannedFile[]): Promise<boolean> {
     const { setup, provider, structures, work } = this.#sort;
-    const isSettled =
-      this.#structure || this.#choice || setup.constraint || this.#isScoped || this.#onlyExisting;
-    if (isSettled || !provider.isCloud || files.length < kFewestForChoice) return true;
+    const isSettled = this.#structure || this.#choice || setup.constraint;
+    const needsNone = this.#isScoped || this.#onlyExisting || this.#isByFacts;
+    if (isSettled || needsNone || !provider.isCloud || files.length < kFewestForChoice) return true;
 
     this.#sort.state = "choosing";
     const options = await work.ask(structures.design(files, this.#prompt, work.signal));

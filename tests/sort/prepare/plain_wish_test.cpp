@@ -1,4 +1,4 @@
-#include "sort/planners/without_model/wish.h"
+#include "sort/prepare/plain_wish.h"
 
 #include <gtest/gtest.h>
 
@@ -10,6 +10,11 @@
 
 namespace quorva::without_model {
 namespace {
+
+std::optional<Grouping> grouping_of(std::string_view prompt, std::string_view folder) {
+  const auto wish = read_wish(prompt, folder);
+  return wish ? std::optional(wish->grouping) : std::nullopt;
+}
 
 // What pages offer to sort, as the person's language has it.
 TEST(WishTest, WhatPagesOfferIsUnderstoodInEachLanguage) {
@@ -28,32 +33,32 @@ TEST(WishTest, WhatPagesOfferIsUnderstoodInEachLanguage) {
     std::ifstream in(TEST_CASES + std::string("/../../ui/text/languages/") + language + ".json");
     const json::Value texts = json::parse(std::string{std::istreambuf_iterator<char>(in), {}});
     for (const auto& [key, grouping] : offers)
-      EXPECT_EQ(read_wish(text(texts, key), downloads), grouping) << language << ": " << text(texts, key);
+      EXPECT_EQ(grouping_of(text(texts, key), downloads), grouping) << language << ": " << text(texts, key);
   }
-  EXPECT_EQ(read_wish("Clean up my Desktop", "Schreibtisch"), Grouping());
-  EXPECT_EQ(read_wish("Now the documents too, please", "Documents"), Grouping());
-  EXPECT_EQ(read_wish("And the documents", "Documents"), Grouping());
-  EXPECT_EQ(read_wish("do the documents instead", "Documents"), Grouping());
-  EXPECT_EQ(read_wish("문서 폴더로 해줘", "문서"), Grouping());
-  EXPECT_EQ(read_wish("Cancel that and sort the desktop instead", "Desktop"), Grouping());
-  EXPECT_EQ(read_wish("Falscher Ordner, ich meinte den Schreibtisch", "Schreibtisch"), Grouping());
-  EXPECT_EQ(read_wish("Sort Wedding Stuff", "Wedding Stuff"), Grouping());
-  EXPECT_EQ(read_wish("문서 폴더도 부탁해요", "문서"), Grouping());
-  EXPECT_EQ(read_wish("Bring Ordnung in meine Downloads", "Downloads"), Grouping());
+  EXPECT_EQ(grouping_of("Clean up my Desktop", "Schreibtisch"), Grouping());
+  EXPECT_EQ(grouping_of("Now the documents too, please", "Documents"), Grouping());
+  EXPECT_EQ(grouping_of("And the documents", "Documents"), Grouping());
+  EXPECT_EQ(grouping_of("do the documents instead", "Documents"), Grouping());
+  EXPECT_EQ(grouping_of("문서 폴더로 해줘", "문서"), Grouping());
+  EXPECT_EQ(grouping_of("Cancel that and sort the desktop instead", "Desktop"), Grouping());
+  EXPECT_EQ(grouping_of("Falscher Ordner, ich meinte den Schreibtisch", "Schreibtisch"), Grouping());
+  EXPECT_EQ(grouping_of("Sort Wedding Stuff", "Wedding Stuff"), Grouping());
+  EXPECT_EQ(grouping_of("문서 폴더도 부탁해요", "문서"), Grouping());
+  EXPECT_EQ(grouping_of("Bring Ordnung in meine Downloads", "Downloads"), Grouping());
 }
 
 TEST(WishTest, AFolderMayBeNamedByItsPath) {
-  EXPECT_EQ(read_wish("Räum /home/anna/Dokumente/Viele auf", "Viele"), Grouping());
-  EXPECT_EQ(read_wish("Sort ~/Work by type", "Work"), (Grouping{true, Dates::kNone}));
-  EXPECT_EQ(read_wish("Sort by type and client in /home/ann/Work", "Work"), std::nullopt);
+  EXPECT_EQ(grouping_of("Räum /home/anna/Dokumente/Viele auf", "Viele"), Grouping());
+  EXPECT_EQ(grouping_of("Sort ~/Work by type", "Work"), (Grouping{true, Dates::kNone}));
+  EXPECT_EQ(grouping_of("Sort by type and client in /home/ann/Work", "Work"), std::nullopt);
 }
 
 TEST(WishTest, AFoldersNameThatIsAWordChangesNoWish) {
   const Grouping by_type{true, Dates::kNone};
   for (const char* folder : {"F", "Type", "by", "Sort"})
-    EXPECT_EQ(read_wish("Sort by file type", folder), by_type) << folder;
-  EXPECT_EQ(read_wish("Sort Invoices by file type", "Invoices"), by_type);
-  EXPECT_EQ(read_wish("Sort the invoices by file type", "Work"), std::nullopt);
+    EXPECT_EQ(grouping_of("Sort by file type", folder), by_type) << folder;
+  EXPECT_EQ(grouping_of("Sort Invoices by file type", "Invoices"), by_type);
+  EXPECT_EQ(grouping_of("Sort the invoices by file type", "Work"), std::nullopt);
 }
 
 // Said when a plan is there, and another one is wanted.
@@ -62,14 +67,14 @@ TEST(WishTest, AChangeOfMindIsUnderstood) {
   for (const char* prompt :
        {"Sort by year instead", "Sortiere lieber nach Jahr", "Mejor por año", "Plutôt par année",
         "Trie par année à la place", "改为按年份整理吧", "改為按年份整理", "대신 연도별로 정리해 줘"})
-    EXPECT_EQ(read_wish(prompt, "Downloads"), by_year) << prompt;
-  EXPECT_EQ(read_wish("Lieber nicht nach Jahr", "Downloads"), std::nullopt);
-  EXPECT_EQ(read_wish("Sort by month\nBy year instead", "Downloads"), by_year);
-  EXPECT_EQ(read_wish("按月份整理\n还是每年一个文件夹吧", "下载"), by_year);
-  EXPECT_EQ(read_wish("Sort by type\nMejor por año", "Downloads"), by_year);
-  EXPECT_EQ(read_wish("Sort by year\nBy type instead", "Downloads"), (Grouping{true, Dates::kNone}));
-  EXPECT_EQ(read_wish("Sort by type\nAlso by date", "Downloads"), (Grouping{true, Dates::kYears}));
-  EXPECT_EQ(read_wish("Sort by year\nSort my files, please", "Downloads"), by_year);
+    EXPECT_EQ(grouping_of(prompt, "Downloads"), by_year) << prompt;
+  EXPECT_EQ(grouping_of("Lieber nicht nach Jahr", "Downloads"), std::nullopt);
+  EXPECT_EQ(grouping_of("Sort by month\nBy year instead", "Downloads"), by_year);
+  EXPECT_EQ(grouping_of("按月份整理\n还是每年一个文件夹吧", "下载"), by_year);
+  EXPECT_EQ(grouping_of("Sort by type\nMejor por año", "Downloads"), by_year);
+  EXPECT_EQ(grouping_of("Sort by year\nBy type instead", "Downloads"), (Grouping{true, Dates::kNone}));
+  EXPECT_EQ(grouping_of("Sort by type\nAlso by date", "Downloads"), (Grouping{true, Dates::kYears}));
+  EXPECT_EQ(grouping_of("Sort by year\nSort my files, please", "Downloads"), by_year);
 }
 
 // As people type it, with the words around it that politeness asks for.
@@ -120,7 +125,7 @@ TEST(WishTest, EverydayWishesAreUnderstood) {
         {"把下载的文件放到一个文件夹", std::nullopt}}},
   };
   for (const auto& [folder, wishes] : folders) {
-    for (const auto& [wish, grouping] : wishes) EXPECT_EQ(read_wish(wish, folder), grouping) << wish;
+    for (const auto& [wish, grouping] : wishes) EXPECT_EQ(grouping_of(wish, folder), grouping) << wish;
   }
 }
 
@@ -131,11 +136,43 @@ TEST(WishTest, ARequestMayBePoliteAndSayWhereTheFilesLie) {
         "Kannst du mir bitte die Downloads aufräumen?", "Ordena los archivos de Downloads",
         "¿Me puedes organizar Downloads, por favor?", "Range les fichiers du dossier Downloads",
         "Peux-tu ranger les fichiers dans Downloads, s'il te plaît ?"})
-    EXPECT_EQ(read_wish(prompt, "Downloads"), Grouping()) << prompt;
+    EXPECT_EQ(grouping_of(prompt, "Downloads"), Grouping()) << prompt;
   for (const char* prompt :
        {"Put the files in Downloads into one folder", "Sort the files in Downloads by client",
         "Sortiere die Dateien in einen Ordner", "Ordena los archivos en una carpeta"})
-    EXPECT_EQ(read_wish(prompt, "Downloads"), std::nullopt) << prompt;
+    EXPECT_EQ(grouping_of(prompt, "Downloads"), std::nullopt) << prompt;
+}
+
+// Then no model is asked, so nothing that was said may be lost.
+TEST(WishTest, TypesAndDatesDecideOnlyWhereNothingElseIsSaid) {
+  const std::pair<const char*, std::vector<const char*>> plain[] = {
+      {"Downloads",
+       {"By file type", "Sort by date", "sort my Downloads by type, please", "Organize everything by year",
+        "Put all files into folders by type", "a folder for each month", "by type and year",
+        "Sort by type\nBy year instead", "Can you sort the files in Downloads by type?",
+        "Sort by type, including subfolders", "Sortiere alle Dateien nach Typ", "Bitte nach Jahr sortieren",
+        "Downloads nach Dateityp aufräumen", "Für jedes Jahr einen Ordner", "Trie par type de fichier",
+        "un dossier par année", "Ordena los archivos por tipo", "una carpeta para cada año"}},
+      {"下载", {"按文件类型整理", "请帮我把下载里的文件按类型分好", "每年一个文件夹"}},
+      {"다운로드", {"파일 종류별로 정리해 줘", "연도별로 정리"}},
+  };
+  for (const auto& [folder, wishes] : plain) {
+    for (const char* wish : wishes) {
+      const auto read = read_wish(wish, folder);
+      EXPECT_TRUE(read && read->needs_facts_alone()) << wish;
+    }
+  }
+  for (const char* wish :
+       {"By type, but invoices into Taxes", "By type, the useless ones elsewhere",
+        "Sort by type and put the rubbish somewhere else", "By year, then by type", "A folder for each day",
+        "By date of creation", "By type, with fewer folders", "By type, emails first", "Sort these files",
+        "By type, except PDFs", "Only loose files by type", "By type and client",
+        "By type with clearer names", "Nach Typ, aber Rechnungen nach Steuer", "Nach Typ, Kram woandershin",
+        "Par type, sauf les photos", "Por tipo, menos las fotos", "按类型整理，发票除外",
+        "종류별로, 영수증은 따로"}) {
+    const auto read = read_wish(wish, "Downloads");
+    EXPECT_FALSE(read && read->needs_facts_alone()) << wish;
+  }
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "sort/planners/without_model/wish.h"
+#include "sort/prepare/plain_wish.h"
 
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -43,7 +43,15 @@ const Parts kMoving{"put", "into", "only"};
 // Only beside a type or a date.
 const Parts kLinking{"by", "folders", "taken", "created"};
 const Parts kCriteria{"type", "date", "year", "month"};
+const Parts kDates{"date", "year", "month"};
 const Parts kArticles{"small", "files"};
+// Other words may ask for something: "useless" is a small one.
+const Parts kSure{"polite",    "sort",  "files", "in",      "from",       "folder", "desktop",
+                  "downloads", "my",    "and",   "folders", "subfolders", "put",    "into",
+                  "by",        "taken", "type",  "date",    "year",       "month",  "only"};
+// A folder for each day is none for each month, and a file's name may tell another date than that of its
+// creation.
+const Parts kUnsure{"day", "created"};
 const Parts kOtherFolders{"desktop", "downloads"};
 // Folders of the desktop whose names may also mean a kind of files.
 const Parts kKinds{"documents", "pictures", "videos", "music"};
@@ -153,17 +161,24 @@ std::optional<Grouping> grouping_by(const Parts& said, bool sorts) {
   return by_type ? std::optional(Grouping{true, Dates::kNone}) : std::nullopt;
 }
 
-struct Reading {
-  Grouping grouping;
+struct Reading : PlainWish {
   bool adds = false;  // To what was asked for before: "also by year", "and by year".
 };
+
+// "The", "mes", "一下"
+bool is_short(std::string_view word) {
+  const bool is_eastern = static_cast<unsigned char>(word.front()) >= 0xE3;
+  return first_characters(word, is_eastern ? 2 : 3) == word;
+}
 
 // Nothing as soon as one word isn't known, or asks for more.
 std::optional<Reading> read_with(const Tables& tables, std::string_view text, const std::string& folder) {
   const Parts folder_parts = known_at_start_of(folder, tables).parts;
   Parts said, last;
-  bool sorts = false, refuses = false, adds = false;
+  bool sorts = false, refuses = false, is_by_date = false, says_more = false;
+  Reading reading;
   while (!text.empty()) {
+    if (text.front() == '\n') is_by_date = false;
     const auto [length, parts] = known_at_start_of(text, tables);
     const size_t name = folder_at_start_of(text, folder);
     const bool is_criterion = last.contains("by") || last.contains("and");
@@ -173,6 +188,13 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
     } else if (!length) {
       if (is_letter_or_digit(take_character(text))) return std::nullopt;
     } else {
+      reading.is_sure &= !says_more || parts.contains("subfolders");  // "Including subfolders"
+      says_more = !have_common(parts, kSure) && !is_short(text.substr(0, length));
+      reading.is_sure &= !have_common(parts, kUnsure);
+      // Whoever names the year before the type wants years above.
+      reading.is_sure &= !(is_by_date && parts.contains("type"));
+      is_by_date |= have_common(parts, kDates);
+      reading.in_subfolders |= parts.contains("subfolders");
       text.remove_prefix(length);
       if (parts.contains("not")) {
         refuses = true;
@@ -184,7 +206,7 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
         refuses = false;
       }
       sorts |= parts.contains("sort");
-      adds |= parts.contains("too") || parts.contains("and");
+      reading.adds |= parts.contains("too") || parts.contains("and");
       if (have_common(parts, kPlain) || (have_common(parts, kKinds) && have_common(parts, folder_parts)))
         continue;
       for (const Parts& meant : {kMoving, kLinking, kCriteria})
@@ -193,7 +215,11 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
     }
   }
   const auto grouping = refuses ? std::nullopt : grouping_by(said, sorts);
-  return grouping ? std::optional(Reading{*grouping, adds}) : std::nullopt;
+  if (!grouping) return std::nullopt;
+  const bool says_how_many = said.contains("only") && said.contains("folders");  // "Fewer folders"
+  reading.is_sure &= !says_more && !says_how_many;
+  reading.grouping = *grouping;
+  return reading;
 }
 
 // In each language, and in each with some English in between.
@@ -205,7 +231,9 @@ std::optional<Reading> read_in_any_language(std::string_view text, const std::st
     const auto reading = read_with({&words, &english}, text, folder);
     if (!first) first = reading;
     // "Also" adds in English, and says nothing in German.
-    if (reading) first->adds |= reading->adds;
+    if (!reading) continue;
+    first->adds |= reading->adds;
+    first->is_sure &= reading->is_sure;
   }
   return first;
 }
@@ -226,16 +254,17 @@ Grouping last_grouping(std::string_view text, const std::string& folder, const G
 
 }  // namespace
 
-std::optional<Grouping> read_wish(std::string_view prompt, std::string_view sorted_folder) {
+std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder) {
   constexpr size_t kLongest = 300;  // Bytes. Whoever writes more has more to say.
   prompt = trim(prompt);
-  if (std::ranges::count(kDefaultPrompts, prompt)) return Grouping();
+  if (std::ranges::count(kDefaultPrompts, prompt)) return PlainWish();
   if (prompt.size() > kLongest) return std::nullopt;
   const std::string text =
       kApostrophe->replace_all(to_lower(prompt), [](const PatternMatch&) { return "'"; });
   const std::string folder = to_lower(sorted_folder);
-  const auto reading = read_in_any_language(text, folder);
-  return reading ? std::optional(last_grouping(text, folder, reading->grouping)) : std::nullopt;
+  std::optional<PlainWish> wish = read_in_any_language(text, folder);
+  if (wish) wish->grouping = last_grouping(text, folder, wish->grouping);
+  return wish;
 }
 
 }  // namespace quorva::without_model

@@ -21,8 +21,17 @@ struct Grouping {
   bool operator==(const Grouping&) const = default;
 };
 
+struct PlainWish {
+  Grouping grouping;
+  bool in_subfolders = false;
+  bool is_sure = true;  // No word in it may mean more than this.
+
+  // Then types and dates tell each file's place, and no model could do better.
+  bool needs_facts_alone() const { return is_sure && grouping != Grouping(); }
+};
+
 // Nothing for a wish with other words in it: nobody shall believe that they were followed. The name of the
 // sorted folder may stand in it: "sort Downloads by type".
-std::optional<Grouping> read_wish(std::string_view prompt, std::string_view sorted_folder);
+std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder);
 
 }  // namespace quorva::without_model
