@@ -437,6 +437,6 @@ test("what a model claims to have done is set right, and plain requests need no 
   await send("undo", [], [planner]);
   await window.getByText("Here’s what I can put back:").waitFor();
   await send("Sort my Downloads by type, including subfolders", [], [planner]);
-  await window.getByText("in the right place").waitFor();
+  await window.getByText("2 files go into Documents and Images").waitFor();
   expect(asked()).toHaveLength(rounds);
 });

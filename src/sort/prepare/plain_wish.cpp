@@ -12,6 +12,7 @@
 #include "base/characters.h"
 #include "base/patterns.h"
 #include "base/text.h"
+#include "files/paths/sidecars.h"
 #include "json/value.h"
 #include "texts/embedded_languages.h"
 
@@ -55,6 +56,11 @@ const Parts kUnsure{"day", "created"};
 const Parts kOtherFolders{"desktop", "downloads"};
 // Folders of the desktop whose names may also mean a kind of files.
 const Parts kKinds{"documents", "pictures", "videos", "music"};
+// What all files may be called when they are of one kind.
+const std::map<FileKind, Parts> kWordsForKinds{{FileKind::kImages, {"photos", "pictures"}},
+                                               {FileKind::kVideos, {"videos", "clips"}},
+                                               {FileKind::kMusic, {"music"}},
+                                               {FileKind::kDocuments, {"documents"}}};
 // What else a folder may be called, and still be meant by its name.
 const Parts kNouns{"documents", "pictures", "videos", "music", "photos", "clips", "kinds", "topic", "undo"};
 
@@ -172,7 +178,8 @@ bool is_short(std::string_view word) {
 }
 
 // Nothing as soon as one word isn't known, or asks for more.
-std::optional<Reading> read_with(const Tables& tables, std::string_view text, const std::string& folder) {
+std::optional<Reading> read_with(const Tables& tables, std::string_view text, const std::string& folder,
+                                 const Parts& words_for_all) {
   const Parts folder_parts = known_at_start_of(folder, tables).parts;
   Parts said, last;
   bool sorts = false, refuses = false, is_by_date = false, says_more = false;
@@ -189,7 +196,8 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
       if (is_letter_or_digit(take_character(text))) return std::nullopt;
     } else {
       reading.is_sure &= !says_more || parts.contains("subfolders");  // "Including subfolders"
-      says_more = !have_common(parts, kSure) && !is_short(text.substr(0, length));
+      const bool means_all = have_common(parts, words_for_all);
+      says_more = !means_all && !have_common(parts, kSure) && !is_short(text.substr(0, length));
       reading.is_sure &= !have_common(parts, kUnsure);
       // Whoever names the year before the type wants years above.
       reading.is_sure &= !(is_by_date && parts.contains("type"));
@@ -207,7 +215,8 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
       }
       sorts |= parts.contains("sort");
       reading.adds |= parts.contains("too") || parts.contains("and");
-      if (have_common(parts, kPlain) || (have_common(parts, kKinds) && have_common(parts, folder_parts)))
+      if (means_all || have_common(parts, kPlain) ||
+          (have_common(parts, kKinds) && have_common(parts, folder_parts)))
         continue;
       for (const Parts& meant : {kMoving, kLinking, kCriteria})
         std::ranges::set_intersection(parts, meant, std::inserter(said, said.end()));
@@ -223,12 +232,13 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
 }
 
 // In each language, and in each with some English in between.
-std::optional<Reading> read_in_any_language(std::string_view text, const std::string& folder) {
+std::optional<Reading> read_in_any_language(std::string_view text, const std::string& folder,
+                                            const Parts& words_for_all) {
   static const std::vector<Words> all = all_words();
   static const Words& english = *std::ranges::find(all, "en", &Words::language);
   std::optional<Reading> first;
   for (const Words& words : all) {
-    const auto reading = read_with({&words, &english}, text, folder);
+    const auto reading = read_with({&words, &english}, text, folder, words_for_all);
     if (!first) first = reading;
     // "Also" adds in English, and says nothing in German.
     if (!reading) continue;
@@ -239,10 +249,11 @@ std::optional<Reading> read_in_any_language(std::string_view text, const std::st
 }
 
 // Each line is a wish that changes those before it: "by type", and then "by year instead".
-Grouping last_grouping(std::string_view text, const std::string& folder, const Grouping& all) {
+Grouping last_grouping(std::string_view text, const std::string& folder, const Parts& words_for_all,
+                       const Grouping& all) {
   const std::vector<std::string_view> lines = split(text, '\n');
   for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
-    const auto wish = read_in_any_language(*line, folder);
+    const auto wish = read_in_any_language(*line, folder, words_for_all);
     if (!wish || wish->grouping == Grouping()) continue;  // It names no criterion.
     if (!wish->adds) return wish->grouping;
     if (wish->grouping.dates == Dates::kNone) continue;
@@ -254,7 +265,8 @@ Grouping last_grouping(std::string_view text, const std::string& folder, const G
 
 }  // namespace
 
-std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder) {
+std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder,
+                                   std::optional<FileKind> of_all_files) {
   constexpr size_t kLongest = 300;  // Bytes. Whoever writes more has more to say.
   prompt = trim(prompt);
   if (std::ranges::count(kDefaultPrompts, prompt)) return PlainWish();
@@ -262,9 +274,22 @@ std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sor
   const std::string text =
       kApostrophe->replace_all(to_lower(prompt), [](const PatternMatch&) { return "'"; });
   const std::string folder = to_lower(sorted_folder);
-  std::optional<PlainWish> wish = read_in_any_language(text, folder);
-  if (wish) wish->grouping = last_grouping(text, folder, wish->grouping);
+  const auto words = of_all_files ? kWordsForKinds.find(*of_all_files) : kWordsForKinds.end();
+  const Parts words_for_all = words == kWordsForKinds.end() ? Parts() : words->second;
+  std::optional<PlainWish> wish = read_in_any_language(text, folder, words_for_all);
+  if (wish) wish->grouping = last_grouping(text, folder, words_for_all, wish->grouping);
   return wish;
+}
+
+std::optional<FileKind> kind_of_all(std::span<const std::string_view> names) {
+  std::optional<FileKind> kind;
+  for (const std::string_view name : names) {
+    if (sidecar_of(name)) continue;
+    const FileKind own = broader_kind(kind_of_file(name));
+    if (own != kind.value_or(own)) return std::nullopt;
+    kind = own;
+  }
+  return kind;
 }
 
 }  // namespace quorva::without_model

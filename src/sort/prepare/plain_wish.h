@@ -3,7 +3,10 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string_view>
+
+#include "sort/prepare/file_kinds.h"
 
 namespace quorva::without_model {
 
@@ -31,7 +34,11 @@ struct PlainWish {
 };
 
 // Nothing for a wish with other words in it: nobody shall believe that they were followed. The name of the
-// sorted folder may stand in it: "sort Downloads by type".
-std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder);
+// sorted folder may stand in it, "sort Downloads by type", and so may the kind of its files, if all have one.
+std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder,
+                                   std::optional<FileKind> of_all_files = std::nullopt);
+
+// Of these names. What belongs to another file doesn't count.
+std::optional<FileKind> kind_of_all(std::span<const std::string_view> names);
 
 }  // namespace quorva::without_model

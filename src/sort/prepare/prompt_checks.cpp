@@ -161,9 +161,13 @@ std::optional<std::string> folder_for_copies(const SortScope& scope, std::string
 }
 
 // What the wish says, when it asks for types or dates and nothing else. A list of folders says more.
-std::optional<without_model::PlainWish> wish_for_facts(std::string_view wish, const SortChoices& choices) {
+std::optional<without_model::PlainWish> wish_for_facts(std::string_view wish, const SortChoices& choices,
+                                                       Files files = {}) {
   if (!choices.folders.empty()) return std::nullopt;
-  auto plain = without_model::read_wish(wish, last_name(choices.sorted_folder).value_or(""));
+  std::vector<std::string_view> names;
+  for (const FileMetadata& file : files) names.push_back(file.name);
+  auto plain = without_model::read_wish(wish, last_name(choices.sorted_folder).value_or(""),
+                                        without_model::kind_of_all(names));
   return plain && plain->needs_facts_alone() ? plain : std::nullopt;
 }
 
@@ -250,7 +254,7 @@ PromptValidation validate_sort_prompt(LLMService& models, std::string_view promp
 
 SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::string_view prompt,
                                           const SortChoices& choices, const Run& run) {
-  if (const auto wish = wish_for_facts(prompt, choices)) {
+  if (const auto wish = wish_for_facts(prompt, choices, files)) {
     SortPreflightResult settings;
     settings.content_depth.confidence = "high";
     settings.in_subfolders = wish->in_subfolders;
@@ -275,7 +279,7 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
 
 PromptRecommendation analyze_prompt(LLMService& models, Files files, const std::string& prompt,
                                     const SortChoices& choices, const Run& run) {
-  const auto wish = wish_for_facts(prompt, choices);
+  const auto wish = wish_for_facts(prompt, choices, files);
   const bool is_by_date = wish && wish->grouping.dates != without_model::Dates::kNone;
   if (is_by_date) return {.should_suggest = false, .original_prompt = prompt};
   std::vector<std::string> names;

@@ -175,5 +175,15 @@ TEST(WishTest, TypesAndDatesDecideOnlyWhereNothingElseIsSaid) {
   }
 }
 
+TEST(WishTest, PhotosAreAllFilesWhereThereAreNoOthers) {
+  const std::vector<std::string_view> photos{"a.jpg", "b.CR2", "b.xmp", "c.heic"}, mixed{"a.jpg", "b.pdf"};
+  for (const char* wish : {"Sort my photos by month", "Bilder nach Jahr", "按年份整理照片"}) {
+    const auto read = read_wish(wish, "Holidays", kind_of_all(photos));
+    EXPECT_TRUE(read && read->needs_facts_alone()) << wish;
+    EXPECT_FALSE(read_wish(wish, "Holidays", kind_of_all(mixed))) << wish;
+  }
+  EXPECT_FALSE(read_wish("Videos by month", "Holidays", kind_of_all(photos)));
+}
+
 }  // namespace
 }  // namespace quorva::without_model

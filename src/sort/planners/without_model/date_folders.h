@@ -6,9 +6,9 @@
 #include <span>
 #include <string>
 
-#include "sort/planners/without_model/file_kinds.h"
 #include "sort/planners/without_model/file_to_place.h"
 #include "sort/planners/without_model/sorted_folder.h"
+#include "sort/prepare/file_kinds.h"
 #include "sort/prepare/plain_wish.h"
 
 namespace quorva::without_model {

@@ -8,7 +8,7 @@
 
 #include "base/phrase.h"
 #include "sort/plan/input_file.h"
-#include "sort/planners/without_model/file_kinds.h"
+#include "sort/prepare/file_kinds.h"
 
 namespace quorva::without_model {
 

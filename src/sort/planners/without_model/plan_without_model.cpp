@@ -31,7 +31,7 @@ std::optional<std::string> better_name(const FileToPlace& file) {
 std::function<Place(const FileToPlace&)> choose_folders(const SortToPlan& sort,
                                                         const std::vector<FileToPlace>& files) {
   const SortedFolder sorted(sort, files);
-  const std::optional<PlainWish> wish = read_wish(sort.prompt, sorted.name);
+  const std::optional<PlainWish> wish = read_wish(sort.prompt, sorted.name, sorted.kind);
   if (!wish) throw Error(kNoModelAnswers);
   const auto& [by_type, dates] = wish->grouping;
   const auto by = [](auto folders) {
@@ -45,7 +45,8 @@ std::function<Place(const FileToPlace&)> choose_folders(const SortToPlan& sort,
 
 std::optional<PlainWish> wish_of(const SortToPlan& sort, const std::string& words) {
   const std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
-  return read_wish(words, SortedFolder(sort, files).name);
+  const SortedFolder sorted(sort, files);
+  return read_wish(words, sorted.name, sorted.kind);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // The folder that is sorted: its name, and what lies below it.
 #pragma once
 
+#include <optional>
 #include <set>
 #include <span>
 #include <string>
@@ -14,6 +15,7 @@ struct SortedFolder {
   SortedFolder(const SortToPlan& sort, std::span<const FileToPlace> files);
 
   std::string name;
+  std::optional<FileKind> kind;  // Of all files that are sorted, if they have one.
   // In the order of their names, so that a plan doesn't depend on the order of the files.
   std::set<std::string, std::less<>> folders;
 };

@@ -1,4 +1,4 @@
-#include "sort/planners/without_model/file_kinds.h"
+#include "sort/prepare/file_kinds.h"
 
 #include <fmt/format.h>
 
