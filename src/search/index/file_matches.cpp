@@ -18,6 +18,7 @@
 #include "os/file_facts.h"
 #include "os/folders.h"
 #include "search/index/failures.h"
+#include "search/index/notes.h"
 #include "search/index/paper_words.h"
 #include "search/index/query_words.h"
 #include "search/index/word_forms.h"
@@ -34,10 +35,11 @@ constexpr double kSaidByModel = 2.0 / 3;  // Of what a typed word counts.
 // What a word counts that stands somewhere in a book, and in a short text; in a name it counts 1.
 constexpr double kInBook = 0.15;
 constexpr double kInText = 0.85;
-constexpr double kBegins = 0.5;    // What a word counts that only begins another one, or is a part of it.
-constexpr double kOnlyThen = 0.2;  // What a file counts that has nothing but the year or month.
-constexpr double kBehind = 0.99;   // Of the score of the one before it.
-constexpr int kGrades = 4;         // Matches of one grade are equal.
+constexpr double kBegins = 0.5;     // What a word counts that only begins another one, or is a part of it.
+constexpr double kOnlyThen = 0.2;   // What a file counts that has nothing but the year or month.
+constexpr double kBehind = 0.99;    // Of the score of the one before it.
+constexpr int kGrades = 4;          // Matches of one grade are equal.
+constexpr double kInPassing = 0.3;  // Of a note's score. A paper with less only mentions the words.
 // Letters that begin a word of a text. With fewer, most words would do.
 constexpr size_t kLeastBeginning = 3;
 
@@ -51,12 +53,19 @@ enum class Form {
   kInside,        // That, or be a part of a word in a name, or another language's word.
 };
 
-// It only breaks ties, so a search goes on without it.
-int64_t time_if_known(const Connection& db, const std::string& path) {
+// A search goes on without them.
+struct Facts {
+  int64_t modified = 0;
+  std::string kind;  // As a model has told it.
+};
+Facts facts_if_known(const Connection& db, const std::string& path) {
   const auto known = db.all_readable(
-      "SELECT mtime_epoch FROM file_index WHERE file_path = ?", [](const Row& row) { return row.integer(0); },
+      "SELECT mtime_epoch, COALESCE(doc_type, '') FROM file_index WHERE file_path = ?",
+      [](const Row& row) {
+        return Facts{row.integer(0), row.text(1)};
+      },
       path);
-  return known.empty() ? 0 : known.front();
+  return known.empty() ? Facts() : known.front();
 }
 
 struct Match {
@@ -443,6 +452,7 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
     if (found.empty()) continue;
     keep_order_of_typed(found, typed);
     lift_whole_wish(found, told);
+    if (told) lift_whole_wish(found, typed);
     std::vector<Match> matches;
     double best = 0;
     for (auto& [file, match] : found) {
@@ -477,6 +487,26 @@ bool has_month_of_any_year(const std::vector<SearchWord>& words) {
   });
 }
 
+struct Candidate : Match {
+  std::string path;
+  bool is_as_typed = false;  // Also in its signs: "C#" is not "C++".
+  int64_t modified = 0;
+  bool is_meant = true;  // False for a note, unless one is looked for; then for all others.
+};
+
+// A note that names a paper comes behind it, unless that has the words only in passing.
+void put_behind_meant(std::vector<Candidate>& candidates) {
+  for (Candidate& one : candidates) {
+    const double all = one.score;
+    for (const Candidate& other : candidates) {
+      const bool has_same = other.is_meant && !(one.share.words & ~other.share.words);
+      if (!one.is_meant && has_same && other.score > kInPassing * all)
+        one.score = std::min(one.score, kBehind * other.score);
+    }
+    if (one.score < all) one.share.strength *= one.score / all;
+  }
+}
+
 class FileSearch {
  public:
   FileSearch(Database& database, std::string_view query, uint64_t limit,
@@ -498,6 +528,9 @@ class FileSearch {
     if (!words_.empty()) add_called_so();
     // A single word may stand in a text by chance.
     if (models_words_.empty() || found_.words.size() > 1) add_with_all_words();
+    // Of letters without gaps a note may have all side by side, and the paper has them apart.
+    const bool may_be_apart = have_notes_waited_ || (!models_words_.empty() && found_.words.size() == 1);
+    if (found_.hits.empty() && may_be_apart) found_.words = telling_words(words_, is_part_);
     if (!found_.has_all_words || !models_words_.empty()) add_with_some_words();
     return std::move(found_);
   }
@@ -527,19 +560,19 @@ class FileSearch {
     Expressions telling(database_, found_.words);
     add_together(telling);
     found_.has_all_words = !found_.hits.empty();
-    if (found_.has_all_words) return;
+    if (found_.has_all_words) return put_papers_before_notes();
     Expressions lasting(database_, without_time_words(found_.words));
     if (!lasting.has_same_words(telling)) {
       add_names(lasting);
       found_.by_name = found_.hits.size();
       add_together(lasting);
     }
-    if (found_.hits.empty()) add_with_known_words();
+    if (found_.hits.empty()) add_with_known_words(understood(found_.words, is_word_));
   }
 
   // "The bill from the dentist" is also a "fattura", and "dentsit" a "dentist".
-  std::vector<SearchWord> understood() {
-    std::vector<SearchWord> words = without_time_words(found_.words);
+  std::vector<SearchWord> understood(const std::vector<SearchWord>& telling, const IsKnown& is_word) {
+    std::vector<SearchWord> words = without_time_words(telling);
     for (SearchWord& word : words) {
       if (!word.has_gaps || !word.dates.empty() || is_known_(word)) continue;
       const Connection db(database_);
@@ -547,25 +580,39 @@ class FileSearch {
         for (std::string& other : nearly(db, where, word.plain)) word.spellings.push_back({std::move(other)});
       }
     }
-    return with_other_languages(words, is_word_);
+    return with_other_languages(words, is_word);
   }
 
   // Without those that no file has, unless a model may know them.
-  void add_with_known_words() {
-    std::vector<SearchWord> wanted = understood();
+  void add_with_known_words(std::vector<SearchWord> wanted) {
     const IsKnown is_known = known_as(database_, Form::kInside);
     const size_t unknown = std::erase_if(wanted, [&](const SearchWord& word) { return !is_known(word); });
     if (unknown && (!models_words_.empty() || wanted.size() < 2)) return;
     Expressions words(database_, std::move(wanted));
     KnownMatches known;
+    const size_t before = found_.hits.size();
     for (const Form form : {Form::kWhole, Form::kInside}) {
-      if (found_.hits.empty()) add([&](Stretch& files) { return together(files, words, form, known); });
+      if (found_.hits.size() == before) add_texts(words, form, known);
     }
   }
 
+  // When only notes have the words as they were typed, the paper that they speak of may have others:
+  // "Bescheid über Steuern" for "Steuerbescheid".
+  void put_papers_before_notes() {
+    if (has_meant_ || is_note_meant_) return;
+    const auto notes = static_cast<ptrdiff_t>(found_.hits.size());
+    const std::vector<SearchWord> wanted = understood(telling_words(words_, is_part_), is_part_);
+    if (wanted.size() < 2) return;
+    notes_wait_ = true;
+    add_with_known_words(wanted);
+    std::ranges::rotate(found_.hits, found_.hits.begin() + notes);
+    std::ranges::rotate(found_.matches, found_.matches.begin() + notes);
+  }
+
   void add_with_some_words() {
-    std::vector<SearchWord> wanted =
-        found_.hits.empty() && models_words_.empty() ? understood() : without_time_words(found_.words);
+    std::vector<SearchWord> wanted = found_.hits.empty() && models_words_.empty()
+                                         ? understood(found_.words, is_word_)
+                                         : without_time_words(found_.words);
     wanted = with_compounds_apart(wanted, is_known_, is_word_);
     for (const std::string& said : models_words_) add_said(wanted, said);
     Expressions lasting(database_, std::move(wanted));
@@ -617,8 +664,14 @@ class FileSearch {
     KnownMatches known;
     for (const Form form :
          {Form::kTyped, Form::kLastBegins, Form::kAny, Form::kOtherLetters, Form::kInside}) {
-      add([&](Stretch& files) { return together(files, words, form, known); });
+      add_texts(words, form, known);
     }
+  }
+
+  void add_texts(Expressions& words, Form form, KnownMatches& known) {
+    skips_notes_ = notes_wait_;
+    add([&](Stretch& files) { return together(files, words, form, known); });
+    skips_notes_ = false;
   }
 
   // What a step finds comes after what the steps before it have found. It goes on for those that are gone.
@@ -658,36 +711,42 @@ class FileSearch {
   }
 
   void add_existing(std::span<const Match> matches) {
-    struct Candidate : Match {
-      std::string path;
-      bool is_as_typed = false;  // Also in its signs: "C#" is not "C++".
-      int64_t modified = 0;
-    };
     const std::string typed = to_lower(trim(query_));
     std::vector<Candidate> candidates;
     {
       const Connection db(database_);
       for (const Match& match : matches) {
         db.each(
-            "SELECT path FROM file_search WHERE id = ?",
+            "SELECT path, octet_length(excerpt) FROM file_search WHERE id = ?",
             [&](const Row& row) {
               const std::string path = row.text(0);
               const bool is_as_typed = to_lower(search_name(path)).find(typed) != typed.npos;
-              candidates.push_back({match, path, is_as_typed, time_if_known(db, path)});
+              const Facts facts = facts_if_known(db, path);
+              candidates.push_back({match, path, is_as_typed, facts.modified});
+              candidates.back().is_meant = is_note(path, facts.kind, row.integer(1)) == is_note_meant_;
             },
             match.file);
       }
     }
+    put_behind_meant(candidates);
+    const bool are_only_notes =
+        skips_notes_ && !has_meant_ && std::ranges::none_of(candidates, &Candidate::is_meant);
     std::ranges::stable_sort(candidates, [](const Candidate& one, const Candidate& other) {
       return std::tuple(one.score, one.is_as_typed, one.modified) >
              std::tuple(other.score, other.is_as_typed, other.modified);
     });
     for (Candidate& candidate : candidates) {
       if (is_full()) return;
+      if (are_only_notes) {
+        have_notes_waited_ = true;
+        known_.erase(candidate.file);
+        continue;
+      }
       const auto facts = file_facts_behind_links(candidate.path);
       if (!facts) gone_.insert(candidate.file);
       // A file is found once, also when a link leads to its folder.
       if (!facts || !seen_.emplace(facts->volume, facts->number).second) continue;
+      has_meant_ |= candidate.is_meant;
       const double place = static_cast<double>(found_.hits.size());
       found_.hits.push_back(file_hit(std::move(candidate.path), 1 / (place + 1)));
       found_.matches.push_back(candidate.share);
@@ -700,11 +759,20 @@ class FileSearch {
   const std::vector<SearchWord> words_;
   const std::vector<std::string>& models_words_;
   const bool is_newest_meant_ = has_month_of_any_year(words_);
+  const bool is_note_meant_ = speaks_of_notes(query_);
   const IsKnown is_known_ = known_as(database_, Form::kOtherLetters);
   const IsKnown is_word_ = known_as(database_, Form::kTyped);
+  const IsKnown is_part_ = [this](const SearchWord& word) {
+    return !std::ranges::count(found_.words, word.plain, &SearchWord::plain) && is_word_(word);
+  };
   FileMatches found_;
   std::unordered_set<int64_t> known_;
   std::unordered_set<int64_t> gone_;
+  bool has_meant_ = false;
+  // Until the papers are found that they may speak of, by other words or by those of a model.
+  bool notes_wait_ = !models_words_.empty();
+  bool skips_notes_ = false;
+  bool have_notes_waited_ = false;
   std::set<std::pair<uint64_t, uint64_t>> seen_;
 };
 

@@ -10,6 +10,7 @@
 //   6. then those with some of the words: the rare ones tell most, and more in a name than in a long text. A
 //      word that only begins another one tells less, and a date alone nearly nothing.
 // Among equals the closest comes first (BM25), then the newest; with a month of any year the newest first.
+// A note or a list comes behind the paper that it names, unless somebody looks for a note.
 //
 // Where a model names words that the file may have, 6 follows at once on 2, with these words among the typed
 // ones: a typed word may stand in another file by chance.
