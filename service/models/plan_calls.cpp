@@ -59,7 +59,7 @@ Value input_file(const Value& told, std::string_view sorted_folder) {
   file["path"] = ("/" / fs::path(sorted_folder) / text_of(told, "relativeDir") / name).string();
   file["createdAt"] = seconds_of_date(text_of(told, "creationDate"));
   file["modifiedAt"] = seconds_of_date(text_of(told, "modifiedDate"));
-  file["exifDatetimeOriginal"] = text_of(told, "exifDate");
+  if (const auto taken = text_of(told, "exifDate"); !taken.empty()) file["exifDatetimeOriginal"] = taken;
   for (const char* key : {"creationDate", "modifiedDate", "lastAccessed", "exifDate"}) file.erase(key);
   return file;
 }

@@ -48,14 +48,14 @@ std::string date_in_name(std::string_view name) {
   return month.empty() ? year_in_name(name) : month;
 }
 
+}  // namespace
+
 std::string date_made(const InputFile& file) {
   const auto created = unix_secs_to_date(text_of(file.facts(), "createdAt"));
   const auto modified = unix_secs_to_date(file.modified_at());
   if (created && modified) return std::min(*created, *modified);
   return created ? *created : modified.value_or("");
 }
-
-}  // namespace
 
 std::string file_date(const InputFile& file) {
   if (std::string taken = date_taken(file); !taken.empty()) return taken;

@@ -10,6 +10,7 @@
 namespace quorva {
 
 std::string date_taken(const InputFile& file);  // By a camera.
+std::string date_made(const InputFile& file);   // Or changed, if that was earlier: a copy is made anew.
 std::string file_date(const InputFile& file);   // That, or the date in its name, or else when it was made.
 
 // "IMG_1234.jpg", "DSC01234 (1).jpg", "Scan 7.pdf": such names say nothing.

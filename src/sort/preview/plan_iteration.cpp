@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "base/meaning.h"
+#include "base/paths.h"
 #include "base/text.h"
 #include "llm/protocol/reply.h"
 #include "sort/plan/file_refs.h"
@@ -20,6 +21,7 @@
 #include "sort/plan/reasons.h"
 #include "sort/planners/companions.h"
 #include "sort/planners/plan_prompts.h"
+#include "sort/prepare/plain_wish.h"
 #include "sort/preview/change_question.h"
 #include "sort/preview/folder_constraint.h"
 #include "sort/preview/settled_plan.h"
@@ -387,9 +389,26 @@ Answer ask(LLMService& models, const PlanChangeRequest& request, const SortToPla
   }
 }
 
+// "By year instead", of a plan by type: that is known without a model, as such a plan is.
+std::optional<std::string> wish_for_facts(const PlanChangeRequest& request) {
+  if (!request.allowed_folders.empty()) return std::nullopt;
+  const std::string_view folder = last_name(request.base_path).value_or("");
+  const auto needs_facts_alone = [&](const std::string& words) {
+    const auto wish = without_model::read_wish(words, folder);
+    return wish && wish->needs_facts_alone();
+  };
+  const std::string whole = request.plan_wish + "\n" + request.wish;
+  return needs_facts_alone(request.wish) && needs_facts_alone(whole) ? std::optional(whole) : std::nullopt;
+}
+
 }  // namespace
 
 PlanChange iterate_sort(Database& db, LLMService& models, PlanChangeRequest request, const Run& run) {
+  if (auto wish = wish_for_facts(request)) {
+    PlanChange change;
+    change.new_plan = std::move(wish);
+    return change;
+  }
   SortToPlan sort = sort_of(db, request, run);
   const ShownPlaces places = shown_places(std::move(request.plan), sort.files);
   std::set<std::string> folders(sort.existing_folders.begin(), sort.existing_folders.end());

@@ -46,7 +46,7 @@ class PlanIterationTest : public WithModel {
     PlanChangeRequest request{.files = files, .plan = shown, .wish = wish, .base_path = "/in"};
     request.allowed_folders = allowed;
     request.last_change = last_change;
-    request.plan_wish = "By topic";
+    request.plan_wish = plan_wish;
     return iterate_sort(*db, models, std::move(request), {});
   }
 
@@ -68,6 +68,7 @@ class PlanIterationTest : public WithModel {
   ExistingPlan shown;
   std::vector<std::string> allowed;
   std::string last_change;
+  std::string plan_wish = "By topic";
 };
 
 TEST_F(PlanIterationTest, WhatIsOfNoUseAloneGoesAlong) {
@@ -186,6 +187,8 @@ TEST_F(PlanIterationTest, AnotherWayToSortIsAWishForANewPlan) {
     EXPECT_EQ(new_plan(reply), "By topic\nBy year instead");
   for (const char* reply : {R"({"newPlan":false,"message":"No"})", R"({"newPlan":"","message":"No"})"})
     EXPECT_EQ(new_plan(reply), "none");
+  plan_wish = "By file type";  // Then both are known without a model.
+  EXPECT_EQ(new_plan("I don't know."), "By file type\nBy year instead");
 }
 
 TEST_F(PlanIterationTest, WordsFromInsideFilesAreToldOnlyWhenThePersonAllowsIt) {

@@ -5,9 +5,14 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <set>
+#include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
+#include "base/local_date.h"
+#include "base/patterns.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/no_model.h"
 #include "sort/plan/input_files.h"
@@ -26,6 +31,31 @@ std::optional<std::string> better_name(const FileToPlace& file) {
   std::erase(day, '-');
   if (file.name.find(day) != std::string_view::npos) return std::nullopt;  // "IMG_20190621_0815.jpg"
   return fmt::format("{} {}", file.taken, file.name);
+}
+
+constinit const FixedPattern kOneNumber(R"(^(\D*)(\d+)(\D*)$)");
+
+// "file 2019.pdf" beside "file 0134.pdf" is one of many, and tells no year.
+std::vector<FileToPlace> files_to_place(const SortToPlan& sort) {
+  std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
+  const std::string today = local_date_today();
+  std::set<std::string> counted;
+  const auto numbered = [](const FileToPlace& file) { return kOneNumber->find(name_stem(file.name)); };
+  const auto series = [](const PatternMatch& name) {
+    return fmt::format("{}#{}", name.groups[1], name.groups[3]);
+  };
+  for (const FileToPlace& file : files) {
+    const auto name = numbered(file);
+    if (!name) continue;
+    const std::string_view number = name->groups[2];
+    if (number.size() < 4 || number > today || number < "1900") counted.insert(series(*name));
+  }
+  for (size_t i = 0; i < files.size(); ++i) {
+    const bool is_year_alone = files[i].date.size() == 4;
+    const auto name = is_year_alone ? numbered(files[i]) : std::nullopt;
+    if (name && counted.contains(series(*name))) files[i].date = date_made(sort.files[i]);
+  }
+  return files;
 }
 
 std::function<Place(const FileToPlace&)> choose_folders(const SortToPlan& sort,
@@ -69,7 +99,7 @@ bool asks_for_nothing(const SortToPlan& sort) {
 }
 
 PreviewRunState plan_without_model(const SortToPlan& sort) {
-  const std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
+  const std::vector<FileToPlace> files = files_to_place(sort);
   const auto place_of = choose_folders(sort, files);
   PreviewRunState plan{.files_done = files.size()};
   for (size_t i = 0; i < files.size(); ++i) {

@@ -165,6 +165,15 @@ TEST(PlanWithoutModelTest, TheDateInANameCounts) {
   }
 }
 
+TEST(PlanWithoutModelTest, ANumberInASeriesIsNoYear) {
+  Question question;
+  question.sort.prompt = "By year";
+  for (const char* file : {"file 0134.pdf", "file 2019.pdf", "Tax 2019.pdf", "Tax 2020.pdf"})
+    question.add(file);
+  EXPECT_THAT(question.places(), ElementsAre("file 0134.pdf > 2024", "file 2019.pdf > 2024",
+                                             "Tax 2019.pdf > 2019", "Tax 2020.pdf > 2020"));
+}
+
 TEST(PlanWithoutModelTest, MonthsDivideOnlyAYearOfManyFiles) {
   Question question;
   question.add_many(41, ".pdf", {"2019-06-21", "2019-07-01"});
