@@ -10,6 +10,7 @@
 #include "db/index/search_index.h"
 #include "files/paths/ask_disk.h"
 #include "files/paths/drives.h"
+#include "history/ledger/told_folder.h"
 #include "os/file_facts.h"
 #include "rules/run/moved_folders.h"
 #include "spaces/watching/consumer.h"
@@ -192,6 +193,7 @@ void Spaces::follow_moved_folder(const std::string& from, const Space& moved) {
   follow_folder_rename(db_, from, to);
   move_reading_marks(db_, from, to);
   rules::follow_moved_folder(db_, from, to);
+  follow_folder_in_history(db_, from, to);
   begin_anew(moved);
   for (Space inner : list_.all()) {
     if (!is_within(inner.folder_path, from)) continue;

@@ -21,14 +21,16 @@
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "history/undo/undoing.h"
+#include "os/file_facts.h"
 #include "tests/history/folder_test_base.h"
 
 namespace quorva {
 
 // Until everybody can see that it was there before whatever comes next: the system notes a birth by a clock
 // that only ticks every few milliseconds.
-inline void let_grow_older(const std::filesystem::path& folder) {
-  const WallTime birth = folder_birth(folder).value_or(WallTime());
+inline void let_grow_older(const std::filesystem::path& file) {
+  const auto details = own_file_details(file);
+  const WallTime birth = details && details->created ? *details->created : WallTime();
   while (wall_now() < birth + std::chrono::milliseconds(60))
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }

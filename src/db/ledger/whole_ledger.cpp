@@ -79,6 +79,38 @@ void set_identity(const Connection& db, std::string_view operation, std::string_
   db.run("UPDATE file_operations SET identity = ?2 WHERE id = ?1", operation, identity);
 }
 
+void follow_folder_in_ledger(const Connection& db, const std::string& from, const std::string& to) {
+  const auto follow_in = [&](const char* table, const char* column) {  // From "/" to "0", the next sign.
+    db.run(fmt::format("UPDATE {0} SET {1} = ?2 || substr({1}, length(?1) + 1) "
+                       "WHERE {1} = ?1 OR ({1} > ?1 || '/' AND {1} < ?1 || '0')",
+                       table, column),
+           from, to);
+  };
+  follow_in("file_operations", "source_path");
+  follow_in("file_operations", "target_path");
+  follow_in("sort_sessions", "folder_path");
+  // Lists of folders, in JSON: each begins behind a quote, and ends there or goes on.
+  const auto beginning = [](const std::string& folder) {
+    const std::string text = json::to_json_string(folder);
+    return text.substr(0, text.size() - 1);
+  };
+  for (const char* column : {"created_folders", "removed_folders", "renamed_folders"}) {
+    db.run(fmt::format("UPDATE sort_sessions SET {0} = replace(replace({0}, ?1 || '/', ?2 || '/'), ?1 || "
+                       "'\"', ?2 || '\"') "
+                       "WHERE instr({0}, ?1)",
+                       column),
+           beginning(from), beginning(to));
+  }
+}
+
+void forget_sorted_folder(const Connection& db, std::string_view folder) {
+  db.run(
+      R"sql(
+        UPDATE sort_sessions SET renamed_folders = json_set(renamed_folders, '$.""', '')
+        WHERE folder_path = ? AND renamed_folders IS NOT NULL)sql",
+      folder);
+}
+
 size_t count_operations(const Connection& db) {
   return db.first("SELECT count(*) FROM file_operations", [](const Row& row) { return row.integer(0); })
       .value();

@@ -37,6 +37,11 @@ void set_undone_at(const Connection& db, std::string_view session, std::string_v
 // For a row that an earlier version has written.
 void set_identity(const Connection& db, std::string_view operation, std::string_view identity);
 
+// All that the ledger tells of the folder and what lies in it, as though it had always been at its new place.
+void follow_folder_in_ledger(const Connection& db, const std::string& from, const std::string& to);
+// For a run that has worked in a folder of which there is a copy now, as on another disk.
+void forget_sorted_folder(const Connection& db, std::string_view folder);
+
 size_t count_operations(const Connection& db);
 void each_operation(const Connection& db, const std::function<void(FileOperation)>& take);
 

@@ -91,11 +91,12 @@ const std::string* own_identity(const FileLines& lines, const FileOperation& ope
 
 // Whether what lies there is older than the run, and isn't the file that it has moved.
 bool was_beside_it(const UndoContext& context, const FileOperation& operation, const fs::path& place) {
+  constexpr std::chrono::milliseconds kTick{50};  // By so much the system may note a birth too early.
   const std::string* own = own_identity(*context.lines, operation);
   const auto identity = own ? identity_of(place) : std::nullopt;
   if (!identity || *identity == *own) return false;
   const auto details = own_file_details(place);
-  return details && details->created && *details->created < parse_time(operation.created_at);
+  return details && details->created && *details->created + kTick < parse_time(operation.created_at);
 }
 
 bool may_be_it(UndoContext& context, const FileOperation& operation, const fs::path& path,
@@ -158,6 +159,17 @@ std::optional<fs::path> search(UndoContext& context, const FileOperation& operat
     return std::ranges::mismatch(path.native(), operation.target_path).in1 - path.native().begin();
   };
   return *std::ranges::max_element(found, {}, shared_length);
+}
+
+// The person has only given another name to a folder around the files, and has not moved any.
+bool is_renamed(const fs::path& before, const fs::path& now) {
+  if (file_facts(before)) return false;
+  fs::path renamed = before;
+  while (renamed.has_relative_path() && !file_facts(renamed.parent_path())) renamed = renamed.parent_path();
+  const fs::path around = renamed.parent_path();
+  if (now == around || !is_within(now.native(), around.native())) return false;
+  const fs::path new_name = around / *now.lexically_relative(around).begin();
+  return now.lexically_relative(new_name) == before.lexically_relative(renamed);
 }
 
 // Where the run's paths lead, outside the folders that are searched anyway.
@@ -307,7 +319,10 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, const FileOpe
     found = search(context, operation, everywhere, near);
   }
   if (!found) return {};
-  return {lies_in(*found, near) ? Kind::kFound : Kind::kOutside, *found};
+  const FileLines& lines = *context.lines;
+  const fs::path last = lines.target(lines.last_step(lines.at(lines.find(operation.id).value()).item));
+  const bool is_near = lies_in(*found, near) || is_renamed(last.parent_path(), found->parent_path());
+  return {is_near ? Kind::kFound : Kind::kOutside, *found};
 }
 
 // Under another name in the same folder. Then what has the file's name is another one.

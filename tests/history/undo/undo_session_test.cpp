@@ -8,6 +8,7 @@
 
 #include "db/ledger/session_history.h"
 #include "db/settings.h"
+#include "history/ledger/told_folder.h"
 #include "history/undo/file_revert.h"
 #include "history/undo/undo_preflight.h"
 #include "tests/history/undo_test_base.h"
@@ -294,6 +295,47 @@ TEST_F(UndoSessionTest, FindsWhatThePersonMoved) {
   EXPECT_EQ(result.files_traced, 0);
   EXPECT_THAT(texts(result.errors), ElementsAre(HasSubstr("outside the sorted folder")));
   EXPECT_EQ(sandbox_.read("elsewhere/out"), "out");
+}
+
+// A run has filed things into another folder than the one in which it worked.
+TEST_F(UndoSessionTest, FilesComeHomeOutOfAFolderThatHasAnotherNameNow) {
+  const struct {
+    const char *was, *is;
+    bool is_told, is_copy;
+  } cases[] = {
+      {"Work/Papers", "Work/Documents", false, false},
+      {"Work/Papers/Bills", "Work/Papers/Old", false, false},
+      {"Work", "Job", false, false},
+      {"Work/Papers", "Elsewhere/deep/Papers", true, false},
+      {"Work/Papers", "Documents", true, true},
+  };
+  for (const auto& [was, is, is_told, is_copy] : cases) {
+    SCOPED_TRACE(fmt::format("{} -> {}", was, is));
+    fs::remove_all(folder);
+    put("Inbox/a", "a");
+    put("Work/Papers/Bills/b", "b");
+    const auto in = [&](const std::string& path) { return (folder / path).native(); };
+    const auto move = [&](const char* sorted, const char* from, const char* to) {
+      LedgerRun run(*db, {.id = random_uuid(), .folder = folder / sorted, .prompt = {}});
+      run.move({.from = folder / from, .to = folder / to});
+      return run.close().session_id;
+    };
+    const std::string session = move("Inbox", "Inbox/a", "Work/Papers/Bills/a");
+    const std::string back = move("Work/Papers", "Work/Papers/Bills/b", "Inbox/b");
+    fs::create_directories((folder / is).parent_path());
+    if (is_copy) {  // On another disk files get new numbers.
+      fs::copy(in(was), in(is), fs::copy_options::recursive);
+      fs::rename(in(was), in("Work/Backup"));
+    } else {
+      fs::rename(in(was), in(is));
+    }
+    if (is_told) follow_folder_in_history(*db, in(was), in(is));
+    EXPECT_EQ(undo(session).files_restored, 1);
+    EXPECT_EQ(read("Inbox/a"), "a");
+    if (!is_told) continue;
+    EXPECT_EQ(undo(back).files_restored, 1);
+    EXPECT_EQ(read(std::string(is) + "/Bills/b"), "b");
+  }
 }
 
 TEST_F(UndoSessionTest, FilesThatThePersonHasRenamedOrMixedUpGoHomeByWhatTheyHold) {
@@ -870,6 +912,7 @@ TEST_F(UndoSessionTest, AMovedFolderIsFoundInOneThatThePersonHasRenamed) {
 
 TEST_F(UndoSessionTest, ATwinThatNothingHasMovedStaysWhereItIs) {
   for (const char* file : {"x/scan", "y/scan"}) put(file, "the same");
+  let_grow_older(folder / "y/scan");
   const std::string sorted = sort({{"x/scan", "Sorted/scan"}});
   fs::remove(folder / "Sorted/scan");
   undo(sorted);
@@ -997,6 +1040,7 @@ TEST_F(UndoSessionTest, AnotherFileInItsPlaceIsNotTakenForOneThatWasEdited) {
 
 TEST_F(UndoSessionTest, ANewcomerUnderTheSortedNameOfADraggedFileStays) {
   put("older", "was there before");
+  let_grow_older(folder / "older");
   for (const char* file : {"scan", "notes", "draft", "gone"}) put(file, file);
   const std::string session = sort({{"scan", "Sorted/scan"},
                                     {"notes", "Sorted/notes"},

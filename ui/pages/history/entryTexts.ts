@@ -72,8 +72,9 @@ function resultsOf(entry: HistoryEntry): string[] {
   return total === 0 && fileCount === 0 ? [t("history.nothingMoved")] : told;
 }
 
-function undoOf({ status, opsTotal, reappliedAfterUndo, isGone }: HistoryEntry): string {
-  if (opsTotal === 0 || isGone) return "";
+// What was looked for in vain may lie elsewhere by now, and is looked for again.
+function undoOf({ status, opsTotal, reappliedAfterUndo }: HistoryEntry): string {
+  if (opsTotal === 0) return "";
   if (status !== "undone") return t("history.undo");
   return reappliedAfterUndo ? t("history.undoAgain") : "";
 }

@@ -82,7 +82,7 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
   [
     "a sort whose files are gone",
     { lastPreflightRestorable: 0, isGone: true },
-    { facts: ["9 files", "checked, nothing to restore"], undo: "" },
+    { facts: ["9 files", "checked, nothing to restore"], undo: "Undo" },
   ],
   [
     "one of which a file has come back since",
