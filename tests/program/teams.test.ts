@@ -139,10 +139,15 @@ test("a switch outlasts a restart, and signs out no window that still has the ol
 
   const switchTo = async (page: Page, from: string, to: RegExp) => {
     await press(page, from);
-    await Promise.all([page.waitForEvent("load"), page.getByRole("menuitemradio", { name: to }).click()]);
+    const choice = page.getByRole("menuitemradio", { name: to });
+    await choice.click();
+    await choice.waitFor({ state: "hidden" });
   };
   const page = await openWindow(first, "/");
+  const wish = page.getByRole("main").getByRole("textbox");
+  await wish.fill("Sort my ");
   await switchTo(page, "Harbor Studio", /Personal account/);
+  expect(await wish.inputValue()).toBe("Sort my ");
   expect(await first.call("get_cached_policy", {})).toBeNull();
   const late = await first.call("team_refresh_token", { refreshToken: old.refreshToken, authUrl: "" });
   expect(late.refresh_token).toBe((await first.call("load_auth_tokens", {})).refresh_token);

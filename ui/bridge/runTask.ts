@@ -26,9 +26,6 @@ export interface TaskHearer {
 }
 
 let hearer: TaskHearer | undefined;
-let running = 0;
-
-export const isAnyTaskRunning = () => running > 0;
 
 export function hearTasks(next: TaskHearer) {
   hearer = next;
@@ -42,11 +39,9 @@ export function runTask<Name extends TaskName>(
 ): Task<ResultOf<Name>> {
   const id = args.taskId ?? crypto.randomUUID();
   let isOver = false;
-  ++running;
   const tellEnd = hearer?.begins(id, name);
   const result = run(name, { ...args, taskId: id } as ArgsOf<Name>, progress).finally(() => {
     isOver = true;
-    --running;
     tellEnd?.();
   });
   return {
