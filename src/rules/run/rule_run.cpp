@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "base/clock.h"
 #include "base/log.h"
 #include "db/rules.h"
 #include "files/backup/session_ids.h"
@@ -141,6 +142,8 @@ RuleRunResult run_automation(Database& db, const std::string& rule_id, const Rul
                                  .continues = continues,
                                  .is_part = input.history_prompt.has_value(),
                                  .lasting_folders = input.lasting_folders};
+    // A kill would leave no time for it at the end.
+    Connection(db).try_run("UPDATE rules SET last_executed_at = ?1 WHERE id = ?2", stored_now(), rule_id);
     execute_plan(db, plan, entry, run, result);
   }
   result.status = status_of(result.files, !input.paths.empty());
