@@ -134,7 +134,9 @@ void leave_out_deleted_copies(Database& db, const FileLines& lines, HistoryEntry
   for (const FileOperation& row : list_session_operations(db, entry.session.id)) {
     const auto step = row.undone ? lines.find(row.id) : std::nullopt;
     if (!step || !lines.at(*step).is_set_aside || lines.last_step(lines.at(*step).item) != *step) continue;
-    entry.copies_deleted += !file_facts(lines.home(*step));  // Or the person has taken it home.
+    const std::string* identity = lines.identity(lines.at(*step).item);
+    const std::string home = lines.home(*step);  // The person may have taken it there.
+    entry.copies_deleted += identity ? identity_of(home) != *identity : !file_facts(home);
   }
   entry.ops_restored -= entry.copies_deleted;
 }

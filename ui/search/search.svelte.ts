@@ -184,9 +184,8 @@ export class Search {
     this.trackChoice();
     const acting = action === "open_file" ? openExistingFile(path) : call(action, { path });
     await acting.catch((failure) => {
-      const isGone = isFileGone(failure);
-      round.actionError = isGone ? sayFailure(failure) : t("uiux.search.actionError");
-      if (!isGone) return;
+      round.actionError = sayFailure(failure);
+      if (!isFileGone(failure)) return;
       this.#follow(path); // Nobody has told yet that it was deleted.
       round.gone = { hit, place };
     });

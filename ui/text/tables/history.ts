@@ -107,7 +107,7 @@ export default {
   "duplicatesDeletedTitle.one": "{count} copy already deleted",
   "duplicatesDeletedTitle.other": "{count} copies already deleted",
   duplicatesDeletedDetail:
-    "These copies were deleted from _Duplicates, so there is nothing to put back. Undo marks them as done, and the copies you kept stay where they are.",
+    "These copies were deleted from _Duplicates, so there is nothing to put back. The copies you kept stay where they are.",
   "foundByContent.one": "{count} file was found elsewhere by its content and will be restored from there",
   "foundByContent.other":
     "{count} files were found elsewhere by their content and will be restored from there",
