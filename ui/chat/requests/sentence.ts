@@ -450,8 +450,9 @@ export class Sentence {
 
     const { isInFolder, folderName, folderNames } = this.situation;
     const moves = this.has("put") && !this.has("sort") && !this.addsDate();
-    // "A mis documentos les falta orden"
-    const isDative = !this.has("put") && /^(?:al?|à|aux?)$/i.test(this.#before(place)?.text ?? "");
+    // "A mis documentos les falta orden", "add the date to my photos"
+    const isDative =
+      this.addsDate() || (!this.has("put") && /^(?:al?|à|aux?)$/i.test(this.#before(place)?.text ?? ""));
     const isInto = !isDative && this.#isBehind(place, "into");
     const isIn = this.#isBehind(place, "in");
     const isOwn = name === "folder" && text.toLowerCase() === folderName?.toLowerCase();
@@ -495,12 +496,13 @@ export class Sentence {
     return !this.#isOnlySome && (this.tokens[place - 1]?.parts.has("my") === true || isNext === true);
   }
 
-  // "Sort the documents and the desktop"
+  // "Sort the documents and the desktop", "Downloads by type and Documents by year"
   #isListed(place: number): boolean {
     const isFolder = (token?: Token) =>
       token !== undefined && (token.name === "folder" || isAny(token, ["desktop", "downloads"]));
     const words = this.tokens.filter(
-      (token, other) => other === place || token.name || !isAny(token, ["small", "files"]),
+      (token, other) =>
+        other === place || token.name || !isAny(token, ["small", "files", "by", ...kCriteria]),
     );
     const at = words.indexOf(this.tokens[place]!);
     return [-1, 1].some((step) => words[at + step]?.parts.has("and") && isFolder(words[at + 2 * step]));

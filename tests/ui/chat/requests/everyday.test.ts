@@ -89,6 +89,14 @@ test.each<[Locale, ...questions: string[]]>([
   expect(read).toMatchObject(kAsked.map((about, place) => [questions[place], { intent: "help", about }]));
 });
 
+test.each<[Locale, string]>([
+  ["en", "Add the date to my photos"],
+  ["es", "ponle la fecha a las fotos"],
+  ["fr", "Ajoute la date aux photos"],
+])("in %s, %j is about photos alone", (language, message) => {
+  expect(readNaming(message, "Documents", language)).toMatchObject({ media: "photo", onlyDates: true });
+});
+
 test.each<[Locale, string, Partial<ChatIntent>]>([
   ["en", "do the documents instead", { intent: "sort", folderHint: "Documents", stopFirst: true }],
   ["es", "mejor los documentos", { intent: "sort", folderHint: "Documents" }],
