@@ -243,7 +243,8 @@ void SetUp::open_database_file() {
     note_lost_rows(database);
     return database;
   });
-  // While the program is closed nothing stays in the log (-wal): there a bad page costs all that follows it.
+  // While the program is closed nothing stays in the log (-wal): there a bad page may cost all that follows
+  // it.
   app_.before_end([closing = app_.database_->beside()] {
     Connection(closing).batch("PRAGMA busy_timeout = 2000; PRAGMA wal_checkpoint (TRUNCATE)");
   });

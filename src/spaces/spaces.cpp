@@ -231,7 +231,7 @@ void Spaces::delete_space(const std::string& id) {
   }
   try {
     clear_forgotten_words(db_);
-  } catch (const DatabaseError& error) {
+  } catch (const Error& error) {
     log_warn("Words of a deleted folder stay in the index, where no search finds them: {}", error.what());
   }
 }

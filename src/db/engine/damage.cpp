@@ -81,10 +81,10 @@ void read_through(const fs::path& database) {
   }
 }
 
-fs::path set_database_aside(const fs::path& database) {
+fs::path set_database_aside(const fs::path& database, const char* ending) {
   fs::path aside;
   for (int number = 1; aside.empty() || fs::exists(aside) || fs::exists(log_of(aside)); ++number) {
-    aside = fmt::format("{}.unreadable-{}", database.string(), number);
+    aside = fmt::format("{}{}{}", database.string(), ending, number);
   }
   rename_if_there(log_of(database),
                   log_of(aside));  // First: after a kill in between, it lies beside no new file.

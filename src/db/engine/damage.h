@@ -28,6 +28,7 @@ void read_through(const std::filesystem::path& database);
 
 // Renames the file together with its log, which may hold the newest rows; beside a new file SQLite would
 // delete it. Nobody may have the database open. Answers its new place. Throws Error.
-std::filesystem::path set_database_aside(const std::filesystem::path& database);
+std::filesystem::path set_database_aside(const std::filesystem::path& database,
+                                         const char* ending = ".unreadable-");
 
 }  // namespace quorva

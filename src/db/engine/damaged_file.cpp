@@ -172,6 +172,11 @@ DamagedFile::DamagedFile(const std::filesystem::path& file, const DatabaseKey& k
   read_schema();
 }
 
+bool DamagedFile::has_most_tables() const {
+  const auto is_there = [&](const SchemaEntry& entry) { return page(entry.root).kind != 0; };
+  return std::ranges::count_if(schema_, is_there) > std::ssize(schema_) / 2;
+}
+
 std::string DamagedFile::bytes_of(uint32_t page) const {
   const Prepared found =
       prepare(engine_, fmt::format("SELECT data FROM sqlite_dbpage WHERE pgno = {}", page));

@@ -45,6 +45,7 @@ class DamagedFile {
   DamagedFile(const std::filesystem::path& file, const DatabaseKey& key);
 
   const std::vector<SchemaEntry>& schema() const { return schema_; }
+  bool has_most_tables() const;  // Else its first page is of another database.
 
   // Copies the rows of all tables into those that `into` has with the same names and columns. Answers what
   // these lack afterwards. Throws DatabaseError when they can't be written.

@@ -2,8 +2,6 @@
 
 #include <sqlite3.h>
 
-#include <cstring>
-
 #include "base/log.h"
 #include "db/engine/failures.h"
 #include "db/engine/handle.h"
@@ -60,21 +58,26 @@ void replace_with_encrypted(const fs::path& path, const fs::path& copy, const st
 
 }  // namespace
 
-bool database_file_is_encrypted(const fs::path& path) {
-  constexpr char kPlainHead[16] = "SQLite format 3";
-  char head[sizeof kPlainHead] = {};
+std::string database_head(const fs::path& path, size_t size) {
+  std::string head(size, '\0');
   try {
     // Read through the engine: if we opened and closed the file ourselves, the system would drop the locks
     // that this process has on it.
     const Engine engine = open_engine(path, SQLITE_OPEN_READONLY);
     sqlite3_file* file = nullptr;
     sqlite3_file_control(engine.get(), "main", SQLITE_FCNTL_FILE_POINTER, &file);
-    if (!file || !file->pMethods) return false;
-    return file->pMethods->xRead(file, head, sizeof head, 0) == SQLITE_OK &&
-           std::memcmp(head, kPlainHead, sizeof head) != 0;
+    if (file && file->pMethods &&
+        file->pMethods->xRead(file, head.data(), static_cast<int>(size), 0) == SQLITE_OK)
+      return head;
   } catch (const DatabaseError&) {
-    return false;
   }
+  return "";
+}
+
+bool database_file_is_encrypted(const fs::path& path) {
+  constexpr std::string_view kPlainHead{"SQLite format 3\0", 16};
+  const std::string head = database_head(path, kPlainHead.size());
+  return !head.empty() && head != kPlainHead;
 }
 
 void migrate_to_encrypted(const fs::path& path, const std::string& key) {

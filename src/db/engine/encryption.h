@@ -6,7 +6,9 @@
 
 namespace quorva {
 
-// False for a missing or unreadable file and for one below 16 bytes.
+// The first bytes as they lie on the disk. Empty for a missing or unreadable file and for a shorter one.
+std::string database_head(const std::filesystem::path& path, size_t size);
+
 bool database_file_is_encrypted(const std::filesystem::path& path);
 
 // Whoever uses the database of this process waits meanwhile and goes on with the encrypted one. Whatever goes

@@ -4,10 +4,12 @@
 #include <sqlite3.h>
 
 #include <algorithm>
+#include <fstream>
 
 #include "base/log.h"
 #include "db/engine/damage.h"
 #include "db/engine/damaged_file.h"
+#include "db/engine/damaged_log.h"
 #include "db/engine/encryption.h"
 #include "db/engine/handle.h"
 #include "db/engine/machine_key.h"
@@ -20,6 +22,10 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
+constexpr size_t kPageSize = 4096;
+constexpr const char* kDamaged = ".damaged-";
+constexpr const char* kLostRows = "CREATE TABLE IF NOT EXISTS lost_rows (name TEXT, key TEXT, id INTEGER)";
+
 // It has that name once it is whole.
 fs::path successor_of(const fs::path& file) {
   return file.string() + ".successor";
@@ -31,7 +37,7 @@ void remove_database(const fs::path& file) {
 
 void put_successor_in_place(const fs::path& file) {
   if (!fs::exists(successor_of(file))) return;
-  set_database_aside(file);
+  set_database_aside(file, kDamaged);
   fs::rename(successor_of(file), file);
   if (const auto error = flush_folder(folder_of(file))) throw system_error(error.value());
   forget_damage(file);
@@ -86,7 +92,7 @@ void copy_readable(DamagedFile& damaged, sqlite3* into, const std::vector<std::s
       take_virtual_table(into, table);
     }
   }
-  run_batch(into, "CREATE TABLE IF NOT EXISTS lost_rows (name TEXT, key TEXT, id INTEGER)");
+  run_batch(into, kLostRows);
   for (const LostRow& row : lost) {
     run_batch(into, fmt::format("INSERT INTO lost_rows VALUES ({}, {}, {})", sql_literal(row.table),
                                 row.key ? sql_literal(*row.key) : "NULL",
@@ -121,32 +127,111 @@ void rescue(const fs::path& file, const std::optional<std::string>& key,
   put_successor_in_place(file);
 }
 
+fs::path file_of(Database& database) {
+  return *Connection(database).first("PRAGMA database_list", [](const Row& row) { return row.text(2); });
+}
+
+DatabaseKey key_of(const fs::path& file) {
+  return database_file_is_encrypted(file) ? DatabaseKey(derive_machine_key()) : std::nullopt;
+}
+
+// A copy of the first page. All others are found by it, so a file without it would count as no database. It
+// is as it lies on the disk: that of an encrypted file is encrypted.
+fs::path first_page_of(const fs::path& file) {
+  return file.string() + ".first-page";
+}
+
+void keep_first_page(const fs::path& file, Database& database) {
+  try {
+    Connection(database).batch("PRAGMA wal_checkpoint (PASSIVE)");  // The newest may be in the log.
+    write_file(first_page_of(file), database_head(file, kPageSize));
+  } catch (const Error& error) {
+    log_warn("The first page of {} was not copied: {}", file.string(), error.what());
+  }
+}
+
+void write_first_page(const fs::path& file, const std::string& page) {
+  std::fstream out(file, std::ios::in | std::ios::out | std::ios::binary);
+  if (!(out << page << std::flush)) throw system_error();
+}
+
+// Answers false when there is no copy, or when it is of another database.
+bool put_back_first_page(const fs::path& file) {
+  const std::string damaged = database_head(file, kPageSize);
+  const std::string kept = read_file(first_page_of(file)).value_or("");
+  if (kept.size() != damaged.size() || kept == damaged) return false;
+  write_first_page(file, kept);
+  try {
+    // The file may have grown since.
+    run_batch(
+        open_engine(file, SQLITE_OPEN_READWRITE, key_of(file)).get(),
+        fmt::format("PRAGMA writable_schema = ON; UPDATE sqlite_dbpage SET data ="
+                    " CAST(substr(data, 1, 28) || x'{:08x}' || substr(data, 33) AS BLOB) WHERE pgno = 1",
+                    fs::file_size(file) / kPageSize));
+    if (DamagedFile(file, key_of(file)).has_most_tables()) return true;
+  } catch (const DatabaseError& error) {
+    log_warn("The copy of the first page does not fit {}: {}", file.string(), error.what());
+  }
+  write_first_page(file, damaged);
+  return false;
+}
+
+// Each table may lack some.
+void note_lost_changes(const fs::path& file, const DatabaseKey& key) {
+  try {
+    const Engine engine = open_engine(file, SQLITE_OPEN_READWRITE, key);
+    run_batch(engine.get(), fmt::format("BEGIN; {}; INSERT INTO lost_rows SELECT name, NULL, NULL"
+                                        " FROM sqlite_schema WHERE type = 'table'; COMMIT",
+                                        kLostRows));
+  } catch (const DatabaseError& error) {
+    if (!says_damaged(error)) throw;  // Else the rescue tells what is lost.
+  }
+}
+
 }  // namespace
 
 std::shared_ptr<Database> open_or_rescue(const fs::path& file, const OpenDatabase& open) {
   put_successor_in_place(file);  // A start was killed before it had done so.
-  const DatabaseKey key = database_file_is_encrypted(file) ? DatabaseKey(derive_machine_key()) : std::nullopt;
+  const bool has_whole_log = mend_log(file);
+  const DatabaseKey key = key_of(file);
+  if (!has_whole_log) note_lost_changes(file, key);
+  const auto open_and_keep = [&](const DatabaseKey& key) {
+    auto database = open(key);
+    keep_first_page(file, *database);
+    return database;
+  };
   for (const bool was_read_through : {false, true}) {
     try {
-      return open(key);
+      return open_and_keep(key);
     } catch (const DatabaseError& error) {
       if (!says_damaged(error)) throw;
       if (was_read_through) log_error("The database {} is damaged: {}", file.string(), error.what());
     }
     if (!was_read_through) read_through(file);  // It may be the disk.
   }
-  rescue(file, key);
-  return open(key);
+  try {
+    rescue(file, key);
+  } catch (const DatabaseError& error) {
+    if (!says_damaged(error) || !put_back_first_page(file)) throw;
+    rescue(file, key_of(file));
+  }
+  return open_and_keep(key_of(file));
 }
 
 void rescue_running(Database& database, const std::vector<std::string>& left_out) {
-  const auto file =
-      Connection(database).first("PRAGMA database_list", [](const Row& row) { return row.text(2); });
-  replace_database_file(file.value(), [&](const fs::path& file, const DatabaseKey& key) {
+  replace_database_file(file_of(database), [&](const fs::path& file, const DatabaseKey& key) {
     rescue(file, key, left_out);
     return key;
   });
   upgrade(database, {});
+}
+
+void remove_damaged_databases(Database& database) {
+  const fs::path file = file_of(database);
+  std::error_code unreadable;
+  for (const auto& entry : fs::directory_iterator(folder_of(file), unreadable)) {
+    if (entry.path().native().starts_with(file.native() + kDamaged)) remove_file(entry.path());
+  }
 }
 
 std::vector<LostRow> take_lost_rows(const Connection& db, std::string_view table) {

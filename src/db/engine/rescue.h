@@ -27,6 +27,9 @@ std::shared_ptr<Database> open_or_rescue(const std::filesystem::path& file, cons
 // Error.
 void rescue_running(Database& database, const std::vector<std::string>& left_out);
 
+// Those that a rescue has kept aside. They still hold what the person has deleted since.
+void remove_damaged_databases(Database& database);
+
 // What a table has lost in a rescue. It is answered once.
 std::vector<LostRow> take_lost_rows(const Connection& db, std::string_view table);
 

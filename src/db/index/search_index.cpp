@@ -318,9 +318,9 @@ void clear_forgotten_words(Database& database) {
     }
   }
   // It is small, and may hold words that no entity has any more, which a merge would keep.
-  const Connection db(database);
-  db.run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
-  db.batch("PRAGMA wal_checkpoint (TRUNCATE)");
+  Connection(database).batch(
+      "INSERT INTO entities_fts (entities_fts) VALUES ('rebuild'); PRAGMA wal_checkpoint (TRUNCATE)");
+  remove_damaged_databases(database);
 }
 
 void drop_former_search_index(Database& database) {

@@ -51,9 +51,9 @@ inline constexpr auto json::names_of<SearchIndexHealth> =
 // hold the database. Throws Error when the repair fails: then all is as it was.
 SearchIndexHealth check_search_index(Database& database);
 
-// Clears what was forgotten out of the database's files, where it stands on in the full-text indexes and in
-// the log (-wal). Takes a while when very many files are known, and lets others at the database in between.
-// Throws DatabaseError.
+// Clears what was forgotten out of the database's files, where it stands on in the full-text indexes, in the
+// log (-wal), and in what a rescue has kept aside. Takes a while when very many files are known, and lets
+// others at the database in between. Throws Error.
 void clear_forgotten_words(Database& database);
 
 // At the start the index is looked after while the person already works. A search by name waits for that,

@@ -143,9 +143,10 @@ class Rescue : public testing::Test {
       db.run("DELETE FROM chat_messages WHERE rowid % 3 = 0");  // Leaves free pages.
       db.run("DELETE FROM sync_events");
     }
-    const auto database = Database::open(sandbox / "quorva.db", std::nullopt);  // What a start changes.
+    const auto database = open_as_the_program_does(sandbox / "quorva.db");  // What a start changes.
     before_ = new Tables(read_all(database));
     Connection(database).batch("PRAGMA wal_checkpoint (TRUNCATE)");
+    first_page_ = new std::string(sandbox.read("quorva.db.first-page"));
     bytes_ = new std::string(sandbox.read("quorva.db"));
   }
 
@@ -154,50 +155,54 @@ class Rescue : public testing::Test {
     return std::string_view(*bytes_).substr((number - 1) * kPageSize, kPageSize);
   }
 
-  bool stood_on(const std::vector<size_t>& numbers, std::string_view mark) const {
-    return std::ranges::any_of(
-        numbers, [&](size_t number) { return page(number).find(mark) != std::string_view::npos; });
-  }
-
-  // Overwrites pages with zeros, one letter or chance, and says what was lost but didn't stand there.
+  // Overwrites pages with zeros, one letter or chance.
   void damage_and_look(const std::vector<size_t>& numbers, int kind) {
     const Sandbox sandbox;
     std::string damaged = *bytes_;
     std::mt19937 random(static_cast<unsigned>(numbers.front()));
+    std::string gone;
     for (const size_t number : numbers) {
+      gone += page(number);
       for (size_t i = (number - 1) * kPageSize; i < number * kPageSize; ++i)
         damaged[i] = static_cast<char>(kind == 0 ? 0 : kind == 1 ? 'x' : random());
     }
-    const std::string where = fmt::format("pages {}", fmt::join(numbers, ", "));
     const auto file = sandbox.write("quorva.db", damaged);
+    sandbox.write("quorva.db.first-page", *first_page_);
     note_damage(file.c_str());  // Somebody has met it.
+    SCOPED_TRACE(fmt::format("pages {}", fmt::join(numbers, ", ")));
+    open_and_look(file, *before_, gone);
+  }
+
+  // Says what was lost but isn't in the bytes that are gone.
+  static void open_and_look(const std::filesystem::path& file, const Tables& before, std::string_view gone) {
     const auto database = open_as_the_program_does(file);
     const Tables after = read_all(database);
     std::set<std::string> lacking;
-    for (const auto& [table, rows] : *before_) {
+    for (const auto& [table, rows] : before) {
       const auto left = after.find(table);
       for (const auto& [mark, row] : rows) {
         const bool is_there = left != after.end() && left->second.contains(mark);
         if (!is_there) lacking.insert(table);
-        if (stood_on(numbers, mark)) continue;
-        EXPECT_TRUE(is_there) << mark << " did not stand on " << where;
-        EXPECT_TRUE(!is_there || left->second.at(mark) == row) << mark << " was changed by " << where;
+        if (gone.find(mark) != gone.npos) continue;
+        EXPECT_TRUE(is_there) << mark << " did not stand there";
+        EXPECT_TRUE(!is_there || left->second.at(mark) == row) << mark << " was changed";
       }
       if (left == after.end()) continue;
       for (const auto& [mark, row] : left->second) EXPECT_TRUE(rows.contains(mark)) << mark << " is new";
     }
     std::set<std::string> told;
-    for (const auto& [table, rows] : *before_) {
+    for (const auto& [table, rows] : before) {
       if (!take_lost_rows(database, table).empty()) told.insert(table);
     }
     lacking.insert("entity_mentions");  // A start brings some of them back.
     told.insert("entity_mentions");
-    EXPECT_EQ(told, lacking) << where;
+    EXPECT_EQ(told, lacking);
     EXPECT_NO_THROW(look_through(database));
   }
 
   static inline const Tables* before_ = nullptr;
   static inline const std::string* bytes_ = nullptr;
+  static inline const std::string* first_page_ = nullptr;  // The copy that lies beside it.
 };
 
 TEST_F(Rescue, OnePageCostsAtMostWhatStoodOnIt) {
@@ -205,7 +210,7 @@ TEST_F(Rescue, OnePageCostsAtMostWhatStoodOnIt) {
   for (int seed = first; seed < first + number_of("RUNS", 25); ++seed) {
     std::mt19937 random(static_cast<unsigned>(seed));
     std::vector<size_t> numbers(number_of("PAGES", 1));
-    for (size_t& number : numbers) number = 2 + random() % (pages() - 1);
+    for (size_t& number : numbers) number = 1 + random() % pages();
     SCOPED_TRACE(fmt::format("SEED={}", seed));
     damage_and_look(numbers, static_cast<int>(random() % 3));
   }
@@ -219,8 +224,10 @@ TEST_P(RescueOfFirstPages, EachTableAndIndexCostsNothingElse) {
   const Sandbox sandbox;
   const auto file = sandbox.write("quorva.db", *bytes_);
   const auto entries = Connection(Database::open_bare(file))
-                           .all("SELECT name, rootpage FROM sqlite_schema WHERE rootpage > 1",
-                                [](const Row& row) { return std::pair(row.text(0), row.integer(1)); });
+                           .all(
+                               "SELECT name, rootpage FROM sqlite_schema WHERE rootpage > 1"
+                               " UNION SELECT 'sqlite_schema', 1",
+                               [](const Row& row) { return std::pair(row.text(0), row.integer(1)); });
   for (size_t i = GetParam(); i < entries.size(); i += 4) {
     SCOPED_TRACE(entries[i].first);
     damage_and_look({static_cast<size_t>(entries[i].second)}, 1);
@@ -233,14 +240,17 @@ TEST_F(Rescue, WhatIsEncryptedStaysSo) {
   migrate_to_encrypted(file, derive_machine_key());
   open_as_the_program_does(file);
   const std::string bytes = whole.read("quorva.db");
+  const std::string first_page = whole.read("quorva.db.first-page");
   const int first = number_of("SEED", 1);
   for (int seed = first; seed < first + number_of("RUNS", 8); ++seed) {
     SCOPED_TRACE(fmt::format("SEED={}", seed));
     std::mt19937 random(static_cast<unsigned>(seed));
     const Sandbox sandbox;
     std::string damaged = bytes;
-    damaged.replace((1 + random() % (bytes.size() / kPageSize - 1)) * kPageSize, kPageSize, kPageSize, 'x');
+    const size_t page = seed == 1 ? 0 : random() % (bytes.size() / kPageSize);
+    damaged.replace(page * kPageSize, kPageSize, kPageSize, 'x');
     sandbox.write("quorva.db", damaged);
+    sandbox.write("quorva.db.first-page", first_page);
     note_damage((sandbox / "quorva.db").c_str());
     const Tables after = read_all(open_as_the_program_does(sandbox / "quorva.db"));
     std::set<std::string> lacking;
@@ -292,10 +302,96 @@ TEST_F(Rescue, WithoutRoomOnTheDiskAllStaysAndTheNextStartTriesAgain) {
     EXPECT_THROW(open_as_the_program_does(file), Error);
     setrlimit(RLIMIT_FSIZE, &before);
     EXPECT_EQ(sandbox.read("quorva.db"), damaged);
-    for (const char* left : {".rescued", ".successor", ".unreadable-1"})
+    for (const char* left : {".rescued", ".successor", ".damaged-1"})
       EXPECT_FALSE(std::filesystem::exists(file.string() + left)) << left;
   }
   EXPECT_EQ(read_all(open_as_the_program_does(file)).at("rules").size(), before_->at("rules").size());
+}
+
+// What a program leaves that is killed: its newest rows are only in the log (-wal).
+class RescueOfLog : public Rescue {
+ protected:
+  void SetUp() override {
+    const Sandbox sandbox;
+    const auto database = Database::open(sandbox.write("quorva.db", *bytes_), std::nullopt);
+    const Connection db(database);
+    db.batch("PRAGMA foreign_keys = OFF; PRAGMA wal_checkpoint (TRUNCATE)");
+    std::mt19937 random(1);
+    for (int round = 0; round < 12; ++round) {
+      db.transaction([&] {
+        for (const char* table : {"rules", "file_operations", "sort_sessions", "chat_messages"}) {
+          const bool is_refilled = random() % 3 == 0;
+          db.run(fmt::format("DELETE FROM {} WHERE {} OR rowid % 7 = 1", table, is_refilled));
+          if (is_refilled) fill(db, table, static_cast<int>(random() % 400), random);
+        }
+      });
+      states_.push_back(read_all(db));
+    }
+    keep(sandbox, left_);
+    db.batch("PRAGMA wal_checkpoint (PASSIVE)");
+    keep(sandbox, left_after_checkpoint_);
+  }
+
+  using Files = std::map<std::string, std::string>;
+  static void keep(const Sandbox& sandbox, Files& files) {
+    for (const char* part : {"quorva.db", "quorva.db-wal", "quorva.db-shm"}) files[part] = sandbox.read(part);
+  }
+
+  // Overwrites 4 KB of the log, as a bad place on the disk does, and answers what stood there.
+  static std::string damage(Files& files, unsigned seed) {
+    constexpr size_t kFrame = 24 + kPageSize;
+    std::mt19937 random(seed);
+    std::string& log = files["quorva.db-wal"];
+    const size_t begin = random() % (log.size() / kPageSize) * kPageSize;
+    const size_t first = begin < 32 ? 0 : (begin - 32) / kFrame;
+    const size_t last = (begin + kPageSize - 1 - 32) / kFrame;
+    const std::string gone = log.substr(32 + first * kFrame, (last - first + 1) * kFrame);
+    const bool is_empty = random() % 2 == 0;
+    for (size_t i = begin; i < begin + kPageSize; ++i) log[i] = static_cast<char>(is_empty ? 0 : random());
+    return gone;
+  }
+
+  static std::filesystem::path write(const Sandbox& sandbox, const Files& files) {
+    for (const auto& [name, bytes] : files) sandbox.write(name, bytes);
+    return sandbox / "quorva.db";
+  }
+
+  std::vector<Tables> states_;  // After each transaction.
+  Files left_;
+  Files left_after_checkpoint_;
+};
+
+TEST_F(RescueOfLog, ABadPlaceCostsAtMostWhatStoodOnIt) {
+  const int first = number_of("SEED", 1);
+  for (int seed = first; seed < first + number_of("RUNS", 12); ++seed) {
+    SCOPED_TRACE(fmt::format("SEED={}", seed));
+    Files files = left_;
+    const std::string gone = damage(files, seed);
+    const Sandbox sandbox;
+    open_and_look(write(sandbox, files), states_.back(), gone);
+
+    Files copied = left_after_checkpoint_;
+    damage(copied, seed);
+    const Sandbox other;
+    open_and_look(write(other, copied), states_.back(), "");
+  }
+}
+
+TEST_F(RescueOfLog, WithoutItsIndexItEndsThereBetweenTwoTransactionsAndThisIsTold) {
+  const int first = number_of("SEED", 1);
+  for (int seed = first; seed < first + number_of("RUNS", 6); ++seed) {
+    SCOPED_TRACE(fmt::format("SEED={}", seed));
+    Files files = left_;
+    files["quorva.db-shm"] = "";
+    damage(files, seed);
+    const Sandbox sandbox;
+    const auto database = open_as_the_program_does(write(sandbox, files));
+    const Tables after = read_all(database);
+    const auto state = std::ranges::find(states_, after);
+    EXPECT_TRUE(state != states_.end() || after == *before_);
+    const bool is_told = !take_lost_rows(database, "rules").empty();
+    EXPECT_TRUE(is_told || states_.end() - state <= 2);
+  }
 }
 
 }  // namespace

@@ -55,7 +55,7 @@ TEST(OfficeTest, NoSingleFailedReadCostsTheAccounts) {
     was_last = reads_until_failure > 0;
     reads_until_failure = 0;
     EXPECT_TRUE(Office(folder.path()).accounts.find_email("anna@example.org")) << "after read " << step;
-    EXPECT_FALSE(std::filesystem::exists(folder / "service.db.unreadable-1")) << "after read " << step;
+    EXPECT_FALSE(std::filesystem::exists(folder / "service.db.damaged-1")) << "after read " << step;
     EXPECT_FALSE(was_last && step < 20) << "hardly a read was seen";
   }
 }
@@ -97,8 +97,8 @@ TEST(OfficeTest, DamageElsewhereCostsNobodyTheirAccount) {
     EXPECT_NO_THROW(Connection(office.database).batch("CREATE TABLE IF NOT EXISTS events (id TEXT)"));
     EXPECT_FALSE(Connection(office.database).exists("SELECT 1 FROM events"));
   }
-  EXPECT_EQ(folder.read("service.db.unreadable-1"), bytes);
-  EXPECT_FALSE(std::filesystem::exists(folder / "service.db.unreadable-2"));
+  EXPECT_EQ(folder.read("service.db.damaged-1"), bytes);
+  EXPECT_FALSE(std::filesystem::exists(folder / "service.db.damaged-2"));
 }
 
 TEST(OfficeTest, NoPageCostsAnAccountThatDidNotStandOnIt) {
@@ -137,7 +137,7 @@ TEST(OfficeTest, AStartThatWasKilledWhileItReplacedADamagedFileIsFinished) {
     if (!is_aside) folder.write("service.db", "damaged");
     for (int start = 0; start < 2; ++start)
       EXPECT_TRUE(Office(folder.path()).accounts.find_email("anna@example.org"));
-    EXPECT_EQ(std::filesystem::exists(folder / "service.db.unreadable-1"), !is_aside);
+    EXPECT_EQ(std::filesystem::exists(folder / "service.db.damaged-1"), !is_aside);
   }
 }
 
