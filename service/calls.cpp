@@ -1,5 +1,6 @@
 #include "service/calls.h"
 
+#include "db/engine/rescue.h"
 #include "service/accounts/calls.h"
 #include "service/accounts/room.h"
 #include "service/agent/calls.h"
@@ -51,7 +52,7 @@ void add_calls(Server& server, Office& office, Models& models) {
   add_relay_calls(server, office);
   add_sort_calls(server, office);
   add_team_calls(server, office);
-  if (office.is_shared()) limit_room(office.database);
+  office.is_shared() ? limit_room(office.database) : keep_for_rescue(*office.database);
 }
 
 }  // namespace quorva::service

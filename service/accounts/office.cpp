@@ -5,7 +5,7 @@
 #include "base/bytes.h"
 #include "base/log.h"
 #include "db/engine/damage.h"
-#include "db/engine/damaged_file.h"
+#include "db/engine/damaged_log.h"
 #include "db/engine/rescue.h"
 #include "json/web_token.h"
 #include "net/refusals.h"
@@ -19,7 +19,6 @@ namespace {
 std::shared_ptr<Database> open_whole(const fs::path& file) {
   auto database = Database::open_bare(file);
   look_through(database);
-  keep_copy_of_schema(database);
   return database;
 }
 
@@ -43,6 +42,7 @@ std::shared_ptr<Database> open_own_database(const fs::path& file) {
 // Whoever runs it has a backup, and must hear of this. With a new file, anybody could take anybody's address.
 std::shared_ptr<Database> open_shared_database(const fs::path& file) {
   try {
+    mend_log(file);
     return open_whole(file);
   } catch (const DatabaseError& error) {
     throw ProgramError(

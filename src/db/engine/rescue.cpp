@@ -141,15 +141,6 @@ fs::path first_page_of(const fs::path& file) {
   return file.string() + ".first-page";
 }
 
-void keep_first_page(const fs::path& file, Database& database) {
-  try {
-    Connection(database).batch("PRAGMA wal_checkpoint (PASSIVE)");  // The newest may be in the log.
-    write_file(first_page_of(file), database_head(file, kPageSize));
-  } catch (const Error& error) {
-    log_warn("The first page of {} was not copied: {}", file.string(), error.what());
-  }
-}
-
 void write_first_page(const fs::path& file, const std::string& page) {
   std::fstream out(file, std::ios::in | std::ios::out | std::ios::binary);
   if (!(out << page << std::flush)) throw system_error();
@@ -197,7 +188,7 @@ std::shared_ptr<Database> open_or_rescue(const fs::path& file, const OpenDatabas
   if (!has_whole_log) note_lost_changes(file, key);
   const auto open_and_keep = [&](const DatabaseKey& key) {
     auto database = open(key);
-    keep_first_page(file, *database);
+    keep_for_rescue(*database);
     return database;
   };
   for (const bool was_read_through : {false, true}) {
@@ -216,6 +207,17 @@ std::shared_ptr<Database> open_or_rescue(const fs::path& file, const OpenDatabas
     rescue(file, key_of(file));
   }
   return open_and_keep(key_of(file));
+}
+
+void keep_for_rescue(Database& database) {
+  keep_copy_of_schema(database);
+  const fs::path file = file_of(database);
+  try {
+    Connection(database).batch("PRAGMA wal_checkpoint (PASSIVE)");  // The newest may be in the log.
+    write_file(first_page_of(file), database_head(file, kPageSize));
+  } catch (const Error& error) {
+    log_warn("The first page of {} was not copied: {}", file.string(), error.what());
+  }
 }
 
 void rescue_running(Database& database, const std::vector<std::string>& left_out) {

@@ -27,7 +27,11 @@ std::shared_ptr<Database> open_or_rescue(const std::filesystem::path& file, cons
 // Error.
 void rescue_running(Database& database, const std::vector<std::string>& left_out);
 
-// Those that a rescue has kept aside. They still hold what the person has deleted since.
+// Copies what leads to all else: the schema, and the first page, into a file beside the database.
+// open_or_rescue() does this; whoever adds tables later does it again.
+void keep_for_rescue(Database& database);
+
+// Removes those that a rescue has kept aside. They still hold what the person has deleted since.
 void remove_damaged_databases(Database& database);
 
 // What a table has lost in a rescue. It is answered once.

@@ -114,12 +114,13 @@ TEST(OfficeTest, NoPageCostsAnAccountThatDidNotStandOnIt) {
   }
   { const Office later(whole.path()); }  // Its tables are all known now.
   const std::string bytes = whole.read("service.db");
-  for (size_t page = 1; page < bytes.size() / 4096; page += 1 + page / 12) {
+  for (size_t page = 0; page < bytes.size() / 4096; page += 1 + page / 12) {
     const Sandbox folder;
     std::string damaged = bytes;
     const std::string lost = damaged.substr(page * 4096, 4096);
     damaged.replace(page * 4096, 4096, 4096, 'x');
     folder.write("service.db", damaged);
+    folder.write("service.db.first-page", whole.read("service.db.first-page"));
     const Office office(folder.path());
     for (int n = 1; n <= 2'000; n += 7) {
       const std::string email = "anna" + std::to_string(n) + "@example.org";
