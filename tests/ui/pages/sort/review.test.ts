@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { Review } from "../../../../ui/pages/sort/state/review.svelte";
+import { Review, type PlanToReview } from "../../../../ui/pages/sort/state/review.svelte";
 
 test("what stays stands apart, is never restored with the rest, and moves where the plan had it or the person says", () => {
   const stays = { targetFolder: "(stays)", leftInPlace: true, reason: "An installer" };
@@ -50,4 +50,22 @@ test("a photo's edits go and stay with it, whichever of the two the person chang
     review.skip(new Set([...review.skipped].filter((key) => key !== sourcePath)));
     expect(moves()).toHaveLength(3);
   }
+});
+
+test("a file counts as unread only where that is why it stays", () => {
+  const files = ["a.deb", "b.deb"].map((name) => ({
+    name,
+    path: `/home/ann/In/${name}`,
+    readinessReason: "unsupported_type" as const,
+  }));
+  const rows = files.map(({ name, path }) => ({
+    file: name,
+    sourcePath: path,
+    targetFolder: "(stays)",
+    leftInPlace: true,
+    reason: name === "a.deb" ? "Nobody asked for it" : null,
+  }));
+  const review = new Review();
+  review.open({ ...review.plan, rows, unread: files as unknown as PlanToReview["unread"] });
+  expect(review.counts).toMatchObject({ leftInPlace: 2, leftOfOtherKind: 1 });
 });

@@ -181,7 +181,8 @@ export class Review {
         if (row.sourcePath && folderOf(row.sourcePath) === this.#placeOf(row)) ++counts.onlyRenamed;
       }
       if (row.nameOnly) ++counts.nameOnly;
-      if (row.leftInPlace && row.reasonPhrase?.code !== "sort.no_answer") {
+      const hasOwnReason = row.reason && !row.reasonPhrase; // The model's words: "Nobody asked for it".
+      if (row.leftInPlace && !hasOwnReason && row.reasonPhrase?.code !== "sort.no_answer") {
         if (this.#unread.has(row)) ++counts.leftUnread;
         else if (this.#ofOtherKind.has(row)) ++counts.leftOfOtherKind;
         else if (row.reasonPhrase?.code === "sort.name_is_unclear") ++counts.leftUnclear;
