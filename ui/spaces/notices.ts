@@ -4,11 +4,12 @@ import { call, listen } from "../bridge/bridge";
 import { toast } from "../components/toast.svelte";
 import type { Events } from "../generated/commands";
 import { onOneLine } from "../lib/paths";
-import { route } from "../state/router.svelte";
+import { navigate, route } from "../state/router.svelte";
 import { t } from "../text/language.svelte";
 import { say } from "../text/say";
 import { undoAndTell } from "../undo/undoAndTell";
 import { filedText } from "./filedText";
+import { spaceAddress } from "./spaces.svelte";
 
 const kShown = 30_000; // ms
 const kGathered = 250;
@@ -27,6 +28,8 @@ const lastWarned = new Map<string, number>();
 const burstSizes = new Map<string, number>();
 const burstOf = ({ earlierSessionIds, sessionId }: FilingRun) => earlierSessionIds?.[0] ?? sessionId;
 
+let areMissedTold = false;
+
 export async function watchFiling() {
   await listen("watcher-automation-ran", ({ payload }) => gather(payload));
   await listen("watcher-automation-failed", ({ payload }) => tellFailure(payload));
@@ -42,6 +45,29 @@ export async function watchFiling() {
   // What had waited since the last time is filed while the window opens.
   const early = await call("get_early_filing").catch(() => []); // Activity lists it all the same.
   early.filter((run) => !burstSizes.has(burstOf(run))).forEach(gather);
+  await listen("watcher-status-changed", tellMissed);
+  await tellMissed();
+}
+
+// Files that came while Quorva was closed stay where they are until the person sends the rules to them. That is told
+// once after each start.
+async function tellMissed() {
+  if (areMissedTold) return;
+  const all = await call("get_spaces").catch(() => []);
+  const filing = all.filter(({ autoRunOnChange, paused }) => autoRunOnChange && !paused);
+  const found = await Promise.all(
+    filing.map(async ({ id }) => ({
+      id,
+      files: await call("missed_files", { spaceId: id }).catch(() => []),
+    })),
+  );
+  const having = found.filter(({ files }) => files.length > 0);
+  if (having.length === 0 || areMissedTold) return;
+  areMissedTold = true;
+  const address = having.length === 1 ? spaceAddress(having[0]!.id) : "/spaces";
+  const open = { label: t("aiStep.toast.open"), run: () => navigate(address) };
+  const count = having.reduce((sum, { files }) => sum + files.length, 0);
+  toast.withAction(t("spaces.missed", { count }), open, "info", kShown);
 }
 
 // Files are being put back, perhaps from another page: those of one run, or all.

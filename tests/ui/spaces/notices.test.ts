@@ -29,6 +29,22 @@ test("what was filed while the window opened is told, too", async () => {
   await expect.poll(shown, kLong).toEqual(["a: moved 40 files automatically"]);
 });
 
+test("files that came while Quorva was closed are told once", async () => {
+  const missed: Record<string, string[]> = { a: ["/a/1", "/a/2"], b: [], c: ["/c/3"] };
+  const core = startCore({
+    get_spaces: () => Object.keys(missed).map((id) => ({ id, autoRunOnChange: true })),
+    missed_files: ({ spaceId }: { spaceId: string }) => missed[spaceId],
+  });
+  core.send("watcher-status-changed", null);
+  await expect.poll(shown, kLong).toEqual(["3 new files aren’t filed yet."]);
+  await toast.list[0]!.action!.run();
+  expect(location.pathname).toBe("/spaces");
+  toast.clear();
+  core.calls.length = 0;
+  core.send("watcher-status-changed", null);
+  expect(core.calls).toEqual([]);
+});
+
 test("a single file is named, with its new folder", async () => {
   file("1", { filePath: "/in/Bills/March.pdf" });
   await expect.poll(shown, kLong).toEqual(["a: “March.pdf” is now in the folder “Bills”"]);
