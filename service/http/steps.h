@@ -32,7 +32,7 @@ inline constexpr std::suspend_always others_go_first;
 
 class Step {
  public:
-  bool is_over() const { return steady_now() - begin_ >= std::chrono::milliseconds(4); }
+  bool is_over() const { return steady_now() - begin_ >= std::chrono::milliseconds(2); }
 
  private:
   const SteadyTime begin_ = steady_now();
