@@ -180,7 +180,7 @@ void stream_from_own_model(LLMService& models, const ChatTurn& turn, const Run& 
   };
   try {
     const std::string answer = models.stream_llm_generate(chat_question(turn), hand_on, run);
-    if (!has_begun && !answer.empty()) hand_on(answer);  // LM Studio answers in one piece.
+    if (!has_begun) speaker.say(without_thoughts(answer));  // LM Studio answers in one piece.
   } catch (const LLMError& error) {
     report(run, kChatError, error.what());
     throw;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/characters.h"
 #include "base/text.h"
 
 namespace quorva {
@@ -86,10 +87,10 @@ std::string_view name_stem(std::string_view name) {
 }
 
 std::string letters_and_digits(std::string_view path) {
-  if (words(name_stem(path.substr(path.rfind('/') + 1))).empty()) return "";
+  if (count_characters(name_stem(path.substr(path.rfind('/') + 1)), is_letter_or_digit) == 0) return "";
   std::string letters;
   for (const std::string_view name : split(path, '/')) {
-    for (const std::string_view word : words(name)) letters += word;
+    for_each_run(name, is_letter_or_digit, [&](std::string_view word) { letters += word; });
     letters += '/';
   }
   return letters;

@@ -90,6 +90,7 @@ const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, 
   if (!inexact_) {
     inexact_.emplace();
     const auto add_all = [](Tables& tables, const Table& exact) {
+      for (Table& table : tables) table.reserve(exact.size());
       for (const auto& [file, ids] : exact) {
         const std::string key = inexact_key(file), stem(stem_of(key));
         for (const size_t id : ids) {

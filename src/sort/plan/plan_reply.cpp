@@ -126,9 +126,12 @@ class PlanReader {
   void drop_empty_names(std::vector<SortingPlan>& rows) const {
     const auto name_of = [](const SortingPlan& row) { return to_lower(name_stem(row.rename.value_or(""))); };
     std::map<std::pair<std::string, std::string>, std::set<std::string>> files;
-    for (const SortingPlan& row : rows)  // Those that belong together share their names.
-      files[{row.target_folder, name_of(row)}].insert(stem_of_group(row.source_path.value_or(row.file)));
+    for (const SortingPlan& row : rows) {  // Those that belong together share their names.
+      if (row.rename)
+        files[{row.target_folder, name_of(row)}].insert(stem_of_group(row.source_path.value_or(row.file)));
+    }
     for (SortingPlan& row : rows) {
+      if (!row.rename) continue;
       const std::string name = name_of(row);
       constexpr size_t kLongestWord = 12;
       const bool is_word = name.size() <= kLongestWord && says(reply_key(name), ReplyWord::kStays);
@@ -159,6 +162,7 @@ class PlanReader {
     }
 
     PlanReply plan;
+    plan.rows.reserve(places.all.size());
     std::unordered_set<std::string> lists;  // That place files.
     for (auto& [mention, place] : places.all) {
       const bool has_name = mention->file < files_.size() && names.contains(mention->file);

@@ -16,6 +16,7 @@ namespace {
 constexpr std::string_view kSourceKey = "source path";
 constexpr std::string_view kNewFolders = "new folders";
 constexpr size_t kMostListings = 20;  // More say the same again and again.
+constexpr size_t kMostTitles = 20;    // Of one object. Where more texts stand, they are no titles.
 constexpr std::string_view kArrows[] = {"->", "=>", "→", "⇒"};
 
 bool holds_json(std::string_view text) {
@@ -63,25 +64,16 @@ LooseJson with_names_for_numbers(LooseJson value, const FileRefIndex& files, siz
 }
 
 // {"file": "a.jpg", "folder": 2020}, {"a.jpg": 2020}
-LooseJson with_years_as_names(LooseJson value, const FileRefIndex& files) {
-  for (auto& [key, member] : value.members) {
-    member = with_years_as_names(std::move(member), files);
-    const bool is_year = member.kind == LooseJson::kWord && member.text.size() == 4 &&
-                         std::ranges::all_of(member.text, is_ascii_digit);
-    if (!is_year) continue;
-    const std::string word = reply_key(key);
-    const auto file = files.named(key);
-    if (says(word, ReplyWord::kFolder) || says(word, ReplyWord::kNewName) || (file && file->is_exact))
-      member.kind = LooseJson::kText;
-  }
-  return value;
+bool is_year(const LooseJson& value) {
+  return value.kind == LooseJson::kWord && value.text.size() == 4 &&
+         (value.text.starts_with("19") || value.text.starts_with("20")) &&
+         std::ranges::all_of(value.text, is_ascii_digit);
 }
 
 }  // namespace
 
 ReplyMentions::ReplyMentions(const LooseJson& value, const FileRefIndex& files) : files_(files) {
-  all_.reserve(files.size());
-  whole_ = read(with_years_as_names(value, files));
+  whole_ = read(value);
 }
 
 // "a.txt, b.txt". Empty where it isn't a list of files alone: "Paris, Rome" may be a folder.
@@ -100,9 +92,15 @@ std::vector<std::string> ReplyMentions::files_in_text(std::string_view text) con
   return is_sure ? names : std::vector<std::string>();
 }
 
+// {"Music": ["music.mp3"]}: so the key is no file, though it is like the name of one.
+bool ReplyMentions::names_files(const LooseJson& value) const {
+  return (value.is_text() && !files_in_text(value.text).empty()) ||
+         std::ranges::any_of(value.members, [&](const auto& member) { return names_files(member.value); });
+}
+
 // A file or a folder may be told as {"name": "Home", "isNew": true}, a folder as ["Home", "Rent"].
 std::optional<std::string> ReplyMentions::plain_text(const LooseJson& value, bool is_beside_file) const {
-  if (value.is_text()) return value.text;
+  if (value.is_text() || is_year(value)) return value.text;
   const bool is_object = value.kind == LooseJson::kObject;
   constexpr size_t kDeepestFolder = 5;
   if (value.members.empty() || value.members.size() > kDeepestFolder) return std::nullopt;
@@ -198,7 +196,7 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
   const auto is_file = [&](const LooseJson::Member& member) {
     const auto file = named_by_key(member);
     const bool is_one_of_all = 2 * files > object.members.size() && (files > 1 || files_.size() == 1);
-    return file && (file->is_exact || is_one_of_all) &&
+    return file && (file->is_exact || (is_one_of_all && !names_files(member.value))) &&
            (member.value.kind != LooseJson::kList || plain_text(member.value));
   };
   // "Notes" is a title, though there may be a notes.txt.
@@ -217,20 +215,25 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
       });
     });
   };
-  const size_t titles_before = titles_.size();
+  std::vector<const LooseJson::Member*> titles, others;
   for (const LooseJson::Member& member : object.members) {
-    if (!is_title(member)) continue;
-    const bool is_folder = is_in_list_ || !has_it_below(member.key);
-    titles_.push_back({reply_key(member.key), is_folder ? *plain_text(member.value) : ""});
-  }
-  for (const LooseJson::Member& member : object.members) {
-    if ((reply_key(member.key) == kNewFolders && !holds_lists(member.value)) || is_title(member)) continue;
-    if (is_file(member)) {
+    if (is_title(member)) {
+      titles.push_back(&member);
+    } else if (is_file(member)) {
       read_below_file(member, part);
-      continue;
+    } else if (reply_key(member.key) != kNewFolders || holds_lists(member.value)) {
+      others.push_back(&member);
     }
-    above_.push_back(member.key);
-    Part below = read(member.value);
+  }
+  const size_t titles_before = titles_.size();
+  for (const LooseJson::Member* title : titles) {
+    if (titles.size() > kMostTitles) break;
+    const bool is_folder = is_in_list_ || !has_it_below(title->key);
+    titles_.push_back({reply_key(title->key), is_folder ? *plain_text(title->value) : ""});
+  }
+  for (const LooseJson::Member* member : others) {
+    above_.push_back(member->key);
+    Part below = read(member->value);
     above_.pop_back();
     if (!below.own.empty() || !below.parts.empty()) part.parts.push_back(std::move(below));
   }
@@ -257,11 +260,11 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
                            });
     if (key == "files" || holds_row) return false;
     if (!text || is_more_than_name(*text) || key == kNewFolders || says(key, ReplyWord::kReason)) continue;
-    const bool is_file_key = says(key, ReplyWord::kFile);
-    has_folder |= says(key, ReplyWord::kFolder);
+    const bool is_file_key = says(key, ReplyWord::kFile), is_folder_key = says(key, ReplyWord::kFolder);
+    has_folder |= is_folder_key;
     const bool is_path = text->find('/') != std::string::npos;
     auto found = says(key, ReplyWord::kNewName) ? std::nullopt : files_.named(*text);
-    if (found && !found->is_whole && !is_file_key) found.reset();
+    if (found && !is_file_key && !(found->is_exact || (found->is_whole && !is_folder_key))) found.reset();
     if (!found && files_in_text(*text).size() > 1) return false;
     names_unknown |= !found && is_file_key;
     if (!found) continue;
@@ -283,7 +286,8 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
   };
   // A title that is like the name of a file; or files under the names of their folders.
   if (std::ranges::any_of(object.members, is_list) && !file.is_exact) return false;
-  if (!has_file_key && others.size() > 1 && others.size() == object.members.size()) return false;
+  if (!has_file_key && !has_folder && others.size() > 1 && 2 * others.size() >= object.members.size())
+    return false;
 
   const bool is_below_folder = !has_file_key && object.members.size() == 1;  // {"Letters": "a.txt"}
   if (is_below_folder) above_.push_back(named->key);

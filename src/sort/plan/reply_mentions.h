@@ -49,6 +49,7 @@ class ReplyMentions {
 
   std::optional<std::string> plain_text(const LooseJson& value, bool is_beside_file = false) const;
   std::vector<std::string> files_in_text(std::string_view text) const;
+  bool names_files(const LooseJson& value) const;
   Part read(const LooseJson& value);
   Part read_text(const std::string& text);
   bool read_pair(const LooseJson& pair, Part& part);

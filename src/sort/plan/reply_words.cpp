@@ -30,10 +30,11 @@ constinit const FixedPattern kWords[] = {
                  R"(そのまま|変更なし))"),
     FixedPattern(R"(^(action|status|decision|operation|aktion|acción|opération|操作|작업)$)"),
     FixedPattern(R"(correct|korr|corrig|revis|更正|修正|수정)"),
-    FixedPattern(R"(^(files?( id)?|(new |sub ?)?folders?( ?1)?|director(y|ies)|root|(sorting )?plan|rows|)"
-                 R"(ordner|dossiers?|carpetas?|文件夹|資料夾|폴더|)"
-                 R"(items|results?|data|new name|children|moves|output|response|why it stays|left in place|)"
-                 R"(((step|batch|phase) ?)?\d{1,3})$)")};
+    FixedPattern(
+        R"(^(files?( id)?|(new |sub ?)?folders?( ?1)?|director(y|ies)|root|(sorting )?plan|rows|)"
+        R"(ordner|dossiers?|carpetas?|文件夹|資料夾|폴더|)"
+        R"(items|results?|data|arguments|parameters|input|new name|children|moves|output|response|why it stays|left in place|)"
+        R"(((step|batch|phase) ?)?\d{1,3})$)")};
 
 }  // namespace
 

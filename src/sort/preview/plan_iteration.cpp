@@ -383,7 +383,7 @@ Answer ask(LLMService& models, const PlanChangeRequest& request, const SortToPla
     try {
       return {models.llm_generate(asked, run).content, question.told};
     } catch (const LLMError& error) {
-      if (error.is(kTooMuchForModel) && room / 2 >= kLeastRoom) continue;
+      if (is_too_much_at_once(error, question.told) && room / 2 >= kLeastRoom) continue;
       throw Error(meaning(error.sentence(), fmt::format("LLM request failed: {}", error.what())));
     }
   }

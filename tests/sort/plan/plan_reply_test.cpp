@@ -113,7 +113,13 @@ TEST(PlanReplyTest, MixturesOfWaysAreReadAsTheyWereMeant) {
                                           {"report.pdf", ""},
                                           {"report final.pdf", "Work"},
                                           {"soup.txt", "Food"},
-                                          {"Recipe - pie.txt", "Food"}}};
+                                          {"Recipe - pie.txt", "Food"}},
+                                         {{"letter.odt", "Letters"},
+                                          {"music.mp3", "Music"},
+                                          {"music video.mp4", "Videos"},
+                                          {"Videos.txt", "Notes"},
+                                          {"work.txt", "Work"},
+                                          {"Work/tasks.md", "Work/Tasks"}}};
   for (const std::vector<MeantRow>& plan : plans) expect_mixtures_read(plan);
 }
 
@@ -169,6 +175,8 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
   } rows[] = {
       {R"-({"notes.txt":"Notes","rent.pdf":"Home","song.mp3":"Music"})-",
        "notes.txt: Notes; rent.pdf: Home; song.mp3: Music"},
+      {R"-({"rent.pdf":"Home","old.zip":"Old things","song.mp3":"Music"})-",
+       "rent.pdf: Home; song.mp3: Music"},
       {R"-([["notes.txt","Notes","it fits"],["rent.pdf","Home","it fits"]])-",
        "notes.txt: Notes; rent.pdf: Home"},
       {R"-([{"file":"notes.txt","tags":["Text","2024"],"folder":["Notes"]},{"file":"rent.pdf","tags":["Doc"],"folder":["Home"]}])-",

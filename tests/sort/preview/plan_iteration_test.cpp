@@ -220,12 +220,15 @@ TEST_F(PlanIterationTest, AQuestionAboutThousandsOfFilesHasTheOnesThatAreMeant) 
 
 TEST_F(PlanIterationTest, AModelThatCantTakeSoMuchIsToldLess) {
   for (int n = 0; n < 500; ++n) files.push_back(input_file(std::to_string(n) + ".txt"));
-  server.play(R"([{"status": 413}, {"text": "{\"message\": \"No.\"}"}])");
-  PlanChangeRequest request{.files = files, .plan = shown, .wish = "Bills to Home"};
-  EXPECT_EQ(iterate_sort(*db, models, std::move(request), {}).message, "No.");
-  const auto& asked = server.requests();
-  ASSERT_EQ(asked.size(), 2);
-  EXPECT_LT(asked[1].body.size(), asked[0].body.size());
+  for (const int status : {413, 400}) {  // Servers have many words for it.
+    server.play(fmt::format(
+        R"([{{"status": {}, "text": "n_keep >= n_ctx"}}, {{"text": "{{\"message\": \"No.\"}}"}}])", status));
+    PlanChangeRequest request{.files = files, .plan = shown, .wish = "Bills to Home"};
+    EXPECT_EQ(iterate_sort(*db, models, std::move(request), {}).message, "No.");
+    const auto& asked = server.requests();
+    ASSERT_EQ(asked.size(), 2);
+    EXPECT_LT(asked[1].body.size(), asked[0].body.size());
+  }
 }
 
 TEST_F(PlanIterationTest, AReplyThatIsNoPlanIsAFailure) {
