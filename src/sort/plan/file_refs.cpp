@@ -175,13 +175,6 @@ const std::string& FileRefIndex::name_of(const std::string& path) const {
   return names_[*std::ranges::find(ids, path, [&](size_t id) { return paths_[id]; })];
 }
 
-bool FileRefIndex::lies_in(size_t file, std::string_view folder) const {
-  const std::string_view path = paths_[file % paths_.size()];
-  folder = without_outer_slashes(trim(folder));
-  if (folder.starts_with("~/")) folder.remove_prefix(2);
-  return !folder.empty() && path.find("/" + std::string(folder) + "/") != path.npos;
-}
-
 bool FileRefIndex::has_exactly(std::string_view file) const {
   for (const std::string& reference : {std::string(file), with_plain_slashes(file)}) {
     if (by_path_.contains(normalize_ref_key(reference)) || by_name_.contains(name_ref_key(reference)))

@@ -31,8 +31,6 @@ class FileRefIndex {
   // With `again` it also finds a file that is claimed already, when no other can be meant.
   std::optional<std::string> claim_file_ref(std::string_view file,
                                             const std::optional<std::string>& source_path, bool again = true);
-  // Also in the sorted folder itself: "Downloads", "~/Downloads/Letters".
-  bool lies_in(size_t file, std::string_view folder) const;
   // The paths of all that may be meant, when these are several and none of them is claimed yet.
   std::vector<std::string> unclear(std::string_view file) const;
   // How models are told the file at this path, which is one of them.

@@ -52,8 +52,7 @@ std::string stem_of_group(const std::string& file) {
 // "about the flat" and "sort_files" are no folders either, unless their key says so.
 bool is_sentence(std::string_view text) {
   return text.size() > 80 || (is_small(text) && text.find_first_of(" _") != text.npos) ||
-         text.ends_with('.') || text.ends_with("。") || text.ends_with('!') ||
-         std::ranges::count(text, ' ') > 5;
+         text.ends_with('.') || text.ends_with("。") || text.ends_with('!');
 }
 
 // "**Letters**" and "📁 Letters" are Letters. Other pictures may be wished for.
@@ -190,14 +189,10 @@ class PlanReader {
   struct Sureness {
     bool is_in_asked_list = false;
     bool has_most = false;
-    bool is_of_most = false;
     bool is_asked = false;
-    bool moves = false;  // It doesn't just tell where the files lie.
     int says_folder = 0;
     bool is_known = false;
-    bool says_more = false;  // Than the keys above, or nothing.
-    bool gathers = false;    // Some files have the same one, or it has their names in it.
-    bool is_large = false;   // Remarks begin with small letters.
+    bool gathers = false;  // Some files have the same one, or it has their names in it.
     auto operator<=>(const Sureness&) const = default;
   };
 
@@ -242,8 +237,7 @@ class PlanReader {
       const auto [known, is_new] = places.of_file.try_emplace(mention->file, places.all.size());
       if (is_new || mention->file >= files_.size()) {
         places.all.emplace_back(mention, std::move(*place));
-      } else if (auto& before = places.all[known->second];
-                 known->second < said_before && before.first < mention) {
+      } else if (auto& before = places.all[known->second]; known->second < said_before) {
         before = {mention, std::move(*place)};
       }
     }
@@ -386,8 +380,7 @@ class PlanReader {
     if (clue.key != kAskedKey && !has_slash && !text.empty()) {
       const auto file = files_.named(text);
       if (file && file->file == mention.file && (file->is_exact || !says_folder(clue.key))) return true;
-      if (to_lower(text) == to_lower(name_extension(files_.name_at(mention.file))) || kDate->find(text))
-        return true;
+      if (kDate->find(text)) return true;
     }
     return !is_known(text) && !says_folder(clue.key) && says(reply_key(text), ReplyWord::kFrame);
   }
@@ -395,8 +388,8 @@ class PlanReader {
   struct Column {
     std::string key;
     size_t count = 0, asked = 0, known = 0, small = 0, sentences = 0, useless = 0, paths = 0, own_names = 0,
-           names = 0, own_places = 0;
-    std::unordered_set<std::string> texts = {}, by_list = {};
+           names = 0;
+    std::unordered_set<std::string> texts = {};
   };
 
   Judged judge(Listing listing) const {
@@ -422,33 +415,29 @@ class PlanReader {
         column.small += is_small(clue.text);
         column.known += !clue.text.empty() && is_known(clue.text);
         column.sentences += is_sentence(clue.text);
-        column.own_places += files_.lies_in(mention->file, clue.text);
         column.useless += clue.key != kAbove && is_no_folder(*mention, clue);
         const bool is_own = is_own_name(*mention, last_name(clue.text));
         column.paths += ends_like || is_own;
         column.own_names += is_own;
         column.names += ends_like && last_name(clue.text) == clue.text;
         column.texts.insert(clue.text);
-        column.by_list.insert(above + "\n" + clue.text);
       };
       std::ranges::for_each(mention->clues, add);
       if (!above.empty()) add({std::string(kAbove), above});
     }
-    const auto above = places.find(std::string(kAbove));
-    const size_t lists = above == places.end() ? 0 : columns[above->second].texts.size();
     for (const Column& upper : columns) {
       for (const std::string& key : keys_below(upper.key))
         if (const auto lower = places.find(key); lower != places.end())
           columns[lower->second].useless = columns[lower->second].count;
     }
     std::ranges::stable_partition(columns, [](const Column& column) { return column.key != kOwnTitle; });
-    for (const Column& column : columns) judge(column, files.size(), lists, judged);
+    for (const Column& column : columns) judge(column, files.size(), judged);
     const bool may_be_one = !judged.one_folder_key.empty() && judged.one_folder_key != judged.key;
     if (judged.is_unclear || (may_be_one && !judged.is_sure)) judged.key.clear();
     return judged;
   }
 
-  void judge(const Column& column, size_t files, size_t lists, Judged& judged) const {
+  void judge(const Column& column, size_t files, Judged& judged) const {
     const auto most = [&](size_t count) { return 2 * count > column.count; };
     const bool is_remark_on_file =
         says(column.key, ReplyWord::kBeside) || says(column.key, ReplyWord::kAction);
@@ -462,24 +451,15 @@ class PlanReader {
     // "documents" over all of them may mean anything.
     const bool is_wished =
         !differs && (is_above ? files < files_.size() : files > 1) && is_in_wish(*column.texts.begin());
-    // {"Letters": {"a.txt": "to the bank"}}
-    const bool is_remark = column.key == kBesideFile && lists > 1 && most(column.small);
     const Sureness sureness{.is_in_asked_list = most(column.asked),
-                            .is_of_most = 2 * column.count > files,
                             .is_asked = column.key == kAskedKey,
-                            .moves = column.own_places < column.count,
-                            .says_folder = is_remark ? 0 : says_folder(column.key),
+                            .says_folder = says_folder(column.key),
                             .is_known = most(column.known) || is_wished,
-                            .says_more = differs && !is_remark && !most(column.sentences) &&
-                                         (is_above || column.by_list.size() > lists),
-                            .gathers = column.texts.size() < column.count || most(column.paths),
-                            .is_large = !most(column.small)};
+                            .gathers = column.texts.size() < column.count || most(column.paths)};
     const bool is_sure = sureness.is_asked || sureness.is_known || says(column.key, ReplyWord::kFolder);
-    if (!is_sure && !is_above && most(column.sentences) && (column.key != kBesideFile || !sureness.gathers))
-      return;
+    if (!is_sure && !is_above && most(column.sentences)) return;
     if (!differs && !is_sure) {
-      if (2 * column.count > judged.rows && sureness.moves && !column.texts.contains("") &&
-          !most(column.small))
+      if (2 * column.count > judged.rows && !column.texts.contains("") && !most(column.small))
         judged.one_folder_key = column.key;
       if (files > 1 || is_above) return;
     }
@@ -520,7 +500,7 @@ class PlanReader {
         (list.size() > 1 ? over_lists : over_files).insert(list.front());
         has_capitals |= !std::ranges::all_of(list, is_small);
       }
-      if (over_lists.size() != 1 || over_files.empty() || 2 * over_files.size() > lists.size()) return keys;
+      if (over_lists.size() != 1 || over_files.empty()) return keys;
       const std::string& key = *over_lists.begin();
       if (is_known(key) || !(says(reply_key(key), ReplyWord::kFrame) || (has_capitals && is_small(key))))
         return keys;

@@ -186,7 +186,7 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
   // {"notes.txt": "Notes"}
   const bool has_file_keys = std::ranges::any_of(object.members, [&](const LooseJson::Member& member) {
     const auto file = files_.named(member.key);
-    return file && file->is_exact && !says(reply_key(member.key), ReplyWord::kFile);
+    return file && file->is_exact;
   });
   if (!has_file_keys && read_row(object, part)) return part;
 
@@ -258,18 +258,20 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
                              const auto file = files_.named(inside.value.text);
                              return inside.value.is_text() && file && file->is_exact;
                            });
-    if (key == "files" || holds_row) return false;
+    if (holds_row) return false;
     if (!text || is_more_than_name(*text) || key == kNewFolders || says(key, ReplyWord::kReason)) continue;
     const bool is_file_key = says(key, ReplyWord::kFile), is_folder_key = says(key, ReplyWord::kFolder);
     has_folder |= is_folder_key;
-    const bool is_path = text->find('/') != std::string::npos;
     auto found = says(key, ReplyWord::kNewName) ? std::nullopt : files_.named(*text);
-    if (found && !is_file_key && !(found->is_exact || (found->is_whole && !is_folder_key))) found.reset();
+    // {"a.txt": {"to": "Notes"}} is no row about notes.txt.
+    const bool may_be_file = found && found->is_whole && !is_folder_key &&
+                             (member.value.is_text() || !name_extension(*text).empty());
+    if (found && !found->is_exact && !is_file_key && !may_be_file) found.reset();
     if (!found && files_in_text(*text).size() > 1) return false;
     names_unknown |= !found && is_file_key;
     if (!found) continue;
     others.insert(found->file);
-    const int sureness = 4 * is_file_key + 2 * found->is_exact + !is_path;
+    const int sureness = 4 * is_file_key + 2 * found->is_exact;
     if (sureness <= best) continue;
     best = sureness;
     named = &member;

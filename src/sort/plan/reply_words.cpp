@@ -16,7 +16,7 @@ constinit const FixedPattern kWords[] = {
     FixedPattern(R"(^(reason|why|explan|grund|begründ|raison|razón|motiv|原因|理由|이유))"),
     FixedPattern(
         R"(^((old|from|von|desde|alt|alter|draft|step ?1|parent|type|kind|note|remark|comment)\b|)"
-        R"(current|previous|actual|actuel|before|bisher|existing|original|similar|descri|analys|statisti))"
+        R"(current|previous|actual|actuel|before|bisher|existing|original|similar|descri|analys|statisti|content|summary))"
         R"(|alternat|second|possib)"),
     FixedPattern(
         R"(^(none|null|n a|root|same|no folder|current folder|left|keep|kept|leave|reste|keine?r?|)"
@@ -33,7 +33,7 @@ constinit const FixedPattern kWords[] = {
     FixedPattern(
         R"(^(files?( id)?|(new |sub ?)?folders?( ?1)?|director(y|ies)|root|(sorting )?plan|rows|)"
         R"(ordner|dossiers?|carpetas?|文件夹|資料夾|폴더|)"
-        R"(items|results?|data|arguments|parameters|input|new name|children|moves|output|response|why it stays|left in place|)"
+        R"(items|results?|data|arguments|parameters|input|new name|renames?|children|moves|output|response|why it stays|left in place|)"
         R"(((step|batch|phase) ?)?\d{1,3})$)")};
 
 }  // namespace

@@ -220,14 +220,11 @@ TEST_F(PlanIterationTest, AQuestionAboutThousandsOfFilesHasTheOnesThatAreMeant) 
 
 TEST_F(PlanIterationTest, AModelThatCantTakeSoMuchIsToldLess) {
   for (int n = 0; n < 500; ++n) files.push_back(input_file(std::to_string(n) + ".txt"));
-  for (const int status : {413, 400}) {  // Servers have many words for it.
-    server.play(fmt::format(
-        R"([{{"status": {}, "text": "n_keep >= n_ctx"}}, {{"text": "{{\"message\": \"No.\"}}"}}])", status));
+  for (const char* refusals : {R"({"status": 413})", R"({"status": 400}, {"status": 400})"}) {
+    server.play(fmt::format(R"([{}, {{"text": "{{\"message\": \"No.\"}}"}}])", refusals));
     PlanChangeRequest request{.files = files, .plan = shown, .wish = "Bills to Home"};
-    EXPECT_EQ(iterate_sort(*db, models, std::move(request), {}).message, "No.");
-    const auto& asked = server.requests();
-    ASSERT_EQ(asked.size(), 2);
-    EXPECT_LT(asked[1].body.size(), asked[0].body.size());
+    EXPECT_EQ(iterate_sort(*db, models, std::move(request), {}).message, "No.") << refusals;
+    EXPECT_LT(server.requests().back().body.size(), server.requests().front().body.size());
   }
 }
 
