@@ -403,7 +403,7 @@ export class Sentence {
     // "I can't find my way in Downloads"
     if (no < 0 || clause.some(({ parts }) => parts.has("lost"))) return;
     const isExcept = clause[no]!.parts.has("only");
-    const after = clause.slice(no + 1);
+    const after = clause.slice(no + 1).filter(({ sign }) => !sign);
     // "Not the desktop the documents", without a comma
     const isFolder = (token?: Token) => token !== undefined && isAny(token, kStandardFolders);
     const isNext = (place: number) =>
@@ -414,8 +414,8 @@ export class Sentence {
     );
     // "I can't find it", "Keep it tidy from now on"
     const isKept = (token: Token) => isAny(token, [...kLooking, "rule", "always"]);
-    // In Korean "not" may stand behind all that it refuses.
-    const around = after.length ? after.slice(0, end < 0 ? undefined : end) : clause;
+    // "Not" may stand behind all that it refuses, in Korean always: "el escritorio no, los documentos".
+    const around = after.length ? after.slice(0, end < 0 ? undefined : end) : clause.slice(0, no);
     const refused = around.filter((token) => !isKept(token));
     // "Benenne nichts um"
     const isBefore = !isExcept && !after.some((token) => isAny(token, kMeant));
