@@ -5,8 +5,10 @@
 
 #include <array>
 #include <bit>
+#include <chrono>
 #include <cstdint>
 #include <cstring>
+#include <ctime>
 #include <fstream>
 #include <optional>
 #include <string>
@@ -148,6 +150,16 @@ bool is_in_use(const fs::path& index) {
   return file && fcntl(file.get(), F_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
 }
 
+// After a power cut the index may tell of frames that never reached the disk. Those are no damage: there the
+// log ends, as SQLite has it.
+bool is_of_this_boot(const fs::path& index) {
+  timespec running{};
+  clock_gettime(CLOCK_BOOTTIME, &running);
+  std::error_code missing;
+  const auto age = fs::file_time_type::clock::now() - fs::last_write_time(index, missing);
+  return !missing && age.count() >= 0 && age < std::chrono::seconds(running.tv_sec);
+}
+
 // Whether any frame is damaged. Answers nothing when the index isn't of this log, as after a power cut.
 std::optional<bool> is_damaged(const fs::path& log, const LogIndex& index) {
   if (!index.is_whole()) return std::nullopt;
@@ -218,7 +230,7 @@ bool mend(const fs::path& database) {
   const fs::path log = database.string() + "-wal";
   const fs::path index_file = database.string() + "-shm";
   if (!fs::exists(log) || is_in_use(index_file)) return true;
-  const LogIndex index(read_file(index_file).value_or(""));
+  const LogIndex index(is_of_this_boot(index_file) ? read_file(index_file).value_or("") : "");
   const std::optional<bool> damaged = is_damaged(log, index);
   if (!damaged) {
     if (!loses_transactions(log)) return true;

@@ -7,6 +7,7 @@
 #include <signal.h>
 #include <sys/resource.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <map>
 #include <random>
@@ -377,15 +378,22 @@ TEST_F(RescueOfLog, ABadPlaceCostsAtMostWhatStoodOnIt) {
   }
 }
 
-TEST_F(RescueOfLog, WithoutItsIndexItEndsThereBetweenTwoTransactionsAndThisIsTold) {
+TEST_F(RescueOfLog, AfterAPowerCutItEndsThereBetweenTwoTransactionsAndThisIsTold) {
   const int first = number_of("SEED", 1);
   for (int seed = first; seed < first + number_of("RUNS", 6); ++seed) {
     SCOPED_TRACE(fmt::format("SEED={}", seed));
     Files files = left_;
-    files["quorva.db-shm"] = "";
     damage(files, seed);
     const Sandbox sandbox;
-    const auto database = open_as_the_program_does(write(sandbox, files));
+    const auto file = write(sandbox, files);
+    using namespace std::chrono_literals;
+    // After a power cut the index may be there, and newer than what has reached the disk of the log.
+    if (seed % 2 == 0)
+      std::filesystem::remove(file.string() + "-shm");
+    else
+      std::filesystem::last_write_time(file.string() + "-shm",
+                                       std::filesystem::file_time_type::clock::now() - 10'000h);
+    const auto database = open_as_the_program_does(file);
     const Tables after = read_all(database);
     const auto state = std::ranges::find(states_, after);
     EXPECT_TRUE(state != states_.end() || after == *before_);
