@@ -51,12 +51,20 @@ int tokenize(Fts5Tokenizer* kind, void* context, int flags, const char* bytes, i
   return code;
 }
 
+// Read once for each question, as the engine would read both numbers from the disk's pages for each row.
 double average_length(const Fts5ExtensionApi* api, Fts5Context* context, int& code) {
+  if (const auto* known = static_cast<const double*>(api->xGetAuxdata(context, 0))) return *known;
   sqlite3_int64 rows = 0;
   sqlite3_int64 words = 0;
   code = api->xRowCount(context, &rows);
   if (code == SQLITE_OK) code = api->xColumnTotalSize(context, -1, &words);
-  return std::max(1.0, static_cast<double>(words) / static_cast<double>(std::max<int64_t>(rows, 1)));
+  const double average =
+      std::max(1.0, static_cast<double>(words) / static_cast<double>(std::max<int64_t>(rows, 1)));
+  if (code == SQLITE_OK) {
+    code = api->xSetAuxdata(context, new double(average),
+                            [](void* known) { delete static_cast<double*>(known); });
+  }
+  return average;
 }
 
 constexpr int kHeading = 8;    // Words.

@@ -613,7 +613,7 @@ class FileSearch {
     std::vector<SearchWord> wanted = found_.hits.empty() && models_words_.empty()
                                          ? understood(found_.words, is_word_)
                                          : without_time_words(found_.words);
-    wanted = with_compounds_apart(wanted, is_known_, is_word_);
+    wanted = with_compounds_apart(wanted, have_notes_waited_ ? is_part_ : is_known_, is_word_);
     for (const std::string& said : models_words_) add_said(wanted, said);
     Expressions lasting(database_, std::move(wanted));
     add([&](Stretch& files) { return with_some_words(files, lasting); });
@@ -652,12 +652,15 @@ class FileSearch {
     std::ranges::move(ways, std::back_inserter(same->synonyms));
   }
 
+  // "Todo lease" is no lease. It is found with the texts.
   void add_names(Expressions& words) {
+    skips_named_notes_ = true;
     std::set<std::string> tried;
     for (const Form form : {Form::kTyped, Form::kLastBegins, Form::kAny, Form::kOtherLetters}) {
       const auto [expression, is_new] = tried.insert("name : " + words.all(form, WordsOf::kNames));
       if (is_new) add([&](Stretch& files) { return names_with(files, *expression); });
     }
+    skips_named_notes_ = false;
   }
 
   void add_together(Expressions& words) {
@@ -737,8 +740,10 @@ class FileSearch {
     });
     for (Candidate& candidate : candidates) {
       if (is_full()) return;
-      if (are_only_notes) {
-        have_notes_waited_ = true;
+      const bool is_named_note =
+          skips_named_notes_ && !candidate.is_meant && speaks_of_notes(search_name(candidate.path));
+      if (are_only_notes || is_named_note) {
+        have_notes_waited_ |= are_only_notes;
         known_.erase(candidate.file);
         continue;
       }
@@ -772,6 +777,7 @@ class FileSearch {
   // Until the papers are found that they may speak of, by other words or by those of a model.
   bool notes_wait_ = !models_words_.empty();
   bool skips_notes_ = false;
+  bool skips_named_notes_ = false;
   bool have_notes_waited_ = false;
   std::set<std::pair<uint64_t, uint64_t>> seen_;
 };

@@ -33,7 +33,7 @@ constexpr std::string_view kThings =
     "salary|payslip|wage|lohn|gehalt|entgelt|lohnabrechnung|entgeltabrechnung|gehaltsabrechnung|salaire|paie|"
     "nómina|salario|sueldo|stipendio|salário|급여|월급|"
     "工资|薪水|薪資\n"
-    "statement|kontoauszug|relevé|extracto|estratto conto|extrato|명세서|对账单|對帳單\n"
+    "statement|abrechnung|kontoauszug|relevé|extracto|estratto conto|extrato|명세서|对账单|對帳單\n"
     "loan|mortgage|kredit|darlehen|hypothek|prêt|crédit|préstamo|hipoteca|mutuo|prestito|empréstimo|대출|"
     "贷款|貸款\n"
     "insurance|versicherung|assurance|seguro|póliza|assicurazione|polizza|보험|保险|车险|保单|保險|車險|"
