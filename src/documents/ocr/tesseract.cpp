@@ -136,7 +136,12 @@ struct Reading {
 Reading read_in(const std::string& languages, const Picture& picture, const OcrJob& job) {
   std::vector<std::string> how{"-l", languages};
   // Tesseract doesn't heed EXIF, but can find out by itself. That takes nearly a second.
-  if (picture.is_turned) how.insert(how.end(), {"--psm", "1"});
+  // In Korean it takes most lines for pictures as soon as a scan lies a little askew, unless it expects one
+  // column.
+  if (picture.is_turned)
+    how.insert(how.end(), {"--psm", "1"});
+  else if (languages.find("kor") != languages.npos)
+    how.insert(how.end(), {"--psm", "4"});
   how.insert(how.end(), {"tsv", "txt"});
   const ChildResult result = ask_tesseract(picture, how, job);
   expect_success(result, job);

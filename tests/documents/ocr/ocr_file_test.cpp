@@ -88,6 +88,7 @@ TEST_F(OcrFileTest, TesseractGetsThePictureItsLanguagesAndItsLimits) {
   tesseract_that(R"sh(echo "$* $OMP_THREAD_LIMIT ${TESSDATA_PREFIX##*/} $(ulimit -v) $(cat)")sh");
   const auto picture = sandbox_.write("a.PNG", "P1 dots");
   EXPECT_EQ(recognise(picture, {"fil", "ja"}), "stdin stdout -l jpn tsv txt 1  1048576 P1 dots\n");
+  EXPECT_THAT(recognise(picture, {"ko"}), testing::HasSubstr("-l kor --psm 4 tsv txt"));
   sandbox_.write("tessdata/deu.traineddata", "");
   sandbox_.write("tessdata/chi_tra.traineddata", "");
   EXPECT_EQ(recognise(picture, {"de", "ja", "zh-HK", "de-AT"}),
