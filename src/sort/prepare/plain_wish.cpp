@@ -4,6 +4,8 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
+#include <charconv>
+#include <cstdint>
 #include <map>
 #include <set>
 #include <string>
@@ -279,6 +281,18 @@ std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sor
   std::optional<PlainWish> wish = read_in_any_language(text, folder, words_for_all);
   if (wish) wish->grouping = last_grouping(text, folder, words_for_all, wish->grouping);
   return wish;
+}
+
+bool are_of_one_day(std::span<const std::string_view> times, size_t files) {
+  constexpr int64_t kDay = 24 * 60 * 60;
+  std::map<int64_t, size_t> files_by_day;
+  size_t most = 0;
+  for (const std::string_view time : times) {
+    int64_t seconds = 0;
+    std::from_chars(time.data(), time.data() + time.size(), seconds);
+    most = std::max(most, ++files_by_day[seconds / kDay]);
+  }
+  return most > 2 && 2 * most > files;
 }
 
 std::optional<FileKind> kind_of_all(std::span<const std::string_view> names) {

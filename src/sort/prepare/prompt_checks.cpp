@@ -164,11 +164,16 @@ std::optional<std::string> folder_for_copies(const SortScope& scope, std::string
 std::optional<without_model::PlainWish> wish_for_facts(std::string_view wish, const SortChoices& choices,
                                                        Files files = {}) {
   if (!choices.folders.empty()) return std::nullopt;
-  std::vector<std::string_view> names;
-  for (const FileMetadata& file : files) names.push_back(file.name);
+  std::vector<std::string_view> names, times;
+  for (const FileMetadata& file : files) {
+    names.push_back(file.name);
+    if (!file.exif_datetime_original) times.push_back(file.modified_at);
+  }
   auto plain = without_model::read_wish(wish, last_name(choices.sorted_folder).value_or(""),
                                         without_model::kind_of_all(names));
-  return plain && plain->needs_facts_alone() ? plain : std::nullopt;
+  if (!plain || !plain->needs_facts_alone()) return std::nullopt;
+  const bool is_by_date = plain->grouping.dates != without_model::Dates::kNone;
+  return is_by_date && without_model::are_of_one_day(times, files.size()) ? std::nullopt : plain;
 }
 
 }  // namespace

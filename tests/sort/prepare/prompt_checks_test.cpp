@@ -222,6 +222,11 @@ TEST_F(PromptChecksTest, OfAWishForTypesOrDatesNothingIsAsked) {
       validate_sort_prompt(models, "Sort Inbox by date", 9, {.sorted_folder = "/in/Inbox"}, {}).valid);
   EXPECT_TRUE(analyze_sort_settings(models, {}, "By type, including subfolders", {}, {}).in_subfolders);
   EXPECT_FALSE(analyze_prompt(models, {}, "By year", {}, {}).should_suggest);
+  // Copies of one day tell no year, but what is in them may.
+  std::vector<FileMetadata> copies(3, file("a.pdf", "pdf"));
+  for (FileMetadata& copy : copies) copy.modified_at = "1700000000";
+  EXPECT_THROW(analyze_sort_settings(models, copies, "By year", {}, {}), LLMError);
+  EXPECT_TRUE(analyze_sort_settings(models, copies, "By type", {}, {}).by_facts);
   // A list of folders tells more than the wish.
   EXPECT_THROW(analyze_sort_settings(models, {}, "By year", {.folders = {"Taxes"}}, {}), LLMError);
 }

@@ -557,7 +557,10 @@ TEST_F(PreviewTest, WithoutAModelFilesAreGroupedByTypeAndAWishIsNotFollowed) {
 }
 
 TEST_F(PreviewTest, NoModelIsAskedWhereTypesOrDatesDecide) {
-  add_files(60);
+  constexpr int64_t kWeek = 7 * 24 * 60 * 60;
+  for (int64_t n = 1; n <= 60; ++n)
+    request.files.push_back(
+        input_file(fmt::format("{} a.txt", n), {{"modifiedAt", std::to_string(1'600'000'000 + n * kWeek)}}));
   play({"return plan(files.map((file) => row(file)))"});
   for (const char* wish : {"Sort by file type", "By year"}) {
     request.prompt = wish;
@@ -569,7 +572,14 @@ TEST_F(PreviewTest, NoModelIsAskedWhereTypesOrDatesDecide) {
 
   request.own_words = "By year, but the invoices into Taxes";  // The one who retells it has lost that.
   preview();
-  EXPECT_THAT(files_asked(), Not(IsEmpty()));
+  const size_t asked = files_asked().size();
+  EXPECT_GT(asked, 0);
+
+  request.own_words = "";
+  request.files.clear();
+  add_files(60);  // All of one day: copies. Only their contents may tell more.
+  preview();
+  EXPECT_GT(files_asked().size(), asked);
 }
 
 TEST_F(PreviewTest, AServiceThatIsAwayFailsOnlyASortThatNeedsIt) {

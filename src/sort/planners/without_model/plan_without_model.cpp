@@ -73,6 +73,14 @@ std::function<Place(const FileToPlace&)> choose_folders(const SortToPlan& sort,
   return by(YearFolders(files, sorted, dates, words));
 }
 
+// Neither a camera nor their names tell when most of the files are from.
+bool are_dates_unsure(const SortToPlan& sort) {
+  std::vector<std::string_view> times;
+  for (const InputFile& file : sort.files)
+    if (file_date(file) == date_made(file)) times.push_back(file.modified_at());
+  return are_of_one_day(times, sort.files.size());
+}
+
 std::optional<PlainWish> wish_of(const SortToPlan& sort, const std::string& words) {
   const std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
   const SortedFolder sorted(sort, files);
@@ -89,6 +97,7 @@ bool needs_facts_alone(const SortToPlan& sort) {
   if (sort.folders || sort.rename) return false;
   const auto wish = wish_of(sort, sort.prompt);
   if (!wish || !wish->needs_facts_alone()) return false;
+  if (wish->grouping.dates != Dates::kNone && are_dates_unsure(sort)) return false;
   const auto own = wish_of(sort, sort.own_words);
   return sort.own_words.empty() || (own && own->needs_facts_alone() && own->grouping == wish->grouping);
 }
