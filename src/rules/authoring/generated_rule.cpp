@@ -51,6 +51,16 @@ void name_conditions(json::Value& value) {
   }
 }
 
+// "Destination" is meant as "destination".
+json::Value::Object with_small_keys(json::Value::Object members) {
+  json::Value::Object renamed;
+  for (auto& [key, member] : members) {
+    const bool has_capital = !key.empty() && key[0] >= 'A' && key[0] <= 'Z';
+    renamed.emplace(has_capital ? ascii_lower(key) : key, std::move(member));
+  }
+  return renamed;
+}
+
 // {"type": "MOVE", "destination": "Bills"}, {"type": "MOVE", "parameters": {"destination": "Bills"}}
 void move_loose_keys_to_params(json::Value& value) {
   if (auto* list = value.get<json::Value::Array>()) {
@@ -67,6 +77,7 @@ void move_loose_keys_to_params(json::Value& value) {
   for (json::Value& action : *actions->second.get<json::Value::Array>()) {
     auto* const own = action.get<json::Value::Object>();
     if (!own) continue;
+    *own = with_small_keys(std::move(*own));
     json::Value::Object params;
     if (const auto* given = action.find("params")) {
       const auto* text = given->get<std::string>();
@@ -81,7 +92,7 @@ void move_loose_keys_to_params(json::Value& value) {
       else
         params.emplace(key, member);
     }
-    (*own)["params"] = std::move(params);
+    (*own)["params"] = with_small_keys(std::move(params));
   }
 }
 

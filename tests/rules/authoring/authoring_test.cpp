@@ -79,6 +79,7 @@ TEST(GeneratedRules, MeanTheSameHoweverTheyAreBent) {
       {fmt::format(R"({{"operator":"ALL","conditions":{}}})", condition), action},
       {fmt::format(R"({{"Conditions":[{}]}})", condition), R"({"Action Type":"MOVE","destination":"Bills"})"},
       {condition, R"({"type":"MOVE","parameters":{"destination":"Bills"}})"},
+      {condition, R"({"Type":"MOVE","Params":{"Destination":"Bills"}})"},
       {condition, R"({"type":"MOVE","params":"{\"destination\":\"Bills\"}"})"},
   };
   for (const auto& [conditions, actions] : kBent) {
