@@ -465,7 +465,11 @@ export class Sentence {
     const isSure = isNamed || (!moves && (this.#isOwnOrNext(place) || this.#isListed(place)));
     const known = folderNames?.find((name) => name.toLowerCase() === text.toLowerCase());
     const hint = known ?? (standard ? kStandard[standard] : asOnDisk(text));
-    const isPlace = isInto || (isIn && moves && !this.has("into", "folders") && this.#isGoal(place));
+    // "song.mp3 in Music", while a plan waits
+    const isOfFile =
+      this.situation.planWaits === true && this.tokens.slice(0, place).some(({ name }) => name === "file");
+    const isGoal = isOfFile || (moves && !this.has("into", "folders") && this.#isGoal(place));
+    const isPlace = isInto || (isIn && isGoal);
     return [{ hint, isSure, isPlace, isKnown: known !== undefined && !standard }];
   }
 

@@ -99,12 +99,13 @@ test.each<[Locale, string]>([
 
 test.each<[Locale, string, Partial<ChatIntent>]>([
   ["en", "do the documents instead", { intent: "sort", folderHint: "Documents", stopFirst: true }],
+  ["fr", "song.mp3 dans Chansons", { intent: "sort", folderPlace: true }],
   ["es", "mejor los documentos", { intent: "sort", folderHint: "Documents" }],
   ["es", "el escritorio no, los documentos", { intent: "sort", folderHint: "Documents" }],
   ["ko", "문서 폴더로 해줘", { intent: "sort", folderHint: "Documents", folderPlace: false }],
   ["zh-TW", "改整理文件", { intent: "sort", folderHint: "Documents" }],
   ["en", "looks wrong, forget it", { stop: true, cancelPlan: true }],
-])("in %s, while a plan waits, %j is about another", (language, message, read) => {
+])("in %s, while a plan waits, %j is read rightly", (language, message, read) => {
   expect(readWish(message, { language, planWaits: true, isInFolder: true })).toMatchObject(read);
 });
 
