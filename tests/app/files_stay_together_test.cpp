@@ -200,9 +200,19 @@ class FilesStayTogether : public UndoTestBase {
     return move_duplicates(*db, found, selections, {}, {}).session_id.value_or("");
   }
 
-  // The undo of a later run can have brought all home.
+  // The undo of a later run can have brought all home. Now and then the person stops one.
   void undo_unless_home(const std::string& session) {
     try {
+      size_t left = story_.size() % 12;
+      quorva::TaskList tasks;
+      const quorva::Run run = tasks.start("undo", [&](std::string_view, std::string) {
+        if (left > 0 && --left == 0) tasks.stop("undo", "enough");
+      });
+      UndoContext context = undo_search_roots(run, {});
+      context.pause_between_reports = {};
+      undo_session(*db, session, {}, context);
+      if (!run.stopped()) return;
+      check("stopped undo", true);
       undo(session);
     } catch (const Error& error) {
       EXPECT_STREQ(error.what(), "This session has already been undone.");

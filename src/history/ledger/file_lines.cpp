@@ -266,8 +266,11 @@ int FileLines::top_after(const Thing& thing, const Step& step) const {
     return place == step.to || is_restored_name(step.to, place);
   };
   std::optional<int> top;
+  bool are_undone = true;  // It may have lain there more than once. Then their marks tell.
   for (int each = thing.top; each != kNone; each = steps_[each].before) {
-    if (is_back_at(steps_[each].from) || is_back_at(home(each))) top = steps_[each].before;
+    are_undone = are_undone && steps_[each].undone;
+    const bool is_back = is_back_at(steps_[each].from) || is_back_at(home(each));
+    if (is_back && (!top || are_undone)) top = steps_[each].before;
   }
   if (top) return *top;
   for (auto each = thing.steps.rbegin(); each != thing.steps.rend(); ++each) {

@@ -131,6 +131,7 @@ class FileLines {
     return things_[item].last_seen ? *things_[item].last_seen : belongs(item);
   }
   Place home_place(int step) const { return place_in(steps_[step].from_folder, steps_[step].from); }
+  Place target_place(int step) const { return place_in(steps_[step].to_folder, steps_[step].to); }
 
   // Folders. What a run is recorded to have made may go again; what it has removed comes back.
   std::string path(Item folder) const;

@@ -130,7 +130,6 @@ void Undoing::find_what_is_unclear() {
 void Undoing::look_anew() {
   context_.lines = FileLines::read(db_, context_.found_folders);
   unclear_.clear();
-  locks_.clear();
   context_.locator = {};
   context_.known_places.reset();
   context_.files_by_size.clear();
@@ -141,6 +140,9 @@ Finding Undoing::find() {
   const FileLines& lines = *context_.lines;
   own_.clear();
   searched_.clear();
+  known_folders_.clear();
+  free_.clear();
+  have_room_.clear();
   for (const FileOperation& operation : operations_) {
     const auto known = lines.find(operation.id);
     if (!known || lines.at(*known).undone) continue;
@@ -167,8 +169,8 @@ Finding Undoing::find() {
   }
   return Finding(lines, steps, answers,
                  {.search = [this](Item file) { return search(file); },
-                  .is_away = [this](const fs::path& folder) { return is_away(folder); },
-                  .is_locked = [this](const fs::path& folder) { return bool(lock_of(folder)); },
+                  .obstacle = [this](const Finding& finding, Item item,
+                                     const fs::path& to) { return obstacle(finding, item, to); },
                   .left_standing = std::move(left_standing)},
                  unclear_);
 }
@@ -189,18 +191,33 @@ bool Undoing::may_replace(const FileOperation& operation) {
   return !checked || !there || there->changed <= *checked;
 }
 
-std::optional<Finding::Found> Undoing::search(Item file) {
-  searched_[file] = {};
-  if (context_.run.stopped()) return std::nullopt;
-  const FileOperation& operation = own_.at(file).oldest();
-  TraceOutcome found = find_moved_file(db_, context_, operation, folder_of(operation.session_id));
-  const bool is_found = found.kind != Kind::kNotFound && found.kind != Kind::kOutside;
-  const auto other =
-      is_found ? context_.lines->file_with(identity_of(found.path).value_or("")) : std::nullopt;
-  if (other && *other != file) found = {};  // However equal.
-  searched_[file] = found;
-  if (found.kind == Kind::kNotFound || found.kind == Kind::kOutside) return std::nullopt;
-  return Finding::Found{found.path, found.kind == Kind::kAlreadyHome};
+std::optional<fs::path> Undoing::search(Item file) {
+  const auto [known, is_new] = searched_.try_emplace(file);
+  TraceOutcome& found = known->second;
+  const auto is_found = [&] { return found.kind != Kind::kNotFound && found.kind != Kind::kOutside; };
+  if (is_new && !context_.run.stopped()) {
+    const FileOperation& operation = own_.at(file).oldest();
+    found = find_moved_file(db_, context_, operation, folder_of(operation.session_id));
+    const auto other =
+        is_found() ? context_.lines->file_with(identity_of(found.path).value_or("")) : std::nullopt;
+    if (other && *other != file) found = {};  // However equal.
+  }
+  return is_found() ? std::optional(found.path) : std::nullopt;
+}
+
+std::optional<Sentence> Undoing::obstacle(const Finding& finding, Item item, const fs::path& to) {
+  const fs::path path = finding.path(item), from = path.parent_path();
+  if (is_away(to) && !is_away(from)) return Sentence(kDriveAway, {{"folder", to.native()}});
+  const Thing& thing = finding.things().at(item);
+  if (thing.is_gone) return std::nullopt;
+  std::error_code error = folder_at(to).lock;
+  if (!error) error = folder_at(from).lock;
+  // What changes its folder notes that in itself.
+  if (!error && thing.is_folder && from != to) error = folder_at(path).lock;
+  if (!error && !thing.is_folder && !has_room(item, finding.facts(item), to))
+    error = std::make_error_code(std::errc::no_space_on_device);
+  if (!error) return std::nullopt;
+  return Sentence(kNotPutBack, {{"file", own_.at(item).newest().file_name}, {"cause", sentence_of(error)}});
 }
 
 bool Undoing::is_away(const fs::path& folder) {
@@ -210,14 +227,27 @@ bool Undoing::is_away(const fs::path& folder) {
 }
 
 // One that isn't there yet is made in the next folder above it.
-std::error_code Undoing::lock_of(const fs::path& folder) {
-  const auto [known, is_new] = locks_.try_emplace(folder.native());
+const Undoing::Folder& Undoing::folder_at(const fs::path& path) {
+  const auto [known, is_new] = known_folders_.try_emplace(path.native());
   if (!is_new) return known->second;
-  fs::path there = folder;
+  fs::path there = path;
   std::error_code error;
   while (!fs::is_directory(there, error) && there.has_relative_path()) there = there.parent_path();
-  if (faccessat(AT_FDCWD, there.c_str(), W_OK | X_OK, AT_EACCESS) != 0) known->second = last_error();
+  if (faccessat(AT_FDCWD, there.c_str(), W_OK | X_OK, AT_EACCESS) != 0) known->second.lock = last_error();
+  if (const auto facts = file_facts_behind_links(there)) known->second.volume = facts->volume;
+  free_.try_emplace(known->second.volume, fs::space(there, error).available);
   return known->second;
+}
+
+// What comes from another disk needs room. As many go as fit.
+bool Undoing::has_room(Item file, const FileFacts& facts, const fs::path& folder) {
+  const uint64_t volume = folder_at(folder).volume;
+  if (facts.volume == volume || have_room_.contains(file)) return true;
+  uint64_t& free = free_.at(volume);
+  if (facts.size > free) return false;
+  free -= facts.size;
+  have_room_.insert(file);
+  return true;
 }
 
 const std::optional<std::string>& Undoing::folder_of(const std::string& session) {
@@ -264,14 +294,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     way.found.path = way.home;  // Nothing has a way to go.
     return way;
   }
-  if (finding.cut_off().contains(item)) {
-    std::error_code lock = lock_of(way.home.parent_path());
-    if (!lock) lock = lock_of(finding.path(item).parent_path());
-    if (!lock && lines.is_folder(item)) lock = lock_of(finding.path(item));
-    if (!lock || is_away(way.home.parent_path()))
-      return fail({kDriveAway, {{"folder", way.home.parent_path().native()}}});
-    return fail({kNotPutBack, {{"file", own.newest().file_name}, {"cause", sentence_of(lock)}}});
-  }
+  if (const Sentence* obstacle = finding.obstacle(item)) return fail(*obstacle);
   const Thing& thing = finding.things().at(item);
   const auto wanted = decision.wanted.find(item);
   if (wanted != decision.wanted.end()) way.then = "/" + path_in(decision.wanted, wanted->second);
@@ -311,8 +334,7 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
   const FileLines& lines = *context_.lines;
   const auto searched = searched_.find(item);
   const auto thing = finding.things().find(item);
-  const bool goes_back =
-      thing != finding.things().end() && (thing->second.home || finding.cut_off().contains(item));
+  const bool goes_back = thing != finding.things().end() && (thing->second.home || finding.obstacle(item));
   if (!goes_back || thing->second.is_gone) {
     if (searched != searched_.end() && searched->second.kind == Kind::kOutside) return searched->second;
     const auto now = lines.now(item);

@@ -55,9 +55,15 @@ class Undoing {
   void find_what_is_unclear();
   void look_anew();
   Finding find();
-  std::optional<Finding::Found> search(Item file);
+  std::optional<std::filesystem::path> search(Item file);
+  std::optional<Sentence> obstacle(const Finding& finding, Item item, const std::filesystem::path& to);
   bool is_away(const std::filesystem::path& folder);
-  std::error_code lock_of(const std::filesystem::path& folder);
+  struct Folder {
+    std::error_code lock;  // Why nothing may come there or leave it.
+    uint64_t volume = 0;
+  };
+  const Folder& folder_at(const std::filesystem::path& path);
+  bool has_room(Item file, const FileFacts& facts, const std::filesystem::path& folder);
   const std::optional<std::string>& folder_of(const std::string& session);
   bool is_to_stay(const Own& own) const;
   bool may_replace(const FileOperation& operation);
@@ -88,7 +94,9 @@ class Undoing {
   std::unordered_map<std::string, WayBack> ways_;  // By the newest row of each.
   std::unordered_set<std::string> settled_;        // By the same.
   std::unordered_map<std::string, bool> are_away_;
-  std::unordered_map<std::string, std::error_code> locks_;
+  std::unordered_map<std::string, Folder> known_folders_;
+  std::unordered_map<uint64_t, uint64_t> free_;  // Bytes, by volume, when all that was found comes there.
+  std::unordered_set<Item> have_room_;
   std::unordered_map<std::string, std::optional<std::string>> folders_;  // In which runs have worked.
   std::unordered_map<std::string, std::optional<std::string>> checks_;   // Of the runs, the last ones.
   std::unordered_map<std::string, uint64_t> left_of_runs_;               // Rows.

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <ranges>
 #include <string_view>
 
 namespace quorva {
@@ -18,8 +17,12 @@ AfterUndo::AfterUndo(const FileLines& lines, const std::vector<int>& steps) : li
   find_way_of_names();
   for (auto& [item, first] : first_steps_) {  // A person may have taken it home between two runs.
     const Place home = lines.home_place(first);
-    for (const int step : lines.steps_of(item)) {
-      if (step < first && stands(step) && lines.home_place(step) == home) first = step;
+    const std::vector<int>& steps = lines.steps_of(item);
+    bool was_taken = false;
+    for (auto next = std::ranges::lower_bound(steps, first); next != steps.begin(); --next) {
+      const int step = *std::prev(next);
+      was_taken = was_taken || lines.target_place(step) != lines.home_place(*next);
+      if (was_taken && stands(step) && lines.home_place(step) == home) first = step;
     }
   }
   for (int step = 0; step < lines.count(); ++step) note(step);
@@ -94,34 +97,52 @@ std::vector<std::string> AfterUndo::rows_undone(Item item) const {
   return rows;
 }
 
-// An undo had brought it there. So it had come home, though another folder may have stood in for its own.
-Place AfterUndo::home_of(int step) const {
-  const FileLines::Step& own = lines_.at(step);
-  const std::vector<int>& steps = lines_.steps_of(own.item);
-  const auto next = std::ranges::lower_bound(steps, step);
-  const FileLines::Step* last = next == steps.begin() ? nullptr : &lines_.at(*std::prev(next));
-  if (!last || last->by == FileLines::By::kRun || last->to != own.from) return lines_.home_place(step);
-  for (const int each : steps) {
-    const FileLines::Step& other = lines_.at(each);
-    const bool was_undone = other.by == FileLines::By::kRun && other.undone;
-    if (each < step && was_undone && other.from == own.from) return lines_.home_place(each);
+Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
+  const std::vector<int>& steps = lines_.steps_of(item);
+  if (steps.empty()) return lines_.belongs(item);
+  Place home = lines_.home_place(steps.front()), last = home;
+  bool was_undone = false, goes_back = false;
+  const auto find_at = [&](const Place& place) {  // A person may have moved or renamed it.
+    if (place == last) return;
+    if (!goes_back) {
+      home = place;
+    } else if (now && !lines_.is_folder(item) && place.name != last.name && !has_put_another(place, item)) {
+      home.name = place.name;
+    }
+  };
+  for (const int number : steps) {
+    const FileLines::Step& step = lines_.at(number);
+    const bool is_run = step.by == FileLines::By::kRun;
+    const Place from = lines_.home_place(number);
+    // What was undone had led there. Or a person had taken it home by then, and put one there again.
+    const bool is_on_way = was_undone && (step.before != FileLines::kNone || lines_.only_renames(number));
+    if (goes_back || !was_undone) find_at(from);
+    if (!goes_back && was_undone && !is_on_way) home = from;
+    last = lines_.target_place(number);
+    was_undone = is_run && step.undone;
+    const bool is_first = was_undone && !goes_back && step.before == FileLines::kNone;
+    if (is_first && now == from) return from;  // It is back already.
+    goes_back = goes_back || is_undone(number);
+    if (!is_run && !goes_back) home = place_after_undo(number);
+    if (stands(number) && !is_undone(number) && (now || !goes_back)) {
+      if (!lines_.only_renames(number)) home.folder = last.folder;
+      home.name = last.name;
+    }
   }
-  return lines_.home_place(step);
+  if (now) find_at(*now);
+  return home;
 }
 
-std::string AfterUndo::name_at_home(Item file, Place now) const {
-  std::string name = now.name;
-  for (const int step : lines_.steps_of(file) | std::views::reverse) {
-    if (step < first_steps_.at(file)) break;
-    const FileLines::Step& own = lines_.at(step);
-    const bool was_given_here = FileLines::name_in(own.to) == name;
-    // A person may have let it change places with another one.
-    if (later_names_.contains(step) ? was_given_here : !was_given_here && !has_put_another(now, file)) break;
-    if (later_names_.contains(step)) continue;
-    name = FileLines::name_in(own.from);
-    now = {own.from_folder, name};
+// It had come home by that, though another folder may have stood in for its own.
+Place AfterUndo::place_after_undo(int undo) const {
+  const std::string& place = lines_.at(undo).to;
+  for (const int each : lines_.steps_of(lines_.at(undo).item)) {
+    const FileLines::Step& step = lines_.at(each);
+    const bool was_undone = each < undo && step.by == FileLines::By::kRun && step.undone;
+    if (was_undone && (step.from == place || is_restored_name(place, step.from)))
+      return {step.from_folder, std::string(FileLines::name_in(place))};
   }
-  return name;
+  return lines_.target_place(undo);
 }
 
 void AfterUndo::take_back_later_names(Item file) {
@@ -135,21 +156,6 @@ bool AfterUndo::has_put_another(const Place& place, Item file) const {
     if (is_it && FileLines::name_in(each.to) == place.name) return true;
   }
   return false;
-}
-
-Place AfterUndo::own_place(Item item) const {
-  if (lines_.belongs(item) != lines_.lies(item)) return lines_.belongs(item);  // So its marks say.
-  const std::vector<int>& steps = lines_.steps_of(item);
-  const bool was_put_back = !steps.empty() && lines_.at(steps.back()).by != FileLines::By::kRun &&
-                            lines_.at(steps.back()).to_folder == lines_.lies(item).folder;  // Not by hand.
-  const std::vector<int> undone = was_put_back ? lines_.settled_by(steps.back()) : std::vector<int>();
-  if (undone.empty()) return lines_.belongs(item);
-  const auto had_left = [&](int step) { return lines_.at(step).from == lines_.at(steps.back()).to; };
-  const auto first =
-      std::ranges::find_if(steps, [&](int step) {  // A person may have moved it between two runs.
-        return lines_.at(step).by == FileLines::By::kRun && lines_.at(step).undone && had_left(step);
-      });
-  return home_of(had_left(undone.back()) || first == steps.end() ? undone.back() : *first);
 }
 
 const std::vector<FileLines::Fate>& AfterUndo::fates(Item folder) const {

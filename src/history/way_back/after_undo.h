@@ -25,10 +25,9 @@ class AfterUndo {
   bool is_undone(int step) const;
   std::vector<std::string> rows_undone(Item item) const;
 
-  Place home_of(int step) const;     // Where it had taken its thing from.
-  Place own_place(Item item) const;  // Of what is home already.
-  // What a file is called at home: a name stays, unless it was given by what is undone.
-  std::string name_at_home(Item file, Place now) const;
+  // Where a thing belongs: its history once more, without the rows that are undone. A file that lies at `now`
+  // keeps the name that a person or another run has given it since; without `now` it gets its own again.
+  Place home(Item item, const std::optional<Place>& now = {}) const;
   void take_back_later_names(Item file);  // It can't keep them.
 
   // Folders that runs have made or removed.
@@ -44,6 +43,7 @@ class AfterUndo {
   void leave_later_names(const std::vector<int>& steps);
   void find_way_of_names();
   void note(int step);
+  Place place_after_undo(int undo) const;
   bool has_put_another(const Place& place, Item file) const;
   const std::vector<FileLines::Fate>& fates(Item folder) const;
   const FileLines::Fate* last_fate(Item folder) const;

@@ -25,8 +25,8 @@ class Deciding {
     for (const auto& [item, thing] : things) {
       if (thing.home) going_to_.emplace(*thing.home, item);
       if (thing.is_folder && !thing.is_gone) folders_.emplace(thing.place, item);
+      if (thing.belongs_to) companions_[*thing.belongs_to].push_back(item);
     }
-    find_companions();
   }
 
   Decision run() {
@@ -63,12 +63,9 @@ class Deciding {
     if (!goes_home(item)) return thing.place;
     const auto beside = beside_.find(item);
     if (beside == beside_.end()) return *thing.home;
-    const auto owner = owners_.find(item);
-    const std::string& name =
-        owner == owners_.end() ? thing.home->name : things_.at(owner->second).home->name;
-    const std::string restored = restored_name(name, beside->second);
-    if (owner == owners_.end()) return {thing.home->folder, restored};
-    return {thing.home->folder, name_beside(thing.home->name, name, restored)};
+    const std::string& owner = things_.at(thing.belongs_to.value_or(item)).home->name;
+    return {thing.home->folder,
+            name_beside(thing.home->name, owner, restored_name(owner, beside->second).native())};
   }
 
   void stay(Item item, Reason reason) {
@@ -78,6 +75,7 @@ class Deciding {
       next.pop_back();
       if (!decision_.stays.emplace(each, why).second) continue;
       has_changed_ = true;
+      beside_.clear();  // The place that another one had to leave to it is free.
       replace_nothing(each);
       for (const Item other : together_with(each)) {
         if (decision_.stays.contains(other)) continue;
@@ -123,7 +121,10 @@ class Deciding {
       const Item folder = folders.front();
       std::map<std::string, std::vector<Item>> by_name;
       for (const Item item : contents_[folder]) by_name[goal(item).name].push_back(item);
-      for (const auto& [name, rivals] : by_name) {
+      for (auto& [name, rivals] : by_name) {
+        // What one of them belongs to may just have given way.
+        if (has_changed_) std::erase_if(rivals, [&](Item item) { return goal(item).name != name; });
+        if (rivals.empty()) continue;
         const Item first = things_.at(first_of(rivals)).is_gone
                                ? folder_in_place_of(first_of(rivals), {folder, name})
                                : first_of(rivals);
@@ -162,9 +163,8 @@ class Deciding {
     if (makes_room(item)) return;
     if (things_.at(item).is_gone) return things_.at(to).is_folder ? stand_in(to, item) : keep_out_of(item);
     const IfTaken if_taken = things_.at(item).if_taken;
-    if (if_taken == IfTaken::kStays) return stay(item, Reason::kTaken);
-    const bool may_replace = !things_.at(to).is_folder && !goes_home(to);
-    if (if_taken == IfTaken::kReplaces && may_replace) {
+    if (if_taken == IfTaken::kStays && !goes_home(to)) return stay(item, Reason::kTaken);
+    if (if_taken == IfTaken::kReplaces && !goes_home(to) && !things_.at(to).is_folder) {
       decision_.replaced.insert(to);
       replaces_[item] = to;
     } else {
@@ -201,46 +201,12 @@ class Deciding {
 
   // --- What belongs together (rule 6) ---
 
-  void find_companions() {
-    const auto goes = [](const Thing& thing) { return !thing.is_folder && !thing.is_gone && thing.home; };
-    const auto is_companion = [&](const auto& each) {
-      return goes(each.second) && is_part(each.second.place.name);
-    };
-    if (std::ranges::none_of(things_, is_companion)) return;
-    std::unordered_multimap<Place, Item, HashPlace> files;  // By how their companions may be called.
-    for (const auto& [item, thing] : things_) {
-      const std::string& name = thing.place.name;
-      if (!goes(thing) || !may_have_parts(name)) continue;
-      files.emplace(thing.place, item);
-      files.emplace(Place{thing.place.folder, std::string(name_stem(name))}, item);
-    }
-    for (const auto& [item, thing] : things_) {
-      if (!is_companion(std::pair(item, thing))) continue;
-      std::optional<std::tuple<size_t, std::string, Item>> best;  // The likeliest.
-      for (const std::string_view name : names_of_owner(thing.place.name)) {
-        const auto [first, end] = files.equal_range({thing.place.folder, std::string(name)});
-        for (auto file = first; file != end; ++file) {
-          const Thing& owner = things_.at(file->second);
-          const auto order = bond(thing.place.name, owner.place.name);
-          const bool lay_together =
-              owner.home->folder == thing.home->folder && bond(thing.home->name, owner.home->name);
-          if (order && lay_together && file->second != item)
-            best = std::min(best.value_or(std::tuple(*order, owner.place.name, file->second)),
-                            std::tuple(*order, owner.place.name, file->second));
-        }
-      }
-      if (!best) continue;
-      owners_.emplace(item, std::get<Item>(*best));
-      companions_[std::get<Item>(*best)].push_back(item);
-    }
-  }
-
   std::vector<Item> together_with(Item item) const {
-    const auto owner = owners_.find(item);
-    const Item first = owner == owners_.end() ? item : owner->second;
+    const Item first = things_.at(item).belongs_to.value_or(item);
     const auto companions = companions_.find(first);
-    std::vector<Item> all = companions == companions_.end() ? std::vector<Item>() : companions->second;
-    if (!all.empty()) all.push_back(first);
+    if (companions == companions_.end()) return {};
+    std::vector<Item> all = companions->second;
+    all.push_back(first);
     std::erase(all, item);
     return all;
   }
@@ -270,8 +236,7 @@ class Deciding {
   const Things& things_;
   std::unordered_multimap<Place, Item, HashPlace> going_to_;
   std::unordered_map<Place, Item, HashPlace> folders_;      // Where they lie.
-  std::unordered_map<Item, Item> owners_;                   // Of photos' edits and the like.
-  std::unordered_map<Item, std::vector<Item>> companions_;  // By their owners.
+  std::unordered_map<Item, std::vector<Item>> companions_;  // By the files to which they belong.
   Decision decision_;
   std::unordered_map<Item, Item> replaces_;
   std::unordered_map<Item, int> beside_;  // Which number they have in their restored names.

@@ -9,10 +9,10 @@
 //   2. A folder that is gone comes back when an undone run had removed it, or when something goes into it.
 //      Another folder that has its place by then stands in for it.
 //   3. A folder that a run has made is not wanted once it is empty and of no more use.
-//   4. Where two want one place, whatever lies there keeps it, then whatever had left it last. The others do
-//      what the person has answered, or stay.
+//   4. Where two want one place, whatever lies there keeps it, then whatever had left it last. Who finds it
+//      taken does what the person has answered, or stays. Who comes home with the other lies beside that one.
 //   5. A folder that would come to lie in itself stays.
-//   6. A photo and its edits, and all else that is worthless apart, go home under one name, or stay.
+//   6. What belongs to another file, as edits do to their photo, goes home with it under one name, or stays.
 // Whoever stays may be in the way of others, so they are applied until nothing changes.
 #pragma once
 
@@ -47,6 +47,7 @@ struct Thing {
     kReplaces,    // But never a folder, nor what this undo has brought there.
   };
   IfTaken if_taken = IfTaken::kStays;
+  std::optional<Item> belongs_to = {};  // The file without which it is worthless.
 };
 
 // With all folders around them. As they are, none lies in itself.

@@ -6,11 +6,14 @@
 #include <chrono>
 #include <cstddef>
 #include <ranges>
+#include <utility>
 
 #include "base/clock.h"
 #include "base/error.h"
 #include "base/text.h"
+#include "files/move/file_groups.h"
 #include "files/paths/file_names.h"
+#include "files/paths/sidecars.h"
 #include "history/ledger/identity.h"
 
 namespace quorva {
@@ -20,10 +23,27 @@ using WhenEmpty = Thing::WhenEmpty;
 
 Finding::Finding(const FileLines& lines, const std::vector<int>& steps, const Answers& answers,
                  const Help& help, const std::unordered_set<Item>& unclear)
-    : lines_(lines), after_(lines, steps), next_stranger_(lines.count_items()) {
+    : lines_(lines), after_(lines, steps) {
   for (Item item = 1; item < lines.count_items(); ++item) known_[place_by_ledger(item)].push_back(item);
   for (const int step : help.left_standing) after_.add_way_of(step);
+  do {  // Until nothing is taken for a stranger any more.
+    has_recognised_ = false;
+    look(answers, help, unclear);
+  } while (has_recognised_);
+}
+
+void Finding::look(const Answers& answers, const Help& help, const std::unordered_set<Item>& unclear) {
+  things_.clear();
+  facts_.clear();
+  seen_.clear();
+  by_letters_.clear();
+  obstacles_.clear();
+  next_stranger_ = lines_.count_items();
   find_what_goes_back(answers, help);
+  if (has_recognised_) return;
+  keep_names();
+  find_obstacles(help);
+  find_companions();
   find_guests(unclear);
   find_folders(unclear);
 }
@@ -66,8 +86,7 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
     if (!lines_.is_folder(item)) at(place);
   }
   for (const auto& [item, step] : after_.first_steps()) {
-    const auto found = lines_.is_folder(item) ? Found() : find_file(item, help);
-    if (!found) continue;
+    if (!lines_.is_folder(item) && !find_file(item, help)) continue;
     // It may have made these folders useful, even if a person had put it there.
     for (Item folder = things_.at(item).place.folder; folder != kTopItem;
          folder = things_.at(folder).place.folder) {
@@ -78,58 +97,23 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
     for (const std::string& row : after_.rows_undone(item)) {
       if (const auto answer = answers.find(row); answer != answers.end()) thing.if_taken = answer->second;
     }
-    const Place own = after_.home_of(step);
-    add_folder(own.folder);  // Another one may have its name by now.
-    const Place home = found->is_home && path(own) != path(thing.place) ? thing.place : own;
-    thing.home = home;
-  }
-  keep_names();
-  for (const auto& [item, step] : after_.first_steps()) {
-    const auto found = things_.find(item);
-    if (found == things_.end() || !found->second.home) continue;
-    Thing& thing = found->second;
-    const fs::path from = path(item).parent_path(), to = path(*thing.home).parent_path();
-    const bool changes_folder = thing.is_folder && from != to;  // Which is noted in the moved one itself.
-    const bool is_locked =
-        thing.home != thing.place && !thing.is_gone &&
-        (help.is_locked(from) || help.is_locked(to) || (changes_folder && help.is_locked(path(item))));
-    if (!is_locked && (!help.is_away(to) || help.is_away(from))) continue;
-    cut_off_.insert(item);
-    thing.home.reset();
+    const Place home = after_.home(item);
+    add_folder(home.folder);  // Another one may have its name by now.
+    things_.at(item).home = home;
   }
 }
 
-// Those that a person or a later run has given. If one is taken at home, the file gets its own name again.
-void Finding::keep_names() {
-  std::unordered_set<Place, HashPlace> taken;
-  for (const auto& [_, thing] : things_) {
-    if (thing.home) taken.insert(*thing.home);
+// False when it is gone, or has only been recognised.
+bool Finding::find_file(Item file, const Help& help) {
+  if (!things_.contains(file) || !lines_.identity(file)) {
+    const auto path = help.search(file);
+    const auto place = path ? place_at(*path) : std::nullopt;
+    const auto there = place ? at(*place) : std::nullopt;
+    if (there && there != file) recognise(*path, file);
+    if (there != file) return false;
   }
-  for (const auto& [item, step] : after_.first_steps()) {
-    const auto found = things_.find(item);
-    if (found == things_.end() || !found->second.home || found->second.is_folder) continue;
-    Thing& thing = found->second;
-    const Place home = {thing.home->folder, after_.name_at_home(item, thing.place)};
-    const bool is_free = home != thing.home && at(home).value_or(item) == item;
-    if (is_free && taken.insert(home).second) {
-      thing.home = home;
-    } else {
-      after_.take_back_later_names(item);
-    }
-  }
-}
-
-// Nothing when it is gone.
-std::optional<Finding::Found> Finding::find_file(Item file, const Help& help) {
-  const auto known = things_.find(file);
-  const bool is_known = known != things_.end() && lines_.identity(file);
-  if (is_known) return Found{path(file)};
-  const auto found = help.search(file);
-  const auto place = found ? place_at(found->path) : std::nullopt;
-  if (!place || !at(*place)) return std::nullopt;
-  found_at(file, *place);
   find_folders_around(file);
-  return found;
+  return true;
 }
 
 // A person may have renamed the folder around those that a run has made.
@@ -145,25 +129,72 @@ void Finding::find_folders_around(Item file) {
                        !fates.empty() && !fates.back().removed &&
                        time_text(*birth - kWhileMaking) < fates.back().created_at;
     if (!is_it) return;
-    found_at(known, place);
-    look_into(known);
+    recognise(path(place), known);
     folder = place.folder;
     known = lines_.lies(known).folder;
+  }
+}
+
+// Those that a person or a later run has given. If one is taken at home, the file gets its own name again.
+void Finding::keep_names() {
+  std::unordered_set<Place, HashPlace> taken;
+  for (const auto& [_, thing] : things_) {
+    if (thing.home) taken.insert(*thing.home);
+  }
+  for (const auto& [item, step] : after_.first_steps()) {
+    const auto found = things_.find(item);
+    if (found == things_.end() || !found->second.home) continue;
+    const Place home = after_.home(item, found->second.place);
+    if (home == found->second.home) continue;
+    const bool is_free = at(home).value_or(item) == item && taken.insert(home).second;
+    if (is_free) things_.at(item).home = home;
+    if (!is_free) after_.take_back_later_names(item);
+  }
+}
+
+void Finding::find_obstacles(const Help& help) {
+  for (const auto& [item, step] : after_.first_steps()) {
+    const auto found = things_.find(item);
+    if (found == things_.end() || !found->second.home || found->second.home == found->second.place) continue;
+    const auto obstacle = help.obstacle(*this, item, path(*found->second.home).parent_path());
+    if (!obstacle) continue;
+    obstacles_.emplace(item, *obstacle);
+    found->second.home.reset();
+  }
+}
+
+// A photo's edits and the like, which had lain beside it at home.
+void Finding::find_companions() {
+  std::unordered_map<std::string, Item> files;
+  bool has_parts = false;
+  for (const auto& [item, thing] : things_) {
+    if (thing.is_folder || !thing.home) continue;
+    files.emplace(path(item), item);
+    has_parts = has_parts || is_part(thing.place.name);
+  }
+  if (!has_parts) return;
+  const auto paths = files | std::views::keys;
+  FileGroups groups({paths.begin(), paths.end()});
+  for (const auto& [file, item] : files) {
+    Thing& thing = things_.at(item);
+    const auto owner = is_part(thing.place.name) ? groups.owner_of(file) : std::nullopt;
+    if (!owner) continue;
+    const Place& home = *things_.at(files.at(*owner)).home;
+    if (home.folder == thing.home->folder && bond(thing.home->name, home.name))
+      thing.belongs_to = files.at(*owner);
   }
 }
 
 // What came back while another folder stood in for its own. It belongs to its own all the same.
 void Finding::find_guests(const std::unordered_set<Item>& unclear) {
   for (Item item = 1; item < lines_.count_items(); ++item) {
-    const Place own = after_.own_place(item);
     const bool is_home = !after_.first_steps().contains(item) && !lines_.has_standing_steps(item);
-    if (!is_home || lines_.lies(item).folder == own.folder || unclear.contains(item)) continue;
-    add_folder(lines_.lies(item).folder);
-    add_folder(own.folder);
-    auto now = std::optional(lines_.lies(item));
-    if (at(*now) != item) now = place_at(path(own));  // A person may have taken it home.
-    const bool has_its_name = now && (now->name == own.name || is_restored_name(now->name, own.name));
-    if (has_its_name && at(*now) == item) belongs_to(item, {own.folder, now->name});
+    if (!is_home || lines_.steps_of(item).empty() || unclear.contains(item)) continue;
+    const Place& place = lines_.lies(item);
+    const Place own = after_.home(item, place);
+    if (place.folder == own.folder) continue;
+    add_folder(place.folder);
+    if (at(place) == item) belongs_to(item, {own.folder, place.name});
   }
 }
 
@@ -180,18 +211,18 @@ void Finding::find_folders(const std::unordered_set<Item>& unclear) {
     if (after_.first_steps().contains(folder) || unclear.contains(folder)) continue;
     const bool shall_be_there = after_.rights(folder).has_value();
     if (shall_be_there || after_.leads_through(folder) || after_.ends_a_run_of(folder)) add_folder(folder);
-    if (shall_be_there && things_.at(folder).is_gone) find_removed_folder(folder);
+    if (shall_be_there) find_removed_folder(folder);
   }
 }
 
 // It may have come back in a folder that stood in for the one around it.
 void Finding::find_removed_folder(Item folder) {
-  const auto place = place_at(lines_.path(folder));
+  const fs::path path = lines_.path(folder);
+  const auto place = place_at(path);
   const auto there = place ? at(*place) : std::nullopt;
-  const bool is_stranger = there && *there >= lines_.count_items();
-  if (!is_stranger || !things_.at(*there).is_folder) return;
-  found_at(folder, *place);
-  belongs_to(folder, lines_.belongs(folder));
+  if (there == folder) belongs_to(folder, lines_.belongs(folder));
+  const bool is_another = there && (!things_.at(*there).is_folder || was_touched(*there));
+  if (there && !is_another && things_.at(folder).is_gone) recognise(path, folder);
 }
 
 // With those around it, also when they are gone.
@@ -236,6 +267,11 @@ std::optional<Place> Finding::place_at(const fs::path& path) {
   return Place{folder, path.filename()};
 }
 
+const Sentence* Finding::obstacle(Item item) const {
+  const auto found = obstacles_.find(item);
+  return found == obstacles_.end() ? nullptr : &found->second;
+}
+
 bool Finding::is_still_at(Item item, const fs::path& path) const {
   const auto found = facts_.find(item);
   const auto facts = file_facts(path);
@@ -249,11 +285,16 @@ std::optional<Item> Finding::at(const Place& place) {
   const auto facts = has_folder ? file_facts(path(place)) : std::nullopt;
   if (!facts || is_seen_in_other_letters(place, *facts)) return seen_[place] = std::nullopt;
   const bool is_folder = facts->kind == FileKind::kFolder || is_link_to_known_folder(place);
-  const Item known = item_at(place, is_folder);
-  const Item item = known == kTopItem ? next_stranger_++ : known;
-  things_[item].is_folder = is_folder;
-  found_at(item, place);
+  const auto known = known_at(place, is_folder);
+  const Item item = known ? *known : next_stranger_++;
+  if (unseen_.erase(item)) std::erase_if(seen_, [&](const auto& each) { return each.first.folder == item; });
+  seen_[place] = item;
+  by_letters_[{place.folder, to_lower(place.name)}] = item;
   facts_[item] = *facts;
+  Thing& thing = things_[item];
+  thing.is_folder = is_folder;
+  thing.is_gone = false;
+  thing.place = place;
   if (is_folder) look_into(item);
   return item;
 }
@@ -264,28 +305,36 @@ bool Finding::is_seen_in_other_letters(const Place& place, const FileFacts& fact
   const auto known = other == by_letters_.end() ? facts_.end() : facts_.find(other->second);
   const bool has_one_name = facts.kind == FileKind::kFolder || facts.names == 1;
   return known != facts_.end() && has_one_name && known->second.is_same_file(facts) &&
-         things_.contains(other->second) && things_.at(other->second).place != place;
+         things_.at(other->second).place != place;
 }
 
-// The top folder when the ledger doesn't know it.
-Item Finding::item_at(const Place& place, bool is_folder) const {
-  const std::string identity = identity_of(path(place)).value_or("");
-  if (const auto same = is_folder ? lines_.folder_with(identity) : lines_.file_with(identity)) return *same;
+// Nothing when the ledger doesn't know it.
+std::optional<Item> Finding::known_at(const Place& place, bool is_folder) const {
+  const fs::path path = this->path(place);
+  if (const auto found = recognised_.find(path); found != recognised_.end()) return found->second;
+  const std::string identity = identity_of(path).value_or("");
+  if (const auto same = is_folder ? lines_.folder_with(identity) : lines_.file_with(identity)) return same;
   const auto known = known_.find(place);
-  if (known == known_.end()) return kTopItem;
+  if (known == known_.end()) return std::nullopt;
   const auto may_be_it = [&](Item item) {
     return lines_.is_folder(item) == is_folder && (!lines_.identity(item) || is_another_by_now(item));
   };
-  // Of two, the one that a run has ever touched. The other was only named by the paths of rows.
-  const auto was_touched = [&](Item item) {
-    return !lines_.steps_of(item).empty() || !lines_.fates(item).empty();
-  };
-  Item found = kTopItem;
-  for (const Item item : known->second) {
-    const bool is_hidden = !lines_.now(item) || (!was_touched(item) && was_touched(found));
-    if (may_be_it(item) && (found == kTopItem || !is_hidden)) found = item;
+  std::optional<Item> found;
+  for (const Item item : known->second) {  // Of two, the one that a run has touched.
+    const bool is_hidden = !lines_.now(item) || (!was_touched(item) && found && was_touched(*found));
+    if (may_be_it(item) && (!found || !is_hidden)) found = item;
   }
   return found;
+}
+
+// Others were at most named by the paths of rows.
+bool Finding::was_touched(Item item) const {
+  return item < lines_.count_items() && (!lines_.steps_of(item).empty() || !lines_.fates(item).empty());
+}
+
+// What was taken for a stranger. The next look begins with that knowledge.
+void Finding::recognise(const fs::path& path, Item item) {
+  has_recognised_ = recognised_.emplace(path, item).second || has_recognised_;
 }
 
 // A run has removed this folder since it moved. If it is there, it was made anew where it belongs.
@@ -297,40 +346,6 @@ bool Finding::is_another_by_now(Item folder) const {
 
 Place Finding::place_by_ledger(Item item) const {
   return is_another_by_now(item) ? lines_.belongs(item) : lines_.lies(item);
-}
-
-void Finding::found_at(Item item, const Place& place) {
-  const auto other = seen_.find(place);  // What was taken for a stranger.
-  if (other != seen_.end() && other->second && *other->second != item) recognise(*other->second, item);
-  if (unseen_.erase(item)) std::erase_if(seen_, [&](const auto& each) { return each.first.folder == item; });
-  seen_[place] = item;
-  things_[item].is_gone = false;
-  things_[item].place = place;
-  by_letters_[{place.folder, to_lower(place.name)}] = item;
-}
-
-// With all that was found in it already.
-void Finding::recognise(Item stranger, Item item) {
-  facts_[item] = facts_.at(stranger);
-  things_.erase(stranger);
-  for (auto& [_, thing] : things_) {
-    if (thing.place.folder == stranger) thing.place.folder = item;
-    if (thing.home && thing.home->folder == stranger) thing.home->folder = item;
-  }
-  const auto follow = [&](auto& places) {
-    std::erase_if(places, [&](const auto& each) { return each.first.folder == item; });
-    std::vector<Place> inside;
-    for (const auto& [place, _] : places) {
-      if (place.folder == stranger) inside.push_back(place);
-    }
-    for (const Place& place : inside) {
-      auto moved = places.extract(place);
-      moved.key().folder = item;
-      places.insert(std::move(moved));
-    }
-  };
-  follow(seen_);
-  follow(by_letters_);
 }
 
 // Whoever wants to know whether it will be empty must know all that is in it.

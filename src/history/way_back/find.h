@@ -17,6 +17,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "base/phrase.h"
 #include "history/way_back/after_undo.h"
 #include "history/way_back/decide.h"
 #include "history/way_back/order.h"
@@ -31,16 +32,11 @@ struct Plan {
 
 class Finding {
  public:
-  struct Found {
-    std::filesystem::path path;
-    bool is_home = false;  // Though the ledger may say otherwise.
-  };
   struct Help {
-    std::function<std::optional<Found>(Item file)> search;
-    // Whether its drive isn't connected. Nothing goes there.
-    std::function<bool(const std::filesystem::path& folder)> is_away = [](const auto&) { return false; };
-    // Whether nothing may come there or leave it.
-    std::function<bool(const std::filesystem::path& folder)> is_locked = [](const auto&) { return false; };
+    std::function<std::optional<std::filesystem::path>(Item file)> search;
+    // Why a thing can't move from one folder to another, whatever lies there.
+    std::function<std::optional<Sentence>(const Finding&, Item, const std::filesystem::path& to)> obstacle =
+        [](const auto&, auto, const auto&) { return std::nullopt; };
     std::vector<int> left_standing = {};  // By the person, who would have them undone else.
   };
   using Answers = std::unordered_map<std::string, Thing::IfTaken>;  // By the rows of the ledger.
@@ -55,22 +51,23 @@ class Finding {
 
   const Things& things() const { return things_; }
   const AfterUndo& after() const { return after_; }
-  const std::unordered_set<Item>& cut_off() const {
-    return cut_off_;
-  }  // The ways home lead through folders that are away or locked.
+  const Sentence* obstacle(Item item) const;  // Null when its way home is free.
   std::filesystem::path path(Item item) const;
   std::filesystem::path path(const Place& place) const;
   const FileFacts& facts(Item item) const { return facts_.at(item); }  // Of what is there.
   bool is_still_at(Item item, const std::filesystem::path& path) const;
 
  private:
+  void look(const Answers& answers, const Help& help, const std::unordered_set<Item>& unclear);
   void find_what_goes_back(const Answers& answers, const Help& help);
-  std::optional<Found> find_file(Item file, const Help& help);
+  bool find_file(Item file, const Help& help);
   void find_folders_around(Item file);
   void keep_names();
+  void find_obstacles(const Help& help);
   void find_guests(const std::unordered_set<Item>& unclear);
   void find_folders(const std::unordered_set<Item>& unclear);
   void find_removed_folder(Item folder);
+  void find_companions();
   void belongs_to(Item item, const Place& own);
   void add_folder(Item folder);
 
@@ -80,9 +77,9 @@ class Finding {
   std::optional<Item> at(const Place& place);
   bool is_another_by_now(Item folder) const;
   Place place_by_ledger(Item item) const;
-  Item item_at(const Place& place, bool is_folder) const;
-  void found_at(Item item, const Place& place);
-  void recognise(Item stranger, Item item);
+  std::optional<Item> known_at(const Place& place, bool is_folder) const;
+  bool was_touched(Item item) const;  // By a run.
+  void recognise(const std::filesystem::path& path, Item item);
   bool is_seen_in_other_letters(const Place& place, const FileFacts& facts) const;
   void look_into(Item folder);
   bool is_link_to_known_folder(const Place& place) const;
@@ -91,13 +88,15 @@ class Finding {
   const FileLines& lines_;
   AfterUndo after_;
   std::unordered_map<Place, std::vector<Item>, HashPlace> known_;   // By the ledger, what may lie there.
-  std::unordered_map<Place, std::optional<Item>, HashPlace> seen_;  // By the disk, what does.
+  std::unordered_map<std::string, Item> recognised_;                // Elsewhere, by their paths.
+  bool has_recognised_ = false;                                     // Something, since this look began.
+  std::unordered_map<Place, std::optional<Item>, HashPlace> seen_;  // By the disk, what lies there.
   std::unordered_map<Place, Item, HashPlace> by_letters_;           // The same, in lower case.
   std::unordered_set<Item> unseen_;  // Folders that were gone when something was looked for in them.
   Things things_;
   std::unordered_map<Item, FileFacts> facts_;
-  std::unordered_set<Item> cut_off_;
-  Item next_stranger_;  // The ledger doesn't know them.
+  std::unordered_map<Item, Sentence> obstacles_;
+  Item next_stranger_ = 0;  // The ledger doesn't know them.
 };
 
 }  // namespace quorva

@@ -51,6 +51,7 @@ void Moving::make_all_possible() {
     }
   }
   move_planned();
+  if (run_.stopped() && !is_lost_) end_what_belongs_together();
   take_back_what_is_aside();
   restore_rights();
 }
@@ -187,6 +188,35 @@ void Moving::take_home_to_end(Item folder) {
   if (moved.state == State::kMoved) moved_[folder] = *home;
 }
 
+// What the stop has parted, and whatever lies in its way. All else has ended by then.
+void Moving::end_what_belongs_together() {
+  const auto owner = [&](Item item) { return finding_.things().at(item).belongs_to.value_or(item); };
+  std::unordered_set<Item> begun;
+  for (const auto& [item, _] : moved_) begun.insert(owner(item));
+  std::unordered_map<Place, Item, HashPlace> there;
+  for (const Change& change : plan_.changes) {
+    if (change.kind == Kind::kMove && !is_home(change.item)) there.emplace(place(change.item), change.item);
+  }
+  for (size_t known = 0; std::exchange(known, begun.size()) != begun.size();) {
+    for (const Change& change : plan_.changes) {
+      const auto other = there.find(change.place);
+      const bool is_in_way = other != there.end() && other->second != change.item;
+      if (is_in_way && begun.contains(owner(change.item)) && !is_home(change.item))
+        begun.insert(owner(other->second));
+    }
+  }
+  for (const Change& change : plan_.changes) {
+    const Item item = change.item;
+    if (change.kind != Kind::kMove || !begun.contains(owner(item)) || is_home(item)) continue;
+    planned_ = {change};
+    moves_ = {{.from = path(place(item)), .to = path(change.place), .if_taken = LedgerMove::IfTaken::kFail}};
+    caller_.prepare(item, moves_.front());
+    ledger_.move_all(moves_, {}, [&](size_t i, const LedgerMoveResult& result) { after_move(i, result); });
+  }
+  moves_.clear();
+  planned_.clear();
+}
+
 // The rest of the plan could not be made. Nobody wants to find "taxes (moving)".
 void Moving::take_back_what_is_aside() {
   if (count_aside_ == 0) return;
@@ -206,7 +236,8 @@ void Moving::take_back_what_is_aside() {
 void Moving::restore_rights() const {
   const AfterUndo& after = finding_.after();
   for (const auto& [folder, place] : now_) {
-    if (after.ends_a_run_of(folder)) set_rights(folder, after.rights(folder));
+    if (after.ends_a_run_of(folder) || after.first_steps().contains(folder))
+      set_rights(folder, after.rights(folder));
   }
   for (const auto& [gone, folder] : plan_.decision.stand_ins) {
     const bool was_made = finding_.things().at(folder).when_empty == Thing::WhenEmpty::kGoes;

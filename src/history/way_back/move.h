@@ -6,8 +6,8 @@
 //
 // A person goes on working meanwhile. So each thing is looked at once more right before it moves, and nothing
 // is replaced that the plan doesn't know. What can't move stays, and others may wait for its place: then all
-// that is left is to be thought out anew. A stop comes between two things. One that has stepped aside for
-// another goes home first, or back. Not thread-safe.
+// that is left is to be thought out anew. A stop comes between two things, but not between a photo and its
+// edits. One that has stepped aside for another goes home first, or back. Not thread-safe.
 #pragma once
 
 #include <cstdint>
@@ -62,6 +62,7 @@ class Moving {
   void remove_emptied();
   void take_home_to_end(Item folder);
   void take_back_what_is_aside();
+  void end_what_belongs_together();
   void restore_rights() const;
   void set_rights(Item folder, std::optional<uint32_t> rights) const;
 

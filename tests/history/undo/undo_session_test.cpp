@@ -398,6 +398,18 @@ TEST_F(UndoSessionTest, ANameGoesOnlyWithTheRunThatHasGivenIt) {
   }
 }
 
+TEST_F(UndoSessionTest, FilesThatHaveExchangedTheirNamesGetThemBackOneByOne) {
+  for (const char* file : {"5", "6"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string exchange = sort({{"5", "5~"}, {"6", "5"}, {"5~", "6"}});
+  const std::string names = sort({{"5", "7"}, {"6", "5"}});
+  undo(sort({{"7", "x/7"}, {"5", "y/5"}}));
+  undo(names);
+  EXPECT_THAT(tree(), ElementsAre("5: 6", "6: 5"));
+  undo(exchange);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoSessionTest, AFileIsKnownThoughThePersonHasMovedItBetweenTwoSorts) {
   for (const bool newest_first : {true, false}) {
     put("a", "a");
@@ -771,7 +783,7 @@ TEST_F(UndoSessionTest, ANewFileInTheSortedPlaceOfOneThatIsHomeHasALineOfItsOwn)
   EXPECT_THAT(tree(), ElementsAre("Scans/scan.pdf: second", "scan.pdf: first"));
 }
 
-TEST_F(UndoSessionTest, OfTwoDownloadsOfOneNameTheOneThatIsHomeSaysNothingOfTheOther) {
+TEST_F(UndoSessionTest, TwoDownloadsOfOneNameBothComeHome) {
   for (const char* place : {"Scans/scan.pdf", "Scans/scan (1).pdf"}) {  // In one entry, as a rule files them.
     put("scan.pdf", place);
     LedgerRun run(*db,
@@ -780,11 +792,9 @@ TEST_F(UndoSessionTest, OfTwoDownloadsOfOneNameTheOneThatIsHomeSaysNothingOfTheO
     run.close();
   }
   put("Scans/scan (1).pdf", "edited");
-  for (const int restored : {1, 0}) {
-    EXPECT_EQ(undo("both").files_restored, restored);
-    EXPECT_THAT(tree(), ElementsAre("Scans/scan.pdf: Scans/scan.pdf", "scan.pdf: edited"));
-    EXPECT_EQ(get_session_status(db, "both"), "completed");
-  }
+  EXPECT_EQ(undo("both").files_restored, 2);
+  EXPECT_THAT(tree(), ElementsAre("scan (restored).pdf: Scans/scan.pdf", "scan.pdf: edited"));
+  EXPECT_EQ(get_session_status(db, "both"), "undone");
 }
 
 TEST_F(UndoSessionTest, AFileThatIsHomeStaysThereThoughAnEarlierVersionLetItsLaterMoveStand) {

@@ -51,6 +51,8 @@ TEST(Decide, TellsWhereEachThingWillBe) {
   const Thing made{.when_empty = WhenEmpty::kGoes}, still_of_use{.when_empty = WhenEmpty::kMakesRoom};
   const Thing beside{.if_taken = IfTaken::kGoesBeside}, replaces{.if_taken = IfTaken::kReplaces};
   const Thing older{.left_home = 1}, newer{.left_home = 2};
+  const Thing of_second{.left_home = 3, .belongs_to = 2}, of_fourth{.left_home = 0, .belongs_to = 4};
+  const Thing of_second_beside{.if_taken = IfTaken::kGoesBeside, .belongs_to = 2};
   const struct {
     const char* rule;
     std::vector<Known> things;
@@ -83,9 +85,9 @@ TEST(Decide, TellsWhereEachThingWillBe) {
       {"whoever waits for that place stays, too",
        {{"1"}, {"2", "1"}, {"3", "2"}, {"4", "3"}},
        {"1", "2: taken", "3: taken", "4: taken"}},
-      {"then whatever had left it last has it",
+      {"then whatever had left it last has it, and the other comes home beside it",
        {{"x/"}, {"x/a", "a", older}, {"x/b", "a", newer}},
-       {"x", "x/a: taken", "a"}},
+       {"x", "a (restored)", "a"}},
       {"a folder can't come back where a file lies",
        {{"x/", "", gone}, {"x"}, {"a", "x/a"}},
        {"", "x", "a: no folder"}},
@@ -99,20 +101,32 @@ TEST(Decide, TellsWhereEachThingWillBe) {
        {"x", "a (restored)", "a"}},
 
       {"a photo and its edits stay together where one of them can't go",
-       {{"x/"}, {"x/1.jpg", "1.jpg"}, {"x/1.xmp", "1.xmp"}, {"1.jpg"}},
+       {{"x/"}, {"x/1.jpg", "1.jpg"}, {"x/1.xmp", "1.xmp", of_second}, {"1.jpg"}},
        {"x", "x/1.jpg: taken", "x/1.xmp: belongs to 1.jpg", "1.jpg"}},
       {"also when it is the edits",
-       {{"x/"}, {"x/2 a.jpg", "a.jpg"}, {"x/2 a.jpg.xmp", "a.jpg.xmp"}, {"a.jpg.xmp"}},
+       {{"x/"}, {"x/2 a.jpg", "a.jpg"}, {"x/2 a.jpg.xmp", "a.jpg.xmp", of_second}, {"a.jpg.xmp"}},
        {"x", "x/2 a.jpg: belongs to 2 a.jpg.xmp", "x/2 a.jpg.xmp: taken", "a.jpg.xmp"}},
       {"and get one name where a person wants them beside the other",
-       {{"x/"}, {"x/1.jpg", "1.jpg", beside}, {"x/1.jpg.xmp", "1.jpg.xmp"}, {"1.jpg"}},
+       {{"x/"}, {"x/1.jpg", "1.jpg", beside}, {"x/1.jpg.xmp", "1.jpg.xmp", of_second}, {"1.jpg"}},
        {"x", "1 (restored).jpg", "1 (restored).jpg.xmp", "1.jpg"}},
       {"that is free for both",
-       {{"x/"}, {"x/1.jpg", "1.jpg", beside}, {"x/1.xmp", "1.xmp", beside}, {"1.jpg"}, {"1 (restored).xmp"}},
+       {{"x/"},
+        {"x/1.jpg", "1.jpg", beside},
+        {"x/1.xmp", "1.xmp", of_second_beside},
+        {"1.jpg"},
+        {"1 (restored).xmp"}},
        {"x", "1 (restored 2).jpg", "1 (restored 2).xmp", "1.jpg", "1 (restored).xmp"}},
 
+      {"as do those of two photos that come home together",
+       {{"x/"},
+        {"x/1.jpg", "1.jpg", older},
+        {"x/1.xmp", "1.xmp", of_second},
+        {"x/2.jpg", "1.jpg", newer},
+        {"x/2.xmp", "1.xmp", of_fourth}},
+       {"x", "1 (restored).jpg", "1 (restored).xmp", "1.jpg", "1.xmp"}},
+
       {"and replace nothing where only one of them may",
-       {{"x/"}, {"x/1.jpg", "1.jpg", replaces}, {"x/1.xmp", "1.xmp"}, {"1.jpg"}, {"1.xmp"}},
+       {{"x/"}, {"x/1.jpg", "1.jpg", replaces}, {"x/1.xmp", "1.xmp", of_second}, {"1.jpg"}, {"1.xmp"}},
        {"x", "x/1.jpg: belongs to 1.xmp", "x/1.xmp: taken", "1.jpg", "1.xmp"}},
 
       {"no folder comes to lie in itself",

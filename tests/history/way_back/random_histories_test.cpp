@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <map>
 #include <random>
+#include <regex>
 #include <set>
 #include <sstream>
 
@@ -66,7 +67,11 @@ class History {
     if (!newcomers_.empty())
       std::erase_if(last,
                     [&](const std::string& path) { return path.ends_with('/') && !first_.contains(path); });
-    EXPECT_EQ(last, first_);
+    // Two may have come home together where the person had made one of them.
+    std::set<std::string> plain;
+    for (const std::string& path : last)
+      plain.insert(std::regex_replace(path, std::regex(" \\(restored( \\d+)?\\)"), ""));
+    EXPECT_EQ(plain, first_);
   }
 
   std::string story;
