@@ -13,6 +13,21 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
+bool belong_together(const fs::path& companion, const fs::path& file) {
+  return companion.parent_path() == file.parent_path() &&
+         bond(companion.filename().native(), file.filename().native());
+}
+
+// The place of `file` at which its companion gets that one. Nothing when they are named otherwise there.
+std::optional<fs::path> place_of_owner(const fs::path& companion, const fs::path& file,
+                                       const fs::path& place) {
+  const std::string name = companion.filename(), owner = file.filename(), wanted = place.filename();
+  const size_t stem = name.starts_with(owner) ? owner.size() : name_stem(owner).size();
+  const std::string end = name.substr(stem);
+  if (wanted.size() <= end.size() || !wanted.ends_with(end)) return std::nullopt;
+  return place.parent_path() / (wanted.substr(0, wanted.size() - end.size()) + owner.substr(stem));
+}
+
 void remove_one(std::unordered_multimap<std::string, std::string>& names, const std::string& key,
                 const std::string& name) {
   const auto [begin, end] = names.equal_range(key);
@@ -158,8 +173,9 @@ bool FileGroups::can_lie_at(const fs::path& file, const fs::path& place, const I
 
 // Whether names would say there that it belongs to another file, or the other way round.
 bool FileGroups::meets_strangers(const fs::path& file, const fs::path& place, FileGroups& there) {
+  if (meets_another_group(file, place, there)) return true;
   const std::string name = place.filename();
-  if (!is_part(name) && !may_have_parts(name)) return false;  // Most files. Their folder needn't be read.
+  if (!is_part(name) && !may_have_parts(name)) return false;
   const Folder& beside = there.folder(place.parent_path());
   const fs::path origin = origin_of(file);
   const auto is_stranger = [&](const std::string& other, auto were_together) {
@@ -181,14 +197,78 @@ bool FileGroups::meets_strangers(const fs::path& file, const fs::path& place, Fi
 }
 
 bool FileGroups::were_together(const fs::path& companion, const fs::path& file, bool may_be_late) const {
-  const auto belong = [](const fs::path& one, const fs::path& other) {
-    return one.parent_path() == other.parent_path() &&
-           bond(one.filename().native(), other.filename().native());
-  };
-  if (belong(companion, file)) return true;
+  if (belong_together(companion, file)) return true;
   if (!may_be_late || !came_from_) return false;
-  return belong(companion, came_from_(file).value_or(file)) ||
-         belong(came_from_(companion).value_or(companion), file);
+  return belong_together(companion, came_from_(file).value_or(file)) ||
+         belong_together(came_from_(companion).value_or(companion), file);
+}
+
+// Subtitles and the like may move without their file. So those that lie there may be of another film, which
+// still lies where they came from. What has no file where it comes from joins any.
+bool FileGroups::meets_another_group(const fs::path& file, const fs::path& place, FileGroups& there) {
+  const bool is_companion = sidecar_of(file.filename().native());
+  const fs::path owner = is_companion ? owner_of(file).value_or("") : file;
+  const auto owner_place = is_companion && !owner.empty() ? place_of_owner(file, owner, place) : place;
+  if (owner.empty() || !owner_place) return false;
+  const fs::path owner_origin = origin_of(owner);
+  const Folder& beside = there.folder(place.parent_path());
+  const auto is_another = [&](const std::string& name) {
+    const fs::path path = place.parent_path() / name;
+    if (path == place || is_part(name)) return false;
+    fs::path origin = there.origin_of(path);
+    if (origin == path && came_from_) origin = came_from_(path).value_or(path);
+    if (origin == path || belong_together(origin, owner) || belong_together(origin, owner_origin))
+      return false;
+    return !folder(origin.parent_path()).files_of(origin.filename()).empty();
+  };
+  if (std::ranges::any_of(beside.companions_of(owner_place->filename()), is_another)) return true;
+  if (!is_companion) return false;
+  const std::string name = place.filename();
+  const auto own_bond = bond(name, owner_place->filename().native());
+  return std::ranges::any_of(beside.files_of(name), [&](const std::string& other) {
+    const fs::path path = place.parent_path() / other, origin = there.origin_of(path);
+    return path != owner && origin != owner_origin && !belong_together(origin_of(file), origin) &&
+           bond(name, other) <= own_bond;
+  });
+}
+
+void FileGroups::note_companion(const fs::path& origin, const fs::path& place) {
+  const std::string companion = origin.filename();
+  for (const std::string_view name : names_of_owner(companion))
+    gone_ahead_.emplace(origin.parent_path() / name, std::pair(origin, place));
+}
+
+// Where the companions that have gone ahead wait for it.
+std::optional<fs::path> FileGroups::place_of_relatives(const fs::path& owner, const fs::path& wanted) {
+  const auto [first, last] = gone_ahead_.equal_range(owner.parent_path() / owner.stem());
+  for (auto each = first; each != last; ++each) {
+    const auto& [from, to] = each->second;
+    const int number = number_in(to.filename().native());
+    if (number == 0 || to.parent_path() != wanted.parent_path() || !belong_together(from, owner)) continue;
+    fs::path place = wanted.parent_path() / numbered_name(wanted.filename().native(), number);
+    if (place_beside(from, owner, place) == to && folder(to.parent_path()).names.contains(to.filename()))
+      return place;
+  }
+  return std::nullopt;
+}
+
+std::optional<fs::path> FileGroups::find_place(const fs::path& file, const fs::path& on_disk,
+                                               const fs::path& wanted, const IsFree& is_free,
+                                               FileGroups& there, int* last_number) {
+  const auto has_room = [&](const fs::path& place) { return can_lie_at(file, place, is_free, there); };
+  const auto owner = owner_of(file);
+  const auto owner_place = owner ? place_of_owner(file, *owner, wanted) : std::nullopt;
+  if (!owner_place) {
+    const auto waiting = there.place_of_relatives(file, wanted);
+    return waiting && has_room(*waiting) ? waiting : find_free_name(on_disk, wanted, has_room, last_number);
+  }
+  const auto beside = [&](const fs::path& place) { return place_beside(file, *owner, place); };
+  const auto waiting = there.place_of_relatives(*owner, *owner_place);
+  if (waiting && has_room(beside(*waiting))) return beside(*waiting);
+  if (!has_room(wanted) && same_file_path(on_disk, wanted)) return std::nullopt;
+  const auto free = find_free_name(
+      on_disk, *owner_place, [&](const fs::path& place) { return has_room(beside(place)); }, last_number);
+  return free ? std::optional(beside(*free)) : std::nullopt;
 }
 
 fs::path FileGroups::origin_of(const fs::path& file) const {
@@ -209,6 +289,7 @@ bool FileGroups::take(const fs::path& file) {
 
 void FileGroups::put(const fs::path& file, fs::path origin) {
   folder_to_change(file.parent_path()).add(file.filename());
+  if (sidecar_of(origin.filename().native())) note_companion(origin, file);
   origins_.insert_or_assign(file, std::move(origin));
 }
 
@@ -286,7 +367,7 @@ class JointPlan {
         return groups_.can_lie_at(from, name, is_free, there_);
       };
       if (may_get_number)
-        place = find_free_name(from, wanted, has_room, &last_numbers_[wanted]);
+        place = groups_.find_place(from, from, wanted, is_free, there_, &last_numbers_[wanted]);
       else if (has_room(wanted))
         place = wanted;
     } catch (const Error&) {  // No name is free. The move itself will tell.

@@ -41,12 +41,18 @@ class FileGroups {
     return can_lie_at(file, place, is_free, *this);
   }
   bool can_lie_at(const Path& file, const Path& place, const IsFree& is_free, FileGroups& there);
+  // The wanted place, or that with a number, as `find_free_name` answers it. Subtitles that move without
+  // their film are numbered like it, "Film (1).en.srt", and whoever comes later gets the number of the first.
+  // `on_disk` is where the file lies before all planned moves.
+  std::optional<Path> find_place(const Path& file, const Path& on_disk, const Path& wanted,
+                                 const IsFree& is_free, FileGroups& there, int* last_number);
 
   void move(const Path& from, const Path& to);
   bool take(const Path& file);  // False when there is none.
   void put(const Path& file, Path origin);
   void note_origin(const Path& file, Path origin) { origins_.insert_or_assign(file, std::move(origin)); }
   void ask_for_earlier_places(CameFrom came_from) { came_from_ = std::move(came_from); }
+  void note_companion(const Path& origin, const Path& place);  // It has moved without its file.
 
  private:
   struct Folder {
@@ -63,11 +69,15 @@ class FileGroups {
   std::vector<Path> relatives_of(const Path& file);
   bool meets_strangers(const Path& file, const Path& place, FileGroups& there);
   bool were_together(const Path& companion, const Path& file, bool may_be_late) const;  // By their origins.
+  bool meets_another_group(const Path& file, const Path& place, FileGroups& there);
+  std::optional<Path> place_of_relatives(const Path& owner, const Path& wanted);
   Path origin_of(const Path& file) const;
 
   CameFrom came_from_;
   std::unordered_map<std::string, std::shared_ptr<Folder>> folders_;  // Copies of this share what they can.
   std::unordered_map<std::string, Path> origins_;  // Of the files that have moved, by their new places.
+  // Companions that have moved, by what their files could be called there.
+  std::unordered_multimap<std::string, std::pair<Path, Path>> gone_ahead_;  // From where to where.
 };
 
 // Where the file's companion shall lie when that one goes to `place`.

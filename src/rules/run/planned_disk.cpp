@@ -24,8 +24,9 @@ bool PlannedDisk::is_free_for(const std::string& path, const std::string& place)
 }
 
 std::string PlannedDisk::free_name(const std::string& path, const std::string& wanted) {
-  const auto is_free = [&](const std::filesystem::path& name) { return is_free_for(path, name.native()); };
-  return find_free_name(file_at(path).on_disk, wanted, is_free, &last_numbers_[wanted]).value_or(path);
+  const auto is_free = [&](const auto& name) { return !kind_at(name.native()); };
+  return groups_.find_place(path, file_at(path).on_disk, wanted, is_free, groups_, &last_numbers_[wanted])
+      .value_or(path);
 }
 
 void PlannedDisk::put(File file, const std::string& path) {

@@ -39,12 +39,14 @@ Root root_of(const Rule& rule, const RuleInput& input) {
 // Finds the place that each file gets, in the order in which they move.
 class Placing {
  public:
-  Placing(const Rule& rule, const RuleInput& input, bool root_is_guessed, RulePlan& plan)
+  Placing(const Rule& rule, const RuleInput& input, bool root_is_guessed, RulePlan& plan,
+          std::function<void()> before_numbering)
       : is_unattended_(input.is_unattended),
         earlier_rules_(input.earlier_rules),
         root_is_guessed_(root_is_guessed),
         step_{rule.id.value_or(""), stamp_of(rule), {}},
-        plan_(plan) {}
+        plan_(plan),
+        before_numbering_(std::move(before_numbering)) {}
 
   void place(PlannedFile& file, const ChosenFile& chosen, const RuleTurn& turn) {
     file.wanted = file.target = file.path;
@@ -174,6 +176,7 @@ class Placing {
 
   std::string free_place(PlannedFile& file) {
     if (plan_.disk.is_free_for(file.path, file.wanted)) return file.wanted;
+    if (before_numbering_) std::exchange(before_numbering_, {})();
     const std::string_view name = name_of(file.path), wanted = name_of(file.wanted);
     if (is_numbered_name(name, wanted)) {
       const std::string same_number = path_in(folder_of(file.wanted), name);
@@ -201,18 +204,31 @@ class Placing {
   const bool root_is_guessed_;
   const RuleStep step_;
   RulePlan& plan_;
+  std::function<void()> before_numbering_;  // Once.
 };
 
-// Edits that were saved after this rule had moved their photo, or that a stop has left behind, by where that
-// one lies now. Much later a file of the same name belongs to another photo.
-std::map<std::string, std::string> places_of_late_parts(Database& db, const Rule& rule,
-                                                        const RuleInput& input, RulePlan& plan) {
+// Subtitles that an earlier run has moved without their films, which get the same numbers.
+void find_companions_gone_ahead(Database& db, const std::vector<ChosenFile>& files, FileGroups& groups) {
+  std::vector<std::string> stems;
+  for (const ChosenFile& file : files) {
+    const std::string_view name = name_of(file.given);
+    stems.push_back(
+        path_in(folder_of(file.given), sidecar_of(name) ? names_of_owner(name).back() : name_stem(name)));
+  }
+  for (const StandingMove& move : standing_moves_from(db, stems))
+    if (sidecar_of(name_of(move.from))) groups.note_companion(move.from, move.to);
+}
+
+// Edits, subtitles and the like that came after this rule had moved their file, or that a stop has left
+// behind, by where that one lies now. Much later a file of the same name belongs to another one.
+std::map<std::string, std::string> places_of_late_companions(Database& db, const Rule& rule,
+                                                             const RuleInput& input, RulePlan& plan) {
   constexpr std::chrono::hours kLatest{1};
   std::unordered_set<std::string_view> planned;  // Their photos have just been there.
   for (const PlannedFile& file : plan.files) planned.insert(file.path);
   std::vector<std::string> late, stems;
   for (const std::string& file : input.paths) {
-    if (!is_part(name_of(file)) || planned.contains(file) || plan.disk.groups().owner_of(file)) continue;
+    if (!sidecar_of(name_of(file)) || planned.contains(file) || plan.disk.groups().owner_of(file)) continue;
     late.push_back(file);
     stems.push_back(path_in(folder_of(file), names_of_owner(name_of(file)).back()));
   }
@@ -317,7 +333,8 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     destinations.validate_move_destination(folder);
   };
   const EntityValues none;
-  Placing placing(rule, input, root.is_guessed, plan);
+  Placing placing(rule, input, root.is_guessed, plan,
+                  [&] { find_companions_gone_ahead(db, matched, plan.disk.groups()); });
   for (const auto& [file, origin] : input.came_from) plan.disk.groups().note_origin(file, origin);
   plan.disk.groups().ask_for_earlier_places([&db](const std::filesystem::path& file) {
     const std::vector<StandingMove> moves = PlacedBy(db).moves_of(file);
@@ -366,7 +383,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     const auto with = owner ? by_path.find(owner->native()) : by_path.end();
     place(with == by_path.end() ? file : *with->second);
   }
-  for (const auto& [file, beside] : places_of_late_parts(db, rule, input, plan)) {
+  for (const auto& [file, beside] : places_of_late_companions(db, rule, input, plan)) {
     PlannedFile& late = plan.files.emplace_back(PlannedFile{.path = file, .first_name = {}});
     late.is_only_along = true;
     placing.place_late(late, beside);

@@ -12,6 +12,7 @@
 #include "files/backup/backup_restore.h"
 #include "files/backup/backups.h"
 #include "files/move/running_operations.h"
+#include "history/ledger/recovery.h"
 #include "history/undo/undo_session.h"
 #include "json/sentence.h"
 #include "knowledge/graph/write_card.h"
@@ -560,6 +561,32 @@ TEST_F(Runs, CountWhatGoesAlongWithAFileOnce) {
 }
 
 // As when all photos of a card are copied first, or an editor saves later.
+TEST_F(Runs, BringFilmsToTheirOwnSubtitlesThatWentAhead) {
+  const auto rule_for = [&](const char* extension) {
+    return save(rule_of({{"ext", "is", extension}}, {move_to("Video")}));
+  };
+  const std::string films = rule_for("mp4");
+  for (const std::string kind : {"srt", "sha256"}) {
+    const Texts names{"a/film.mp4", "b/film.mp4",     "b/film." + kind,
+                      "c/film.mp4", "c/film." + kind, "c/film.en." + kind};
+    for (const std::string& name : names) put(name, name.substr(0, 1));
+    const auto first = run(rule_for(kind.c_str())), second = run(films);
+    EXPECT_THAT(tree(), IsSupersetOf({"Video/film (1).en." + kind + ": c", "Video/film (1).mp4: c",
+                                      "Video/film (1)." + kind + ": c", "Video/film (2).mp4: a",
+                                      "Video/film.mp4: b", "Video/film." + kind + ": b"}));
+    undo(second.session_id);
+    undo(first.session_id);
+    for (const std::string& name : names) EXPECT_TRUE(fs::remove(folder / name)) << name;
+  }
+}
+
+TEST_F(Runs, LeaveOutOfANameWhatItHasAlready) {
+  const auto id = save_for_all({rename_to("{file.size} {stem} {file.size}")});
+  for (const char* name : {"1 a.txt", "b 1.txt", "1 c 1.txt", "d.txt"}) put(name, "x");
+  run(id);
+  EXPECT_THAT(tree(), ElementsAre("1 a 1.txt: x", "1 b 1.txt: x", "1 c 1.txt: x", "1 d 1.txt: x"));
+}
+
 TEST_F(Runs, BringEditsThatComeLateToTheirPhoto) {
   Rule renames = rule_of({{"ext", "is", "jpg"}}, {rename_to("my {stem}")});
   renames.stop_on_match = false;
@@ -588,6 +615,20 @@ TEST_F(Runs, BringEditsThatComeLateToTheirPhoto) {
   EXPECT_EQ(tree(), all);
   run_rules_in_order(*db, rules, {{folder / "6.xmp", folder / "Photos/my 5 (1).xmp"}, folder}, Run());
   EXPECT_EQ(tree(), all);
+}
+
+TEST_F(Runs, FetchWhatAKillHasLeftBehind) {
+  for (const auto& [file, edits] : {std::pair("5.jpg", "5.xmp"), {"film.jpg", "film.jpg.md5"}}) {
+    put(file, "photo");
+    put(edits, "edits");
+    const auto rule = save(rule_of({{"ext", "is", "jpg"}}, {move_to("Photos")}));
+    run(rule);
+    fs::rename(folder / "Photos" / edits, folder / edits);
+    Connection(*db).batch("UPDATE sort_sessions SET status = 'in_progress'");
+    EXPECT_THAT(recover_interrupted_runs(*db), IsEmpty());
+    run(rule);
+    EXPECT_TRUE(fs::exists(folder / "Photos" / edits)) << edits;
+  }
 }
 
 TEST_F(Runs, TakeNoFileForWhatTheyCouldNotReadInIt) {
