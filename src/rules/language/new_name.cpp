@@ -1,5 +1,8 @@
 #include "rules/language/new_name.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "rules/language/problems.h"
@@ -18,6 +21,19 @@ bool says_its_own_ending(const FilledTemplate& pattern, std::string_view tidy, c
   return ascii_lower(tidy).ends_with(ascii_lower(extension));
 }
 
+// "{file.modified.date} {stem}" adds nothing to a name that begins with that date, nor at its end.
+std::string text_said_once(const FilledTemplate& pattern) {
+  const auto stem = std::ranges::find(pattern.parts, Origin::kStem, &FilledTemplate::Part::origin);
+  if (stem == pattern.parts.end()) return pattern.text();
+  const FilledTemplate before{{pattern.parts.begin(), stem}}, after{{std::next(stem), pattern.parts.end()}};
+  const auto says = [](const FilledTemplate& part) {
+    return std::ranges::count(part.parts, Origin::kValue, &FilledTemplate::Part::origin) > 0;
+  };
+  const bool has_begin = says(before) && stem->text.starts_with(before.text());
+  const bool has_end = says(after) && stem->text.ends_with(after.text());
+  return (has_begin ? "" : before.text()) + stem->text + (has_end ? "" : after.text());
+}
+
 // ".pdf" would be a hidden file without an extension.
 bool is_only_an_extension(std::string_view name, std::string_view current_name) {
   const bool was_one = current_name.starts_with('.') && name_extension(current_name).empty();
@@ -28,7 +44,7 @@ bool is_only_an_extension(std::string_view name, std::string_view current_name) 
 }  // namespace
 
 std::string new_file_name(const FilledTemplate& pattern, std::string_view current_name) {
-  std::string text = tidy_file_stem(pattern.text());
+  std::string text = tidy_file_stem(text_said_once(pattern));
   if (text.empty()) throw Error(kNewNameEmpty);
   const std::string extension = "." + std::string(name_extension(current_name));
   if (extension != "." && !says_its_own_ending(pattern, text, extension)) text += extension;

@@ -238,11 +238,13 @@ export const kMoves = [
 ];
 export const kRenames = [
   rename({ pattern: "{file.stem} v2" }, (stem) => `${stem} v2`),
-  rename(
-    { pattern: "{file.modified.year} {file.stem}" },
-    (stem, file) => `${dayOf(file).slice(0, 4)} ${stem}`,
+  rename({ pattern: "{file.modified.year} {file.stem}" }, (stem, file) => {
+    const year = `${dayOf(file).slice(0, 4)} `;
+    return stem.startsWith(year) ? stem : year + stem; // It has it already.
+  }),
+  rename({ pattern: "{file.stem} ({file.size})" }, (stem, { size }) =>
+    stem.endsWith(` (${size})`) ? stem : `${stem} (${size})`,
   ),
-  rename({ pattern: "{file.stem} ({file.size})" }, (stem, { size }) => `${stem} (${size})`),
   rename({ find: " \\(\\d\\)$", replace: "" }, (stem) => stem.replace(/ \(\d\)$/, "")),
   rename({ find: "[A-Z]+_", replace: "Photo " }, (stem) => stem.replace(/[A-Z]+_/g, "Photo ")),
 ];
