@@ -105,8 +105,18 @@ void set_rules(AIRuleGenerationResult& result, const std::vector<GeneratedRule>&
 AIRuleGenerationResult result_of(AIRuleGenerationResult reply, const Draft& draft) {
   reply.success = true;
   reply.error.reset();
-  set_rules(reply, draft.rules);
+  std::vector<GeneratedRule> rules = draft.rules;
+  // The model was asked, and means them all. A rule without conditions says so on its page.
+  for (GeneratedRule& rule : rules)
+    if (group_matches_every_file(rule.conditions)) rule.conditions = {};
+  set_rules(reply, rules);
   reply.warnings = draft.problems;
+  std::erase_if(reply.warnings, [](const Sentence& problem) {
+    return std::ranges::any_of(problem.facts, [](const Fact& fact) {
+      const auto* cause = std::get_if<Sentence>(&fact.value);
+      return cause && cause->code == kDraftTakesEveryFile.code;
+    });
+  });
   reply.matches_every_file = draft.any_rule(group_matches_every_file) ? std::optional(true) : std::nullopt;
   return reply;
 }

@@ -206,10 +206,7 @@ TEST_F(RuleWriter, ARepairCountsOnlyWhenItHasFewerProblems) {
        {reply(kPdfs, ""), std::string("Sorry."), std::string(R"({"success": true})")}) {
     const auto kept = write({everything, useless});
     EXPECT_EQ(kept.matches_every_file, true) << useless;
-    EXPECT_THAT(kept.warnings, ElementsAre(testing::Field(&Sentence::text, HasSubstr("EVERY file"))));
-    EXPECT_EQ(
-        json::to_json_string(*json::to_json_value(kept).find("warningPhrases")),
-        R"([{"code":"rule_draft.problem","facts":{"cause":{"code":"rule_draft.takes_every_file","facts":{}},"rule":"N"}}])");
+    EXPECT_THAT(kept.warnings, IsEmpty()) << "The page tells it without an error";
   }
 }
 
