@@ -95,6 +95,7 @@ void add_commands(CommandTable& table) {
                   [](Spaces& spaces, std::string id) { return spaces.missed_files(id); });
   table.task("forget_missed_files", {"spaces", "spaceId"},
              [](Spaces& spaces, std::string id) { spaces.forget_missed_files(id); });
+  table.task("file_missed_files", {"spaces"}, [](Spaces& spaces) { spaces.file_missed_files(); });
   table.task("trigger_space_sort", {"spaces", "spaceId"}, &trigger_space_sort);
   table.quick("get_watcher_status", {"spaces"}, [](Spaces& spaces) { return spaces.watcher_counters(); });
   table.quick("get_early_filing", {"spaces"}, [](Spaces& spaces) { return spaces.early_news(); });

@@ -17,6 +17,7 @@
 #include "spaces/watching/index_changes.h"
 #include "spaces/watching/missed_changes.h"
 #include "spaces/watching/space_watches.h"
+#include "spaces/watching/status.h"
 #include "spaces/watching/waiting_files.h"
 
 namespace quorva::spaces {
@@ -82,7 +83,10 @@ struct Spaces::WatcherState {
 };
 
 Spaces::Spaces(const std::filesystem::path& data_folder, const WatcherTools& tools)
-    : db_(tools.db), list_(data_folder), watcher_(std::make_unique<WatcherState>(list_, tools)) {}
+    : db_(tools.db),
+      events_(tools.events),
+      list_(data_folder),
+      watcher_(std::make_unique<WatcherState>(list_, tools)) {}
 
 Spaces::~Spaces() = default;
 
@@ -140,10 +144,23 @@ std::vector<std::string> Spaces::missed_files(const std::string& id) const {
 }
 
 void Spaces::forget_missed_files(const std::string& id) {
-  const Connection db(db_);
-  WaitingFiles missed = read_waiting_files(db_, kMissedFiles);
-  missed.erase(id);
-  store_waiting_files(db_, missed, kMissedFiles);
+  {
+    const Connection db(db_);
+    WaitingFiles missed = read_waiting_files(db_, kMissedFiles);
+    if (missed.erase(id) == 0) return;
+    store_waiting_files(db_, missed, kMissedFiles);
+  }
+  events_.send(kStatusChanged);
+}
+
+void Spaces::file_missed_files() {
+  for (const Space& space : list_.all()) {
+    if (space.paused || watcher_->watches.has_problem(space.id)) continue;
+    const std::vector<std::string> files = missed_files(space.id);
+    for (const std::string& path : files)
+      watcher_->queue.add(space.id, {.kind = TreeEvent::Kind::kArrived, .path = path});
+    forget_missed_files(space.id);
+  }
 }
 
 Space Spaces::create_space(Space wanted) {

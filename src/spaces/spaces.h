@@ -67,6 +67,7 @@ class Spaces {
   // New files that came while the folder wasn't watched, and on which its rules would have run.
   std::vector<std::string> missed_files(const std::string& id) const;
   void forget_missed_files(const std::string& id);
+  void file_missed_files();  // Of all folders that are watched, as if they came now.
 
   Space create_space(Space wanted);  // Answers the Space that has this folder, if one does.
   // With another folder, in place of one that is gone: that one was moved or renamed while nobody watched.
@@ -86,6 +87,7 @@ class Spaces {
   void note_as_heard();           // What has come so far.
 
   Database& db_;
+  Events& events_;
   std::mutex changing_;  // So that watchers follow the changes in their order.
   SpaceState list_;
   const std::unique_ptr<WatcherState> watcher_;

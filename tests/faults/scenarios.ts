@@ -109,7 +109,7 @@ async function arriveOneByOne(stage: Stage, names: string[]) {
   const filed = () => heard(quorva, "watcher-automation-ran").length;
   for (const [index, name] of names.entries()) {
     renameSync(`${folder}/.${name}`, `${folder}/${name}`);
-    if (name === names.at(-1)) stage.begin(); // Within the two seconds that the file waits.
+    if (name === names.at(-1)) stage.begin(); // Within the seconds that the file waits.
     while (!hasEnded && filed() <= index && heard(quorva, "watcher-automation-failed").length === 0)
       await sleep(20);
   }

@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include <atomic>
+#include <cstring>
 #include <future>
 #include <thread>
 
@@ -28,6 +29,7 @@ namespace quorva::spaces {
 namespace {
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
+using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
 class SpacesTest : public testing::Test, Events {
@@ -173,6 +175,43 @@ TEST_F(SpacesTest, AFileThatWasPutBackStaysWhenItIsSavedUntilItHasAnotherName) {
 
   fs::rename(bill, folder_ / "paid.pdf");
   turn_clock_until([&] { return fs::exists(folder_ / "Bills/2024/paid.pdf"); });
+}
+
+TEST_F(SpacesTest, AFileThatIsWrittenInPiecesIsFiledOnceItIsWhole) {
+  const auto write_on = [&](const fs::path& file, const char* text) {
+    std::ofstream writer(file, std::ios::app);  // As long as it is open, nobody takes the file.
+    writer << text << std::flush;
+    fs::last_write_time(file, std::chrono::file_clock::from_sys(wall_now()));
+  };
+  struct Case {
+    const char *name, *first, *rest;
+    std::chrono::milliseconds pause;
+  };
+  for (const auto& [name, first, rest, pause] :
+       {Case{"scan.pdf", "%PDF-1.7 page 1", " page 2 %%EOF", 20s}, {"list.pdf", "one", " two", 3500ms}}) {
+    const fs::path file = folder_ / name, filed = folder_ / "Bills/2024" / name;
+    write_on(file, first);
+    const SteadyTime later = steady_now() + pause;
+    turn_clock_until([&] { return steady_now() >= later; });
+    ASSERT_TRUE(fs::exists(file));
+    write_on(file, rest);
+    turn_clock_until([&] { return fs::exists(filed); });
+    EXPECT_EQ(fs::file_size(filed), std::strlen(first) + std::strlen(rest));
+  }
+}
+
+TEST_F(SpacesTest, FilesThatCameWhileNobodyWatchedAreFiledWhenThePersonSaysSo) {
+  spaces_.stop_watching();
+  const fs::path file = write("new.pdf");
+  add_waiting_files(*db_, space_.id, {file}, kMissedFiles);
+  Spaces next(disk_ / "data", tools_);
+  next.start_watching(in_background_);
+  turn_clock_until([&] { return next.watcher_counters().active_spaces == 1; });
+  EXPECT_THAT(next.missed_files(space_.id), ElementsAre(file));
+  next.file_missed_files();
+  turn_clock_until([&] { return !fs::exists(file); });
+  EXPECT_THAT(next.missed_files(space_.id), ElementsAre());
+  TearDown();
 }
 
 TEST_F(SpacesTest, EqualFilesAreAllFiled) {

@@ -92,6 +92,7 @@ export interface Commands {
   fetch_lmstudio_models: { args: { host?: string | null }; result: LmStudioModel[] };
   fetch_ollama_models: { args: { host?: string | null }; result: OllamaModel[] };
   fetch_team_policy: { args: { token: string; teamId: string }; result: Json };
+  file_missed_files: { args: None; result: null };
   final_sort_names: { args: { plan: SentSortingPlan[]; basePath: string; leaving: string[] }; result: FinalName[] };
   find_by_name: { args: { path: string; words: string; maxFiles: number }; result: string[] };
   find_file_moves: { args: { query: string; limit?: number | null }; result: FileMoves };
@@ -572,6 +573,7 @@ export type AutomationRan = {
   fileCount: number;
   earlierSessionIds?: string[];
   filePath: string;
+  areRenamed: boolean;
 };
 
 export type BackupList = {

@@ -7,12 +7,12 @@ import { spaces } from "./spaces.svelte";
 type News = Events["watcher-automation-ran"] | Events["ai-step-applied"];
 
 export function filedText(
-  key: "spaces.autoRunNotification" | "aiStep.toast.applied",
+  key: "spaces.autoRunNotification" | "spaces.autoRunRenamed" | "aiStep.toast.applied",
   { spaceId, spaceName, filePath }: News,
   count: number,
 ): string {
   const space = onOneLine(spaceName);
-  if (count !== 1 || !filePath) return t(key, { space, count });
+  if (count !== 1 || !filePath || key === "spaces.autoRunRenamed") return t(key, { space, count });
   const folder = folderOf(filePath);
   const root = spaces.all.find(({ id }) => id === spaceId)?.folderPath;
   const shown = root && isInside(folder, root) ? folder.slice(joinPath(root, "").length) : nameOf(folder);

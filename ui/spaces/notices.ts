@@ -4,16 +4,17 @@ import { call, listen } from "../bridge/bridge";
 import { toast } from "../components/toast.svelte";
 import type { Events } from "../generated/commands";
 import { onOneLine } from "../lib/paths";
-import { navigate, route } from "../state/router.svelte";
+import { route } from "../state/router.svelte";
 import { t } from "../text/language.svelte";
 import { say } from "../text/say";
 import { undoAndTell } from "../undo/undoAndTell";
 import { filedText } from "./filedText";
-import { spaceAddress } from "./spaces.svelte";
 
 const kShown = 30_000; // ms
 const kGathered = 250;
 const kNewsIsLate = 1_000;
+const kMissed = "missed-files";
+const offered = new Set<string>();
 const keyOf = (spaceId: string) => `watcher-auto-run:${spaceId}`;
 
 type FilingRun = Events["watcher-automation-ran"];
@@ -27,8 +28,6 @@ const lastWarned = new Map<string, number>();
 // By its first entry: how many files it has moved by now.
 const burstSizes = new Map<string, number>();
 const burstOf = ({ earlierSessionIds, sessionId }: FilingRun) => earlierSessionIds?.[0] ?? sessionId;
-
-let areMissedTold = false;
 
 export async function watchFiling() {
   await listen("watcher-automation-ran", ({ payload }) => gather(payload));
@@ -45,29 +44,29 @@ export async function watchFiling() {
   // What had waited since the last time is filed while the window opens.
   const early = await call("get_early_filing").catch(() => []); // Activity lists it all the same.
   early.filter((run) => !burstSizes.has(burstOf(run))).forEach(gather);
-  await listen("watcher-status-changed", tellMissed);
-  await tellMissed();
+  await listen("watcher-status-changed", offerMissed);
+  await offerMissed();
 }
 
-// Files that came while Quorva was closed stay where they are until the person sends the rules to them. That is told
-// once after each start.
-async function tellMissed() {
-  if (areMissedTold) return;
-  const all = await call("get_spaces").catch(() => []);
-  const filing = all.filter(({ autoRunOnChange, paused }) => autoRunOnChange && !paused);
-  const found = await Promise.all(
-    filing.map(async ({ id }) => ({
-      id,
-      files: await call("missed_files", { spaceId: id }).catch(() => []),
-    })),
+// New files that came while Quorva was closed, or while their folder wasn't watched. They are filed only when the
+// person says so, from here or from their folder's page. The notice stays until then.
+async function offerMissed() {
+  const spaces = await call("get_spaces").catch(() => []);
+  const watched = spaces.filter(({ autoRunOnChange, paused }) => autoRunOnChange && !paused);
+  const lists = watched.map(({ id }) => call("missed_files", { spaceId: id }).catch(() => []));
+  const files = new Set((await Promise.all(lists)).flat());
+  const notice = toast.list.find(({ key }) => key === kMissed);
+  if (notice && files.size === 0) toast.remove(notice.id);
+  if ([...files].every((path) => offered.has(path))) return;
+  files.forEach((path) => offered.add(path));
+  const run = async () => void (await call("file_missed_files"));
+  toast.withAction(
+    t("spaces.missed", { count: files.size }),
+    { label: t("spaces.runRules"), run },
+    "info",
+    0,
+    kMissed,
   );
-  const having = found.filter(({ files }) => files.length > 0);
-  if (having.length === 0 || areMissedTold) return;
-  areMissedTold = true;
-  const address = having.length === 1 ? spaceAddress(having[0]!.id) : "/spaces";
-  const open = { label: t("aiStep.toast.open"), run: () => navigate(address) };
-  const count = having.reduce((sum, { files }) => sum + files.length, 0);
-  toast.withAction(t("spaces.missed", { count }), open, "info", kShown);
 }
 
 // Files are being put back, perhaps from another page: those of one run, or all.
@@ -117,7 +116,8 @@ function tellFiled(news: FilingRun[]) {
   const filesMoved = () => burstSizes.get(burstOf(last))!; // More may be filed until the undo begins.
   const undo = async () =>
     void (await undoAndTell("watcher_toast", newestFirst, { fileCount }, { filesMoved }));
-  const text = filedText("spaces.autoRunNotification", last, fileCount);
+  const key = last.areRenamed ? "spaces.autoRunRenamed" : "spaces.autoRunNotification";
+  const text = filedText(key, last, fileCount);
   told.set(spaceId, newestFirst);
   toast.withAction(text, { label: t("spaces.autoRunUndo"), run: undo }, "info", kShown, keyOf(spaceId));
 }

@@ -78,7 +78,7 @@ OnChangeAutomations::Outcome OnChangeAutomations::automations_after_event(Change
   if (!is_as_it_was(file, run)) return Outcome::kPutOff;  // Reading it may have taken minutes.
   const std::string path = file.path;
   const Outcome outcome = run_on_change_automations(file, run);
-  if (outcome != Outcome::kPutOff) rules_ran_.note(file.space.id, path, file.facts);
+  if (outcome == Outcome::kDone) rules_ran_.note(file.space.id, path, file.facts);
   return outcome;
 }
 
@@ -161,8 +161,8 @@ std::optional<rules::RulesRunResult> OnChangeAutomations::run_guarded(
 }
 
 bool OnChangeAutomations::is_as_it_was(const ChangedFile& file, const Run& run) {
-  return !unfinished_.is_unfinished(file.path, file.facts, run) &&
-         spaces_.find(file.space.id) == file.space && !run.stopped();
+  return !unfinished_.is_unfinished(file.path, file.facts) && spaces_.find(file.space.id) == file.space &&
+         !run.stopped();
 }
 
 // Answers the file's passes within the hour; 0 when it has stayed.

@@ -3,11 +3,14 @@
 #include <algorithm>
 
 #include "db/ledger/recent_moves.h"
+#include "rules/language/folders.h"
 
 namespace quorva::spaces {
 namespace {
 
-constexpr std::chrono::seconds kLongestPause{60};
+// As long as the notice of the files before is still to be seen (ui/spaces/notices): its Undo takes back
+// the whole entry.
+constexpr std::chrono::seconds kLongestPause{25};
 
 }  // namespace
 
@@ -28,6 +31,7 @@ const Bursts::Burst& Bursts::add(const Space& space, const rules::RulesRunResult
     for (const auto& [from, to] : result.moves) {
       if (burst.places.erase(from) == 0) ++burst.files;  // Else another rule has moved it before.
       burst.places.insert(to);
+      burst.are_only_renamed &= rules::folder_of(from) == rules::folder_of(to);
     }
     burst.last_file = steady_now();
     burst.last_file_stored = stored_now();

@@ -1,5 +1,5 @@
 // Files that arrive close together are one piece of work to a person. What a rule does to them goes on in one
-// entry of History, until a minute has passed without a file or somebody undoes something. For one thread.
+// entry of History, until 25 seconds have passed without a file or somebody undoes something. For one thread.
 #pragma once
 
 #include <cstdint>
@@ -24,6 +24,7 @@ class Bursts {
     std::map<std::string, std::string> entries;  // By the ids of their rules.
     std::vector<std::string> session_ids;        // The same entries, oldest first.
     int32_t files = 0;                           // That an undo of all these takes back.
+    bool are_only_renamed = true;
 
     SteadyTime last_file = {};
     std::string last_file_stored = {};  // In the time of History.

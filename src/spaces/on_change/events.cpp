@@ -24,6 +24,7 @@ const json::Record AutomationRan::record{
     json::field("fileCount", &AutomationRan::file_count),
     json::field("earlierSessionIds", &AutomationRan::earlier_session_ids).omit_empty(),
     json::field("filePath", &AutomationRan::file_path),
+    json::field("areRenamed", &AutomationRan::are_renamed),
 };
 
 const json::Record AutomationFailed::record{

@@ -28,6 +28,7 @@ struct AutomationRan {
   int32_t file_count = 0;                             // That an undo of all these entries takes back.
   std::vector<std::string> earlier_session_ids = {};  // Oldest first.
   std::string file_path = {};                         // Where the last one lies now.
+  bool are_renamed = false;                           // And all of them still lie in their folders.
   static const json::Record record;
 };
 inline constexpr Event<AutomationRan> kAutomationRan{"watcher-automation-ran"};

@@ -115,7 +115,8 @@ void OnChangeReports::tell_pages(const Space& space, const std::string& path,
                              ran.rules_run,
                              burst.files,
                              std::move(sessions),
-                             to_valid_utf8(now_at)};
+                             to_valid_utf8(now_at),
+                             burst.are_only_renamed};
     std::unique_lock lock(mutex_);
     if (!has_page_) early_news_.insert_or_assign(space.id, std::pair(steady_now(), news));
     lock.unlock();

@@ -1,23 +1,43 @@
 #include "spaces/on_change/unfinished_files.h"
 
+#include <algorithm>
+#include <optional>
+#include <string_view>
+
+#include "base/error.h"
 #include "os/read_lease.h"
+#include "os/regular_file.h"
 
 namespace quorva::spaces {
 namespace {
 using namespace std::chrono_literals;
 
-bool is_still(const std::string& path, const FileFacts& before) {
-  const auto now = file_facts(path);
-  return now && is_unchanged(before, *now);
-}
+constexpr auto kIfCutOff = 30s;  // Then its writer has gone.
+constexpr auto kIfGrown = 10s;
 
-bool was_just_written(const FileFacts& facts) {
-  const auto age = wall_now() - facts.modified;
-  return age >= 0s && age < 1s;
-}
+struct Ending {
+  std::string_view begin, end;
+};
+constexpr Ending kEndings[] = {
+    {"%PDF-", "%%EOF"},
+    {"PK\x03\x04", "PK\x05\x06"},  // Also of office documents: the directory of a zip.
+    {"\xff\xd8\xff", "\xff\xd9"},  // JPEG
+    {"\x89PNG", "IEND"},
+};
+constexpr size_t kLongestEnd = 4096;  // Some programs write a little behind it.
 
-bool file_unchanged_after_pause(const std::string& path, const FileFacts& before, const Run& run) {
-  return run.wait_for(750ms) && is_still(path, before);
+// Nothing for a kind of file that doesn't tell.
+std::optional<bool> is_cut_off(const std::string& path) try {
+  const FileDescriptor file = try_open_regular_file(path);
+  if (!file || is_cloud_placeholder(file.get())) return std::nullopt;
+  const std::string begin = read_at(file, 0, 8);
+  const auto* kind = std::ranges::find_if(kEndings, [&](auto& one) { return begin.starts_with(one.begin); });
+  if (kind == std::end(kEndings)) return std::nullopt;
+  const uint64_t size = size_of(file);
+  const std::string end = read_at(file, size - std::min<uint64_t>(size, kLongestEnd), kLongestEnd);
+  return end.find(kind->end) == end.npos;
+} catch (const Error&) {  // The disk fails, as it will tell whoever moves the file.
+  return std::nullopt;
 }
 
 }  // namespace
@@ -26,15 +46,25 @@ bool is_unchanged(const FileFacts& before, const FileFacts& now) {
   return now.is_same_file(before) && now.size == before.size && now.modified == before.modified;
 }
 
-bool UnfinishedFiles::is_unfinished(const std::string& path, const FileFacts& facts, const Run& run) {
-  if (facts.size == 0 && is_placeholder(path)) return true;
-  const Writers writers = look_for_writers(path);
-  if (writers == Writers::kSome || !is_still(path, facts)) return true;
-  return writers == Writers::kUnknown && was_just_written(facts) &&
-         !file_unchanged_after_pause(path, facts, run);
+bool may_grow(const std::string& path, const FileFacts& facts, bool is_arrival) {
+  const auto rested = wall_now() - facts.modified;
+  if (rested < 0s || rested >= kIfCutOff) return false;  // Most files needn't be read.
+  if (const auto cut_off = is_cut_off(path)) return *cut_off;
+  const auto details = is_arrival ? own_file_details(path) : std::nullopt;
+  const auto written_for = details && details->created ? facts.modified - *details->created : 0s;
+  return rested < std::min<std::chrono::nanoseconds>(written_for, kIfGrown);
 }
 
-// A burst of empty files shares one listing of its folder. A file that gets here is two seconds old, so a
+bool UnfinishedFiles::is_unfinished(const std::string& path, const FileFacts& facts) {
+  if (facts.size == 0 && is_placeholder(path)) return true;
+  const Writers writers = look_for_writers(path);
+  const auto now = file_facts(path);
+  if (writers == Writers::kSome || !now || !is_unchanged(facts, *now)) return true;
+  const auto rested = wall_now() - facts.modified;
+  return writers == Writers::kUnknown && rested >= 0s && rested < 1s;
+}
+
+// A burst of empty files shares one listing of its folder. A file that gets here is some seconds old, so a
 // listing of the last second shows its download.
 bool UnfinishedFiles::is_placeholder(const std::string& path) {
   if (steady_now() - downloads_since_ >= 1s) {

@@ -4,7 +4,6 @@
 #include <string>
 
 #include "base/clock.h"
-#include "base/task.h"
 #include "files/read/running_downloads.h"
 #include "os/file_facts.h"
 
@@ -13,11 +12,15 @@ namespace quorva::spaces {
 // The same file with the same contents, as far as the system tells. Its name, rights and tags don't count.
 bool is_unchanged(const FileFacts& before, const FileFacts& now);
 
+// Some scanners and scripts write a part, close the file, and go on some seconds later. So one that was
+// written just now may grow while it has no end, as a PDF or a zip should have. An arrival that doesn't tell
+// rests for as long as it was written, but not for more than ten seconds.
+bool may_grow(const std::string& path, const FileFacts& facts, bool is_arrival);
+
 class UnfinishedFiles {
  public:
-  // True when it is no longer as `facts` tell, is open for writing, or keeps the place of a download. Takes
-  // 750 ms for a file that was just written on a disk that can't tell who has it open.
-  bool is_unfinished(const std::string& path, const FileFacts& facts, const Run& run);
+  // True when it is no longer as `facts` tell, is open for writing, or keeps the place of a download.
+  bool is_unfinished(const std::string& path, const FileFacts& facts);
 
  private:
   bool is_placeholder(const std::string& path);

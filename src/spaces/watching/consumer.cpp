@@ -136,7 +136,9 @@ void WatchEventConsumer::wait_for_own_moves(const SpaceEvent& taken) {
 void WatchEventConsumer::handle_change(const SpaceEvent& taken) {
   auto file = file_of(taken);
   if (!file) return;
-  if (unfinished_.is_unfinished(file->path, file->facts, taken.run)) return queue_.put_off(taken);
+  if (unfinished_.is_unfinished(file->path, file->facts) ||
+      may_grow(file->path, file->facts, is_arrival(taken.event)))
+    return queue_.put_off(taken);
   set_currently_indexing(file->path);
   const auto outcome = indexing_.index_without_reading(*file);
   if (outcome == FileIndexing::Outcome::kOnlyTouched) return;

@@ -1,4 +1,4 @@
-// Debounces the events of one Space: a path is due two seconds after its last event, a deletion after three,
+// Debounces the events of one Space: a path is due four seconds after its last event, a deletion after five,
 // and what counts is the outcome. An arrival stays an arrival when it is written to or renamed; a file that
 // is deleted and made anew, as editors save, is one arrival; a rename to an ignored name is a deletion.
 //
@@ -19,7 +19,7 @@
 
 namespace quorva::spaces {
 
-inline constexpr std::chrono::seconds kDebounceTime{2};
+inline constexpr std::chrono::seconds kDebounceTime{4};
 
 struct WatchEvent {
   // kIndex is an arrival. The last is one about which all is done but reading it, and waits in no debouncer.

@@ -1,5 +1,9 @@
 #include "spaces/watching/waiting_files.h"
 
+#include <algorithm>
+#include <iterator>
+#include <set>
+
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/settings.h"
@@ -29,7 +33,10 @@ void add_waiting_files(Database& database, const std::string& space_id, const st
                        const char* list) {
   const Connection db(database);
   WaitingFiles files = read_waiting_files(database, list);
-  files[space_id].insert(files[space_id].end(), paths.begin(), paths.end());
+  std::vector<std::string>& all = files[space_id];
+  std::ranges::copy_if(
+      paths, std::back_inserter(all),
+      [known = std::set(all.begin(), all.end())](auto& path) { return !known.contains(path); });
   store_waiting_files(database, files, list);
 }
 

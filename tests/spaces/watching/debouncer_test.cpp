@@ -97,14 +97,14 @@ TEST(Debouncer, ANameIsToldOnceAndTakenBackWhenItsFileLeaves) {
   EXPECT_EQ(take_all(debouncer), "Index b; Modified c; Index d; Delete a");
 }
 
-TEST(Debouncer, APathIsDueTwoSecondsAfterItsLastEvent) {
+TEST(Debouncer, APathIsDueOnceItWasQuiet) {
   Debouncer debouncer;
   play(debouncer, "write a; write b", at(0s));
   play(debouncer, "write a", at(1500ms));
   EXPECT_EQ(debouncer.size(), 2);
-  EXPECT_EQ(debouncer.next_due(), at(2s).steady);
+  EXPECT_EQ(debouncer.next_due(), at(kDebounceTime).steady);
   EXPECT_EQ(debouncer.take().path, "/s/b");
-  EXPECT_EQ(debouncer.next_due(), at(3500ms).steady);
+  EXPECT_EQ(debouncer.next_due(), at(kDebounceTime + 1500ms).steady);
   EXPECT_EQ(debouncer.take().seen_at, at(1500ms).wall);
 }
 
@@ -113,7 +113,7 @@ TEST(Debouncer, WhatHasArrivedIsMetBeforeWhatLeftIsForgotten) {
   Debouncer debouncer;
   play(debouncer, "remove a; remove b", at(0s));
   play(debouncer, "move-in new/a; move-in new/b", at(500ms));
-  EXPECT_EQ(debouncer.next_due(), at(2500ms).steady);
+  EXPECT_EQ(debouncer.next_due(), at(kDebounceTime + 500ms).steady);
   EXPECT_EQ(take_all(debouncer), "Index new/a; Index new/b; Delete a; Delete b");
 }
 

@@ -29,25 +29,35 @@ test("what was filed while the window opened is told, too", async () => {
   await expect.poll(shown, kLong).toEqual(["a: moved 40 files automatically"]);
 });
 
-test("files that came while Quorva was closed are told once", async () => {
-  const missed: Record<string, string[]> = { a: ["/a/1", "/a/2"], b: [], c: ["/c/3"] };
+test("a single file is named, with its new folder", async () => {
+  file("1", { filePath: "/in/Bills/March.pdf" });
+  await expect.poll(shown, kLong).toEqual(["a: “March.pdf” is now in the folder “Bills”"]);
+});
+
+test("files that only got new names were not moved", async () => {
+  file("1", { filePath: "/in/2023 March.pdf", areRenamed: true });
+  await expect.poll(shown, kLong).toEqual(["a: renamed 1 file automatically"]);
+});
+
+test("files that came while Quorva was closed are told once, and filed by one button", async () => {
+  const missed: Record<string, string[]> = { a: ["/a/1.pdf"], b: ["/b/2.pdf", "/b/3.pdf"] };
+  const spaces = [...Object.keys(missed), "paused"].map((id) => ({
+    id,
+    autoRunOnChange: true,
+    paused: id === "paused",
+  }));
   const core = startCore({
-    get_spaces: () => Object.keys(missed).map((id) => ({ id, autoRunOnChange: true })),
-    missed_files: ({ spaceId }: { spaceId: string }) => missed[spaceId],
+    get_spaces: () => spaces,
+    missed_files: ({ spaceId }: { spaceId: string }) => missed[spaceId] ?? [],
+    file_missed_files: () => {
+      missed["a"] = missed["b"] = [];
+      core.send("watcher-status-changed", null);
+    },
   });
   core.send("watcher-status-changed", null);
   await expect.poll(shown, kLong).toEqual(["3 new files aren’t filed yet."]);
   await toast.list[0]!.action!.run();
-  expect(location.pathname).toBe("/spaces");
-  toast.clear();
-  core.calls.length = 0;
-  core.send("watcher-status-changed", null);
-  expect(core.calls).toEqual([]);
-});
-
-test("a single file is named, with its new folder", async () => {
-  file("1", { filePath: "/in/Bills/March.pdf" });
-  await expect.poll(shown, kLong).toEqual(["a: “March.pdf” is now in the folder “Bills”"]);
+  await expect.poll(shown, kLong).toEqual([]);
 });
 
 test("one Undo takes all that its notice counts, newest first and under one count", async () => {

@@ -153,6 +153,8 @@ export default {
 
   "autoRunNotification.one": "{space}: moved {count} file automatically",
   "autoRunNotification.other": "{space}: moved {count} files automatically",
+  "autoRunRenamed.one": "{space}: renamed {count} file automatically",
+  "autoRunRenamed.other": "{space}: renamed {count} files automatically",
   autoRunFailed: "{space}: could not file {file}. {error}",
   filedOne: "{space}: “{file}” is now in the folder “{folder}”",
   autoRunLoopStopped:
