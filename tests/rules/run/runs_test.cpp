@@ -571,9 +571,9 @@ TEST_F(Runs, BringFilmsToTheirOwnSubtitlesThatWentAhead) {
                       "c/film.mp4", "c/film." + kind, "c/film.en." + kind};
     for (const std::string& name : names) put(name, name.substr(0, 1));
     const auto first = run(rule_for(kind.c_str())), second = run(films);
-    EXPECT_THAT(tree(), IsSupersetOf({"Video/film (1).en." + kind + ": c", "Video/film (1).mp4: c",
-                                      "Video/film (1)." + kind + ": c", "Video/film (2).mp4: a",
-                                      "Video/film.mp4: b", "Video/film." + kind + ": b"}));
+    EXPECT_THAT(tree(), IsSupersetOf(Texts{"Video/film (1).en." + kind + ": c", "Video/film (1).mp4: c",
+                                           "Video/film (1)." + kind + ": c", "Video/film (2).mp4: a",
+                                           "Video/film.mp4: b", "Video/film." + kind + ": b"}));
     undo(second.session_id);
     undo(first.session_id);
     for (const std::string& name : names) EXPECT_TRUE(fs::remove(folder / name)) << name;
