@@ -23,7 +23,13 @@ interface Rule {
 }
 // `path` is where it lies, `before` where it lay before the rule, `name` what it was called before any rule. It is
 // held by what may be gone after other rules.
-type Placed = File & { before: string; name: string; isHeld?: boolean; hasNumber?: boolean };
+type Placed = File & {
+  before: string;
+  name: string;
+  isHeld?: boolean;
+  hasNumber?: boolean;
+  takers: Set<Rule>; // Those that have matched it.
+};
 
 const pathsIn = (folder: string) =>
   readdirSync(folder, { recursive: true, withFileTypes: true })
@@ -52,10 +58,12 @@ function wantedPlace(file: Placed, actions: Action[]): string {
 
 // Moves the files of which it gets `open` ones as the rule should. Answers those that it has matched, or nothing when
 // it is refused.
-function reckon(files: Placed[], open: Placed[], { conditions, actions }: Rule, folders: Set<string>) {
+function reckon(files: Placed[], open: Placed[], rule: Rule, folders: Set<string>) {
+  const { conditions, actions } = rule;
   const matched = open
     .filter((file) => conditions.holds({ ...file, path: file.before }))
     .sort((one, other) => numberIn(one.path) - numberIn(other.path));
+  matched.forEach(({ takers }) => takers.add(rule));
   const now = new Map(files.map((file) => [file, file.path]));
   const made = new Set(folders);
   const isFile = (path: string) => [...now.values()].includes(path);
@@ -119,7 +127,7 @@ function placesIn(preview: FileActionPreview[]): string[] {
 }
 
 const placed = (files: File[]): Placed[] =>
-  files.map((file) => ({ ...file, before: file.path, name: basename(file.path) }));
+  files.map((file) => ({ ...file, before: file.path, name: basename(file.path), takers: new Set() }));
 
 class Trial {
   readonly folder: string;
@@ -283,7 +291,11 @@ async function trySeveral(trial: Trial) {
   const isAlike = rules.some(
     (rule) => rule !== edited && rule.actions.some((action) => edited.actions.includes(action)),
   );
-  if (!isOver || isAlike) return;
+  // Nor does a file come back from a rule that had taken it by the name that the edited one gave it then.
+  const wasTaken = files.some(({ takers }, place) =>
+    [...takers].some((rule) => !home[place]!.takers.has(rule)),
+  );
+  if (!isOver || isAlike || wasTaken) return;
   files.splice(0, files.length, ...home);
   await trial.runEdited(rules);
   await trial.expectNothingToDo(rules, "second run after an edit");

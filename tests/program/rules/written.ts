@@ -7,7 +7,7 @@ export interface File {
   size: number;
   time: Date;
 }
-export type Condition = { written: object; holds: (file: File) => boolean; isLasting: boolean };
+export type Condition = { written: object; holds: (file: File) => boolean };
 
 export interface Action {
   written: { actionType: string; params: Record<string, string> };
@@ -61,7 +61,6 @@ function textCondition(dice: Dice): Condition {
       const value = valueOf(file).toLowerCase();
       return words.some((word) => kRelations[comparator]!(value, word.toLowerCase())) !== isNot;
     },
-    isLasting: false,
   };
 }
 
@@ -70,7 +69,7 @@ function extensionCondition(dice: Dice): Condition {
   if (dice.roll() < 0.15) {
     const comparator = dice.pick(["exists", "not_exists"]);
     const holds = ({ path }: File) => (extname(path) !== "") === (comparator === "exists");
-    return { written: { field, comparator, value: null }, holds, isLasting: true };
+    return { written: { field, comparator, value: null }, holds };
   }
   const endings = some(dice, ["pdf", "jpg", "png", "gz", "tar.gz"]);
   const spelled = endings.map((end) => dice.pick([end, `.${end}`, `*.${end}`, `.${end.toUpperCase()}`]));
@@ -79,7 +78,6 @@ function extensionCondition(dice: Dice): Condition {
     written: { field, comparator, value: dice.pick([oneOrList(dice, spelled), spelled.join(", ")]) },
     holds: ({ path }) =>
       endings.some((end) => path.toLowerCase().endsWith(`.${end}`)) !== comparator.startsWith("not"),
-    isLasting: !endings.includes("tar.gz"), // "{file.stem} v2" makes "a.tar v2.gz".
   };
 }
 
@@ -113,7 +111,6 @@ function sizeCondition(dice: Dice): Condition {
       isBetween
         ? size >= Math.min(...sizes) && size <= Math.max(...sizes)
         : sizes.some((other) => kOrders[comparator]!(size, other)),
-    isLasting: true,
   };
 }
 
@@ -144,7 +141,6 @@ function dateCondition(dice: Dice): Condition {
       value: dice.pick([oneOrList(dice, spelled), spelled.join(", ")]),
     },
     holds: (file) => periods.some((period) => periodTest[comparator]!(dayOf(file), period)) !== isNot,
-    isLasting: true,
   };
 }
 
@@ -171,7 +167,6 @@ function datePartCondition(dice: Dice): Condition {
       value: dice.pick([oneOrList(dice, spelled), spelled.join(",")]),
     },
     holds: (file) => values.includes(Number(dayOf(file).split("-")[place])) !== isNot,
-    isLasting: true,
   };
 }
 
@@ -185,9 +180,9 @@ const kKinds = [
 ];
 
 function makeCondition(dice: Dice, kinds = kKinds): Condition {
-  const { written, holds, isLasting } = dice.pick(kinds)(dice);
-  if (dice.roll() < 0.85) return { written, holds, isLasting };
-  return { written: { ...written, negate: true }, holds: (file) => !holds(file), isLasting };
+  const { written, holds } = dice.pick(kinds)(dice);
+  if (dice.roll() < 0.85) return { written, holds };
+  return { written: { ...written, negate: true }, holds: (file) => !holds(file) };
 }
 
 export function makeGroup(dice: Dice, kinds = kKinds, depth = 0): Condition {
@@ -207,7 +202,6 @@ export function makeGroup(dice: Dice, kinds = kKinds, depth = 0): Condition {
       const held = all.filter(({ holds }) => holds(file)).length;
       return operator === "ALL" ? held === all.length : held > 0 === (operator === "ANY");
     },
-    isLasting: all.every(({ isLasting }) => isLasting),
   };
 }
 
