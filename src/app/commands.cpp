@@ -17,6 +17,7 @@
 #include "db/engine/encryption.h"
 #include "db/engine/failures.h"
 #include "db/engine/machine_key.h"
+#include "db/engine/rescue.h"
 #include "db/settings.h"
 #include "documents/commands.h"
 #include "duplicates/commands.h"
@@ -59,9 +60,10 @@ void add_setting_commands(CommandTable& table) {
 
 void add_database_file_commands(CommandTable& table) {
   table.quick("is_database_encrypted", {}, [] { return database_file_is_encrypted(database_file()); });
-  table.quick("encrypt_database_cmd", {}, [] {
+  table.quick("encrypt_database_cmd", {"db"}, [](Database& db) {
     if (database_file_is_encrypted(database_file())) throw Error(kAlreadyEncrypted);
     migrate_to_encrypted(database_file(), derive_machine_key());
+    keep_for_rescue(db);  // In place of the plain copy.
   });
 }
 
