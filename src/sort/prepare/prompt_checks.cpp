@@ -86,9 +86,13 @@ std::string build_file_profile(Files files, const SortChoices& choices) {
   std::vector<std::string> names;
   for (const FileMetadata& file : some_of(files, kNamesInProfile))
     names.push_back("  - " + way_to(file, choices));
+  std::vector<std::string_view> times;
+  for (const FileMetadata& file : files)
+    if (!file.modified_at.empty()) times.push_back(file.modified_at);
+  const bool are_copies = without_model::are_of_one_day(times, files.size());
   return fmt::format(
       "{} files. Types: {}.\nexif_dates_present: {}. location_present: {}. finder_tags_present: {}. "
-      "camera_present: {}. image_dimensions_present: {}. color_labels_present: {}.\nSample names:\n{}",
+      "camera_present: {}. image_dimensions_present: {}. color_labels_present: {}.{}\nSample names:\n{}",
       files.size(), types_of(files),
       some_have([](const FileMetadata& file) { return file.exif_datetime_original.has_value(); }),
       some_have([](const FileMetadata& file) {
@@ -98,6 +102,8 @@ std::string build_file_profile(Files files, const SortChoices& choices) {
       some_have([](const FileMetadata& file) { return file.camera_make.has_value(); }),
       some_have([](const FileMetadata& file) { return file.image_width.has_value(); }),
       some_have([](const FileMetadata& file) { return file.color_label.has_value(); }),
+      are_copies ? "\nMost were copied or saved on one day: their file dates don't tell when they are from."
+                 : "",
       fmt::join(names, "\n"));
 }
 

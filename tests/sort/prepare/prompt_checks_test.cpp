@@ -97,6 +97,17 @@ TEST_F(PromptChecksTest, SettingsAreJudgedByWhatTheFilesHave) {
             HasSubstr("\n  - 5\nContents: "), Not(HasSubstr("Kestrel"))));
 }
 
+TEST_F(PromptChecksTest, DatesThatTellNothingAreSaidToBeSo) {
+  std::vector<FileMetadata> files(3, file("scan.pdf", "pdf"));
+  for (FileMetadata& scan : files) scan.modified_at = "1700000000";
+  analyze_sort_settings(models, files, "By year", {}, {});
+  EXPECT_THAT(question(), HasSubstr("saved on one day"));
+  for (FileMetadata& scan : files)
+    scan.modified_at = std::to_string(1'700'000'000 + 100'000 * (&scan - &files[0]));
+  analyze_sort_settings(models, files, "By client", {}, {});
+  EXPECT_THAT(question(), Not(HasSubstr("saved on one day")));
+}
+
 TEST_F(PromptChecksTest, OfManyFilesTheOddNamesAreAmongThoseTold) {
   std::vector<FileMetadata> files;
   for (int i = 0; i < 200; ++i) files.push_back(file(fmt::format("Hall hire {:03} Choir.pdf", i), ".pdf"));
