@@ -4,6 +4,7 @@
 
 #include "account/renewal.h"
 #include "db/rules.h"
+#include "files/paths/watched_folders.h"
 #include "knowledge/reading/permission.h"
 #include "rules/authoring/draft_problems.h"
 #include "rules/authoring/rule_packs.h"
@@ -61,26 +62,36 @@ void add_preview_commands(CommandTable& table) {
              });
 }
 
+// A watched folder that is missing has only another name, or will be back. Made anew by a rule, it would be
+// taken for the old one.
+RuleInput input_of(OcrService& ocr, const WatchedFolders& spaces, Texts paths, Root root) {
+  RuleInput input = input_of(ocr, std::move(paths), std::move(root));
+  for (const WatchedFolder& space : spaces.list()) input.lasting_folders.push_back(space.path);
+  return input;
+}
+
 void add_run_commands(CommandTable& table, AutomationGuards& guards) {
   table.event(kRuleProgress);
   const auto take_guard = [&guards](Database& db, const Texts& ids, const Texts& paths, const Root& root) {
     return guards.acquire_automation_run_guard(db, ids, root ? root : common_parent_dir(paths));
   };
   const auto run_one = [=](IfBroad if_broad) {
-    return [=](Database& db, OcrService& ocr, std::string id, Texts paths, Root root, Run run) {
+    return [=](Database& db, OcrService& ocr, WatchedFolders& spaces, std::string id, Texts paths, Root root,
+               Run run) {
       const auto guard = take_guard(db, {id}, paths, root);
-      return run_automation(db, id, input_of(ocr, std::move(paths), root), if_broad, run);
+      return run_automation(db, id, input_of(ocr, spaces, std::move(paths), root), if_broad, run);
     };
   };
-  table.task("execute_rule", {"db", "ocr", "ruleId", "filePaths", "rootPath", "taskId?"},
+  table.task("execute_rule", {"db", "ocr", "spaces", "ruleId", "filePaths", "rootPath", "taskId?"},
              run_one(IfBroad::kAskFirst));
-  table.task("execute_rule_confirmed", {"db", "ocr", "ruleId", "filePaths", "rootPath", "taskId?"},
+  table.task("execute_rule_confirmed", {"db", "ocr", "spaces", "ruleId", "filePaths", "rootPath", "taskId?"},
              run_one(IfBroad::kRun));
-  table.task("execute_rules", {"db", "ocr", "ruleIds", "filePaths", "rootPath", "taskId?"},
-             [=](Database& db, OcrService& ocr, Texts ids, Texts paths, Root root, Run run) {
-               const auto guard = take_guard(db, ids, paths, root);
-               return run_rules_in_order(db, ids, input_of(ocr, std::move(paths), root), run);
-             });
+  table.task(
+      "execute_rules", {"db", "ocr", "spaces", "ruleIds", "filePaths", "rootPath", "taskId?"},
+      [=](Database& db, OcrService& ocr, WatchedFolders& spaces, Texts ids, Texts paths, Root root, Run run) {
+        const auto guard = take_guard(db, ids, paths, root);
+        return run_rules_in_order(db, ids, input_of(ocr, spaces, std::move(paths), root), run);
+      });
 }
 
 void add_writing_commands(CommandTable& table) {

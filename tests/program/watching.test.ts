@@ -436,3 +436,19 @@ test.runIf(mayBeApart)(
     expect(await status()).not.toHaveProperty("unwatched");
   },
 );
+
+test("a rule that is run by hand makes no missing watched folder anew", async () => {
+  const { quorva, home, folder } = await startWatching();
+  const documents = `${home}/Documents`;
+  fs.mkdirSync(documents);
+  await addSpace(quorva, documents, {});
+  const ruleId = await saveRule(quorva, ["md"], { actions: [moveTo(`${documents}/Bills`)] });
+  fs.renameSync(documents, `${home}/Papers`);
+  write(folder, { "bill.md": "bill" });
+  const run = () => quorva.call("execute_rules", { ruleIds: [ruleId], filePaths: [`${folder}/bill.md`] });
+  expect((await run()).filesFailed).toBe(1);
+  expect(fs.existsSync(documents)).toBe(false);
+  fs.renameSync(`${home}/Papers`, documents);
+  expect((await run()).filesProcessed).toBe(1);
+  expect(filesIn(documents)).toEqual(["Bills/bill.md"]);
+});
