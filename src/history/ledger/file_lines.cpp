@@ -55,6 +55,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
     for (const auto& [folder, identity] : session.renamed_folders)
       renamed_then.emplace(lines.names_.one_for_all(folder), identity);
     lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
+                                   .last_row_at = std::move(session.created_at),
                                    .made_folders = std::move(made),
                                    .removed_folders = std::move(removed),
                                    .renamed_folders = std::move(renamed_then),
@@ -113,6 +114,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
   step.from_folder = from.folder;
   session.steps.push_back(number);
   note_folders(session, step);
+  session.last_row_at = step.created_at;
   const Place to = place_at(step.to);
   step.to_folder = to.folder;
 
@@ -615,7 +617,10 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const bool is_new = item >= known || things_[item].removed;
       if (!is_new && !made->second.empty()) continue;
       std::erase_if(made->second, [&](const Made& each) { return !each.is_sure || each.folder == item; });
-      const Fate fate{.session = step.session, .step = count(), .created_at = step.created_at};
+      const Fate fate{.session = step.session,
+                      .step = count(),
+                      .created_at = step.created_at,
+                      .made_after = session.last_row_at};
       made->second.push_back({item, fate, is_new});
     }
   }

@@ -146,6 +146,7 @@ class FileLines {
     std::string session;
     int step = 0;  // The next one of that run.
     std::string created_at = {};
+    std::string made_after = {};           // When the run had begun, or had written its last row before.
     std::optional<uint32_t> removed = {};  // The rights that it had. Without them it was made.
   };
   const std::vector<Fate>& fates(Item folder) const { return things_[folder].fates; }  // Oldest first.
@@ -178,6 +179,7 @@ class FileLines {
   };
   struct Session {
     std::string parent;
+    std::string last_row_at;                 // Or when it began.
     ByPath<std::vector<Made>> made_folders;  // One may have moved away, and another was made.
     FolderRights removed_folders;
     RenamedFolders renamed_folders;  // Of which it has not met any file yet.

@@ -375,7 +375,7 @@ bool Finding::is_older_than_its_runs(Item folder) const {
   const auto made =
       std::ranges::find_if(fates.rbegin(), fates.rend(), [](const auto& fate) { return !fate.removed; });
   const auto birth = made == fates.rend() ? std::nullopt : folder_birth(path(folder));
-  return birth && time_text(*birth + kTick) < made->created_at;
+  return birth && time_text(*birth + kTick) < made->made_after;
 }
 
 }  // namespace quorva
