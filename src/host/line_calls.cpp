@@ -60,9 +60,9 @@ void LineCalls::call(const std::string& id, std::string command, std::string arg
   });
 }
 
-void LineCalls::wait_until_answered() {
+bool LineCalls::wait_until_answered(std::chrono::milliseconds time) {
   std::unique_lock lock(mutex_);
-  answered_.wait(lock, [&] { return running_ == 0; });
+  return answered_.wait_for(lock, time, [&] { return running_ == 0; });
 }
 
 }  // namespace quorva

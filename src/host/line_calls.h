@@ -6,6 +6,7 @@
 // A dialog's answer is a path, a list of paths, or null to cancel. It waits for the next dialog that opens.
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <cstddef>
 #include <functional>
@@ -28,7 +29,8 @@ class LineCalls {
   // thread; an odd one with what is wrong with it.
   void take(std::string_view line, const Write& write);
 
-  void wait_until_answered();
+  // Waits that long at most. Whether every line has its answer.
+  bool wait_until_answered(std::chrono::milliseconds time = std::chrono::hours(24 * 365));
 
  private:
   void call(const std::string& id, std::string command, std::string args, const Write& write);

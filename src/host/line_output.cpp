@@ -1,6 +1,7 @@
 #include "host/line_output.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <signal.h>
 #include <unistd.h>
 
@@ -23,6 +24,11 @@ void LineOutput::write(std::string line) {
     if (written < 0 && errno != EINTR) return;
     if (written > 0) rest.remove_prefix(static_cast<size_t>(written));
   }
+}
+
+bool LineOutput::has_reader() const {
+  pollfd out{.fd = out_, .events = 0, .revents = 0};
+  return poll(&out, 1, 0) <= 0;
 }
 
 void LineOutput::close() {

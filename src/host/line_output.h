@@ -12,6 +12,7 @@ class LineOutput {
   LineOutput();
 
   void write(std::string line);
+  bool has_reader() const;  // False once the other end of a pipe is closed.
   // The line that is being written is the last one; it gets a second when nobody reads it. Standard output is
   // then as it was, for a program that begins anew.
   void close();

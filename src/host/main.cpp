@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 #include <iostream>
 #include <optional>
 #include <string>
@@ -19,6 +20,7 @@
 #include "app/single_instance.h"
 #include "base/panic.h"
 #include "base/thread.h"
+#include "files/move/running_operations.h"
 #include "host/line_calls.h"
 #include "host/line_desktop.h"
 #include "host/line_output.h"
@@ -53,6 +55,13 @@ Options read_options(const std::vector<std::string>& arguments) {
 
 std::string print_ready(const PageServer* pages) {
   return pages ? fmt::format(R"({{"ready":true,"url":"{}"}})", pages->url()) : R"({"ready":true})";
+}
+
+// Whoever has started this program may be gone, too. Then moves are finished, but nothing else is waited for:
+// a model may take half an hour, and no other Quorva can start meanwhile.
+void finish_calls(LineCalls& calls, const LineOutput& output) {
+  while (!calls.wait_until_answered(std::chrono::seconds(5)))
+    if (!output.has_reader() && !are_files_moving()) return;
 }
 
 int run_host(Launch launch) {
@@ -94,7 +103,7 @@ int run_host(Launch launch) {
     // Nobody answers any more: what waits for a person ends.
     desktop.dialogs().cancel_all();
     app.commands().call("cancel_browser_sign_in", "{}", [](const CommandAnswer&) {});
-    calls.wait_until_answered();
+    finish_calls(calls, output);
     desktop.quit(0);
   }).detach();
   app.end(desktop.run());

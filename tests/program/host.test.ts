@@ -1,6 +1,8 @@
 import { spawnSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { write } from "./folder";
+import { startModelServer } from "./modelServer";
 import { kHost } from "./programs";
 import { environmentOf, makeHome, startQuorva } from "./quorva";
 
@@ -15,6 +17,20 @@ test("what runs at the end of input is finished and answered", async () => {
   });
   expect(await quorva.quit()).toBe(0);
   expect(await account).toHaveProperty("access_token");
+});
+
+test("it ends with whoever has started it, also while a model is asked", async () => {
+  const home = makeHome();
+  const path = `${home}/Letters`;
+  write(path, { "letter.txt": "Dear Ann" });
+  const models = await startModelServer();
+  await models.play([{ role: "openai", wait: "for ever" }]);
+  const quorva = await startQuorva(home, { endpoints: models.endpoints });
+  await quorva.call("save_llm_settings", { request: { strategy: "byok", openaiApiKey: "sk-1" } });
+  const { files } = await quorva.call("get_files_for_sorting", { path, maxDepth: 1 });
+  void quorva.call("preview_sort", { files, prompt: "By customer" });
+  await expect.poll(() => models.requests()).not.toEqual([]);
+  expect(await quorva.leave()).toBe(0);
 });
 
 test("without standard output and errors, the log goes into no other file", () => {

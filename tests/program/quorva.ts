@@ -178,6 +178,12 @@ export async function startQuorva(
       program.stdin.end();
       return ended;
     },
+
+    // The same, and nobody hears any more what it says.
+    leave() {
+      program.stdout.destroy();
+      return this.quit();
+    },
   };
 }
 
