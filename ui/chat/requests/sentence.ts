@@ -332,7 +332,8 @@ export class Sentence {
     // "And the documents", "the documents instead", "not the desktop, the documents"
     const isOther = this.has("stop", "cancel", "instead") || this.refuses("desktop", "downloads");
     // Behind a plan, "the documents by year" are some of its files.
-    const beside: Parts = isOther ? kInstead : planWaits ? [] : ["by", ...kCriteria];
+    const isBehindPlan: Parts = this.has("now") ? ["now", "sort"] : []; // "Now sort music"
+    const beside: Parts = isOther ? kInstead : planWaits ? isBehindPlan : ["by", ...kCriteria];
     const isNext =
       !(planWaits && this.isQuestion) &&
       (isOther || (!this.#refused.size && !this.#isOnlySome)) &&

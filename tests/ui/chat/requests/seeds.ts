@@ -110,6 +110,7 @@ export const seeds: Record<Locale, Seeds> = {
     too: [
       "the documents too",
       "now my documents",
+      "now sort the documents",
       "my documents as well, please",
       "not the desktop, I meant Documents",
     ],
@@ -211,6 +212,7 @@ export const seeds: Record<Locale, Seeds> = {
     too: [
       "die Dokumente auch",
       "jetzt meine Dokumente",
+      "jetzt sortier die Dokumente",
       "bitte auch die Dokumente",
       "nicht den Schreibtisch, die Dokumente",
     ],
@@ -313,6 +315,7 @@ export const seeds: Record<Locale, Seeds> = {
     too: [
       "los documentos también",
       "ahora mis documentos",
+      "ahora ordena los documentos",
       "también los documentos, por favor",
       "no el escritorio, los documentos",
     ],
@@ -413,6 +416,7 @@ export const seeds: Record<Locale, Seeds> = {
     too: [
       "les documents aussi",
       "maintenant mes documents",
+      "maintenant trie les documents",
       "aussi les documents, s'il te plaît",
       "pas le bureau, les documents",
     ],
@@ -492,7 +496,7 @@ export const seeds: Record<Locale, Seeds> = {
       "문서만",
       "차라리 연도별로",
     ],
-    too: ["문서도", "문서도 정리해 줘", "문서 폴더도 부탁해요"],
+    too: ["이제 문서 정리해 줘", "문서도", "문서도 정리해 줘", "문서 폴더도 부탁해요"],
     next: ["이번엔 스캔 2019 폴더 부탁해"],
     moves: ["다운로드에 있는 영수증을 Tax Papers 폴더로 옮겨 줘"],
     renames: ["영수증 폴더 이름을 세금으로 바꿔 줘"],
@@ -551,7 +555,7 @@ export const seeds: Record<Locale, Seeds> = {
     thanks: ["谢谢", "你好", "多谢"],
     questions: ["怎么撤销整理？", "你能做什么？", "Quorva多少钱？", "设置在哪里？"],
     changes: ["把图片放到单独的文件夹", "少用几个文件夹", "PDF留在原处不动", "只要文档", "还是按年份吧"],
-    too: ["文档也整理一下", "把文档也整理一下吧", "现在整理我的文档", "不是桌面，是文档"],
+    too: ["文档也整理一下", "把文档也整理一下吧", "现在整理我的文档", "现在整理文档", "不是桌面，是文档"],
     next: ["接下来整理扫描2019文件夹"],
     moves: ["把下载里的发票都移到Tax Papers文件夹"],
     renames: ["把发票文件夹改名为税务"],
@@ -610,7 +614,7 @@ export const seeds: Record<Locale, Seeds> = {
     thanks: ["謝謝", "你好", "多謝"],
     questions: ["怎麼復原整理？", "你能做什麼？", "Quorva多少錢？", "設定在哪裡？"],
     changes: ["把圖片放到單獨的資料夾", "少用幾個資料夾", "PDF留在原處不動", "只要文件", "還是依年份吧"],
-    too: ["文件也整理一下", "把文件也整理一下吧", "現在整理我的文件", "不是桌面，是文件"],
+    too: ["文件也整理一下", "把文件也整理一下吧", "現在整理我的文件", "現在整理文件", "不是桌面，是文件"],
     next: ["接下來整理掃描2019資料夾"],
     moves: ["把下載裡的發票都移到Tax Papers資料夾"],
     renames: ["把發票資料夾改名成稅務"],
