@@ -10,9 +10,24 @@ function rowOf(line: string): string {
   return cells.filter(Boolean).join(" · ");
 }
 
-// Without the marks that make whole lines headings, lists and tables. Those within a line stay: links, bold text.
+// The lengths are bounded so that no answer, however odd, makes a pattern slow.
+const kSmallMarks: [pattern: RegExp, plain: string][] = [
+  [/(?<!\[)\[([^[\]\n]{1,500})\]\((https?:\/\/[^)\s]{1,2000})\)/g, "[[external:$2|$1]]"],
+  [/(?<!\[)\[([^[\]\n]{1,500})\]\((\/[^)\s]{0,2000})\)/g, "[[navigate:$2|$1]]"],
+  [/`([^`\n]{1,500})`/g, "$1"],
+  // Only around whole words: "my_tax_return.pdf" and "_Duplicates" are names.
+  [/(?<![\w*])([*_])(?=[^\s*_])([^\n]{0,500}?[^\s*_])\1(?![\w*])/g, "$2"],
+];
+const kOnlyMarks = /^[ \t]*(?:```.*|(?:[-*_][ \t]*){3,})$/; // Around code, and between chapters.
+
+const replaceAll = (text: string, marks: typeof kSmallMarks) =>
+  marks.reduce((text, [pattern, plain]) => text.replace(pattern, plain), text);
+
+// Without the marks of Markdown, but for those that the assistant's panel draws: bold text, and links as we write them.
 export function plainLines(markdown: string): string {
-  const lines = markdown.split("\n");
+  const lines = replaceAll(markdown, kSmallMarks)
+    .split("\n")
+    .filter((line) => !kOnlyMarks.test(line));
   const texts: string[] = [];
   let isInTable = false;
   for (const [i, line] of lines.entries()) {
@@ -20,23 +35,21 @@ export function plainLines(markdown: string): string {
     if (isTableLine(line)) continue;
     const isHead = line.includes("|") && isTableLine(lines[i + 1]);
     if (isInTable || isHead || /^\|.*\|$/.test(line.trim())) texts.push(rowOf(line));
-    else texts.push(line.replace(/^ {0,3}#{1,6}[ \t]+/, "").replace(/^([ \t]*)[*+][ \t]+/, "$1- "));
+    else
+      texts.push(line.replace(/^ {0,3}(?:#{1,6}[ \t]+|>[ \t]?)/, "").replace(/^([ \t]*)[*+][ \t]+/, "$1- "));
   }
   return texts.join("\n");
 }
 
-// The lengths are bounded so that no answer, however odd, makes a pattern slow.
-const kMarks: [pattern: RegExp, plain: string][] = [
-  [/\[\[(?:navigate|external):[^\]|\n]{0,500}\|([^\]\n]{0,500})\]\]/g, "$1"],
-  [/\[([^\]\n]{1,500})\]\((https?:\/\/[^)\s]{1,2000})\)/g, "$1 ($2)"],
-  [/`([^`\n]{1,500})`/g, "$1"],
-  // Only around whole words: "my_tax_return.pdf" and "_Duplicates" are names.
-  [/(?<![\w*])(\*\*|__|\*|_)(?=[^\s*_])([^\n]{0,500}?[^\s*_])\1(?![\w*])/g, "$2"],
+const kOtherMarks: typeof kSmallMarks = [
+  [/\[\[navigate:[^\]|\n]{0,500}\|([^\]\n]{0,500})\]\]/g, "$1"],
+  [/\[\[external:([^\]|\n]{0,2000})\|([^\]\n]{0,500})\]\]/g, "$2 ($1)"],
+  [/(?<![\w*])(\*\*|__)(?=[^\s*_])([^\n]{0,500}?[^\s*_])\1(?![\w*])/g, "$2"],
   [/\n{3,}/g, "\n\n"],
 ];
 
 export function plainText(markdown: string): string {
-  const text = kMarks.reduce((text, [pattern, plain]) => text.replace(pattern, plain), plainLines(markdown));
+  const text = replaceAll(plainLines(markdown), kOtherMarks);
   let previous = "";
   const isNew = (line: string) => {
     const isRepeated = line !== "" && line === previous && !line.startsWith("- ");

@@ -7,7 +7,12 @@ test.each([
   ["a | b\n--- | ---\nc | d\nAfter", "a · b\nc · d\nAfter"],
   ["| [[navigate:/sort|Sort]] | **b** |", "[[navigate:/sort|Sort]] · **b**"],
   ["Open [[navigate:/sort|Sort]] #1, a - b, 2 * 3", "Open [[navigate:/sort|Sort]] #1, a - b, 2 * 3"],
-])("%j has no marks of lines", (markdown, text) => {
+  ["> See `~/Bills` and *all* of **it**\n\n---\n```sh\nls\n```", "See ~/Bills and all of **it**\n\nls"],
+  [
+    "[Sort](/sort), [Help](https://a.example/b_c_d)",
+    "[[navigate:/sort|Sort]], [[external:https://a.example/b_c_d|Help]]",
+  ],
+])("%j has no marks but for links and bold text", (markdown, text) => {
   expect(plainLines(markdown)).toBe(text);
 });
 
@@ -16,5 +21,6 @@ test("the home chat shows no marks at all", () => {
 });
 
 test("a long answer made of marks takes no time", () => {
-  for (const mark of ["|", "-|", "| -", "#", "* ", "[[|", "|[["]) plainText(mark.repeat(50_000));
+  for (const mark of ["|", "-|", "| -", "#", "* ", "[[|", "|[[", "[a](", "- ", "`", "_a "])
+    plainText(mark.repeat(50_000));
 });
