@@ -1,5 +1,5 @@
 // What Quorva is asked about, so that it can answer without a model. The first topic that fits counts.
-import { isAny, kActions, type Parts, type Sentence } from "./sentence";
+import { isAny, kActions, type Parts, type Utterance } from "./sentence";
 
 const kTopics = {
   services:
@@ -21,7 +21,7 @@ const kTopics = {
 
 export type Topic = keyof typeof kTopics;
 
-export function topicOf(sentence: Sentence): Topic | undefined {
+export function topicOf(sentence: Utterance): Topic | undefined {
   const { text, tokens } = sentence;
   const isAbout = (said: RegExp | Parts) =>
     said instanceof RegExp ? said.test(text) : tokens.some((token) => isAny(token, said));

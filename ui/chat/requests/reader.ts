@@ -19,10 +19,10 @@ import {
   kOnlyFolder,
   kPhotos,
   kVideos,
-  sentenceOf,
+  utteranceOf,
   type NamedFolder,
   type Parts,
-  type Sentence,
+  type Utterance,
   type Situation,
 } from "./sentence";
 import { topicOf, type Topic } from "./questions";
@@ -49,7 +49,7 @@ export interface ChatIntent extends Partial<NamedFolder> {
 }
 
 export function readWish(message: string, situation: Situation = {}): ChatIntent {
-  const sentence = sentenceOf(message, situation);
+  const sentence = utteranceOf(message, situation);
   const wish = agreement(sentence) ?? stop(sentence) ?? refusalElsewhere(sentence) ?? wishOf(sentence);
   const first = firstWord(sentence);
   const { folderHint, folderPlace = false } = sentence.folder;
@@ -75,7 +75,7 @@ const kNo = /^(?:no|nope|nein|nee|nö|ne|non|아니.*|아뇨|不.*)$/i;
 
 const kInPraise: Parts = ["agree", "polite", "files", "small"];
 
-function agreement(sentence: Sentence): ChatIntent | undefined {
+function agreement(sentence: Utterance): ChatIntent | undefined {
   const { planWaits, isPlanned, isStopped, afterUndoList } = sentence.situation;
   const { folderHint } = sentence.folder;
   // "No, all is fine" answers "Want something different?"
@@ -92,14 +92,14 @@ function agreement(sentence: Sentence): ChatIntent | undefined {
 const kLongestStop = 120; // Characters.
 
 // But for "no" in "no wait".
-function firstWord({ tokens }: Sentence): Token | undefined {
+function firstWord({ tokens }: Utterance): Token | undefined {
   const said = tokens.filter((token) => token.parts.size && !isAny(token, ["polite", "agree", "only"]));
   const isNoStop = said[1] && kNo.test(said[0]!.text) && isAny(said[1], ["stop", "cancel"]);
   return isNoStop ? said[1] : said[0];
 }
 
 // "Stop, and sort …", "Don't move anything, only rename", "Cancel, sort the desktop"
-function goesOn(sentence: Sentence): boolean {
+function goesOn(sentence: Utterance): boolean {
   const ends: Parts = firstWord(sentence)?.parts.has("stop") ? ["and"] : ["and", "only"];
   const isElsewhere = sentence.folder.folderHint !== undefined;
   const isEnd = ({ sign, text }: Token) => sign || kNo.test(text) || /[하말]고$/.test(text);
@@ -114,7 +114,7 @@ const kOther =
   /(?<!\p{L})(?:others?|another|andere[nmrs]?|autres?|otr[oa]s?)(?!\p{L})|다른|另|[别別]的|其他/iu;
 
 // "Forget it, that's too risky", "It looks wrong, forget it": one clause says it, and the others ask for nothing.
-function isApart(sentence: Sentence, parts: Parts, said: Parts): boolean {
+function isApart(sentence: Utterance, parts: Parts, said: Parts): boolean {
   const clauses: Token[][] = [[]];
   for (const token of sentence.tokens)
     if (token.sign) clauses.push([]);
@@ -127,7 +127,7 @@ function isApart(sentence: Sentence, parts: Parts, said: Parts): boolean {
   return !sentence.isQuestion && !isAll && !sentence.wants(rest, asks) && !sentence.namesIn(rest);
 }
 
-function stop(sentence: Sentence): ChatIntent | undefined {
+function stop(sentence: Utterance): ChatIntent | undefined {
   const { text, situation } = sentence;
   if (kOther.test(text) || (situation.planWaits && sentence.speaksOf([...kKinds, "subfolders"])))
     return undefined;
@@ -146,13 +146,13 @@ function stop(sentence: Sentence): ChatIntent | undefined {
 }
 
 // "Non merci", typed below an English page: a plan that is refused doesn't wait on.
-function refusalElsewhere({ text, tokens, situation }: Sentence): ChatIntent | undefined {
+function refusalElsewhere({ text, tokens, situation }: Utterance): ChatIntent | undefined {
   if (!situation.planWaits || !tokens.every((token) => token.sign || isUnknown(token))) return undefined;
-  const readings = knownLanguages().map((language) => stop(sentenceOf(text, { ...situation, language })));
+  const readings = knownLanguages().map((language) => stop(utteranceOf(text, { ...situation, language })));
   return readings.find((wish) => wish);
 }
 
-function wishOf(sentence: Sentence): ChatIntent {
+function wishOf(sentence: Utterance): ChatIntent {
   const isAboutApp =
     sentence.has("own") &&
     !sentence.has(...kLooking, "files", "folder", ...kKinds) &&
@@ -169,7 +169,7 @@ function wishOf(sentence: Sentence): ChatIntent {
   return { intent: "help", ...(isPolite ? { isPolite } : asks && { about: topicOf(sentence) }) };
 }
 
-function rule(sentence: Sentence): ChatIntent | undefined {
+function rule(sentence: Utterance): ChatIntent | undefined {
   if (sentence.has(...kLooking)) return undefined;
   const isNew =
     sentence.situation.afterFind ||
@@ -178,7 +178,7 @@ function rule(sentence: Sentence): ChatIntent | undefined {
   return sentence.has("rule") || (sentence.has("always") && isNew) ? { intent: "rule" } : undefined;
 }
 
-function undo(sentence: Sentence): ChatIntent | undefined {
+function undo(sentence: Utterance): ChatIntent | undefined {
   const { situation } = sentence;
   // "Undo what you did to the photos" is about some files only.
   const isSome = sentence.tokens.some((token) => isAny(token, kKinds)) && !sentence.namesFolder;
@@ -199,7 +199,7 @@ function undo(sentence: Sentence): ChatIntent | undefined {
   return { intent: "undo", isPlain, complaint, ...(term && { term }) };
 }
 
-function find(sentence: Sentence): ChatIntent | undefined {
+function find(sentence: Utterance): ChatIntent | undefined {
   const isLost =
     (sentence.has("lost") && !(sentence.has("sort") && sentence.folder.folderHint)) ||
     (sentence.has("find") && !sentence.has("sort", "rename", "folders") && !groups(sentence));
@@ -212,7 +212,7 @@ function find(sentence: Sentence): ChatIntent | undefined {
 const kLongestName = 60; // Characters.
 
 // The answer to "What is it called?"
-function fileName(sentence: Sentence): ChatIntent | undefined {
+function fileName(sentence: Utterance): ChatIntent | undefined {
   const { text, situation } = sentence;
   if (!situation.afterNameQuestion || sentence.isQuestion || text.length > kLongestName) return undefined;
   return { intent: "find", term: sentence.lostNames()[0] ?? text.replace(/[.!]+$/, "") };
@@ -230,9 +230,9 @@ const kInDatedNames: Parts = [...kAround, ...kKinds, ...kDates, "rename", "names
 const kTheirFolders =
   /^(?:(?:too many|zu viele|viele|trop de) )?(?:folders|ordner|carpetas|dossiers)$|太多|너무 많/iu;
 
-const groups = (sentence: Sentence) => sentence.has("by", "into") && sentence.has(...kCriteria);
+const groups = (sentence: Utterance) => sentence.has("by", "into") && sentence.has(...kCriteria);
 
-function change(sentence: Sentence): ChatIntent | undefined {
+function change(sentence: Utterance): ChatIntent | undefined {
   const { planWaits, isStopped } = sentence.situation;
   const options = optionsOf(sentence);
   // "Put the date into the names", "rename them, put the date first"
@@ -280,7 +280,7 @@ function change(sentence: Sentence): ChatIntent | undefined {
 }
 
 // What is not mentioned stays absent, so that a refinement keeps the earlier choice.
-function optionsOf(sentence: Sentence): Partial<SortOptions> {
+function optionsOf(sentence: Utterance): Partial<SortOptions> {
   const said = {
     rename: sentence.says("rename") ?? sentence.says("names") ?? (sentence.addsDate() || undefined),
     duplicates: sentence.says("copies"),
@@ -292,7 +292,7 @@ function optionsOf(sentence: Sentence): Partial<SortOptions> {
 // What a wish says about new names for the files of a folder.
 export function readNaming(wish: string, folderName?: string, language?: Locale) {
   const folderNames = folderName ? [folderName] : [];
-  const sentence = sentenceOf(wish, { language, folderName, folderNames, isInFolder: true });
+  const sentence = utteranceOf(wish, { language, folderName, folderNames, isInFolder: true });
   const [photos, videos] = [sentence.has(...kPhotos), sentence.has(...kVideos)];
   const media: Media | undefined =
     photos && videos ? "both" : photos ? "photo" : videos ? "video" : undefined;

@@ -156,7 +156,7 @@ interface Mention {
 }
 
 // A message in its parts. Some name a folder, and some are refused: "rename" in "Sort, but don't rename".
-export class Sentence {
+export class Utterance {
   readonly #names = new Set<Token>();
   readonly #refused = new Set<Token>();
   readonly #mentions: readonly Mention[];
@@ -562,7 +562,7 @@ function asOnDisk(path: string): string {
 const kLongestRead = 2_000; // Characters. What is asked for stands at the beginning.
 
 // English is understood in every window, and in between. But a file may have an English name.
-export function sentenceOf(message: string, situation: Situation): Sentence {
+export function utteranceOf(message: string, situation: Situation): Utterance {
   const text = message.slice(0, kLongestRead).normalize("NFC").replace(/[‘’ʼ]/g, "'").trim();
   const [own, english] = [wordsOf(situation.language ?? locale.current), wordsOf("en")];
   const readings = [[own], [english], [own, english]].map((tables) =>
@@ -574,5 +574,5 @@ export function sentenceOf(message: string, situation: Situation): Sentence {
   const says = (tokens: readonly Token[], parts: Parts) => tokens.some((token) => isAny(token, parts));
   const mine = readings[0]!;
   const isName = says(mine, kLooking) && unknownIn(mine) * 2 <= text.length && !says(best, ["copies"]);
-  return new Sentence(text, withFolders(text, withLongNames(text, isName ? mine : best)), situation);
+  return new Utterance(text, withFolders(text, withLongNames(text, isName ? mine : best)), situation);
 }
