@@ -112,8 +112,8 @@ class GreedyTest : public testing::Test {
     return head + "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
   }
 
-  // Who has used more time waits for who has used less, and on a busy machine chance decides that. Here each
-  // turn takes as long as any other.
+  // An account that has used more time waits for one that has used less, and on a busy machine chance decides
+  // that. Here each turn takes as long as any other.
   const FixedClock clock{wall_now()};
   Sandbox folder;
   const int socket = listen_anywhere();

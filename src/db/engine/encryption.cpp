@@ -69,7 +69,7 @@ std::string database_head(const fs::path& path, size_t size) {
     if (file && file->pMethods &&
         file->pMethods->xRead(file, head.data(), static_cast<int>(size), 0) == SQLITE_OK)
       return head;
-  } catch (const DatabaseError&) {
+  } catch (const DatabaseError&) {  // Without a file there is no head.
   }
   return "";
 }

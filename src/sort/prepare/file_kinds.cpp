@@ -209,7 +209,7 @@ const FolderWords kWords[] = {
 
 using Kinds = std::map<std::string, FileKind, std::less<>>;
 
-// Who plans without a page knows only one Chinese. The system tells which one is read here.
+// Without a page only one Chinese is known. The system tells which one is read here.
 bool is_traditional_chinese_read() {
   const char* const system = std::getenv("LANG");
   return system &&

@@ -38,14 +38,13 @@ export function plainLines(markdown: string): string {
     else
       texts.push(line.replace(/^ {0,3}(?:#{1,6}[ \t]+|>[ \t]?)/, "").replace(/^([ \t]*)[*+][ \t]+/, "$1- "));
   }
-  return texts.join("\n");
+  return texts.join("\n").replace(/\n{3,}/g, "\n\n");
 }
 
 const kOtherMarks: typeof kSmallMarks = [
   [/\[\[navigate:[^\]|\n]{0,500}\|([^\]\n]{0,500})\]\]/g, "$1"],
   [/\[\[external:([^\]|\n]{0,2000})\|([^\]\n]{0,500})\]\]/g, "$2 ($1)"],
   [/(?<![\w*])(\*\*|__)(?=[^\s*_])([^\n]{0,500}?[^\s*_])\1(?![\w*])/g, "$2"],
-  [/\n{3,}/g, "\n\n"],
 ];
 
 export function plainText(markdown: string): string {
