@@ -528,10 +528,14 @@ class FileSearch {
     if (!words_.empty()) add_called_so();
     // A single word may stand in a text by chance.
     if (models_words_.empty() || found_.words.size() > 1) add_with_all_words();
+    const bool has_paper = found_.has_all_words && (has_meant_ || is_note_meant_);
+    if (has_paper && models_words_.empty()) return std::move(found_);
     // Of letters without gaps a note may have all side by side, and the paper has them apart.
-    const bool may_be_apart = have_notes_waited_ || (!models_words_.empty() && found_.words.size() == 1);
-    if (found_.hits.empty() && may_be_apart) found_.words = telling_words(words_, is_part_);
-    if (!found_.has_all_words || !models_words_.empty()) add_with_some_words();
+    const bool may_be_apart = have_notes_waited_ || found_.words.size() == 1;
+    if (may_be_apart && !has_paper) found_.words = telling_words(words_, is_part_);
+    // A paper may lack a word of the note that names it.
+    adds_only_papers_ = found_.has_all_words && models_words_.empty();
+    add_with_some_words();
     return std::move(found_);
   }
 
@@ -596,17 +600,35 @@ class FileSearch {
     }
   }
 
+  // A paper may come later only since it has another form of a word than the note that names it.
+  void put_papers_before_notes() {
+    if (is_note_meant_) return;
+    if (!has_meant_) add_papers_of_notes();
+    const auto begin = ranks_.begin() + static_cast<ptrdiff_t>(found_.by_name);
+    for (auto note = ranks_.end(); note != begin;) {
+      if ((--note)->is_meant) continue;
+      const auto behind =
+          std::find_if(ranks_.rbegin(), std::reverse_iterator(note + 1), [&](const Rank& other) {
+            return other.is_meant && other.score > kInPassing * note->score;
+          }).base();
+      const auto move_behind = [from = note - ranks_.begin(), to = behind - ranks_.begin()](auto& each) {
+        std::rotate(each.begin() + from, each.begin() + from + 1, each.begin() + to);
+      };
+      move_behind(found_.hits);
+      move_behind(found_.matches);
+      move_behind(ranks_);
+    }
+    for (size_t place = 0; place < ranks_.size(); ++place)
+      found_.hits[place].score = 1 / static_cast<double>(place + 1);
+  }
+
   // When only notes have the words as they were typed, the paper that they speak of may have others:
   // "Bescheid über Steuern" for "Steuerbescheid".
-  void put_papers_before_notes() {
-    if (has_meant_ || is_note_meant_) return;
-    const auto notes = static_cast<ptrdiff_t>(found_.hits.size());
+  void add_papers_of_notes() {
     const std::vector<SearchWord> wanted = understood(telling_words(words_, is_part_), is_part_);
     if (wanted.size() < 2) return;
     notes_wait_ = true;
     add_with_known_words(wanted);
-    std::ranges::rotate(found_.hits, found_.hits.begin() + notes);
-    std::ranges::rotate(found_.matches, found_.matches.begin() + notes);
   }
 
   void add_with_some_words() {
@@ -740,6 +762,7 @@ class FileSearch {
     });
     for (Candidate& candidate : candidates) {
       if (is_full()) return;
+      if (adds_only_papers_ && !candidate.is_meant) continue;
       const bool is_named_note =
           skips_named_notes_ && !candidate.is_meant && speaks_of_notes(search_name(candidate.path));
       if (are_only_notes || is_named_note) {
@@ -755,6 +778,7 @@ class FileSearch {
       const double place = static_cast<double>(found_.hits.size());
       found_.hits.push_back(file_hit(std::move(candidate.path), 1 / (place + 1)));
       found_.matches.push_back(candidate.share);
+      ranks_.push_back({candidate.is_meant, candidate.score});
     }
   }
 
@@ -771,6 +795,11 @@ class FileSearch {
     return !std::ranges::count(found_.words, word.plain, &SearchWord::plain) && is_word_(word);
   };
   FileMatches found_;
+  struct Rank {
+    bool is_meant;
+    double score;
+  };
+  std::vector<Rank> ranks_;  // Of each hit.
   std::unordered_set<int64_t> known_;
   std::unordered_set<int64_t> gone_;
   bool has_meant_ = false;
@@ -778,6 +807,7 @@ class FileSearch {
   bool notes_wait_ = !models_words_.empty();
   bool skips_notes_ = false;
   bool skips_named_notes_ = false;
+  bool adds_only_papers_ = false;
   bool have_notes_waited_ = false;
   std::set<std::pair<uint64_t, uint64_t>> seen_;
 };

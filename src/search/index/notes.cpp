@@ -31,7 +31,9 @@ bool speaks_of_notes(std::string_view text) {
 }
 
 bool is_note(std::string_view path, std::string_view kind, int64_t text_size) {
-  return text_size <= kLongestNote && (text_format_of(path) == TextFormat::kPlain || speaks_of_notes(kind));
+  const TextFormat format = text_format_of(path);
+  const bool is_table = format == TextFormat::kSpreadsheet;  // A "cost list" has the costs.
+  return text_size <= kLongestNote && !is_table && (format == TextFormat::kPlain || speaks_of_notes(kind));
 }
 
 }  // namespace quorva::search

@@ -30,20 +30,21 @@ const std::vector<std::string_view>& stop_words() {
       "these this to was were with your all everything find get give list locate look mentioning "
       "mentions need please pull search see show want where which attachment attachments doc docs "
       "document documents file files folder folders item items pdf stuff about can did do does got had "
-      "has have he her his how if into its many much not she they us we what when who you "
+      "has have he her his how if into its many much not sent she they us we what when who wrote you "
       // German
       "das dem den der des die ein eine einem einen einer eines und oder am auf aus bei fur im ist mit "
       "nach uber vom von zu zum zur mein meine meinem meinen meiner wo welche alle finde suche zeige "
       "datei dateien dokument dokumente ordner er es gibt hab habe haben hat hatte ich ihr ins kann mir "
       "muss nicht sie sind uns unser unsere viel viele wann was wer wie wieviel wieviele wir wurde "
+      "geschickt geschrieben schickte schrieb "
       // Spanish
       "al con de del el en es esta este la las lo los mi mis para por que se su sus un una y donde busca "
       "buscar encuentra muestra archivo archivos carpeta carpetas documento documentos como cual cuando "
-      "cuanta cuanto cuantos fue hay nos nuestra nuestro quien sobre tengo yo "
+      "cuanta cuanto cuantos envio escribio fue hay nos nuestra nuestro quien sobre tengo yo "
       // French
       "au aux avec d dans du est et l le les ma mes mon ou pour une cherche montre qu trouve dossier "
       "dossiers fichier fichiers ai c ce ces cette combien comment des elle il j je n nos notre nous ont "
-      "quand quel quelle qui s sont sur "
+      "quand quel quelle qui s sont sur ecrit envoye "
       // Korean
       "내 제 좀 줘 주세요 찾아 찾아줘 찾아주세요 보여줘 어디 있는 있어 있어요 관련 모든 파일 파일들 문서 "
       "문서들 폴더 나의 누구 무엇 언제 얼마 우리 에서 까지 부터 하고 에게 한테 "

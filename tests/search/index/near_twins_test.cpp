@@ -223,6 +223,16 @@ const Twins kPapers[] = {
       3},
      {"토요일.txt", "자동차보험 증권 찾아서 사진 찍기, 세차", "todo_list"},
      R"(["자동차보험|자동차","증권|보험"])"},
+    {"rechnung zahnarzt krone",
+     {"Scan_0087.png",
+      "Zahnarztpraxis Dr. Lehmann, Kassel. Rechnung vom 4. Mai 2023. Vollgusskronen, Krone an Zahn 36",
+      "invoice", 60, 0},
+     {"Haushalt.txt", "Zahnarzt Krone 640 Euro, Rechnung überwiesen, Versicherung fragen", "note"},
+     R"(["rechnung|invoice","zahnarzt|dentist","krone|crown"])"},
+    {"was hat der umzug gekostet",
+     {"Kosten.xlsx", "Umzug: Transporter 89 Euro, Helfer 240 Euro, Kartons 35 Euro", "cost_list", 0, 0},
+     {"Notizen Umzug.txt", "Umzug am 3. Mai, fragen, was der Transporter kostet, Helfer anrufen", "note"},
+     R"(["umzug|move","kosten|cost"])"},
     {"驾驶证",
      {"IMG_0310.jpg", "中华人民共和国机动车驾驶证。姓名 王丽华。准驾车型 C1", "driving_licence", 0, 4},
      {"旅行.txt", "带上驾驶证、雨伞、充电器，驾驶证放包里", "packing_list"},
@@ -325,6 +335,15 @@ TEST_F(NearTwins, APaperComesBeforeTheNoteThatNamesItUnlessThatIsMeant) {
     for (const Twins& twins : kNotes) expect_first(twins.note.name, twins, when);
     let_model_read();
   }
+}
+
+TEST_F(NearTwins, APaperIsFoundThatLacksAWordOfItsNote) {
+  file("Anrufe.txt", "Anwältin Petersen 0431 5550, Hausarzt 0431 5551");
+  file("Brief.pdf",
+       std::string("Dr. Heike Petersen, Rechtsanwältin, Kiel. Sehr geehrte Frau Thoma. ") + kRests[0]);
+  file("Katze.txt", "Petersen füttert die Katze");
+  EXPECT_THAT(names(typeahead_files(*db, "anwältin petersen", 8)),
+              testing::ElementsAre("Anrufe.txt", "Brief.pdf"));
 }
 
 }  // namespace
