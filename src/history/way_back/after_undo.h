@@ -32,7 +32,7 @@ class AfterUndo {
 
   // Folders that runs have made or removed.
   Thing::WhenEmpty when_empty(Item folder) const;
-  std::optional<uint32_t> rights(Item folder) const;  // Of one that shall be there again: those that it had.
+  std::optional<uint32_t> rights(Item folder) const;  // Those that it had when a run removed it.
   bool ends_a_run_of(Item folder) const;
   bool leads_through(Item folder) const { return led_through_.contains(folder); }
   void add_way_of(int step);  // Its folders are of no more use, though it stands.

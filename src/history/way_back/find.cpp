@@ -232,12 +232,24 @@ void Finding::add_folder(Item folder) {
                      .is_gone = true,
                      .place = lines_.belongs(folder),
                      .home = {},
-                     .comes_back = after_.rights(folder).has_value(),
                      .when_empty = after_.when_empty(folder)};
   add_folder(lines_.belongs(folder).folder);
   const Place place = place_by_ledger(folder);
   add_folder(place.folder);
   at(place);
+  things_.at(folder).comes_back = comes_back(folder);
+}
+
+// One that a run had removed comes back together with the last file of that run, or once its place is free.
+// If it is gone later, a person has deleted it.
+bool Finding::comes_back(Item folder) {
+  if (!after_.rights(folder)) return false;
+  if (after_.ends_a_run_of(folder)) return true;
+  for (Item each = folder; each != kTopItem && things_.at(each).is_gone; each = lines_.belongs(each).folder) {
+    const auto other = at(lines_.belongs(each));
+    if (other && (after_.first_steps().contains(*other) || after_.leads_through(*other))) return true;
+  }
+  return false;
 }
 
 // --- The disk ---

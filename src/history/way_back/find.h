@@ -70,6 +70,7 @@ class Finding {
   void find_companions();
   void belongs_to(Item item, const Place& own);
   void add_folder(Item folder);
+  bool comes_back(Item folder);
 
   void let_step_out_of_own_way(std::vector<Change>& changes);
 

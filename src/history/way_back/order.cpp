@@ -91,10 +91,11 @@ class Ordering {
     leave(folder);
   }
 
+  // New folders come first. Once all files are home, nobody comes back for empty ones.
   void settle(Item item) {
     settled_.insert(item);
     for (const Item inner : wanted_in_[item]) {
-      next_.push_back(inner);
+      now_.contains(inner) ? next_.push_back(inner) : next_.push_front(inner);
       reached_.push_back(inner);
     }
   }

@@ -861,6 +861,18 @@ TEST_F(UndoSessionTest, ThePersonsEmptyFoldersAreBackAfterTheUndoOfAMerge) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoSessionTest, AFolderThatAPersonHasDeletedSinceItCameBackStaysAway) {
+  for (const char* file : {"a/x", "b/y", "c"}) put(file, file);
+  fs::create_directories(folder / "a/for later/letters");
+  LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "a/x", .to = folder / "b/x"});
+  merge.remove_left_folders({folder / "a", folder / "a/for later", folder / "a/for later/letters"});
+  undo(merge.close().session_id);
+  fs::remove_all(folder / "a/for later");
+  undo(sort({{"c", "new/c"}}));
+  EXPECT_THAT(tree(), ElementsAre("a/x: a/x", "b/y: b/y", "c: c"));
+}
+
 TEST_F(UndoSessionTest, AnEmptyFolderThatAMergeRemovedGoesBackToo) {
   for (const char* file : {"a/x", "b/y", "c/z"}) put(file, file);
   const std::vector<std::string> before = tree();
