@@ -247,6 +247,27 @@ test("files that Activity no longer knows are told before the undo", async () =>
   within(dialog).getByText("Quorva no longer knows where 2 files were before");
 });
 
+test("an undo that can put nothing back tells why, and offers nothing else", async () => {
+  const gone = {
+    ...{ operationId: "gone", status: "missing", fileName: "gone.txt" },
+    ...{ recordedTarget: "/home/ann/Sorted/gone.txt", undoDestination: "/home/ann/gone.txt" },
+  };
+  startCore({
+    ...core,
+    preflight_undo: () => ({
+      ...{ canProceed: true, isTopOfStack: true, totalOperations: 1 },
+      ...{ operations: [gone], blockers: [], warnings: [] },
+    }),
+  });
+  render(HistoryPage);
+  await press("Undo");
+  const dialog = await screen.findByRole("dialog");
+  within(dialog).getByText("1 file could not be found");
+  expect(dialog.textContent).not.toContain("can be restored");
+  const close = within(dialog).getAllByRole("button", { name: "Close" });
+  expect(within(dialog).getAllByRole("button")).toEqual(close);
+});
+
 test("whoever leaves during an undo stops it, and hears how far it came", async () => {
   let answer = (_: object) => {};
   const { calls } = startCore({
