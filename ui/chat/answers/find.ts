@@ -22,6 +22,7 @@ export interface Candidate {
 export interface Findings {
   candidates: Candidate[];
   hasMore: boolean; // Than these.
+  areOnlyClose: boolean; // Their names have but one of the words.
   vanished: FileMoveMatch | undefined; // It was moved, and is no longer there.
   hasIndexFailed: boolean;
   hasActivityFailed: boolean;
@@ -88,13 +89,16 @@ async function search(term: string, home = ""): Promise<Findings> {
     if (move.currentPathExists && !byPath.has(move.currentPath))
       byPath.set(move.currentPath, { path: move.currentPath, move });
   }
-  const named = byPath.size || hits?.length || !home ? [] : await searchNames(term, home).catch(() => []);
-  for (const path of [...(hits ?? []), ...named]) if (!byPath.has(path)) byPath.set(path, { path });
+  const isFound = byPath.size > 0 || !!hits?.length;
+  const named = isFound || !home ? [] : await searchNames(term, home).catch(() => []);
+  const close = isFound || named.length || !home ? [] : await searchCloseNames(term, home).catch(() => []);
+  for (const path of [...(hits ?? []), ...named, ...close]) if (!byPath.has(path)) byPath.set(path, { path });
   // The copy that was kept is the one that somebody looks for.
   const found = [...byPath.values()].sort((a, b) => +isSetAside(a) - +isSetAside(b));
   return {
     candidates: await Promise.all(found.slice(0, kMostShown).map(withWayBack)),
     hasMore: byPath.size > kMostShown,
+    areOnlyClose: close.length > 0,
     vanished: moves?.find(({ currentPathExists }) => !currentPathExists),
     hasIndexFailed: !hits,
     hasActivityFailed: !moves,
@@ -124,6 +128,24 @@ const tellingWords = (term: string) => term.split(/[\s'’]/).filter((word) => !
 const searchNames = (term: string, home: string) =>
   call("find_by_name", { path: home, words: tellingWords(term).join(" ") || term, maxFiles: 8 });
 
+// The word that tells most comes first.
+function byWeight(words: readonly string[]): string[] {
+  const weight = (word: string) =>
+    (/\d/.test(word) ? 100 : 0) + (/\p{Lu}/u.test(word) ? 50 : 0) + word.length;
+  return words.toSorted((a, b) => weight(b) - weight(a));
+}
+
+// "The statement from the waterworks" may be called "Invoice 5 Waterworks.pdf".
+async function searchCloseNames(term: string, home: string): Promise<string[]> {
+  const words = tellingWords(term);
+  for (const word of words.length > 1 ? byWeight(words) : []) {
+    const stem = /^\p{L}{7,}$/u.test(word) ? word.slice(0, -1) : word; // "Stadtwerken" are called "Stadtwerke".
+    const paths = await call("find_by_name", { path: home, words: stem, maxFiles: 8 });
+    if (paths.length) return paths;
+  }
+  return [];
+}
+
 // "tax return 2024" also finds "2024_Tax-Return.pdf".
 async function searchMoves(term: string): Promise<FileMoveMatch[]> {
   const find = async (query: string, limit: number) =>
@@ -131,9 +153,7 @@ async function searchMoves(term: string): Promise<FileMoveMatch[]> {
   const exact = await find(term, 50);
   const words = tellingWords(term);
   if (exact.length > 0 || words.length < 2) return exact;
-  const weight = (word: string) =>
-    (/\d/.test(word) ? 100 : 0) + (/\p{Lu}/u.test(word) ? 50 : 0) + word.length;
-  const matches = await find(words.toSorted((a, b) => weight(b) - weight(a))[0]!, 200);
+  const matches = await find(byWeight(words)[0]!, 200);
   return matches.filter(({ fileName, renameTo, targetPath }) => {
     const names = `${fileName} ${renameTo ?? ""} ${nameOf(targetPath)}`.toLowerCase();
     return words.every((word) => names.includes(word.toLowerCase()));
@@ -158,7 +178,11 @@ async function withWayBack(candidate: Candidate): Promise<Candidate> {
 
 const isOnlyRenamed = (path: string, move: FileMoveMatch) => folderOf(path) === folderOf(move.sourcePath);
 
-function leadOf({ candidates, hasMore, vanished }: Findings, term: string, home: string): string[] {
+function leadOf(
+  { candidates, hasMore, areOnlyClose, vanished }: Findings,
+  term: string,
+  home: string,
+): string[] {
   const [first] = candidates;
   const facts = (move: FileMoveMatch, path: string) => ({
     source: nameOf(move.folderPath),
@@ -173,7 +197,7 @@ function leadOf({ candidates, hasMore, vanished }: Findings, term: string, home:
   const folder = breadcrumb(folderOf(path), home);
   const count = candidates.length;
   if (!move) {
-    const found = hasMore ? "many" : count > 1 ? "several" : "found";
+    const found = hasMore ? "many" : count > 1 || areOnlyClose ? "several" : "found";
     return [t(`chatHome.engine.find.lead.${found}`, { folder, count })];
   }
   const key = move.undone

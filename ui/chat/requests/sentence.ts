@@ -410,9 +410,10 @@ export class Utterance {
     const isNext = (place: number) =>
       isFolder(after[place]) &&
       isFolder(after.slice(0, place).findLast((token) => !isAny(token, ["small", "files", "polite"])));
-    const end = after.findIndex(
-      (token, place) => isAny(token, isExcept ? ["in", "from"] : ["only"]) || isNext(place),
-    );
+    // But "leave the pictures, too" refuses them as well.
+    const isTurn = (token: Token) =>
+      isExcept ? isAny(token, ["in", "from"]) : token.parts.has("only") && !token.parts.has("too");
+    const end = after.findIndex((token, place) => isTurn(token) || isNext(place));
     // "I can't find it", "Keep it tidy from now on"
     const isKept = (token: Token) => isAny(token, [...kLooking, "rule", "always"]);
     // "Not" may stand behind all that it refuses, in Korean always: "el escritorio no, los documentos".
@@ -428,7 +429,9 @@ export class Utterance {
     };
     // "Den Ordner Steuer nicht anfassen"
     const isVerbLast = after.length === 1 && after[0]!.parts.has("put");
-    const things = (last ? refused : isVerbLast ? clause : []).filter(isThing);
+    const isAnyLast = isVerbLast || (after.length === 1 && isUnknown(after[0]!));
+    const isRefusedBefore = (token: Token) => isThing(token) || (isAnyLast && isAny(token, kKinds));
+    const things = (last ? refused : isAnyLast ? clause : []).filter(isRefusedBefore);
     for (const token of [...(last ? [last] : refused), ...things]) this.#refused.add(token);
     if (clause[no]!.parts.has("put")) this.#refused.add(clause[no]!); // 놔두고
   }

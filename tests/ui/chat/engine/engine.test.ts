@@ -823,16 +823,23 @@ test("a file that only has a new name is not told as moved", async () => {
 });
 
 test("a file that Quorva has neither read nor moved is found by its name", async () => {
-  const lease = `${folder}/Flat/Lease 2024.pdf`;
+  const [lease, bill] = [`${folder}/Flat/Lease 2024.pdf`, `${folder}/Bill Waterworks.pdf`];
+  const names = new Map([
+    ["lease 2024", lease],
+    ["waterwork", bill],
+  ]);
   const { chat, last } = start({
     typeahead_search: () => [],
     find_file_moves: () => ({ matches: [] }),
-    find_by_name: ({ words }: { words: string }) => (words === "lease 2024" ? [lease] : []),
+    find_by_name: ({ words }: { words: string }) => [names.get(words) ?? []].flat(),
   });
   await chat.send("where is the lease of 2024?");
   expect(last("files").files).toMatchObject([{ path: lease }]);
   await chat.send('where is "taxes"');
   expect(last("text").text).toMatch(/^I didn’t find “taxes”/);
+  await chat.send("where is the contract with the waterworks?");
+  expect(last("files").files).toMatchObject([{ path: bill }]);
+  expect(last("text").text).toBe("I found 1 file that could be it.");
 });
 
 test("a folder that is typed as the answer goes on with the wish that was asked about", async () => {

@@ -124,6 +124,9 @@ test.each<[Locale, string, Partial<ChatIntent>, boolean?]>([
   ["es", "A mis documentos les falta orden", { folderHint: "Documents", folderPlace: false }],
   ["de", "Was liegt in Dokumente doppelt rum?", { intent: "sort", onlyCopies: true }],
   ["en", "Sort everything but not what is in Documents", { folderHint: undefined }, true],
+  ["fr", "non, laisse aussi les photos", { intent: "sort", folderHint: undefined }, true],
+  ["de", "die Bilder auch nicht anfassen", { intent: "sort", folderHint: undefined }, true],
+  ["zh-CN", "不，照片也别动", { intent: "sort", folderHint: undefined }, true],
 ])("in %s, %j is read as %j behind a plan: %s", async (language, message, said, planWaits = false) => {
   await loadWords(language);
   const read = readWish(message, { language, planWaits, isInFolder: planWaits });

@@ -5,6 +5,7 @@ import type { Folder, SortOptions } from "../../model/blocks";
 import { relativeFolder } from "../../model/folders";
 import { say, sayNote, untilStopped, type TurnContext } from "../../model/turn";
 import { extensionOf, folderKind, isPhoto, isProgramLike } from "../../safety/fileKinds";
+import { ai } from "../../../state/ai.svelte";
 import { say as sayCore } from "../../../text/say";
 import { isCatalogNear } from "../../safety/photoCatalog";
 import { isYear } from "../../safety/verdicts";
@@ -113,7 +114,7 @@ async function showSort(turn: TurnContext, plan: SortPlan, isOverridden = false)
   }
   showCard(turn, plan, isOverridden ? t("chatHome.sort.text.anywayIntro") : plan.intro(), isOverridden);
   analytics.trackFunnel("sort", "preview_shown", { source: "chat_home" });
-  if (sort.message) return; // No model listened, so other words would change nothing.
+  if (sort.message || ai.lacksModel) return; // No model listens, so other words would change nothing.
   if (sort.isReadingOff) offerReading(turn, sort, false);
   const hasPdfs = rows.some(({ file }) => extensionOf(file) === "pdf");
   const example = kept.some(({ file }) => isPhoto(file)) ? "photos" : hasPdfs ? "pdfs" : "fewer";

@@ -54,7 +54,9 @@ export function figuresOf(card: PlanCard): { label: string; value: string }[] {
     applied?.filesMoved ?? counts.moving,
   ] as const;
   const space = ["space", cleanup?.space ?? ""] as const;
-  const folders = ["newFolders", applied?.foldersCreated ?? counts.newFolders] as const;
+  // What was made counts the folders in a new one, too.
+  const made = Math.min(applied?.foldersCreated ?? Infinity, counts.newFolders);
+  const folders = ["newFolders", made] as const;
   const left = ["left", counts.leftInPlace] as const;
   const figures = {
     sort: [moving, folders, [`renamed.${card.renamedNoun}`, counts.renamed] as const, left],
