@@ -9,6 +9,28 @@ import { moveTo, saveRule } from "./watchedFolder";
 
 const newProfile = useBrowser();
 
+// What lies on the control that has the keyboard: "" for nothing, null when the page has no such control.
+function whatCovers(page: Page): Promise<string | null> {
+  return page.evaluate(async () => {
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    const element = document.activeElement!;
+    if (!element.closest("main")) return null;
+    const { left, width, top, bottom, height } = element.getBoundingClientRect();
+    const isTall = height > 60; // Of several lines, some are enough.
+    const heights = isTall ? [(Math.max(top, 0) + Math.min(bottom, innerHeight)) / 2] : [top + 4, bottom - 4];
+    // A bar, or what stands around the page; not the page's own next line.
+    const covers = (at: Element | null) => {
+      if (!at?.closest("main")) return true;
+      for (let box = at; !box.contains(element); box = box.parentElement!)
+        if (/sticky|fixed/.test(getComputedStyle(box).position)) return !element.contains(box);
+      return false;
+    };
+    const above = heights.map((y) => document.elementFromPoint(left + width / 2, y)).find(covers);
+    if (above === undefined) return "";
+    return `${element.outerHTML.slice(0, 120)} is below ${above?.outerHTML.slice(0, 120)}`;
+  });
+}
+
 // What the keyboard reaches in the page; with what lies on it, if something does.
 async function goThrough(page: Page) {
   const covered: string[] = [];
@@ -19,26 +41,7 @@ async function goThrough(page: Page) {
   });
   for (; count < 200; ++count) {
     await page.keyboard.press("Tab");
-    const found = await page.evaluate(async () => {
-      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-      const element = document.activeElement!;
-      if (!element.closest("main")) return null;
-      const { left, width, top, bottom, height } = element.getBoundingClientRect();
-      const isTall = height > 60; // Of several lines, some are enough.
-      const heights = isTall
-        ? [(Math.max(top, 0) + Math.min(bottom, innerHeight)) / 2]
-        : [top + 4, bottom - 4];
-      // A bar, or what stands around the page; not the page's own next line.
-      const covers = (at: Element | null) => {
-        if (!at?.closest("main")) return true;
-        for (let box = at; !box.contains(element); box = box.parentElement!)
-          if (/sticky|fixed/.test(getComputedStyle(box).position)) return !element.contains(box);
-        return false;
-      };
-      const above = heights.map((y) => document.elementFromPoint(left + width / 2, y)).find(covers);
-      if (above === undefined) return "";
-      return `${element.outerHTML.slice(0, 120)} is below ${above?.outerHTML.slice(0, 120)}`;
-    });
+    const found = await whatCovers(page);
     if (found === null) break;
     if (found) covered.push(found);
   }
@@ -70,6 +73,12 @@ test("no bar lies on what has the keyboard, on any page", async () => {
     await page.waitForLoadState("networkidle").catch(() => {});
     const { covered, ...more } = await goThrough(page);
     count += more.count;
+    // What is added above a button moves it.
+    for (const add of await page.getByRole("button", { name: /^Add (condition|group|action)$/ }).all()) {
+      await add.press("Enter");
+      const cover = await whatCovers(page);
+      if (cover) covered.push(cover);
+    }
     if (covered.length > 0) found[address] = covered;
   }
   expect(found).toEqual({});
