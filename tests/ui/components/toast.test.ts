@@ -78,3 +78,16 @@ test("an action ends its own notice, not the one that came in its place", async 
   await vi.advanceTimersByTimeAsync(0);
   expect(messages()).toEqual([]);
 });
+
+test("a notice takes no press in its first half second, nor when another takes its place", async () => {
+  const { container } = render(Toasts);
+  const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+  const isSettling = () => container.querySelector(".isSettling") !== null;
+  for (const message of ["1 file moved", "2 files moved"]) {
+    toast.withAction(message, undo, "info", 10_000, "moved");
+    await wait(499);
+    expect([message, isSettling()]).toEqual([message, true]);
+    await wait(1);
+    expect([message, isSettling()]).toEqual([message, false]);
+  }
+});
