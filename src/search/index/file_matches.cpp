@@ -31,6 +31,7 @@ constexpr int64_t kHighestFile = INT64_MAX / 256;
 constexpr size_t kPathsAtOnce = 60;
 constexpr size_t kMostTogether = 8;  // Words that are looked for in all places together.
 constexpr int kMostTried = 300;
+constexpr size_t kEnough = 3;             // Files with all words.
 constexpr double kSaidByModel = 2.0 / 3;  // Of what a typed word counts.
 // What a word counts that stands somewhere in a book, and in a short text; in a name it counts 1.
 constexpr double kInBook = 0.15;
@@ -528,13 +529,16 @@ class FileSearch {
     if (!words_.empty()) add_called_so();
     // A single word may stand in a text by chance.
     if (models_words_.empty() || found_.words.size() > 1) add_with_all_words();
-    const bool has_paper = found_.has_all_words && (has_meant_ || is_note_meant_);
-    if (has_paper && models_words_.empty()) return std::move(found_);
+    if (found_.has_all_words && models_words_.empty()) {
+      // What names a paper may have all words, while the paper lacks one, or has it in another form.
+      const bool is_one_word = found_.words.size() == 1 && found_.words.front().has_gaps;
+      const bool is_clear = has_meant_ && (found_.by_name > 0 || is_one_word);
+      if (is_clear || is_note_meant_ || found_.hits.size() >= kEnough) return std::move(found_);
+      adds_only_papers_ = true;
+    }
     // Of letters without gaps a note may have all side by side, and the paper has them apart.
     const bool may_be_apart = have_notes_waited_ || found_.words.size() == 1;
-    if (may_be_apart && !has_paper) found_.words = telling_words(words_, is_part_);
-    // A paper may lack a word of the note that names it.
-    adds_only_papers_ = found_.has_all_words && models_words_.empty();
+    if (may_be_apart) found_.words = telling_words(words_, is_part_);
     add_with_some_words();
     return std::move(found_);
   }
@@ -635,7 +639,8 @@ class FileSearch {
     std::vector<SearchWord> wanted = found_.hits.empty() && models_words_.empty()
                                          ? understood(found_.words, is_word_)
                                          : without_time_words(found_.words);
-    wanted = with_compounds_apart(wanted, have_notes_waited_ ? is_part_ : is_known_, is_word_);
+    const bool may_have_parts = have_notes_waited_ || adds_only_papers_;
+    wanted = with_compounds_apart(wanted, may_have_parts ? is_part_ : is_known_, is_word_);
     for (const std::string& said : models_words_) add_said(wanted, said);
     Expressions lasting(database_, std::move(wanted));
     add([&](Stretch& files) { return with_some_words(files, lasting); });

@@ -9,7 +9,7 @@
 namespace quorva::search {
 namespace {
 
-constexpr int64_t kLongestNote = 600;  // Bytes.
+constexpr int64_t kLongestNote = 1500;  // Bytes. Such is also a mail that was saved.
 
 // With what words end, as in "Einkaufsliste", and what stands in letters without gaps.
 constexpr std::string_view kEndings =

@@ -337,6 +337,15 @@ TEST_F(NearTwins, APaperComesBeforeTheNoteThatNamesItUnlessThatIsMeant) {
   }
 }
 
+TEST_F(NearTwins, AMailThatNamesAPaperNeverHidesIt) {
+  file("RE-88121.pdf", std::string("Stadtwerke Kassel. Rechnung Strom vom 31.10.2023. ") + kRests[0]);
+  std::string mail = "Lieber Herr Asmussen, anbei die Stromrechnung vom Oktober 2023 und der Mietvertrag. ";
+  while (mail.size() < 3000) mail += "Bitte sagen Sie mir, bis wann das alles da sein muss. ";
+  file("Mail.txt", mail);
+  EXPECT_THAT(names(typeahead_files(*db, "stromrechnung oktober 2023", 8)),
+              testing::Contains("RE-88121.pdf"));
+}
+
 TEST_F(NearTwins, APaperIsFoundThatLacksAWordOfItsNote) {
   file("Anrufe.txt", "Anwältin Petersen 0431 5550, Hausarzt 0431 5551");
   file("Brief.pdf",
