@@ -275,7 +275,7 @@ export default {
   "sort.structureCount.one": "{count} folder in your structure",
   "sort.structureCount.other": "{count} folders in your structure",
   "sort.optionsSubtitle":
-    "These options hold until a sort is finished, also for another folder. Content analysis is remembered.",
+    "These options hold until a sort is finished, also for another folder; only subfolders are chosen for each. Content analysis is remembered.",
   "sort.optionsFooter": "Review every change before anything moves.",
   "sort.optionsDone": "Done",
   "sort.optionsClose": "Close sort options",
