@@ -76,3 +76,26 @@ test("a folder that is dropped is meant, a file in its folder, and words and lin
   expect(await drag("drop", "https://example.org")).toBe(true);
   expect(await drag("drop", "", ["text/plain"])).toBe(true);
 });
+
+test("what is typed while an answer takes its time is sent, and takes its place", async () => {
+  const folders: string[] = [];
+  startCore({
+    suggest_onboarding_folders: () => [],
+    get_sort_history: () => ({ sessions: [] }),
+    "plugin:path|resolve_directory": () => "/home/ann",
+    select_directory: ({ defaultPath }: { defaultPath: string }) => {
+      folders.push(defaultPath);
+      return new Promise(() => {});
+    },
+  });
+  render(HomePage);
+  for (const name of ["Work", "Diary"]) {
+    const field = screen.getByRole<HTMLTextAreaElement>("textbox");
+    await fireEvent.input(field, { target: { value: `sort /home/ann/${name} by type` } });
+    await fireEvent.keyDown(field, { key: "Enter" });
+    await vi.waitUntil(() => folders.at(-1) === `/home/ann/${name}`, { timeout: 200_000 });
+    expect(screen.getByRole<HTMLTextAreaElement>("textbox").value).toBe("");
+    screen.getByRole("button", { name: "Stop" });
+  }
+  screen.getByText("sort /home/ann/Work by type");
+});
