@@ -85,7 +85,10 @@ export function tellChange(change: PlanChange, changed: readonly ReviewRow[], pl
     else if (before && !stays(plan, before) && before.targetFolder === row.targetFolder) ++renamed;
     else moved.push(row);
   }
-  const folders = [...new Set(moved.map(({ targetFolder }) => targetFolder || nameOf(plan.folder)))];
+  // "Documents/Bills" alone could be the one in the person's own Documents.
+  const place = ({ targetFolder: to }: ReviewRow) =>
+    !to || to.includes("/") ? [nameOf(plan.folder), to].filter(Boolean).join("/") : to;
+  const folders = [...new Set(moved.map(place))];
   const refused = new Map<string, number>(); // How many files each reason holds for.
   for (const { reason, reasonPhrase } of change.refused) {
     const why = say(reason ?? "", reasonPhrase);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 #include <system_error>
-#include <utility>
 
 #include "base/text.h"
 #include "sort/plan/folder_paths.h"
@@ -11,8 +10,12 @@
 namespace quorva {
 namespace fs = std::filesystem;
 
-LookAlikes::LookAlikes(fs::path sorted_folder, std::string_view wish)
-    : sorted_folder_(std::move(sorted_folder)), wish_(to_lower(wish)) {}
+LookAlikes::LookAlikes(const SortToPlan& sort)
+    : sorted_folder_(sort.folder),
+      wish_(to_lower(sort.prompt + "\n" + sort.change)),
+      is_change_(!sort.change.empty()) {
+  for (const std::string& folder : sort.existing_folders) own_.add(folder);
+}
 
 bool LookAlikes::has(const std::string& target) {
   if (sorted_folder_.empty()) return false;
@@ -27,9 +30,11 @@ bool LookAlikes::look(const fs::path& folder) const {
   };
   if (std::distance(folder.begin(), folder.end()) < 2 || !std::ranges::all_of(folder, is_named)) return false;
   std::error_code missing;
-  if (fs::exists(sorted_folder_ / *folder.begin(), missing)) return false;
+  const fs::path& first = *folder.begin();
+  if (fs::exists(sorted_folder_ / first, missing)) return false;
+  const fs::path meant = is_change_ && !own_.has(first.native()) ? first : folder;
   for (fs::path above = sorted_folder_.parent_path(); above.has_relative_path(); above = above.parent_path())
-    if (fs::is_directory(above / folder, missing)) return true;
+    if (fs::is_directory(above / meant, missing)) return true;
   return false;
 }
 

@@ -51,8 +51,9 @@ class Settling {
     leave([&](const SortingPlan& row) { return why_nowhere(row); });
     const EnforcedFolders enforced = keep_to_folders();
     if (see_places) see_places(rows_, enforced);
-    leave([&, look_alikes = LookAlikes(sort_.folder, sort_.prompt + "\n" + sort_.change)](
-              const SortingPlan& row) mutable { return why_outside(row, look_alikes); });
+    leave([look_alikes = LookAlikes(sort_)](const SortingPlan& row) mutable {
+      return why_outside(row, look_alikes);
+    });
     const size_t filed = leave([&](SortingPlan& row) { return why_filed(row); });
     leave([&, why = WhyItStays(sort_, rows_)](const SortingPlan& row) { return why(row, file_of(row)); });
     finish_rows();

@@ -145,6 +145,24 @@ TEST(SettledPlanTest, NoFolderIsMadeThatLooksLikeOneOutside) {
       ElementsAre("a.txt: \"Documents/Van\" lies outside of the sorted folder. A rule can move it there."));
 }
 
+TEST(SettledPlanTest, AChangeMeansThePersonsFolderUnlessThePlanHasOneOfThatName) {
+  const Sandbox home;
+  home.write("Documents/old.txt", "");
+  home.write("Downloads/a.txt", "");
+  SortToPlan sort = sort_of({"a.txt"});
+  sort.folder = home / "Downloads";
+  sort.prompt = "By type";
+  const auto goes_to = [&](const std::string& target) {
+    sort.change = "put all invoices into " + target;
+    return places(settle_plan({.rows = {row("a.txt", target)}}, sort).rows);
+  };
+  EXPECT_THAT(goes_to("Documents/Invoices/2026"), testing::IsEmpty());
+  EXPECT_THAT(goes_to("Documents"), ElementsAre("a.txt > Documents"));
+  EXPECT_THAT(goes_to("Bills/2026"), ElementsAre("a.txt > Bills/2026"));
+  sort.existing_folders = {"Documents/Letters"};
+  EXPECT_THAT(goes_to("Documents/Invoices/2026"), ElementsAre("a.txt > Documents/Invoices/2026"));
+}
+
 TEST(SettledPlanTest, ARowWithoutGroundStaysAndSaysWhy) {
   const std::string by_contents = "Sort by the actual contents";
   const std::string with_roots = "Top-level folders:\n- Clients\n- Suppliers";

@@ -59,6 +59,9 @@ test("a change takes the plan as it is shown, alters what the answer names, and 
   await ask("undo that", { undo: true });
   expect(asked[1]!.lastChange).toBe("a to Work");
   expect(moves()).toEqual(byHand);
+
+  const below = await ask("a to Documents/Work", { sortingPlan: [rowOf("a.txt", "Documents/Work")] });
+  expect(below.text).toBe("1 file now goes to In/Documents/Work.");
 });
 
 test("changes are taken back one after the other, whichever way it is said", async () => {
