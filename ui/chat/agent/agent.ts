@@ -15,14 +15,23 @@ const newestTurn = new WeakMap<Conversation, TurnContext>();
 export const runAgent: Agent = async (request) => {
   const { turn, sendText } = request;
   const { conversation } = turn;
-  const stored = conversation.agentLog ?? [];
+  const before = conversation.agentLog;
+  const stored = before ?? [];
   const addedBefore = turn.addedIds.length;
   newestTurn.set(conversation, turn);
 
-  function runFrom(log: AgentMessage[]) {
-    const notes = appNotes(conversation, log, turn.home).join("\n");
+  function keepLog(log: AgentMessage[] | undefined) {
+    if (newestTurn.get(conversation) !== turn) return;
+    conversation.agentLog = log && trimForStorage(log);
+    turn.storeSoon();
+  }
+
+  function runFrom(earlier: AgentMessage[]) {
+    const notes = appNotes(conversation, earlier, turn.home).join("\n");
     const content = [notes, withoutNoteMarks(sendText)].filter(Boolean).join("\n\n");
-    return runRounds(request, [...log, { role: "user", content }]);
+    const log: AgentMessage[] = [...earlier, { role: "user", content }];
+    keepLog(log); // After a kill, "go on" is about this wish.
+    return runRounds(request, log);
   }
 
   let run = await runFrom(stored);
@@ -37,8 +46,8 @@ export const runAgent: Agent = async (request) => {
     toolNames,
     "error" in end ? end.error.kind : undefined,
   );
+  keepLog(end.outcome === "fallback" ? before : log);
   if (end.outcome === "fallback") return end;
-  if (newestTurn.get(conversation) === turn) conversation.agentLog = trimForStorage(log);
   if (end.outcome === "answered" && turn.addedIds.length === addedBefore)
     say(turn, t("chatHome.engine.agent.noAnswer"));
   return end;

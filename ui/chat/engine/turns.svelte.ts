@@ -199,6 +199,10 @@ export class Turn implements TurnContext {
     this.#turns.conversations.changed();
   }
 
+  storeSoon() {
+    this.#turns.conversations.changed();
+  }
+
   movingIn(path: string): string | undefined {
     const folders = this.#turns.running.flatMap((turn) => (turn === this ? [] : (turn.moving ?? [])));
     return folders.find((folder) => overlap(folder, path));

@@ -30,6 +30,7 @@ export interface TurnContext {
   commitPendingUser(): void; // Shows the pressed option as the person's message.
   setMessagePrefix(prefix: "m" | "mh"): void;
   setFolder(folder: Folder): void; // It confirms nothing.
+  storeSoon(): void; // After a change of the conversation that no other of these has made.
 
   // The folder in which another turn is moving files, if that lies in or around the path.
   movingIn(path: string): string | undefined;

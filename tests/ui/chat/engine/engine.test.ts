@@ -1,6 +1,7 @@
 // The chat in simple mode, against a core that answers as each test needs it.
 import { render } from "@testing-library/svelte";
-import { beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { runAgent } from "../../../../ui/chat/agent/agent";
 import { kDefaultPrompt } from "../../../../ui/plan/sortPrompt";
 import { ChatHomeEngine } from "../../../../ui/chat/engine/engine.svelte";
 import { readStored } from "../../../../ui/chat/engine/storage";
@@ -1094,6 +1095,24 @@ test("an undo of copies that the person has deleted doesn't say that they are ba
   expect(container.textContent).toContain(nothing);
   expect(container.textContent).not.toContain("Undone");
   expect(container.textContent).not.toContain("is back where");
+});
+
+test("a kill while the model answers takes nothing of what it was asked", async () => {
+  const heard: string[] = [];
+  vi.stubGlobal("fetch", (_: string, { body }: { body: string }) => {
+    heard.push(body);
+    return never();
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  for (const message of ["Could you help me with my letters?", "go on"]) {
+    const { chat } = start({ get_llm_settings: () => ({ strategy: "cloud" }) }, runAgent);
+    const before = heard.length;
+    void chat.send(message);
+    await until(() => heard.length > before);
+    chat.flush();
+  }
+  const { messages } = JSON.parse(heard[1]!);
+  expect(messages).toMatchObject([{ content: "Could you help me with my letters?" }, { content: "go on" }]);
 });
 
 test("each folder's plan waits on beside the other, and the agent hears what was done without it", async () => {
