@@ -1,5 +1,5 @@
-// "[Rules](/automations)" in an answer leads to that page of Quorva, never with a query. Models also make up pages: of
-// such a link only its text is left.
+// "[Rules](/automations)" in an answer leads to that page of Quorva, "/settings#ai" to a part of it, and none with a
+// query. Models also make up pages: of such a link only its text is left.
 import { pageHelp } from "../../state/pageHelp";
 
 const kLink = /\[([^[\]]+)\]\((\/[^()\n]*)\)/;
@@ -10,7 +10,7 @@ export function withPageLinks(text: string): { text: string; page?: string }[] {
   return parts.flatMap((part, place) => {
     if (place % 3 === 2) return [];
     const page = place % 3 === 1 ? parts[place + 1]! : "";
-    return Object.hasOwn(pageHelp, page) ? { text: part, page } : { text: part };
+    return Object.hasOwn(pageHelp, page.replace(/#[a-z-]+$/, "")) ? { text: part, page } : { text: part };
   });
 }
 

@@ -83,13 +83,13 @@ export default {
   "engine.help.abilities":
     "I can sort a folder, give files clearer names, set extra copies aside, find a file by its name, and undo what Quorva moved. Just write it, such as “Sort my Downloads”. You see a plan first. Files move only when you press its button.",
   "engine.help.contents":
-    "I find files by their names. [Search](/search) also finds words inside them, once you let Quorva read file contents in [Settings](/settings).",
+    "I find files by their names. [Search](/search) also finds words inside them, once you let Quorva read file contents in [Settings](/settings#general).",
   "engine.help.deletes":
     "Quorva never deletes your files. It moves extra copies to a folder called _Duplicates, and whether they are deleted there is up to you.",
   "engine.help.empty": "I didn’t get an answer to that.",
   "engine.help.failed": "I couldn’t answer that just now: {error}",
   "engine.help.model":
-    "No language model is set up. Without one I follow simple wishes, and sort by type and date. You can choose one in [Settings](/settings).",
+    "No language model is set up. Without one I follow simple wishes, and sort by type and date. You can choose one in [Settings](/settings#ai).",
   "engine.help.price":
     "Quorva is free software. Only a language model from a paid provider costs something, if you choose one.",
   "engine.help.privacy":

@@ -37,7 +37,7 @@ class NothingRead extends Error {
     super(
       reads
         ? "Quorva has read no folder yet, so it could not search. find_moved_file finds files by their names."
-        : "Reading files is off, so Quorva could not search. The person can turn it on in [Settings](/settings). find_moved_file finds files by their names.",
+        : "Reading files is off, so Quorva could not search. The person can turn on “Analyze file contents” in [Settings](/settings#general). find_moved_file finds files by their names.",
     );
     this.shown = t(`chatHome.engine.agent.step.${reads ? "nothingRead" : "onlyNames"}`);
   }
