@@ -16,7 +16,8 @@ import {
 import { hideHome } from "../model/hideHome";
 import { say, type TurnContext } from "../model/turn";
 import { cancelCard } from "../plans/live/registry";
-import { readWish } from "../requests/reader";
+import { ChatSortSkill } from "../plans/skill";
+import { readNaming, readWish } from "../requests/reader";
 import { ai } from "../../state/ai.svelte";
 import { sentences } from "../../text/language.svelte";
 import { t } from "../words/words";
@@ -45,6 +46,7 @@ export async function send(
   const superseded = running.filter(({ moving }) => !moving);
   for (const turn of superseded) turn.supersede();
   if (current && (await answersFolderQuestion(parts, current, text))) return;
+  if (current && (await answersDateQuestion(parts, current, text))) return;
 
   const request = await read(parts, current, text);
   const { intent } = request;
@@ -241,6 +243,28 @@ async function answersFolderQuestion(
     const folder = await folders.confirm(turn, option.id);
     if (folder) await resumeIn(turn, folder, asked.id);
   });
+  return true;
+}
+
+// "When they were taken", typed below the question which date goes into the names. No other question of the chat's own
+// has a typed answer: some of them move files.
+async function answersDateQuestion(
+  { conversations, turns }: Parts,
+  conversation: Conversation,
+  text: string,
+) {
+  const asked = lastAnswer(conversation)
+    .flatMap((block) => (block.kind === "question" ? block : []))
+    .at(-1);
+  if (!asked || asked.question.answerId || asked.question.options[0]?.id !== "taken") return false;
+  const isNewWish = text.split(/\s+/).length > 8 || readWish(text).standsAlone || /[?？]/.test(text);
+  const optionId =
+    optionCalled(asked.question, text)?.id ?? (isNewWish ? undefined : readNaming(text).dateSource);
+  if (!optionId) return false;
+
+  conversations.addLine(conversation, "ua", text);
+  const answer = { type: "question.answer", blockId: asked.id, optionId } as const;
+  await turns.run(conversation, (turn) => ChatSortSkill.handle(turn, answer));
   return true;
 }
 

@@ -455,6 +455,24 @@ test("a plan that waits is changed as it stands, with ticks that were set meanwh
   expect(count("preview_sort")).toBe(1);
 });
 
+test.each<[Locale, string, string | undefined]>([
+  ["en", "when they were taken", "taken"],
+  ["en", "the date the file was created", "created"],
+  ["de", "wann sie aufgenommen wurden", "taken"],
+  ["es", "cuando se tomaron", "taken"],
+  ["en", "sort them by the date taken", undefined],
+  ["en", "never mind", undefined],
+])("which date goes into the names can be said in words (%s): %j", async (language, message, answer) => {
+  await setLocale(language);
+  onTestFinished(() => setLocale("en"));
+  const { chat } = start();
+  await chat.send(`rename the photos in ${folder} by date`);
+  const [asked] = [...blocksOf(chat.active!)].flatMap((block) => (block.kind === "question" ? block : []));
+  expect(asked!.question.options.map(({ id }) => id)).toEqual(["taken", "created"]);
+  await chat.send(message);
+  expect(asked!.question.answerId).toBe(answer);
+});
+
 test("a folder that isn't known is asked about, and never taken for the open one", async () => {
   const { chat, last, count } = start();
   await chat.send(kSort);
