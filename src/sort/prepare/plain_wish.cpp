@@ -33,6 +33,7 @@ constinit const FixedPattern kEntry("[^, ](?:(?!, ).)*");
 constinit const FixedPattern kOptional(R"(\(\?<?[=!][^()]*\)|\(\?:[^()]*\)\?|[^)]\?(?!:))");
 constinit const FixedPattern kSign("[~'ß-ÿœ]");
 constinit const FixedPattern kApostrophe("[‘’ʼ]");
+constinit const FixedPattern kClauseEnds("^ *[,.!，。！]");
 constinit const FixedPattern kInWord(R"(^[\p{Latin}\d])");
 
 using Parts = std::set<std::string, std::less<>>;
@@ -184,10 +185,10 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
                                  const Parts& words_for_all) {
   const Parts folder_parts = known_at_start_of(folder, tables).parts;
   Parts said, last;
-  bool sorts = false, refuses = false, is_by_date = false, says_more = false;
+  bool sorts = false, refuses = false, is_by_date = false, has_criterion = false, says_more = false;
   Reading reading;
   while (!text.empty()) {
-    if (text.front() == '\n') is_by_date = false;
+    if (text.front() == '\n') is_by_date = has_criterion = false;
     const auto [length, parts] = known_at_start_of(text, tables);
     const size_t name = folder_at_start_of(text, folder);
     const bool is_criterion = last.contains("by") || last.contains("and");
@@ -206,7 +207,10 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
       is_by_date |= have_common(parts, kDates);
       reading.in_subfolders |= parts.contains("subfolders");
       text.remove_prefix(length);
-      if (parts.contains("not")) {
+      // "No, by type" refuses what was there before.
+      const bool answers = parts.contains("cancel") && !has_criterion && kClauseEnds->matches(text);
+      has_criterion |= have_common(parts, kCriteria);
+      if (parts.contains("not") && !answers) {
         refuses = true;
         continue;
       }

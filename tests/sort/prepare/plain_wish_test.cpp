@@ -66,9 +66,11 @@ TEST(WishTest, AChangeOfMindIsUnderstood) {
   const Grouping by_year{false, Dates::kYears};
   for (const char* prompt :
        {"Sort by year instead", "Sortiere lieber nach Jahr", "Mejor por año", "Plutôt par année",
-        "Trie par année à la place", "改为按年份整理吧", "改為按年份整理", "대신 연도별로 정리해 줘"})
+        "Trie par année à la place", "改为按年份整理吧", "改為按年份整理", "대신 연도별로 정리해 줘",
+        "No, by year", "no, mejor por año", "Ordena descargas por tipo\nno, mejor por año", "不，按年份"})
     EXPECT_EQ(grouping_of(prompt, "Downloads"), by_year) << prompt;
-  EXPECT_EQ(grouping_of("Lieber nicht nach Jahr", "Downloads"), std::nullopt);
+  for (const char* prompt : {"Lieber nicht nach Jahr", "No por año", "Por tipo, no, por año", "不按年份"})
+    EXPECT_EQ(grouping_of(prompt, "Downloads"), std::nullopt) << prompt;
   EXPECT_EQ(grouping_of("Sort by month\nBy year instead", "Downloads"), by_year);
   EXPECT_EQ(grouping_of("按月份整理\n还是每年一个文件夹吧", "下载"), by_year);
   EXPECT_EQ(grouping_of("Sort by type\nMejor por año", "Downloads"), by_year);
