@@ -339,9 +339,11 @@ std::optional<Item> Finding::known_at(const Place& place, bool is_folder) const 
   return found;
 }
 
-// Others were at most named by the paths of rows.
+// Others were at most named by the paths of rows, or made by an undo in the place of one that was gone.
 bool Finding::was_touched(Item item) const {
-  return item < lines_.count_items() && (!lines_.steps_of(item).empty() || !lines_.fates(item).empty());
+  if (item >= lines_.count_items()) return false;
+  const auto is_of_run = [&](const auto& fate) { return lines_.at(fate.step).by == FileLines::By::kRun; };
+  return !lines_.steps_of(item).empty() || std::ranges::any_of(lines_.fates(item), is_of_run);
 }
 
 // What was taken for a stranger. The next look begins with that knowledge.

@@ -889,6 +889,25 @@ TEST_F(UndoSessionTest, AnEmptyFolderThatAMergeRemovedGoesBackToo) {
   EXPECT_EQ(get_session_status(db, moved), "undone");
 }
 
+TEST_F(UndoSessionTest, AFolderThatWasMadeAgainForAFileGoesHomeByItsOwnUndo) {
+  for (const char* file : {"a/x", "a/y", "b/z", "c/z"}) put(file, file);
+  fs::create_directories(folder / "b/e");
+  const std::vector<std::string> before = tree();
+  const std::string outer = sort({{"b/e", "c/e"}});
+  const std::string inner = sort({{"a", "c/e/a"}});
+  const std::string file = sort({{"c/e/a/y", "c/y"}});
+  LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "c/e/a/x", .to = folder / "d/x"});
+  merge.remove_left_folders({folder / "c/e", folder / "c/e/a"});
+  const std::string merged = merge.close().session_id;
+  undo(outer);
+  undo(file);
+  EXPECT_THAT(tree(), ElementsAre("b/e/a/y: a/y", "b/z: b/z", "c/z: c/z", "d/x: a/x"));
+  undo(inner);
+  undo(merged);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoSessionTest, AFolderThatAContinuedRunMadeInAnOldPlaceMakesRoom) {
   for (const char* file : {"a/x", "b", "c"}) put(file, file);
   const std::vector<std::string> before = tree();
