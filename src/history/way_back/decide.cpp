@@ -29,12 +29,14 @@ class Deciding {
     }
   }
 
+  // Each round begins with what the last ones have found out: who stays, goes beside another, or is replaced.
+  // Whoever stays in one round stays in all that follow, so there is a last one.
   Decision run() {
     do {
       has_changed_ = false;
-      find_what_is_wanted();
+      find_what_there_will_be();
       break_circles();
-      if (!has_changed_) give_places();
+      if (!has_changed_) give_places();  // Which needs folders that don't lie in each other.
     } while (has_changed_);
     for (const auto& [item, thing] : things_) {
       if (!thing.is_gone && !decision_.replaced.contains(item)) decision_.now.emplace(item, thing.place);
@@ -58,6 +60,7 @@ class Deciding {
     return thing.home && *thing.home != thing.place && !decision_.stays.contains(item);
   }
 
+  // Without regard to whoever else wants that place.
   Place goal(Item item) const {
     const Thing& thing = things_.at(item);
     if (!goes_home(item)) return thing.place;
@@ -68,6 +71,7 @@ class Deciding {
             name_beside(thing.home->name, owner, restored_name(owner, beside->second).native())};
   }
 
+  // With all that belongs to it, and all that had counted on its place.
   void stay(Item item, Reason reason) {
     std::vector<std::pair<Item, Reason>> next = {{item, reason}};
     while (!next.empty()) {  // One may wait for the place of another, and so on.
@@ -94,12 +98,12 @@ class Deciding {
   // --- Which folders there shall be (rules 2 and 3) ---
 
   // A folder is wanted for itself, or for what will lie in it.
-  void find_what_is_wanted() {
+  void find_what_there_will_be() {
     contents_.clear();
-    wanted_.clear();
+    will_be_there_.clear();
     for (const auto& [item, thing] : things_) {
       if (!is_wanted_for_itself(item, thing)) continue;
-      for (Item each = item; each != kTopItem && wanted_.insert(each).second; each = goal(each).folder)
+      for (Item each = item; each != kTopItem && will_be_there_.insert(each).second; each = goal(each).folder)
         contents_[goal(each).folder].push_back(each);
     }
   }
@@ -125,9 +129,8 @@ class Deciding {
         // What one of them belongs to may just have given way.
         if (has_changed_) std::erase_if(rivals, [&](Item item) { return goal(item).name != name; });
         if (rivals.empty()) continue;
-        const Item first = things_.at(first_of(rivals)).is_gone
-                               ? folder_in_place_of(first_of(rivals), {folder, name})
-                               : first_of(rivals);
+        Item first = first_of(rivals);
+        if (things_.at(first).is_gone) first = folder_in_place_of(first, {folder, name});
         for (const Item item : rivals) {
           if (item != first) give_way(item, first);
         }
@@ -137,6 +140,8 @@ class Deciding {
     }
   }
 
+  // Who has the place: what is there before what has yet to be made, what stays before what comes, and then
+  // whatever had left it last. Folders that are of no more use come after all others.
   Item first_of(const std::vector<Item>& rivals) const {
     return rivals.size() == 1 ? rivals.front() : *std::ranges::max_element(rivals, {}, [&](Item item) {
       const Thing& thing = things_.at(item);
@@ -144,14 +149,15 @@ class Deciding {
     });
   }
 
-  // One that would go because nothing is left in it needn't be made anew.
+  // An empty folder that would go from that place can as well stay for the one that is gone.
   Item folder_in_place_of(Item gone, const Place& place) const {
     const auto there = folders_.find(place);
     const bool is_free =
-        there != folders_.end() && !wanted_.contains(there->second) && !things_.at(there->second).home;
+        there != folders_.end() && !will_be_there_.contains(there->second) && !things_.at(there->second).home;
     return is_free ? there->second : gone;
   }
 
+  // An empty folder of a run, perhaps with others in it.
   bool makes_room(Item item) const {
     if (things_.at(item).when_empty == WhenEmpty::kStays) return false;
     const auto inner = contents_.find(item);
@@ -159,15 +165,17 @@ class Deciding {
            std::ranges::all_of(inner->second, [&](Item each) { return makes_room(each); });
   }
 
+  // What becomes of `item`, as `to` has the place that both want.
   void give_way(Item item, Item to) {
-    if (makes_room(item)) return;
+    if (makes_room(item)) return;  // It won't be there any more.
     if (things_.at(item).is_gone) return things_.at(to).is_folder ? stand_in(to, item) : keep_out_of(item);
     const IfTaken if_taken = things_.at(item).if_taken;
-    if (if_taken == IfTaken::kStays && !goes_home(to)) return stay(item, Reason::kTaken);
-    if (if_taken == IfTaken::kReplaces && !goes_home(to) && !things_.at(to).is_folder) {
+    const bool comes_home_too = goes_home(to);
+    if (if_taken == IfTaken::kStays && !comes_home_too) return stay(item, Reason::kTaken);
+    if (if_taken == IfTaken::kReplaces && !comes_home_too && !things_.at(to).is_folder) {
       decision_.replaced.insert(to);
       replaces_[item] = to;
-    } else {
+    } else {  // It goes beside the other, under the next number. If that is taken, the next round counts on.
       const int number = ++beside_[item];
       for (const Item other : together_with(item)) {
         beside_[other] = number;
@@ -183,12 +191,14 @@ class Deciding {
       decision_.replaced.erase(other->second);
   }
 
+  // What would lie in the folder that is gone lies in this one.
   void stand_in(Item folder, Item for_folder) {
     decision_.stand_ins[for_folder] = folder;
     const std::vector<Item> guests = std::exchange(contents_[for_folder], {});
     std::ranges::copy(guests, std::back_inserter(contents_[folder]));
   }
 
+  // A file has the place of that folder, so it can't be made.
   void keep_out_of(Item folder) {
     for (const Item item : contents_[folder]) {
       if (things_.at(item).is_gone) {
@@ -234,15 +244,16 @@ class Deciding {
   }
 
   const Things& things_;
-  std::unordered_multimap<Place, Item, HashPlace> going_to_;
-  std::unordered_map<Place, Item, HashPlace> folders_;      // Where they lie.
-  std::unordered_map<Item, std::vector<Item>> companions_;  // By the files to which they belong.
+  std::unordered_multimap<Place, Item, HashPlace> going_to_;  // By their homes.
+  std::unordered_map<Place, Item, HashPlace> folders_;        // Where they lie.
+  std::unordered_map<Item, std::vector<Item>> companions_;    // By the files to which they belong.
   Decision decision_;
-  std::unordered_map<Item, Item> replaces_;
-  std::unordered_map<Item, int> beside_;  // Which number they have in their restored names.
+  std::unordered_map<Item, Item> replaces_;  // What each comes instead of.
+  std::unordered_map<Item, int> beside_;     // Which number they have in their restored names.
+  // Of this round:
   bool has_changed_ = false;
-  std::unordered_set<Item> wanted_;                       // Without regard to places,
-  std::unordered_map<Item, std::vector<Item>> contents_;  // and by the folder in which it is.
+  std::unordered_set<Item> will_be_there_;                // If there is a place for each,
+  std::unordered_map<Item, std::vector<Item>> contents_;  // and by the folder in which it will be.
 };
 
 }  // namespace

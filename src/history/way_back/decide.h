@@ -14,6 +14,9 @@
 //   5. A folder that would come to lie in itself stays.
 //   6. What belongs to another file, as edits do to their photo, goes home with it under one name, or stays.
 // Whoever stays may be in the way of others, so they are applied until nothing changes.
+//
+// A new case begins as a row in the table of decide_test.cpp, which has some for each rule. What the rules
+// have to know of a thing stands in `Thing`, and find.h fills that in.
 #pragma once
 
 #include <limits>

@@ -105,6 +105,7 @@ class Ordering {
     return home != wanted_.end() && settled_.contains(home->second.folder);
   }
 
+  // None when all is home.
   std::optional<Item> first_that_waits() {
     while (!reached_.empty() && settled_.contains(reached_.front())) reached_.pop_front();
     return reached_.empty() ? std::nullopt : std::optional(reached_.front());
@@ -132,6 +133,7 @@ class Ordering {
     if (is_there) settle(item);
   }
 
+  // Moves it there, or makes it if it isn't anywhere yet.
   void put(Item item, const Place& place) {
     const bool is_there = now_.contains(item);
     changes_.push_back({is_there ? Change::Kind::kMove : Change::Kind::kMakeFolder, item, place});
@@ -141,6 +143,7 @@ class Ordering {
     ++count_in_[place.folder];
   }
 
+  // Whoever waits for that place can come now, and its folder may be empty.
   void leave(Item item) {
     const Place place = now_.at(item);
     now_.erase(item);

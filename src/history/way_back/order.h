@@ -6,6 +6,10 @@
 // Each change is possible once those before it are made: the folder is there, the place is free, and no
 // folder comes to lie in itself. Everything goes straight to its place. Only where things lie in each other's
 // way does one wait beside its place, as "taxes (moving)", and it is home when the last change is made.
+//
+// It works from the top of `wanted` down. Each change is made once nothing is in its way, and then frees
+// others; only when none is possible does something step aside. A new case begins as a row in the table of
+// order_test.cpp.
 #pragma once
 
 #include <vector>
