@@ -178,29 +178,37 @@ bool FileGroups::meets_strangers(const fs::path& file, const fs::path& place, Fi
   if (!is_part(name) && !may_have_parts(name)) return false;
   const Folder& beside = there.folder(place.parent_path());
   const fs::path origin = origin_of(file);
-  const auto is_stranger = [&](const std::string& other, auto were_together) {
-    const fs::path path = place.parent_path() / other;
-    return path != place && there.origin_of(path) != origin && !were_together(there.origin_of(path));
-  };
   if (is_part(name)) {
-    const bool is_late = !owner_of(file);
-    return std::ranges::any_of(beside.files_of(name), [&](const std::string& owner) {
-      return is_stranger(owner, [&](const fs::path& other) { return were_together(origin, other, is_late); });
+    const auto owner = owner_of(file);
+    return std::ranges::any_of(beside.files_of(name), [&](const std::string& other) {
+      const fs::path photo = place.parent_path() / other, from = there.origin_of(photo);
+      if (photo == place || from == origin || belong_together(origin, from)) return false;
+      return !were_together(origin, from) || (owner && !are_one_photo(*owner, photo, there));
     });
   }
   return std::ranges::any_of(beside.companions_of(name), [&](const std::string& companion) {
-    const bool is_early = beside.files_of(companion).empty();
-    return is_part(companion) && is_stranger(companion, [&](const fs::path& other) {
-             return were_together(other, origin, is_early);
+    const fs::path path = place.parent_path() / companion, from = there.origin_of(path);
+    if (!is_part(companion) || path == place || from == origin || belong_together(from, origin)) return false;
+    return !were_together(from, origin) ||
+           std::ranges::any_of(beside.files_of(companion), [&](const std::string& other) {
+             return !are_one_photo(file, place.parent_path() / other, there);
            });
   });
 }
 
-bool FileGroups::were_together(const fs::path& companion, const fs::path& file, bool may_be_late) const {
-  if (belong_together(companion, file)) return true;
-  if (!may_be_late || !came_from_) return false;
-  return belong_together(companion, came_from_(file).value_or(file)) ||
-         belong_together(came_from_(companion).value_or(companion), file);
+bool FileGroups::were_together(const fs::path& companion, const fs::path& file) const {
+  const auto first_place_of = [&](const fs::path& each) {
+    const std::vector<fs::path> earlier = past_->places_of(each);
+    return earlier.empty() ? each : earlier.back();
+  };
+  return past_ && belong_together(first_place_of(companion), first_place_of(file));
+}
+
+bool FileGroups::are_one_photo(const fs::path& photo, const fs::path& other, const FileGroups& there) const {
+  const fs::path origin = origin_of(photo), other_origin = there.origin_of(other);
+  if (origin == other_origin) return true;
+  // A planned move hasn't been made, but one of an earlier rule has.
+  return past_->are_one_photo(file_facts(photo) ? photo : origin, file_facts(other) ? other : other_origin);
 }
 
 // Subtitles and the like may move without their file. So those that lie there may be of another film, which
@@ -216,7 +224,10 @@ bool FileGroups::meets_another_group(const fs::path& file, const fs::path& place
     const fs::path path = place.parent_path() / name;
     if (path == place || is_part(name)) return false;
     fs::path origin = there.origin_of(path);
-    if (origin == path && came_from_) origin = came_from_(path).value_or(path);
+    if (origin == path && past_) {
+      const std::vector<fs::path> earlier = past_->places_of(path);
+      if (!earlier.empty()) origin = earlier.front();
+    }
     if (origin == path || belong_together(origin, owner) || belong_together(origin, owner_origin))
       return false;
     return !folder(origin.parent_path()).files_of(origin.filename()).empty();

@@ -26,8 +26,13 @@ class FileGroups {
  public:
   using Path = std::filesystem::path;
   using IsFree = std::function<bool(const Path& place)>;
-  // Where a file lay before its last move. Tells whether edits that come late are those of the photo there.
-  using CameFrom = std::function<std::optional<Path>(const Path& file)>;
+  // What is known of files that were moved earlier, so that a raw photo, its JPEG and their edits find each
+  // other, whichever comes first.
+  struct Past {
+    std::function<std::vector<Path>(const Path& file)>
+        places_of;  // Before each of its moves, the last first.
+    std::function<bool(const Path& photo, const Path& other)> are_one_photo;
+  };
 
   FileGroups() = default;
   explicit FileGroups(const std::vector<Path>& files);  // As if there were no others. Asks no disk.
@@ -51,7 +56,7 @@ class FileGroups {
   bool take(const Path& file);  // False when there is none.
   void put(const Path& file, Path origin);
   void note_origin(const Path& file, Path origin) { origins_.insert_or_assign(file, std::move(origin)); }
-  void ask_for_earlier_places(CameFrom came_from) { came_from_ = std::move(came_from); }
+  void ask_for_past(Past past) { past_ = std::move(past); }
   void note_companion(const Path& origin, const Path& place);  // It has moved without its file.
 
  private:
@@ -68,12 +73,13 @@ class FileGroups {
   Folder& folder_to_change(const Path& path);
   std::vector<Path> relatives_of(const Path& file);
   bool meets_strangers(const Path& file, const Path& place, FileGroups& there);
-  bool were_together(const Path& companion, const Path& file, bool may_be_late) const;  // By their origins.
+  bool were_together(const Path& companion, const Path& file) const;  // By their origins.
+  bool are_one_photo(const Path& photo, const Path& other, const FileGroups& there) const;
   bool meets_another_group(const Path& file, const Path& place, FileGroups& there);
   std::optional<Path> place_of_relatives(const Path& owner, const Path& wanted);
   Path origin_of(const Path& file) const;
 
-  CameFrom came_from_;
+  std::optional<Past> past_;
   std::unordered_map<std::string, std::shared_ptr<Folder>> folders_;  // Copies of this share what they can.
   std::unordered_map<std::string, Path> origins_;  // Of the files that have moved, by their new places.
   // Companions that have moved, by what their files could be called there.

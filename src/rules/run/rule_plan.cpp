@@ -8,6 +8,7 @@
 
 #include "base/clock.h"
 #include "base/text.h"
+#include "documents/facts/image_facts.h"
 #include "files/paths/file_names.h"
 #include "files/paths/sidecars.h"
 #include "history/ledger/identity.h"
@@ -219,11 +220,39 @@ void find_companions_gone_ahead(Database& db, const std::vector<ChosenFile>& fil
     if (sidecar_of(name_of(move.from))) groups.note_companion(move.from, move.to);
 }
 
+constexpr std::chrono::hours kLatest{1};  // Much later a file of the same name belongs to another one.
+
+bool is_recent(const StandingMove& move, WallTime now) {
+  const auto time = parse_time(move.time);
+  return time && now <= *time + kLatest;
+}
+
+FileGroups::Past past_in_history(Database& db) {
+  using Path = std::filesystem::path;
+  const auto places_of = [&db](const Path& file) {
+    PlacedBy past(db);
+    std::vector<Path> places;
+    for (const StandingMove& move : past.moves_of(file)) places.emplace_back(move.from);
+    return places;
+  };
+  // Cameras count anew, so names don't tell.
+  const auto are_one_photo = [&db](const Path& photo, const Path& other) {
+    const ExifSummary one = read_exif(photo), two = read_exif(other);
+    if (one.datetime_original && two.datetime_original)
+      return one.datetime_original == two.datetime_original && one.camera_model == two.camera_model;
+    const auto has_just_moved = [&](const Path& file) {
+      const std::vector<StandingMove> moves = PlacedBy(db).moves_of(file);
+      return !moves.empty() && is_recent(moves.front(), wall_now());
+    };
+    return has_just_moved(photo) || has_just_moved(other);
+  };
+  return {places_of, are_one_photo};
+}
+
 // Edits, subtitles and the like that came after this rule had moved their file, or that a stop has left
-// behind, by where that one lies now. Much later a file of the same name belongs to another one.
+// behind, by where that one lies now.
 std::map<std::string, std::string> places_of_late_companions(Database& db, const Rule& rule,
                                                              const RuleInput& input, RulePlan& plan) {
-  constexpr std::chrono::hours kLatest{1};
   std::unordered_set<std::string_view> planned;  // Their photos have just been there.
   for (const PlannedFile& file : plan.files) planned.insert(file.path);
   std::vector<std::string> late, stems;
@@ -249,8 +278,7 @@ std::map<std::string, std::string> places_of_late_companions(Database& db, const
       }
     }
     if (!facts || !move || !move->identity || !was_made_by(*move, rule.id.value_or(""))) continue;
-    const auto time = parse_time(move->time);
-    if (!time || facts->changed > *time + kLatest) continue;
+    if (!is_recent(*move, facts->changed)) continue;
     const std::vector<StandingMove> way = standing_moves(db, {*move->identity});
     if (way.empty()) continue;  // It has just been undone.
     const StandingMove& last = *std::ranges::max_element(way, {}, &StandingMove::row);
@@ -336,10 +364,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   Placing placing(rule, input, root.is_guessed, plan,
                   [&] { find_companions_gone_ahead(db, matched, plan.disk.groups()); });
   for (const auto& [file, origin] : input.came_from) plan.disk.groups().note_origin(file, origin);
-  plan.disk.groups().ask_for_earlier_places([&db](const std::filesystem::path& file) {
-    const std::vector<StandingMove> moves = PlacedBy(db).moves_of(file);
-    return moves.empty() ? std::nullopt : std::optional<std::filesystem::path>(moves.front().from);
-  });
+  plan.disk.groups().ask_for_past(past_in_history(db));
 
   std::unordered_map<std::string_view, const ChosenFile*> by_path;
   for (const ChosenFile& file : matched) by_path.emplace(file.given, &file);
