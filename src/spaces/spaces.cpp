@@ -138,7 +138,8 @@ std::vector<std::string> Spaces::missed_files(const std::string& id) const {
   std::vector<std::string> files = read_waiting_files(db_, kMissedFiles)[id];
   std::erase_if(files, [&](const std::string& path) {
     const auto facts = file_facts(path);
-    return !facts || !watcher_->automations.may_run_on({space, path, *facts});
+    return !facts || watcher_->queue.holds(id, path) ||  // It is filed without a word.
+           !watcher_->automations.may_run_on({space, path, *facts});
   });
   return files;
 }

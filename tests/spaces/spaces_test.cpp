@@ -154,9 +154,11 @@ TEST_F(SpacesTest, AListFromBeforeAKillFilesNothingThatHasComeBackSince) {
   fs::rename(filed, back);
   const fs::path waiting = write("waiting.pdf");
   store_waiting_files(*db_, {{space_.id, {back, waiting}}});
+  add_waiting_files(*db_, space_.id, {waiting}, kMissedFiles);
 
   Spaces next(disk_ / "data", tools_);
   next.start_watching(in_background_);
+  EXPECT_THAT(next.missed_files(space_.id), ElementsAre()) << "It is filed without a word.";
   turn_clock_until([&] { return !fs::exists(waiting); });
   EXPECT_TRUE(fs::exists(back));
   TearDown();
@@ -198,6 +200,17 @@ TEST_F(SpacesTest, AFileThatIsWrittenInPiecesIsFiledOnceItIsWhole) {
     turn_clock_until([&] { return fs::exists(filed); });
     EXPECT_EQ(fs::file_size(filed), std::strlen(first) + std::strlen(rest));
   }
+}
+
+TEST_F(SpacesTest, SubtitlesWaitForTheirFilm) {
+  for (const char* extension : {"srt", "mp4"}) add_rule(extension, rules::move_to("Films/{file.stem}"));
+  const fs::path subtitles = write("Film.en.srt");
+  const SteadyTime later = steady_now() + 8s;
+  turn_clock_until([&] { return steady_now() >= later; });
+  const fs::path film = write("Film.mp4");
+  while (spaces_.watcher_counters().queue_depth < 2) std::this_thread::sleep_for(1ms);
+  turn_clock_until([&] { return !fs::exists(film) && !fs::exists(subtitles); });
+  EXPECT_TRUE(fs::exists(folder_ / "Films/Film/Film.en.srt"));
 }
 
 TEST_F(SpacesTest, FilesThatCameWhileNobodyWatchedAreFiledWhenThePersonSaysSo) {

@@ -14,8 +14,12 @@ class RunningDownloads {
  public:
   // Whether the file is empty, and an unfinished download whose name begins with its stem lies beside it.
   bool is_placeholder(const std::filesystem::path& file);
+  // Whether the file to which the sidecar belongs is still written, as "film.mp4.part" for "film.en.srt".
+  bool is_file_of(const std::filesystem::path& sidecar);
 
  private:
+  const std::vector<std::string>& unfinished_in(const std::filesystem::path& folder);
+
   std::map<std::filesystem::path, std::vector<std::string>> unfinished_;  // Names, by folder.
 };
 

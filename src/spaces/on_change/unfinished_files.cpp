@@ -5,6 +5,8 @@
 #include <string_view>
 
 #include "base/error.h"
+#include "base/paths.h"
+#include "files/paths/sidecars.h"
 #include "os/read_lease.h"
 #include "os/regular_file.h"
 
@@ -14,6 +16,7 @@ using namespace std::chrono_literals;
 
 constexpr auto kIfCutOff = 30s;  // Then its writer has gone.
 constexpr auto kIfGrown = 10s;
+constexpr auto kIfAlone = 15s;
 
 struct Ending {
   std::string_view begin, end;
@@ -56,7 +59,8 @@ bool may_grow(const std::string& path, const FileFacts& facts, bool is_arrival) 
 }
 
 bool UnfinishedFiles::is_unfinished(const std::string& path, const FileFacts& facts) {
-  if (facts.size == 0 && is_placeholder(path)) return true;
+  look_anew();
+  if (facts.size == 0 && downloads_.is_placeholder(path)) return true;
   const Writers writers = look_for_writers(path);
   const auto now = file_facts(path);
   if (writers == Writers::kSome || !now || !is_unchanged(facts, *now)) return true;
@@ -64,14 +68,22 @@ bool UnfinishedFiles::is_unfinished(const std::string& path, const FileFacts& fa
   return writers == Writers::kUnknown && rested >= 0s && rested < 1s;
 }
 
-// A burst of empty files shares one listing of its folder. A file that gets here is some seconds old, so a
-// listing of the last second shows its download.
-bool UnfinishedFiles::is_placeholder(const std::string& path) {
-  if (steady_now() - downloads_since_ >= 1s) {
-    downloads_ = {};
-    downloads_since_ = steady_now();
-  }
-  return downloads_.is_placeholder(path);
+bool UnfinishedFiles::must_wait_for_file(const std::string& sidecar, const FileFacts& facts,
+                                         const std::function<bool(const std::string& path)>& is_waiting) {
+  if (!sidecar_of(last_name(sidecar).value_or(""))) return false;
+  look_anew();
+  if (const auto owner = groups_.owner_of(sidecar)) return is_waiting(*owner);
+  const auto rested = wall_now() - facts.changed;
+  return (rested >= 0s && rested < kIfAlone) || downloads_.is_file_of(sidecar);
+}
+
+// A burst of files shares one listing of its folder. A file that gets here is some seconds old, so a listing
+// of the last second shows what came with it.
+void UnfinishedFiles::look_anew() {
+  if (steady_now() - looked_at_ < 1s) return;
+  downloads_ = {};
+  groups_ = {};
+  looked_at_ = steady_now();
 }
 
 }  // namespace quorva::spaces

@@ -1,9 +1,11 @@
 // Whether a file is still on its way, however long its writer rests. For one thread.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "base/clock.h"
+#include "files/move/file_groups.h"
 #include "files/read/running_downloads.h"
 #include "os/file_facts.h"
 
@@ -21,12 +23,17 @@ class UnfinishedFiles {
  public:
   // True when it is no longer as `facts` tell, is open for writing, or keeps the place of a download.
   bool is_unfinished(const std::string& path, const FileFacts& facts);
+  // Subtitles, edits and the like wait for the file to which they belong: until `is_waiting` tells that it
+  // was handled, and for some seconds should it still have to come.
+  bool must_wait_for_file(const std::string& sidecar, const FileFacts& facts,
+                          const std::function<bool(const std::string& path)>& is_waiting);
 
  private:
-  bool is_placeholder(const std::string& path);
+  void look_anew();  // Once in a second.
 
+  FileGroups groups_;
   RunningDownloads downloads_;
-  SteadyTime downloads_since_;
+  SteadyTime looked_at_;
 };
 
 }  // namespace quorva::spaces

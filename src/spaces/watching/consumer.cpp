@@ -137,7 +137,10 @@ void WatchEventConsumer::handle_change(const SpaceEvent& taken) {
   auto file = file_of(taken);
   if (!file) return;
   if (unfinished_.is_unfinished(file->path, file->facts) ||
-      may_grow(file->path, file->facts, is_arrival(taken.event)))
+      may_grow(file->path, file->facts, is_arrival(taken.event)) ||
+      unfinished_.must_wait_for_file(file->path, file->facts, [&](const std::string& path) {
+        return queue_.holds(taken.space_id, path);
+      }))
     return queue_.put_off(taken);
   set_currently_indexing(file->path);
   const auto outcome = indexing_.index_without_reading(*file);

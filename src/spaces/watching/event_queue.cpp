@@ -83,6 +83,12 @@ void EventQueue::put_off(const SpaceEvent& taken) {
   if (Lane* lane = lane_of(taken)) lane->waiting.put_off(taken.event.path, now());
 }
 
+bool EventQueue::holds(const std::string& space_id, const std::string& path) const {
+  const std::lock_guard lock(mutex_);
+  const auto lane = lanes_.find(space_id);
+  return lane != lanes_.end() && lane->second.waiting.holds(path);
+}
+
 void EventQueue::put_back(const SpaceEvent& taken) {
   const std::lock_guard lock(mutex_);
   Lane* lane = lane_of(taken);

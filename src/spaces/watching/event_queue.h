@@ -37,6 +37,7 @@ class EventQueue {
 
   void add(const std::string& space_id, const TreeEvent& event);
   void count_overflow();
+  bool holds(const std::string& space_id, const std::string& path) const;
   void put_off(const SpaceEvent& taken);   // Its file comes again as an arrival.
   void put_back(const SpaceEvent& taken);  // Nothing was done about it.
   // A model may think about it for a minute, so it comes once nothing else is due.
