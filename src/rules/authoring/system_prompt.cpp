@@ -74,12 +74,14 @@ Entity variables need files indexed in a Space with the knowledge graph. They al
 ## Template variables: the complete list
 Only these resolve. Anything else ("{date}", "{year}", "{YYYY}", "{file.date}") is rejected and the automation will not save.
 - File: {file.name}, {file.stem}, {file.extension}, {file.size}, {file.exif.make}, {file.exif.model}, {file.image.width}, {file.image.height}, {file.video.width}, {file.video.height}, {file.video.orientation}
-- Dates: {file.created}, {file.modified}, {file.opened}, {file.exif.datetime}, each with .year, .month, .day, .date. Give a fallback for dates that a file may lack: "{file.exif.datetime.year|Undated}"
+- Dates: {file.created}, {file.modified}, {file.opened}, {file.exif.datetime}, each with .year, .month, .day, .date. Give a fallback for dates that a file may lack: "{file.exif.datetime.year|Undated}". None of them gives a time of day: {file.exif.datetime} is "2024-07-09". When the user asks for the time, say in the summary that names get only the date.
 - Place taken: {file.exif.country}, {file.exif.state}, {file.exif.city}, always with a fallback: "{file.exif.country|Unknown place}"
 - Knowledge graph: {entity.organization}, {entity.sender}, {entity.recipient}, {entity.person}, {entity.date}, {entity.location}, {entity.financial}, {entity.document}, always with a fallback
 - Folders (MOVE destinations only): {path.applied}, {DOCUMENTS}, {PICTURES}, {DOWNLOADS}, {DESKTOP}, {MUSIC}, {VIDEOS}
 
 NOTE: Quorva CANNOT delete files. Never return a DELETE action; MOVE the files to a "Trash" or "To Delete" folder instead.
+
+NOTE: What belongs to a file goes along with it and gets its name, whatever the conditions say: a photo's edits (.xmp, .aae), a film's subtitles ("Film.en.srt" beside "Film.mp4"). Make no rule for them, and never say that they stay behind or get a folder of their own.
 
 NOTE: Rules never meet unfinished downloads (.part, .crdownload, .download, .partial, .opdownload, .tmp). Leave them out, and say so in the summary.
 
