@@ -1294,6 +1294,7 @@ export type FileScanResult = {
   cap: number;
   walk_errors: WalkErrorSummary;
   never_empty?: string[];
+  unfinished: number;
 };
 
 export type FileStamp = {

@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "base/thread.h"
 #include "files/move/file_groups.h"
+#include "files/paths/skip_rules.h"
 #include "os/system_error.h"
 
 namespace quorva {
@@ -113,6 +114,9 @@ FileScanResult get_files_for_sorting(const fs::path& folder, const ScanOptions& 
     }
   };
   scan_folder(folder, options, result.walk_errors, visit, [&](const WalkEntry& other) {
+    if (other.kind == FileKind::kFile && is_hidden_or_junk_name(other.name()) &&
+        !other.name().starts_with('.'))
+      ++result.unfinished;
     const std::string folder = other.path.parent_path();
     if (other.depth > 1 && (result.never_empty.empty() || result.never_empty.back() != folder))
       result.never_empty.push_back(folder);
@@ -134,6 +138,7 @@ const json::Record FileScanResult::record{
     json::field("cap", &FileScanResult::cap),
     json::field("walk_errors", &FileScanResult::walk_errors),
     json::field("never_empty", &FileScanResult::never_empty).omit_empty(),
+    json::field("unfinished", &FileScanResult::unfinished),
 };
 
 }  // namespace quorva

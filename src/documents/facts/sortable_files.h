@@ -19,6 +19,7 @@ struct FileScanResult {
   WalkErrorSummary walk_errors;
   // Folders below it with something that no sort takes, such as a hidden file.
   std::vector<std::string> never_empty;
+  uint64_t unfinished = 0;  // Downloads that aren't, and stay where they are.
   static const json::Record record;
 };
 

@@ -77,6 +77,14 @@ TEST_F(SortableFilesTest, NamesTheFoldersThatHoldMoreThanItLists) {
   EXPECT_THAT(list(9, FileOrder::kByName).never_empty, ElementsAre(sandbox_ / "in/a", sandbox_ / "in/d"));
 }
 
+TEST_F(SortableFilesTest, CountsTheDownloadsThatArentFinished) {
+  for (const char* name : {"film.mp4.part", "song.MP3.crdownload", "a/b.tmp", ".hidden.part", "whole.txt"})
+    write(name, 1);
+  const FileScanResult found = list(9, FileOrder::kByName);
+  EXPECT_THAT(names(found), ElementsAre("whole.txt"));
+  EXPECT_EQ(found.unfinished, 3);
+}
+
 TEST_F(SortableFilesTest, TellsWhatIsKnownWithoutOpeningThem) {
   const fs::path file = write("Report.PDF", 1'700'000'000);
   write("raw\xff", -5);

@@ -48,6 +48,11 @@ function lines() {
   });
 }
 
+test("a folder that isn't there yet is called new", () => {
+  show({ newFolders: new Set(["Work/2024"]) });
+  expect(lines().filter((line) => line.includes("new"))).toEqual([expect.stringMatching(/2024 ?new/)]);
+});
+
 async function press(...keys: string[]) {
   for (const key of keys) {
     const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });

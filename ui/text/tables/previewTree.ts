@@ -7,6 +7,7 @@ export default {
   unsorted: "(top level)",
   stays: "Stay where they are",
   whereTo: "Choose a folder for it.",
+  newFolder: "new",
   numbered: "name taken",
   numberedHint: "Another file in this folder has the same name, so this one gets a number.",
   moveFile: "Send this file somewhere else",

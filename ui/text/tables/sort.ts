@@ -318,6 +318,8 @@ export default {
     "{count} files stay put because Quorva can't read files of their kind. Check a file's box to include it anyway.",
   "preview.unanswered.one": "{count} file stays put because the model gave no answer for it.",
   "preview.unanswered.other": "{count} files stay put because the model gave no answer for them.",
+  "preview.unfinished.one": "{count} unfinished download (.part, .crdownload, .tmp) is left alone.",
+  "preview.unfinished.other": "{count} unfinished downloads (.part, .crdownload, .tmp) are left alone.",
   "preview.scattered":
     "This plan makes a folder for nearly every file. To get fewer, say in your instructions which folders you want.",
   "preview.editedCount.one": "{count} destination changed by you.",

@@ -327,6 +327,19 @@ test("a plan that leaves files whose names don't tell enough offers to read them
   expect(screen.queryByText(/turn on "Include subfolders"/)).toBeNull();
 });
 
+test("a plan tells of unfinished downloads, and which folders are new", async () => {
+  startCore({
+    ...core,
+    get_files_for_sorting: () => ({ files, walk_errors: noErrors, unfinished: 2 }),
+    list_folder_tree: () => ["old"],
+  });
+  render(SortPage);
+  await press("Preview changes");
+  await screen.findByText("2 unfinished downloads (.part, .crdownload, .tmp) are left alone.");
+  const folder = (await screen.findAllByRole("treeitem"))[0]!;
+  await waitFor(() => expect(folder.textContent).toMatch(/A\s*new/));
+});
+
 test("whoever doesn't wait for one check waits for none", async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());

@@ -60,6 +60,7 @@ export async function scanFolder(turn: TurnContext, steps: StepsCard, request: S
   const isDenied = errors.samples.some(({ permission_denied }) => permission_denied);
   notes.push(
     ifAny("chatHome.sort.note.packagesSkipped", found.files.length - files.length),
+    ifAny("sort.preview.unfinished", found.unfinished),
     ifAny(`chatHome.sort.note.walkErrors${isDenied ? "Permission" : ""}`, errors.count),
   );
   if (errors.count > 0) {

@@ -16,6 +16,7 @@ export class Folder {
   isScanning = $state(false); // What is shown is what the scan before it found.
   files = $state.raw<readonly ScannedFile[]>([]);
   neverEmpty: readonly string[] | undefined; // Folders with something that no sort takes.
+  unfinished = $state(0); // Downloads that no sort takes before they are whole.
   scanId = 0; // Changes when the files are others.
   fileCount = $state(0);
   overflow = $state.raw<{ total: number; cap: number }>(); // More files than one sort takes.
@@ -91,6 +92,7 @@ export class Folder {
       this.#forget();
       this.files = found.files;
       this.neverEmpty = found.never_empty;
+      this.unfinished = found.unfinished;
       this.fileCount = found.files.length;
       this.#takeErrors(found.walk_errors, "get_files_for_sorting");
       if (found.truncated) {
@@ -121,7 +123,7 @@ export class Folder {
   #forget() {
     ++this.scanId;
     this.files = [];
-    this.fileCount = 0;
+    this.fileCount = this.unfinished = 0;
     this.overflow = undefined;
     this.failure = this.cloudWarning = this.walkWarning = "";
   }

@@ -63,6 +63,8 @@ export interface RowState {
 }
 export type RowStates = ReadonlyMap<string, RowState>; // By the rows' keys.
 
+const kMostFolders = 2_000;
+
 const kNoPlan: PlanToReview = {
   rows: [],
   photosKept: 0,
@@ -103,7 +105,7 @@ export class Review {
   }
 
   async #findFolders(plan: PlanToReview) {
-    const where = { path: plan.folder, maxDepth: 8, maxEntries: 2_000 };
+    const where = { path: plan.folder, maxDepth: 8, maxEntries: kMostFolders };
     const folders = await call("list_folder_tree", where).catch((): string[] => []);
     if (this.plan === plan) this.#existingFolders = folders;
   }
@@ -221,6 +223,13 @@ export class Review {
   readonly knownFolders: readonly string[] = $derived(
     [...new Set([...this.folders, ...this.#existingFolders])].sort(nameOrder()),
   );
+
+  // Those that aren't there yet. Nobody knows them where there are more folders than a look lists.
+  readonly newFolders: ReadonlySet<string> = $derived.by(() => {
+    const existing = new Set(this.#existingFolders);
+    if (existing.size === 0 || existing.size >= kMostFolders) return new Set();
+    return new Set(this.folders.filter((folder) => !existing.has(folder)));
+  });
 
   readonly emptyFolders = $derived(
     this.plan.askedFolders.length ? emptyFolders(this.plan.askedFolders, this.folders) : [],
