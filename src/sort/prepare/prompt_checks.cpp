@@ -12,6 +12,7 @@
 
 #include "base/log.h"
 #include "base/paths.h"
+#include "base/patterns.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
@@ -31,6 +32,17 @@ constexpr size_t kTypesInProfile = 8;
 constexpr size_t kNamesInProfile = 30;
 constexpr size_t kNamesForRecommendation = 50;
 constexpr size_t kMostFolders = 40;
+
+// "No new folders", as a whole clause: "no new folders for photos" leaves others free, as "…, except Taxes"
+// does.
+constinit const FixedPattern kNoNewFolders(
+    R"((?i)(?:\b(?:(?:no|without(?: any)?|(?:don[’']?t|do not|never) (?:make|create|add)(?: any)?) new (?:sub-?)?folders?|)"
+    R"((?:keinen?|ohne) neuen? (?:unter)?ordner|)"
+    R"((?:pas de|sans|aucun|sans créer de) nouveaux? (?:sous-)?dossiers?|)"
+    R"((?:sin|ninguna|no cre(?:es|ar)) (?:nuevas? (?:sub)?carpetas?|(?:sub)?carpetas? nuevas?))|)"
+    R"((?:不要?|别|別|勿)再?(?:新建|新增|(?:创建|創建|建立)(?:任何)?新的?)(?:文件夹|資料夾))(?: (?:anlegen|erstellen|machen|bitte|please))?)"
+    R"((?!\W*(?:except|unless|but|besides|au(?:ß|ss)er|sauf|excepto|salvo|除)))"
+    R"(\s*(?:$|[^\s\w]|(?:and|und|et|y)\b)|새(?:로운)? ?폴더(?:는|를)? ?(?:만들지|추가하지|없이))");
 
 LLMRequest question(TaskType task, std::string_view instruction, std::string text, uint32_t longest_answer) {
   LLMRequest request;
@@ -278,7 +290,8 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
       question(TaskType::kSortPreflight, kClassifierInstruction, std::move(text), 1024), run);
   auto settings = read_reply<SortPreflightResult>(answer.content, {"content_depth", "scope"})
                       .value_or(SortPreflightResult());
-  settings.by_facts = false;  // That is no question for a model.
+  settings.by_facts = false;                                 // That is no question for a model.
+  settings.only_existing |= kNoNewFolders->matches(prompt);  // Some leave the answer out.
   if (settings.scope) {
     const std::vector<std::string> existing = folders_in(choices.sorted_folder);
     settings.scope->from = meant_subfolders(*settings.scope, prompt, existing);

@@ -189,6 +189,34 @@ TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   }
 }
 
+TEST_F(PromptChecksTest, NoNewFoldersAreWantedWhereTheWishSaysSo) {
+  const struct {
+    const char* wish;
+    bool says_so;
+  } cases[] = {
+      {"File each paper. No new folders.", true},
+      {"File them without new folders", true},
+      {"Don’t create any new folders, please", true},
+      {"Keine neuen Ordner anlegen, bitte", true},
+      {"Jedes Blatt in seinen Ordner, ohne neue Ordner", true},
+      {"Classe tout, sans nouveaux dossiers", true},
+      {"Ordena todo sin carpetas nuevas.", true},
+      {"새 폴더를 만들지 말고 정리해 줘", true},
+      {"整理这些文件，不要新建文件夹。", true},
+      {"整理這些檔案，不要建立新的資料夾", true},
+      {"No new folders for photos, the rest by year", false},
+      {"Keine neuen Ordner außer Steuer", false},
+      {"No new folders (except Taxes)", false},
+      {"Keine neuen Ordner, außer für Steuer.", false},
+      {"New folders by year", false},
+      {"Une carpetas nuevas", false},
+  };
+  for (const auto& [wish, says_so] : cases) {
+    answer(R"({"content_depth": {"level": "none"}})");
+    EXPECT_EQ(analyze_sort_settings(models, {}, wish, {}, {}).only_existing, says_so) << wish;
+  }
+}
+
 // Nothing outside of these is read or planned, so a careless answer must not name one.
 TEST_F(PromptChecksTest, AWishIsAboutSubfoldersOnlyWhereItSaysSo) {
   Sandbox home;
