@@ -144,7 +144,7 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
   if (wanted === undefined) say(turn, t("chatHome.engine.sort.noSuchFolder", { folder: intent.folderHint! }));
   if (!folder) return askForFolder(turn, folders);
   const [question] = openQuestions(blocksOf(conversation), kFolderQuestion);
-  if (question && isOnlyFolder(text, named)) return resumeIn(turn, folder, question.id);
+  if (question && isOnlyFolder({ ...request, text })) return resumeIn(turn, folder, question.id);
   answerFolderQuestions(turn, folder);
   if (saysBusy(turn, folder.path)) return "busy_folder";
 
@@ -202,10 +202,13 @@ function changesDates(text: string, folder: Folder): boolean {
   return onlyDates || [dateSource, media, subfolders].some((said) => said !== undefined);
 }
 
-// "/home/ann/Work/", typed as the answer to the folder question.
-function isOnlyFolder(text: string, named: Folder | undefined): boolean {
+// "/home/ann/Work/" or "in my downloads", typed as the answer to the folder question.
+function isOnlyFolder({ text, named, intent }: Request): boolean {
   const words = text.trim().replace(/(?<=.)\/+$/, "");
-  return words === named?.path || words.toLowerCase() === named?.name.toLowerCase();
+  if (words === named?.path || words.toLowerCase() === named?.name.toLowerCase()) return true;
+  const { isPlain, wholeFolder, intoFolders, onlyCopies, options = {} } = intent;
+  const asksForMore = intoFolders || onlyCopies || Object.keys(options).length > 0;
+  return intent.intent === "sort" && isPlain === true && wholeFolder === true && !asksForMore;
 }
 
 function start(turn: TurnContext, folder: Folder, instruction: string, asked: ChatIntent) {

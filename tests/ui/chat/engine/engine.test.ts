@@ -604,6 +604,31 @@ test("a wish of its own is no change of what was offered before", async () => {
   expect(count("scan_duplicates")).toBe(1);
 });
 
+test.each([
+  ["my Downloads", 1],
+  ["in the downloads folder, please", 1],
+  ["sort my Downloads by year", 0],
+])("after the question where to look for copies, %j looks for them %i times", async (answer, scans) => {
+  const downloads = "/home/ann/Downloads";
+  const { chat, count, last } = start({
+    "plugin:path|resolve_directory": ({ directory }: { directory: string }) =>
+      directory === "home" ? "/home/ann" : downloads,
+    select_directory: () => downloads,
+    scan_duplicates: () => ({
+      scanId: "d",
+      rootPath: downloads,
+      filesScanned: 2,
+      duplicateFiles: 0,
+      groups: [],
+    }),
+    scan_program_folders: () => ({ folders: [], rootLibraries: 0 }),
+  });
+  await chat.send("Find duplicate files");
+  expect(last("question").question.variant).toBe("folders");
+  await chat.send(answer);
+  expect([count("scan_duplicates"), count("preview_sort")]).toEqual([scans, 1 - scans]);
+});
+
 test("a sort is no change of the copies that wait to be set aside", async () => {
   const copies = files.map(({ name, path }) => ({ name, path, relPath: name }));
   const prompts: string[] = [];
