@@ -136,7 +136,7 @@ test("a sentence becomes a rule, which is repaired, refined and saved", async ()
 
   await models.play([says({}), says({})]);
   await refine("All the others too");
-  await see(page, "its conditions match EVERY file");
+  await see(page, "This rule applies to every file");
 
   const names = { conditions: [{ field: "file.stem", comparator: "in", value: ["Smith, Jones", "Lee"] }] };
   await models.play([says(names)]);

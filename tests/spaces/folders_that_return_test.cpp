@@ -339,9 +339,15 @@ TEST_F(FoldersThatReturn, WhoIsNamedInWhatWasDeletedIsKnownAgainWithoutAModelOnc
 TEST_F(FoldersThatReturn, APhotoThatArrivesIsKnownByWhenAndWhereItWasTaken) {
   wait_for_look_at(downloads_);
   disk_.write("Downloads/IMG_1.jpg", holiday_exif().jpeg());
-  EXPECT_TRUE(happens([&] {
-    return Connection(db_).exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH 'paris AND 2021'");
-  }));
+  disk_.write("elsewhere/IMG_2.jpg", holiday_exif().jpeg());
+  fs::rename(disk_ / "elsewhere", downloads_ / "Trip");  // With its folder.
+  for (const fs::path& photo : {downloads_ / "IMG_1.jpg", downloads_ / "Trip/IMG_2.jpg"})
+    EXPECT_TRUE(happens([&] {
+      return Connection(db_).exists(
+          "SELECT 1 FROM file_search WHERE path = ? AND id IN"
+          " (SELECT rowid / 256 FROM file_texts_fts WHERE file_texts_fts MATCH 'paris AND 2021')",
+          photo.native());
+    })) << photo;
 }
 
 TEST_F(FoldersThatReturn, WhatCannotBeFiledSinceItsFolderIsAwayWaitsForThePerson) {

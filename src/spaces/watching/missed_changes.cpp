@@ -13,6 +13,7 @@
 #include "knowledge/reading/ingest_walk.h"
 #include "knowledge/reading/known_names.h"
 #include "knowledge/reading/missing_cards.h"
+#include "knowledge/reading/missing_facts.h"
 #include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/permission.h"
 #include "os/file_facts.h"
@@ -130,6 +131,9 @@ void MissedChanges::learn_files_of(const std::string& space_id, const Folder& fo
                                    std::optional<WallTime> heard_until, const Run& run) {
   auto [files, added] = learn_names_below(
       db_, folder.path, [&](const Connection&) { return spaces_.find(space_id).has_value(); }, run);
+  for (const std::string_view moved_in :
+       folder.moved_in)  // Photos are found by when and where they were taken.
+    read_missing_facts(db_, std::string(moved_in.substr(0, moved_in.size() - 1)), run);
   // Of those that came since the watch began, its events tell.
   const auto came_before_watch = [&](const std::string& path, WallTime since = {}) {
     const auto facts = file_facts(path);

@@ -45,6 +45,8 @@ export default {
   resume: "Resume",
   deleteConfirmBody:
     "Quorva stops watching {name}, and forgets its settings and what it has read there: Search no longer finds those files. They and the folder stay on your disk.",
+  deleteConfirmInside:
+    "Quorva forgets the settings of {name}. It goes on watching {around}, in which that folder lies, so Search still finds the files. They and the folder stay on your disk.",
   deleteConfirmYes: "Yes, delete",
 
   analysisOff:

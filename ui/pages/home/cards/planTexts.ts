@@ -59,7 +59,12 @@ export function figuresOf(card: PlanCard): { label: string; value: string }[] {
   const folders = ["newFolders", made] as const;
   const left = ["left", counts.leftInPlace] as const;
   const figures = {
-    sort: [moving, folders, [`renamed.${card.renamedNoun}`, counts.renamed] as const, left],
+    sort: [
+      moving,
+      folders,
+      [`renamed.${card.renamedNoun}`, applied?.filesRenamed ?? counts.renamed] as const,
+      left,
+    ],
     moves: [moving, folders, left],
     duplicates: [moving, space, ["kept", cleanup?.kept ?? counts.leftInPlace] as const],
     setAside: [moving, space],
