@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cctype>
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -17,6 +19,7 @@
 #include "json/record.h"
 #include "knowledge/reading/permission.h"
 #include "os/file_facts.h"
+#include "rules/language/folders.h"
 #include "rules/run/file_text.h"
 #include "rules/run/special_folders.h"
 
@@ -75,6 +78,33 @@ std::string folders_below(const std::string& folder, std::string_view called) {
   }
 }
 
+// Not within a word: "Art" isn't meant by "start".
+bool is_named_in(std::string_view words, std::string_view name) {
+  const auto is_within_word = [&](size_t place) {
+    return place < words.size() && std::isalnum(static_cast<unsigned char>(words[place]));
+  };
+  for (size_t at = words.find(name); at != words.npos; at = words.find(name, at + 1))
+    if (!(at > 0 && is_within_word(at - 1)) && !is_within_word(at + name.size())) return true;
+  return false;
+}
+
+// Of the person's home, beside those that the desktop knows.
+std::vector<std::string> named_folders_at(const std::string& home, const std::string& words,
+                                          const std::function<bool(const std::string& path)>& is_told) {
+  std::vector<std::string> folders;
+  try {
+    for (const std::string& name : list_folder_tree(home, 1, kMostFolders)) {
+      const std::string path = path_in(home, name);
+      if (is_told(path) || !is_named_in(words, to_lower(composed(name)))) continue;
+      folders.push_back("~/" + name);
+      for (const std::string& inner : list_folder_tree(path, kDeepest, kMostFolders))
+        folders.push_back("~/" + name + "/" + inner);
+    }
+  } catch (const Error&) {  // Nobody may look into one of them.
+  }
+  return folders;
+}
+
 }  // namespace
 
 FirstWords first_words_of(Database& db, OcrService& ocr, const Run& run) {
@@ -112,6 +142,12 @@ std::string surroundings(const std::string& wish, const std::optional<std::strin
     if (path != home->second && path != folder && (is_named(token) || is_named(search_name(path))))
       told += folders_below(path, fmt::format("{{{}}}", token));
   }
+  const auto is_told = [&](const std::string& path) {
+    return path == folder ||
+           std::ranges::any_of(own_folders, [&](const auto& known) { return known.second == path; });
+  };
+  if (home != own_folders.end())
+    told += line("Folders in the home folder", named_folders_at(home->second, words, is_told));
   return told.empty() ? "" : "\n\nWhat is there now. Use these folders where they fit:" + told;
 }
 

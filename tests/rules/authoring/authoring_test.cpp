@@ -213,13 +213,18 @@ TEST_F(RuleWriter, ARepairCountsOnlyWhenItHasFewerProblems) {
 TEST_F(RuleWriter, TheModelKnowsTheFilesAndTheFoldersThatAreMeant) {
   const std::string home = sandbox.path();
   setenv("HOME", home.c_str(), 1);
-  for (const char* file : {"Inbox/TT-4101.pdf", "Documents/Garden/2026/plan.txt", "Pictures/Trip/a.jpg"})
+  for (const char* file : {"Inbox/TT-4101.pdf", "Documents/Garden/2026/plan.txt", "Pictures/Trip/a.jpg",
+                           "Office/Invoices/1.pdf", "Of/1.pdf"})
     sandbox.write(file, "");
   server.play(R"([{"text": "Sorry."}])");
   EXPECT_ANY_THROW(generate_rule_from_prompt(models, "Into my documents", home + "/Inbox", quorva::Run()));
   EXPECT_THAT(question(),
               AllOf(HasSubstr(R"(files in {path.applied}: ["TT-4101.pdf"])"),
                     HasSubstr(R"({DOCUMENTS}: ["Garden","Garden/2026"])"), Not(HasSubstr("Trip"))));
+
+  server.play(R"([{"text": "Sorry."}])");
+  EXPECT_ANY_THROW(generate_rule_from_prompt(models, "To office/Paid", home + "/Inbox", quorva::Run()));
+  EXPECT_THAT(question(), HasSubstr(R"(home folder: ["~/Office","~/Office/Invoices"])"));
 
   server.play(R"([{"text": "Sorry."}])");
   const auto first_words = [](const std::string&) { return "Delivery note"; };
