@@ -36,6 +36,18 @@ std::string loose_key(std::span<const std::string_view> names) {
   return path;
 }
 
+// "Pension" for "Pension (Czech)". A number there may tell it from others: "Taxes (2019)".
+std::string_view in_brief(std::string_view name) {
+  const size_t remark = name.find(" (");
+  const bool has_one = remark != std::string_view::npos && name.ends_with(')') &&
+                       name.find_first_of("0123456789", remark) == std::string_view::npos;
+  return has_one ? name.substr(0, remark) : name;
+}
+
+void add_ends(std::span<const std::string_view> names, const std::string& path, auto& paths) {
+  for (size_t begin = 0; begin < names.size(); ++begin) paths[loose_key(names.subspan(begin))].insert(path);
+}
+
 const auto* find(const auto& names, const std::string& key) {
   const auto known = names.find(key);
   return known == names.end() ? nullptr : &known->second;
@@ -77,21 +89,50 @@ std::string KnownFolders::as_known(std::string_view folder) const {
 }
 
 void ListedFolders::add(const std::string& folder) {
-  const std::vector<std::string_view> names = folder_segments(folder);
-  for (size_t begin = 0; begin < names.size(); ++begin)
-    by_end_[loose_key(std::span(names).subspan(begin))].insert(join_segments(names));
+  add_ends(folder_segments(folder), join_segments(folder_segments(folder)), by_end_);
+}
+
+void ListedFolders::add_in_brief(const std::string& folder) {
+  std::vector<std::string_view> names = folder_segments(folder);
+  if (names.empty() || in_brief(names.back()) == names.back()) return;
+  const std::string path = join_segments(names);
+  names.back() = in_brief(names.back());
+  add_ends(names, path, by_end_in_brief_);
 }
 
 std::optional<std::string> ListedFolders::only_one_meant(std::string_view folder) const {
   const std::vector<std::string_view> names = folder_segments(folder);
   for (size_t count = names.size(); count > 0; --count) {
-    const auto found = by_end_.find(loose_key(std::span(names).first(count)));
-    if (found == by_end_.end()) continue;
-    if (found->second.size() > 1) return std::nullopt;
+    const std::string key = loose_key(std::span(names).first(count));
+    const auto* found = find(by_end_, key);
+    if (!found) found = find(by_end_in_brief_, key);
+    if (!found) continue;
+    if (found->size() > 1) return std::nullopt;
     const std::string below = join_segments(std::span(names).subspan(count));
-    return below.empty() ? *found->second.begin() : join(*found->second.begin(), below);
+    return below.empty() ? *found->begin() : join(*found->begin(), below);
   }
   return std::nullopt;
+}
+
+bool differ_by_ending(std::string_view folder, std::string_view other) {
+  constexpr size_t kLongestEnding = 2;
+  constexpr size_t kShortestName = 3;
+  const std::vector<std::string_view> names = folder_segments(folder), others = folder_segments(other);
+  if (names.size() != others.size()) return false;
+  size_t different = 0;
+  for (size_t i = 0; i < names.size(); ++i) {
+    std::string shorter = folder_key(without_accents(names[i]));
+    std::string longer = folder_key(without_accents(others[i]));
+    if (shorter == longer) continue;
+    if (shorter.size() > longer.size()) std::swap(shorter, longer);
+    const std::string_view ending = std::string_view(longer).substr(shorter.size());
+    const bool is_word = std::ranges::all_of(ending, [](char c) { return c >= 'a' && c <= 'z'; });
+    if (!longer.starts_with(shorter) || shorter.size() < kShortestName || ending.size() > kLongestEnding ||
+        !is_word)
+      return false;
+    ++different;
+  }
+  return different == 1;
 }
 
 }  // namespace quorva

@@ -35,12 +35,18 @@ class KnownFolders {
 class ListedFolders {
  public:
   void add(const std::string& folder);
+  void add_in_brief(const std::string& folder);  // "Pension" for "Pension (Czech)", unless that is one, too.
 
   // Also "Recipes/Bread/2024" for "Bread/2024". Nothing when it fits none, or several.
   std::optional<std::string> only_one_meant(std::string_view folder) const;
 
  private:
-  std::unordered_map<std::string, std::set<std::string>> by_end_;  // Whole paths, by the keys of their ends.
+  using Paths = std::unordered_map<std::string, std::set<std::string>>;
+  Paths by_end_;  // Whole paths, by the keys of their ends.
+  Paths by_end_in_brief_;
 };
+
+// Whether one name in them has an ending that the other lacks, as "Protocol/2022" and "Protocols/2022".
+bool differ_by_ending(std::string_view folder, std::string_view other);
 
 }  // namespace quorva

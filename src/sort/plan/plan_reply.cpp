@@ -518,14 +518,47 @@ class PlanReader {
 };
 
 // The model's own list of new folders.
-void know_new_folders(const LooseJson& value, PlanReader& reader) {
+void add_new_folders(const LooseJson& value, std::vector<std::string>& folders) {
   for (const auto& [key, member] : value.members) {
     if (reply_key(key) != "new folders") {
-      know_new_folders(member, reader);
+      add_new_folders(member, folders);
       continue;
     }
     for (const auto& [none, folder] : member.members)
-      if (folder.is_text() && !folder.text.empty()) reader.know_as_new(without_marks(folder.text));
+      if (folder.is_text() && !folder.text.empty()) folders.emplace_back(without_marks(folder.text));
+  }
+}
+
+// A row may name a folder a little otherwise than the reply's own list: "Czech" for "Recipes/Czech", or
+// "Protocol" for "Protocols". Names of people are as close as the latter, so there the one on the list must
+// be one that no row names.
+void name_as_listed(std::vector<SortingPlan>& rows, const std::vector<std::string>& new_folders,
+                    const std::vector<std::string>& existing) {
+  if (new_folders.empty()) return;
+  KnownFolders known;
+  ListedFolders listed;
+  for (const std::string& folder : existing) known.add(folder);
+  for (const std::string& folder : new_folders) {
+    known.add(folder);
+    listed.add(folder);
+  }
+  std::set<std::string> named;
+  for (const SortingPlan& row : rows) named.insert(folder_key(row.target_folder));
+  std::vector<std::string> unnamed;
+  std::ranges::copy_if(new_folders, std::back_inserter(unnamed),
+                       [&](const std::string& folder) { return !named.contains(folder_key(folder)); });
+  for (SortingPlan& row : rows) {
+    std::string& folder = row.target_folder;
+    if (folder.empty() || known.has(known.as_known(folder))) continue;
+    const auto is_near = [&](const std::string& other) { return differ_by_ending(folder, other); };
+    const auto near = std::ranges::find_if(unnamed, is_near);
+    // "2024" may be a folder of its own, and "Work/Letters" lies in the "Work" that is there.
+    const std::string top(trim(folder.substr(0, folder.find('/'))));
+    const bool may_be_end = top.find_first_not_of("0123456789-_. ") != std::string::npos && !known.has(top);
+    if (near != unnamed.end() && std::ranges::count_if(unnamed, is_near) == 1)
+      folder = *near;
+    else if (auto meant = may_be_end ? listed.only_one_meant(folder) : std::nullopt)
+      folder = *std::move(meant);
   }
 }
 
@@ -537,7 +570,9 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   if (values.empty()) throw UnusableReply("parse: there is no JSON in it");
 
   PlanReader reader(files, known);
-  for (const LooseJson& value : values) know_new_folders(value, reader);
+  std::vector<std::string> new_folders;
+  for (const LooseJson& value : values) add_new_folders(value, new_folders);
+  for (const std::string& folder : new_folders) reader.know_as_new(folder);
   PlanReply plan;
   std::unordered_set<size_t> named_later;
   // The last one first: what stands before it may be a draft, and a file has one row.
@@ -581,6 +616,7 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   reader.drop_empty_names(plan.rows);
   reader.drop_empty_names(plan.only_names);
   std::erase_if(plan.only_names, [](const SortingPlan& row) { return !row.rename; });
+  name_as_listed(plan.rows, new_folders, known.folders);
   if (const auto odd = reader.odd_folder(plan.rows)) {
     plan.doubtful.insert(*odd);
     std::erase_if(plan.rows, [&](const SortingPlan& row) {

@@ -99,6 +99,7 @@ MeantPlaces::MeantPlaces(const SortToPlan& sort, std::span<const InputFile> file
   for (const std::string& folder : list_->folders) {
     known_.add(folder);
     listed_.add(folder);
+    listed_.add_in_brief(folder);
   }
 }
 

@@ -56,6 +56,31 @@ TEST(PlanReplyTest, AFolderMayBeCalledLikeAnotherFile) {
   EXPECT_EQ(folders_in(reply, files), meant);
 }
 
+TEST(PlanReplyTest, ARowMeansTheNewFolderThatTheReplyLists) {
+  const Files files{input_file("a.txt"), input_file("b.txt")};
+  const struct {
+    const char *listed, *a, *b, *is;  // Empty where the place is doubtful, and asked for again.
+  } rows[] = {
+      {R"("Protokolle/2021","Protokolle/2022")", "Protokolle/2021", "Protokoll/2022", "Protokolle/2022"},
+      {R"("Verträge","Fotos")", "Fotos", "Vertrag", "Verträge"},
+      {R"("Rezepte/Böhmisch")", "Rezepte/Böhmisch", "Böhmisch", "Rezepte/Böhmisch"},
+      {R"("Simone")", "Simone", "Simon", ""},  // Two children?
+      {R"("Bills/2022")", "Bills/2022", "2022", "2022"},
+      {R"("Home/Bills","Work/Bills")", "Home/Bills", "Bills", "Bills"},
+      {R"("Home/Work")", "Home/Work", "Work/Letters", "Work/Letters"},  // That "Work" is there.
+      {"\"Photos (old)\"", "Photos (old)", "Photos", ""},
+      {"", "Letters", "Letter", "Letter"},
+  };
+  for (const auto& [listed, a, b, is] : rows) {
+    const std::string reply = fmt::format(
+        R"({{"newFolders":[{}],"sortingPlan":[{{"file":"a.txt","targetFolder":"{}"}},{{"file":"b.txt","targetFolder":"{}"}}]}})",
+        listed, a, b);
+    const auto found = folders_in(reply, files, {.folders = {"Work"}, .wish = ""});
+    EXPECT_EQ(found.at("/in/a.txt"), a) << reply;
+    EXPECT_EQ(found.contains("/in/b.txt") ? found.at("/in/b.txt") : "", is) << reply;
+  }
+}
+
 // Words that often stand over a plan.
 TEST(PlanReplyTest, AFolderMayBeCalledLikeAPartOfTheReply) {
   const Files files{input_file("a.csv"), input_file("b.csv"), input_file("c.jpg")};

@@ -67,9 +67,10 @@ TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
 TEST(MeantPlacesTest, AListedFolderIsKnownHoweverItIsWritten) {
   SortToPlan sort;
   sort.files = {file_of("/home/t/in/a.txt")};
-  sort.folders = FolderConstraint{.folders = {"Recipes/Bread", "Mum’s recipes", "Home/Rent", "Work/Rent",
-                                              "Clients/Müller & Söhne", "Taxes/2023–24"},
-                                  .fallback = std::string(kNoMatchingFolder)};
+  sort.folders = FolderConstraint{
+      .folders = {"Recipes/Bread", "Mum’s recipes", "Home/Rent", "Work/Rent", "Clients/Müller & Söhne",
+                  "Taxes/2023–24", "Pension/Czech pension (ČSSZ)", "Tax (2019)"},
+      .fallback = std::string(kNoMatchingFolder)};
   const struct {
     const char* written;
     const char* is;
@@ -81,6 +82,8 @@ TEST(MeantPlacesTest, AListedFolderIsKnownHoweverItIsWritten) {
       {"mum's recipes", "Mum’s recipes"},
       {"Muller and Sohne", "Clients/Müller & Söhne"},
       {"Taxes/2023-24", "Taxes/2023–24"},
+      {"Pension/Czech pension", "Pension/Czech pension (ČSSZ)"},
+      {"Tax", "Tax"},    // Of another year?
       {"Rent", "Rent"},  // Which one?
       {"Read", "Read"},
   };
