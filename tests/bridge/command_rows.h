@@ -102,6 +102,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"fetch_lmstudio_models", "task", "host?: string | null"},
     {"fetch_ollama_models", "task", "host?: string | null"},
     {"fetch_team_policy", "task", "token: string; teamId: string"},
+    {"file_missed_files", "task", ""},
     {"final_sort_names", "task", "plan: SortingPlan[]; basePath: string; leaving: string[]"},
     {"find_by_name", "task", "path: string; words: string; maxFiles: number"},
     {"find_file_moves", "task", "query: string; limit?: number | null"},
