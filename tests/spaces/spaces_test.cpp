@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstring>
 #include <future>
@@ -204,6 +205,8 @@ TEST_F(SpacesTest, AFileThatIsWrittenInPiecesIsFiledOnceItIsWhole) {
 
 TEST_F(SpacesTest, SubtitlesWaitForTheirFilm) {
   for (const char* extension : {"srt", "mp4"}) add_rule(extension, rules::move_to("Films/{file.stem}"));
+  // Nobody can set the time at which a file came.
+  clock_.advance(std::max(0ns, std::chrono::system_clock::now() - wall_now()));
   const fs::path subtitles = write("Film.en.srt");
   const SteadyTime later = steady_now() + 8s;
   turn_clock_until([&] { return steady_now() >= later; });

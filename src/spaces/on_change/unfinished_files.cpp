@@ -73,8 +73,8 @@ bool UnfinishedFiles::must_wait_for_file(const std::string& sidecar, const FileF
   if (!sidecar_of(last_name(sidecar).value_or(""))) return false;
   look_anew();
   if (const auto owner = groups_.owner_of(sidecar)) return is_waiting(*owner);
-  const auto rested = wall_now() - facts.changed;
-  return (rested >= 0s && rested < kIfAlone) || downloads_.is_file_of(sidecar);
+  const auto rested = std::chrono::abs(wall_now() - facts.changed);  // The clock of a server may be ahead.
+  return rested < kIfAlone || downloads_.is_file_of(sidecar);
 }
 
 // A burst of files shares one listing of its folder. A file that gets here is some seconds old, so a listing
