@@ -11,6 +11,7 @@
 #include "documents/ocr/failure_codes.h"
 #include "documents/ocr/languages.h"
 #include "documents/ocr/ocr_cache.h"
+#include "documents/ocr/ocr_file.h"
 #include "os/child_process.h"
 #include "os/regular_file.h"
 
@@ -24,6 +25,7 @@ constexpr size_t kMostOutput = 8 * 1024 * 1024;
 constexpr double kDoubtful =
     75;  // Percent. What is read in the wrong letters has less, a clear scan over 90.
 constexpr int kLeastDoubted = 4;  // Words. A photo may have one or two that are none.
+constexpr double kSure = 85;      // Percent, for so few words as a child writes on a drawing.
 
 // Whole signatures count: Tesseract takes what is no picture for a list of other files, and reads those.
 bool is_readable_picture(std::string_view head) {
@@ -130,6 +132,7 @@ void expect_success(const ChildResult& result, const OcrJob& job) {
 struct Reading {
   std::string text;
   double confidence = 100;  // The mean of its words, in percent.
+  int words = 0;
 };
 
 // Before the text it writes a table of all it has met, with 12 columns. The last two are confidence and word.
@@ -158,7 +161,7 @@ Reading read_in(const std::string& languages, const Picture& picture, const OcrJ
     }
     rest.remove_prefix(std::min(line.size() + 1, rest.size()));
   }
-  return {std::string(rest), words < kLeastDoubted ? 100 : sum / words};
+  return {std::string(rest), words > 0 ? sum / words : 100, words};
 }
 
 // The languages that are written in the letters of the picture; empty when it shows too few, or Latin ones.
@@ -199,13 +202,14 @@ std::optional<std::string> run_tesseract(const fs::path& file, const std::string
                                          const OcrJob& job) {
   const Picture picture = open_picture(file, job);
   Reading reading = read_in(languages, picture, job);
-  if (reading.confidence < kDoubtful) {
+  if (reading.words >= kLeastDoubted && reading.confidence < kDoubtful) {
     const std::string others = languages_of_script(picture, job);
     if (!others.empty() && others != languages) {
       Reading other = read_in(others, picture, job);
       if (other.confidence > reading.confidence) reading = std::move(other);
     }
   }
+  if (trim(reading.text).size() < kLeastText && reading.confidence < kSure) return std::nullopt;
   return non_blank_text(to_valid_utf8(reading.text));
 }
 

@@ -107,7 +107,6 @@ class FileReading {
       text_layer_ = std::move(text);
       return std::nullopt;
     }
-    if (recognised && trim(*recognised).size() < kLeastText) recognised = std::nullopt;
     if (!text && !recognised) return std::nullopt;
     std::string all = text.value_or("");
     if (recognised) all.append(text ? "\n" : "").append(*recognised);

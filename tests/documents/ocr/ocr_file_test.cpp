@@ -122,9 +122,22 @@ TEST_F(OcrFileTest, WhatMakesNoSenseIsReadOnceMoreInTheLanguagesOfItsScript) {
         if [ "$4" = 0 ]; then echo "Script: {}"; exit; fi
         if [ $4 = eng ]; then sure={}; else sure={}; fi
         for word in a b c d; do printf '5\t1\t1\t1\t1\t1\t0\t0\t9\t9\t%s\t%s\n' $sure $word; done
-        echo "$4")sh",
+        echo "All of it was read in $4")sh",
                                script, english, korean));
-    EXPECT_EQ(trim(recognise(sandbox_.write("a.png", "P1 dots"))), expected) << english << script << korean;
+    EXPECT_EQ(trim(recognise(sandbox_.write("a.png", "P1 dots"))),
+              std::string("All of it was read in ") + expected)
+        << english << script << korean;
+  }
+}
+
+TEST_F(OcrFileTest, AFewWordsCountWhereTheyAreSure) {
+  for (const auto& [sure, expected] : {std::pair(93, "for Ann"), {40, "(none)"}}) {
+    tesseract_that(fmt::format(R"sh(for word in for Ann; do
+          printf '5\t1\t1\t1\t1\t1\t0\t0\t9\t9\t%s\t%s\n' {} $word
+        done
+        echo for Ann)sh",
+                               sure));
+    EXPECT_EQ(trim(recognise(sandbox_.write("a.png", "P1 dots"))), expected);
   }
 }
 
