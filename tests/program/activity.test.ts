@@ -39,6 +39,19 @@ test("an undo asks what to do where a place is taken, and does that", async () =
   expect(existsSync(`${folder}/Letters`)).toBe(false);
 });
 
+test("with letters twice as large, an entry keeps its folder's name, and the menu can be pressed", async () => {
+  const { page } = await sortLetters();
+  await page.getByText("letters together").waitFor();
+  const sizes = "--text-sm: 24px !important; --text-base: 26px !important; --text-md: 28px !important";
+  await page.addStyleTag({ content: `:root { ${sizes} }` });
+  const name = page.getByRole("listitem").getByText("Downloads", { exact: true });
+  expect(
+    await name.evaluate((name) => name.clientWidth > 0 && name.scrollWidth <= name.clientWidth + 1),
+  ).toBe(true);
+  await page.getByRole("link", { name: "Settings", exact: true }).click();
+  await page.getByRole("heading", { name: "Account" }).waitFor();
+});
+
 test("files that were lost come back from the backup", async () => {
   const { folder, page } = await sortLetters();
   rmSync(`${folder}/Letters`, { recursive: true });
