@@ -284,7 +284,7 @@ TEST_F(FilesStayTogether, InWhateverOrderTheyArrive) {
     story_ = "Seed " + std::to_string(seed) + ": ";
     Texts ids;
     for (size_t i = 0, count = 1 + any(2); i < count; ++i) {
-      Rule rule = rule_of({{"ext", "in", "jpg, nef"}},
+      Rule rule = rule_of({{"ext", "in", "jpg, nef, cr2"}},
                           {move_to(one_of(Texts{"Photos", "Photos/{file.exif.datetime.year}"}))});
       if (any(3) == 0) rule.actions.push_back(rename_to("{file.exif.datetime.date} {stem}"));
       rule.stop_on_match = any(2) == 0;
@@ -294,19 +294,20 @@ TEST_F(FilesStayTogether, InWhateverOrderTheyArrive) {
     const auto run = [&](const Texts& paths, bool is_unattended) {
       run_rules_in_order(*db, ids, {.paths = paths, .root = folder, .is_unattended = is_unattended}, {});
     };
-    const Texts photos = one_of(std::vector<Texts>{{".jpg", ".NEF"}, {".jpg"}, {".NEF"}});
+    const auto photos = one_of(std::vector<std::vector<Texts>>{
+        {{".jpg", ".NEF"}, {".jpg", ".CR2"}}, {{".jpg", ".NEF"}}, {{".jpg"}}, {{".NEF"}}});
     std::map<uint64_t, int> shots;
     for (int shot = 0, count = 2 + static_cast<int>(any(3)); shot < count; ++shot) {
       Exif exif = holiday_exif();
       exif.photo[Exif::kTaken] = "2024:06:1" + std::to_string(shot) + " 10:00:00";
       const std::string stem = one_of(Texts{"DSC_5", "DSC_6"});
-      Texts kinds = photos, come;
+      Texts kinds = one_of(photos), come;
       if (any(4) > 0) kinds.push_back(".xmp");
       std::ranges::shuffle(kinds, random_);
       const bool come_at_once = any(2) == 0, is_by_hand = any(3) == 0;
       for (const std::string& kind : kinds) {
         const std::string file = folder / (stem + kind);
-        put(stem + kind, kind == ".jpg" ? exif.jpeg() : kind == ".NEF" ? exif.tiff() : "edits");
+        put(stem + kind, kind == ".jpg" ? exif.jpeg() : kind == ".xmp" ? "edits" : exif.tiff());
         shots[file_facts(file)->number] = shot;
         story_ += "\n" + stem + kind + " of " + std::to_string(shot) + (is_by_hand ? " by hand" : "");
         come.push_back(file);

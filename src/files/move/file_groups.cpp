@@ -173,7 +173,7 @@ bool FileGroups::can_lie_at(const fs::path& file, const fs::path& place, const I
 
 // Whether names would say there that it belongs to another file, or the other way round.
 bool FileGroups::meets_strangers(const fs::path& file, const fs::path& place, FileGroups& there) {
-  if (meets_another_group(file, place, there)) return true;
+  if (meets_another_group(file, place, there) || meets_another_photo(file, place, there)) return true;
   const std::string name = place.filename();
   if (!is_part(name) && !may_have_parts(name)) return false;
   const Folder& beside = there.folder(place.parent_path());
@@ -209,6 +209,22 @@ bool FileGroups::are_one_photo(const fs::path& photo, const fs::path& other, con
   if (origin == other_origin) return true;
   // A planned move hasn't been made, but one of an earlier rule has.
   return past_->are_one_photo(file_facts(photo) ? photo : origin, file_facts(other) ? other : other_origin);
+}
+
+// "IMG_5.cr2" of one camera would seem to be the raw file of another one's "IMG_5.jpg".
+bool FileGroups::meets_another_photo(const fs::path& file, const fs::path& place, FileGroups& there) const {
+  const std::string name = place.filename();
+  if (!past_ || is_part(name) || !may_have_parts(name)) return false;
+  const fs::path origin = origin_of(file);
+  const auto [first, last] =
+      there.folder(place.parent_path()).files.equal_range(std::string(name_stem(name)));
+  return std::any_of(first, last, [&](const auto& entry) {
+    const std::string& other = entry.second;
+    if (other == name || !may_have_parts(other)) return false;
+    const fs::path photo = place.parent_path() / other, from = there.origin_of(photo);
+    return from != origin &&
+           past_->are_surely_two(file_facts(file) ? file : origin, file_facts(photo) ? photo : from);
+  });
 }
 
 // Subtitles and the like may move without their file. So those that lie there may be of another film, which

@@ -32,6 +32,7 @@ class FileGroups {
     std::function<std::vector<Path>(const Path& file)>
         places_of;  // Before each of its moves, the last first.
     std::function<bool(const Path& photo, const Path& other)> are_one_photo;
+    std::function<bool(const Path& photo, const Path& other)> are_surely_two;
   };
 
   FileGroups() = default;
@@ -75,6 +76,7 @@ class FileGroups {
   bool meets_strangers(const Path& file, const Path& place, FileGroups& there);
   bool were_together(const Path& companion, const Path& file) const;  // By their origins.
   bool are_one_photo(const Path& photo, const Path& other, const FileGroups& there) const;
+  bool meets_another_photo(const Path& file, const Path& place, FileGroups& there) const;
   bool meets_another_group(const Path& file, const Path& place, FileGroups& there);
   std::optional<Path> place_of_relatives(const Path& owner, const Path& wanted);
   Path origin_of(const Path& file) const;

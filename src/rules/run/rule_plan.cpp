@@ -236,17 +236,23 @@ FileGroups::Past past_in_history(Database& db) {
     return places;
   };
   // Cameras count anew, so names don't tell.
-  const auto are_one_photo = [&db](const Path& photo, const Path& other) {
+  const auto have_one_date = [](const Path& photo, const Path& other) -> std::optional<bool> {
     const ExifSummary one = read_exif(photo), two = read_exif(other);
-    if (one.datetime_original && two.datetime_original)
-      return one.datetime_original == two.datetime_original && one.camera_model == two.camera_model;
+    if (!one.datetime_original || !two.datetime_original) return std::nullopt;
+    return one.datetime_original == two.datetime_original && one.camera_model == two.camera_model;
+  };
+  const auto are_surely_two = [have_one_date](const Path& photo, const Path& other) {
+    return have_one_date(photo, other) == false;
+  };
+  const auto are_one_photo = [&db, have_one_date](const Path& photo, const Path& other) {
+    if (const auto is_one = have_one_date(photo, other)) return *is_one;
     const auto has_just_moved = [&](const Path& file) {
       const std::vector<StandingMove> moves = PlacedBy(db).moves_of(file);
       return !moves.empty() && is_recent(moves.front(), wall_now());
     };
     return has_just_moved(photo) || has_just_moved(other);
   };
-  return {places_of, are_one_photo};
+  return {places_of, are_one_photo, are_surely_two};
 }
 
 // Edits, subtitles and the like that came after this rule had moved their file, or that a stop has left

@@ -31,7 +31,6 @@ constexpr int64_t kHighestFile = INT64_MAX / 256;
 constexpr size_t kPathsAtOnce = 60;
 constexpr size_t kMostTogether = 8;  // Words that are looked for in all places together.
 constexpr int kMostTried = 300;
-constexpr size_t kEnough = 3;             // Files with all words.
 constexpr double kSaidByModel = 2.0 / 3;  // Of what a typed word counts.
 // What a word counts that stands somewhere in a book, and in a short text; in a name it counts 1.
 constexpr double kInBook = 0.15;
@@ -533,7 +532,7 @@ class FileSearch {
       // What names a paper may have all words, while the paper lacks one, or has it in another form.
       const bool is_one_word = found_.words.size() == 1 && found_.words.front().has_gaps;
       const bool is_clear = has_meant_ && (found_.by_name > 0 || is_one_word);
-      if (is_clear || is_note_meant_ || found_.hits.size() >= kEnough) return std::move(found_);
+      if (is_clear || is_note_meant_ || is_full()) return std::move(found_);
       adds_only_papers_ = true;
     }
     // Of letters without gaps a note may have all side by side, and the paper has them apart.

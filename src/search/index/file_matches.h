@@ -8,8 +8,8 @@
 //   5. only when no file has all words, the same without those that tell when it was, as in "from last year";
 //      else all that any file has, also as other languages call it: "dentist bill" is a "fattura";
 //   6. then those with some of the words: the rare ones tell most, and more in a name than in a long text. A
-//      word that only begins another one tells less, and a date alone nearly nothing. Where few files have
-//      all words, papers with some follow: a mail that names a paper may have more of them than that itself.
+//      word that only begins another one tells less, and a date alone nearly nothing. Papers
+//      with some follow also on others with all: a mail that names a paper may have more of them than that.
 // Among equals the closest comes first (BM25), then the newest; with a month of any year the newest first.
 // A note or a list comes behind the paper that it names, unless somebody looks for a note.
 //

@@ -341,7 +341,8 @@ TEST_F(NearTwins, AMailThatNamesAPaperNeverHidesIt) {
   file("RE-88121.pdf", std::string("Stadtwerke Kassel. Rechnung Strom vom 31.10.2023. ") + kRests[0]);
   std::string mail = "Lieber Herr Asmussen, anbei die Stromrechnung vom Oktober 2023 und der Mietvertrag. ";
   while (mail.size() < 3000) mail += "Bitte sagen Sie mir, bis wann das alles da sein muss. ";
-  file("Mail.txt", mail);
+  for (const char* name : {"Mail.txt", "Antwort.txt", "Noch eine Antwort.txt", "Ordner.docx"})
+    file(name, mail);
   EXPECT_THAT(names(typeahead_files(*db, "stromrechnung oktober 2023", 8)),
               testing::Contains("RE-88121.pdf"));
 }
