@@ -305,7 +305,12 @@ PromptRecommendation analyze_prompt(LLMService& models, Files files, const std::
                                     const SortChoices& choices, const Run& run) {
   const auto wish = wish_for_facts(prompt, choices, files);
   const bool is_by_date = wish && wish->grouping.dates != without_model::Dates::kNone;
-  if (is_by_date) return {.should_suggest = false, .original_prompt = prompt};
+  if (is_by_date)
+    return {.should_suggest = false,
+            .original_prompt = prompt,
+            .suggested_prompt = {},
+            .reason = {},
+            .capabilities = {}};
   std::vector<std::string> names;
   for (const FileMetadata& file : some_of(files, kNamesForRecommendation))
     names.push_back(fmt::format("{} ({})", way_to(file, choices), file.extension));
