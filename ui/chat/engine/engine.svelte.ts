@@ -136,6 +136,12 @@ export class ChatHomeEngine {
     this.#parts.conversations.remove(id);
   }
 
+  // Whether it ends the answer that is worked on: "no wait, the desktop".
+  async interrupts(message: string): Promise<boolean> {
+    const [{ interrupts }] = await Promise.all([import("./messages"), this.#load()]);
+    return interrupts(message);
+  }
+
   async send(message: string) {
     const { active } = this;
     const text = message.trim();

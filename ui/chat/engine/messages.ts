@@ -89,6 +89,11 @@ export async function send(
   await turns.run(conversation, answer, { intent: intent.intent, canRetry: true });
 }
 
+export function interrupts(text: string): boolean {
+  const { stop, stopFirst } = readWish(text, { planWaits: true });
+  return stop === true || stopFirst === true;
+}
+
 const kIntegrations = /\b(?:clio|google drive|zotero)\b/i; // They are sorted on a page of their own.
 
 // What is plain is done at once: the list of what can be undone, a plan for a whole folder, and each change of the plan

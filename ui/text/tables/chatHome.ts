@@ -931,6 +931,7 @@ export default {
   "ui.composer.replyLabel": "Message Quorva",
   "ui.composer.send": "Send",
   "ui.composer.stop": "Stop",
+  "ui.composer.waits": "Goes out once this answer is ready",
 
   "ui.conversation.label": "Conversation with Quorva",
 

@@ -77,25 +77,32 @@ test("a folder that is dropped is meant, a file in its folder, and words and lin
   expect(await drag("drop", "", ["text/plain"])).toBe(true);
 });
 
-test("what is typed while an answer takes its time is sent, and takes its place", async () => {
-  const folders: string[] = [];
+test("what is sent while an answer takes its time waits for it, unless it says stop", async () => {
+  const dialogs: { folder: string; close: () => void }[] = [];
   startCore({
     suggest_onboarding_folders: () => [],
     get_sort_history: () => ({ sessions: [] }),
     "plugin:path|resolve_directory": () => "/home/ann",
-    select_directory: ({ defaultPath }: { defaultPath: string }) => {
-      folders.push(defaultPath);
-      return new Promise(() => {});
-    },
+    select_directory: ({ defaultPath: folder }: { defaultPath: string }) =>
+      new Promise((resolve) => dialogs.push({ folder, close: () => resolve(null) })),
   });
   render(HomePage);
-  for (const name of ["Work", "Diary"]) {
-    const field = screen.getByRole<HTMLTextAreaElement>("textbox");
-    await fireEvent.input(field, { target: { value: `sort /home/ann/${name} by type` } });
-    await fireEvent.keyDown(field, { key: "Enter" });
-    await vi.waitUntil(() => folders.at(-1) === `/home/ann/${name}`, { timeout: 200_000 });
-    expect(screen.getByRole<HTMLTextAreaElement>("textbox").value).toBe("");
-    screen.getByRole("button", { name: "Stop" });
-  }
-  screen.getByText("sort /home/ann/Work by type");
+  const field = () => screen.getByRole<HTMLTextAreaElement>("textbox");
+  const type = async (value: string) => {
+    await fireEvent.input(field(), { target: { value } });
+    await fireEvent.keyDown(field(), { key: "Enter" });
+  };
+  const asksFor = (name: string) =>
+    vi.waitUntil(() => dialogs.at(-1)?.folder === `/home/ann/${name}`, { timeout: 200_000 });
+  await type("sort /home/ann/Work by type");
+  await asksFor("Work");
+  await type("sort /home/ann/Diary by type");
+  await screen.findByText("Goes out once this answer is ready");
+  expect([field().value, dialogs.length]).toEqual(["sort /home/ann/Diary by type", 1]);
+  dialogs[0]!.close();
+  await asksFor("Diary");
+  expect(field().value).toBe("");
+  await type("no wait, sort /home/ann/Bills by type");
+  await asksFor("Bills");
+  expect(field().value).toBe("");
 });
