@@ -51,6 +51,8 @@ Answer only with what changes. Whatever you don't name stays exactly as it is pl
 - "message" tells the person, in one sentence and in the language of their words, what you can't do, such as deleting a file, or what they ask for and the plan does already. Else leave it out.)";
 constexpr std::string_view kCopiesRule = R"(
 - {} exact copies of files aren't listed: they go to the folder "_Duplicates". If the person wants them elsewhere, answer only {{"newPlan":"..."}} with their whole wish, which names the folder for duplicates.)";
+constexpr std::string_view kUnfinishedRule = R"(
+- These downloads aren't finished. They aren't listed, and stay where they are until they are whole: {}. If the person speaks of them, say that in "message".)";
 constexpr std::string_view kUndoRule = R"(
 - If the change before this one shall be taken back, answer {"undo":true}, without its files.)";
 constexpr std::string_view kReply = R"(
@@ -84,6 +86,7 @@ class Question {
     if (!wish_.last.empty()) text += fmt::format(kLast, short_wish(wish_.last));
     text.append(folders_to_use()).append(files).append(kRules);
     if (wish_.copies > 0) text += fmt::format(kCopiesRule, wish_.copies);
+    if (!wish_.unfinished.empty()) text += fmt::format(kUnfinishedRule, fmt::join(wish_.unfinished, ", "));
     if (!wish_.last.empty()) text += kUndoRule;
     return {text.append(kReply), told_.size()};
   }

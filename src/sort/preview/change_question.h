@@ -27,10 +27,11 @@ using ShownPlaces = std::map<std::string, ShownPlace, std::less<>>;  // By the f
 
 inline constexpr size_t kLongestWish = 2000;  // Characters that are told of one that has been carried out.
 struct ChangeWish {
-  std::string_view words;      // "Put the payslip into Work"
-  std::string_view plan_wish;  // What the plan was made for.
-  std::string_view last;       // The change before this one, if it can be taken back.
-  uint64_t copies = 0;         // They are set aside, and not among the files.
+  std::string_view words;                    // "Put the payslip into Work"
+  std::string_view plan_wish;                // What the plan was made for.
+  std::string_view last;                     // The change before this one, if it can be taken back.
+  uint64_t copies = 0;                       // They are set aside, and not among the files.
+  std::vector<std::string> unfinished = {};  // Names of downloads, which are no part of a plan, either.
 };
 
 struct ChangeQuestion {

@@ -12,6 +12,8 @@
 #include "base/meaning.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "files/paths/skip_rules.h"
+#include "files/read/walk.h"
 #include "llm/protocol/reply.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
@@ -366,14 +368,28 @@ struct Answer {
   size_t told = 0;
 };
 
+std::vector<std::string> unfinished_in(const std::filesystem::path& folder) {
+  constexpr size_t kMost = 5;
+  std::vector<std::string> names;
+  walk(folder, {.max_depth = 1}, [&](const WalkEntry& entry) {
+    const std::string_view name = entry.name();
+    const bool is_unfinished = entry.kind == FileKind::kFile && is_hidden_or_junk_name(name) &&
+                               !name.starts_with('.') && !is_system_junk_file(name);
+    if (is_unfinished) names.emplace_back(name);
+    return names.size() < kMost ? WalkStep::kOn : WalkStep::kStop;
+  });
+  return names;
+}
+
 // A model that can't take so much at once is told less.
 Answer ask(LLMService& models, const PlanChangeRequest& request, const SortToPlan& sort,
            const ShownPlaces& places, const Run& run) {
   const LLMStrategy strategy = models.current_llm_strategy();
   const bool is_far_away = strategy == LLMStrategy::kByok || is_cloud_model(strategy);
+  const ChangeWish wish{request.wish, request.plan_wish, request.last_change, request.copies,
+                        unfinished_in(request.base_path)};
   for (size_t room = is_far_away ? kRoom : kRoomNearby;; room /= 2) {
-    ChangeQuestion question = change_question(
-        sort, places, {request.wish, request.plan_wish, request.last_change, request.copies}, room);
+    ChangeQuestion question = change_question(sort, places, wish, room);
     LLMRequest asked;
     asked.task_type = TaskType::kSortIterate;
     asked.system_prompt = sort_system_prompt(folder_language(request.language));

@@ -178,6 +178,16 @@ TEST_F(PlanIterationTest, TheModelIsToldWhatIsShown) {
   EXPECT_THAT(question(), Not(HasSubstr("undo\"")));
 }
 
+TEST_F(PlanIterationTest, TheModelIsToldOfUnfinishedDownloads) {
+  sandbox.write("in/film.mp4.part", "half");
+  answer(R"({"message":"They stay until they are whole."})");
+  iterate_sort(
+      *db, models,
+      {.files = files, .plan = shown, .wish = "The half downloads into Later", .base_path = sandbox / "in"},
+      {});
+  EXPECT_THAT(question(), HasSubstr("until they are whole: film.mp4.part."));
+}
+
 TEST_F(PlanIterationTest, AnotherWayToSortIsAWishForANewPlan) {
   const auto new_plan = [&](const char* reply) {
     return change("By year instead", reply).new_plan.value_or("none");
