@@ -60,6 +60,6 @@ Suggest nothing when the prompt
 - is about new names,
 - comes with "Allowed folders": these say how to sort.
 
-A suggested prompt is used as it stands: with the real names from the file list, and no placeholders in brackets. Quorva reads the text in documents but can't see what pictures and videos show: for these suggest the day or the place they were taken. Write in the language behind "Respond in". The reason addresses nobody.)text";
+A suggested prompt is used as it stands, in place of the person's: with all that they want left alone, the real names from the file list, and no placeholders in brackets. Quorva reads the text in documents but can't see what pictures and videos show: for these suggest the day or the place they were taken. Write in the language behind "Respond in". The reason addresses nobody.)text";
 
 }  // namespace quorva
