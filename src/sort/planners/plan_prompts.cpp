@@ -87,7 +87,8 @@ constexpr std::string_view kContents =
 - "contentSnippet" and "entities" tell what a file says. Go by them first, and by its name where they are missing.)";
 constexpr std::string_view kNoText =
     R"(
-- "noText" tells why a file's words are not known. That decides if the prompt speaks of such files. Else go by the name, and leave the file where it is if that doesn't tell enough.)";
+- "noText" tells why a file's words are not known. That decides if the prompt speaks of such files. Else go by the name{}.)";
+constexpr std::string_view kElseStays = ", and leave the file where it is if that doesn't tell enough";
 constexpr std::string_view kNamesAlone =
     R"(
 - These files have not been read. If the prompt asks for something that a file's name doesn't tell ("scan0023.pdf"), the file stays: list it in "leftInPlace" with the reason "name doesn't tell".)";
@@ -258,8 +259,9 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
   if (some_tell(entries, R"("copyOf":)")) prompt += kCopies;
   if (is_about_clients(sort.prompt, given, known)) prompt += kClients;
   if (has_contents) prompt += kContents;
-  if (has_no_text) prompt += kNoText;
-  const bool may_stay = sort.has_wish && (!given || given->fallback == kNoMatchingFolder);
+  const bool has_place_for_rest = given && given->fallback != kNoMatchingFolder;
+  if (has_no_text) prompt += fmt::format(kNoText, has_place_for_rest ? "" : kElseStays);
+  const bool may_stay = sort.has_wish && !has_place_for_rest;
   if (has_documents && !has_contents && !has_no_text && may_stay) prompt += kNamesAlone;
   if (has_companions(batch.files)) prompt += kCompanions;
   if (some_are_unseen)

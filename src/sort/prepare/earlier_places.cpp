@@ -16,7 +16,7 @@ constexpr size_t kMostInFolder = 3;
 }  // namespace
 
 std::vector<std::string> folders_in(const std::string& sorted_folder) {
-  constexpr uint32_t kDeepest = 4;
+  constexpr uint32_t kDeepest = 8;
   constexpr size_t kMost = 2000;
   if (const auto facts = file_facts(sorted_folder); !facts || facts->kind != FileKind::kFolder) return {};
   return list_folder_tree(sorted_folder, kDeepest, kMost);

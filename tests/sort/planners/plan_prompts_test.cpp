@@ -117,6 +117,17 @@ TEST_F(BatchPromptTest, AQuestionHoldsOnlyWhatIsTrueOfItsSort) {
        },
        {"\"noText\" tells why", "no file here is a copy"},
        {"tell what a file says"}},
+      {"a locked document, and a folder for the rest",
+       [&] {
+         sort.files[0] = input_file("a.pdf", {{"noText", "locked"}}), sort.has_wish = true;
+         folders.fallback = "Home", batch.folders = &folders;
+       },
+       {"goes into \"Home\"", "Else go by the name."},
+       {"leave the file where it is", "the file stays"}},
+      {"a document that nobody has read",
+       [&] { sort.files[0] = input_file("a.pdf"), sort.has_wish = true; },
+       {"have not been read"},
+       {"noText"}},
       {"pictures, and a document of another batch that was read",
        [&] { sort.files[0] = input_file("a.jpg"), sort.contexts["/in/Old/c.txt"].summary = "Dear Ann"; },
        {"Nobody has seen what pictures"},
