@@ -12,6 +12,7 @@
 
 #include "bench/ratio.h"
 #include "documents/ocr/ocr_service.h"
+#include "files/paths/watched_folders.h"
 #include "rules/commands.h"
 #include "rules/run/stored_rules.h"
 #include "tests/bridge/run_command.h"
@@ -31,6 +32,7 @@ class Program : Events {
     setenv("HOME", home.path().c_str(), 1);
     table_.manage(*db_);
     table_.manage(ocr_);
+    table_.manage(spaces_);
     add_commands(table_, guards_);
     table_.open();
   }
@@ -57,6 +59,7 @@ class Program : Events {
 
   const std::shared_ptr<Database> db_;
   OcrService ocr_{*db_};
+  WatchedFolders spaces_;  // None.
   AutomationGuards guards_;
   CommandTable table_{*this};
 };
