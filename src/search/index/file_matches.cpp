@@ -15,6 +15,7 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "db/engine/word_cut.h"
+#include "documents/text/readable_types.h"
 #include "os/file_facts.h"
 #include "os/folders.h"
 #include "search/index/failures.h"
@@ -531,7 +532,11 @@ class FileSearch {
     if (found_.has_all_words && models_words_.empty()) {
       // What names a paper may have all words, while the paper lacks one, or has it in another form.
       const bool is_one_word = found_.words.size() == 1 && found_.words.front().has_gaps;
-      const bool is_clear = has_meant_ && (found_.by_name > 0 || is_one_word);
+      // Pictures name no paper.
+      const bool are_pictures = std::ranges::all_of(found_.hits, [](const GraphFileHit& hit) {
+        return text_format_of(hit.file_path) == TextFormat::kNone;
+      });
+      const bool is_clear = are_pictures || (has_meant_ && (found_.by_name > 0 || is_one_word));
       if (is_clear || is_note_meant_ || is_full()) return std::move(found_);
       adds_only_papers_ = true;
     }

@@ -347,6 +347,14 @@ TEST_F(NearTwins, AMailThatNamesAPaperNeverHidesIt) {
               testing::Contains("RE-88121.pdf"));
 }
 
+TEST_F(NearTwins, PhotosThatHaveAllWordsBringNoOthers) {
+  file("IMG_1.jpg", "photo Busan August 2019");
+  file("IMG_2.jpg", "photo Lisbon August 2019");
+  file("IMG_3.jpg", "photo Busan May 2021");
+  EXPECT_THAT(names(typeahead_files(*db, "photos from busan august 2019", 8)),
+              testing::ElementsAre("IMG_1.jpg"));
+}
+
 TEST_F(NearTwins, APaperIsFoundThatLacksAWordOfItsNote) {
   file("Anrufe.txt", "Anwältin Petersen 0431 5550, Hausarzt 0431 5551");
   file("Brief.pdf",
