@@ -31,6 +31,8 @@ export class ChatHomeEngine {
   readonly #parts: Parts;
   readonly #underWay = new Set<string>();
   readonly #newestHome = latest();
+  readonly #lastSent = new Map<string, Promise<void>>(); // Of those that waited, by conversation.
+  #waiting = $state.raw<readonly { id: string; text: string }[]>([]);
   #isHomeLoading = $state(true);
   #since = $state.raw<SinceItem[]>([]);
 
@@ -136,10 +138,9 @@ export class ChatHomeEngine {
     this.#parts.conversations.remove(id);
   }
 
-  // Whether it ends the answer that is worked on: "no wait, the desktop".
-  async interrupts(message: string): Promise<boolean> {
-    const [{ interrupts }] = await Promise.all([import("./messages"), this.#load()]);
-    return interrupts(message);
+  // What was sent while an answer is worked on. It goes out once that is there.
+  get waiting(): string[] {
+    return this.#waiting.filter(({ id }) => id === this.active?.id).map(({ text }) => text);
   }
 
   async send(message: string) {
@@ -147,8 +148,24 @@ export class ChatHomeEngine {
     const text = message.trim();
     if (!text) return;
     const running = this.#parts.turns.of(active);
-    const [{ send }] = await Promise.all([import("./messages"), this.#load()]);
-    await send(this.#parts, active, text, running);
+    const [{ send, interrupts }] = await Promise.all([import("./messages"), this.#load()]);
+    if (!active || running.length === 0 || interrupts(text)) return send(this.#parts, active, text, running);
+
+    const waiting = { id: active.id, text };
+    this.#waiting = [...this.#waiting, waiting];
+    const before = this.#lastSent.get(active.id);
+    const sent = (async () => {
+      await before;
+      for (let turns = running; turns.length; turns = this.#parts.turns.of(active))
+        await Promise.all(turns.map(({ ended }) => ended));
+      this.#waiting = this.#waiting.filter((other) => other !== waiting);
+      if (this.conversations.some(({ id }) => id === active.id)) await send(this.#parts, active, text, []);
+    })();
+    this.#lastSent.set(
+      active.id,
+      sent.catch(() => {}),
+    );
+    await sent;
   }
 
   // Also what moves files.

@@ -97,11 +97,15 @@ test("what is sent while an answer takes its time waits for it, unless it says s
   await type("sort /home/ann/Work by type");
   await asksFor("Work");
   await type("sort /home/ann/Diary by type");
-  await screen.findByText("Goes out once this answer is ready");
-  expect([field().value, dialogs.length]).toEqual(["sort /home/ann/Diary by type", 1]);
+  await type("sort /home/ann/Notes by type");
+  await screen.findByText("“sort /home/ann/Notes by type” Goes out once this answer is ready");
+  expect([field().value, dialogs.length]).toEqual(["", 1]);
+  await fireEvent.input(field(), { target: { value: "half a sen" } });
   dialogs[0]!.close();
   await asksFor("Diary");
-  expect(field().value).toBe("");
+  dialogs[1]!.close();
+  await asksFor("Notes");
+  expect([field().value, screen.queryByText(/Goes out/)]).toEqual(["half a sen", null]);
   await type("no wait, sort /home/ann/Bills by type");
   await asksFor("Bills");
   expect(field().value).toBe("");
