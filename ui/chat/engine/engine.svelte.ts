@@ -97,7 +97,12 @@ export class ChatHomeEngine {
 
   async init() {
     await this.#parts.folders.load();
-    await this.#parts.folders.countChoices();
+    await this.countFolders();
+  }
+
+  // Each time they are offered: sorts and people change them.
+  countFolders() {
+    return this.#parts.folders.countChoices();
   }
 
   async refreshHome() {

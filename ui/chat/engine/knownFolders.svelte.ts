@@ -30,7 +30,7 @@ export class KnownFolders implements FolderDesk {
 
   readonly #conversations: Conversations;
   readonly #standard = new Map<StandardFolder, Folder>();
-  readonly #counts = new SvelteMap<string, number>();
+  readonly #counts = new SvelteMap<string, number | undefined>(); // Nothing for a folder that is gone.
   readonly #dismissed = new WeakSet<TurnContext>(); // Turns whose picker was closed without a choice.
   #loading: Promise<void> | undefined;
 
@@ -93,7 +93,8 @@ export class KnownFolders implements FolderDesk {
   }
 
   get choices(): FolderChoice[] {
-    const usable = this.all.filter(({ path }) => !protectionOf(path, this.home));
+    const isGone = (path: string) => this.#counts.has(path) && this.#counts.get(path) === undefined;
+    const usable = this.all.filter(({ path }) => !protectionOf(path, this.home) && !isGone(path));
     return usable.slice(0, 6).map((folder) => ({
       ...folder,
       fileCount: this.#counts.get(folder.path) ?? 0,
@@ -101,14 +102,13 @@ export class KnownFolders implements FolderDesk {
     }));
   }
 
-  // Each folder is counted once, when it is first offered.
   async countChoices() {
     const count = async ({ path }: Folder) => {
-      this.#counts.set(path, 0);
-      const counted = await call("count_files_fast", { path, maxDepth: 1 }).catch(() => undefined);
-      this.#counts.set(path, counted?.total ?? 0);
+      const counted = call("count_files_fast", { path, maxDepth: 1 }).then(({ total }) => total);
+      const unless = (failure: unknown) => (codeOf(failure) === "folder.gone" ? undefined : 0);
+      this.#counts.set(path, await counted.catch(unless));
     };
-    await Promise.all(this.choices.filter(({ path }) => !this.#counts.has(path)).map(count));
+    await Promise.all(this.choices.map(count));
   }
 
   standard(name: StandardFolder): Folder | undefined {

@@ -26,6 +26,29 @@ test("somebody new is offered to sort their Downloads where there are any", asyn
   await waitFor(() => expect(screen.queryByRole("button", kChip)).toBeNull());
 });
 
+test("each time the folders are offered they are counted, and those that are gone are not", async () => {
+  const folders = ["Downloads", "Scans"].map((name) => ({ path: `/home/ann/${name}`, name, fileCount: 18 }));
+  const there = new Map(folders.map(({ path }) => [path, 18]));
+  startCore({
+    suggest_onboarding_folders: () => folders,
+    get_sort_history: () => ({ sessions: [] }),
+    count_files_fast: ({ path }: { path: string }) => ({
+      total: there.get(path) ?? refuse("There is no such folder", "folder.gone"),
+    }),
+  });
+  render(HomePage);
+  const button = await screen.findByRole("button", { name: "Choose a folder", expanded: false });
+  const offered = () => screen.queryAllByRole("menuitemradio").map(({ textContent }) => textContent?.trim());
+  await fireEvent.click(button);
+  await waitFor(() => expect(offered()).toEqual(["Downloads 18 files", "Scans 18 files"]));
+  await fireEvent.click(button);
+
+  there.set(folders[0]!.path, 2); // They were sorted.
+  there.delete(folders[1]!.path);
+  await fireEvent.click(button);
+  await waitFor(() => expect(offered()).toEqual(["Downloads 2 files"]));
+});
+
 test("what only a model can do is not offered without one", async () => {
   startCore({ suggest_onboarding_folders: () => [], get_sort_history: () => ({ sessions: [] }) });
   const lacksModel = vi.spyOn(ai, "lacksModel", "get").mockReturnValue(true);
