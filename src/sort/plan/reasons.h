@@ -67,7 +67,7 @@ inline constexpr Phrase kAnalysisOff{
 inline constexpr Phrase kNoModelUsed{
     "sort.no_model_used",
     "No language model was used. Files are grouped by type and date. To sort by your own instructions, "
-    "choose a provider in Settings."};
+    "check in Settings that a model is ready."};
 inline constexpr Phrase kServiceOutOfReach{
     "sort.service_out_of_reach",
     "Quorva Cloud could not be reached, so no language model was used. Files are grouped by type and date."};
