@@ -148,6 +148,29 @@ function withLongNames(text: string, tokens: readonly Token[]): Token[] {
   return whole;
 }
 
+// "Rename scan.pdf to Taxes": that is its new name, and no word in it decides anything. In Korean it stands before "to".
+function withNewName(tokens: readonly Token[]): readonly Token[] {
+  const file = tokens.findIndex(
+    ({ name }, place) => name === "file" || (name === "quoted" && tokens[place - 1]?.parts.has("files")),
+  );
+  const to = tokens.findIndex(({ parts }, place) => place > file && parts.has("as"));
+  const isNaming = tokens.some((token) => isAny(token, ["rename", "names"]));
+  if (file < 0 || to < 0 || !isNaming || tokens.slice(0, to).some(({ parts }) => parts.has("put")))
+    return tokens;
+  const isBeside = (token: Token, place: number) =>
+    place <= file ||
+    token.sign === true ||
+    isAny(token, kActions) ||
+    (place < to && token.parts.has("small"));
+  const end = tokens.findIndex((token, place) => place > to && isBeside(token, place));
+  const [first, last] = isHangul(tokens[to]!.text)
+    ? [tokens.slice(0, to).findLastIndex(isBeside), to]
+    : [to, end < 0 ? tokens.length : end];
+  return tokens.map((token, place) =>
+    first < place && place < last ? { ...token, parts: new Set(), name: "file" } : token,
+  );
+}
+
 interface Mention {
   hint: string;
   isSure: boolean; // Else it may be a kind of files: "pictures".
@@ -577,5 +600,9 @@ export function utteranceOf(message: string, situation: Situation): Utterance {
   const says = (tokens: readonly Token[], parts: Parts) => tokens.some((token) => isAny(token, parts));
   const mine = readings[0]!;
   const isName = says(mine, kLooking) && unknownIn(mine) * 2 <= text.length && !says(best, ["copies"]);
-  return new Utterance(text, withFolders(text, withLongNames(text, isName ? mine : best)), situation);
+  return new Utterance(
+    text,
+    withFolders(text, withLongNames(text, withNewName(isName ? mine : best))),
+    situation,
+  );
 }

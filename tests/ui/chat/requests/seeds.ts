@@ -26,6 +26,7 @@ export interface Seeds {
   next: string[]; // Then one that Quorva hasn't met.
   moves: string[]; // Out of Downloads, into another folder.
   renames: string[]; // A folder gets another name, and no file.
+  titles: string[]; // One file is called {name}, which may be the name of a folder, too.
   talk: string[]; // No change, also while a plan waits.
   english: Record<string, string>; // Words that somebody may say in English.
 }
@@ -120,6 +121,7 @@ export const seeds: Record<Locale, Seeds> = {
       "put all the PDFs that are in Downloads into Tax Papers",
     ],
     renames: ["rename the folder Bills to Taxes", "call the Bills folder Taxes"],
+    titles: ["rename scan.pdf to {name}", 'please rename the file "old lease" to {name}'],
     talk: ["thx!", "Thanks, that's perfect", "I'll be back in five minutes", "put the kettle on"],
     english: {},
   },
@@ -222,6 +224,7 @@ export const seeds: Record<Locale, Seeds> = {
       "leg alle PDFs aus Downloads in den Ordner Tax Papers",
     ],
     renames: ["benenn den Ordner Belege in Steuern um", "nenn den Ordner Belege Steuern"],
+    titles: ["benenn scan.pdf in {name} um", "kannst du die Datei „alt“ in {name} umbenennen?"],
     talk: ["thx", "Danke, das ist perfekt", "ich bin in fünf Minuten zurück"],
     english: {
       Typ: "type",
@@ -325,6 +328,7 @@ export const seeds: Record<Locale, Seeds> = {
       "pasa todos los PDF de Descargas a la carpeta Tax Papers",
     ],
     renames: ["renombra la carpeta Recibos a Impuestos", "llama a la carpeta Recibos Impuestos"],
+    titles: ["renombra scan.pdf a {name}", "cambia el nombre de scan.pdf a {name}"],
     talk: ["thx", "vuelvo en cinco minutos"],
     english: {
       tipo: "type",
@@ -426,6 +430,7 @@ export const seeds: Record<Locale, Seeds> = {
       "mets tous les PDF de Téléchargements dans le dossier Tax Papers",
     ],
     renames: ["renomme le dossier Reçus en Impôts", "appelle le dossier Reçus Impôts"],
+    titles: ["renomme scan.pdf en {name}", "tu peux renommer le fichier scan.pdf en {name} ?"],
     talk: ["thx", "je reviens dans cinq minutes"],
     english: {
       type: "type",
@@ -500,6 +505,7 @@ export const seeds: Record<Locale, Seeds> = {
     next: ["이번엔 스캔 2019 폴더 부탁해"],
     moves: ["다운로드에 있는 영수증을 Tax Papers 폴더로 옮겨 줘"],
     renames: ["영수증 폴더 이름을 세금으로 바꿔 줘"],
+    titles: ["scan.pdf 이름을 {name}로 바꿔 줘", "scan.pdf를 {name}로 이름 바꿔 줘"],
     talk: ["ㄱㅅ", "감사해요~", "5분 뒤에 올게요"],
     english: { 다운로드: "downloads", 바탕화면: "desktop" },
   },
@@ -559,6 +565,7 @@ export const seeds: Record<Locale, Seeds> = {
     next: ["接下来整理扫描2019文件夹"],
     moves: ["把下载里的发票都移到Tax Papers文件夹"],
     renames: ["把发票文件夹改名为税务"],
+    titles: ["把scan.pdf重命名为{name}", "将scan.pdf改名为{name}"],
     talk: ["谢谢~", "我五分钟后回来"],
     english: { 桌面: "desktop", 类型: "type" },
   },
@@ -618,6 +625,7 @@ export const seeds: Record<Locale, Seeds> = {
     next: ["接下來整理掃描2019資料夾"],
     moves: ["把下載裡的發票都移到Tax Papers資料夾"],
     renames: ["把發票資料夾改名成稅務"],
+    titles: ["把scan.pdf重新命名為{name}", "將scan.pdf改名為{name}"],
     talk: ["謝謝~", "我五分鐘後回來"],
     english: { 桌面: "desktop", 類型: "type" },
   },

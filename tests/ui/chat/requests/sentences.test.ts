@@ -19,6 +19,7 @@ test.each(locales.map(({ code }) => code))(
         const read = {
           seed,
           text,
+          folderHint: undefined,
           ...readWish(text, situation),
           ...(media && readNaming(text, "", language)),
         };

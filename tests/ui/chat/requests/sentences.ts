@@ -34,6 +34,7 @@ const kWishes = [
   "talk",
   "moves",
   "renames",
+  "titles",
 ] as const;
 const kLater = [
   ...kWishes,
@@ -110,7 +111,8 @@ function sentence(dice: Dice, language: Locale, situation: Situation): Said {
     const text = said(dice, words, dice.pick(words.find), { name }, style);
     return { text, situation, meaning: { intent: "find", isPlain: true, term: style(term) } };
   }
-  const text = said(dice, words, dice.pick(words[wish]), {}, style);
+  const name = dice.pick([...words.unknown, kKnownFolder, ...kStandard]);
+  const text = said(dice, words, dice.pick(words[wish]), { name }, style);
   const changesPlan = wish === "renames" && situation.planWaits;
   const meaning = changesPlan ? kMeanings.next : kMeanings[wish];
   const by = wish === "moves" ? "topic" : undefined; // Only a model knows which files are meant.
@@ -131,9 +133,10 @@ const kMeanings = {
   next: { intent: "sort" },
   moves: { intent: "sort", folderHint: "Downloads", folderPlace: false },
   renames: { intent: "help" },
+  titles: { intent: "rename", folderHint: undefined },
 } as const;
 
-const kPath = /~[^\s?!，。？]*?(?=$|[\s?!，。？]|를|에|里|裡|按|依)/;
+const kPath = /scan\.pdf|~[^\s?!，。？]*?(?=$|[\s?!，。？]|를|에|里|裡|按|依)/;
 
 // Some words in English, no signs, other letters: all but a path may be typed in any way.
 function said(
