@@ -9,6 +9,7 @@ import { navigate } from "../../state/router.svelte";
 import type { CardAction, SinceAction } from "../model/actions";
 import type { Agent, StandardFolder } from "../model/agent";
 import type { Folder } from "../model/blocks";
+import type { Conversation } from "../model/conversation";
 import { folderAt } from "../model/folders";
 import { isUndo } from "../model/sessions";
 import { review, setSkipped } from "../plans/live/cards";
@@ -17,10 +18,13 @@ import { Conversations } from "./conversations.svelte";
 import { keptDrafts } from "./drafts.svelte";
 import { KnownFolders } from "./knownFolders.svelte";
 import { Modes } from "./mode";
+import type { Begun } from "./messages";
 import type { Parts } from "./parts";
 import { sinceLastTime, type SinceItem } from "./sinceLastTime";
 import { Turns } from "./turns.svelte";
 import { markUndone } from "./undoneElsewhere";
+
+type Messages = typeof import("./messages");
 
 export class ChatHomeEngine {
   readonly review = review;
@@ -31,8 +35,7 @@ export class ChatHomeEngine {
   readonly #parts: Parts;
   readonly #underWay = new Set<string>();
   readonly #newestHome = latest();
-  readonly #lastSent = new Map<string, Promise<void>>(); // Of those that waited, by conversation.
-  #waiting = $state.raw<readonly { id: string; text: string }[]>([]);
+  #begun: Promise<unknown> = Promise.resolve(); // That the message before was read, and its answer has begun.
   #isHomeLoading = $state(true);
   #since = $state.raw<SinceItem[]>([]);
 
@@ -121,6 +124,7 @@ export class ChatHomeEngine {
   // At each sign-in.
   claimConversations() {
     this.#parts.conversations.claim();
+    for (const conversation of this.conversations) this.#giveBack(conversation);
   }
 
   // For when an undo may have run outside the chat.
@@ -140,42 +144,70 @@ export class ChatHomeEngine {
 
   remove(id: string) {
     for (const turn of this.#parts.turns.running) if (turn.conversation.id === id) turn.stop();
+    for (const conversation of this.conversations) if (conversation.id === id) conversation.waiting = [];
     this.#parts.conversations.remove(id);
   }
 
   // What was sent while an answer is worked on. It goes out once that is there.
-  get waiting(): string[] {
-    return this.#waiting.filter(({ id }) => id === this.active?.id).map(({ text }) => text);
+  get waiting(): readonly string[] {
+    return this.active?.waiting ?? [];
   }
 
   async send(message: string) {
-    const { active } = this;
     const text = message.trim();
-    if (!text) return;
-    const running = this.#parts.turns.of(active);
-    const [{ send, interrupts }] = await Promise.all([import("./messages"), this.#load()]);
-    if (!active || running.length === 0 || interrupts(text)) return send(this.#parts, active, text, running);
+    const typedIn = this.active;
+    if (text) await this.#inTurn((messages) => this.#take(messages, text, typedIn));
+  }
 
-    const waiting = { id: active.id, text };
-    this.#waiting = [...this.#waiting, waiting];
-    const before = this.#lastSent.get(active.id);
-    const sent = (async () => {
-      await before;
-      for (let turns = running; turns.length; turns = this.#parts.turns.of(active))
-        await Promise.all(turns.map(({ ended }) => ended));
-      this.#waiting = this.#waiting.filter((other) => other !== waiting);
-      if (this.conversations.some(({ id }) => id === active.id)) await send(this.#parts, active, text, []);
-    })();
-    this.#lastSent.set(
-      active.id,
-      sent.catch(() => {}),
-    );
-    await sent;
+  // The first message begins the conversation that the next one belongs to.
+  #take(messages: Messages, text: string, conversation = this.active): Begun | Promise<Begun> {
+    if (conversation && messages.interrupts(text)) this.#giveBack(conversation);
+    else if (conversation && (conversation.waiting?.length || this.#parts.turns.of(conversation).length)) {
+      conversation.waiting = [...(conversation.waiting ?? []), text];
+      this.#parts.conversations.changed();
+      return { ended: this.#sendWaiting(conversation) };
+    }
+    return messages.answer(this.#parts, conversation, text);
+  }
+
+  async #sendWaiting(conversation: Conversation) {
+    while (conversation.waiting?.length) {
+      await Promise.all(this.#parts.turns.of(conversation).map(({ ended }) => ended));
+      await this.#inTurn((messages) => {
+        const isBusy = this.#parts.turns.of(conversation).length > 0;
+        const [next, ...others] = conversation.waiting ?? [];
+        if (isBusy || next === undefined) return { ended: Promise.resolve() };
+        conversation.waiting = others;
+        return messages.answer(this.#parts, conversation, next);
+      });
+    }
+  }
+
+  // One message is read after another, since the second may be about what the first begins.
+  async #inTurn(begin: (messages: Messages) => Begun | Promise<Begun>) {
+    const before = this.#begun;
+    const begun = Promise.all([import("./messages"), this.#load(), before]).then(([all]) => begin(all));
+    this.#begun = begun.catch(() => {});
+    await (
+      await begun
+    ).ended;
+  }
+
+  // Into the field. Whoever says stop wants nothing else to begin, and after a restart nobody remembers what waited.
+  #giveBack(conversation: Conversation) {
+    if (!conversation.waiting?.length) return;
+    const drafts = keptDrafts.get();
+    const texts = [...conversation.waiting, drafts.of(conversation.id)];
+    drafts.set(texts.filter(Boolean).join("\n"), conversation.id);
+    conversation.waiting = [];
+    this.#parts.conversations.changed();
   }
 
   // Also what moves files.
   stop() {
-    for (const turn of this.#parts.turns.of(this.active)) turn.stop();
+    const { active } = this;
+    for (const turn of this.#parts.turns.of(active)) turn.stop();
+    if (active) this.#giveBack(active);
   }
 
   // For a folder that the person has pressed or picked.

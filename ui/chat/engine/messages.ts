@@ -32,26 +32,25 @@ import {
   type Request,
 } from "./simpleMode";
 import { titleFor } from "./titles";
-import type { Turn } from "./turns.svelte";
 
-// `current`: the conversation in which it was typed; none on the start view. `running`: its turns at that moment. What
-// the person has pressed since then goes on.
-export async function send(
-  parts: Parts,
-  current: Conversation | undefined,
-  text: string,
-  running: readonly Turn[],
-) {
+export interface Begun {
+  ended: Promise<void>; // The answer.
+}
+
+// `current`: the conversation in which it was typed; none on the start view.
+export async function answer(parts: Parts, current: Conversation | undefined, text: string): Promise<Begun> {
   const { conversations, folders, turns, modes } = parts;
+  const running = turns.of(current);
   const superseded = running.filter(({ moving }) => !moving);
   for (const turn of superseded) turn.supersede();
-  if (current && (await answersFolderQuestion(parts, current, text))) return;
-  if (current && (await answersDateQuestion(parts, current, text))) return;
+  const answered =
+    current && (answerFolderQuestion(parts, current, text) ?? answerDateQuestion(parts, current, text));
+  if (answered) return { ended: answered };
 
   const request = await read(parts, current, text);
   const { intent } = request;
   if (intent.stop || intent.stopFirst) for (const turn of running) turn.stop();
-  if (current && intent.stop) return answerStop(parts, current, request, running.length > 0);
+  if (current && intent.stop) return { ended: answerStop(parts, current, request, running.length > 0) };
   if (intent.stopFirst) await turns.waitFor(running, 5_000);
 
   // "Cancel that and sort the desktop instead"
@@ -61,7 +60,7 @@ export async function send(
   const isPlain = needsNoAgent(conversation, request);
   closeAgentQuestions(conversation, text);
   conversations.addLine(conversation, isHelp ? "uh" : "u", text);
-  const answer = async (turn: TurnContext) => {
+  const flow = async (turn: TurnContext) => {
     if (refused) cancelCard(turn, refused.id, { replaced: false });
     const choice = await modes.choose();
     const isAgent = choice.mode === "agent";
@@ -86,7 +85,7 @@ export async function send(
     if (!isModels || isClear) nameNextFolders(turn, folders, request);
     return outcome;
   };
-  await turns.run(conversation, answer, { intent: intent.intent, canRetry: true });
+  return { ended: turns.run(conversation, flow, { intent: intent.intent, canRetry: true }) };
 }
 
 export function interrupts(text: string): boolean {
@@ -229,48 +228,46 @@ function begin({ conversations, folders }: Parts, { text, intent, named }: Reque
 }
 
 // "Downloads", typed below the question which folder is meant.
-async function answersFolderQuestion(
+function answerFolderQuestion(
   { conversations, folders, turns }: Parts,
   conversation: Conversation,
   text: string,
-) {
+): Promise<void> | undefined {
   const [asked] = openQuestions(lastAnswer(conversation), kFolderQuestion);
   const words = plain(text);
-  if (!asked || words.split(" ").length > 3) return false;
+  if (!asked || words.split(" ").length > 3) return undefined;
   const named = asked.question.options.filter(({ label }) =>
     ` ${words} `.includes(` ${label.toLowerCase()} `),
   );
   const option = optionCalled(asked.question, text) ?? (named.length === 1 ? named[0] : undefined);
-  if (!option) return false;
+  if (!option) return undefined;
 
   conversations.addLine(conversation, "ua", text);
-  await turns.run(conversation, async (turn) => {
+  return turns.run(conversation, async (turn) => {
     const folder = await folders.confirm(turn, option.id);
     if (folder) await resumeIn(turn, folder, asked.id);
   });
-  return true;
 }
 
 // "When they were taken", typed below the question which date goes into the names. No other question of the chat's own
 // has a typed answer: some of them move files.
-async function answersDateQuestion(
+function answerDateQuestion(
   { conversations, turns }: Parts,
   conversation: Conversation,
   text: string,
-) {
+): Promise<void> | undefined {
   const asked = lastAnswer(conversation)
     .flatMap((block) => (block.kind === "question" ? block : []))
     .at(-1);
-  if (!asked || asked.question.answerId || asked.question.options[0]?.id !== "taken") return false;
+  if (!asked || asked.question.answerId || asked.question.options[0]?.id !== "taken") return undefined;
   const isNewWish = text.split(/\s+/).length > 8 || readWish(text).standsAlone || /[?？]/.test(text);
   const optionId =
     optionCalled(asked.question, text)?.id ?? (isNewWish ? undefined : readNaming(text).dateSource);
-  if (!optionId) return false;
+  if (!optionId) return undefined;
 
   conversations.addLine(conversation, "ua", text);
   const answer = { type: "question.answer", blockId: asked.id, optionId } as const;
-  await turns.run(conversation, (turn) => ChatSortSkill.handle(turn, answer));
-  return true;
+  return turns.run(conversation, (turn) => ChatSortSkill.handle(turn, answer));
 }
 
 // What "never mind" sets aside: the plan that was spoken of last. After a question, or an answer about something else,

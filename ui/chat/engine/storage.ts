@@ -122,7 +122,7 @@ function isBlock(block: Loose): boolean {
 
 function conversationOf(stored: Loose): Conversation[] {
   if (!fits(stored, { id: "", title: "", updatedAt: 0, messages: [] })) return [];
-  const { id, title, updatedAt, createdAt, folder, agentLog, confirmed, account } = stored;
+  const { id, title, updatedAt, createdAt, folder, agentLog, confirmed, account, waiting } = stored;
   const messages = stored.messages.flatMap((message: Loose) => {
     if (!fits(message, { id: "", at: 0, role: "" })) return [];
     if (message.role !== "assistant") return fits(message.text, "") ? [message] : [];
@@ -141,6 +141,7 @@ function conversationOf(stored: Loose): Conversation[] {
       confirmed: fits(confirmed, [])
         ? confirmed.filter((path: Loose) => path && fits(path, "")).slice(-kMostConfirmed)
         : [],
+      waiting: fits(waiting, [""]) ? waiting : [],
     },
   ];
 }

@@ -19,6 +19,7 @@ export interface Conversation {
   messages: HomeChatMessage[];
   agentLog?: AgentMessage[] | undefined;
   confirmed?: string[]; // Folders that the person chose in the picker or pressed.
+  waiting?: string[]; // What was sent while an answer was worked on.
 }
 
 // What was said, for whoever reads it again. Of a card its title is left.

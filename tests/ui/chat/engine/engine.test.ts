@@ -956,10 +956,48 @@ test("a message that is read late doesn't end what was pressed after it", async 
   const pressing = chat.act({ type: "plan.toggle", option: "subfolders", on: true, blockId: id });
   await vi.waitUntil(() => count("preview_sort") === 2);
   folders.open();
-  await sending;
+  await vi.waitUntil(() => chat.waiting.length);
   plan.open();
-  await pressing;
+  await Promise.all([sending, pressing]);
   expect(last("plan").plan.options.find(({ id }) => id === "subfolders")!.on).toBe(true);
+});
+
+test("sentences that follow each other at once are one conversation, answered in turn", async () => {
+  const { chat, last, count } = start();
+  const texts = [kSort, "by year instead", "thanks"];
+  await Promise.all(texts.map((text) => chat.send(text)));
+  await until(() => !chat.busy && !chat.waiting.length);
+  const said = chat.active!.messages.map((message) => (message.role === "user" ? message.text : "…"));
+  expect([chat.conversations.length, said]).toEqual([1, texts.flatMap((text) => [text, "…"])]);
+  expect([count("preview_sort"), last("plan").plan.status]).toEqual([2, "ready"]);
+});
+
+test.each(["stop", "the button Stop"])(
+  "after %s nothing that waits goes out: it is in the field again",
+  async (how) => {
+    const { chat, count } = start({ preview_sort: never });
+    const sending = [kSort, "thanks", "then find my lease"].map((text) => chat.send(text));
+    await until(() => chat.waiting.length === 2 && count("preview_sort"));
+    chat.draft = "half a sen";
+    if (how === "stop") await chat.send("stop");
+    else chat.stop();
+    await Promise.all(sending);
+    expect([chat.busy, chat.waiting, chat.draft]).toEqual([
+      false,
+      [],
+      "thanks\nthen find my lease\nhalf a sen",
+    ]);
+  },
+);
+
+test("what waits when Quorva is killed is in the field at the next start", async () => {
+  const { chat, count } = start({ preview_sort: never });
+  for (const text of [kSort, "then find my lease"]) void chat.send(text);
+  await until(() => chat.waiting.length && count("preview_sort"));
+  chat.flush();
+  const next = new ChatHomeEngine();
+  next.claimConversations();
+  expect([next.waiting, next.draft]).toEqual([[], "then find my lease"]);
 });
 
 test("a wish after a stopped plan goes on from there, and not from the plan before it", async () => {
