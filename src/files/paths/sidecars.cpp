@@ -70,6 +70,12 @@ bool may_have_parts(std::string_view name) {
                              [&](const Sidecar& kind) { return kind.is_part && likelihood(kind, name); });
 }
 
+std::optional<size_t> order_in_shot(std::string_view name) {
+  static const auto& images = *new std::vector<std::string_view>(split(kImages, ' '));
+  const auto image = std::ranges::find(images, to_lower(name_extension(name)));
+  return image == images.end() ? std::nullopt : std::optional(image - images.begin());
+}
+
 const Sidecar* sidecar_of(std::string_view name) {
   std::string extension = to_lower(name_extension(name));
   if (extension == "xml") extension = to_lower(name_extension(name_stem(name))) + ".xml";

@@ -163,25 +163,35 @@ void Finding::find_obstacles(const Help& help) {
   }
 }
 
-// A photo's edits and the like, which had lain beside it at home.
+// A photo's edits and the like, which had lain beside it at home, and the other images of one shot.
 void Finding::find_companions() {
-  std::unordered_map<std::string, Item> files;
+  std::unordered_map<std::string, Item> files, shots;  // By their paths, and without the extension.
   bool has_parts = false;
   for (const auto& [item, thing] : things_) {
     if (thing.is_folder || !thing.home) continue;
-    files.emplace(path(item), item);
+    const fs::path file = path(item);
+    files.emplace(file, item);
     has_parts = has_parts || is_part(thing.place.name);
+    const auto order = order_in_shot(thing.place.name);
+    if (!order) continue;
+    Item& first = shots.emplace(fs::path(file).replace_extension(), item).first->second;
+    if (order < order_in_shot(things_.at(first).place.name)) first = item;
+  }
+  const auto follow = [&](Item item, Item owner) {
+    const Place &home = *things_.at(item).home, &other = *things_.at(owner).home;
+    const bool is_of_shot = name_stem(home.name) == name_stem(other.name) && !is_part(home.name);
+    if (item != owner && home.folder == other.folder && (is_of_shot || bond(home.name, other.name)))
+      things_.at(item).belongs_to = things_.at(owner).belongs_to.value_or(owner);
+  };
+  for (const auto& [file, item] : files) {
+    if (order_in_shot(things_.at(item).place.name)) follow(item, shots.at(fs::path(file).replace_extension()));
   }
   if (!has_parts) return;
   const auto paths = files | std::views::keys;
   FileGroups groups({paths.begin(), paths.end()});
   for (const auto& [file, item] : files) {
-    Thing& thing = things_.at(item);
-    const auto owner = is_part(thing.place.name) ? groups.owner_of(file) : std::nullopt;
-    if (!owner) continue;
-    const Place& home = *things_.at(files.at(*owner)).home;
-    if (home.folder == thing.home->folder && bond(thing.home->name, home.name))
-      thing.belongs_to = files.at(*owner);
+    const auto owner = is_part(things_.at(item).place.name) ? groups.owner_of(file) : std::nullopt;
+    if (owner) follow(item, files.at(*owner));
   }
 }
 

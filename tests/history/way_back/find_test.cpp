@@ -98,6 +98,18 @@ TEST_F(FindingTest, AFileIsFoundInAFolderThatThePersonHasMadeAnew) {
   EXPECT_THAT(tree(), ElementsAre("other/", "z/b: a"));
 }
 
+// Two cameras have counted alike, and only one wrote raw files.
+TEST_F(FindingTest, TheImagesOfOneShotComeHomeUnderOneName) {
+  for (const char* file : {"1.jpg", "1.nef"}) put(file, "first");
+  const std::string session = sort({{"1.jpg", "x/1.jpg"}, {"1.nef", "x/1.nef"}});
+  put("1.jpg", "second");
+  LedgerRun later(*db, {.id = session, .folder = folder, .prompt = {}, .continues = true});
+  later.move({.from = folder / "1.jpg", .to = folder / "x/1 (1).jpg"});
+  later.close();
+  put_back_all(session);
+  EXPECT_THAT(tree(), ElementsAre("1 (restored).jpg: first", "1 (restored).nef: first", "1.jpg: second"));
+}
+
 // Its entry still names "x/empty" as a folder that it has made.
 TEST_F(FindingTest, ThePersonsOwnFolderStaysThoughARunHadMadeAnotherOneInItsPlace) {
   for (const char* file : {"a", "b", "x/c"}) put(file, file);
