@@ -9,7 +9,7 @@ import { RunNow } from "../../../../ui/pages/rules/list/runNow.svelte";
 import EditorPage from "../../../../ui/pages/rules/EditorPage.svelte";
 import { FinishedRun } from "../../../../ui/rules/finishedRun.svelte";
 import { loadIncludeSubfolders } from "../../../../ui/rules/runScope.svelte";
-import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
+import { loadSpaces, spaces } from "../../../../ui/spaces/spaces.svelte";
 import { navigate } from "../../../../ui/state/router.svelte";
 import { click } from "../../click";
 import { refuse, startCore } from "../../core";
@@ -414,6 +414,25 @@ test("what is wrong with a model's draft is read first", async () => {
   await press("Generate Rule");
   expect(document.activeElement?.contains(await screen.findByText(/No such folder/))).toBe(true);
   expect(document.activeElement).not.toBe(document.body);
+});
+
+test("a drafted rule runs in the watched folder that the wish names, and not where its files go", async () => {
+  const names = ["Downloads", "Documents", "Scans 2024", "Art"];
+  const cases = [
+    ["File new bills from Downloads in Documents", "{DOCUMENTS}/Bills", "Downloads"],
+    ["Whenever a scan comes into scans 2024, start its name with the date", "", "Scans 2024"],
+    ["Neue Rechnungen im Download-Ordner nach Bills", "Bills", "Downloads"],
+    ["New bills go to Documents/Bills", "~/Documents/Bills", ""],
+    ["Sort new papers", "Papers", ""],
+  ] as const;
+  startCore(spaceCommands(names.map((name) => space({ id: name, name, folderPath: `/home/ann/${name}` }))));
+  await loadSpaces();
+  for (const [wish, destination, expected] of cases) {
+    const choice = new SpaceChoice(null);
+    choice.follow(wish, storedRule({ actions: [{ ...storedRule().actions[0]!, params: { destination } }] }));
+    const chosen = spaces.all.filter((each) => choice.isChosen(each)).map(({ name }) => name);
+    expect(chosen.join(), wish).toBe(expected);
+  }
 });
 
 test("where all files lie in subfolders, the trial says how to reach them", async () => {

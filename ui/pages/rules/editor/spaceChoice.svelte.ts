@@ -4,7 +4,8 @@ import { sayFailure } from "../../../text/say";
 import { isOn } from "../../../bridge/isOn";
 import { pickFolder } from "../../../bridge/pickFolder";
 import { toast } from "../../../components/toast.svelte";
-import type { Rule, Space } from "../../../generated/commands";
+import type { GeneratedRule, Rule, Space } from "../../../generated/commands";
+import { nameOf } from "../../../lib/paths";
 import { questionBeforeIndexing } from "../../../spaces/largeFolder";
 import { addSpace, changeSpace, spaces, withRules } from "../../../spaces/spaces.svelte";
 import { t } from "../../../text/language.svelte";
@@ -17,6 +18,8 @@ export class SpaceChoice {
   // Only what the person has ticked or unticked. So a Space that the page never showed keeps the rule.
   readonly #ticks = new SvelteMap<string, boolean>();
   readonly #added = new Set<string>(); // Those that are new, by their ids.
+  #wish = $state(""); // From which the rule was drafted,
+  #destinations = $state<readonly string[]>([]); // and where it moves files.
 
   constructor(
     readonly editedRuleId: string | null,
@@ -33,7 +36,15 @@ export class SpaceChoice {
   }
 
   isChosen(space: Space): boolean {
-    return this.#ticks.get(space.id) ?? (this.#isAssigned(space) || space.folderPath === this.folder);
+    return (
+      this.#ticks.get(space.id) ??
+      (this.#isAssigned(space) || (this.folder ? space.folderPath === this.folder : this.#isNamed(space)))
+    );
+  }
+
+  follow(wish: string, { actions }: GeneratedRule) {
+    this.#wish = wish;
+    this.#destinations = actions.map(({ params }) => JSON.stringify(params));
   }
 
   choose({ id }: Space, isChosen: boolean) {
@@ -89,6 +100,14 @@ export class SpaceChoice {
     }
     this.isEdited = false;
     return { notes, areRead: areRead && notes.length === 0 };
+  }
+
+  // More often than as the place where the files go.
+  #isNamed({ folderPath }: Space): boolean {
+    const plain = (text: string) =>
+      ` ${text.normalize("NFC").toLowerCase().match(/[\p{L}\p{N}]+/gu)?.map((word) => word.replace(/s$/, "")).join("  ")} `;
+    const timesIn = (text: string) => plain(text).split(plain(nameOf(folderPath))).length;
+    return timesIn(this.#wish) > Math.max(1, ...this.#destinations.map(timesIn));
   }
 
   #isAssigned({ ruleIds }: Space): boolean {
