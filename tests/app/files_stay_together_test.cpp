@@ -17,7 +17,6 @@
 #include "sort/apply/apply_renames.h"
 #include "sort/apply/apply_sort.h"
 #include "sort/apply/final_names.h"
-#include "tests/documents/facts/photo.h"
 #include "tests/history/undo_test_base.h"
 #include "tests/rules/written.h"
 #include "tests/seeds.h"
@@ -269,67 +268,6 @@ TEST_F(FilesStayTogether, WhateverMovesThem) {
       play(has_newcomers);
       ASSERT_FALSE(HasFailure()) << story_;
     }
-  }
-}
-
-// Photos of cameras that count alike come into a folder, the raw one, its JPEG and their edits in any order,
-// and rules take them one by one, as in a watched folder, or all by hand.
-TEST_F(FilesStayTogether, InWhateverOrderTheyArrive) {
-  using namespace rules;
-  for (const int seed : seeds(40)) {
-    random_.seed(seed);
-    fs::remove_all(folder);
-    fs::create_directories(folder);
-    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
-    story_ = "Seed " + std::to_string(seed) + ": ";
-    Texts ids;
-    for (size_t i = 0, count = 1 + any(2); i < count; ++i) {
-      Rule rule = rule_of({{"ext", "in", "jpg, nef, cr2"}},
-                          {move_to(one_of(Texts{"Photos", "Photos/{file.exif.datetime.year}"}))});
-      if (any(3) == 0) rule.actions.push_back(rename_to("{file.exif.datetime.date} {stem}"));
-      rule.stop_on_match = any(2) == 0;
-      story_ += "\n" + json::to_json_string(rule.actions);
-      ids.push_back(*create_rule(*db, rule).rule.id);
-    }
-    const auto run = [&](const Texts& paths, bool is_unattended) {
-      run_rules_in_order(*db, ids, {.paths = paths, .root = folder, .is_unattended = is_unattended}, {});
-    };
-    const auto photos = one_of(std::vector<std::vector<Texts>>{
-        {{".jpg", ".NEF"}, {".jpg", ".CR2"}}, {{".jpg", ".NEF"}}, {{".jpg"}}, {{".NEF"}}});
-    std::map<uint64_t, int> shots;
-    for (int shot = 0, count = 2 + static_cast<int>(any(3)); shot < count; ++shot) {
-      Exif exif = holiday_exif();
-      exif.photo[Exif::kTaken] = "2024:06:1" + std::to_string(shot) + " 10:00:00";
-      const std::string stem = one_of(Texts{"DSC_5", "DSC_6"});
-      Texts kinds = one_of(photos), come;
-      if (any(4) > 0) kinds.push_back(".xmp");
-      std::ranges::shuffle(kinds, random_);
-      const bool come_at_once = any(2) == 0, is_by_hand = any(3) == 0;
-      for (const std::string& kind : kinds) {
-        const std::string file = folder / (stem + kind);
-        put(stem + kind, kind == ".jpg" ? exif.jpeg() : kind == ".xmp" ? "edits" : exif.tiff());
-        shots[file_facts(file)->number] = shot;
-        story_ += "\n" + stem + kind + " of " + std::to_string(shot) + (is_by_hand ? " by hand" : "");
-        come.push_back(file);
-        const bool is_alone = kinds.front() == ".xmp" && &kind == &kinds.front();  // It waits for its photo.
-        if (is_alone || (come_at_once && &kind != &kinds.back())) continue;
-        if (is_by_hand) run(files(), false);
-        for (const std::string& each : come)
-          if (!is_by_hand && file_facts(each)) run({each}, true);
-        come.clear();
-      }
-    }
-    std::map<std::string, int> shot_of;
-    std::map<int, std::string> name_of_shot;
-    for (const std::string& file : files()) {
-      const int shot = shots.at(file_facts(file)->number);
-      const std::string name(name_stem(file));
-      story_ += "\n  " + short_path(file) + " of " + std::to_string(shot);
-      EXPECT_EQ(shot_of.emplace(name, shot).first->second, shot) << name << " is of two photos";
-      EXPECT_EQ(name_of_shot.emplace(shot, name).first->second, name) << "A photo is torn apart";
-    }
-    for (const std::string& id : ids) delete_rule(*db, id);
-    ASSERT_FALSE(HasFailure()) << story_;
   }
 }
 

@@ -26,8 +26,8 @@ const Sidecar* sidecar_of(std::string_view name);
 
 bool is_part(std::string_view name);
 bool may_have_parts(std::string_view name);  // Files of that kind.
-// Cameras write several images of one shot, such as "IMG_5.cr2" and "IMG_5.jpg". The one with the lowest order
-// leads, as for their edits. Nothing for other files.
+// Cameras write several images of one shot, such as "IMG_5.cr2" and "IMG_5.jpg". The one with the lowest
+// order leads, as for their edits. Nothing for other files.
 std::optional<size_t> order_in_shot(std::string_view name);
 
 // What its file may be called, with or without its extension, the longest first: "a.jpg" and "a" for

@@ -184,7 +184,8 @@ void Finding::find_companions() {
       things_.at(item).belongs_to = things_.at(owner).belongs_to.value_or(owner);
   };
   for (const auto& [file, item] : files) {
-    if (order_in_shot(things_.at(item).place.name)) follow(item, shots.at(fs::path(file).replace_extension()));
+    if (order_in_shot(things_.at(item).place.name))
+      follow(item, shots.at(fs::path(file).replace_extension()));
   }
   if (!has_parts) return;
   const auto paths = files | std::views::keys;

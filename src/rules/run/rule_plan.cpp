@@ -6,16 +6,13 @@
 #include <unordered_set>
 #include <utility>
 
-#include "base/clock.h"
 #include "base/text.h"
-#include "documents/facts/image_facts.h"
 #include "files/paths/file_names.h"
 #include "files/paths/sidecars.h"
-#include "history/ledger/identity.h"
-#include "history/ledger/placed_by.h"
 #include "rules/language/checks.h"
 #include "rules/language/folders.h"
 #include "rules/run/entity_values.h"
+#include "rules/run/late_companions.h"
 #include "rules/run/own_output.h"
 #include "rules/run/run_phrases.h"
 #include "rules/run/safe_folders.h"
@@ -98,10 +95,13 @@ class Placing {
   void place_late(PlannedFile& file, const std::string& place) {
     file.first_name = name_of(file.path);
     file.wanted = file.target = place;
-    const PreparedAction prepared{.text = std::string(name_of(place)),
-                                  .folder = std::string(folder_of(place))};
-    file.actions.prepared.assign(plan_.actions.size(), prepared);
-    file.steps = RuleTurn{file.path, file.path}.steps_to(step_, file.path, place);
+    file.actions.failure.reset();
+    file.actions.prepared.resize(plan_.actions.size());
+    for (PreparedAction& prepared : file.actions.prepared)
+      prepared = {.text = std::string(name_of(place)),
+                  .folder = std::string(folder_of(place)),
+                  .changes_tags = prepared.changes_tags};
+    if (place != file.path) file.steps = RuleTurn{file.path, file.path}.steps_to(step_, file.path, place);
     remember(file);
   }
 
@@ -220,84 +220,6 @@ void find_companions_gone_ahead(Database& db, const std::vector<ChosenFile>& fil
     if (sidecar_of(name_of(move.from))) groups.note_companion(move.from, move.to);
 }
 
-constexpr std::chrono::hours kLatest{1};  // Much later a file of the same name belongs to another one.
-
-bool is_recent(const StandingMove& move, WallTime now) {
-  const auto time = parse_time(move.time);
-  return time && now <= *time + kLatest;
-}
-
-FileGroups::Past past_in_history(Database& db) {
-  using Path = std::filesystem::path;
-  const auto places_of = [&db](const Path& file) {
-    PlacedBy past(db);
-    std::vector<Path> places;
-    for (const StandingMove& move : past.moves_of(file)) places.emplace_back(move.from);
-    return places;
-  };
-  // Cameras count anew, so names don't tell.
-  const auto have_one_date = [](const Path& photo, const Path& other) -> std::optional<bool> {
-    const ExifSummary one = read_exif(photo), two = read_exif(other);
-    if (!one.datetime_original || !two.datetime_original) return std::nullopt;
-    return one.datetime_original == two.datetime_original && one.camera_model == two.camera_model;
-  };
-  const auto are_surely_two = [have_one_date](const Path& photo, const Path& other) {
-    return have_one_date(photo, other) == false;
-  };
-  const auto are_one_photo = [&db, have_one_date](const Path& photo, const Path& other) {
-    if (const auto is_one = have_one_date(photo, other)) return *is_one;
-    const auto has_just_moved = [&](const Path& file) {
-      const std::vector<StandingMove> moves = PlacedBy(db).moves_of(file);
-      return !moves.empty() && is_recent(moves.front(), wall_now());
-    };
-    return has_just_moved(photo) || has_just_moved(other);
-  };
-  return {places_of, are_one_photo, are_surely_two};
-}
-
-// Edits, subtitles and the like that came after this rule had moved their file, or that a stop has left
-// behind, by where that one lies now.
-std::map<std::string, std::string> places_of_late_companions(Database& db, const Rule& rule,
-                                                             const RuleInput& input, RulePlan& plan) {
-  std::unordered_set<std::string_view> planned;  // Their photos have just been there.
-  for (const PlannedFile& file : plan.files) planned.insert(file.path);
-  std::vector<std::string> late, stems;
-  for (const std::string& file : input.paths) {
-    if (!sidecar_of(name_of(file)) || planned.contains(file) || plan.disk.groups().owner_of(file)) continue;
-    late.push_back(file);
-    stems.push_back(path_in(folder_of(file), names_of_owner(name_of(file)).back()));
-  }
-  std::map<std::string, std::string> places;
-  if (late.empty()) return places;
-  const std::vector<StandingMove> moves = standing_moves_from(db, stems);
-  std::unordered_multimap<std::string, const StandingMove*> by_stem;
-  for (const StandingMove& move : moves)
-    by_stem.emplace(path_in(folder_of(move.from), name_stem(name_of(move.from))), &move);
-  for (const std::string& file : late) {
-    const auto facts = file_facts(file);
-    const StandingMove* move = nullptr;  // The last of such a photo.
-    for (const std::string_view name : names_of_owner(name_of(file))) {
-      const auto [first, end] = by_stem.equal_range(path_in(folder_of(file), name));
-      for (auto each = first; each != end; ++each) {
-        const bool is_later = !move || each->second->row > move->row;
-        if (is_later && bond(name_of(file), name_of(each->second->from))) move = each->second;
-      }
-    }
-    if (!facts || !move || !move->identity || !was_made_by(*move, rule.id.value_or(""))) continue;
-    if (!is_recent(*move, facts->changed)) continue;
-    const std::vector<StandingMove> way = standing_moves(db, {*move->identity});
-    if (way.empty()) continue;  // It has just been undone.
-    const StandingMove& last = *std::ranges::max_element(way, {}, &StandingMove::row);
-    // Each rule takes it as far as it had taken the photo, so that an undo finds both in one entry.
-    const bool goes_on = last.row != move->row && std::ranges::any_of(input.later_rules, [&](const auto& id) {
-                           return was_made_by(last, id);
-                         });
-    const std::string place = place_beside(file, move->from, goes_on ? move->to : last.to);
-    if (identity_of(last.to) == move->identity && !file_facts(place)) places.emplace(file, place);
-  }
-  return places;
-}
-
 }  // namespace
 
 void RuleInput::guess_missing_root() {
@@ -387,6 +309,11 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     return planned;
   };
   const std::unordered_set<std::string_view> looked_at(input.paths.begin(), input.paths.end());
+  std::map<std::string, LateCompanion> late = late_companions(db, input.paths, plan.disk);
+  std::erase_if(late, [&](const auto& each) {  // Subtitles may be sent elsewhere than their film.
+    const auto& [file, owner] = each;
+    return !is_part(name_of(file)) && !owner.is_unclear && !was_made_by(owner.left, rule.id.value_or(""));
+  });
   std::unordered_set<std::string_view> placed;
   const auto place = [&](const ChosenFile& file) {
     placed.insert(file.given);
@@ -409,15 +336,30 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   };
   for (const ChosenFile& file : matched) {
     if (run.stopped()) throw Stopped();
-    if (placed.contains(file.given)) continue;
+    if (placed.contains(file.given) || late.contains(file.given)) continue;
     const auto owner = plan.disk.groups().owner_of(file.given);
     const auto with = owner ? by_path.find(owner->native()) : by_path.end();
     place(with == by_path.end() ? file : *with->second);
   }
-  for (const auto& [file, beside] : places_of_late_companions(db, rule, input, plan)) {
-    PlannedFile& late = plan.files.emplace_back(PlannedFile{.path = file, .first_name = {}});
-    late.is_only_along = true;
-    placing.place_late(late, beside);
+  for (const auto& [file, owner] : late) {
+    const auto chosen = by_path.find(file);
+    const bool is_matched = chosen != by_path.end();
+    const auto was_last_of = [&](const std::string& id) { return was_made_by(owner.last, id); };
+    const auto has_moved_it = [&](const std::string& id) { return was_made_by(owner.left, id); };
+    const bool is_own = has_moved_it(rule.id.value_or("")) && !owner.is_unclear;
+    if (!is_own && (!is_matched || std::ranges::any_of(input.later_rules, has_moved_it))) continue;
+    PlannedFile planned = is_matched ? prepare(*chosen->second) : PlannedFile{.path = file, .first_name = {}};
+    planned.is_only_along = !is_matched;
+    if (!is_own) planned.name_stays = {kBelongsTo, {{"file", name_of(owner.left.from)}}};
+    // Each rule takes it as far as it had taken the photo, so that an undo finds both in one entry.
+    const bool goes_on =
+        owner.last.row != owner.left.row && std::ranges::any_of(input.later_rules, was_last_of);
+    const auto photo = std::ranges::find(plan.files, owner.last.to, &PlannedFile::path);
+    const std::string place = goes_on                     ? owner.left.to
+                              : photo == plan.files.end() ? owner.last.to
+                                                          : photo->target;
+    placing.place_late(planned, is_own ? place_beside(file, owner.left.from, place).native() : file);
+    plan.files.push_back(std::move(planned));
   }
   return plan;
 }

@@ -105,7 +105,12 @@ export class SpaceChoice {
   // More often than as the place where the files go.
   #isNamed({ folderPath }: Space): boolean {
     const plain = (text: string) =>
-      ` ${text.normalize("NFC").toLowerCase().match(/[\p{L}\p{N}]+/gu)?.map((word) => word.replace(/s$/, "")).join("  ")} `;
+      ` ${text
+        .normalize("NFC")
+        .toLowerCase()
+        .match(/[\p{L}\p{N}]+/gu)
+        ?.map((word) => word.replace(/s$/, ""))
+        .join("  ")} `;
     const timesIn = (text: string) => plain(text).split(plain(nameOf(folderPath))).length;
     return timesIn(this.#wish) > Math.max(1, ...this.#destinations.map(timesIn));
   }
