@@ -73,6 +73,13 @@ int says_folder(std::string_view key) {
 }
 
 std::string_view last_name(std::string_view path) {
+// "Work > Letters" is Work/Letters, too.
+std::string as_path(std::string_view written) {
+  std::string folder(without_marks(written));
+  for (size_t at; (at = folder.find(" > ")) != std::string::npos;) folder.replace(at, 3, "/");
+  return folder;
+}
+
   return path.substr(path.find_last_of("/\\") + 1);
 }
 
@@ -244,11 +251,8 @@ class PlanReader {
   }
 
   std::string meant(const std::string& written) const {
-    std::string folder(without_marks(written));
-    const std::string key = folder_key(written);
-    if ((known_.contains(key) && !new_.contains(key)) || folder.empty()) return written;
-    for (size_t at; (at = folder.find(" > ")) != std::string::npos;) folder.replace(at, 3, "/");
-    return folder;
+    const std::string key = folder_key(written), folder = as_path(written);
+    return (known_.contains(key) && !new_.contains(key)) || folder.empty() ? written : folder;
   }
 
   bool knows_part_of(std::string_view folder) const {
@@ -525,7 +529,7 @@ void add_new_folders(const LooseJson& value, std::vector<std::string>& folders) 
       continue;
     }
     for (const auto& [none, folder] : member.members)
-      if (folder.is_text() && !folder.text.empty()) folders.emplace_back(without_marks(folder.text));
+      if (folder.is_text() && !folder.text.empty()) folders.push_back(as_path(folder.text));
   }
 }
 
@@ -543,22 +547,27 @@ void name_as_listed(std::vector<SortingPlan>& rows, const std::vector<std::strin
     listed.add(folder);
   }
   std::set<std::string> named;
-  for (const SortingPlan& row : rows) named.insert(folder_key(row.target_folder));
+  for (const SortingPlan& row : rows) {
+    if (meant.emplace(row.target_folder, row.target_folder).second)
+      named.insert(folder_key(row.target_folder));
+  }
   std::vector<std::string> unnamed;
   std::ranges::copy_if(new_folders, std::back_inserter(unnamed),
                        [&](const std::string& folder) { return !named.contains(folder_key(folder)); });
-  for (SortingPlan& row : rows) {
-    std::string& folder = row.target_folder;
+  constexpr size_t kMostSlips = 20;
+  if (unnamed.size() > kMostSlips) unnamed.clear();  // This list is about others.
+  for (auto& [written, folder] : meant) {
     if (folder.empty() || known.has(known.as_known(folder))) continue;
-    const auto is_near = [&](const std::string& other) { return differ_by_ending(folder, other); };
+  std::map<std::string, std::string> meant;  // Of each folder in the rows.
+    const auto is_near = [&](const std::string& other) { return differ_by_ending(written, other); };
     const auto near = std::ranges::find_if(unnamed, is_near);
     // "2024" may be a folder of its own, and "Work/Letters" lies in the "Work" that is there.
     const std::string top(trim(folder.substr(0, folder.find('/'))));
     const bool may_be_end = top.find_first_not_of("0123456789-_. ") != std::string::npos && !known.has(top);
     if (near != unnamed.end() && std::ranges::count_if(unnamed, is_near) == 1)
       folder = *near;
-    else if (auto meant = may_be_end ? listed.only_one_meant(folder) : std::nullopt)
-      folder = *std::move(meant);
+    else if (auto listed_one = may_be_end ? listed.only_one_meant(folder) : std::nullopt)
+      folder = *std::move(listed_one);
   }
 }
 
@@ -568,6 +577,7 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   if (trim(reply).empty()) throw UnusableReply("empty response");
   const std::vector<LooseJson> values = loose_values_in_reply(reply);
   if (values.empty()) throw UnusableReply("parse: there is no JSON in it");
+  for (SortingPlan& row : rows) row.target_folder = meant.at(row.target_folder);
 
   PlanReader reader(files, known);
   std::vector<std::string> new_folders;
