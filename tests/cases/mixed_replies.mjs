@@ -173,6 +173,7 @@ const wrappers = {
 const beside = {
   nothing: () => ({}),
   "new folders": ({ folders }) => ({ newFolders: folders }),
+  "new folders but one": ({ folders }) => ({ newFolders: folders.slice(1) }),
   "an echo": ({ files }) => ({ files }),
   "an echo of rows": ({ files }) => ({
     files: files.map((name) => ({ name, modified: "2024-05-17", type: "document" })),
@@ -202,12 +203,14 @@ const stays = {
   "in the plan": () => ({}),
   "in the plan, by a dash": () => ({}),
   "in the plan, in a strange language": () => ({}),
+  "in the plan, in a whole sentence": () => ({}),
   "in the plan, by a word beside": () => ({}),
 };
 const kStays = {
   "in the plan": "no change needed",
   "in the plan, by a dash": "-",
   "in the plan, in a strange language": "zostaje",
+  "in the plan, in a whole sentence": "Already in the right place",
 };
 
 const around = {

@@ -55,6 +55,12 @@ bool is_sentence(std::string_view text) {
          text.ends_with('.') || text.ends_with("。") || text.ends_with('!');
 }
 
+// "Ska stanna kvar", unlike "Home insurance" and "Letters from Ann".
+bool is_phrase(std::string_view text) {
+  const size_t first = text.find(' ');
+  return std::ranges::count(text, ' ') > 1 && is_small(text.substr(first + 1));
+}
+
 // "**Letters**" and "📁 Letters" are Letters. Other pictures may be wished for.
 std::string_view without_marks(std::string_view folder) {
   folder = trim(folder);
@@ -67,12 +73,6 @@ std::string_view without_marks(std::string_view folder) {
   return folder;
 }
 
-// Twice as surely by "folder" as by "category".
-int says_folder(std::string_view key) {
-  return key == kBesideFile || says(key, ReplyWord::kFolder) ? 2 : says(key, ReplyWord::kGroup);
-}
-
-std::string_view last_name(std::string_view path) {
 // "Work > Letters" is Work/Letters, too.
 std::string as_path(std::string_view written) {
   std::string folder(without_marks(written));
@@ -80,6 +80,12 @@ std::string as_path(std::string_view written) {
   return folder;
 }
 
+// Twice as surely by "folder" as by "category".
+int says_folder(std::string_view key) {
+  return key == kBesideFile || says(key, ReplyWord::kFolder) ? 2 : says(key, ReplyWord::kGroup);
+}
+
+std::string_view last_name(std::string_view path) {
   return path.substr(path.find_last_of("/\\") + 1);
 }
 
@@ -110,22 +116,24 @@ class PlanReader {
     return known_.contains(folder_key(folder)) || known_.contains(folder_key(last_name(folder)));
   }
 
-  // Models have a word for "it stays" in every language, and it looks like a new folder. But their own list
-  // of these lacks it, or it alone begins with a small letter.
+  // Models have a word for "it stays" in every language, and it looks like a new folder. But it reads like a
+  // remark, and their own list of new folders lacks it.
   std::optional<std::string> odd_folder(const std::vector<SortingPlan>& rows) const {
-    std::set<std::string> unlisted, small;
+    std::map<std::string_view, size_t> folders;
+    for (const SortingPlan& row : rows) ++folders[row.target_folder];
     bool has_list = false, has_capitals = false;
-    for (const SortingPlan& row : rows) {
-      const std::string& folder = row.target_folder;
+    for (const auto& [folder, count] : folders) {
       has_list |= new_.contains(folder_key(folder));
       has_capitals |= to_lower(folder) != folder;
-      if (folder.empty() || is_in_wish(folder) || knows_part_of(folder)) continue;
-      if (says(reply_key(folder), ReplyWord::kMayStay)) return folder;
-      unlisted.insert(folder);
-      if (is_small(folder)) small.insert(folder);
     }
-    if (has_list && unlisted.size() == 1) return *unlisted.begin();
-    return has_capitals && small.size() == 1 ? std::optional(*small.begin()) : std::nullopt;
+    std::vector<std::string_view> odd;
+    for (const auto& [folder, count] : folders) {
+      if (folder.empty() || is_in_wish(folder) || knows_part_of(folder)) continue;
+      if (says(reply_key(folder), ReplyWord::kMayStay)) return std::string(folder);
+      if ((has_capitals && is_small(folder)) || (has_list && count == 1 && is_phrase(folder)))
+        odd.push_back(folder);
+    }
+    return odd.size() == 1 ? std::optional<std::string>(odd.front()) : std::nullopt;
   }
 
   // "N/A" is no name, nor is one for all, unless the person has asked for it.
@@ -546,6 +554,7 @@ void name_as_listed(std::vector<SortingPlan>& rows, const std::vector<std::strin
     known.add(folder);
     listed.add(folder);
   }
+  std::map<std::string, std::string> meant;  // Of each folder in the rows.
   std::set<std::string> named;
   for (const SortingPlan& row : rows) {
     if (meant.emplace(row.target_folder, row.target_folder).second)
@@ -558,7 +567,6 @@ void name_as_listed(std::vector<SortingPlan>& rows, const std::vector<std::strin
   if (unnamed.size() > kMostSlips) unnamed.clear();  // This list is about others.
   for (auto& [written, folder] : meant) {
     if (folder.empty() || known.has(known.as_known(folder))) continue;
-  std::map<std::string, std::string> meant;  // Of each folder in the rows.
     const auto is_near = [&](const std::string& other) { return differ_by_ending(written, other); };
     const auto near = std::ranges::find_if(unnamed, is_near);
     // "2024" may be a folder of its own, and "Work/Letters" lies in the "Work" that is there.
@@ -569,6 +577,7 @@ void name_as_listed(std::vector<SortingPlan>& rows, const std::vector<std::strin
     else if (auto listed_one = may_be_end ? listed.only_one_meant(folder) : std::nullopt)
       folder = *std::move(listed_one);
   }
+  for (SortingPlan& row : rows) row.target_folder = meant.at(row.target_folder);
 }
 
 }  // namespace
@@ -577,7 +586,6 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   if (trim(reply).empty()) throw UnusableReply("empty response");
   const std::vector<LooseJson> values = loose_values_in_reply(reply);
   if (values.empty()) throw UnusableReply("parse: there is no JSON in it");
-  for (SortingPlan& row : rows) row.target_folder = meant.at(row.target_folder);
 
   PlanReader reader(files, known);
   std::vector<std::string> new_folders;

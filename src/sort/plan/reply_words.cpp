@@ -25,9 +25,12 @@ constinit const FixedPattern kWords[] = {
         R"(exclu|un(changed|touched|moved)|bleib|belassen|unverändert|übersprungen|inchangé|restant)|)"
         R"(\b(no change|not? (move|match|applicable|relevant|needed|assigned|action)|don t move|where it is|nicht (versch|zugeord|betroff)|(pas|non) (déplac|concern)|sin cambi|sin mover)|)"
         R"(保留|保持|不[动動]|跳过|略過|그대로|유지)"),
-    FixedPattern(R"(^(zosta[jw]|pozosta|bez zmian|blij[fv]|rimane|rimang|invariat|permanece|inalterad|)"
-                 R"(stannar|oförändr|forbliv|uendret|zůst|остав|оста[её]тся|остаются|kalsın|)"
-                 R"(そのまま|変更なし))"),
+    FixedPattern(
+        R"(^(zosta[jw]|pozosta|bez (zmian|změn|zmien|promj)|nie przen|blij[fv]|ongewijz|rimane|rimang|lascia|)"
+        R"(invariat|permanece|inalterad|manter|fica\b|(ska )?(stanna|lämna)|oförändr|forbl|bliver|u[ae]ndret|)"
+        R"(pysyy|jätä|jää|zůst|zostáva|ponech|marad\b|változatlan|rămâne|neschimb|ostaje|ostavi|kal(sın|ır\b)|)"
+        R"(değişmez|остав|оста[её]т|остаются|без изм|залиш|без змін|παραμέν|μένει|tetap\b|giữ nguyên|)"
+        R"(そのまま|変更なし|移動しない|يبقى|נשאר|already\b|déjà\b|bereits\b))"),
     FixedPattern(R"(^(action|status|decision|operation|aktion|acción|opération|操作|작업)$)"),
     FixedPattern(R"(correct|korr|corrig|revis|更正|修正|수정)"),
     FixedPattern(

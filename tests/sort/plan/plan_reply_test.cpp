@@ -59,16 +59,16 @@ TEST(PlanReplyTest, AFolderMayBeCalledLikeAnotherFile) {
 TEST(PlanReplyTest, ARowMeansTheNewFolderThatTheReplyLists) {
   const Files files{input_file("a.txt"), input_file("b.txt")};
   const struct {
-    const char *listed, *a, *b, *is;  // Empty where the place is doubtful, and asked for again.
+    const char *listed, *a, *b, *is;
   } rows[] = {
       {R"("Protokolle/2021","Protokolle/2022")", "Protokolle/2021", "Protokoll/2022", "Protokolle/2022"},
       {R"("Verträge","Fotos")", "Fotos", "Vertrag", "Verträge"},
       {R"("Rezepte/Böhmisch")", "Rezepte/Böhmisch", "Böhmisch", "Rezepte/Böhmisch"},
-      {R"("Simone")", "Simone", "Simon", ""},  // Two children?
+      {R"("Simone")", "Simone", "Simon", "Simon"},  // Two children?
       {R"("Bills/2022")", "Bills/2022", "2022", "2022"},
       {R"("Home/Bills","Work/Bills")", "Home/Bills", "Bills", "Bills"},
       {R"("Home/Work")", "Home/Work", "Work/Letters", "Work/Letters"},  // That "Work" is there.
-      {"\"Photos (old)\"", "Photos (old)", "Photos", ""},
+      {"\"Photos (old)\"", "Photos (old)", "Photos", "Photos"},
       {"", "Letters", "Letter", "Letter"},
   };
   for (const auto& [listed, a, b, is] : rows) {
@@ -77,7 +77,7 @@ TEST(PlanReplyTest, ARowMeansTheNewFolderThatTheReplyLists) {
         listed, a, b);
     const auto found = folders_in(reply, files, {.folders = {"Work"}, .wish = ""});
     EXPECT_EQ(found.at("/in/a.txt"), a) << reply;
-    EXPECT_EQ(found.contains("/in/b.txt") ? found.at("/in/b.txt") : "", is) << reply;
+    EXPECT_EQ(found.at("/in/b.txt"), is) << reply;
   }
 }
 
