@@ -14,6 +14,7 @@
 #include "base/characters.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "db/engine/snapshot.h"
 #include "db/engine/word_cut.h"
 #include "documents/text/readable_types.h"
 #include "os/file_facts.h"
@@ -30,7 +31,8 @@ namespace {
 constexpr int64_t kMostRanked = 2000;
 constexpr int64_t kHighestFile = INT64_MAX / 256;
 constexpr size_t kPathsAtOnce = 60;
-constexpr size_t kMostTogether = 8;  // Words that are looked for in all places together.
+constexpr size_t kMostForPapers = 10 * kPathsAtOnce;  // That are looked at to find papers among them.
+constexpr size_t kMostTogether = 8;                   // Words that are looked for in all places together.
 constexpr int kMostTried = 300;
 constexpr double kSaidByModel = 2.0 / 3;  // Of what a typed word counts.
 // What a word counts that stands somewhere in a book, and in a short text; in a name it counts 1.
@@ -96,19 +98,105 @@ std::string phrase(const std::string& words, bool begins) {
   return fmt::format("\"{}\"{}", words, begins ? "*" : "");
 }
 
+// One text for one question, so that its answer is known again.
+std::string joined(const std::vector<std::string>& expressions, std::string_view by) {
+  return expressions.size() == 1 ? expressions.front() : fmt::format("({})", fmt::join(expressions, by));
+}
 std::string either(const std::vector<std::string>& expressions) {
-  return fmt::format("({})", fmt::join(expressions, " OR "));
+  return joined(expressions, " OR ");
+}
+std::string both(const std::vector<std::string>& expressions) {
+  return joined(expressions, " AND ");
 }
 
-std::string both(const std::vector<std::string>& expressions) {
-  return fmt::format("({})", fmt::join(expressions, " AND "));
+// Of very many matches the newest files come first, so many at once.
+struct Stretch {
+  const Connection& db;
+  int64_t below = kHighestFile;  // Only files with a lower id.
+  int64_t rest = 0;              // Below this one more may match; 0 when there are none.
+};
+
+std::vector<Match> names_with(Stretch& files, const std::string& expression) {
+  const WayHome home;
+  std::vector<Match> matches = files.db.all(
+      "SELECT rowid, closeness(file_names_fts, 10.0, 1.0), stands_after(file_names_fts, 1, ?) OR NOT EXISTS"
+      "  (SELECT 1 FROM file_search WHERE id = file_names_fts.rowid AND substr(path, 1, length(?2)) = ?2)"
+      " FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? ORDER BY rowid DESC LIMIT ?",
+      [](const Row& row) {
+        return Match{row.integer(0), row.real(1), row.integer(2) != 0};
+      },
+      home.words, home.path, expression, files.below, kMostRanked);
+  if (std::ssize(matches) == kMostRanked) files.rest = std::max(files.rest, matches.back().file);
+  return matches;
 }
+
+// A long text has several rows; the best one tells.
+std::vector<Match> texts_with(Stretch& files, const std::string& expression) {
+  std::vector<Match> matches;
+  int64_t rows = 0;
+  files.db.each(
+      "SELECT rowid / 256, closeness(file_texts_fts) FROM file_texts_fts WHERE file_texts_fts MATCH ?"
+      " AND rowid < ? ORDER BY rowid DESC LIMIT ?",
+      [&](const Row& row) {
+        const Match match{row.integer(0), row.real(1)};
+        ++rows;
+        if (matches.empty() || matches.back().file != match.file) return matches.push_back(match);
+        matches.back().score = std::max(matches.back().score, match.score);
+      },
+      expression, files.below * 256, kMostRanked);
+  if (rows == kMostRanked) files.rest = std::max(files.rest, matches.back().file);
+  return matches;
+}
+
+// What the index has answered in one search. Its steps have many questions in common.
+class Answers {
+ public:
+  explicit Answers(Database& database) : database_(database) {}
+
+  const std::vector<std::string>& forms(WordsOf where, const std::string& word) {
+    const auto [known, is_new] = forms_.try_emplace({where, word});
+    if (is_new) known->second = forms_of(database_, where, word);
+    return known->second;
+  }
+
+  const std::vector<Match>& matches(Stretch& files, WordsOf where, const std::string& expression) {
+    const auto [known, is_new] = found_.try_emplace({where, files.below, expression});
+    Found& found = known->second;
+    if (is_new) {
+      Stretch asked{files.db, files.below};
+      found.matches = (where == WordsOf::kNames ? names_with : texts_with)(asked, expression);
+      found.rest = asked.rest;
+    }
+    files.rest = std::max(files.rest, found.rest);
+    return found.matches;
+  }
+
+  // Whether more match than are ever ranked. That takes much less time than to measure so many.
+  bool are_many(const Stretch& files, WordsOf where, const std::string& expression) const {
+    if (const auto known = found_.find({where, files.below, expression}); known != found_.end())
+      return known->second.rest > 0;
+    return files.db.exists(
+        where == WordsOf::kNames
+            ? "SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? LIMIT 1 OFFSET ?"
+            : "SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? AND rowid / 256 < ? LIMIT 1 OFFSET "
+              "?",
+        expression, files.below, kMostRanked - 1);
+  }
+
+ private:
+  struct Found {
+    std::vector<Match> matches;
+    int64_t rest = 0;
+  };
+  Database& database_;
+  std::map<std::pair<WordsOf, std::string>, std::vector<std::string>> forms_;
+  std::map<std::tuple<WordsOf, int64_t, std::string>, Found> found_;
+};
 
 // The FTS5 expressions for the words of a query.
 class Expressions {
  public:
-  Expressions(Database& database, std::vector<SearchWord> words)
-      : database_(database), words_(std::move(words)) {}
+  Expressions(Answers& index, std::vector<SearchWord> words) : index_(index), words_(std::move(words)) {}
 
   size_t size() const { return words_.size(); }
   const SearchWord& at(size_t number) const { return words_[number]; }
@@ -172,8 +260,7 @@ class Expressions {
     if (form >= Form::kAny && is_number && !is_amount && word.plain.size() == 2)
       ways.push_back(phrase("20" + word.plain, false));
     if (form >= Form::kWhole && word.has_gaps) {
-      for (const std::string& other : forms_of(database_, where, word.plain))
-        ways.push_back(phrase(other, false));
+      for (const std::string& other : index_.forms(where, word.plain)) ways.push_back(phrase(other, false));
     }
     if (form >= Form::kWhole && !word.has_gaps) {
       std::vector<std::string> others{std::string(without_particle(word.plain))};
@@ -197,61 +284,16 @@ class Expressions {
     return count_characters(last, [](UChar32) { return true; }) >= kLeastBeginning;
   }
 
-  Database& database_;
+  Answers& index_;
   const std::vector<SearchWord> words_;
   std::map<std::tuple<size_t, Form, WordsOf>, std::string> known_;
-};
-
-// Of very many matches the newest files come first, so many at once.
-struct Stretch {
-  const Connection& db;
-  int64_t below = kHighestFile;  // Only files with a lower id.
-  int64_t rest = 0;              // Below this one more may match; 0 when there are none.
-};
-
-std::vector<Match> names_with(Stretch& files, const std::string& expression) {
-  const WayHome home;
-  std::vector<Match> matches = files.db.all(
-      "SELECT rowid, closeness(file_names_fts, 10.0, 1.0), stands_after(file_names_fts, 1, ?) OR NOT EXISTS"
-      "  (SELECT 1 FROM file_search WHERE id = file_names_fts.rowid AND substr(path, 1, length(?2)) = ?2)"
-      " FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? ORDER BY rowid DESC LIMIT ?",
-      [](const Row& row) {
-        return Match{row.integer(0), row.real(1), row.integer(2) != 0};
-      },
-      home.words, home.path, expression, files.below, kMostRanked);
-  if (std::ssize(matches) == kMostRanked) files.rest = std::max(files.rest, matches.back().file);
-  return matches;
-}
-
-// A long text has several rows; the best one tells.
-std::vector<Match> texts_with(Stretch& files, const std::string& expression) {
-  std::vector<Match> matches;
-  int64_t rows = 0;
-  files.db.each(
-      "SELECT rowid / 256, closeness(file_texts_fts) FROM file_texts_fts WHERE file_texts_fts MATCH ?"
-      " AND rowid < ? ORDER BY rowid DESC LIMIT ?",
-      [&](const Row& row) {
-        const Match match{row.integer(0), row.real(1)};
-        ++rows;
-        if (matches.empty() || matches.back().file != match.file) return matches.push_back(match);
-        matches.back().score = std::max(matches.back().score, match.score);
-      },
-      expression, files.below * 256, kMostRanked);
-  if (rows == kMostRanked) files.rest = std::max(files.rest, matches.back().file);
-  return matches;
-}
-
-// What was found for an expression in a stretch. The forms of a question have many in common.
-struct KnownMatches {
-  std::map<std::pair<int64_t, std::string>, std::vector<Match>> names;
-  std::map<std::pair<int64_t, std::string>, std::vector<Match>> texts;
 };
 
 // Files that have all words, each in the name, the folder or the text.
 class TogetherSearch {
  public:
-  TogetherSearch(Stretch& files, Expressions& words, Form form, KnownMatches& known)
-      : files_(files), words_(words), form_(form), known_(known) {}
+  TogetherSearch(Stretch& files, Answers& index, Expressions& words, Form form)
+      : files_(files), index_(index), words_(words), form_(form) {}
 
   std::vector<Match> run() {
     look_at_names();
@@ -278,11 +320,9 @@ class TogetherSearch {
 
   void look_at_names() {
     for (size_t word = 0; word < words_.size(); ++word) {
-      const std::string& expression = words_.word(word, form_, WordsOf::kNames);
-      const auto [known, is_new] = known_.names.try_emplace({files_.below, expression});
       Stretch with_word = files_;  // That more files have this one word doesn't matter.
-      if (is_new) known->second = names_with(with_word, expression);
-      const std::vector<Match>& matches = known->second;
+      const std::vector<Match>& matches =
+          index_.matches(with_word, WordsOf::kNames, words_.word(word, form_, WordsOf::kNames));
       if (std::ssize(matches) == kMostRanked) frequent_ |= uint64_t{1} << word;
       for (const Match& match : matches) {
         if (!match.tells) continue;
@@ -293,16 +333,14 @@ class TogetherSearch {
     }
     // Each may be beyond the newest that have one of the words.
     if (frequent_ == 0) return;
-    for (const Match& match : names_with(files_, words_.all(form_, WordsOf::kNames))) {
+    for (const Match& match : index_.matches(files_, WordsOf::kNames, words_.all(form_, WordsOf::kNames))) {
       if (match.tells) found_[match.file] = match.score;
     }
   }
 
   void look_at_texts(uint64_t in_text, uint64_t in_name) {
     const std::string expression = words_.all(form_, WordsOf::kTexts, in_text);
-    const auto [matches, is_new] = known_.texts.try_emplace({files_.below, expression});
-    if (is_new) matches->second = texts_with(files_, expression);
-    for (const Match& match : matches->second) {
+    for (const Match& match : index_.matches(files_, WordsOf::kTexts, expression)) {
       const auto known = in_names_.find(match.file);
       const InName name = known == in_names_.end() ? InName() : known->second;
       const uint64_t wanting = in_name & ~name.words;
@@ -327,64 +365,63 @@ class TogetherSearch {
   }
 
   Stretch& files_;
+  Answers& index_;
   Expressions& words_;
   const Form form_;
-  KnownMatches& known_;
   std::unordered_map<int64_t, InName> in_names_;
   uint64_t frequent_ = 0;
   int tried_ = 0;
   std::unordered_map<int64_t, double> found_;
 };
 
-std::vector<Match> together(Stretch& files, Expressions& words, Form form, KnownMatches& known) {
+std::vector<Match> together(Stretch& files, Answers& index, Expressions& words, Form form) {
   if (words.size() > kMostTogether) {
-    std::vector<Match> matches = texts_with(files, words.all(form, WordsOf::kTexts));
-    std::ranges::copy(names_with(files, words.all(form, WordsOf::kNames)), std::back_inserter(matches));
+    std::vector<Match> matches = index.matches(files, WordsOf::kTexts, words.all(form, WordsOf::kTexts));
+    std::ranges::copy(index.matches(files, WordsOf::kNames, words.all(form, WordsOf::kNames)),
+                      std::back_inserter(matches));
     return matches;
   }
-  return TogetherSearch(files, words, form, known).run();
+  return TogetherSearch(files, index, words, form).run();
 }
 
-IsKnown known_as(Database& database, Form form) {
-  return [&database, form](const SearchWord& word) {
-    Expressions words(database, {word});
+IsKnown known_as(Database& database, Answers& index, Form form) {
+  return [&database, &index, form](const SearchWord& word) {
+    Expressions words(index, {word});
     const Connection db(database);
-    return db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1",
-                     words.word(0, form, WordsOf::kNames)) ||
-           db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1",
-                     words.word(0, form, WordsOf::kTexts));
+    const Snapshot snapshot(db);
+    // What words begin with takes longer to look up than words.
+    return std::ranges::any_of(std::set{Form::kTyped, form}, [&](Form form) {
+      return db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1",
+                       words.word(0, form, WordsOf::kNames)) ||
+             db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1",
+                       words.word(0, form, WordsOf::kTexts));
+    });
   };
 }
 
 // What the word counts in each file that has it: a rare one most, and less where it only stands somewhere in
 // a long text, since a book has them all. One that very many files have tells nothing, unless there is no
 // other.
-std::unordered_map<int64_t, double> files_with(Stretch& files, Expressions& words, size_t word, Form form,
-                                               bool also_frequent) {
+std::unordered_map<int64_t, double> files_with(Stretch& files, Answers& index, Expressions& words,
+                                               size_t word, Form form, bool also_frequent) {
   const auto newest = files.db.first("SELECT COALESCE(MAX(id), 0) FROM file_search",
                                      [](const Row& row) { return row.integer(0); });
   const bool tells_when = words.at(word).tells_when();
   std::unordered_map<int64_t, double> found;
   int64_t count = 1;
-  const auto add = [&](auto find, const std::string& expression, const char* more, double most) {
-    // Asked first, since it takes much longer to measure so many.
-    if (!also_frequent && files.db.exists(more, expression, files.below, kMostRanked - 1)) {
+  for (const auto& [where, most] : {std::pair(WordsOf::kNames, 1.0), {WordsOf::kTexts, kInText}}) {
+    const std::string& expression = words.word(word, form, where);
+    if (!also_frequent && index.are_many(files, where, expression)) {
       count += kMostRanked;
-      return;
+      continue;
     }
-    std::vector<Match> matches = find(files, expression);
-    std::erase_if(matches, [](const Match& match) { return !match.tells; });
-    count += std::ssize(matches);
-    for (const Match& match : matches) {
+    for (const Match& match : index.matches(files, where, expression)) {
+      if (!match.tells) continue;
+      ++count;
       double& share = found[match.file];
       share = std::max(share, tells_when ? 1 : kInBook + (most - kInBook) * std::min(match.score, 1.0));
     }
-  };
-  add(names_with, words.word(word, form, WordsOf::kNames),
-      "SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid < ? LIMIT 1 OFFSET ?", 1);
-  add(texts_with, words.word(word, form, WordsOf::kTexts),
-      "SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? AND rowid / 256 < ? LIMIT 1 OFFSET ?",
-      kInText);
+  }
   const double rarity = std::log1p(static_cast<double>(newest.value_or(0)) / static_cast<double>(count));
   for (auto& [file, share] : found) share *= words.at(word).weight * rarity;
   return found;
@@ -423,7 +460,7 @@ void lift_whole_wish(std::unordered_map<int64_t, Match>& found, uint64_t things)
 }
 
 // A file counts for which of the words it has.
-std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
+std::vector<Match> with_some_words(Stretch& files, Answers& index, Expressions& words) {
   for (const bool also_frequent : {false, true}) {
     std::unordered_map<int64_t, Match> found;
     uint64_t typed = 0;
@@ -437,9 +474,10 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
       if (tells_when) dates |= uint64_t{1} << word;
       if (tells_when && !words.at(word).tells_day()) stretches |= uint64_t{1} << word;
       if (words.at(word).is_told) told |= uint64_t{1} << word;
-      auto with_word = files_with(files, words, word, tells_when ? Form::kAny : Form::kWhole, also_frequent);
+      auto with_word =
+          files_with(files, index, words, word, tells_when ? Form::kAny : Form::kWhole, also_frequent);
       // "07/05/2023" may be a day of July, too.
-      for (const auto& [file, counts] : files_with(files, words, word, Form::kInside, also_frequent)) {
+      for (const auto& [file, counts] : files_with(files, index, words, word, Form::kInside, also_frequent)) {
         double& best = with_word[file];
         best = std::max(best, kBegins * counts);
       }
@@ -556,24 +594,25 @@ class FileSearch {
 
   void add_called_so() {
     add([&](Stretch& files) {
-      std::vector<Match> matches = names_with(files, phrase(whole_name_word(query_), false));
+      std::vector<Match> matches =
+          index_.matches(files, WordsOf::kNames, phrase(whole_name_word(query_), false));
       for (Match& match : matches) match.score = 0;  // All are equal: the newest first.
       return matches;
     });
-    Expressions all(database_, words_);
+    Expressions all(index_, words_);
     add_names(all);
     found_.words = telling(words_);
-    Expressions telling(database_, found_.words);
+    Expressions telling(index_, found_.words);
     if (!telling.has_same_words(all)) add_names(telling);
     found_.by_name = found_.hits.size();
   }
 
   void add_with_all_words() {
-    Expressions telling(database_, found_.words);
+    Expressions telling(index_, found_.words);
     add_together(telling);
     found_.has_all_words = !found_.hits.empty();
     if (found_.has_all_words) return put_papers_before_notes();
-    Expressions lasting(database_, without_time_words(found_.words));
+    Expressions lasting(index_, without_time_words(found_.words));
     if (!lasting.has_same_words(telling)) {
       add_names(lasting);
       found_.by_name = found_.hits.size();
@@ -597,14 +636,13 @@ class FileSearch {
 
   // Without those that no file has, unless a model may know them.
   void add_with_known_words(std::vector<SearchWord> wanted) {
-    const IsKnown is_known = known_as(database_, Form::kInside);
+    const IsKnown is_known = known_as(database_, index_, Form::kInside);
     const size_t unknown = std::erase_if(wanted, [&](const SearchWord& word) { return !is_known(word); });
     if (unknown && (!models_words_.empty() || wanted.size() < 2)) return;
-    Expressions words(database_, std::move(wanted));
-    KnownMatches known;
+    Expressions words(index_, std::move(wanted));
     const size_t before = found_.hits.size();
     for (const Form form : {Form::kWhole, Form::kInside}) {
-      if (found_.hits.size() == before) add_texts(words, form, known);
+      if (found_.hits.size() == before) add_texts(words, form);
     }
   }
 
@@ -646,11 +684,11 @@ class FileSearch {
     const bool may_have_parts = have_notes_waited_ || adds_only_papers_;
     wanted = with_compounds_apart(wanted, may_have_parts ? is_part_ : is_known_, is_word_);
     for (const std::string& said : models_words_) add_said(wanted, said);
-    Expressions lasting(database_, std::move(wanted));
-    add([&](Stretch& files) { return with_some_words(files, lasting); });
-    if (!models_words_.empty()) return;
-    Expressions typed(database_, found_.words);
-    add([&](Stretch& files) { return with_some_words(files, typed); });
+    Expressions lasting(index_, std::move(wanted));
+    add([&](Stretch& files) { return with_some_words(files, index_, lasting); });
+    Expressions typed(index_, found_.words);
+    if (!models_words_.empty() || typed.has_same_words(lasting)) return;
+    add([&](Stretch& files) { return with_some_words(files, index_, typed); });
   }
 
   // "bill|invoice|rechnung" is one thing; of "sum due" each word counts for itself.
@@ -689,22 +727,21 @@ class FileSearch {
     std::set<std::string> tried;
     for (const Form form : {Form::kTyped, Form::kLastBegins, Form::kAny, Form::kOtherLetters}) {
       const auto [expression, is_new] = tried.insert("name : " + words.all(form, WordsOf::kNames));
-      if (is_new) add([&](Stretch& files) { return names_with(files, *expression); });
+      if (is_new) add([&](Stretch& files) { return index_.matches(files, WordsOf::kNames, *expression); });
     }
     skips_named_notes_ = false;
   }
 
   void add_together(Expressions& words) {
-    KnownMatches known;
     for (const Form form :
          {Form::kTyped, Form::kLastBegins, Form::kAny, Form::kOtherLetters, Form::kInside}) {
-      add_texts(words, form, known);
+      add_texts(words, form);
     }
   }
 
-  void add_texts(Expressions& words, Form form, KnownMatches& known) {
+  void add_texts(Expressions& words, Form form) {
     skips_notes_ = notes_wait_;
-    add([&](Stretch& files) { return together(files, words, form, known); });
+    add([&](Stretch& files) { return together(files, index_, words, form); });
     skips_notes_ = false;
   }
 
@@ -716,6 +753,7 @@ class FileSearch {
       std::vector<Match> matches;
       {
         const Connection db(database_);
+        const Snapshot snapshot(db);
         Stretch files{db, below};
         matches = find(files);
         below = files.rest;
@@ -732,6 +770,8 @@ class FileSearch {
     std::ranges::stable_sort(matches, [](const Match& one, const Match& other) {
       return std::pair(one.score, one.file) > std::pair(other.score, other.file);
     });
+    // Of thousands of notes nobody waits for the last.
+    if (adds_only_papers_ && matches.size() > kMostForPapers) matches.resize(kMostForPapers);
     for (size_t begin = 0; begin < matches.size() && !is_full(); begin += kPathsAtOnce) {
       add_existing(std::span(matches).subspan(begin, std::min(kPathsAtOnce, matches.size() - begin)));
     }
@@ -749,6 +789,7 @@ class FileSearch {
     std::vector<Candidate> candidates;
     {
       const Connection db(database_);
+      const Snapshot snapshot(db);
       for (const Match& match : matches) {
         db.each(
             "SELECT path, octet_length(excerpt) FROM file_search WHERE id = ?",
@@ -792,14 +833,15 @@ class FileSearch {
   }
 
   Database& database_;
+  Answers index_{database_};
   const std::string_view query_;
   const uint64_t limit_;
   const std::vector<SearchWord> words_;
   const std::vector<std::string>& models_words_;
   const bool is_newest_meant_ = has_month_of_any_year(words_);
   const bool is_note_meant_ = speaks_of_notes(query_);
-  const IsKnown is_known_ = known_as(database_, Form::kOtherLetters);
-  const IsKnown is_word_ = known_as(database_, Form::kTyped);
+  const IsKnown is_known_ = known_as(database_, index_, Form::kOtherLetters);
+  const IsKnown is_word_ = known_as(database_, index_, Form::kTyped);
   const IsKnown is_part_ = [this](const SearchWord& word) {
     return !std::ranges::count(found_.words, word.plain, &SearchWord::plain) && is_word_(word);
   };
