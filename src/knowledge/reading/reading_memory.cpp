@@ -180,6 +180,10 @@ bool was_tried(const Connection& db, const FileState& file, const OcrConditions&
 
 bool gave_nothing_before(const Connection& db, std::string_view path, IngestClass known,
                          std::string_view cutoff) {
+  // Photos without text would give none again.
+  if (is_ocr_candidate(path) && !is_text_extractable(path) &&
+      !holds(db, "SELECT 1 FROM file_index WHERE file_path = ? AND content_hash IS NOT NULL", path))
+    return false;
   if (known == IngestClass::kUnchanged) {
     return !mentions_non_document_entity(db, path) &&
            holds(db, "SELECT 1 FROM file_index WHERE file_path = ? AND last_indexed_at < ?", path, cutoff);

@@ -11,6 +11,7 @@
 #include "knowledge/reading/content_signals.h"
 #include "knowledge/reading/ingest_walk.h"
 #include "knowledge/reading/reading_memory.h"
+#include "tests/documents/facts/photo.h"
 #include "tests/documents/pdf/pdf_file.h"
 
 namespace quorva {
@@ -19,6 +20,12 @@ namespace {
 using testing::ElementsAre;
 
 constexpr const char* kLetter = "A letter that is long enough";
+
+const Sandbox& programs() {
+  static const Sandbox all;  // Their folder is set once for the whole process.
+  set_ocr_assets_dir(all.path());
+  return all;
+}
 
 class Reading : public testing::Test {
  protected:
@@ -43,6 +50,7 @@ class Reading : public testing::Test {
     std::filesystem::last_write_time(path, std::filesystem::last_write_time(path) - std::chrono::hours(1));
   }
 
+  const Sandbox& programs_ = programs();
   Sandbox box_;
   std::shared_ptr<Database> database_ = Database::open(box_ / "quorva.db", {});
   OcrService ocr_{*database_};
@@ -223,16 +231,12 @@ TEST_F(Reading, AFewWordsAreFoundButNoModelIsAskedAboutThem) {
 }
 
 TEST_F(Reading, AStampOrAFewWordsOnAScanCountBesideWhatIsRecognised) {
-  static const Sandbox programs;  // Their folder is set once for the whole process.
-  set_ocr_assets_dir(programs.path());
   const std::string picture = "99 0 obj <</Subtype/Image/Width 1240/Height 1754>> stream endstream endobj";
   const auto words_after = [&](const std::string& words, const std::string& tesseract) {
     const std::string file =
         box_.write("scan.pdf", pdf_of({words_at(20, 40, words)}, "/MediaBox[0 0 400 100]") + picture);
-    const auto script = write_script(programs, "tesseract", tesseract);
-    OcrService ocr(*database_, {});
-    const CardPool::Crew alone(cards_, 1);
-    ingest_file_into_graph({*database_, ocr, cards_, writes_, left_cards_}, {}, {file, true, &alone, {}}, {});
+    const auto script = write_script(programs_, "tesseract", tesseract);
+    read(file);
     std::filesystem::remove(script);
     const auto excerpt = Connection(database_).first("SELECT excerpt FROM file_search",
                                                      [](const Row& row) { return row.text(0); });
@@ -308,6 +312,13 @@ TEST_F(Reading, WhatGaveNothingIsReadAgainOnRequest) {
   };
   EXPECT_EQ(selected("2001-01-01T00:00:00Z"), 0u);
   EXPECT_EQ(selected("2999-01-01T00:00:00Z"), 2u);
+
+  const auto script = write_script(programs_, "tesseract", ":");
+  const std::string photo = box_.write("sea.jpg", holiday_exif().jpeg());
+  EXPECT_EQ(selected("2001-01-01T00:00:00Z"), 1u);
+  read(photo);
+  EXPECT_EQ(selected("2999-01-01T00:00:00Z"), 2u) << "text recognition would see nothing again";
+  std::filesystem::remove(script);
 }
 
 }  // namespace
