@@ -31,6 +31,8 @@ namespace {
 constexpr int64_t kMostRanked = 2000;
 constexpr int64_t kHighestFile = INT64_MAX / 256;
 constexpr size_t kPathsAtOnce = 60;
+constexpr size_t kRoomForPapers = 3;
+constexpr size_t kPlaceOfPaper = 2;                   // Counted from 0.
 constexpr size_t kMostForPapers = 10 * kPathsAtOnce;  // That are looked at to find papers among them.
 constexpr size_t kMostTogether = 8;                   // Words that are looked for in all places together.
 constexpr int kMostTried = 300;
@@ -574,19 +576,69 @@ class FileSearch {
       const bool are_pictures = std::ranges::all_of(found_.hits, [](const GraphFileHit& hit) {
         return text_format_of(hit.file_path) == TextFormat::kNone;
       });
-      const bool is_clear = are_pictures || (has_meant_ && (found_.by_name > 0 || is_one_word));
-      if (is_clear || is_note_meant_ || is_full()) return std::move(found_);
+      const bool is_clear = are_pictures || (is_one_word && found_.hits.size() >= limit_) ||
+                            (has_meant_ && (found_.by_name > 0 || is_one_word));
+      if (is_clear || is_note_meant_ || !has_room_for_papers()) return without_rest();
       adds_only_papers_ = true;
     }
     // Of letters without gaps a note may have all side by side, and the paper has them apart.
     const bool may_be_apart = have_notes_waited_ || found_.words.size() == 1;
     if (may_be_apart) found_.words = telling_words(words_, is_part_);
+    const size_t with_all_words = found_.hits.size();
     add_with_some_words();
-    return std::move(found_);
+    if (adds_only_papers_) put_paper_forward(with_all_words);
+    return without_rest();
   }
 
  private:
-  bool is_full() const { return found_.hits.size() >= limit_; }
+  bool is_full() const { return found_.hits.size() >= most_; }
+
+  // Notes and mails may fill the list. While a word is still being typed, that is so for any.
+  bool has_room_for_papers() {
+    const bool are_words_whole =
+        query_.ends_with(' ') || words_.back().tells_when() || is_word_(words_.back());
+    if (is_full() && are_words_whole) most_ = found_.hits.size() + kRoomForPapers;
+    return !is_full();
+  }
+
+  // The best paper of those with some words. However many mails name it, it comes third at the latest where
+  // it has all words in other forms, or where nothing but plain text has them.
+  void put_paper_forward(size_t place) {
+    if (place == found_.hits.size()) return;
+    const bool are_mentions = std::ranges::all_of(
+        std::span(found_.hits).first(place),
+        [](const GraphFileHit& hit) { return text_format_of(hit.file_path) == TextFormat::kPlain; });
+    const size_t wanted = are_mentions || found_.matches[place].words == wanted_ ? kPlaceOfPaper : limit_ - 1;
+    if (wanted >= place) return;
+    move(place, wanted);
+    found_.by_name = std::min(found_.by_name, wanted);
+    number_hits();
+  }
+
+  void move(size_t from, size_t to) {
+    const auto move_in = [&](auto& each) {
+      const auto at = [&](size_t place) { return each.begin() + static_cast<ptrdiff_t>(place); };
+      from < to ? std::rotate(at(from), at(from + 1), at(to + 1))
+                : std::rotate(at(to), at(from), at(from + 1));
+    };
+    move_in(found_.hits);
+    move_in(found_.matches);
+    move_in(ranks_);
+  }
+
+  void number_hits() {
+    for (size_t place = 0; place < found_.hits.size(); ++place)
+      found_.hits[place].score = 1 / static_cast<double>(place + 1);
+  }
+
+  FileMatches without_rest() {
+    if (found_.hits.size() > limit_) {
+      found_.hits.resize(limit_);
+      found_.matches.resize(limit_);
+      found_.by_name = std::min<size_t>(found_.by_name, limit_);
+    }
+    return std::move(found_);
+  }
 
   std::vector<SearchWord> telling(const std::vector<SearchWord>& words) {
     return telling_words(words, is_known_);
@@ -611,7 +663,7 @@ class FileSearch {
     Expressions telling(index_, found_.words);
     add_together(telling);
     found_.has_all_words = !found_.hits.empty();
-    if (found_.has_all_words) return put_papers_before_notes();
+    if (found_.has_all_words) return put_papers_before_notes(telling);
     Expressions lasting(index_, without_time_words(found_.words));
     if (!lasting.has_same_words(telling)) {
       add_names(lasting);
@@ -647,25 +699,22 @@ class FileSearch {
   }
 
   // A paper may come later only since it has another form of a word than the note that names it.
-  void put_papers_before_notes() {
+  void put_papers_before_notes(Expressions& all) {
     if (is_note_meant_) return;
-    if (!has_meant_) add_papers_of_notes();
-    const auto begin = ranks_.begin() + static_cast<ptrdiff_t>(found_.by_name);
-    for (auto note = ranks_.end(); note != begin;) {
-      if ((--note)->is_meant) continue;
-      const auto behind =
-          std::find_if(ranks_.rbegin(), std::reverse_iterator(note + 1), [&](const Rank& other) {
-            return other.is_meant && other.score > kInPassing * note->score;
-          }).base();
-      const auto move_behind = [from = note - ranks_.begin(), to = behind - ranks_.begin()](auto& each) {
-        std::rotate(each.begin() + from, each.begin() + from + 1, each.begin() + to);
-      };
-      move_behind(found_.hits);
-      move_behind(found_.matches);
-      move_behind(ranks_);
+    const bool was_full = is_full();
+    if (!has_meant_ && has_room_for_papers()) {
+      adds_only_papers_ = true;
+      was_full ? add_texts(all, Form::kTyped) : add_papers_of_notes();
+      adds_only_papers_ = false;
     }
-    for (size_t place = 0; place < ranks_.size(); ++place)
-      found_.hits[place].score = 1 / static_cast<double>(place + 1);
+    for (size_t note = ranks_.size(); note-- > found_.by_name;) {
+      if (ranks_[note].is_meant) continue;
+      size_t last = ranks_.size() - 1;
+      while (last > note && !(ranks_[last].is_meant && ranks_[last].score > kInPassing * ranks_[note].score))
+        --last;
+      move(note, last);
+    }
+    number_hits();
   }
 
   // When only notes have the words as they were typed, the paper that they speak of may have others:
@@ -684,6 +733,7 @@ class FileSearch {
     const bool may_have_parts = have_notes_waited_ || adds_only_papers_;
     wanted = with_compounds_apart(wanted, may_have_parts ? is_part_ : is_known_, is_word_);
     for (const std::string& said : models_words_) add_said(wanted, said);
+    wanted_ = wanted.empty() ? 0 : ~uint64_t{0} >> (64 - wanted.size());
     Expressions lasting(index_, std::move(wanted));
     add([&](Stretch& files) { return with_some_words(files, index_, lasting); });
     Expressions typed(index_, found_.words);
@@ -765,7 +815,7 @@ class FileSearch {
   }
 
   void add_new(std::vector<Match> matches) {
-    std::erase_if(matches, [&](const Match& match) { return !known_.insert(match.file).second; });
+    std::erase_if(matches, [&](const Match& match) { return known_.contains(match.file); });
     if (is_newest_meant_) level(matches);
     std::ranges::stable_sort(matches, [](const Match& one, const Match& other) {
       return std::pair(one.score, one.file) > std::pair(other.score, other.file);
@@ -812,6 +862,7 @@ class FileSearch {
     });
     for (Candidate& candidate : candidates) {
       if (is_full()) return;
+      known_.insert(candidate.file);
       if (adds_only_papers_ && !candidate.is_meant) continue;
       const bool is_named_note =
           skips_named_notes_ && !candidate.is_meant && speaks_of_notes(search_name(candidate.path));
@@ -836,6 +887,7 @@ class FileSearch {
   Answers index_{database_};
   const std::string_view query_;
   const uint64_t limit_;
+  uint64_t most_ = limit_;  // With papers that may come forward.
   const std::vector<SearchWord> words_;
   const std::vector<std::string>& models_words_;
   const bool is_newest_meant_ = has_month_of_any_year(words_);
@@ -851,6 +903,7 @@ class FileSearch {
     double score;
   };
   std::vector<Rank> ranks_;  // Of each hit.
+  uint64_t wanted_ = 0;      // As bits, the words of which files have some.
   std::unordered_set<int64_t> known_;
   std::unordered_set<int64_t> gone_;
   bool has_meant_ = false;

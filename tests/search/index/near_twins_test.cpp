@@ -337,14 +337,26 @@ TEST_F(NearTwins, APaperComesBeforeTheNoteThatNamesItUnlessThatIsMeant) {
   }
 }
 
-TEST_F(NearTwins, AMailThatNamesAPaperNeverHidesIt) {
+TEST_F(NearTwins, MailsAndNotesThatNameAPaperNeverHideIt) {
   file("RE-88121.pdf", std::string("Stadtwerke Kassel. Rechnung Strom vom 31.10.2023. ") + kRests[0]);
+  file("Scan.pdf", std::string("Zahnarztpraxis Dr. Lehmann. Ihre Krone. ") + kRests[0]);
   std::string mail = "Lieber Herr Asmussen, anbei die Stromrechnung vom Oktober 2023 und der Mietvertrag. ";
   while (mail.size() < 3000) mail += "Bitte sagen Sie mir, bis wann das alles da sein muss. ";
-  for (const char* name : {"Mail.txt", "Antwort.txt", "Noch eine Antwort.txt", "Ordner.docx"})
-    file(name, mail);
-  EXPECT_THAT(names(typeahead_files(*db, "stromrechnung oktober 2023", 8)),
-              testing::Contains("RE-88121.pdf"));
+  file("Ordner.docx", mail);
+  for (int n = 0; n < 30; ++n) {
+    file(fmt::format("Mail {}.txt", n), mail);
+    file(fmt::format("Zettel {}.txt", n), "Krone beim Zahnarzt Lehmann bezahlen");
+  }
+  for (const auto& [query, paper] : {std::pair("stromrechnung oktober 2023", "RE-88121.pdf"),
+                                     {"krone zahnarzt lehmann bezahlen", "Scan.pdf"},
+                                     {"krone", "Scan.pdf"}}) {
+    for (const uint64_t limit : {8, 20}) {
+      auto found = names(typeahead_files(*db, query, limit));
+      EXPECT_EQ(found.size(), limit);
+      found.resize(3);  // The chat shows no more.
+      EXPECT_THAT(found, testing::Contains(paper)) << query << limit;
+    }
+  }
 }
 
 TEST_F(NearTwins, PhotosThatHaveAllWordsBringNoOthers) {
