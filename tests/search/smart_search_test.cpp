@@ -174,6 +174,20 @@ TEST_F(SmartSearch, PhotosAreFoundByTheirFactsAndNotesAboutThemAreNot) {
   }
 }
 
+TEST_F(SmartSearch, WhatNoFileSpeaksOfIsNotFoundByFilters) {
+  IndexMetadata facts;
+  facts.gps_lat = facts.gps_lon = 47;
+  facts.mime = "image/jpeg";
+  set_file_metadata(db, file("IMG_1.jpg"), facts);
+  file("notes.txt", "hang up the frame");
+  for (const char* words : {R"(["xylophone"])", R"(["xylophone|marimba","frame"])"}) {
+    const std::string reply = fmt::format(R"({{"text":{},"mediaType":"image","hasLocation":true}})", words);
+    EXPECT_THAT(ask("xylophone picture", {reply}),
+                testing::Not(testing::Contains(testing::StartsWith("IMG_1"))))
+        << words;
+  }
+}
+
 TEST_F(SmartSearch, APictureWhoseFactsAreNotReadYetIsAPicture) {
   file("Beach.jpg");
   file("Beach.txt");

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "base/text.h"
 #include "os/file_facts.h"
 #include "search/index/file_matches.h"
 #include "search/index/local_search.h"
@@ -66,8 +67,12 @@ FileQueryResult run_file_query(Database& database, const FileQuery& query, std::
     }
     typed = match_files(database, request, most);
   }
-  // "Photo" stands in notes rather than in the photos of last summer.
-  if (!has_words || (query.media_type && has_preferences(query))) {
+  const auto is_known = [&](std::string_view term) {
+    return std::ranges::any_of(
+        split(term, '|'), [&](std::string_view way) { return !match_files(database, way, 1).hits.empty(); });
+  };
+  // "Photo" stands in notes rather than in the photos of last summer. But of a xylophone no photo is any one.
+  if (!has_words || (query.media_type && has_preferences(query) && std::ranges::all_of(terms, is_known))) {
     const std::vector<FileQueryHit> by_words = found.hits;
     for (FileQueryHit& hit : scan_files(database, query, most)) {
       if (std::ranges::find(by_words, hit.path, &FileQueryHit::path) == by_words.end())
