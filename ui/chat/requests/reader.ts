@@ -115,15 +115,11 @@ const kOther =
 
 // "Forget it, that's too risky", "It looks wrong, forget it": one clause says it, and the others ask for nothing.
 function isApart(sentence: Utterance, parts: Parts, said: Parts): boolean {
-  const clauses: Token[][] = [[]];
-  for (const token of sentence.tokens)
-    if (token.sign) clauses.push([]);
-    else clauses.at(-1)!.push(token);
   const asks = [...kMeant, ...kLooking, "undo", "back", "before", "stop", "cancel", "and"] as const;
-  const isSaid = (clause: Token[]) =>
-    clause.every((token) => isAny(token, parts)) && clause.some((token) => isAny(token, said));
-  const rest = clauses.filter((clause) => !isSaid(clause)).flat();
-  const isAll = rest.length === sentence.tokens.filter(({ sign }) => !sign).length;
+  const isSaid = (clause: readonly Token[]) =>
+    clause.every((token) => token.sign || isAny(token, parts)) && clause.some((token) => isAny(token, said));
+  const rest = sentence.clauses.filter((clause) => !isSaid(clause)).flat();
+  const isAll = rest.length === sentence.tokens.length;
   return !sentence.isQuestion && !isAll && !sentence.wants(rest, asks) && !sentence.namesIn(rest);
 }
 

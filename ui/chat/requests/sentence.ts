@@ -178,32 +178,35 @@ interface Mention {
   isKnown: boolean; // The person has a folder of that name, besides those of the desktop.
 }
 
+function clausesOf(tokens: readonly Token[]): Token[][] {
+  const clauses: Token[][] = [[]];
+  for (const token of tokens) {
+    clauses.at(-1)!.push(token);
+    // In Korean a verb is refused behind it, and ends what is said.
+    const isEnd =
+      isHangul(token.text) &&
+      ((token.parts.has("not") && token.text !== "안") ||
+        /.[줘요]$/.test(token.text) ||
+        (isAny(token, kActions) && /고$/.test(token.text)));
+    if (token.sign || token.parts.has("and") || isEnd) clauses.push([]);
+  }
+  return clauses;
+}
+
 // A message in its parts. Some name a folder, and some are refused: "rename" in "Sort, but don't rename".
 export class Utterance {
   readonly #names = new Set<Token>();
   readonly #refused = new Set<Token>();
   readonly #mentions: readonly Mention[];
+  readonly clauses: readonly (readonly Token[])[];
 
   constructor(
     readonly text: string,
     readonly tokens: readonly Token[],
     readonly situation: Situation,
   ) {
-    let clause: Token[] = [];
-    for (const token of tokens) {
-      clause.push(token);
-      // In Korean a verb is refused behind it, and ends what is said.
-      const isEnd =
-        isHangul(token.text) &&
-        ((token.parts.has("not") && token.text !== "안") ||
-          /.[줘요]$/.test(token.text) ||
-          (isAny(token, kActions) && /고$/.test(token.text)));
-      if (token.sign || token.parts.has("and") || isEnd) {
-        this.#refuse(clause);
-        clause = [];
-      }
-    }
-    this.#refuse(clause);
+    this.clauses = clausesOf(tokens);
+    for (const clause of this.clauses) this.#refuse(clause);
     this.#mentions = tokens.flatMap((token, place) =>
       this.#refused.has(token) ? [] : this.#mentionAt(place),
     );
@@ -377,11 +380,7 @@ export class Utterance {
 
   // "Sort Wedding Stuff", "find copies in Wedding Stuff"
   #unknownFolder(): string | undefined {
-    const clauses: Token[][] = [[]];
-    for (const token of this.tokens)
-      if (token.sign || token.parts.has("and")) clauses.push([token]);
-      else clauses.at(-1)!.push(token);
-    const sorted = clauses.map((clause) => this.#unknownIn(clause)).find((name) => name);
+    const sorted = this.clauses.map((clause) => this.#unknownIn(clause)).find((name) => name);
     if (sorted || !this.has("sort", "copies", "rename")) return sorted;
     const isIn = (place: number): boolean =>
       this.#isBehind(place, "in") || (this.tokens[place - 1]?.parts.has("when") === true && isIn(place - 1));
