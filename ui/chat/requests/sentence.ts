@@ -309,14 +309,15 @@ export class Utterance {
   }
 
   // What no part explains, with the small words in it: "photo of the beach". What stands behind "where is" comes first.
-  lostNames(): string[] {
+  lostNames(said: readonly Token[] = this.tokens): string[] {
     const pieces: Token[][] = [[]];
     const behind: Token[][] = [];
     for (const [place, token] of this.tokens.entries()) {
       const isWhere =
         this.#names.has(token) && (this.#isBehind(place, "in") || this.#isBehind(place, "from"));
       const isLooking = isAny(token, kLooking);
-      if (token.sign || isWhere || isLooking || token.parts.has("polite")) pieces.push([]);
+      if (token.sign || isWhere || isLooking || token.parts.has("polite") || !said.includes(token))
+        pieces.push([]);
       else pieces.at(-1)!.push(token);
       if (isLooking && !isHangul(token.text)) behind.push(pieces.at(-1)!);
     }

@@ -159,6 +159,7 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["sort my Downloads", { ...sort, folderHint: "Downloads" }],
     ["Danke", help],
     ["Alles zurück", { intent: "undo" }],
+    ["Das war keine gute Idee, mach alles wieder wie vorher", { intent: "undo", term: undefined }],
     ["Nimm das zurück", { intent: "undo" }],
     ["Gibt es doppelte Dateien?", { ...sort, onlyCopies: true }],
     ["Wo hast du den Mietvertrag hingetan?", { intent: "find", term: "Mietvertrag" }],
@@ -183,6 +184,7 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["¿Puedes devolver todo a su sitio?", { intent: "undo" }],
     ["¿Cómo deshago una ordenación?", help],
     ["que puedes hacer por mi", help],
+    ["¿Mis archivos salen de mi ordenador?", help],
     ["¿Dónde está mi contrato de alquiler?", { intent: "find", term: "contrato de alquiler" }],
     ["Ordena mis Descargas por año", { ...sort, folderHint: "Downloads" }],
     ["Ordena todo, pero no renombres nada", { ...sort, options: { rename: false } }],
@@ -324,7 +326,7 @@ test.each(
   ),
 )("in %s, %j is read as %j", (language, message, said) => {
   const folderNames = ["Rechnungen", "工作资料"];
-  expect(readWish(message, { language, folderNames })).toMatchObject(said);
+  expect({ term: undefined, ...readWish(message, { language, folderNames }) }).toMatchObject(said);
 });
 
 // Else it would begin another sort.
