@@ -187,8 +187,6 @@ function undo(sentence: Utterance): ChatIntent | undefined {
   if (!sentence.has("undo") && !returns && !blames) return undefined;
   // "Where are my files? Undo that", but not "Restore my letter, I can't find it"
   if (!isPlain && sentence.has(...kLooking) && sentence.lostNames().length > 0) return undefined;
-  // In French one word cancels a plan, and undoes what was done.
-  if (firstWord(sentence)?.parts.has("cancel") && sentence.has("sort") && goesOn(sentence)) return undefined;
   // "Put the shopping list back", but not "That was a bad idea, put it back"
   const said = sentence.clauses.filter((clause) => sentence.wants(clause, ["undo", "back", "before", "put"]));
   const [term] = sentence.isOnly([...kInUndo, ...kKinds]) ? [] : sentence.lostNames(said.flat());

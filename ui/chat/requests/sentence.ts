@@ -65,10 +65,8 @@ function withFolders(text: string, tokens: readonly Token[]): Token[] {
         : [token];
     if (place > begin) return [];
     const last = tokens[end - 1]!;
-    const isWhole = token === last && (token.name !== undefined || isAny(token, kStandardFolders));
     const joined = { text: text.slice(token.at, last.at + last.text.length), parts: new Set<Part>() };
-    const name = token.name === "path" || token.name === "file" ? token.name : "folder";
-    return [{ ...token, ...(isWhole ? {} : joined), name, isSure: true }];
+    return [{ ...token, ...(token !== last && joined), name: "folder", isSure: true }];
   });
 }
 
@@ -150,24 +148,19 @@ function withLongNames(text: string, tokens: readonly Token[]): Token[] {
 
 // "Rename scan.pdf to Taxes": that is its new name, and no word in it decides anything. In Korean it stands before "to".
 function withNewName(tokens: readonly Token[]): readonly Token[] {
-  const file = tokens.findIndex(
-    ({ name }, place) => name === "file" || (name === "quoted" && tokens[place - 1]?.parts.has("files")),
-  );
+  const isFile = ({ name }: Token, place: number) =>
+    name === "file" || (name === "quoted" && tokens[place - 1]?.parts.has("files"));
+  const file = tokens.findIndex(isFile);
   const to = tokens.findIndex(({ parts }, place) => place > file && parts.has("as"));
   const isNaming = tokens.some((token) => isAny(token, ["rename", "names"]));
   if (file < 0 || to < 0 || !isNaming || tokens.slice(0, to).some(({ parts }) => parts.has("put")))
     return tokens;
-  const isBeside = (token: Token, place: number) =>
-    place <= file ||
-    token.sign === true ||
-    isAny(token, kActions) ||
-    (place < to && token.parts.has("small"));
-  const end = tokens.findIndex((token, place) => place > to && isBeside(token, place));
-  const [first, last] = isHangul(tokens[to]!.text)
-    ? [tokens.slice(0, to).findLastIndex(isBeside), to]
-    : [to, end < 0 ? tokens.length : end];
+  const [begin, end] = isHangul(tokens[to]!.text) ? [file, to] : [to, tokens.length];
+  const verb = tokens.findIndex((token, place) => place > to && (token.sign || isAny(token, kActions)));
+  const isSaid = (token: Token, place: number) =>
+    begin < place && place < end && (verb < 0 || place < verb) && !isAny(token, kActions);
   return tokens.map((token, place) =>
-    first < place && place < last ? { ...token, parts: new Set(), name: "file" } : token,
+    isSaid(token, place) ? { ...token, parts: new Set(), name: "file" } : token,
   );
 }
 
@@ -491,7 +484,7 @@ export class Utterance {
     if (isNamed) this.#names.add(token);
     const isSure = isNamed || (!moves && (this.#isOwnOrNext(place) || this.#isListed(place)));
     const known = folderNames?.find((name) => name.toLowerCase() === text.toLowerCase());
-    const hint = known ?? (standard ? kStandard[standard] : asOnDisk(text));
+    const hint = known ?? (standard ? asNamed(standard) : asOnDisk(text));
     // "song.mp3 in Music", while a plan waits
     const isOfFile =
       this.situation.planWaits === true && this.tokens.slice(0, place).some(({ name }) => name === "file");
@@ -573,15 +566,12 @@ export class Utterance {
   }
 }
 
-const kStandard = {
-  ...{ desktop: "Desktop", downloads: "Downloads", documents: "Documents" },
-  ...{ pictures: "Pictures", videos: "Videos", music: "Music" },
-} as const;
+// "Pictures" for pictures, and for "~/pictures/" ~/Pictures
+const asNamed = (part: string) => part.charAt(0).toUpperCase() + part.slice(1);
 
-// "~/pictures/" is typed for ~/Pictures.
 function asOnDisk(path: string): string {
-  const standard = (name: string) =>
-    Object.values(kStandard).find((known) => known.toLowerCase() === name.toLowerCase()) ?? name;
+  const isStandard = (name: string) => kStandardFolders.some((part) => part === name.toLowerCase());
+  const standard = (name: string) => (isStandard(name) ? asNamed(name.toLowerCase()) : name);
   return path.replace(/(?<=.)\/+$/, "").replace(/(?<=^~\/)[^/]+/, standard);
 }
 
