@@ -115,6 +115,11 @@ function endsLikeParticle(tokens: readonly Token[], place: number): boolean {
   return isBeside === true && /^[이가나로]$/.test(end!.text);
 }
 
+function upTo(tokens: readonly Token[], isEnd: (token: Token, place: number) => boolean): readonly Token[] {
+  const end = tokens.findIndex(isEnd);
+  return end < 0 ? tokens : tokens.slice(0, end);
+}
+
 const kOf = /^(?:of|de|du|des)$/i;
 const isQuoted = (token?: Token) => token?.name === "quoted" || token?.name === "path";
 
@@ -155,13 +160,11 @@ function withNewName(tokens: readonly Token[]): readonly Token[] {
   const isNaming = tokens.some((token) => isAny(token, ["rename", "names"]));
   if (file < 0 || to < 0 || !isNaming || tokens.slice(0, to).some(({ parts }) => parts.has("put")))
     return tokens;
-  const [begin, end] = isHangul(tokens[to]!.text) ? [file, to] : [to, tokens.length];
-  const verb = tokens.findIndex((token, place) => place > to && (token.sign || isAny(token, kActions)));
-  const isSaid = (token: Token, place: number) =>
-    begin < place && place < end && (verb < 0 || place < verb) && !isAny(token, kActions);
-  return tokens.map((token, place) =>
-    isSaid(token, place) ? { ...token, parts: new Set(), name: "file" } : token,
-  );
+  const isVerb = (token: Token) => isAny(token, kActions);
+  const said = isHangul(tokens[to]!.text)
+    ? tokens.slice(file + 1, to).filter((token) => !isVerb(token))
+    : upTo(tokens.slice(to + 1), (token) => token.sign === true || isVerb(token));
+  return tokens.map((token) => (said.includes(token) ? { ...token, parts: new Set(), name: "file" } : token));
 }
 
 interface Mention {
@@ -257,7 +260,7 @@ export class Utterance {
       this.tokens.flatMap((token, place) => (this.wants([token], [part]) ? place : []));
     const isBeside = (place: number) =>
       isAny(this.tokens[place]!, ["small", "files", "in", "from", "folder", ...kKinds]) ||
-      (["in", "from"] as const).some((part) => this.#isBehind(place, part));
+      this.#isSource(place);
     const areTogether = (some: number, others: number) =>
       this.tokens
         .slice(Math.min(some, others) + 1, Math.max(some, others))
@@ -306,8 +309,7 @@ export class Utterance {
     const pieces: Token[][] = [[]];
     const behind: Token[][] = [];
     for (const [place, token] of this.tokens.entries()) {
-      const isWhere =
-        this.#names.has(token) && (this.#isBehind(place, "in") || this.#isBehind(place, "from"));
+      const isWhere = this.#names.has(token) && this.#isSource(place);
       const isLooking = isAny(token, kLooking);
       if (token.sign || isWhere || isLooking || token.parts.has("polite") || !said.includes(token))
         pieces.push([]);
@@ -395,14 +397,11 @@ export class Utterance {
     const isEnd = (token: Token, place: number) =>
       // But for "à" in "aide-moi à trier"
       isAny(token, ["into", "from", "in", "not"]) && !clause[place + 1]?.parts.has("sort");
-    const end = clause.findIndex(isEnd);
     const isBeside = (token: Token) =>
       isAny(token, [...kBesideName, "by", ...kCriteria]) ||
       this.#isCriterion(this.tokens.indexOf(token)) ||
       (token.parts.has("small") && isEastern(token.text)); // No article.
-    const said = clause
-      .slice(0, end < 0 ? undefined : end)
-      .filter((token) => !token.sign && !isBeside(token));
+    const said = upTo(clause, isEnd).filter((token) => !token.sign && !isBeside(token));
     const nouns = said.filter((token) => isUnknown(token) || isAny(token, [...kKinds, "when", "files"]));
     const [first, second] = said;
     const isOld =
@@ -429,20 +428,17 @@ export class Utterance {
     // But "leave the pictures, too" refuses them as well.
     const isTurn = (token: Token) =>
       isExcept ? isAny(token, ["in", "from"]) : token.parts.has("only") && !token.parts.has("too");
-    const end = after.findIndex((token, place) => isTurn(token) || isNext(place));
+    const isEnd = (token: Token, place: number) => isTurn(token) || isNext(place);
     // "I can't find it", "Keep it tidy from now on"
     const isKept = (token: Token) => isAny(token, [...kLooking, "rule", "always"]);
     // "Not" may stand behind all that it refuses, in Korean always: "el escritorio no, los documentos".
-    const around = after.length ? after.slice(0, end < 0 ? undefined : end) : clause.slice(0, no);
+    const around = after.length ? upTo(after, isEnd) : clause.slice(0, no);
     const refused = around.filter((token) => !isKept(token));
     // "Benenne nichts um"
     const isBefore = !isExcept && !after.some((token) => isAny(token, kMeant));
     const last = isBefore && clause.slice(0, no).findLast((token) => isAny(token, kActions));
     // "Don't touch the folder Taxes", but not "In Taxes, rename nothing"
-    const isThing = (token: Token) => {
-      const place = this.tokens.indexOf(token);
-      return token.name === "folder" && !this.#isBehind(place, "in") && !this.#isBehind(place, "from");
-    };
+    const isThing = (token: Token) => token.name === "folder" && !this.#isSource(this.tokens.indexOf(token));
     // "Den Ordner Steuer nicht anfassen"
     const isVerbLast = after.length === 1 && after[0]!.parts.has("put");
     const isAnyLast = isVerbLast || (after.length === 1 && isUnknown(after[0]!));
@@ -479,8 +475,7 @@ export class Utterance {
     const isOther = isThing || (name === "folder" && !token.isSure && moves && isInFolder);
     // "The files of Documents"
     const isOf = kOf.test(this.tokens[place - 1]?.text ?? "") && /^\p{Lu}/u.test(text);
-    const isNamed =
-      token.isSure || isOf || isOwn || isInto || isIn || this.#isBehind(place, "from") || !isOther;
+    const isNamed = token.isSure || isOf || isOwn || isInto || this.#isSource(place) || !isOther;
     if (isNamed) this.#names.add(token);
     const isSure = isNamed || (!moves && (this.#isOwnOrNext(place) || this.#isListed(place)));
     const known = folderNames?.find((name) => name.toLowerCase() === text.toLowerCase());
@@ -497,7 +492,6 @@ export class Utterance {
   #isQuotedFolder(place: number): boolean {
     const before = this.#before(place);
     const sorts = this.has("sort") && !this.has("put", "names", "rename", "folders", "rule", "find");
-    const isSource = this.#isBehind(place, "in") || this.#isBehind(place, "from");
     const isSaid = before !== undefined && isUnknown(before);
     // 'The names of the files of "Taxes"'
     const isOwner =
@@ -505,7 +499,7 @@ export class Utterance {
     return (
       this.tokens[place]!.name === "quoted" &&
       !this.#isCriterion(place) &&
-      (isSource || isOwner || (sorts && !isSaid && !this.#isBehind(place, "into")))
+      (this.#isSource(place) || isOwner || (sorts && !isSaid && !this.#isBehind(place, "into")))
     );
   }
 
@@ -530,6 +524,10 @@ export class Utterance {
     );
     const at = words.indexOf(this.tokens[place]!);
     return [-1, 1].some((step) => words[at + step]?.parts.has("and") && isFolder(words[at + 2 * step]));
+  }
+
+  #isSource(place: number): boolean {
+    return this.#isBehind(place, "in") || this.#isBehind(place, "from");
   }
 
   // "in my pictures", 图片里, 사진에서

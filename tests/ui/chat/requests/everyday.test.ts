@@ -112,6 +112,7 @@ test.each<[Locale, string, Partial<ChatIntent>]>([
 test.each<[Locale, string, string]>([
   ["en", "sort the undo folder", "undo"],
   ["en", "please sort Undo", "Undo"],
+  ["en", "tidy the Archive folder", "Archive"],
   ["en", "find duplicates in the undo folder", "undo"],
   ["ko", "실행취소 폴더 정리해줘", "실행취소"],
   ["zh-CN", "整理撤销文件夹", "撤销"],
