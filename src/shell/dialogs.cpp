@@ -1,5 +1,6 @@
 #include "shell/dialogs.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/native_phrases.h"
@@ -12,6 +13,13 @@ namespace {
 using PathsAnswer = std::function<void(std::vector<std::string>)>;
 
 constexpr guint kLookForEnd = 200;  // Milliseconds.
+constexpr int kDialogWidth = 780;
+constexpr int kDialogHeight = 520;
+
+struct FolderQuestion {
+  GtkFileChooser* chooser;
+  PathsAnswer answer;
+};
 
 std::vector<std::string> chosen_paths(GtkFileChooser* chooser) {
   std::vector<std::string> paths;
@@ -32,19 +40,53 @@ void add_button(GtkWidget* dialog, const std::string& text, GtkResponseType resp
   gtk_dialog_add_button(GTK_DIALOG(dialog), text.c_str(), response);
 }
 
+void prepare(GtkFileChooser* chooser, const DialogRequest& request) {
+  gtk_file_chooser_set_select_multiple(chooser, request.several);
+  if (!request.start_folder.empty())
+    gtk_file_chooser_set_current_folder(chooser, request.start_folder.c_str());
+}
+
+// GTK's own dialog makes each folder that is typed into it. It opens by itself while people type into the
+// chat, so this one takes only what is there.
+void open_folder_dialog(GtkWindow* beside, const Language& language, const DialogRequest& request,
+                        PathsAnswer answer) {
+  GtkWidget* dialog = gtk_dialog_new();
+  gtk_window_set_title(GTK_WINDOW(dialog), language.say(request.title).c_str());
+  gtk_window_set_transient_for(GTK_WINDOW(dialog), beside);
+  gtk_window_set_default_size(GTK_WINDOW(dialog), kDialogWidth, kDialogHeight);
+  add_button(dialog, language.say(kCancel), GTK_RESPONSE_CANCEL);
+  add_button(dialog, language.say(kOpen), GTK_RESPONSE_ACCEPT);
+  gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
+
+  GtkWidget* chooser = gtk_file_chooser_widget_new(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER);
+  prepare(GTK_FILE_CHOOSER(chooser), request);
+  gtk_box_pack_start(GTK_BOX(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), chooser, TRUE, TRUE, 0);
+  connect_with(dialog, "response", G_CALLBACK(+[](GtkWidget* dialog, int response, FolderQuestion* question) {
+                 std::vector<std::string> paths;
+                 if (response == GTK_RESPONSE_ACCEPT) paths = chosen_paths(question->chooser);
+                 const auto is_folder = [](const std::string& path) {
+                   return g_file_test(path.c_str(), G_FILE_TEST_IS_DIR) != FALSE;
+                 };
+                 const bool is_there = !paths.empty() && std::ranges::all_of(paths, is_folder);
+                 if (response == GTK_RESPONSE_ACCEPT && !is_there) return gtk_widget_error_bell(dialog);
+                 question->answer(std::move(paths));
+                 gtk_widget_destroy(dialog);
+               }),
+               FolderQuestion{GTK_FILE_CHOOSER(chooser), std::move(answer)});
+  gtk_widget_show_all(dialog);
+  gtk_window_present(GTK_WINDOW(dialog));
+}
+
 }  // namespace
 
 void open_file_dialog(GtkWindow* beside, const Language& language, const DialogRequest& request,
                       PathsAnswer answer) {
-  bool folder = request.kind == DialogRequest::Kind::kOpenFolder;
-  GtkFileChooserNative* dialog = gtk_file_chooser_native_new(
-      language.say(request.title).c_str(), beside,
-      folder ? GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER : GTK_FILE_CHOOSER_ACTION_OPEN,
-      language.say(kOpen).c_str(), language.say(kCancel).c_str());
-  gtk_file_chooser_set_select_multiple(GTK_FILE_CHOOSER(dialog), request.several);
-  if (!request.start_folder.empty())
-    gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(dialog), request.start_folder.c_str());
-
+  if (request.kind == DialogRequest::Kind::kOpenFolder)
+    return open_folder_dialog(beside, language, request, std::move(answer));
+  GtkFileChooserNative* dialog =
+      gtk_file_chooser_native_new(language.say(request.title).c_str(), beside, GTK_FILE_CHOOSER_ACTION_OPEN,
+                                  language.say(kOpen).c_str(), language.say(kCancel).c_str());
+  prepare(GTK_FILE_CHOOSER(dialog), request);
   connect_with(dialog, "response",
                G_CALLBACK(+[](GtkNativeDialog* dialog, int response, PathsAnswer* answer) {
                  std::vector<std::string> paths;

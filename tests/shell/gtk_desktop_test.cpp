@@ -28,7 +28,7 @@ namespace quorva {
 namespace {
 
 namespace fs = std::filesystem;
-using testing::HasSubstr;
+using testing::ElementsAre;
 
 // What every page of these tests begins with.
 constexpr const char* kBridge = R"(<!doctype html><meta charset="utf-8"><script>
@@ -141,8 +141,8 @@ void kill_processes(std::string_view wanted) {
   }
 }
 
-void press(const std::string& keys) {
-  ASSERT_TRUE(run_child({.words = {"xdotool", "key", keys}}, Run()).ok());
+void press(const std::string& keys, const std::string& how = "key") {
+  ASSERT_TRUE(run_child({.words = {"xdotool", how, keys}}, Run()).ok());
 }
 
 TEST(GtkDesktopTest, PagesCallTheCoreAndHearItsEvents) {
@@ -374,16 +374,18 @@ TEST(GtkDesktopTest, BarsFindTheIconOfTheTrayByItsName) {
   EXPECT_TRUE(fs::exists(property("IconThemePath") + "/hicolor/scalable/apps/" + name + ".svg"));
 }
 
+constexpr const char* kTellsFocus = R"(<script>
+  let before = false;
+  const look = () => {
+    if (document.hasFocus() !== before) tell((before = !before) ? "in front" : "behind");
+    setTimeout(look, 10);
+  };
+  look();
+</script>)";
+
 TEST(GtkDesktopTest, TheQuestionWhetherToQuitGoesWhenTheLastFileHasMoved) {
   Screen& screen = Screen::get();
-  screen.open("main", "/moves", R"(<script>
-    let before = false;
-    const look = () => {
-      if (document.hasFocus() !== before) tell((before = !before) ? "in front" : "behind");
-      setTimeout(look, 10);
-    };
-    look();
-  </script>)");
+  screen.open("main", "/moves", kTellsFocus);
   screen.desktop().show_window("main");
   EXPECT_EQ(screen.next(), "in front");
 
@@ -394,6 +396,30 @@ TEST(GtkDesktopTest, TheQuestionWhetherToQuitGoesWhenTheLastFileHasMoved) {
   EXPECT_EQ(screen.next(), "behind");
   sort.reset();
   EXPECT_EQ(screen.next(), "in front");
+}
+
+// People type on while it opens, and what they type may be meant for the page.
+TEST(GtkDesktopTest, WhatIsTypedIntoTheFolderDialogMakesNoFolder) {
+  Screen& screen = Screen::get();
+  screen.open("main", "/asks", kTellsFocus);
+  screen.desktop().show_window("main");
+  EXPECT_EQ(screen.next(), "in front");
+
+  const Sandbox sandbox;
+  fs::create_directory(sandbox / "Letters");
+  std::promise<std::vector<std::string>> chosen;
+  screen.desktop().ask_for_paths(
+      {DialogRequest::Kind::kOpenFolder, Sentence("Which?"), sandbox.path().string(), false},
+      [&](std::vector<std::string> paths) { chosen.set_value(std::move(paths)); });
+  EXPECT_EQ(screen.next(), "behind");
+  for (const char* text : {"thanks a lot", "Letters"}) {
+    press("ctrl+l");
+    press("ctrl+a");
+    press(text, "type");
+    press("Return");
+  }
+  EXPECT_THAT(chosen.get_future().get(), ElementsAre((sandbox / "Letters").string()));
+  EXPECT_FALSE(fs::exists(sandbox / "thanks a lot"));
 }
 
 }  // namespace
