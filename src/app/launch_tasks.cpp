@@ -11,6 +11,7 @@
 #include "db/index/file_graph.h"
 #include "db/settings.h"
 #include "json/record.h"
+#include "knowledge/reading/begun_readings.h"
 #include "os/folders.h"
 
 namespace quorva {
@@ -100,7 +101,10 @@ void note_lost_rows(const Connection& db) {
       if (table == "settings") guard_again(db, lost);
       if (table == "sort_sessions") restore_lost_sessions(db);
       if (table == "chat_conversations") restore_lost_conversations(db);
-      if (table == "entities" || table == "entity_mentions") reread_files_without_entities(db);
+      if (table == "entities" || table == "entity_mentions") {
+        reread_files_without_entities(db);
+        begin_wanted_readings_again(db);
+      }
       if (std::ranges::find(all, json::Value(kind)) == all.end()) all.emplace_back(kind);
     }
     if (std::filesystem::exists(lost_accounts)) all.emplace_back("account");

@@ -513,9 +513,12 @@ void SetUp::answer_calls() {
     check_search_index(*app.index_keeper_, run);
     update::remove_leftovers(app.program_);
     read_missing_facts(*app.database_, "", run);
-    do {
+    for (;;) {
       read_missing_words(*app.database_, "", SIZE_MAX, run);
-    } while (app.index_keeper_->wait_for_repair(run));
+      if (!app.index_keeper_->wait_for_repair(run)) return;
+      note_lost_rows(*app.database_);
+      app.spaces_->read_what_is_lost();
+    }
   });
   log_info("Quorva is ready");
 }

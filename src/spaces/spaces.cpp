@@ -129,6 +129,13 @@ WatcherStatus Spaces::watcher_counters() const {
   return status;
 }
 
+void Spaces::read_what_is_lost() {
+  for (const Space& space : list_.all()) {
+    if (space.wants_watching()) watcher_->missed.look_for(space.id, space.folder_path);
+  }
+  watcher_->missed.finish_begun_readings();
+}
+
 std::vector<AutomationRan> Spaces::early_news() {
   return watcher_->automations.early_news();
 }

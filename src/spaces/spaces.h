@@ -63,6 +63,7 @@ class Spaces {
   const SpaceState& list() const { return list_; }
   WatcherStatus watcher_counters() const;
   std::vector<AutomationRan> early_news();  // See OnChangeReports.
+  void read_what_is_lost();                 // After a repair of the index, which lacks what the files have.
 
   // New files that came while the folder wasn't watched, and on which its rules would have run.
   std::vector<std::string> missed_files(const std::string& id) const;

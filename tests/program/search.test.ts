@@ -1,6 +1,6 @@
 // Search and People & topics in the browser, on files that the core has really read.
 import { execFileSync } from "node:child_process";
-import { appendFileSync, mkdirSync, writeFileSync } from "node:fs";
+import { appendFileSync, closeSync, mkdirSync, openSync, writeFileSync, writeSync } from "node:fs";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
 import { startModelServer } from "./modelServer";
@@ -108,6 +108,27 @@ test("a damaged index is mended without being asked, and reads lost words again"
     .poll(() => quorva.call("typeahead_search", { query: "ferns" }))
     .toMatchObject([{ fileName: "Contract.txt" }]);
   expect(await page.getByRole("alert").count()).toBe(0);
+});
+
+test("people on a damaged page come back while the program runs", async () => {
+  const { home, quorva, folder } = await readFolder({ withModel: true });
+  await quorva.call("create_space", { name: "Flat", folderPath: folder, prompt: "", kgIngest: true });
+  const people = async () =>
+    (await quorva.call("get_all_entities_cmd", {}))
+      .map(({ name }) => name)
+      .filter((name) => name === "Ann Lee");
+  await expect.poll(people).toEqual(["Ann Lee"]);
+  const database = `${home}/.local/share/com.quorva.direct/quorva.db`;
+  const ask = (sql: string) =>
+    execFileSync("sqlite3", [database, ".timeout 60000", sql], { encoding: "utf8" });
+  const page = Number(ask("SELECT rootpage FROM sqlite_schema WHERE name = 'entities'"));
+  ask("PRAGMA wal_checkpoint (TRUNCATE)");
+  const file = openSync(database, "r+");
+  writeSync(file, "x".repeat(4096), (page - 1) * 4096);
+  closeSync(file);
+  expect(await quorva.call("repair_search_index", {})).toMatchObject({ status: "repaired" });
+  expect(await people()).toEqual([]);
+  await expect.poll(people, { timeout: 30_000 }).toEqual(["Ann Lee"]);
 });
 
 test("a person renames, deletes and walks the graph, and the next reading keeps their corrections", async () => {

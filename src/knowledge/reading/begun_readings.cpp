@@ -92,6 +92,10 @@ std::vector<std::string> begun_readings(const Connection& db) {
   return marked_folders(db, kBegun);
 }
 
+void begin_wanted_readings_again(const Connection& db) {
+  for (const std::string& folder : marked_folders(db, kWanted)) set_mark(db, kBegun, folder);
+}
+
 bool has_wanted_mark(const Connection& db, const std::string& folder) {
   try {
     return db.exists("SELECT 1 FROM metadata WHERE key = ?", mark_of(kWanted, folder + "/"));

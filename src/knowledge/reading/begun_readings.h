@@ -17,6 +17,7 @@ void remember_begun_reading(const Connection& db, const std::string& folder);
 void forget_begun_reading(const Connection& db, const std::string& folder);
 // At the start of the program: those whose reading its end has cut off.
 std::vector<std::string> begun_readings(const Connection& db);
+void begin_wanted_readings_again(const Connection& db);  // Damage has taken some of what they gave.
 
 // Whether files below the folder were ever read, or were to be. All of them may have gone and be forgotten
 // since, so whoever sees that it holds for a watched folder notes it down.

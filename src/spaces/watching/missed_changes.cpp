@@ -77,6 +77,12 @@ MissedChanges::Folder& MissedChanges::ask_for(const std::string& space_id, const
   return known;
 }
 
+void MissedChanges::finish_begun_readings() {
+  const std::lock_guard lock(mutex_);
+  has_new_begun_ = true;
+  nap_.stop("asked");
+}
+
 void MissedChanges::keep_looking(const Run& run) {
   while (!run.stopped()) look_over(wait_for_folders(run), run);
 }
@@ -85,7 +91,9 @@ MissedChanges::Folders MissedChanges::wait_for_folders(const Run& run) {
   std::unique_lock lock(mutex_);
   if (folders_.empty()) {
     const Run nap = nap_ = run.child();
+    const bool has_new_begun = std::exchange(has_new_begun_, false);
     lock.unlock();
+    if (has_new_begun) cut_off_ = begun_readings(db_);
     read_words(nap);
     finish_readings(nap, run);
     nap.wait_for(kNothingToDo);

@@ -35,6 +35,7 @@ class MissedChanges {
   void look_for(const std::string& space_id, const std::string& folder,
                 std::optional<WallTime> watched_since = std::nullopt);
   void look_into(const std::string& space_id, const std::string& folder, const std::string& moved_in);
+  void finish_begun_readings();       // Also those that begin anew since a repair.
   void keep_looking(const Run& run);  // Until it is stopped.
   // All that has come to these Spaces so far was handled, or waits. What the next start finds to be newer
   // came while nobody watched.
@@ -72,9 +73,11 @@ class MissedChanges {
   Folders folders_;
   std::map<std::string, WallTime> watched_since_;  // By the ids of their Spaces.
   Run nap_;                                        // Of keep_looking(). Stopping it wakes that.
+  bool has_new_begun_ = false;
   // These are for keep_looking() alone, which reads while nothing else is asked.
   std::deque<UnreadFile> unread_;
-  std::vector<std::string> cut_off_;  // Folders whose reading the last end of the program has cut off.
+  std::vector<std::string>
+      cut_off_;  // Folders whose reading the last end of the program or damage has cut off.
 };
 
 }  // namespace quorva::spaces
