@@ -333,17 +333,6 @@ class PlanReader {
     return names;
   }
 
-  // "subcategory" for "category", "sub folder" for "main folder", "level2" for "level1".
-  static std::vector<std::string> keys_below(std::string_view key) {
-    if (key.ends_with('1')) {
-      const std::string level(key.substr(0, key.size() - 1));
-      return {level + "2", level + "3"};
-    }
-    for (const std::string_view upper : {"main ", "top "})
-      if (key.starts_with(upper)) key.remove_prefix(upper.size());
-    return {fmt::format("sub{}", key), fmt::format("sub {}", key)};
-  }
-
   // An empty folder means that the file keeps its own.
   std::optional<Place> place_of(const FileMention& mention, const Judged& judged) const {
     Place place;
@@ -354,10 +343,6 @@ class PlanReader {
     const Clue* const clue = clue_of(mention, judged.key);
     if (!clue) return std::nullopt;
     place.folder = clue->text;
-    for (const std::string& key : keys_below(clue->key)) {
-      const Clue* const lower = clue_of(mention, key);
-      if (lower && !lower->text.empty()) place.folder += "/" + lower->text;
-    }
     take_name(place, mention, judged);
     if (means_stay(place.folder)) place.folder.clear();
     return place;
@@ -436,11 +421,6 @@ class PlanReader {
       };
       std::ranges::for_each(mention->clues, add);
       if (!above.empty()) add({std::string(kAbove), above});
-    }
-    for (const Column& upper : columns) {
-      for (const std::string& key : keys_below(upper.key))
-        if (const auto lower = places.find(key); lower != places.end())
-          columns[lower->second].useless = columns[lower->second].count;
     }
     std::ranges::stable_partition(columns, [](const Column& column) { return column.key != kOwnTitle; });
     for (const Column& column : columns) judge(column, files.size(), judged);

@@ -38,10 +38,14 @@ bool holds_lists(const LooseJson& value) {
   });
 }
 
-void add_clue(FileMention& mention, const std::string& key, const std::string& text) {
+// "category" and "subcategory", "main folder" and "sub folder", "level1" and "level2" are one clue.
+void add_clue(FileMention& mention, std::string_view key, const std::string& text) {
+  for (const std::string_view level : {"main ", "top ", "sub ", "sub"})
+    if (key.starts_with(level)) key.remove_prefix(level.size());
+  while (!key.empty() && is_ascii_digit(key.back())) key.remove_suffix(1);
   const auto known = std::ranges::find(mention.clues, key, &Clue::key);
   if (known == mention.clues.end()) {
-    mention.clues.push_back({key, text});
+    mention.clues.push_back({std::string(key), text});
   } else if (!text.empty()) {
     known->text.append(known->text.empty() ? "" : "/").append(text);
   }
@@ -148,7 +152,7 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
     if (place == std::string::npos) continue;
     const std::string written = text.substr(0, place);
     if (const auto file = files_.named(written))
-      add_clue(add(part, written, file->file), std::string(kBesideFile), text.substr(place + arrow.size()));
+      add_clue(add(part, written, file->file), kBesideFile, text.substr(place + arrow.size()));
     break;
   }
   return part;
@@ -164,7 +168,7 @@ bool ReplyMentions::read_pair(const LooseJson& pair, Part& part) {
   const bool is_other_file = other && other->is_whole &&
                              (other->is_exact || !file || !file->is_exact || !name_extension(folder).empty());
   if (!file || is_other_file) return false;
-  add_clue(add(part, written, file->file), std::string(kBesideFile), folder);
+  add_clue(add(part, written, file->file), kBesideFile, folder);
   return true;
 }
 
@@ -302,7 +306,7 @@ void ReplyMentions::read_below_file(const LooseJson::Member& member, Part& part)
   FileMention& mention = add(part, member.key, files_.named(member.key)->file);
   const auto text = plain_text(member.value);
   if (member.value.kind == LooseJson::kObject) return add_row(mention, member.value);
-  add_clue(mention, std::string(kBesideFile), text.value_or(""));
+  add_clue(mention, kBesideFile, text.value_or(""));
 }
 
 FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t file) {
@@ -333,7 +337,7 @@ void ReplyMentions::add_row(FileMention& mention, const LooseJson& row,
     } else if (says(key, ReplyWord::kReason)) {
       mention.reason = text;
     } else {
-      add_clue(mention, says(key, ReplyWord::kTitle) ? std::string(kOwnTitle) : key, text.value_or(""));
+      add_clue(mention, says(key, ReplyWord::kTitle) ? kOwnTitle : std::string_view(key), text.value_or(""));
     }
   }
 }
