@@ -370,23 +370,10 @@ class PlanReader {
     return !extension.empty() && to_lower(name_extension(last_name(text))) == extension;
   }
 
-  // The file's own name, its extension, what the question had said of it, words out of the question.
-  bool is_no_folder(const FileMention& mention, const Clue& clue) const {
-    const std::string_view text = trim(clue.text);
-    const bool has_slash = text.find_first_of("/\\") != text.npos;
-    if (clue.key != kAskedKey && !has_slash && !text.empty()) {
-      const auto file = files_.named(text);
-      if (file && file->file == mention.file && (file->is_exact || !says_folder(clue.key))) return true;
-      if (kDate->find(text)) return true;
-    }
-    return !is_known(text) && !says_folder(clue.key) && says(reply_key(text), ReplyWord::kFrame);
-  }
-
+  // All that the rows of a list say under one key.
   struct Column {
     std::string key;
-    size_t count = 0, asked = 0, known = 0, small = 0, sentences = 0, useless = 0, paths = 0, own_names = 0,
-           names = 0;
-    std::unordered_set<std::string> texts = {};
+    std::vector<std::pair<const FileMention*, std::string>> texts = {};
   };
 
   Judged judge(Listing listing) const {
@@ -398,61 +385,68 @@ class PlanReader {
     for (const FileMention* mention : judged.listing) {
       files.insert(mention->file);
       judged.rows += !mention->clues.empty();
-      const std::string above = stays(*mention) ? "" : names_above(*mention, judged.over_folders);
-      const bool is_in_asked_list =
-          std::ranges::find(mention->above, "sorting plan", reply_key) != mention->above.end();
-      const auto add = [&](const Clue& clue) {
-        if (is_own_name(*mention, clue.text)) return;
-        const auto [place, is_new] = places.try_emplace(clue.key, columns.size());
-        if (is_new) columns.push_back({.key = clue.key});
-        Column& column = columns[place->second];
-        const bool ends_like = ends_like_file(*mention, clue.text);
-        ++column.count;
-        column.asked += is_in_asked_list;
-        column.small += is_small(clue.text);
-        column.known += !clue.text.empty() && is_known(clue.text);
-        column.sentences += is_sentence(clue.text);
-        column.useless += clue.key != kAbove && is_no_folder(*mention, clue);
-        const bool is_own = is_own_name(*mention, last_name(clue.text));
-        column.paths += ends_like || is_own;
-        column.own_names += is_own;
-        column.names += ends_like && last_name(clue.text) == clue.text;
-        column.texts.insert(clue.text);
+      const auto add = [&](const std::string& key, const std::string& text) {
+        const auto [place, is_new] = places.try_emplace(key, columns.size());
+        if (is_new) columns.push_back({key});
+        if (!is_own_name(*mention, text)) columns[place->second].texts.emplace_back(mention, text);
       };
-      std::ranges::for_each(mention->clues, add);
-      if (!above.empty()) add({std::string(kAbove), above});
+      for (const Clue& clue : mention->clues) add(clue.key, clue.text);
+      const std::string above = stays(*mention) ? "" : names_above(*mention, judged.over_folders);
+      if (!above.empty()) add(std::string(kAbove), above);
     }
     std::ranges::stable_partition(columns, [](const Column& column) { return column.key != kOwnTitle; });
-    for (const Column& column : columns) judge(column, files.size(), judged);
+    for (const Column& column : columns)
+      if (!column.texts.empty()) judge(column, files.size(), judged);
     const bool may_be_one = !judged.one_folder_key.empty() && judged.one_folder_key != judged.key;
     if (judged.is_unclear || (may_be_one && !judged.is_sure)) judged.key.clear();
     return judged;
   }
 
   void judge(const Column& column, size_t files, Judged& judged) const {
-    const auto most = [&](size_t count) { return 2 * count > column.count; };
-    const bool is_remark_on_file =
-        says(column.key, ReplyWord::kBeside) || says(column.key, ReplyWord::kAction);
-    if (most(column.useless) || is_remark_on_file) return;
-    if (most(column.names) || (column.key == kOwnTitle && !judged.key.empty())) {
-      judged.name_key = column.key;
+    const std::string& key = column.key;
+    const auto most = [&](auto is_so) {
+      const auto count = std::ranges::count_if(
+          column.texts, [&](const auto& said) { return is_so(*said.first, said.second); });
+      return 2 * static_cast<size_t>(count) > column.texts.size();
+    };
+    const auto most_texts = [&](auto is_so) {
+      return most([&](const FileMention&, const std::string& text) { return is_so(text); });
+    };
+    // What the question had said of the file, and words out of it.
+    const auto is_no_folder = [&](const std::string& text) {
+      return kDate->find(text) ||
+             (!is_known(text) && !says_folder(key) && says(reply_key(text), ReplyWord::kFrame));
+    };
+    const bool is_above = key == kAbove;
+    if (says(key, ReplyWord::kBeside) || says(key, ReplyWord::kAction)) return;
+    if (!is_above && key != kAskedKey && most_texts(is_no_folder)) return;
+    const bool has_names = most([&](const FileMention& mention, const std::string& text) {
+      return ends_like_file(mention, text) && last_name(text) == text;
+    });
+    if (has_names || (key == kOwnTitle && !judged.key.empty())) {
+      judged.name_key = key;
       return;
     }
-    const bool is_above = column.key == kAbove;
-    const bool differs = column.texts.size() > 1;
+    std::set<std::string_view> texts;
+    for (const auto& [mention, text] : column.texts) texts.insert(text);
+    const bool differs = texts.size() > 1;
     // "documents" over all of them may mean anything.
     const bool is_wished =
-        !differs && (is_above ? files < files_.size() : files > 1) && is_in_wish(*column.texts.begin());
-    const Sureness sureness{.is_in_asked_list = most(column.asked),
-                            .is_asked = column.key == kAskedKey,
-                            .says_folder = says_folder(column.key),
-                            .is_known = most(column.known) || is_wished,
-                            .gathers = column.texts.size() < column.count || most(column.paths)};
-    const bool is_sure = sureness.is_asked || sureness.is_known || says(column.key, ReplyWord::kFolder);
-    if (!is_sure && !is_above && most(column.sentences)) return;
+        !differs && (is_above ? files < files_.size() : files > 1) && is_in_wish(*texts.begin());
+    const Sureness sureness{
+        .is_in_asked_list = most([](const FileMention& mention, const std::string&) {
+          return std::ranges::find(mention.above, "sorting plan", reply_key) != mention.above.end();
+        }),
+        .is_asked = key == kAskedKey,
+        .says_folder = says_folder(key),
+        .is_known =
+            is_wished || most_texts([&](const std::string& text) { return !text.empty() && is_known(text); }),
+        .gathers = texts.size() < column.texts.size()};
+    const bool is_sure = sureness.is_asked || sureness.is_known || says(key, ReplyWord::kFolder);
+    if (!is_sure && !is_above && most_texts(is_sentence)) return;
     if (!differs && !is_sure) {
-      if (2 * column.count > judged.rows && !column.texts.contains("") && !most(column.small))
-        judged.one_folder_key = column.key;
+      if (2 * column.texts.size() > judged.rows && !texts.contains("") && !most_texts(is_small))
+        judged.one_folder_key = key;
       if (files > 1 || is_above) return;
     }
     if (!judged.key.empty() && sureness <= judged.sureness) {
@@ -461,10 +455,15 @@ class PlanReader {
     }
     judged.is_unclear = judged.is_sure && !is_sure;
     judged.is_sure = is_sure;
-    judged.key = column.key;
+    judged.key = key;
     judged.sureness = sureness;
-    judged.is_path = most(column.paths);
-    judged.has_new_names = 2 * column.own_names < column.paths;
+    const auto ends_with_own_name = [&](const FileMention& mention, const std::string& text) {
+      return is_own_name(mention, last_name(text));
+    };
+    judged.has_new_names = !most(ends_with_own_name);
+    judged.is_path = !judged.has_new_names || most([&](const FileMention& mention, const std::string& text) {
+      return ends_like_file(mention, text);
+    });
   }
 
   // The keys over all folders. Where there is one list, its title may be the folder. Beside the last one
