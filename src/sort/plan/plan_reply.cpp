@@ -49,6 +49,11 @@ std::string stem_of_group(const std::string& file) {
   return file.substr(0, folder + stem.size());
 }
 
+// As keys of JSON do: "sortedFiles", unlike "Letters".
+bool begins_small(std::string_view text) {
+  return !text.empty() && u_islower(take_character(text));
+}
+
 // "about the flat" and "sort_files" are no folders either, unless their key says so.
 bool is_sentence(std::string_view text) {
   return text.size() > 80 || (is_small(text) && text.find_first_of(" _") != text.npos) ||
@@ -443,7 +448,7 @@ class PlanReader {
             is_wished || most_texts([&](const std::string& text) { return !text.empty() && is_known(text); }),
         .gathers = texts.size() < column.texts.size()};
     const bool is_sure = sureness.is_asked || sureness.is_known || says(key, ReplyWord::kFolder);
-    if (!is_sure && !is_above && most_texts(is_sentence)) return;
+    if (!is_sure && !is_above && (most_texts(is_sentence) || 2 * column.texts.size() < judged.rows)) return;
     if (!differs && !is_sure) {
       if (2 * column.texts.size() > judged.rows && !texts.contains("") && !most_texts(is_small))
         judged.one_folder_key = key;
@@ -466,39 +471,35 @@ class PlanReader {
     });
   }
 
-  // The keys over all folders. Where there is one list, its title may be the folder. Beside the last one
-  // there may be files that stay: {"moves": {"Letters": […], "Bills": […]}, "rest": […]}
+  // What stands over the folders, as "moves" in {"moves": {"Letters": […], "Bills": […]}, "rest": […]}. What
+  // lies beside it stays.
   std::set<std::string> keys_over_folders(const Listing& listing) const {
     std::set<std::vector<std::string>> lists;
     for (const FileMention* mention : listing)
       if (!stays(*mention) && !names_above(*mention).empty()) lists.insert(mention->above);
-    std::set<std::string> keys;
+    std::set<std::string> over;
     if (lists.size() == 1) {  // {"moved": {"Letters": […]}}
-      const std::vector<std::string>& list = *lists.begin();
-      const auto known = std::ranges::find_if(list, [&](const std::string& key) { return is_known(key); });
-      if (known != list.end()) keys.insert(list.begin(), known);
+      const std::vector<std::string>& keys = *lists.begin();
+      const auto known = std::ranges::find_if(keys, [&](const std::string& key) { return is_known(key); });
+      if (known != keys.end()) over.insert(keys.begin(), known);
+      return over;
     }
-    while (lists.size() > 1) {
-      for (const std::string& key : *lists.begin()) {
-        if (std::ranges::all_of(lists, [&](const auto& list) { return std::ranges::count(list, key) > 0; }))
-          keys.insert(key);
-      }
-      std::set<std::string> over_lists, over_files;
-      bool has_capitals = false;
-      for (std::vector<std::string> list : lists) {
-        std::erase_if(list, [&](const std::string& key) { return keys.contains(key); });
-        if (list.empty()) return keys;
-        (list.size() > 1 ? over_lists : over_files).insert(list.front());
-        has_capitals |= !std::ranges::all_of(list, is_small);
-      }
-      if (over_lists.size() != 1 || over_files.empty()) return keys;
-      const std::string& key = *over_lists.begin();
-      if (is_known(key) || !(says(reply_key(key), ReplyWord::kFrame) || (has_capitals && is_small(key))))
-        return keys;
-      std::erase_if(lists, [&](const auto& list) { return std::ranges::count(list, key) == 0; });
-      keys.insert(key);
-    }
-    return keys;
+    const bool has_capitals =
+        std::ranges::any_of(lists, [](const auto& keys) { return !std::ranges::all_of(keys, begins_small); });
+    const auto add_common = [&] {
+      const auto is_over = [&](const std::string& key) {
+        return (!has_capitals || begins_small(key) || says(reply_key(key), ReplyWord::kFrame)) &&
+               !is_known(key) && std::ranges::all_of(lists, [&](const auto& keys) {
+                 return std::ranges::count(keys, key) > 0;
+               });
+      };
+      if (!lists.empty()) std::ranges::copy_if(*lists.begin(), std::inserter(over, over.end()), is_over);
+    };
+    add_common();
+    if (!over.empty() || !has_capitals) return over;
+    std::erase_if(lists, [](const auto& keys) { return keys.size() < 2; });
+    add_common();
+    return over;
   }
 
   const FileRefIndex& files_;
