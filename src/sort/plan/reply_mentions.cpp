@@ -165,9 +165,8 @@ bool ReplyMentions::read_pair(const LooseJson& pair, Part& part) {
   if (!is_pair || !elements[0].value.is_text() || !elements[1].value.is_text()) return false;
   const std::string &written = elements[0].value.text, &folder = elements[1].value.text;
   const auto file = files_.named(written), other = files_.named(folder);
-  const bool is_other_file = other && other->is_whole &&
-                             (other->is_exact || !file || !file->is_exact || !name_extension(folder).empty());
-  if (!file || is_other_file) return false;
+  // "Notes" is a folder, though there may be a notes.txt.
+  if (!file || (other && other->is_whole && (other->is_exact || !name_extension(folder).empty()))) return false;
   add_clue(add(part, written, file->file), kBesideFile, folder);
   return true;
 }
