@@ -510,54 +510,43 @@ class PlanReader {
 };
 
 // The model's own list of new folders.
-void add_new_folders(const LooseJson& value, std::vector<std::string>& folders) {
+void add_new_folders(const LooseJson& value, std::set<std::string>& folders) {
   for (const auto& [key, member] : value.members) {
     if (reply_key(key) != "new folders") {
       add_new_folders(member, folders);
       continue;
     }
     for (const auto& [none, folder] : member.members)
-      if (folder.is_text() && !folder.text.empty()) folders.push_back(as_path(folder.text));
+      if (folder.is_text() && !folder.text.empty()) folders.insert(as_path(folder.text));
   }
 }
 
 // A row may name a folder a little otherwise than the reply's own list: "Czech" for "Recipes/Czech", or
 // "Protocol" for "Protocols". Names of people are as close as the latter, so there the one on the list must
 // be one that no row names.
-void name_as_listed(std::vector<SortingPlan>& rows, const std::vector<std::string>& new_folders,
+void name_as_listed(std::vector<SortingPlan>& rows, const std::set<std::string>& new_folders,
                     const std::vector<std::string>& existing) {
-  if (new_folders.empty()) return;
-  KnownFolders known;
-  ListedFolders listed;
-  for (const std::string& folder : existing) known.add(folder);
-  for (const std::string& folder : new_folders) {
-    known.add(folder);
-    listed.add(folder);
-  }
-  std::map<std::string, std::string> meant;  // Of each folder in the rows.
-  std::set<std::string> named;
-  for (const SortingPlan& row : rows) {
-    if (meant.emplace(row.target_folder, row.target_folder).second)
-      named.insert(folder_key(row.target_folder));
-  }
-  std::vector<std::string> unnamed;
-  std::ranges::copy_if(new_folders, std::back_inserter(unnamed),
-                       [&](const std::string& folder) { return !named.contains(folder_key(folder)); });
+  std::set<std::string> known, named, unlisted;  // The first two by folder_key().
+  for (const std::string& folder : existing) known.insert(folder_key(folder));
+  for (const std::string& folder : new_folders) known.insert(folder_key(folder));
+  for (const SortingPlan& row : rows) named.insert(folder_key(row.target_folder));
+  for (const SortingPlan& row : rows)
+    if (!known.contains(folder_key(row.target_folder))) unlisted.insert(row.target_folder);
   constexpr size_t kMostSlips = 20;
-  if (unnamed.size() > kMostSlips) unnamed.clear();  // This list is about others.
-  for (auto& [written, folder] : meant) {
-    if (folder.empty() || known.has(known.as_known(folder))) continue;
-    const auto is_near = [&](const std::string& other) { return differ_by_ending(written, other); };
-    const auto near = std::ranges::find_if(unnamed, is_near);
-    // "2024" may be a folder of its own, and "Work/Letters" lies in the "Work" that is there.
-    const std::string top(trim(folder.substr(0, folder.find('/'))));
-    const bool may_be_end = top.find_first_not_of("0123456789-_. ") != std::string::npos && !known.has(top);
-    if (near != unnamed.end() && std::ranges::count_if(unnamed, is_near) == 1)
-      folder = *near;
-    else if (auto listed_one = may_be_end ? listed.only_one_meant(folder) : std::nullopt)
-      folder = *std::move(listed_one);
+  if (unlisted.size() > kMostSlips) return;  // The list is about others.
+  for (const std::string& folder : unlisted) {
+    const bool may_be_end =
+        folder.find_first_not_of("0123456789-_. ") != std::string::npos;  // Unlike "2024".
+    std::vector<std::string> near;
+    std::ranges::copy_if(new_folders, std::back_inserter(near), [&](const std::string& other) {
+      const std::string key = folder_key(other);
+      return (may_be_end && key.ends_with("/" + folder_key(folder))) ||
+             (!named.contains(key) && differ_by_ending(folder, other));
+    });
+    if (near.size() != 1) continue;
+    for (SortingPlan& row : rows)
+      if (row.target_folder == folder) row.target_folder = near.front();
   }
-  for (SortingPlan& row : rows) row.target_folder = meant.at(row.target_folder);
 }
 
 }  // namespace
@@ -568,7 +557,7 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   if (values.empty()) throw UnusableReply("parse: there is no JSON in it");
 
   PlanReader reader(files, known);
-  std::vector<std::string> new_folders;
+  std::set<std::string> new_folders;
   for (const LooseJson& value : values) add_new_folders(value, new_folders);
   for (const std::string& folder : new_folders) reader.know_as_new(folder);
   PlanReply plan;

@@ -166,7 +166,8 @@ bool ReplyMentions::read_pair(const LooseJson& pair, Part& part) {
   const std::string &written = elements[0].value.text, &folder = elements[1].value.text;
   const auto file = files_.named(written), other = files_.named(folder);
   // "Notes" is a folder, though there may be a notes.txt.
-  if (!file || (other && other->is_whole && (other->is_exact || !name_extension(folder).empty()))) return false;
+  if (!file || (other && other->is_whole && (other->is_exact || !name_extension(folder).empty())))
+    return false;
   add_clue(add(part, written, file->file), kBesideFile, folder);
   return true;
 }
