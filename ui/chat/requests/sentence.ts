@@ -380,7 +380,12 @@ export class Utterance {
     if (sorted || !this.has("sort", "copies", "rename")) return sorted;
     const isIn = (place: number): boolean =>
       this.#isBehind(place, "in") || (this.tokens[place - 1]?.parts.has("when") === true && isIn(place - 1));
-    return this.tokens.find((token, place) => isUnknown(token) && isIn(place))?.text;
+    // "The scans in Receipts", but not "the date in the receipts"
+    const isKind = (token: Token, place: number) =>
+      token.parts.has("kinds") &&
+      this.#isSource(place) &&
+      (isEastern(token.text) || !this.tokens[place - 1]!.parts.has("small"));
+    return this.tokens.find((token, place) => (isUnknown(token) ? isIn(place) : isKind(token, place)))?.text;
   }
 
   #unknownIn(clause: readonly Token[]): string | undefined {
