@@ -18,9 +18,6 @@ using Text = const std::string&;
 void add_entity_commands(CommandTable& table) {
   table.task("get_kg_stats_cmd", {"db", "spaces"},
              [](Database& db, WatchedFolders& spaces) { return kg_stats(seen_graph(db, spaces)); });
-  table.quick("search_entities_cmd", {"db", "query", "limit"}, [](Database& db, Text query, Limit limit) {
-    return search_entities_fts(db, query, limit.value_or(50));
-  });
   table.task("get_all_entities_cmd", {"db", "spaces", "limit"},
              [](Database& db, WatchedFolders& spaces, Limit limit) {
                return all_entities(seen_graph(db, spaces), limit.value_or(2000));

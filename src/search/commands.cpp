@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "llm/service.h"
+#include "search/index/entity_search.h"
 #include "search/index/failures.h"
 #include "search/index/file_matches.h"
 #include "search/index/index_keeper.h"
@@ -27,6 +28,9 @@ void add_word_commands(CommandTable& table) {
       "search_knowledge_graph", {"index", "query", "limit"}, [](IndexKeeper& index, Text query, Limit limit) {
         return index.run([&](Database& db) { return search_graph_and_files(db, query, limit.value_or(20)); });
       });
+  table.quick("search_entities_cmd", {"db", "query", "limit"}, [](Database& db, Text query, Limit limit) {
+    return search_entities(db, query, limit.value_or(50));
+  });
   table.quick("get_search_recommendations", {"db", "limit"},
               [](Database& db, Limit limit) { return random_entity_examples(db, limit.value_or(5)); });
   table.task("search_index_health", {"index"}, [](IndexKeeper& index) { return index.health(); });

@@ -1,7 +1,6 @@
 #include "knowledge/graph/entity_views.h"
 
 #include "base/paths.h"
-#include "knowledge/graph/fts_query.h"
 
 namespace quorva {
 
@@ -49,28 +48,6 @@ EntityRecord get_entity(const Connection& db, std::string_view id) {
     // One that cannot be read is not found either.
   }
   throw Error(kEntityNotFound);
-}
-
-// A colleague's entity has no file here, and is found. One whose files are all gone is not: see seen_graph.h.
-std::vector<EntityRecord> search_entities_fts(Database& database, std::string_view query, uint64_t limit) {
-  const std::string expression = fts_query_text(query);
-  if (expression.empty()) return {};
-  const auto find = [&](const std::string& words) {
-    return Connection(database).all(
-        R"sql(
-        SELECT e.id, e.name, e.kind, e.properties, e.source_file_path, NULL
-        FROM entities_fts JOIN entities e ON e.rowid = entities_fts.rowid
-        WHERE entities_fts MATCH ? AND e.tombstone = 0
-          AND (EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = e.id)
-               OR NOT EXISTS (SELECT 1 FROM main.entity_mentions WHERE entity_id = e.id))
-        ORDER BY rank LIMIT ?)sql",
-        read_entity_record, words, row_limit(limit));
-  };
-  try {
-    return find(expression);
-  } catch (const DatabaseError&) {
-    return find(fts_plain_words(query));  // "O'Brien" is no expression, but a name.
-  }
 }
 
 std::vector<EntityRecord> all_entities(const Connection& db, uint64_t limit) {

@@ -23,8 +23,6 @@ KgStats kg_stats(const Connection& db);
 
 // Throws kEntityNotFound, whatever the cause.
 EntityRecord get_entity(const Connection& db, std::string_view id);
-// Best match first.
-std::vector<EntityRecord> search_entities_fts(Database& database, std::string_view query, uint64_t limit);
 // Those that a file mentions, the most mentioned first.
 std::vector<EntityRecord> all_entities(const Connection& db, uint64_t limit);
 std::vector<TopEntity> top_entities(const Connection& db, uint64_t limit);  // Without dates and amounts.

@@ -9,6 +9,7 @@
 #include "knowledge/graph/file_views.h"
 #include "knowledge/graph/seen_graph.h"
 #include "relay/tools/exclusions.h"
+#include "search/index/entity_search.h"
 #include "search/index/local_search.h"
 
 namespace quorva::relay {
@@ -31,7 +32,7 @@ class GraphToolCall {
         exclusions_(db_) {}
 
   json::Value search_entities() const {
-    return visible(search_entities_fts(db_, mcp_required_arg("query"), mcp_limit_arg(kUsualLimit)));
+    return visible(search::search_entities(db_, mcp_required_arg("query"), mcp_limit_arg(kUsualLimit)));
   }
 
   json::Value search_files() const {

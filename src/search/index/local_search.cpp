@@ -15,6 +15,7 @@
 #include "base/text.h"
 #include "knowledge/graph/file_views.h"
 #include "os/file_facts.h"
+#include "search/index/entity_search.h"
 #include "search/index/query_words.h"
 
 namespace quorva::search {
@@ -60,8 +61,6 @@ struct EntityHits {
 };
 
 EntityHits by_entity_words(const Connection& db, const std::vector<SearchWord>& wanted, int64_t rows) {
-  std::string expression;
-  for (const SearchWord& word : wanted) expression += fmt::format("\"{}\" ", word.typed);
   std::vector<Mention> mentions;
   int64_t seen = 0;
   try {
@@ -77,7 +76,7 @@ EntityHits by_entity_words(const Connection& db, const std::vector<SearchWord>& 
           if (has_words(row.text(0) + ' ' + row.maybe_text(5).value_or(""), wanted))
             mentions.push_back(read_mention(row));
         },
-        expression, rows);
+        entity_expression(wanted), rows);
   } catch (const DatabaseError& error) {
     // Only the code is logged: the engine's text may repeat what was typed.
     log_warn("[search] FTS5 query failed (falling back to LIKE): code {}", error.code);

@@ -1,11 +1,9 @@
 #include "sync/graph/federated_search.h"
 
-#include <fmt/ranges.h>
-
 #include "base/log.h"
 #include "base/text.h"
 #include "knowledge/cards/entity_names.h"
-#include "knowledge/graph/entity_views.h"
+#include "search/index/entity_search.h"
 #include "sync/protocol/graph_records.h"
 
 namespace quorva::sync {
@@ -21,12 +19,6 @@ Entities from_source(const std::vector<Entity>& found, EntitySource source) {
         {entity.id, entity.name, entity.kind, entity.properties, entity.source_file_path, source});
   }
   return entities;
-}
-
-// Only its words count: the full-text engine refuses a query such as "O'Neill" or "AND".
-Entities search_here(Database& database, const std::string& query, uint64_t limit) {
-  const std::string plain = fmt::format("{}", fmt::join(distinct_lowercase_words(query), " "));
-  return from_source(search_entities_fts(database, plain, limit), EntitySource::kLocal);
 }
 
 Entities search_team(const ServiceLine& line, const std::string& query, uint64_t limit) {
@@ -64,7 +56,7 @@ Entities merge(const Entities& local, const Entities& team) {
 
 FederatedSearchResult federated_search(Database& database, const ServiceLine& line, const std::string& query,
                                        uint64_t limit) {
-  const Entities local = search_here(database, query, limit);
+  const Entities local = from_source(search::search_entities(database, query, limit), EntitySource::kLocal);
   const Entities team = search_team(line, query, limit);
   return {local, team, merge(local, team)};
 }

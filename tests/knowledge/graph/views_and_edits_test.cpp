@@ -127,7 +127,12 @@ class EntityEdits : public GraphViews {
     EXPECT_TRUE(Connection(db).try_run("INSERT INTO entities_fts (entities_fts) VALUES ('integrity-check')"));
   }
   EntityRecord rename(const char* id, const char* name) { return update_entity(*db, {id, {}, name, {}, {}}); }
-  std::vector<std::string> found(const char* word) { return names(search_entities_fts(*db, word, 9)); }
+  std::vector<std::string> found(const char* word) {
+    return Connection(db).all(
+        "SELECT e.name FROM entities_fts JOIN entities e ON e.rowid = entities_fts.rowid WHERE entities_fts "
+        "MATCH ?",
+        [](const Row& row) { return row.text(0); }, word);
+  }
   std::vector<std::string> events() {
     return Connection(db).all(
         "SELECT operation || ' ' || COALESCE(payload, '') FROM sync_events ORDER BY rowid",

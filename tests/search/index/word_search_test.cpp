@@ -4,6 +4,7 @@
 #include "knowledge/reading/known_names.h"
 #include "knowledge/reading/missing_facts.h"
 #include "knowledge/reading/missing_words.h"
+#include "search/index/entity_search.h"
 #include "search/index/file_matches.h"
 #include "search/index/index_keeper.h"
 #include "search/index/local_search.h"
@@ -572,6 +573,19 @@ TEST_F(IndexHealth, TheIndexOfAnEarlierVersionFindsNamesAtOnceAndAllWordsSoon) {
   EXPECT_THAT(names(typeahead_files(*db, "marlowe", 8)), ElementsAre("contract.txt"));
   file("new.txt", "added afterwards");
   EXPECT_THAT(names(typeahead_files(*db, "new afterwards", 8)), ElementsAre("new.txt"));
+}
+
+TEST_F(WordSearch, EntitiesAreFoundByWhatIsTypedAsFilesAre) {
+  entity("Anne-Marie O'Brien", "person", {});
+  entity("15 July 2023", "date", {});
+  Connection(db).run(
+      R"(UPDATE entities SET properties = '{"normalized_value":"2023-07-15"}' WHERE kind = 'date')");
+  Connection(db).run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
+  for (const char* query :
+       {"where is Anne-Marie", "O'Brien, Anne-Marie", "d'O'Brien", "o'brien -\"", "15.7.2023"})
+    EXPECT_EQ(search_entities(*db, query, 9).size(), 1u) << query;
+  for (const char* query : {"", "%", "Brian", "16.7.2023"})
+    EXPECT_THAT(search_entities(*db, query, 9), IsEmpty()) << query;
 }
 
 }  // namespace
