@@ -84,20 +84,23 @@ async function search(term: string, home = ""): Promise<Findings> {
     searchIndex(term).catch(() => undefined),
     searchMoves(term).catch(() => undefined),
   ]);
-  const byPath = new Map<string, Candidate>();
+  const moved = new Map<string, FileMoveMatch>();
   for (const move of moves ?? []) {
-    if (move.currentPathExists && !byPath.has(move.currentPath))
-      byPath.set(move.currentPath, { path: move.currentPath, move });
+    if (move.currentPathExists && !moved.has(move.currentPath)) moved.set(move.currentPath, move);
   }
-  const isFound = byPath.size > 0 || !!hits?.length;
+  const isFound = moved.size > 0 || !!hits?.length;
   const named = isFound || !home ? [] : await searchNames(term, home).catch(() => []);
   const close = isFound || named.length || !home ? [] : await searchCloseNames(term, home).catch(() => []);
-  for (const path of [...(hits ?? []), ...named, ...close]) if (!byPath.has(path)) byPath.set(path, { path });
+  // What the index doesn't find had that name before its move. The others stay in its order: papers before notes.
+  const onlyMoved = [...moved.keys()].filter((path) => !hits?.includes(path));
+  const paths = new Set([...onlyMoved, ...(hits ?? []), ...named, ...close]);
   // The copy that was kept is the one that somebody looks for.
-  const found = [...byPath.values()].sort((a, b) => +isSetAside(a) - +isSetAside(b));
+  const found = [...paths].sort((a, b) => +isSetAside(a) - +isSetAside(b));
   return {
-    candidates: await Promise.all(found.slice(0, kMostShown).map(withWayBack)),
-    hasMore: byPath.size > kMostShown,
+    candidates: await Promise.all(
+      found.slice(0, kMostShown).map((path) => withWayBack(path, moved.get(path))),
+    ),
+    hasMore: found.length > kMostShown,
     areOnlyClose: close.length > 0,
     vanished: moves?.find(({ currentPathExists }) => !currentPathExists),
     hasIndexFailed: !hits,
@@ -105,10 +108,10 @@ async function search(term: string, home = ""): Promise<Findings> {
   };
 }
 
-const isSetAside = ({ path }: Candidate) => path.split("/").some(isDuplicatesFolder);
+const isSetAside = (path: string) => path.split("/").some(isDuplicatesFolder);
 
 async function searchIndex(query: string): Promise<string[]> {
-  const hits = await call("typeahead_search", { query, limit: 8 });
+  const hits = await call("typeahead_search", { query, limit: 50 });
   return hits.flatMap(({ filePath }) => filePath || []);
 }
 
@@ -164,9 +167,9 @@ function isForward({ operationType }: { operationType: string }): boolean {
   return operationType !== "undo_move" && operationType !== "revert_move";
 }
 
-async function withWayBack(candidate: Candidate): Promise<Candidate> {
-  const { path, move } = candidate;
-  if (!move || move.undone) return candidate;
+async function withWayBack(path: string, move?: FileMoveMatch): Promise<Candidate> {
+  if (!move) return { path };
+  if (move.undone) return { path, move };
   const known = await call("get_file_history_by_path", { filePath: path }).catch(() => undefined);
   const steps = known?.history.filter((step) => !step.undone && isForward(step)) ?? []; // The oldest is first.
   const last = steps.at(-1) ?? move;

@@ -835,6 +835,25 @@ test("a copy that was set aside is told after the one that was kept", async () =
   expect(last("files").files.map(({ name }) => name)).toEqual(["lease.txt", "lease (1).txt"]);
 });
 
+test("files stand in the order of the search, wherever they were moved, behind those that had the name before", async () => {
+  const paths = ["lease.pdf", "lease todo.txt", "call about lease.txt"].map((name) => `${folder}/${name}`);
+  const move = (currentPath: string) => ({ currentPath, currentPathExists: true, folderPath: folder });
+  const facts = { operationType: "move", sourcePath: "/Downloads/a", createdAt: "2024-03-05 12:00:00" };
+  const moved = [paths[2]!, paths[1]!, `${folder}/Mietvertrag.pdf`];
+  const { chat, last } = start({
+    typeahead_search: () => paths.map((filePath) => ({ filePath })),
+    find_file_moves: () => ({
+      matches: moved.map((path) => ({ fileName: "lease", ...move(path), ...facts })),
+    }),
+  });
+  await chat.send('where is "lease"');
+  expect(last("files").files.map(({ name }) => name)).toEqual([
+    "Mietvertrag.pdf",
+    "lease.pdf",
+    "lease todo.txt",
+  ]);
+});
+
 test("small words between the others keep no moved file from being found, in any language", async () => {
   const name = "Rechnung Stadtwerke März.txt";
   const move = { fileName: name, sourcePath: `${folder}/${name}`, targetPath: `${folder}/Haus/${name}` };
