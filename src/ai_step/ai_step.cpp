@@ -34,11 +34,12 @@ void log_outcome(const std::string& space_id, const AiStepTickOutcome& outcome) 
 
 }  // namespace
 
-AiStep::AiStep(Database& db, LLMService& models, const spaces::SpaceState& spaces,
+AiStep::AiStep(Database& db, LLMService& models, const spaces::SpaceState& spaces, HasUnread has_unread,
                rules::AutomationGuards& guards, Events& events)
     : db_(db),
       models_(models),
       spaces_(spaces),
+      has_unread_(std::move(has_unread)),
       guards_(guards),
       events_(events),
       worker_(db, models, spaces, guards, events) {
@@ -72,7 +73,7 @@ void AiStep::ai_step_tick(AiStepTickState& state, const Run& run) {
   logging_failure("tidy its queue", [&] { purge_flushed_queue(db_, wall_now() - kFlushedRowsStay); });
   for (const spaces::Space& listed : spaces_.all()) {
     const std::optional<spaces::Space> space = spaces_.find(listed.id);  // The run before may have been long.
-    if (!space) continue;
+    if (!space || has_unread_(space->id)) continue;
     logging_failure("work on a queue", [&] {
       log_outcome(space->id, worker_.check_ai_step_for_space(*space, Urgency::kWhenDue, state, run));
     });

@@ -1,6 +1,7 @@
 // The AI step of all Spaces, as the watcher, the clock and the pages reach it. Any thread may call.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -28,9 +29,11 @@ inline constexpr Phrase kFilesUsedUp{
 
 class AiStep {
  public:
+  // Whether new files of a Space are still to be read. In the background the step waits for that.
+  using HasUnread = std::function<bool(const std::string& space_id)>;
   // Made at the start, once History has recovered: it closes the runs that a kill has cut off.
-  AiStep(Database& db, LLMService& models, const spaces::SpaceState& spaces, rules::AutomationGuards& guards,
-         Events& events);
+  AiStep(Database& db, LLMService& models, const spaces::SpaceState& spaces, HasUnread has_unread,
+         rules::AutomationGuards& guards, Events& events);
 
   // --- In the background. What fails here is logged. ---
 
@@ -54,6 +57,7 @@ class AiStep {
   Database& db_;
   LLMService& models_;
   const spaces::SpaceState& spaces_;
+  const HasUnread has_unread_;
   rules::AutomationGuards& guards_;
   Events& events_;
   QueueWorker worker_;

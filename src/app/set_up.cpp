@@ -431,8 +431,11 @@ void SetUp::load_spaces() {
 }
 
 void SetUp::start_ai_step() {
+  const auto has_unread = [&spaces = *app_.spaces_](const std::string& id) {
+    return spaces.has_unread_files(id);
+  };
   app_.ai_step_ = std::make_unique<ai_step::AiStep>(*app_.database_, *app_.models_, app_.spaces_->list(),
-                                                    app_.automation_guards_, app_.desktop_);
+                                                    has_unread, app_.automation_guards_, app_.desktop_);
   app_.commands_.manage(*app_.ai_step_);
   app_.spaces_->hand_leftovers_to(app_.ai_step_->leftover_taker(app_.life_));
   app_.in_background("ai-step", [&step = *app_.ai_step_](const Run& run) { step.keep_ticking(run); });

@@ -104,7 +104,8 @@ void Spaces::start_watching(const InBackground& in_background) {
   }
   watcher_->watches.start_space_watchers(folders);
   remember_waiting_files();
-  in_background("watch-events", [this](const Run& run) { watcher_->consumer.consume(run); });
+  in_background("watch-events", [this](const Run& run) { watcher_->consumer.consume(run, Work::kRules); });
+  in_background("watch-reading", [this](const Run& run) { watcher_->consumer.consume(run, Work::kReading); });
   in_background("watch-waiting", [this](const Run& run) { keep_remembering(run); });
   in_background("watch-lookout", [this](const Run& run) { watcher_->watches.keep_looking(run); });
   in_background("watch-missed", [this](const Run& run) { watcher_->missed.keep_looking(run); });
@@ -138,6 +139,10 @@ void Spaces::read_what_is_lost() {
 
 std::vector<AutomationRan> Spaces::early_news() {
   return watcher_->automations.early_news();
+}
+
+bool Spaces::has_unread_files(const std::string& id) const {
+  return watcher_->queue.has_unread(id);
 }
 
 std::vector<std::string> Spaces::missed_files(const std::string& id) const {

@@ -64,6 +64,7 @@ class Spaces {
   WatcherStatus watcher_counters() const;
   std::vector<AutomationRan> early_news();  // See OnChangeReports.
   void read_what_is_lost();                 // After a repair of the index, which lacks what the files have.
+  bool has_unread_files(const std::string& id) const;  // That came while it was watched, and will be read.
 
   // New files that came while the folder wasn't watched, and on which its rules would have run.
   std::vector<std::string> missed_files(const std::string& id) const;

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { write } from "./folder";
 import { startModelServer, type ModelReply } from "./modelServer";
 import { signUp, startQuorva, type Quorva } from "./quorva";
-import { addSpace, heard, startWatching } from "./watchedFolder";
+import { addSpace, heard, moveTo, saveRule, startWatching } from "./watchedFolder";
 
 const letter = (word: string) => `a letter about ${word} from Ann Lee of Kestrel Mining Ltd`;
 
@@ -47,12 +47,29 @@ test("without a model a file's words are indexed, it is filed, and its card foll
   expect(await found("walruses")).toEqual([]);
 });
 
-test("new files are found by name, and filed, while the model still thinks about the first", async () => {
-  const { folder, models, found, files } = await startIndexing({ hasModel: true });
-  await models.play([{ role: "openai", always: true, wait: "for ever" }]);
-  write(folder, { "otter.txt": letter("a"), "otter cub.txt": letter("b"), "otter den.txt": letter("c") });
+test("only files whose rules work with what a model finds wait for it, also after a kill", async () => {
+  const { home, folder, quorva, space, models, found, files } = await startIndexing({ hasModel: true });
+  const byFirm = await saveRule(quorva, ["md"], { actions: [moveTo("{entity.organization}")] });
+  await quorva.call("update_space", {
+    space: { ...space, kgIngest: true, ruleIds: [...space.ruleIds, byFirm] },
+  });
+  await models.play([{ always: true, wait: "for ever" }]);
+  write(folder, { "otter.txt": letter("a"), "otter cub.txt": letter("b"), "otter den.md": letter("c") });
   await expect.poll(() => found("otter")).toHaveLength(3);
-  await expect.poll(files).toEqual(["Filed/otter cub.txt", "Filed/otter den.txt", "Filed/otter.txt"]);
+  await expect.poll(() => models.requests()).not.toEqual([]);
+  write(folder, { "late.txt": letter("d") });
+  const filed = ["Filed/late.txt", "Filed/otter cub.txt", "Filed/otter.txt"];
+  await expect.poll(files).toEqual([...filed, "otter den.md"]);
+  await quorva.kill();
+
+  const entities = [{ name: "Kestrel Mining Ltd", kind: "organization", confidence: "high" }];
+  const card: ModelReply = {
+    always: true,
+    text: JSON.stringify({ files: [{ file: "otter den.md", entities }] }),
+  };
+  await models.play([card]);
+  await startQuorva(home, { endpoints: `openai=${models.url("openai")}` });
+  await expect.poll(files).toEqual([...filed, "Kestrel Mining Ltd/otter den.md"]);
 });
 
 test("rows follow renames, folders, deletions and the program's own moves, and nothing is read twice", async () => {

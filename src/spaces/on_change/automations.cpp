@@ -82,10 +82,17 @@ OnChangeAutomations::Outcome OnChangeAutomations::automations_after_event(Change
   return outcome;
 }
 
-bool OnChangeAutomations::need_reading(const Space& space) const {
-  return ai_step_.is_active(space.id) ||
-         std::ranges::any_of(rules::load_rules_in_order(db_, space.rule_ids).rules,
-                             rules::uses_entity_variables, &rules::Rule::actions);
+bool OnChangeAutomations::need_reading(const ChangedFile& file, const Run& run) const {
+  const std::vector<rules::Rule> rules = rules::load_rules_in_order(db_, file.space.rule_ids).rules;
+  if (std::ranges::none_of(rules, rules::uses_entity_variables, &rules::Rule::actions)) return false;
+  bool is_needed = false;
+  std::vector<Sentence> errors;  // The run tells them.
+  rules::plan_rules_in_order(
+      db_, rules, {.paths = {file.path}, .root = file.space.folder_path, .is_unattended = true, .ocr = &ocr_},
+      run, errors, [&](const rules::Rule& rule, const rules::RulePlan& plan, bool) {
+        is_needed = is_needed || (!plan.files.empty() && rules::uses_entity_variables(rule.actions));
+      });
+  return is_needed;
 }
 
 OnChangeAutomations::Outcome OnChangeAutomations::run_on_change_automations(ChangedFile& file,

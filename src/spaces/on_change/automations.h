@@ -47,8 +47,8 @@ class OnChangeAutomations {
   };
   // Afterwards `file` tells where it lies now.
   [[nodiscard]] Outcome automations_after_event(ChangedFile& file, const Run& run);
-  // Whether they work with what a model finds in the files.
-  bool need_reading(const Space& space) const;
+  // Whether they would work with what a model finds in this file.
+  bool need_reading(const ChangedFile& file, const Run& run) const;
 
   // Whether the Space's rules would run on it, had it just come. From any thread.
   bool may_run_on(const ChangedFile& file) const { return !reason_to_skip(file, false); }

@@ -1,7 +1,5 @@
 #include "spaces/watching/consumer.h"
 
-#include <algorithm>
-#include <iterator>
 #include <map>
 #include <utility>
 
@@ -20,11 +18,11 @@ namespace quorva::spaces {
 namespace {
 using namespace std::chrono_literals;
 using Kind = WatchEvent::Kind;
+using Reading = WatchEvent::Reading;
 
 constexpr auto kReportInterval = 300s;
 constexpr auto kRecentEdit = 60s;
 constexpr auto kOwnMovesPause = 250ms;
-constexpr auto kNamesPause = 1s;
 
 // A download from a cloud or a restore writes a file and gives it its old time back.
 bool is_no_edit(const WatchEvent& event) {
@@ -58,47 +56,29 @@ WatchEventConsumer::WatchEventConsumer(Database& db, const SpaceState& spaces, E
       events_(events),
       saved_(db) {}
 
-void WatchEventConsumer::consume(const Run& run) {
+void WatchEventConsumer::consume(const Run& run, Work work) {
   while (!run.stopped()) {
     const Run until_report = run.child(kReportInterval);
-    while (const auto taken = queue_.take(until_report)) {
+    while (const auto taken = queue_.take(until_report, work)) {
       try {
-        learn_names_of_arrivals();
-        handle_watch_event(*taken);
+        work == Work::kReading ? read(*taken) : handle_watch_event(*taken);
       } catch (const Stopped&) {
         queue_.put_back(*taken);  // Its Space is paused or gone, or its drive is away.
       } catch (const std::exception&) {
         write_panic_log();  // The other files are not to blame.
       }
-      set_currently_indexing(std::nullopt);
+      set_current(work, std::nullopt);
     }
-    indexing_.watcher_outcome_analytics(run);
+    if (work == Work::kReading) indexing_.watcher_outcome_analytics(run);
   }
 }
 
 void WatchEventConsumer::add_to(WatcherStatus& status) const {
   const std::lock_guard lock(mutex_);
-  status.currently_indexing = currently_indexing_;
-  status.files_indexed_since_launch = files_indexed_;
-}
-
-// A model may think for a minute about each file, and meanwhile the others are looked for.
-void WatchEventConsumer::learn_names_of_arrivals() {
-  if (steady_now() - names_learned_ < kNamesPause) return;
-  names_learned_ = steady_now();
-  for (const auto& [id, paths] : queue_.take_new_names()) {
-    const auto space = spaces_.find(id);
-    if (!space || !space->wants_watching()) continue;
-    std::vector<std::string> inside;
-    std::ranges::copy_if(paths, std::back_inserter(inside), [&](const std::string& path) {
-      return is_within(path, space->folder_path) && !lies_in_checkout(path, space->folder_path);
-    });
-    try {
-      indexing_.learn_names(*space, inside);
-    } catch (const DatabaseError& error) {
-      log_warn("Watcher: some names wait for their files to be read: {}", error.what());
-    }
+  for (const auto& path : current_) {
+    if (path) status.currently_indexing = path;
   }
+  status.files_indexed_since_launch = files_indexed_;
 }
 
 void WatchEventConsumer::handle_watch_event(const SpaceEvent& taken) {
@@ -108,8 +88,6 @@ void WatchEventConsumer::handle_watch_event(const SpaceEvent& taken) {
   switch (event.kind) {
     case Kind::kIndex:
       return handle_change(taken);
-    case Kind::kUnread:
-      return handle_unread(taken);
     case Kind::kModified:
       if (!is_no_edit(event)) handle_change(taken);
       return;
@@ -122,6 +100,9 @@ void WatchEventConsumer::handle_watch_event(const SpaceEvent& taken) {
       // Unless the person has put another folder there, for what comes from now on.
       if (!file_facts(event.from))
         rules::follow_moved_folder(db_, event.from, event.path, roots_of_rules(spaces_));
+      return;
+    case Kind::kUnread:
+      return;  // Those are for the thread that reads.
   }
 }
 
@@ -142,21 +123,34 @@ void WatchEventConsumer::handle_change(const SpaceEvent& taken) {
         return queue_.holds(taken.space_id, path);
       }))
     return queue_.put_off(taken);
-  set_currently_indexing(file->path);
-  const auto outcome = indexing_.index_without_reading(*file);
-  if (outcome == FileIndexing::Outcome::kOnlyTouched) return;
-  const bool is_read_first = !outcome && automations_.need_reading(file->space);
-  if (is_read_first) tell_outcome(indexing_.read(*file, taken.run), taken, *file);
+  set_current(Work::kRules, file->path);
+  const auto outcome = taken.event.reading == Reading::kDone ? FileIndexing::Outcome::kNotIndexed
+                                                             : indexing_.index_without_reading(*file);
+  if (outcome == FileIndexing::Outcome::kOnlyTouched && taken.event.kind != Kind::kRename) return;
+  if (!outcome && automations_.need_reading(*file, taken.run)) {
+    SpaceEvent asked = taken;
+    asked.event.reading = Reading::kAsked;
+    if (asked.event.kind == Kind::kRename) asked.event.kind = Kind::kIndex;  // The index has followed it.
+    return queue_.put_back(asked);
+  }
   if (outcome) tell_outcome(*outcome, taken, *file);
-  if (run_automations(taken, *file) && !outcome && !is_read_first) queue_.read_later(taken, file->path);
+  if (run_automations(taken, *file) && !outcome) read_later(taken, file->path);
 }
 
-void WatchEventConsumer::handle_unread(const SpaceEvent& taken) {
+void WatchEventConsumer::read_later(const SpaceEvent& taken, const std::string& path) {
+  queue_.put_back({taken.space_id, {Kind::kUnread, path}, taken.run, taken.lane});
+}
+
+void WatchEventConsumer::read(const SpaceEvent& taken) {
   const auto file = file_of(taken);
   if (!file) return;
-  set_currently_indexing(file->path);
+  set_current(Work::kReading, file->path);
   const auto outcome = indexing_.index_without_reading(*file);  // Another Space may have read it.
   tell_outcome(outcome ? *outcome : indexing_.read(*file, taken.run), taken, *file);
+  if (taken.event.kind == Kind::kUnread) return;
+  SpaceEvent read = taken;
+  if (!taken.run.stopped()) read.event.reading = Reading::kDone;
+  queue_.put_back(read);
 }
 
 void WatchEventConsumer::tell_outcome(FileIndexing::Outcome outcome, const SpaceEvent& taken,
@@ -177,13 +171,13 @@ void WatchEventConsumer::handle_delete(const SpaceEvent& taken) {
 void WatchEventConsumer::handle_rename(const SpaceEvent& taken) {
   const WatchEvent& event = taken.event;
   follow_rename(db_, event.from, event.path);
-  auto file = file_of(taken);
+  const auto file = file_of(taken);
   if (!file) return;
   indexing_.learn_names(file->space, {file->path});
   events_.send(kFileRenamed, {event.from, event.path, taken.space_id});
-  if (event.was_written) return handle_change(taken);
+  if (event.was_written || is_arrival(event)) return handle_change(taken);
   // Whoever only moves a file to another folder has chosen its place.
-  if (last_name(event.from) != last_name(event.path)) run_automations(taken, *file);
+  if (!indexing_.index_without_reading(*file)) read_later(taken, file->path);
 }
 
 // Nothing for what is gone, or no regular file.
@@ -199,11 +193,12 @@ std::optional<ChangedFile> WatchEventConsumer::file_of(const SpaceEvent& taken) 
   const bool is_placed = taken.event.kind == Kind::kUnread;  // A rule may have put it anywhere.
   if (!is_placed && (!is_within(path, space->folder_path) || lies_in_checkout(path, space->folder_path)))
     return std::nullopt;
-  return ChangedFile{std::move(*space), path, *facts, saved_.is_new(path)};
+  return ChangedFile{std::move(*space), path, *facts};
 }
 
 bool WatchEventConsumer::run_automations(const SpaceEvent& taken, ChangedFile& file) {
   using Outcome = OnChangeAutomations::Outcome;
+  file.is_new = saved_.is_new(file.path);
   const Outcome outcome = automations_.automations_after_event(file, taken.run);
   if (outcome == Outcome::kPutOff) queue_.put_off(taken);
   if (outcome == Outcome::kTargetAway) {
@@ -213,9 +208,9 @@ bool WatchEventConsumer::run_automations(const SpaceEvent& taken, ChangedFile& f
   return outcome != Outcome::kPutOff;
 }
 
-void WatchEventConsumer::set_currently_indexing(std::optional<std::string> path) {
+void WatchEventConsumer::set_current(Work work, std::optional<std::string> path) {
   const std::lock_guard lock(mutex_);
-  currently_indexing_ = std::move(path);
+  current_[static_cast<size_t>(work)] = std::move(path);
 }
 
 }  // namespace quorva::spaces

@@ -1,7 +1,8 @@
-// The one thread that handles the events of all Spaces, one after another. No rule waits for a model that it
-// doesn't need: files are read when nothing else is due.
+// Handles the events of all Spaces, one after another. A thread of its own reads the files, so no rule waits
+// for a model that it doesn't need.
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cstdint>
 #include <mutex>
@@ -21,21 +22,22 @@ class WatchEventConsumer {
   WatchEventConsumer(Database& db, const SpaceState& spaces, EventQueue& queue, FileIndexing& indexing,
                      OnChangeAutomations& automations, Events& events);
 
-  void consume(const Run& run);              // Until it is stopped. No event's failure ends it.
+  // Until it is stopped. No event's failure ends it. One thread for each work.
+  void consume(const Run& run, Work work);
   void add_to(WatcherStatus& status) const;  // From any thread.
 
  private:
-  void learn_names_of_arrivals();
   void handle_watch_event(const SpaceEvent& taken);
   void wait_for_own_moves(const SpaceEvent& taken);
   void handle_change(const SpaceEvent& taken);
-  void handle_unread(const SpaceEvent& taken);
   void handle_delete(const SpaceEvent& taken);
   void handle_rename(const SpaceEvent& taken);
   std::optional<ChangedFile> file_of(const SpaceEvent& taken) const;
-  void tell_outcome(FileIndexing::Outcome outcome, const SpaceEvent& taken, const ChangedFile& file);
   bool run_automations(const SpaceEvent& taken, ChangedFile& file);  // False when it was put off.
-  void set_currently_indexing(std::optional<std::string> path);
+  void read_later(const SpaceEvent& taken, const std::string& path);
+  void read(const SpaceEvent& taken);
+  void tell_outcome(FileIndexing::Outcome outcome, const SpaceEvent& taken, const ChangedFile& file);
+  void set_current(Work work, std::optional<std::string> path);
 
   Database& db_;
   const SpaceState& spaces_;
@@ -45,11 +47,10 @@ class WatchEventConsumer {
   Events& events_;
   UnfinishedFiles unfinished_;
   SavedFiles saved_;
-  SteadyTime names_learned_;
 
   std::atomic<uint64_t> files_indexed_ = 0;
-  mutable std::mutex mutex_;  // For the next.
-  std::optional<std::string> currently_indexing_;
+  mutable std::mutex mutex_;                           // For the next.
+  std::array<std::optional<std::string>, 2> current_;  // Files, by what is done with them.
 };
 
 }  // namespace quorva::spaces

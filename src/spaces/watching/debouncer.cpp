@@ -13,6 +13,10 @@ using Kind = WatchEvent::Kind;
 // A file that was moved is met at its new place before it is forgotten here, or a model would read it again.
 constexpr std::chrono::seconds kTimeToArrive{1};
 
+// Later than all times: the files to be read, and in front those whose rules wait for that.
+constexpr SteadyTime kUnreadAtEnd = SteadyTime::max();
+constexpr SteadyTime kUnread = kUnreadAtEnd - SteadyTime::duration(1);
+
 bool counts(std::string_view path) {
   return is_watchable_name(path.substr(path.rfind('/') + 1));
 }
@@ -26,6 +30,10 @@ void follow_folder(std::string& path, const std::string& from, const std::string
 bool is_arrival(const WatchEvent& event) {
   const bool has_new_name = event.kind == Kind::kRename && last_name(event.from) != last_name(event.path);
   return event.kind == Kind::kIndex || has_new_name;
+}
+
+bool is_remembered(const WatchEvent& event) {
+  return is_arrival(event) || event.kind == Kind::kUnread;
 }
 
 void Debouncer::add(const TreeEvent& event, Now now) {
@@ -53,17 +61,26 @@ void Debouncer::put_off(const std::string& path, Now now) {
 
 void Debouncer::put_back(WatchEvent event, Now now) {
   if (event.kind == Kind::kFolderRename) return folder_renames_.push_front(std::move(event));
-  if (holds(event.path)) return;
+  if (by_path_.contains(event.path)) {
+    if (is_arrival(event)) put_off(event.path, now);
+    return;
+  }
   now.wall = event.seen_at;
   put({std::move(event)}, now);
 }
 
-std::optional<SteadyTime> Debouncer::next_due() const {
+std::optional<SteadyTime> Debouncer::next_due(Work work) const {
+  if (work == Work::kReading) {
+    const auto unread = waiting_.lower_bound(kUnread);
+    return unread == waiting_.end() ? std::nullopt : std::optional(SteadyTime(unread->first - kUnread));
+  }
   if (!folder_renames_.empty()) return SteadyTime();
-  return waiting_.empty() ? std::nullopt : std::optional(waiting_.begin()->first);
+  const auto first = waiting_.begin();
+  return first == waiting_.end() || first->first >= kUnread ? std::nullopt : std::optional(first->first);
 }
 
-WatchEvent Debouncer::take() {
+WatchEvent Debouncer::take(Work work) {
+  if (work == Work::kReading) return take_out(waiting_.lower_bound(kUnread)->second.event.path)->event;
   if (folder_renames_.empty()) return take_out(waiting_.begin()->second.event.path)->event;
   WatchEvent event = std::move(folder_renames_.front());
   folder_renames_.pop_front();
@@ -73,19 +90,14 @@ WatchEvent Debouncer::take() {
 std::vector<std::string> Debouncer::arrivals() const {
   std::vector<std::string> paths;
   for (const auto& [due, waiting] : waiting_) {
-    if (is_arrival(waiting.event)) paths.push_back(waiting.event.path);
+    if (is_remembered(waiting.event)) paths.push_back(waiting.event.path);
   }
   return paths;
 }
 
-std::vector<std::string> Debouncer::take_new_names() {
-  std::vector<std::string> paths;
-  for (auto& [due, waiting] : waiting_) {
-    if (waiting.event.kind != Kind::kIndex || std::exchange(waiting.is_name_told, true)) continue;
-    waiting.name_was_free = false;
-    paths.push_back(waiting.event.path);
-  }
-  return paths;
+bool Debouncer::holds(std::string_view path) const {
+  const auto found = by_path_.find(path);
+  return found != by_path_.end() && found->second->second.event.kind != Kind::kUnread;
 }
 
 void Debouncer::arrive(const std::string& path, bool name_was_free, Now now) {
@@ -99,7 +111,9 @@ void Debouncer::arrive(const std::string& path, bool name_was_free, Now now) {
 void Debouncer::write(const std::string& path, Now now) {
   Waiting file = take_out(path).value_or(Waiting{{Kind::kModified, path}});
   if (file.event.kind == Kind::kDelete) file.event.kind = Kind::kIndex;  // Its arrival was lost.
+  if (file.event.kind == Kind::kUnread) file.event.kind = Kind::kModified;
   file.event.was_written = true;
+  file.event.reading = WatchEvent::Reading::kNotAsked;
   put(std::move(file), now);
 }
 
@@ -153,8 +167,12 @@ std::optional<Debouncer::Waiting> Debouncer::take_out(const std::string& path) {
 
 // Nothing else may wait for its path.
 void Debouncer::put(Waiting waiting, Now now) {
+  using enum WatchEvent::Reading;
   SteadyTime due = now.steady + kDebounceTime;
   if (waiting.event.kind == Kind::kDelete) due += kTimeToArrive;
+  if (waiting.event.kind == Kind::kUnread) due = kUnreadAtEnd;
+  if (waiting.event.reading == kAsked) due = kUnread;
+  if (waiting.event.reading == kDone) due = now.steady;
   waiting.event.seen_at = now.wall;
   const auto place = waiting_.emplace(due, std::move(waiting));
   by_path_.emplace(place->second.event.path, place);

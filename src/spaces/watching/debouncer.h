@@ -3,7 +3,8 @@
 // is deleted and made anew, as editors save, is one arrival; a rename to an ignored name is a deletion.
 //
 // It has no thread and no clock: it is fed events and the time. What is due stays here until it is taken, so
-// a backlog never hands out a path that has changed since.
+// a backlog never hands out a path that has changed since. That holds for files that wait to be read, too:
+// what happens to them meanwhile makes them wait for their rules once more.
 #pragma once
 
 #include <chrono>
@@ -21,8 +22,11 @@ namespace quorva::spaces {
 
 inline constexpr std::chrono::seconds kDebounceTime{4};
 
+// A model may think for a minute about a file, so whoever reads takes from a line of their own.
+enum class Work { kRules, kReading };
+
 struct WatchEvent {
-  // kIndex is an arrival. The last is one about which all is done but reading it, and waits in no debouncer.
+  // kIndex is an arrival. The last is a file about which all is done but reading it.
   enum class Kind { kIndex, kModified, kDelete, kRename, kFolderRename, kUnread };
   Kind kind;
   std::string path;
@@ -30,9 +34,12 @@ struct WatchEvent {
   bool was_written = false;  // Before or after its rename.
   WallTime seen_at = {};     // When its last event was read.
   bool was_gone = false;     // Its path, meanwhile: this is no file that was saved as a new one.
+  // Of a file whose rules work with what a model finds in it.
+  enum class Reading { kNotAsked, kAsked, kDone } reading = Reading::kNotAsked;
 };
 
-bool is_arrival(const WatchEvent& event);  // Or a file that got another name.
+bool is_arrival(const WatchEvent& event);     // Or a file that got another name.
+bool is_remembered(const WatchEvent& event);  // The next start goes on with it.
 
 class Debouncer {
  public:
@@ -47,23 +54,20 @@ class Debouncer {
   // One that was taken, and about which nothing was done. What has happened to its path since counts more.
   void put_back(WatchEvent event, Now now);
 
-  std::optional<SteadyTime> next_due() const;
-  WatchEvent take();  // The one that is due first.
+  std::optional<SteadyTime> next_due(Work work = Work::kRules) const;  // Reading is due at once.
+  WatchEvent take(Work work = Work::kRules);                           // The one that is due first.
 
   std::vector<std::string> arrivals() const;  // In the order in which they are due.
-  // Those that this has not told before. The index gets their names, so it hears when such a file leaves.
-  std::vector<std::string> take_new_names();
 
   size_t size() const { return waiting_.size() + folder_renames_.size(); }
-  bool holds(std::string_view path) const { return by_path_.contains(path); }
+  bool holds(std::string_view path) const;  // For its rules.
 
  private:
   struct Waiting {
     WatchEvent event;
     bool name_was_free = false;  // Then the index has nothing to forget when the file leaves it again.
-    bool is_name_told = false;
   };
-  using List = std::multimap<SteadyTime, Waiting>;  // By the times at which they are due.
+  using List = std::multimap<SteadyTime, Waiting>;  // By the times at which they are due; the unread last.
 
   void arrive(const std::string& path, bool name_was_free, Now now);
   void write(const std::string& path, Now now);

@@ -1,5 +1,6 @@
 #include "spaces/watching/event_queue.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "base/log.h"
@@ -25,9 +26,7 @@ void EventQueue::open(const std::string& space_id) {
   const auto [lane, is_new] = lanes_.try_emplace(space_id);
   if (is_new) lane->second.number = ++lanes_so_far_;
   if (is_new || lane->second.run.stopped()) lane->second.run = life_.child();
-  if (lane->second.waiting.size() + lane->second.unread.size() == 0) return;
-  if (nap_) nap_->stop("opened");
-  if (lull_) lull_->stop("opened");
+  if (lane->second.waiting.size() > 0) wake_takers(lane->second);
 }
 
 void EventQueue::pause(const std::string& space_id) {
@@ -47,8 +46,10 @@ void EventQueue::close(const std::string& space_id) {
 
 void EventQueue::wait_until_done_with(const std::string& space_id) {
   std::unique_lock lock(mutex_);
-  handled_.wait_for(lock, kLongestWaitForEnd,
-                    [&] { return !being_handled_ || being_handled_->space_id != space_id; });
+  handled_.wait_for(lock, kLongestWaitForEnd, [&] {
+    return std::ranges::none_of(
+        takers_, [&](const Taker& taker) { return taker.handled && taker.handled->space_id == space_id; });
+  });
 }
 
 void EventQueue::add(const std::string& space_id, const TreeEvent& event) {
@@ -60,17 +61,19 @@ void EventQueue::add(const std::string& space_id, const TreeEvent& event) {
   if (lane == lanes_.end() || lane->second.run.stopped()) return;
   Debouncer& waiting = lane->second.waiting;
   // Whoever is at work on a file under its old path may find it gone. It comes again.
-  const bool is_at_work = being_handled_ && being_handled_->space_id == space_id && being_handled_->arrival;
-  if (is_at_work && event.kind == TreeEvent::Kind::kFolderMoved &&
-      is_within(*being_handled_->arrival, event.from))
-    waiting.put_off(*being_handled_->arrival, now());
+  for (const Taker& taker : takers_) {
+    const bool is_at_work =
+        taker.handled && taker.handled->space_id == space_id && is_remembered(taker.handled->event);
+    if (is_at_work && event.kind == TreeEvent::Kind::kFolderMoved &&
+        is_within(taker.handled->event.path, event.from))
+      waiting.put_back(taker.handled->event, now());
+  }
   // What waits already must go on hearing of its file, or it would be taken while it is written.
   const bool is_about_waiting =
       waiting.holds(event.path) || waiting.holds(event.from) || event.kind == TreeEvent::Kind::kFolderMoved;
   if (!is_about_waiting && !has_room(space_id)) return;
   waiting.add(event, now());
-  if (nap_ && waiting.next_due().value_or(nap_end_) < nap_end_) nap_->stop("event");
-  if (lull_) lull_->stop("event");
+  wake_takers(lane->second);
 }
 
 void EventQueue::count_overflow() {
@@ -78,28 +81,34 @@ void EventQueue::count_overflow() {
   ++dropped_;
 }
 
-void EventQueue::put_off(const SpaceEvent& taken) {
-  const std::lock_guard lock(mutex_);
-  if (Lane* lane = lane_of(taken)) lane->waiting.put_off(taken.event.path, now());
-}
-
 bool EventQueue::holds(const std::string& space_id, const std::string& path) const {
   const std::lock_guard lock(mutex_);
   const auto lane = lanes_.find(space_id);
-  return lane != lanes_.end() && lane->second.waiting.holds(path);
+  const auto& read = takers_[static_cast<size_t>(Work::kReading)].handled;
+  const bool is_read_first = read && read->space_id == space_id && read->event.path == path &&
+                             read->event.kind != WatchEvent::Kind::kUnread;
+  return is_read_first || (lane != lanes_.end() && lane->second.waiting.holds(path));
+}
+
+bool EventQueue::has_unread(const std::string& space_id) const {
+  const std::lock_guard lock(mutex_);
+  const auto lane = lanes_.find(space_id);
+  const auto& read = takers_[static_cast<size_t>(Work::kReading)].handled;
+  return (read && read->space_id == space_id) ||
+         (lane != lanes_.end() && lane->second.waiting.next_due(Work::kReading));
+}
+
+void EventQueue::put_off(const SpaceEvent& taken) {
+  const std::lock_guard lock(mutex_);
+  if (Lane* lane = lane_of(taken)) lane->waiting.put_off(taken.event.path, now());
 }
 
 void EventQueue::put_back(const SpaceEvent& taken) {
   const std::lock_guard lock(mutex_);
   Lane* lane = lane_of(taken);
   if (!lane) return;
-  if (taken.event.kind == WatchEvent::Kind::kUnread) return lane->unread.push_front(taken.event.path);
   lane->waiting.put_back(taken.event, now());
-}
-
-void EventQueue::read_later(const SpaceEvent& taken, const std::string& path) {
-  const std::lock_guard lock(mutex_);
-  if (Lane* lane = lane_of(taken)) lane->unread.push_back(path);
+  if (!lane->run.stopped()) wake_takers(*lane);
 }
 
 WaitingFiles EventQueue::waiting_files() const {
@@ -107,10 +116,11 @@ WaitingFiles EventQueue::waiting_files() const {
   WaitingFiles files;
   for (const auto& [id, lane] : lanes_) {
     std::vector<std::string> arrivals = lane.waiting.arrivals();
-    arrivals.insert(arrivals.end(), lane.unread.begin(), lane.unread.end());
-    const bool is_at_work =
-        being_handled_ && being_handled_->space_id == id && being_handled_->lane == lane.number;
-    if (is_at_work && being_handled_->arrival) arrivals.push_back(*being_handled_->arrival);
+    for (const Taker& taker : takers_) {
+      const bool is_at_work =
+          taker.handled && taker.handled->space_id == id && taker.handled->lane == lane.number;
+      if (is_at_work && is_remembered(taker.handled->event)) arrivals.push_back(taker.handled->event.path);
+    }
     if (!arrivals.empty()) files.emplace(id, std::move(arrivals));
   }
   return files;
@@ -128,12 +138,12 @@ void EventQueue::bring_back(const WaitingFiles& files) {
 
 bool EventQueue::has_work() const {
   const std::lock_guard lock(mutex_);
-  return being_handled_ || count_waiting() > 0;
+  return is_at_work() || count_waiting() > 0;
 }
 
 bool EventQueue::wait_for_work(const Run& run) {
   std::unique_lock lock(mutex_);
-  while (!run.stopped() && !being_handled_ && count_waiting() == 0) {
+  while (!run.stopped() && !is_at_work() && count_waiting() == 0) {
     const Run lull = lull_.emplace(run.child());
     lock.unlock();
     lull.wait_for(kLongestNap);
@@ -143,43 +153,24 @@ bool EventQueue::wait_for_work(const Run& run) {
   return !run.stopped();
 }
 
-WaitingFiles EventQueue::take_new_names() {
-  const std::lock_guard lock(mutex_);
-  WaitingFiles files;
-  for (auto& [id, lane] : lanes_) {
-    if (lane.run.stopped()) continue;
-    if (auto names = lane.waiting.take_new_names(); !names.empty()) files.emplace(id, std::move(names));
-  }
-  return files;
-}
-
-std::optional<SpaceEvent> EventQueue::take(const Run& run) {
+std::optional<SpaceEvent> EventQueue::take(const Run& run, Work work) {
   std::unique_lock lock(mutex_);
-  being_handled_.reset();
+  Taker& taker = takers_[static_cast<size_t>(work)];
+  taker.handled.reset();
   handled_.notify_all();
   while (!run.stopped()) {
-    const auto lane = first_due();
-    nap_end_ = lane == lanes_.end() ? steady_now() + kLongestNap : *lane->second.waiting.next_due();
-    const auto left = std::chrono::ceil<Run::Milliseconds>(nap_end_ - steady_now());
+    const auto lane = first_due(work);
+    taker.nap_end = lane == lanes_.end() ? steady_now() + kLongestNap : *lane->second.waiting.next_due(work);
+    const auto left = std::chrono::ceil<Run::Milliseconds>(taker.nap_end - steady_now());
     if (lane != lanes_.end() && left <= 0ms) {
       auto& [id, space] = *lane;
-      SpaceEvent taken{id, space.waiting.take(), space.run, space.number};
-      being_handled_ = {id, space.number, std::nullopt};
-      if (is_arrival(taken.event)) being_handled_->arrival = taken.event.path;
-      return taken;
+      return taker.handled = SpaceEvent{id, space.waiting.take(work), space.run, space.number};
     }
-    for (auto& [id, space] : lanes_) {
-      if (space.run.stopped() || space.unread.empty()) continue;
-      const std::string path = std::move(space.unread.front());
-      space.unread.pop_front();
-      being_handled_ = {id, space.number, path};
-      return SpaceEvent{id, {WatchEvent::Kind::kUnread, path}, space.run, space.number};
-    }
-    const Run nap = nap_.emplace(run.child());
+    const Run nap = taker.nap.emplace(run.child());
     lock.unlock();
     nap.wait_for(left);
     lock.lock();
-    nap_.reset();
+    taker.nap.reset();
   }
   return std::nullopt;
 }
@@ -200,20 +191,33 @@ EventQueue::Lane* EventQueue::lane_of(const SpaceEvent& taken) {
   return lane != lanes_.end() && lane->second.number == taken.lane ? &lane->second : nullptr;
 }
 
-EventQueue::Lanes::iterator EventQueue::first_due() {
+EventQueue::Lanes::iterator EventQueue::first_due(Work work) {
   auto first = lanes_.end();
   for (auto lane = lanes_.begin(); lane != lanes_.end(); ++lane) {
     if (lane->second.run.stopped()) continue;
-    const auto due = lane->second.waiting.next_due();
-    if (due && (first == lanes_.end() || due < first->second.waiting.next_due())) first = lane;
+    const auto due = lane->second.waiting.next_due(work);
+    if (due && (first == lanes_.end() || due < first->second.waiting.next_due(work))) first = lane;
   }
   return first;
+}
+
+void EventQueue::wake_takers(const Lane& lane) {
+  for (const Work work : {Work::kRules, Work::kReading}) {
+    const Taker& taker = takers_[static_cast<size_t>(work)];
+    if (taker.nap && lane.waiting.next_due(work).value_or(taker.nap_end) < taker.nap_end)
+      taker.nap->stop("event");
+  }
+  if (lull_) lull_->stop("event");
+}
+
+bool EventQueue::is_at_work() const {
+  return std::ranges::any_of(takers_, &std::optional<SpaceEvent>::has_value, &Taker::handled);
 }
 
 uint64_t EventQueue::count_waiting() const {
   uint64_t count = 0;
   for (const auto& [id, lane] : lanes_) {
-    if (!lane.run.stopped()) count += lane.waiting.size() + lane.unread.size();
+    if (!lane.run.stopped()) count += lane.waiting.size();
   }
   return count;
 }

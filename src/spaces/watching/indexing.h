@@ -1,5 +1,5 @@
-// Reads the files that arrive or change into the index, unless a cheaper test says that there is no need. For
-// one thread.
+// Reads the files that arrive or change into the index, unless a cheaper test says that there is no need.
+// Only one thread reads; any may call the others.
 #pragma once
 
 #include <string>

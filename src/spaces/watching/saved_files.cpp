@@ -12,7 +12,6 @@ namespace quorva::spaces {
 
 void SavedFiles::follow(const WatchEvent& event) {
   using Kind = WatchEvent::Kind;
-  if (event.kind == Kind::kUnread) return;
   if (event.kind == Kind::kFolderRename) {
     std::vector<std::pair<std::string, std::string>> moved;
     std::erase_if(identities_, [&](auto& file) {

@@ -87,14 +87,34 @@ TEST(Debouncer, TheOutcomeCounts) {
   }
 }
 
-TEST(Debouncer, ANameIsToldOnceAndTakenBackWhenItsFileLeaves) {
-  Debouncer debouncer;
-  play(debouncer, "create a; create b; write c; write a");
-  EXPECT_EQ(debouncer.take_new_names(), (std::vector<std::string>{"/s/b", "/s/a"}));
-  play(debouncer, "write a; create d");
-  EXPECT_EQ(debouncer.take_new_names(), std::vector<std::string>{"/s/d"});
-  play(debouncer, "remove a");
-  EXPECT_EQ(take_all(debouncer), "Index b; Modified c; Index d; Delete a");
+// A model may think for minutes about the files before it.
+TEST(Debouncer, AFileThatWaitsToBeReadIsNotLostWhateverHappensToIt) {
+  using enum WatchEvent::Kind;
+  using enum WatchEvent::Reading;
+  struct Case {
+    WatchEvent::Kind kind;
+    WatchEvent::Reading reading;
+    const char *story, *for_rules, *for_reading;
+  };
+  for (const auto& [kind, reading, story, for_rules, for_reading] : {
+           Case{kUnread, kNotAsked, "", "", "d/a"},
+           {kIndex, kAsked, "", "", "d/a"},
+           {kIndex, kDone, "", "Index d/a", ""},
+           {kUnread, kNotAsked, "write d/a", "Modified d/a", ""},
+           {kIndex, kAsked, "write d/a", "Index d/a", ""},
+           {kUnread, kNotAsked, "move d/a b", "Rename d/a b", ""},
+           {kIndex, kAsked, "move d/a b", "Index b; Delete d/a", ""},
+           {kUnread, kNotAsked, "remove d/a", "Delete d/a", ""},
+           {kUnread, kNotAsked, "move-folder d e", "FolderRename d e", "e/a"},
+           {kIndex, kAsked, "move-folder d e", "FolderRename d e", "e/a"},
+       }) {
+    Debouncer debouncer;
+    debouncer.put_back({.kind = kind, .path = "/s/d/a", .reading = reading}, at(0s));
+    play(debouncer, story);
+    EXPECT_EQ(take_all(debouncer), for_rules) << story;
+    const bool is_unread = debouncer.next_due(Work::kReading).has_value();
+    EXPECT_EQ(is_unread ? debouncer.take(Work::kReading).path.substr(3) : "", for_reading) << story;
+  }
 }
 
 TEST(Debouncer, APathIsDueOnceItWasQuiet) {
