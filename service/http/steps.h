@@ -32,7 +32,7 @@ inline constexpr std::suspend_always others_go_first;
 
 class Step {
  public:
-  bool is_over() const { return steady_now() - begin_ >= std::chrono::milliseconds(2); }
+  bool is_over() const { return steady_now() - begin_ >= std::chrono::milliseconds(1); }
 
  private:
   const SteadyTime begin_ = steady_now();
@@ -125,7 +125,9 @@ struct Steps<Result>::promise_type {
 template <class Work>
 Steps<std::invoke_result_t<Work>> beside(Work work) {
   auto result = std::async(std::launch::async, std::move(work));
-  while (result.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready) co_await others_go_first;
+  // Whoever comes waits for the end of such a look.
+  while (result.wait_for(std::chrono::microseconds(100)) != std::future_status::ready)
+    co_await others_go_first;
   co_return result.get();
 }
 
