@@ -12,7 +12,6 @@ import { absolutePath, folderAt, folderIcon } from "../model/folders";
 import { isUndo, readSessions } from "../model/sessions";
 import { say, Stopped, untilStopped, type TurnContext } from "../model/turn";
 import { spaces } from "../../spaces/spaces.svelte";
-import { readWish } from "../requests/reader";
 import { protectionOf, scopeOf } from "../safety/protectedFolders";
 import { breadcrumb, t } from "../words/words";
 import type { Conversations } from "./conversations.svelte";
@@ -145,6 +144,7 @@ export class KnownFolders implements FolderDesk {
   async meant(path: string): Promise<string> {
     if (!isInside(path, this.home)) return path;
     const [name = "", ...below] = path.slice(joinPath(this.home, "").length).split("/");
+    const { readWish } = await import("../requests/reader"); // The first page does without.
     const { folderHint, isPlain } = readWish(name);
     const standard = isPlain && kStandardFolders.find((known) => known === folderHint);
     const called = standard ? this.standard(standard) : undefined;
