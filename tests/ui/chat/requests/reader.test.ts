@@ -153,6 +153,11 @@ test.each<[string, Partial<ChatIntent>, Situation?]>([
   ["Undo what you did to the photos, keep the rest", { intent: "undo", isPlain: false }],
   ["Not the desktop the documents", { intent: "sort", folderHint: "Documents" }, { planWaits: true }],
   ["Put the pictures into their own folder", { intent: "sort", folderHint: "Pictures" }],
+  [
+    "Sort the photos by year and move the music to the folder Taxes",
+    { folderHint: "Taxes", folderPlace: true },
+    { planWaits: true },
+  ],
   ["Now sort my Pictures folder", { intent: "sort", folderHint: "Pictures" }, { planWaits: true }],
 ])("%j is read as %j after %j", (message, said, situation) => {
   expect({ folderHint: undefined, stop: undefined, ...readWish(message, situation) }).toMatchObject(said);
@@ -179,6 +184,8 @@ test.each([
   ["find duplicates and sort the rest", false],
   ["sort into folders, ignore duplicates", false],
   ["find my tax return", false],
+  ["clean up the duplicates in Downloads", true],
+  ["tidy Downloads with the duplicates set aside", false],
 ])("%j is about exact copies only: %s", (message, isOnly) => {
   expect(readWish(message).onlyCopies ?? false).toBe(isOnly);
 });
