@@ -180,6 +180,10 @@ RuleTurns turns_of(Database& db, const Rule& rule, const RuleInput& input, const
   return turns;
 }
 
+std::string RuleTurn::first_name() const {
+  return std::string(name_of(others.empty() ? before : others.front().before));
+}
+
 RuleSteps RuleTurn::steps_to(RuleStep own, const std::string& from, const std::string& to) const {
   RuleSteps steps = others;
   for (size_t i = later; i < steps.size(); ++i) {  // These have the file again, at its new place.

@@ -45,6 +45,7 @@ struct RuleTurn {
   size_t later = 0;                            // Of those, the first that comes after this rule.
   std::optional<StandingMove> last_move = {};  // By a rule, unless it is only planned.
 
+  std::string first_name() const;  // Before any rule.
   // What History shall note when the rule moves the file from here to there.
   RuleSteps steps_to(RuleStep own, const std::string& from, const std::string& to) const;
 };

@@ -37,18 +37,20 @@ Root root_of(const Rule& rule, const RuleInput& input) {
 // Finds the place that each file gets, in the order in which they move.
 class Placing {
  public:
+  using FirstName = std::function<std::optional<std::string>(const std::string& place)>;
   Placing(const Rule& rule, const RuleInput& input, bool root_is_guessed, RulePlan& plan,
-          std::function<void()> before_numbering)
+          std::function<void()> before_numbering, FirstName first_name_of_output)
       : is_unattended_(input.is_unattended),
         earlier_rules_(input.earlier_rules),
         root_is_guessed_(root_is_guessed),
         step_{rule.id.value_or(""), stamp_of(rule), {}},
         plan_(plan),
-        before_numbering_(std::move(before_numbering)) {}
+        before_numbering_(std::move(before_numbering)),
+        first_name_of_output_(std::move(first_name_of_output)) {}
 
   void place(PlannedFile& file, const ChosenFile& chosen, const RuleTurn& turn) {
     file.wanted = file.target = file.path;
-    file.first_name = name_of(turn.others.empty() ? turn.before : turn.others.front().before);
+    file.first_name = turn.first_name();
     if (file.actions.failure) return;
     const auto owner = plan_.disk.groups().owner_of(file.path);
     if (owner && is_part(name_of(file.path))) {  // That one isn't the rule's.
@@ -184,7 +186,16 @@ class Placing {
       if (same_number == file.path) file.name_stays = {kFileInTheWay, {{"name", wanted}}};
       if (same_number == file.path || plan_.disk.is_free_for(file.path, same_number)) return same_number;
     }
-    return plan_.disk.free_name(file.path, file.wanted);
+    const std::string free = plan_.disk.free_name(file.path, file.wanted);
+    // Had they come together, the rule would have been refused: only their numbers would tell them apart.
+    const int last = number_in(name_of(free)) - 1;
+    const std::string last_place =
+        last > 0 ? path_in(folder_of(file.wanted), numbered_name(wanted, last)) : file.wanted;
+    if (!is_unattended_ || wanted == file.first_name ||
+        first_name_of_output_(last_place).value_or(file.first_name) == file.first_name)
+      return free;
+    file.name_stays = {kFileInTheWay, {{"name", wanted}}};
+    return file.path;
   }
 
   // For the files and the rules that come after it.
@@ -206,6 +217,7 @@ class Placing {
   const RuleStep step_;
   RulePlan& plan_;
   std::function<void()> before_numbering_;  // Once.
+  FirstName first_name_of_output_;          // Nothing for what the rule has not put there.
 };
 
 // Subtitles that an earlier run has moved without their films, which get the same numbers.
@@ -290,7 +302,14 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   };
   const EntityValues none;
   Placing placing(rule, input, root.is_guessed, plan,
-                  [&] { find_companions_gone_ahead(db, matched, plan.disk.groups()); });
+                  [&] { find_companions_gone_ahead(db, matched, plan.disk.groups()); },
+                  [&](const std::string& place) -> std::optional<std::string> {
+                    RuleInput output = input;
+                    output.paths = {place};
+                    const RuleTurns its = turns_of(db, rule, output, plan.disk);
+                    if (its.empty() || !its.begin()->second.is_done) return std::nullopt;
+                    return its.begin()->second.first_name();
+                  });
   for (const auto& [file, origin] : input.came_from) plan.disk.groups().note_origin(file, origin);
   plan.disk.groups().ask_for_past(past_in_history(db));
 

@@ -488,6 +488,19 @@ TEST_F(Runs, ThatNobodyStartedKnowTheirOutputAlsoAfterAnEdit) {
   EXPECT_EQ(run_unattended(id).files.processed, 1);
 }
 
+// As a preview of all of them would have told.
+TEST_F(Runs, ThatNobodyStartedGiveNoNameToFilesThatHadOthers) {
+  const std::string id = save_for_all({move_to("Done"), rename_to("report")});
+  put("Done/report.pdf", "the person's own");
+  for (const char* name : {"a.txt", "b.txt", "scan.pdf", "a.txt", "scan 2.pdf"}) {
+    put(name, name);
+    run(id, {.paths = {folder / name}, .root = folder, .is_unattended = true});
+  }
+  EXPECT_THAT(tree(), ElementsAre("Done/report (1).pdf: scan.pdf", "Done/report (1).txt: a.txt",
+                                  "Done/report.pdf: the person's own", "Done/report.txt: a.txt", "b.txt: b.txt",
+                                  "scan 2.pdf: scan 2.pdf"));
+}
+
 TEST_F(Runs, AreRefusedBeforeAnythingChanges) {
   put("a.txt", "a");
   put(std::string(60, 'a') + "!.txt", "b");
