@@ -172,6 +172,7 @@ void Spaces::file_missed_files() {
     const std::vector<std::string> files = missed_files(space.id);
     for (const std::string& path : files)
       watcher_->queue.add(space.id, {.kind = TreeEvent::Kind::kArrived, .path = path});
+    remember_waiting_files();  // First: a power cut must not leave them on neither list.
     forget_missed_files(space.id);
   }
 }

@@ -225,6 +225,8 @@ TEST_F(SpacesTest, FilesThatCameWhileNobodyWatchedAreFiledWhenThePersonSaysSo) {
   turn_clock_until([&] { return next.watcher_counters().active_spaces == 1; });
   EXPECT_THAT(next.missed_files(space_.id), ElementsAre(file));
   next.file_missed_files();
+  EXPECT_EQ(read_waiting_files(*db_), (WaitingFiles{{space_.id, {file}}}))
+      << "For the start after a power cut.";
   turn_clock_until([&] { return !fs::exists(file); });
   EXPECT_THAT(next.missed_files(space_.id), ElementsAre());
   TearDown();
