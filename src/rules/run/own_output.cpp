@@ -155,7 +155,6 @@ std::string history_prompt(std::span<const Rule> rules) {
 
 RuleTurns turns_of(Database& db, const Rule& rule, const RuleInput& input, const PlannedDisk& disk) {
   RuleTurns turns;
-  if (!has_run_with_prompt(db, kPromptPrefix)) return turns;
   const std::string stamp = stamp_of(rule);
   const auto first_run = first_rule_execution(db, rule.id.value_or(""));
   std::vector<std::string> unplanned;
@@ -167,6 +166,7 @@ RuleTurns turns_of(Database& db, const Rule& rule, const RuleInput& input, const
       turns.emplace(file, turn_of(rule, stamp, planned.steps, file, input)).first->second.was_content &=
           first_run.has_value();
   }
+  if (!has_run_with_prompt(db, kPromptPrefix)) return turns;
   PlacedBy past(db, MovesSince::kLastRule);
   past.look_up(unplanned);
   for (const std::string& file : unplanned) {  // Each lies there still.
