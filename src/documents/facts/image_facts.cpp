@@ -26,4 +26,10 @@ ExifSummary read_exif(const std::filesystem::path& file) {
   return read_image_facts(file).exif;
 }
 
+std::optional<bool> are_of_one_shot(const std::filesystem::path& photo, const std::filesystem::path& other) {
+  const ExifSummary one = read_exif(photo), two = read_exif(other);
+  if (!one.datetime_original || !two.datetime_original) return std::nullopt;
+  return one.datetime_original == two.datetime_original && one.camera_model == two.camera_model;
+}
+
 }  // namespace quorva

@@ -21,4 +21,7 @@ ImageFacts read_image_facts(const std::filesystem::path& file);
 
 ExifSummary read_exif(const std::filesystem::path& file);
 
+// Whether both are of one shot, such as a raw file and its JPEG. Nothing when they don't tell.
+std::optional<bool> are_of_one_shot(const std::filesystem::path& photo, const std::filesystem::path& other);
+
 }  // namespace quorva

@@ -138,6 +138,19 @@ class Deciding {
         if (things_.at(first).is_folder) folders.push_back(first);
       }
     }
+    if (!has_changed_) part_strangers();
+  }
+
+  void part_strangers() {
+    for (const auto& [item, thing] : things_) {
+      for (const Item other : thing.strangers) {
+        const Place one = goal(item), two = goal(other);
+        const bool are_there = decision_.wanted.contains(item) && decision_.wanted.contains(other);
+        if (!are_there || one.folder != two.folder || name_stem(one.name) != name_stem(two.name)) continue;
+        const Item first = first_of({item, other});
+        give_way(first == item ? other : item, first);
+      }
+    }
   }
 
   // Who has the place: what is there before what has yet to be made, what stays before what comes, and then
@@ -172,7 +185,8 @@ class Deciding {
     const IfTaken if_taken = things_.at(item).if_taken;
     const bool comes_home_too = goes_home(to);
     if (if_taken == IfTaken::kStays && !comes_home_too) return stay(item, Reason::kTaken);
-    if (if_taken == IfTaken::kReplaces && !comes_home_too && !things_.at(to).is_folder) {
+    const bool want_one_name = goal(item) == goal(to);
+    if (if_taken == IfTaken::kReplaces && want_one_name && !comes_home_too && !things_.at(to).is_folder) {
       decision_.replaced.insert(to);
       replaces_[item] = to;
     } else {  // It goes beside the other, under the next number. If that is taken, the next round counts on.

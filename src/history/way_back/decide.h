@@ -13,6 +13,7 @@
 //      other the person's answer holds, or it stays. What comes home with the first lies beside it.
 //   5. A folder that would come to lie in itself stays.
 //   6. What belongs to another file, as edits do to their photo, goes home with it under one name, or stays.
+//      What belongs to different ones never gets one.
 // Whoever stays may be in the way of others, so they are applied until nothing changes.
 //
 // A new case begins as a row in the table of decide_test.cpp, which has some for each rule. What the rules
@@ -23,6 +24,7 @@
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 #include "history/way_back/tree.h"
 
@@ -51,6 +53,7 @@ struct Thing {
   };
   IfTaken if_taken = IfTaken::kStays;
   std::optional<Item> belongs_to = {};  // The file without which it is worthless.
+  std::vector<Item> strangers = {};     // Photos of others that must not get its name with another extension.
 };
 
 // With all folders around them. As they are, none lies in itself.

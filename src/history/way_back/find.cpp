@@ -11,6 +11,7 @@
 #include "base/clock.h"
 #include "base/error.h"
 #include "base/text.h"
+#include "documents/facts/image_facts.h"
 #include "files/move/file_groups.h"
 #include "files/paths/file_names.h"
 #include "files/paths/sidecars.h"
@@ -44,6 +45,7 @@ void Finding::look(const Answers& answers, const Help& help, const std::unordere
   keep_names();
   find_obstacles(help);
   find_companions();
+  find_other_shots();
   find_guests(unclear);
   find_folders(unclear);
 }
@@ -166,12 +168,14 @@ void Finding::find_obstacles(const Help& help) {
 // A photo's edits and the like, which had lain beside it at home, and the other images of one shot.
 void Finding::find_companions() {
   std::unordered_map<std::string, Item> files, shots;  // By their paths, and without the extension.
-  bool has_parts = false;
+  std::unordered_map<std::string, std::vector<Item>> at_home;
+  bool has_companions = false;
   for (const auto& [item, thing] : things_) {
     if (thing.is_folder || !thing.home) continue;
     const fs::path file = path(item);
     files.emplace(file, item);
-    has_parts = has_parts || is_part(thing.place.name);
+    at_home[path(*thing.home)].push_back(item);
+    has_companions = has_companions || sidecar_of(thing.place.name);
     const auto order = order_in_shot(thing.place.name);
     if (!order) continue;
     Item& first = shots.emplace(fs::path(file).replace_extension(), item).first->second;
@@ -179,7 +183,7 @@ void Finding::find_companions() {
   }
   const auto follow = [&](Item item, Item owner) {
     const Place &home = *things_.at(item).home, &other = *things_.at(owner).home;
-    const bool is_of_shot = name_stem(home.name) == name_stem(other.name) && !is_part(home.name);
+    const bool is_of_shot = name_stem(home.name) == name_stem(other.name) && !sidecar_of(home.name);
     if (item != owner && home.folder == other.folder && (is_of_shot || bond(home.name, other.name)))
       things_.at(item).belongs_to = things_.at(owner).belongs_to.value_or(owner);
   };
@@ -187,12 +191,55 @@ void Finding::find_companions() {
     if (order_in_shot(things_.at(item).place.name))
       follow(item, shots.at(fs::path(file).replace_extension()));
   }
-  if (!has_parts) return;
+  if (!has_companions) return;
   const auto paths = files | std::views::keys;
-  FileGroups groups({paths.begin(), paths.end()});
+  const auto homes = at_home | std::views::keys;
+  FileGroups groups({paths.begin(), paths.end()}), groups_at_home({homes.begin(), homes.end()});
   for (const auto& [file, item] : files) {
-    const auto owner = is_part(things_.at(item).place.name) ? groups.owner_of(file) : std::nullopt;
-    if (owner) follow(item, files.at(*owner));
+    if (!sidecar_of(things_.at(item).place.name)) continue;
+    if (const auto owner = groups.owner_of(file)) {
+      follow(item, files.at(*owner));
+    } else if (const auto other = groups_at_home.owner_of(path(*things_.at(item).home))) {
+      // Subtitles were sent elsewhere than their film.
+      if (at_home.at(*other).size() == 1) follow(item, at_home.at(*other).front());
+    }
+  }
+}
+
+// "5.cr2" of one camera would seem to be the raw file of another one's "5.jpg". So would edits that leave
+// their photo where it is.
+void Finding::find_other_shots() {
+  FileGroups now;
+  std::vector<Item> coming;
+  for (const auto& [item, thing] : things_) {
+    if (thing.is_folder || !thing.home || thing.home == thing.place) continue;
+    const bool leaves_photo =
+        sidecar_of(thing.home->name) && !thing.belongs_to && now.owner_of(path(item)).has_value();
+    if (leaves_photo || order_in_shot(thing.home->name)) coming.push_back(item);
+  }
+  std::unordered_map<Item, std::unordered_multimap<std::string, Place>> at_home;  // Or on their way, by stem.
+  for (const Item item : coming) {
+    const Place home = *things_.at(item).home;
+    const auto [files, is_new] = at_home.try_emplace(home.folder);
+    files->second.emplace(name_stem(home.name), things_.at(item).place);
+    std::error_code error;  // What can't be read will refuse the file, too.
+    if (!is_new) continue;
+    for (const auto& entry : fs::directory_iterator(path(home.folder), error)) {
+      const std::string name = entry.path().filename();
+      files->second.emplace(name_stem(name), Place{home.folder, name});
+    }
+  }
+  for (const Item item : coming) {
+    const Place home = *things_.at(item).home;
+    const auto [first, last] = at_home.at(home.folder).equal_range(std::string(name_stem(home.name)));
+    for (auto other = first; other != last; ++other) {
+      const Place& place = other->second;
+      const bool is_stranger = order_in_shot(home.name) && order_in_shot(place.name)
+                                   ? are_of_one_shot(path(item), path(place)) == false
+                                   : bond(home.name, place.name).has_value();
+      if (place == things_.at(item).place || !is_stranger) continue;
+      if (const auto stranger = at(place)) things_.at(item).strangers.push_back(*stranger);
+    }
   }
 }
 

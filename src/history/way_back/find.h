@@ -68,6 +68,7 @@ class Finding {
   void find_folders(const std::unordered_set<Item>& unclear);
   void find_removed_folder(Item folder);
   void find_companions();
+  void find_other_shots();
   void belongs_to(Item item, const Place& own);
   void add_folder(Item folder);
   bool comes_back(Item folder);

@@ -25,13 +25,6 @@ bool is_recent(const StandingMove& move, WallTime now) {
   return time && now <= *time + kLatest;
 }
 
-// Nothing when they don't tell.
-std::optional<bool> have_one_date(const Path& photo, const Path& other) {
-  const ExifSummary one = read_exif(photo), two = read_exif(other);
-  if (!one.datetime_original || !two.datetime_original) return std::nullopt;
-  return one.datetime_original == two.datetime_original && one.camera_model == two.camera_model;
-}
-
 std::string without_extension(const std::string& path) {
   return path_in(folder_of(path), name_stem(name_of(path)));
 }
@@ -75,7 +68,7 @@ class Gone {
         likely, {}, [](const Candidate& each) { return std::pair(each.order, -each.left->row); });
     const bool is_unclear = std::ranges::any_of(likely, [&](const Candidate& other) {
       return without_extension(other.last->to) != without_extension(best.last->to) &&
-             have_one_date(other.last->to, best.last->to) != true;
+             are_of_one_shot(other.last->to, best.last->to) != true;
     });
     return LateCompanion{*best.left, *best.last, is_unclear};
   }
@@ -116,10 +109,10 @@ FileGroups::Past past_in_history(Database& db) {
     return places;
   };
   const auto are_surely_two = [](const Path& photo, const Path& other) {
-    return have_one_date(photo, other) == false;
+    return are_of_one_shot(photo, other) == false;
   };
   const auto are_one_photo = [&db](const Path& photo, const Path& other) {
-    if (const auto is_one = have_one_date(photo, other)) return *is_one;
+    if (const auto is_one = are_of_one_shot(photo, other)) return *is_one;
     const auto has_just_moved = [&](const Path& file) {
       const std::vector<StandingMove> moves = PlacedBy(db).moves_of(file);
       return !moves.empty() && is_recent(moves.front(), wall_now());

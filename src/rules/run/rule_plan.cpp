@@ -301,15 +301,16 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     destinations.validate_move_destination(folder);
   };
   const EntityValues none;
-  Placing placing(rule, input, root.is_guessed, plan,
-                  [&] { find_companions_gone_ahead(db, matched, plan.disk.groups()); },
-                  [&](const std::string& place) -> std::optional<std::string> {
-                    RuleInput output = input;
-                    output.paths = {place};
-                    const RuleTurns its = turns_of(db, rule, output, plan.disk);
-                    if (its.empty() || !its.begin()->second.is_done) return std::nullopt;
-                    return its.begin()->second.first_name();
-                  });
+  Placing placing(
+      rule, input, root.is_guessed, plan,
+      [&] { find_companions_gone_ahead(db, matched, plan.disk.groups()); },
+      [&](const std::string& place) -> std::optional<std::string> {
+        RuleInput output = input;
+        output.paths = {place};
+        const RuleTurns its = turns_of(db, rule, output, plan.disk);
+        if (its.empty() || !its.begin()->second.is_done) return std::nullopt;
+        return its.begin()->second.first_name();
+      });
   for (const auto& [file, origin] : input.came_from) plan.disk.groups().note_origin(file, origin);
   plan.disk.groups().ask_for_past(past_in_history(db));
 

@@ -52,6 +52,7 @@ TEST(Decide, TellsWhereEachThingWillBe) {
   const Thing beside{.if_taken = IfTaken::kGoesBeside}, replaces{.if_taken = IfTaken::kReplaces};
   const Thing older{.left_home = 1}, newer{.left_home = 2};
   const Thing of_second{.left_home = 3, .belongs_to = 2}, of_fourth{.left_home = 0, .belongs_to = 4};
+  const Thing stranger_of_third{.left_home = 1, .strangers = {3}};
   const Thing of_second_beside{.if_taken = IfTaken::kGoesBeside, .belongs_to = 2};
   const struct {
     const char* rule;
@@ -128,6 +129,13 @@ TEST(Decide, TellsWhereEachThingWillBe) {
       {"and replace nothing where only one of them may",
        {{"x/"}, {"x/1.jpg", "1.jpg", replaces}, {"x/1.xmp", "1.xmp", of_second}, {"1.jpg"}, {"1.xmp"}},
        {"x", "x/1.jpg: belongs to 1.xmp", "x/1.xmp: taken", "1.jpg", "1.xmp"}},
+
+      {"photos of two cameras get no common name",
+       {{"x/"}, {"x/1.jpg", "1.jpg", stranger_of_third}, {"x/2.cr2", "1.cr2", newer}},
+       {"x", "1 (restored).jpg", "1.cr2"}},
+      {"and stay where the other one lies",
+       {{"x/"}, {"x/1.jpg", "1.jpg", stranger_of_third}, {"1.cr2"}},
+       {"x", "x/1.jpg: taken", "1.cr2"}},
 
       {"no folder comes to lie in itself",
        {{"x/", "x/y/x/"}, {"x/y/"}, {"x/a", "a"}},

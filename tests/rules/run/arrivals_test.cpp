@@ -6,6 +6,7 @@
 
 #include <map>
 #include <random>
+#include <ranges>
 #include <set>
 
 #include "files/paths/file_names.h"
@@ -63,7 +64,8 @@ class Arrivals : public FolderTestBase {
   }
 
   void run(const Texts& paths, bool is_unattended) {
-    const RuleInput input{.paths = paths, .root = folder, .is_unattended = is_unattended};
+    RuleInput input{.paths = paths, .root = folder, .is_unattended = is_unattended};
+    if (is_unattended) input.continued_entries = entries_;
     std::map<uint64_t, std::string> foretold;
     std::vector<Sentence> errors;
     plan_rules_in_order(*db, load_rules_in_order(*db, rules_).rules, input, {}, errors,
@@ -72,7 +74,8 @@ class Arrivals : public FolderTestBase {
           foretold[file_facts(file.on_disk)->number] = place;
         });
     for (const RuleRunResult& result : run_rules_in_order(*db, rules_, input, {}).results)
-      if (!result.session_id.empty()) sessions_.push_back(result.session_id);
+      if (!result.session_id.empty() && std::ranges::count(sessions_, result.session_id) == 0)
+        sessions_.push_back(entries_[result.rule_id] = result.session_id);
     for (const auto& [file, known] : files()) {
       const auto place = foretold.find(file_facts(file)->number);
       if (place != foretold.end()) EXPECT_EQ(file, place->second) << "was foretold";
@@ -95,7 +98,7 @@ class Arrivals : public FolderTestBase {
       for (const std::string& kind : kinds) coming.push_back({shot, stem, kind});
     }
     if (any(2)) std::ranges::shuffle(coming, random_);
-    const bool is_by_hand = any(3) == 0;
+    const bool is_by_hand = is_by_hand_ = any(3) == 0;
     waiting_.clear();
     for (const File& file : coming) {
       const auto is_in_the_way = [&](const auto& each) {
@@ -156,9 +159,32 @@ class Arrivals : public FolderTestBase {
     }
   }
 
+  void undo_all() {
+    // Beside what lies alone any photo may come home: what nobody could tell, and subtitles that go by
+    // themselves.
+    for (const auto& [path, file] : files())
+      if (fs::path(path).parent_path() == folder || (file.extension == "srt" && sessions_.size() > 1))
+        fs::remove(path);
+    const auto before = files();
+    for (const std::string& session : sessions_ | std::views::reverse) {
+      story_ += "\nundo";
+      UndoContext context = undo_search_roots({}, {});
+      context.pause_between_reports = {};
+      try {
+        undo_session(*db, session, {}, context);
+      } catch (const Error& error) {  // The undo of a later run has brought all home.
+        EXPECT_STREQ(error.what(), "This session has already been undone.");
+      }
+      check(true);
+    }
+    EXPECT_EQ(files().size(), before.size());
+  }
+
   std::mt19937 random_;
+  bool is_by_hand_ = false;
   std::map<uint64_t, File> known_;  // By their numbers on the disk.
   Texts waiting_, rules_, sessions_;
+  std::map<std::string, std::string> entries_;  // Of History, by their rules.
   std::string story_;
 };
 
@@ -170,10 +196,13 @@ TEST_F(Arrivals, KeepTogetherWhatBelongsTogether) {
     Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
     known_.clear();
     sessions_.clear();
+    entries_.clear();
     story_ = "Seed " + std::to_string(seed) + ": ";
     write_rules();
     let_all_come();
     check();
+    // One by one, an undo of late edits leaves them alone at home, where nobody knows them any more.
+    if (!is_by_hand_) undo_all();
     for (const std::string& id : std::exchange(rules_, {})) delete_rule(*db, id);
     ASSERT_FALSE(HasFailure()) << story_;
   }

@@ -497,8 +497,8 @@ TEST_F(Runs, ThatNobodyStartedGiveNoNameToFilesThatHadOthers) {
     run(id, {.paths = {folder / name}, .root = folder, .is_unattended = true});
   }
   EXPECT_THAT(tree(), ElementsAre("Done/report (1).pdf: scan.pdf", "Done/report (1).txt: a.txt",
-                                  "Done/report.pdf: the person's own", "Done/report.txt: a.txt", "b.txt: b.txt",
-                                  "scan 2.pdf: scan 2.pdf"));
+                                  "Done/report.pdf: the person's own", "Done/report.txt: a.txt",
+                                  "b.txt: b.txt", "scan 2.pdf: scan 2.pdf"));
 }
 
 TEST_F(Runs, AreRefusedBeforeAnythingChanges) {
