@@ -427,9 +427,10 @@ test("a drafted rule runs in the watched folder that the wish names, and not whe
   ] as const;
   startCore(spaceCommands(names.map((name) => space({ id: name, name, folderPath: `/home/ann/${name}` }))));
   await loadSpaces();
+  const drafted = { ...storedRule(), description: undefined };
   for (const [wish, destination, expected] of cases) {
     const choice = new SpaceChoice(null);
-    choice.follow(wish, storedRule({ actions: [{ ...storedRule().actions[0]!, params: { destination } }] }));
+    choice.follow(wish, { ...drafted, actions: [{ ...drafted.actions[0]!, params: { destination } }] });
     const chosen = spaces.all.filter((each) => choice.isChosen(each)).map(({ name }) => name);
     expect(chosen.join(), wish).toBe(expected);
   }
