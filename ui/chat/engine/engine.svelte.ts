@@ -26,6 +26,8 @@ import { markUndone } from "./undoneElsewhere";
 
 type Messages = typeof import("./messages");
 
+const kLongestRead = 3_000; // Milliseconds.
+
 export class ChatHomeEngine {
   readonly review = review;
   readonly setSkipped = setSkipped;
@@ -183,9 +185,10 @@ export class ChatHomeEngine {
     }
   }
 
-  // One message is read after another, since the second may be about what the first begins.
+  // One message is read after another, since the second may be about what the first begins. A path on a drive that
+  // doesn't answer holds up no other.
   async #inTurn(begin: (messages: Messages) => Begun | Promise<Begun>) {
-    const before = this.#begun;
+    const before = Promise.race([this.#begun, new Promise((goOn) => setTimeout(goOn, kLongestRead))]);
     const begun = Promise.all([import("./messages"), this.#load(), before]).then(([all]) => begin(all));
     this.#begun = begun.catch(() => {});
     await (

@@ -1009,6 +1009,13 @@ test.each(["stop", "the button Stop"])(
   },
 );
 
+test("a message about a drive that doesn't answer holds up no other", async () => {
+  const { chat } = start({ browse_directory: ({ path }: { path: string }) => (path === "/" ? never() : []) });
+  void chat.send("sort /mnt/old disk by type");
+  await chat.send("thanks");
+  expect(chat.active!.messages).toHaveLength(2);
+});
+
 test("what waits when Quorva is killed is in the field at the next start", async () => {
   const { chat, count } = start({ preview_sort: never });
   for (const text of [kSort, "then find my lease"]) void chat.send(text);
