@@ -131,10 +131,9 @@ WatcherStatus Spaces::watcher_counters() const {
 }
 
 void Spaces::read_what_is_lost() {
-  for (const Space& space : list_.all()) {
-    if (space.wants_watching()) watcher_->missed.look_for(space.id, space.folder_path);
-  }
-  watcher_->missed.finish_begun_readings();
+  std::vector<Space> watched = list_.all();
+  std::erase_if(watched, [](const Space& space) { return !space.wants_watching(); });
+  watcher_->missed.read_what_is_lost(watched);
 }
 
 std::vector<AutomationRan> Spaces::early_news() {

@@ -110,8 +110,8 @@ test("a damaged index is mended without being asked, and reads lost words again"
   expect(await page.getByRole("alert").count()).toBe(0);
 });
 
-test("people on a damaged page come back while the program runs", async () => {
-  const { home, quorva, folder } = await readFolder({ withModel: true });
+test("what stood on a damaged page comes back while the program runs", async () => {
+  const { home, quorva, folder, read } = await readFolder({ withModel: true });
   await quorva.call("create_space", { name: "Flat", folderPath: folder, prompt: "", kgIngest: true });
   const people = async () =>
     (await quorva.call("get_all_entities_cmd", {}))
@@ -121,14 +121,24 @@ test("people on a damaged page come back while the program runs", async () => {
   const database = `${home}/.local/share/com.quorva.direct/quorva.db`;
   const ask = (sql: string) =>
     execFileSync("sqlite3", [database, ".timeout 60000", sql], { encoding: "utf8" });
-  const page = Number(ask("SELECT rootpage FROM sqlite_schema WHERE name = 'entities'"));
-  ask("PRAGMA wal_checkpoint (TRUNCATE)");
-  const file = openSync(database, "r+");
-  writeSync(file, "x".repeat(4096), (page - 1) * 4096);
-  closeSync(file);
-  expect(await quorva.call("repair_search_index", {})).toMatchObject({ status: "repaired" });
+  const damage = async (table: string) => {
+    const page = Number(ask(`SELECT rootpage FROM sqlite_schema WHERE name = '${table}'`));
+    ask("PRAGMA wal_checkpoint (TRUNCATE)");
+    const file = openSync(database, "r+");
+    writeSync(file, "x".repeat(4096), (page - 1) * 4096);
+    closeSync(file);
+    expect(await quorva.call("repair_search_index", {})).toMatchObject({ status: "repaired" });
+  };
+  await damage("entities");
   expect(await people()).toEqual([]);
   await expect.poll(people, { timeout: 30_000 }).toEqual(["Ann Lee"]);
+
+  writeFileSync(`${folder}/Harbour.txt`, "Herons wade where the old boats lie.");
+  await read();
+  await damage("file_index");
+  const isRead = () =>
+    ask("SELECT content_hash IS NOT NULL FROM file_index WHERE file_path LIKE '%Harbour%'");
+  await expect.poll(isRead, { timeout: 30_000 }).toBe("1\n");
 });
 
 test("a person renames, deletes and walks the graph, and the next reading keeps their corrections", async () => {

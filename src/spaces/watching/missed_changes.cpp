@@ -77,10 +77,10 @@ MissedChanges::Folder& MissedChanges::ask_for(const std::string& space_id, const
   return known;
 }
 
-void MissedChanges::finish_begun_readings() {
+void MissedChanges::read_what_is_lost(const std::vector<Space>& watched) {
   const std::lock_guard lock(mutex_);
+  for (const Space& space : watched) ask_for(space.id, space.folder_path).has_lost_rows = true;
   has_new_begun_ = true;
-  nap_.stop("asked");
 }
 
 void MissedChanges::keep_looking(const Run& run) {
@@ -153,7 +153,7 @@ void MissedChanges::learn_files_of(const std::string& space_id, const Folder& fo
   };
   // A folder that was never read is read when the person asks for it.
   std::erase_if(files, [&](const std::string& path) {
-    return !was_moved_in(path) && !(is_wanted && came_before_watch(path));
+    return !was_moved_in(path) && !(is_wanted && (folder.has_lost_rows || came_before_watch(path)));
   });
   const WallTime new_since = is_wanted ? WallTime() : heard_until.value_or(WallTime::max());
   std::erase_if(added, [&](const std::string& path) {

@@ -35,7 +35,8 @@ class MissedChanges {
   void look_for(const std::string& space_id, const std::string& folder,
                 std::optional<WallTime> watched_since = std::nullopt);
   void look_into(const std::string& space_id, const std::string& folder, const std::string& moved_in);
-  void finish_begun_readings();       // Also those that begin anew since a repair.
+  // After a repair of the index: also what came since the watch began.
+  void read_what_is_lost(const std::vector<Space>& watched);
   void keep_looking(const Run& run);  // Until it is stopped.
   // All that has come to these Spaces so far was handled, or waits. What the next start finds to be newer
   // came while nobody watched.
@@ -46,6 +47,7 @@ class MissedChanges {
     std::string path;
     std::optional<WallTime> watched_since;
     bool is_newly_watched = false;
+    bool has_lost_rows = false;
     std::vector<std::string> moved_in;  // Folders below it.
   };
   struct UnreadFile {
