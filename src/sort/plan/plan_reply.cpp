@@ -18,7 +18,6 @@
 #include "base/patterns.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
-#include "files/paths/sidecars.h"
 #include "llm/protocol/reply.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/known_folders.h"
@@ -35,22 +34,8 @@ constexpr std::string_view kAbove = "↑";  // The keys above a file are one clu
 
 constinit const FixedPattern kDate(R"(^\d{4}-\d\d-\d\d)");
 
-// Without any capital letter, in a script that has them.
+// As words and keys do, unlike names: "about the flat", "sortedFiles".
 bool is_small(std::string_view text) {
-  std::string_view rest = text;
-  return !text.empty() && u_islower(take_character(rest)) && to_lower(text) == text;
-}
-
-// "Card/IMG_5" for "Card/IMG_5.CR2", "Card/IMG_5.JPG" and "Card/IMG_5.JPG.xmp".
-std::string stem_of_group(const std::string& file) {
-  const size_t folder = file.rfind('/') + 1;
-  const std::string_view name = std::string_view(file).substr(folder);
-  const std::string_view stem = sidecar_of(name) ? names_of_owner(name).back() : name_stem(name);
-  return file.substr(0, folder + stem.size());
-}
-
-// As keys of JSON do: "sortedFiles", unlike "Letters".
-bool begins_small(std::string_view text) {
   return !text.empty() && u_islower(take_character(text));
 }
 
@@ -62,8 +47,8 @@ bool is_sentence(std::string_view text) {
 
 // "Ska stanna kvar", unlike "Home insurance" and "Letters from Ann".
 bool is_phrase(std::string_view text) {
-  const size_t first = text.find(' ');
-  return std::ranges::count(text, ' ') > 1 && is_small(text.substr(first + 1));
+  const std::string_view rest = text.substr(std::min(text.find(' '), text.size()));
+  return std::ranges::count(text, ' ') > 1 && to_lower(rest) == rest;
 }
 
 // "**Letters**" and "📁 Letters" are Letters. Other pictures may be wished for.
@@ -78,9 +63,10 @@ std::string_view without_marks(std::string_view folder) {
   return folder;
 }
 
-// "Work > Letters" is Work/Letters, too.
+// "Work > Letters" and "Work/Letters/" are Work/Letters.
 std::string as_path(std::string_view written) {
   std::string folder(without_marks(written));
+  while (folder.ends_with('/')) folder.pop_back();
   for (size_t at; (at = folder.find(" > ")) != std::string::npos;) folder.replace(at, 3, "/");
   return folder;
 }
@@ -145,9 +131,11 @@ class PlanReader {
   void drop_empty_names(std::vector<SortingPlan>& rows) const {
     const auto name_of = [](const SortingPlan& row) { return to_lower(name_stem(row.rename.value_or(""))); };
     std::map<std::pair<std::string, std::string>, std::set<std::string>> files;
-    for (const SortingPlan& row : rows) {  // Those that belong together share their names.
-      if (row.rename)
-        files[{row.target_folder, name_of(row)}].insert(stem_of_group(row.source_path.value_or(row.file)));
+    for (const SortingPlan& row : rows) {
+      // "IMG_5.CR2", "IMG_5.JPG" and "IMG_5.JPG.xmp" may share their name.
+      const std::string& file = row.source_path ? *row.source_path : row.file;
+      const size_t dot = file.find('.', file.rfind('/') + 2);
+      if (row.rename) files[{row.target_folder, name_of(row)}].insert(file.substr(0, dot));
     }
     for (SortingPlan& row : rows) {
       if (!row.rename) continue;
@@ -212,7 +200,6 @@ class PlanReader {
     bool is_asked = false;
     int says_folder = 0;
     bool is_known = false;
-    bool gathers = false;  // Some files have the same one, or it has their names in it.
     auto operator<=>(const Sureness&) const = default;
   };
 
@@ -444,9 +431,8 @@ class PlanReader {
         }),
         .is_asked = key == kAskedKey,
         .says_folder = says_folder(key),
-        .is_known =
-            is_wished || most_texts([&](const std::string& text) { return !text.empty() && is_known(text); }),
-        .gathers = texts.size() < column.texts.size()};
+        .is_known = is_wished ||
+                    most_texts([&](const std::string& text) { return !text.empty() && is_known(text); })};
     const bool is_sure = sureness.is_asked || sureness.is_known || says(key, ReplyWord::kFolder);
     if (!is_sure && !is_above && (most_texts(is_sentence) || 2 * column.texts.size() < judged.rows)) return;
     if (!differs && !is_sure) {
@@ -485,10 +471,10 @@ class PlanReader {
       return over;
     }
     const bool has_capitals =
-        std::ranges::any_of(lists, [](const auto& keys) { return !std::ranges::all_of(keys, begins_small); });
+        std::ranges::any_of(lists, [](const auto& keys) { return !std::ranges::all_of(keys, is_small); });
     const auto add_common = [&] {
       const auto is_over = [&](const std::string& key) {
-        return (!has_capitals || begins_small(key) || says(reply_key(key), ReplyWord::kFrame)) &&
+        return (!has_capitals || is_small(key) || says(reply_key(key), ReplyWord::kFrame)) &&
                !is_known(key) && std::ranges::all_of(lists, [&](const auto& keys) {
                  return std::ranges::count(keys, key) > 0;
                });
