@@ -73,7 +73,7 @@ std::string as_path(std::string_view written) {
 
 // Twice as surely by "folder" as by "category".
 int says_folder(std::string_view key) {
-  return key == kBesideFile || says(key, ReplyWord::kFolder) ? 2 : says(key, ReplyWord::kGroup);
+  return says(key, ReplyWord::kFolder) ? 2 : says(key, ReplyWord::kGroup);
 }
 
 std::string_view last_name(std::string_view path) {
@@ -104,7 +104,7 @@ class PlanReader {
 
   bool is_known(std::string_view written) const {
     const std::string_view folder = without_outer_slashes(without_marks(written));
-    return known_.contains(folder_key(folder)) || known_.contains(folder_key(last_name(folder)));
+    return known_.contains(folder_key(last_name(folder)));
   }
 
   // Models have a word for "it stays" in every language, and it looks like a new folder. But it reads like a
@@ -251,8 +251,7 @@ class PlanReader {
   }
 
   std::string meant(const std::string& written) const {
-    const std::string key = folder_key(written), folder = as_path(written);
-    return (known_.contains(key) && !new_.contains(key)) || folder.empty() ? written : folder;
+    return known_.contains(folder_key(written)) ? written : as_path(written);
   }
 
   bool knows_part_of(std::string_view folder) const {
@@ -404,14 +403,9 @@ class PlanReader {
     const auto most_texts = [&](auto is_so) {
       return most([&](const FileMention&, const std::string& text) { return is_so(text); });
     };
-    // What the question had said of the file, and words out of it.
-    const auto is_no_folder = [&](const std::string& text) {
-      return kDate->find(text) ||
-             (!is_known(text) && !says_folder(key) && says(reply_key(text), ReplyWord::kFrame));
-    };
     const bool is_above = key == kAbove;
     if (says(key, ReplyWord::kBeside) || says(key, ReplyWord::kAction)) return;
-    if (!is_above && key != kAskedKey && most_texts(is_no_folder)) return;
+    if (most_texts([](const std::string& text) { return kDate->find(text).has_value(); })) return;
     const bool has_names = most([&](const FileMention& mention, const std::string& text) {
       return ends_like_file(mention, text) && last_name(text) == text;
     });
@@ -434,10 +428,10 @@ class PlanReader {
         .is_known = is_wished ||
                     most_texts([&](const std::string& text) { return !text.empty() && is_known(text); })};
     const bool is_sure = sureness.is_asked || sureness.is_known || says(key, ReplyWord::kFolder);
-    if (!is_sure && !is_above && (most_texts(is_sentence) || 2 * column.texts.size() < judged.rows)) return;
+    const bool is_about_few = 2 * column.texts.size() < judged.rows;
+    if (!is_sure && (is_about_few || (!is_above && most_texts(is_sentence)))) return;
     if (!differs && !is_sure) {
-      if (2 * column.texts.size() > judged.rows && !texts.contains("") && !most_texts(is_small))
-        judged.one_folder_key = key;
+      if (!texts.contains("") && !most_texts(is_small)) judged.one_folder_key = key;
       if (files > 1 || is_above) return;
     }
     if (!judged.key.empty() && sureness <= judged.sureness) {

@@ -141,8 +141,7 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
     return part;
   }
   const std::vector<std::string> names = files_in_text(text);
-  if (const auto file = files_.named(text);
-      file && (file->is_exact || (file->is_whole && names.size() < 2))) {
+  if (const auto file = files_.named(text); file && file->is_whole && names.size() < 2) {
     add(part, text, file->file);
     return part;
   }
@@ -166,8 +165,7 @@ bool ReplyMentions::read_pair(const LooseJson& pair, Part& part) {
   const std::string &written = elements[0].value.text, &folder = elements[1].value.text;
   const auto file = files_.named(written), other = files_.named(folder);
   // "Notes" is a folder, though there may be a notes.txt.
-  if (!file || (other && other->is_whole && (other->is_exact || !name_extension(folder).empty())))
-    return false;
+  if (!file || (other && (other->is_exact || !name_extension(folder).empty()))) return false;
   add_clue(add(part, written, file->file), kBesideFile, folder);
   return true;
 }
@@ -194,21 +192,17 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
   });
   if (!has_file_keys && read_row(object, part)) return part;
 
-  const auto named_by_key = [&](const LooseJson::Member& member) { return files_.named(member.key); };
   const size_t files = std::ranges::count_if(
-      object.members, [&](const LooseJson::Member& member) { return named_by_key(member).has_value(); });
+      object.members, [&](const LooseJson::Member& member) { return files_.named(member.key).has_value(); });
   const auto is_file = [&](const LooseJson::Member& member) {
-    const auto file = named_by_key(member);
-    const bool is_one_of_all = 2 * files > object.members.size() && (files > 1 || files_.size() == 1);
-    return file && (file->is_exact || (is_one_of_all && !names_files(member.value))) &&
-           (member.value.kind != LooseJson::kList || plain_text(member.value));
+    const auto file = files_.named(member.key);
+    const bool may_be_file = member.value.kind != LooseJson::kList && !names_files(member.value);
+    return file && (file->is_exact || (may_be_file && (files > 1 || files_.size() == 1)));
   };
   // "Notes" is a title, though there may be a notes.txt.
   const auto is_title = [&](const LooseJson::Member& member) {
     const auto text = member.value.kind == LooseJson::kList ? std::nullopt : plain_text(member.value);
-    if (!text || is_more_than_name(*text) || is_file(member) || !files_in_text(*text).empty()) return false;
-    const auto file = files_.named(*text);
-    return !file || (!file->is_exact && member.value.is_text());
+    return text && !is_more_than_name(*text) && !is_file(member) && files_in_text(*text).empty();
   };
   // {"name": "Sorted", "children": [{"name": "Letters", …}, …]}: the first name is that of no folder.
   const auto has_it_below = [&](const std::string& title) {
@@ -268,9 +262,7 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
     has_folder |= is_folder_key;
     auto found = says(key, ReplyWord::kNewName) ? std::nullopt : files_.named(*text);
     // {"a.txt": {"to": "Notes"}} is no row about notes.txt.
-    const bool may_be_file = found && found->is_whole && !is_folder_key &&
-                             (member.value.is_text() || !name_extension(*text).empty());
-    if (found && !found->is_exact && !is_file_key && !may_be_file) found.reset();
+    if (found && !found->is_exact && !is_file_key && (is_folder_key || !found->is_whole)) found.reset();
     if (!found && files_in_text(*text).size() > 1) return false;
     names_unknown |= !found && is_file_key;
     if (!found) continue;
@@ -292,8 +284,7 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
   };
   // A title that is like the name of a file; or files under the names of their folders.
   if (std::ranges::any_of(object.members, is_list) && !file.is_exact) return false;
-  if (!has_file_key && !has_folder && others.size() > 1 && 2 * others.size() >= object.members.size())
-    return false;
+  if (!has_file_key && !has_folder && others.size() > 1) return false;
 
   const bool is_below_folder = !has_file_key && object.members.size() == 1;  // {"Letters": "a.txt"}
   if (is_below_folder) above_.push_back(named->key);
