@@ -40,14 +40,20 @@ bool holds_lists(const LooseJson& value) {
 
 // "category" and "subcategory", "main folder" and "sub folder", "level1" and "level2" are one clue.
 void add_clue(FileMention& mention, std::string_view key, const std::string& text) {
+  const size_t word = key.find_last_not_of("0123456789") + 1;
+  const bool is_lower = key.starts_with("sub") || (word < key.size() && !key.ends_with('1'));
+  key = key.substr(0, word);
   for (const std::string_view level : {"main ", "top ", "sub ", "sub"})
     if (key.starts_with(level)) key.remove_prefix(level.size());
-  while (!key.empty() && is_ascii_digit(key.back())) key.remove_suffix(1);
   const auto known = std::ranges::find(mention.clues, key, &Clue::key);
   if (known == mention.clues.end()) {
-    mention.clues.push_back({std::string(key), text});
-  } else if (!text.empty()) {
-    known->text.append(known->text.empty() ? "" : "/").append(text);
+    mention.clues.push_back({std::string(key), text, is_lower});
+  } else if (known->text.empty() || text.empty()) {
+    known->text += text;
+  } else if (known->is_lower && !is_lower) {
+    *known = {known->key, text + "/" + known->text};
+  } else {
+    known->text.append("/").append(text);
   }
 }
 
@@ -321,6 +327,7 @@ void ReplyMentions::add_row(FileMention& mention, const LooseJson& row,
                                                           : "";
     mention.says_stay |= !act.empty() && says(reply_key(act), ReplyWord::kStays);
     if (&member == named || (!text && !member.value.is_null())) continue;
+    if (is_year(member.value) && !says(key, ReplyWord::kFolder)) continue;  // "size": 1900
     if (key == kSourceKey) {
       if (text && !text->empty()) mention.source_path = text;
     } else if (says(key, ReplyWord::kNewName)) {

@@ -13,8 +13,9 @@
 namespace quorva {
 
 struct Clue {
-  std::string key;   // By reply_key(). kBesideFile where it has none.
-  std::string text;  // Names on the way down are joined: "Finance/Bills".
+  std::string key;        // By reply_key(). kBesideFile where it has none.
+  std::string text;       // Names on the way down are joined: "Finance/Bills".
+  bool is_lower = false;  // The upper ones may follow.
 };
 inline constexpr std::string_view kBesideFile = "→";  // {"a.txt": "Letters"}, "a.txt → Letters"
 inline constexpr std::string_view kOwnTitle = "↓";    // Of a row, and not of the list over it.
