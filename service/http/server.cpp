@@ -40,7 +40,7 @@ constexpr size_t kSlowCallsOfOneLine = 1;
 constexpr size_t kWaitingCallsOfOneLine = 8;
 constexpr size_t kModelCallsOfOneLine = 2;
 constexpr size_t kLargestAnswer = 16 << 20;
-constexpr size_t kMostValues = 500'000;  // In a body: each takes some sixty bytes of memory, also "[]".
+constexpr size_t kMostValuesAtOnce = 20'000;  // In a body that is read while others wait.
 constexpr unsigned kSecondsBetweenLooks = 2;
 constexpr const char* kLanguageCookie = "quorva_language";
 
@@ -173,8 +173,8 @@ const Language& Request::language() const {
   return spoken ? *spoken : Language::english();
 }
 
-void Request::expect_few_values() const {
-  if (caller.empty() || body.size() <= kUsualBody) return;
+void Request::expect_few_values(size_t most) const {
+  if (caller.empty() || body.size() <= most) return;
   size_t count = 0;
   bool is_quoted = false;
   for (size_t i = 0; i < body.size(); ++i) {
@@ -183,10 +183,10 @@ void Request::expect_few_values() const {
     } else if (body[i] == '"') {
       is_quoted = !is_quoted;
     } else {
-      count += body[i] == ',' && !is_quoted;
+      count += body[i] == '&' || (body[i] == ',' && !is_quoted);  // Of a form, or of JSON.
     }
   }
-  if (count > kMostValues) throw Refusal(413, "This request holds too much.");
+  if (count > most) throw Refusal(413, "This request holds too much.");
 }
 
 void Request::refuse_body(const json::ReadError& error) {
@@ -508,6 +508,7 @@ void Server::add(const char* method, std::string route, Handler handler) {
                            .path = std::move(route),
                            .kind = Door::Kind::kAtOnce,
                            .in_steps = [handler = std::move(handler)](const Request& request) -> Steps<> {
+                             request.expect_few_values(kMostValuesAtOnce);
                              co_return handler(request);
                            }});
 }

@@ -54,7 +54,7 @@ struct Request {
   // The body as the record that the call takes. Throws Refusal.
   template <class Record>
   Record read() const {
-    expect_few_values();
+    expect_few_values(kMostValues);
     try {
       return json::from_json<Record>(std::string_view(body));
     } catch (const json::ReadError& error) {
@@ -63,8 +63,10 @@ struct Request {
   }
   Fields form() const;  // The fields of a page's form.
 
+  static constexpr size_t kMostValues = 500'000;  // Each takes some sixty bytes of memory, also "[]".
+  void expect_few_values(size_t most) const;      // From somebody in a shared service. Throws Refusal.
+
  private:
-  void expect_few_values() const;  // From somebody in a shared service. Throws Refusal.
   [[noreturn]] static void refuse_body(const json::ReadError& error);
 };
 

@@ -186,5 +186,19 @@ TEST_F(GreedyTest, NobodyWaitsForLargeBodiesOfSomebodyElse) {
   EXPECT_LT(were_read, lie_ready / 2);
 }
 
+// A list of 200,000 words took a tenth of a second to read, and so did each of the next ones.
+TEST_F(GreedyTest, NobodyWaitsWhileManyValuesAreRead) {
+  const Person eve = person("eve@example.org");
+  for (const auto& [filler, status] : {std::pair{'x', "200"}, {',', "413"}}) {
+    std::string text =
+        request({"PATCH", "/api/v2/teams/<team>/policy/", kUsualBody}, eve, filler == 'x' ? 0 : kUsualBody);
+    const size_t begin = text.find("xxx"), end = text.rfind('x');
+    if (begin != text.npos) text.replace(begin, end - begin, "\"" + std::string(end - begin - 1, filler));
+    Caller caller(place, text);
+    caller.say(text.size());
+    EXPECT_EQ(caller.status(), status);
+  }
+}
+
 }  // namespace
 }  // namespace quorva::service
