@@ -155,6 +155,8 @@ std::string history_prompt(std::span<const Rule> rules) {
 
 RuleTurns turns_of(Database& db, const Rule& rule, const RuleInput& input, const PlannedDisk& disk) {
   RuleTurns turns;
+  const bool has_past = has_run_with_prompt(db, kPromptPrefix);
+  if (!has_past && input.earlier_rules.empty()) return turns;
   const std::string stamp = stamp_of(rule);
   const auto first_run = first_rule_execution(db, rule.id.value_or(""));
   std::vector<std::string> unplanned;
@@ -166,7 +168,7 @@ RuleTurns turns_of(Database& db, const Rule& rule, const RuleInput& input, const
       turns.emplace(file, turn_of(rule, stamp, planned.steps, file, input)).first->second.was_content &=
           first_run.has_value();
   }
-  if (!has_run_with_prompt(db, kPromptPrefix)) return turns;
+  if (!has_past) return turns;
   PlacedBy past(db, MovesSince::kLastRule);
   past.look_up(unplanned);
   for (const std::string& file : unplanned) {  // Each lies there still.

@@ -191,7 +191,7 @@ class Placing {
     const int last = number_in(name_of(free)) - 1;
     const std::string last_place =
         last > 0 ? path_in(folder_of(file.wanted), numbered_name(wanted, last)) : file.wanted;
-    if (!is_unattended_ || wanted == file.first_name ||
+    if (wanted == file.first_name ||
         first_name_of_output_(last_place).value_or(file.first_name) == file.first_name)
       return free;
     file.name_stays = {kFileInTheWay, {{"name", wanted}}};
@@ -305,9 +305,10 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
       rule, input, root.is_guessed, plan,
       [&] { find_companions_gone_ahead(db, matched, plan.disk.groups()); },
       [&](const std::string& place) -> std::optional<std::string> {
+        if (!disk.kind_at(place)) return std::nullopt;  // This run has yet to put it there.
         RuleInput output = input;
         output.paths = {place};
-        const RuleTurns its = turns_of(db, rule, output, plan.disk);
+        const RuleTurns its = turns_of(db, rule, output, disk);
         if (its.empty() || !its.begin()->second.is_done) return std::nullopt;
         return its.begin()->second.first_name();
       });

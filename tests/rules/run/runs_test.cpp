@@ -488,17 +488,23 @@ TEST_F(Runs, ThatNobodyStartedKnowTheirOutputAlsoAfterAnEdit) {
   EXPECT_EQ(run_unattended(id).files.processed, 1);
 }
 
-// As a preview of all of them would have told.
-TEST_F(Runs, ThatNobodyStartedGiveNoNameToFilesThatHadOthers) {
+// As for all of them at once.
+TEST_F(Runs, OfFilesThatComeOneByOneGiveNoNameToThoseThatHadOthers) {
   const std::string id = save_for_all({move_to("Done"), rename_to("report")});
-  put("Done/report.pdf", "the person's own");
-  for (const char* name : {"a.txt", "b.txt", "scan.pdf", "a.txt", "scan 2.pdf"}) {
-    put(name, name);
-    run(id, {.paths = {folder / name}, .root = folder, .is_unattended = true});
+  for (const bool is_unattended : {true, false}) {
+    fs::remove_all(folder);
+    put("Done/report.pdf", "the person's own");
+    for (const char* name : {"a.txt", "b.txt", "scan.pdf", "a.txt", "scan 2.pdf"}) {
+      put(name, name);
+      const RuleInput input{.paths = {folder / name}, .root = folder, .is_unattended = is_unattended};
+      const auto preview = dry_run_rule_by_id(*db, id, input, Run());
+      run(id, input);
+      EXPECT_EQ(preview.actions_preview.at(0).actions.at(1).skipped, fs::exists(folder / name)) << name;
+    }
+    EXPECT_THAT(tree(), ElementsAre("Done/report (1).pdf: scan.pdf", "Done/report (1).txt: a.txt",
+                                    "Done/report.pdf: the person's own", "Done/report.txt: a.txt",
+                                    "b.txt: b.txt", "scan 2.pdf: scan 2.pdf"));
   }
-  EXPECT_THAT(tree(), ElementsAre("Done/report (1).pdf: scan.pdf", "Done/report (1).txt: a.txt",
-                                  "Done/report.pdf: the person's own", "Done/report.txt: a.txt",
-                                  "b.txt: b.txt", "scan 2.pdf: scan 2.pdf"));
 }
 
 TEST_F(Runs, AreRefusedBeforeAnythingChanges) {
