@@ -10,6 +10,7 @@
 //   6. then those with some of the words: the rare ones tell most, and more in a name than in a long text. A
 //      word that only begins another one tells less, and a date alone nearly nothing. Papers
 //      with some follow also on others with all: a mail that names a paper may have more of them than that.
+//      However many mails and notes there are, the best such paper comes third at the latest.
 // Among equals the closest comes first (BM25), then the newest; with a month of any year the newest first.
 // A note or a list comes behind the paper that it names, unless somebody looks for a note.
 //
