@@ -439,4 +439,11 @@ test("what a model claims to have done is set right, and plain requests need no 
   await send("Sort my Downloads by type, including subfolders", [], [planner]);
   await window.getByText("2 files go into Documents and Images").waitFor();
   expect(asked()).toHaveLength(rounds);
+
+  // What it has looked up in Activity is so.
+  const [past, told] = [{ calls: [tool("get_activity")] }, "I have moved 2 files into Things."];
+  await send("What did you move for me, and where?", [past, { text: told }]);
+  await window.getByText(told).waitFor();
+  await window.getByRole("button", { name: "Send" }).waitFor();
+  expect(await window.getByText("This answer moved no files.").count()).toBe(1);
 });

@@ -86,7 +86,8 @@ function detailOf({ restored, total, names, error, blocked }: UndoRun, things: T
     return t(
       `chatHome.engine.undo.result.detail.none${({ files: "", items: "Items", names: "Names" } as const)[things]}`,
     );
-  const wording = things === "names" ? "NamesOnly" : things === "items" ? "Items" : names > 0 ? "Names" : "";
+  const wording =
+    things === "names" ? "NamesOnly" : things === "items" ? "Items" : names > 0 && total > 1 ? "Names" : "";
   const count = wording === "Names" ? names : total;
   const told = t(`chatHome.engine.undo.result.detail.${restored >= total ? "all" : "some"}${wording}`, {
     restored,

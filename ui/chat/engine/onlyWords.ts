@@ -17,11 +17,14 @@ export function followWords(turn: TurnContext, folders: KnownFolders, request: R
   const isOwnText = !/^agent_(?!fallback)/.test(String(outcome)) && request.intent.intent !== "help";
   const isTalk = outcome === "agent_answered"; // It has made no plan, nor tried to.
   if (isOwnText || turn.signal.aborted || !turn.addedKinds.every((kind) => kWords.includes(kind))) return;
-  const isWish = ["sort", "rename"].includes(request.intent.intent);
+  // "Can you sort what's on my phone, too?" is none unless nothing else is said.
+  const isQuestion = !request.intent.isPlain && /[?？]\s*$/.test(request.text);
+  const isWish = ["sort", "rename"].includes(request.intent.intent) && !isQuestion;
   const isAsked = turn.addedKinds.includes("question");
   const said = saidBy(turn);
   const isSentOn = said.some((text) => /\]\(\/[a-z]+\)/.test(text)); // To the page that does it.
-  if (!said.some(claimsToHaveMoved) && !(isTalk && isWish && !isAsked && !isSentOn)) return;
+  const isClaim = !hasLookedBack(turn.conversation) && said.some(claimsToHaveMoved);
+  if (!isClaim && !(isTalk && isWish && !isAsked && !isSentOn)) return;
 
   const prompt = t("chatHome.engine.agent.nothingMoved");
   const folder = wantedFolder(turn.conversation, request);
@@ -48,6 +51,16 @@ export function followWords(turn: TurnContext, folders: KnownFolders, request: R
       intent: { ...intent, folderPlace: false },
     });
   });
+}
+
+// What it tells of earlier changes is then so.
+function hasLookedBack({ agentLog = [] }: Conversation): boolean {
+  const answer = agentLog.slice(agentLog.findLastIndex(({ role }) => role === "user"));
+  return answer.some(
+    (message) =>
+      message.role === "assistant" &&
+      message.tool_calls?.some(({ function: called }) => called.name === "get_activity"),
+  );
 }
 
 function saidBy(turn: TurnContext): string[] {
