@@ -2,6 +2,7 @@
 // files under a title, a folder under the name of a file. Beside each stands what may say its folder.
 #pragma once
 
+#include <deque>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -38,7 +39,7 @@ class ReplyMentions {
   ReplyMentions(const LooseJson& value, const FileRefIndex& files);
 
   size_t unknown_files() const { return unknown_files_; }  // Rows for files that nobody asked about.
-  const std::vector<FileMention>& all() const { return all_; }
+  const std::deque<FileMention>& all() const { return all_; }
   std::vector<Listing> listings() const;
 
  private:
@@ -65,7 +66,7 @@ class ReplyMentions {
   std::vector<Listing> listings_in(const Part& part) const;
 
   const FileRefIndex& files_;
-  std::vector<FileMention> all_;
+  std::deque<FileMention> all_;
   size_t unknown_files_ = 0;
   std::vector<Clue> titles_;  // Over what is read just now.
   std::vector<std::string> above_;
