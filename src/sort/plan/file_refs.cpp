@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 #include <utility>
 
 #include "base/patterns.h"
@@ -47,12 +48,6 @@ std::string_view stem_of(std::string_view file) {
   return dot == std::string_view::npos || dot <= name ? std::string_view() : file.substr(0, dot);
 }
 
-// Its letters and digits, if it has any.
-std::string plain_key(std::string_view key) {
-  std::string letters = letters_and_digits(key);
-  return letters.empty() ? std::string(key) : letters;
-}
-
 void add(std::unordered_map<std::string, std::vector<size_t>>& table, std::string key, size_t id) {
   if (key.empty()) return;
   std::vector<size_t>& ids = table[std::move(key)];
@@ -78,70 +73,63 @@ FileRefIndex::FileRefIndex(std::span<const InputFile> files) {
   claimed_.resize(paths_.size());
 }
 
-FileRefIndex::Ids FileRefIndex::find(std::string_view file,
-                                     const std::optional<std::string>& source_path) const {
+const FileRefIndex::Ids* FileRefIndex::find(std::string_view file,
+                                            const std::optional<std::string>& source_path) const {
   const bool has_path = source_path && !source_path->empty();
   const std::string_view reference = has_path ? *source_path : file;
   for (const std::string& key :
        {normalize_ref_key(reference), normalize_ref_key(with_plain_slashes(reference))}) {
     const bool is_path = has_path || reference.starts_with("./") || key.find('/') != std::string::npos;
     const Table& table = is_path ? by_path_ : by_name_;
-    if (const auto found = table.find(key); found != table.end()) return found->second;
+    if (const auto found = table.find(key); found != table.end()) return &found->second;
   }
   return find_inexact(reference, has_path);
 }
 
-// Letter case, accents and marks make no difference, other signs a small one, and a missing extension a large
-// one.
-FileRefIndex::MostAlike FileRefIndex::most_alike(const AlikeTable& table, const std::string& key) {
-  MostAlike most;
-  const auto [begin, end] = table.equal_range(plain_key(key));
-  for (const auto& [plain, alike] : std::ranges::subrange(begin, end)) {
-    const size_t difference = 2 * alike.lacks_extension + (alike.key != key);
-    if (difference < most.difference) most = {difference};
-    if (difference == most.difference && (most.files.empty() || most.files.back() != alike.file))
-      most.files.push_back(alike.file);
-  }
-  return most;
-}
-
-FileRefIndex::Ids FileRefIndex::find_inexact(std::string_view reference, bool is_path) const {
+const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, bool is_path) const {
   if (!inexact_) {
     inexact_.emplace();
-    const auto add_all = [](AlikeTable& table, const Table& exact) {
-      table.reserve(2 * exact.size());
-      for (const auto& [written, files] : exact) {
-        const std::string key = inexact_key(written), stem(stem_of(key));
-        for (const size_t file : files) {
-          table.emplace(plain_key(key), Alike{key, file, false});
-          if (!stem.empty()) table.emplace(plain_key(stem), Alike{stem, file, true});
+    const auto add_all = [](Tables& tables, const Table& exact) {
+      for (Table& table : tables) table.reserve(exact.size());
+      for (const auto& [file, ids] : exact) {
+        const std::string key = inexact_key(file), stem(stem_of(key));
+        for (const size_t id : ids) {
+          add(tables[0], key, id);
+          add(tables[1], letters_and_digits(key), id);
+          add(tables[2], stem, id);
+          add(tables[3], letters_and_digits(stem), id);
         }
       }
     };
     add_all(inexact_->by_name, by_name_);
     add_all(inexact_->by_path, by_path_);
   }
-  const auto find_key = [&](const std::string& key) {
-    const bool has_folder = is_path || key.find('/') != std::string::npos;
-    return most_alike(has_folder ? inexact_->by_path : inexact_->by_name, key);
+  std::vector<std::string> keys{inexact_key(reference)};
+  if (std::string plain = inexact_key(without_list_mark(reference)); plain != keys[0])
+    keys.push_back(std::move(plain));
+  const auto find_in = [](const Tables& tables, size_t way, const std::string& key) {
+    const auto found = tables[way].find(way % 2 ? letters_and_digits(key) : key);
+    return found == tables[way].end() ? nullptr : &found->second;
   };
-  std::string key = inexact_key(reference);
-  MostAlike found = find_key(key);
-  if (const std::string_view rest = without_list_mark(reference); rest.size() < reference.size()) {
-    key = inexact_key(rest);
-    if (MostAlike other = find_key(key); other.difference < found.difference) found = std::move(other);
+  for (size_t way = 0; way < std::tuple_size_v<Tables>; ++way) {
+    for (const std::string& key : keys) {
+      const bool has_folder = is_path || key.find('/') != std::string::npos;
+      if (const Ids* ids = find_in(has_folder ? inexact_->by_path : inexact_->by_name, way, key)) return ids;
+    }
   }
-  const size_t name = key.rfind('/') + 1;
-  if (!found.files.empty() || is_path || name == 0 || key.find("../") != std::string::npos)
-    return found.files;
+  if (is_path || keys.back().find("../") != std::string::npos) return nullptr;
   // The folders before it may be others, when only one file has the name.
-  found = most_alike(inexact_->by_name, key.substr(name));
-  return found.difference < 2 && found.files.size() == 1 ? found.files : Ids();
+  const std::string name = keys.back().substr(keys.back().rfind('/') + 1);
+  for (const size_t way : {0, 1}) {
+    if (const Ids* ids = find_in(inexact_->by_name, way, name); ids && ids->size() == 1) return ids;
+  }
+  return nullptr;
 }
 
-std::optional<size_t> FileRefIndex::resolve(const Ids& candidates, bool allow_claimed) const {
+std::optional<size_t> FileRefIndex::resolve(const Ids* candidates, bool allow_claimed) const {
   std::optional<size_t> found;
-  for (const size_t id : candidates) {
+  if (!candidates) return found;
+  for (const size_t id : *candidates) {
     if (!allow_claimed && claimed_[id]) continue;
     if (found) return std::nullopt;
     found = id;
@@ -151,7 +139,7 @@ std::optional<size_t> FileRefIndex::resolve(const Ids& candidates, bool allow_cl
 
 std::optional<size_t> FileRefIndex::claim(std::string_view file,
                                           const std::optional<std::string>& source_path, bool again) {
-  const Ids candidates = find(file, source_path);
+  const Ids* candidates = find(file, source_path);
   std::optional<size_t> id = resolve(candidates, false);
   if (!id && again) id = resolve(candidates, true);
   if (id) claimed_[*id] = true;
@@ -175,7 +163,8 @@ bool FileRefIndex::claim_for(SortingPlan& row, const std::optional<std::string>&
 
 std::vector<std::string> FileRefIndex::unclear(std::string_view file) const {
   std::vector<std::string> paths;
-  for (const size_t id : find(file, std::nullopt)) {
+  const Ids* const ids = find(file, std::nullopt);
+  for (const size_t id : ids ? *ids : Ids()) {
     if (!claimed_[id]) paths.push_back(paths_[id]);
   }
   return paths.size() > 1 ? paths : std::vector<std::string>();
@@ -201,17 +190,17 @@ std::optional<FileRefIndex::Named> FileRefIndex::named(std::string_view text) co
 }
 
 std::optional<FileRefIndex::Named> FileRefIndex::find_named(std::string_view text) const {
-  const Ids ids = trim(text).empty() ? Ids() : find(text, std::nullopt);
-  if (ids.empty()) return std::nullopt;
-  const size_t file = ids.size() == 1 ? ids.front() : paths_.size() + ids.front();
+  const Ids* ids = trim(text).empty() ? nullptr : find(text, std::nullopt);
+  if (!ids) return std::nullopt;
+  const size_t file = ids->size() == 1 ? ids->front() : paths_.size() + ids->front();
   const std::string path = normalize_ref_key(with_plain_slashes(text));
   if (path.find('/') == std::string::npos) return Named{file, has_exactly(text), true};
   const bool is_exact = by_path_.contains(path);
-  return Named{file, is_exact, is_exact || !find_inexact(text, true).empty()};
+  return Named{file, is_exact, is_exact || find_inexact(text, true)};
 }
 
 bool FileRefIndex::contains(std::string_view file) const {
-  return has_exactly(file) || !find_inexact(file, false).empty();
+  return has_exactly(file) || find_inexact(file, false);
 }
 
 void claim_files(std::span<SortingPlan> rows, FileRefIndex& files) {

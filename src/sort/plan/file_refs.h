@@ -4,6 +4,7 @@
 // top.
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <optional>
 #include <span>
@@ -52,10 +53,10 @@ class FileRefIndex {
   using Ids = std::vector<size_t>;
   using Table = std::unordered_map<std::string, Ids>;
 
-  Ids find(std::string_view file, const std::optional<std::string>& source_path) const;
-  Ids find_inexact(std::string_view reference, bool is_path) const;
+  const Ids* find(std::string_view file, const std::optional<std::string>& source_path) const;
+  const Ids* find_inexact(std::string_view reference, bool is_path) const;
   std::optional<Named> find_named(std::string_view text) const;
-  std::optional<size_t> resolve(const Ids& candidates, bool allow_claimed) const;
+  std::optional<size_t> resolve(const Ids* candidates, bool allow_claimed) const;
   std::optional<size_t> claim(std::string_view file, const std::optional<std::string>& source_path,
                               bool again);
 
@@ -66,23 +67,12 @@ class FileRefIndex {
   Table by_name_;
   Table by_path_;  // Whole, and below the sorted folder.
 
-  // Files by their letters and digits alone, with extension and without: one look tells that a text is none.
-  // Made when the first reference fits nothing.
-  struct Alike {
-    std::string key;  // By inexact_key().
-    size_t file;
-    bool lacks_extension;
-  };
-  using AlikeTable = std::unordered_multimap<std::string, Alike>;
+  // Made when the first reference fits nothing. By inexact_key(), by its letters and digits alone, and both
+  // once more without extension.
+  using Tables = std::array<Table, 4>;
   struct Inexact {
-    AlikeTable by_name, by_path;
+    Tables by_name, by_path;
   };
-  struct MostAlike {
-    size_t difference = kDifferences;
-    Ids files = {};
-  };
-  static constexpr size_t kDifferences = 4;
-  static MostAlike most_alike(const AlikeTable& table, const std::string& key);
   mutable std::optional<Inexact> inexact_;
   mutable std::unordered_map<std::string, std::optional<Named>>
       named_;  // Keys and folders return in each row.
