@@ -113,11 +113,6 @@ void forget_sorted_folder(const Connection& db, std::string_view folder) {
       folder);
 }
 
-size_t count_operations(const Connection& db) {
-  return db.first("SELECT count(*) FROM file_operations", [](const Row& row) { return row.integer(0); })
-      .value();
-}
-
 void each_operation(const Connection& db, const std::function<void(FileOperation)>& take) {
   static const std::string as_it_lies =
       fmt::format("SELECT {} FROM file_operations o ORDER BY rowid", kOperationColumns);

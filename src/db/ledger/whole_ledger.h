@@ -43,7 +43,6 @@ void follow_folder_in_ledger(const Connection& db, const std::string& from, cons
 // For a run that has worked in a folder of which there is a copy now, as on another disk.
 void forget_sorted_folder(const Connection& db, std::string_view folder);
 
-size_t count_operations(const Connection& db);
 void each_operation(const Connection& db, const std::function<void(FileOperation)>& take);
 
 }  // namespace quorva

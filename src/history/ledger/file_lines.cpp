@@ -44,7 +44,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
   lines.renamed_ = std::move(renamed);
   lines.names_ = names;
   for (LedgerSession& session : list_ledger_sessions(db)) {
-    ByPath<std::vector<Made>> made;
+    ByText<std::vector<Made>> made;
     for (std::string& folder : session.created_folders)
       made.emplace(lines.names_.one_for_all(std::move(folder)), std::vector<Made>());
     FolderRights removed;
@@ -62,7 +62,6 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
                                    .made = {},
                                    .steps = {}};
   }
-  lines.by_id_.reserve(count_operations(db));
   std::multimap<std::string, int> replaced;  // By when another folder got its name.
   for (const auto& [name, since] : lines.renamed_) {
     if (!since.empty()) replaced.emplace(since, name.second);
@@ -75,7 +74,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
     const bool is_undo = row.operation_type == "undo_move";
     const bool is_revert = row.operation_type == "revert_move";
     lines.add({.id = std::move(row.id),
-               .session = std::move(row.session_id),
+               .session = row.session_id,
                .by = is_undo     ? By::kUndo
                      : is_revert ? By::kRevert
                                  : By::kRun,
@@ -87,8 +86,8 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
                .undone = row.undone,
                .size = row.file_size,
                .hash = row.file_hash.value_or(""),
-               .identity = row.identity.value_or(""),
-               .created_at = std::move(row.created_at)});
+               .identity = row.identity ? *row.identity : std::string_view(),
+               .created_at = row.created_at});
   });
   for (const auto& [name, since] : lines.renamed_) {
     const Place place = lines.place_at(name.first);
@@ -102,7 +101,9 @@ int FileLines::add(Step step, std::optional<Item> item) {
   const int number = static_cast<int>(steps_.size());
   step.from = names_.one_for_all(std::move(step.from));
   step.to = names_.one_for_all(std::move(step.to));
-  Session& session = sessions_[step.session];
+  const auto own = sessions_.try_emplace(std::string(step.session)).first;
+  step.session = own->first;
+  Session& session = own->second;
   follow_renamed_folders(session, step);
   Place from = place_at(step.from);
   step.item = item ? *item : item_that_leaves(step, from);
@@ -126,7 +127,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
   put(step.item, to);
   for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
     things_[folder].removed.reset();
-  step.created_at = {};
+  step.identity = step.created_at = {};
   steps_.push_back(std::move(step));
   by_id_.emplace(steps_.back().id, number);
   return number;
@@ -134,7 +135,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
 
 void FileLines::note_identity(Step& step, const Place& from) {
   Identities& identities = step.is_folder ? folders_by_identity_ : files_by_identity_;
-  const auto [known, is_new] = identities.try_emplace(std::exchange(step.identity, {}), step.item);
+  const auto [known, is_new] = identities.emplace(step.identity, step.item);
   if (step.is_folder) {
     int& last = folders_last_seen_[&known->first];
     if (!is_new && target(last) != path(from)) renamed_.try_emplace({step.from, last});
@@ -619,7 +620,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
       std::erase_if(made->second, [&](const Made& each) { return !each.is_sure || each.folder == item; });
       const Fate fate{.session = step.session,
                       .step = count(),
-                      .created_at = step.created_at,
+                      .created_at = std::string(step.created_at),
                       .made_after = session.last_row_at};
       made->second.push_back({item, fate, is_new});
     }

@@ -52,7 +52,7 @@ class FileLines {
   enum class By { kRun, kUndo, kRevert };
   struct Step {  // A row of the ledger.
     std::string id = {};
-    std::string session = {};
+    std::string_view session = {};  // Kept by these lines.
     By by = By::kRun;
     std::string from = {};  // As the places were called then.
     std::string to = {};
@@ -60,9 +60,9 @@ class FileLines {
     bool is_set_aside = false;  // As a duplicate.
     bool undone = false;        // Of runs alone: only their steps stand or are settled.
     std::optional<int64_t> size = {};
-    std::string hash = {};        // Empty when it isn't known. So is the other one.
-    std::string identity = {};    // See identity.h. Not kept.
-    std::string created_at = {};  // Not kept, either.
+    std::string hash = {};             // Empty when it isn't known. So is the other one.
+    std::string_view identity = {};    // See identity.h. Not kept.
+    std::string_view created_at = {};  // Not kept, either.
 
     Item item = 0;  // The rest is found out by `add`.
     Item from_folder = 0;
@@ -143,7 +143,7 @@ class FileLines {
   bool was_made(Item folder) const { return things_[folder].was_made; }
   // That a run has made a folder, perhaps anew, or has removed it.
   struct Fate {
-    std::string session;
+    std::string_view session;
     int step = 0;  // The next one of that run.
     std::string created_at = {};
     std::string made_after = {};           // When the run had begun, or had written its last row before.
@@ -153,12 +153,12 @@ class FileLines {
 
  private:
   using Places = std::unordered_map<Place, Item, HashPlace>;
-  struct HashPath : std::hash<std::string_view> {
+  struct HashText : std::hash<std::string_view> {
     using is_transparent = void;
   };
   template <class Value>
-  using ByPath = std::unordered_map<std::string, Value, HashPath, std::equal_to<>>;
-  using Identities = std::unordered_map<std::string, Item>;
+  using ByText = std::unordered_map<std::string, Value, HashText, std::equal_to<>>;
+  using Identities = ByText<Item>;
   struct Thing {
     Place place;
     bool is_folder = false;
@@ -180,7 +180,7 @@ class FileLines {
   struct Session {
     std::string parent;
     std::string last_row_at;                 // Or when it began.
-    ByPath<std::vector<Made>> made_folders;  // One may have moved away, and another was made.
+    ByText<std::vector<Made>> made_folders;  // One may have moved away, and another was made.
     FolderRights removed_folders;
     RenamedFolders renamed_folders;  // Of which it has not met any file yet.
     std::vector<Item> made;
@@ -224,13 +224,13 @@ class FileLines {
   // By the place, what runs have taken from there: of the first steps, as few undos ask for it.
   std::unordered_map<std::string, std::vector<int>> left_;
   int left_known_ = 0;
-  std::unordered_map<std::string, Session> sessions_;
+  ByText<Session> sessions_;
   Identities files_by_identity_;
   Identities folders_by_identity_;
   std::unordered_map<const std::string*, int> folders_last_seen_;  // In which step, by that identity.
   Renamed renamed_;
   std::map<std::string, std::string> lost_folders_;
-  ByPath<Item> known_folders_;  // Until a folder moves.
+  ByText<Item> known_folders_;  // Until a folder moves.
 };
 
 // "report (restored).pdf", then "report (restored 2).pdf": for what comes back to a taken place.

@@ -58,7 +58,7 @@ void settle_old_rows(Database& db) {
     const bool is_there = lines.last_step(back.item) == undo && is_where_it_went_back(lines, back.item);
     for (const int each : lines.settled_by(undo)) {
       const FileLines::Step& step = lines.at(each);
-      undos[step.session] = back.session;
+      undos[std::string(step.session)] = back.session;
       if (step.was_left_standing || (!step.undone && is_there)) rows.push_back(step.id);
     }
   }

@@ -44,9 +44,9 @@ bool is_contradiction(const std::exception& fault) {
 
 }  // namespace
 
-Undoing::Undoing(Database& db, UndoContext& context, std::vector<FileOperation> operations,
+Undoing::Undoing(Database& db, UndoContext& context, const std::vector<FileOperation>& operations,
                  const std::vector<ConflictResolution>& answers)
-    : db_(db), context_(context), operations_(std::move(operations)) {
+    : db_(db), context_(context), operations_(operations) {
   for (const ConflictResolution& each : answers) actions_[each.operation_id] = each.action;
   look_for_files_of(db, context, operations_);
 }
@@ -448,7 +448,7 @@ void Undoing::settle(const Finding& finding, Item item) {
   for (const std::string& row : finding.after().rows_undone(item)) {
     marks_.add(row);
     settled_rows_.push_back(row);
-    const std::string& run = lines.at(lines.find(row).value()).session;
+    const std::string run(lines.at(lines.find(row).value()).session);
     context_.settled_runs.insert(run);
     const auto left = left_of_runs_.find(run);
     if (left != left_of_runs_.end() && --left->second == 0 && context_.quiet) tell_progress("restoring");

@@ -30,8 +30,8 @@ namespace quorva {
 
 class Undoing {
  public:
-  // The context has the lines of the ledger, and must outlive this one.
-  Undoing(Database& db, UndoContext& context, std::vector<FileOperation> operations,
+  // The context has the lines of the ledger. It and the operations, oldest first, must outlive this one.
+  Undoing(Database& db, UndoContext& context, const std::vector<FileOperation>& operations,
           const std::vector<ConflictResolution>& answers);
 
   void check();
@@ -85,7 +85,7 @@ class Undoing {
 
   Database& db_;
   UndoContext& context_;
-  const std::vector<FileOperation> operations_;  // Oldest first.
+  const std::vector<FileOperation>& operations_;
   std::unordered_map<std::string, UndoAction> actions_;
   std::unordered_set<std::string> left_out_;  // What could not move, by its newest row.
   std::unordered_map<Item, Own> own_;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <string_view>
 
 namespace quorva {
 
@@ -26,7 +25,7 @@ AfterUndo::AfterUndo(const FileLines& lines, const std::vector<int>& steps) : li
     }
   }
   for (int step = 0; step < lines.count(); ++step) note(step);
-  std::erase_if(ended_, [&](const std::string& run) { return open_.contains(run); });
+  std::erase_if(ended_, [&](std::string_view run) { return open_.contains(run); });
 }
 
 void AfterUndo::leave_later_names(const std::vector<int>& steps) {

@@ -7,6 +7,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <string_view>
 #include <unordered_set>
 #include <vector>
 
@@ -51,8 +52,8 @@ class AfterUndo {
   const FileLines& lines_;
   std::map<Item, int> first_steps_;
   std::unordered_set<int> later_names_;   // Steps of runs that aren't undone.
-  std::set<std::string> open_;            // Runs of which something will stand,
-  std::set<std::string> ended_;           // and those that end with this undo.
+  std::set<std::string_view> open_;       // Runs of which something will stand,
+  std::set<std::string_view> ended_;      // and those that end with this undo.
   std::unordered_set<Item> led_through_;  // Folders on the way of what goes back.
 };
 

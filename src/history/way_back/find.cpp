@@ -354,7 +354,8 @@ std::optional<Item> Finding::at(const Place& place) {
   if (!has_folder) unseen_.insert(place.folder);
   const auto facts = has_folder ? file_facts(path(place)) : std::nullopt;
   if (!facts || is_seen_in_other_letters(place, *facts)) return seen_[place] = std::nullopt;
-  const bool is_folder = facts->kind == FileKind::kFolder || is_link_to_known_folder(place);
+  const bool is_folder =
+      facts->kind == FileKind::kFolder || (facts->kind == FileKind::kLink && is_link_to_known_folder(place));
   const auto known = known_at(place, is_folder);
   const Item item = known ? *known : next_stranger_++;
   if (unseen_.erase(item)) std::erase_if(seen_, [&](const auto& each) { return each.first.folder == item; });

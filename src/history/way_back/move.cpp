@@ -63,7 +63,7 @@ bool Moving::has_ended() const {
 // --- Places ---
 
 fs::path Moving::planned_path(const Place& place) const {
-  return (place.folder == kTopItem ? fs::path("/") : planned_path(now_.at(place.folder))) / place.name;
+  return "/" + path_in(now_, place);
 }
 
 fs::path Moving::path(const Place& place) const {
