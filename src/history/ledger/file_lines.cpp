@@ -245,7 +245,10 @@ std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
   const auto session = sessions_.find(step.session);
   const std::string parent = session == sessions_.end() ? "" : session->second.parent;
   const auto left = left_.find(step.to);
-  if (left == left_.end()) return std::nullopt;
+  if (left == left_.end()) {  // Or a folder that an undo had made again in one that stood in for its own.
+    const auto gone = step.is_folder ? look_up(folders_, step.to) : std::nullopt;
+    return gone && things_[*gone].removed ? gone : std::nullopt;
+  }
   std::optional<Item> equal, own;  // One run may have taken several files from one place.
   for (const int number : left->second) {
     const Step& each = steps_[number];

@@ -908,6 +908,20 @@ TEST_F(UndoSessionTest, AFolderThatWasMadeAgainForAFileGoesHomeByItsOwnUndo) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoSessionTest, AnEmptyFolderThatCameBackWithinAnotherOneGoesHomeToo) {
+  for (const char* file : {"a/x", "c/y", "d/z"}) put(file, file);
+  fs::create_directories(folder / "b/e");
+  const std::vector<std::string> before = tree();
+  const std::string moved = sort({{"b/e", "a/e"}});
+  LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "a/x", .to = folder / "d/x"});
+  merge.remove_left_folders({folder / "a", folder / "a/e"});
+  const std::string merged = merge.close().session_id;
+  const std::string other = sort({{"c", "a"}});
+  for (const std::string& run : {merged, other, moved}) undo(run);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoSessionTest, AFolderThatAContinuedRunMadeInAnOldPlaceMakesRoom) {
   for (const char* file : {"a/x", "b", "c"}) put(file, file);
   const std::vector<std::string> before = tree();
