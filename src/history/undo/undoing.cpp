@@ -490,11 +490,11 @@ void Undoing::finish() {
       if (way.end == End::kNotReached) way.end = End::kStays;
     }
   }
-  publish();
   count();
   result_.cancelled = context_.run.stopped() && std::ranges::any_of(ways_, [](const auto& way) {
                         return way.second.end == End::kNotReached;
                       });
+  publish();
   if (result_.cancelled) log_info("An undo was stopped after {} files", done_);
   if (!result_.cancelled) {
     done_ = operations_.size();
@@ -507,7 +507,7 @@ void Undoing::finish() {
 
 void Undoing::publish() {
   const FileLines& lines = *context_.lines;
-  for (const auto& [row, way] : ways_) context_.ways[lines.at(lines.find(row).value()).item] = way;
+  for (auto& [row, way] : ways_) context_.ways[lines.at(lines.find(row).value()).item] = std::move(way);
 }
 
 void Undoing::count() {

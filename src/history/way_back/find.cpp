@@ -22,10 +22,20 @@ namespace fs = std::filesystem;
 
 using WhenEmpty = Thing::WhenEmpty;
 
+namespace {
+
+bool differs_only_in_letters(const Place& one, const Place& other) {
+  return one.folder == other.folder && one.name != other.name && to_lower(one.name) == to_lower(other.name);
+}
+
+}  // namespace
+
 Finding::Finding(const FileLines& lines, const std::vector<int>& steps, const Answers& answers,
                  const Help& help, const std::unordered_set<Item>& unclear)
     : lines_(lines), after_(lines, steps) {
-  for (Item item = 1; item < lines.count_items(); ++item) known_[place_by_ledger(item)].push_back(item);
+  for (Item item = 1; item < lines.count_items(); ++item) {
+    if (lines.is_folder(item) || !lines.identity(item)) known_[place_by_ledger(item)].push_back(item);
+  }
   for (const int step : help.left_standing) after_.add_way_of(step);
   do {  // Until nothing is taken for a stranger any more.
     has_recognised_ = false;
@@ -37,7 +47,7 @@ void Finding::look(const Answers& answers, const Help& help, const std::unordere
   things_.clear();
   facts_.clear();
   seen_.clear();
-  by_letters_.clear();
+  by_number_.clear();
   obstacles_.clear();
   next_stranger_ = lines_.count_items();
   find_what_goes_back(answers, help);
@@ -67,9 +77,8 @@ Plan Finding::plan() {
 void Finding::let_step_out_of_own_way(std::vector<Change>& changes) {
   for (size_t i = 0; i < changes.size(); ++i) {
     const auto [kind, item, place] = changes[i];
-    const auto seen = by_letters_.find({place.folder, to_lower(place.name)});
-    const bool is_in_own_way = kind == Change::Kind::kMove && seen != by_letters_.end() &&
-                               seen->second == item && things_.at(item).place != place &&
+    const bool is_in_own_way = kind == Change::Kind::kMove &&
+                               differs_only_in_letters(things_.at(item).place, place) &&
                                is_still_at(item, path(place));
     if (!is_in_own_way) continue;
     Place aside = place;
@@ -167,18 +176,19 @@ void Finding::find_obstacles(const Help& help) {
 
 // A photo's edits and the like, which had lain beside it at home, and the other images of one shot.
 void Finding::find_companions() {
-  std::unordered_map<std::string, Item> files, shots;  // By their paths, and without the extension.
-  std::unordered_map<std::string, std::vector<Item>> at_home;
+  std::vector<Item> files;
+  std::unordered_map<Place, Item, HashPlace> shots;  // The first image of each, without its extension.
+  const auto shot_of = [](const Place& place) {
+    return Place{place.folder, std::string(name_stem(place.name))};
+  };
   bool has_companions = false;
   for (const auto& [item, thing] : things_) {
     if (thing.is_folder || !thing.home) continue;
-    const fs::path file = path(item);
-    files.emplace(file, item);
-    at_home[path(*thing.home)].push_back(item);
+    files.push_back(item);
     has_companions = has_companions || sidecar_of(thing.place.name);
     const auto order = order_in_shot(thing.place.name);
     if (!order) continue;
-    Item& first = shots.emplace(fs::path(file).replace_extension(), item).first->second;
+    Item& first = shots.emplace(shot_of(thing.place), item).first->second;
     if (order < order_in_shot(things_.at(first).place.name)) first = item;
   }
   const auto follow = [&](Item item, Item owner) {
@@ -187,18 +197,24 @@ void Finding::find_companions() {
     if (item != owner && home.folder == other.folder && (is_of_shot || bond(home.name, other.name)))
       things_.at(item).belongs_to = things_.at(owner).belongs_to.value_or(owner);
   };
-  for (const auto& [file, item] : files) {
-    if (order_in_shot(things_.at(item).place.name))
-      follow(item, shots.at(fs::path(file).replace_extension()));
+  for (const Item item : files) {
+    const Place& place = things_.at(item).place;
+    if (order_in_shot(place.name)) follow(item, shots.at(shot_of(place)));
   }
   if (!has_companions) return;
-  const auto paths = files | std::views::keys;
+  std::unordered_map<std::string, Item> by_path;
+  std::unordered_map<std::string, std::vector<Item>> at_home;
+  for (const Item item : files) {
+    by_path.emplace(path(item), item);
+    at_home[path(*things_.at(item).home)].push_back(item);
+  }
+  const auto paths = by_path | std::views::keys;
   const auto homes = at_home | std::views::keys;
   FileGroups groups({paths.begin(), paths.end()}), groups_at_home({homes.begin(), homes.end()});
-  for (const auto& [file, item] : files) {
+  for (const auto& [file, item] : by_path) {
     if (!sidecar_of(things_.at(item).place.name)) continue;
     if (const auto owner = groups.owner_of(file)) {
-      follow(item, files.at(*owner));
+      follow(item, by_path.at(*owner));
     } else if (const auto other = groups_at_home.owner_of(path(*things_.at(item).home))) {
       // Subtitles were sent elsewhere than their film.
       if (at_home.at(*other).size() == 1) follow(item, at_home.at(*other).front());
@@ -360,7 +376,7 @@ std::optional<Item> Finding::at(const Place& place) {
   const Item item = known ? *known : next_stranger_++;
   if (unseen_.erase(item)) std::erase_if(seen_, [&](const auto& each) { return each.first.folder == item; });
   seen_[place] = item;
-  by_letters_[{place.folder, to_lower(place.name)}] = item;
+  by_number_[facts->number] = item;
   facts_[item] = *facts;
   Thing& thing = things_[item];
   thing.is_folder = is_folder;
@@ -372,11 +388,10 @@ std::optional<Item> Finding::at(const Place& place) {
 
 // On a volume without letter case: "Bill" is free for "bill".
 bool Finding::is_seen_in_other_letters(const Place& place, const FileFacts& facts) const {
-  const auto other = by_letters_.find({place.folder, to_lower(place.name)});
-  const auto known = other == by_letters_.end() ? facts_.end() : facts_.find(other->second);
+  const auto known = by_number_.find(facts.number);
   const bool has_one_name = facts.kind == FileKind::kFolder || facts.names == 1;
-  return known != facts_.end() && has_one_name && known->second.is_same_file(facts) &&
-         things_.at(other->second).place != place;
+  return known != by_number_.end() && has_one_name && facts_.at(known->second).is_same_file(facts) &&
+         differs_only_in_letters(things_.at(known->second).place, place);
 }
 
 // Nothing when the ledger doesn't know it.

@@ -93,7 +93,7 @@ class Finding {
   std::unordered_map<std::string, Item> recognised_;                // Elsewhere, by their paths.
   bool has_recognised_ = false;                                     // Something, since this look began.
   std::unordered_map<Place, std::optional<Item>, HashPlace> seen_;  // By the disk, what lies there.
-  std::unordered_map<Place, Item, HashPlace> by_letters_;           // The same, in lower case.
+  std::unordered_map<uint64_t, Item> by_number_;                    // The same, by the file's number.
   std::unordered_set<Item> unseen_;  // Folders that were gone when something was looked for in them.
   Things things_;
   std::unordered_map<Item, FileFacts> facts_;
