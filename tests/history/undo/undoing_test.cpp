@@ -186,6 +186,17 @@ TEST_F(UndoingTest, AFolderOfARunGoesThoughAMovedOneHadItsNameBefore) {
   EXPECT_EQ(tree(), before);
 }
 
+// The first undo takes it home under the last name, which goes with the run that had given it.
+TEST_F(UndoingTest, AFileThatHasGivenItsNameAwayGetsItsOwnBack) {
+  for (const char* file : {"x/a", "b", "y/c"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string moved = sort({{"x/a", "a"}}), renamed = sort({{"a", "new"}});
+  put_back(sort({{"new", "new (moving)"}, {"y/c", "new"}, {"new (moving)", "y/c"}}));
+  const std::string swapped = sort({{"b", "b (moving)"}, {"new", "b"}, {"b (moving)", "new"}});
+  for (const std::string& run : {moved, renamed, swapped}) put_back(run);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoingTest, WhatIsHomeStaysThereThoughAnotherRunHadFoundItElsewhere) {
   for (const char* file : {"b", "c", "A/d"}) put(file, file);
   const std::vector<std::string> before = tree();

@@ -126,5 +126,20 @@ TEST_F(FindingTest, ThePersonsOwnFolderStaysThoughARunHadMadeAnotherOneInItsPlac
   }
 }
 
+TEST_F(FindingTest, ThePersonsEmptyFolderComesHomeThoughARunHadMadeOneOfItsName) {
+  for (const char* file : {"a", "b", "x/c"}) put(file, file);
+  fs::create_directory(folder / "empty");
+  let_grow_older(folder / "empty");
+  const std::vector<std::string> before = tree();
+  const std::string session = sort({{"a", "empty/a"}}), moved = sort({{"empty", "x/empty"}});
+  put_back_all(session);
+  LedgerRun run(*db, {.id = session, .folder = folder, .prompt = {}, .continues = true});
+  run.move({.from = folder / "b", .to = folder / "empty/b"});
+  run.close();
+  LedgerRun ledger = LedgerRun::restore(*db, folder, 2);
+  undo_decided({session, moved}, ledger);
+  EXPECT_EQ(tree(), before);
+}
+
 }  // namespace
 }  // namespace quorva

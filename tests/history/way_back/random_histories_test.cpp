@@ -62,15 +62,14 @@ class History {
     remove_newcomers();
     if (!open_runs().empty()) undo(open_runs());
     EXPECT_THAT(open_runs(), testing::IsEmpty());
-    std::set<std::string> last = paths();
-    // Folders that had not been empty when all was undone.
-    if (!newcomers_.empty())
-      std::erase_if(last,
-                    [&](const std::string& path) { return path.ends_with('/') && !first_.contains(path); });
     // Two may have come home together where the person had made one of them.
     std::set<std::string> plain;
-    for (const std::string& path : last)
+    for (const std::string& path : paths())
       plain.insert(std::regex_replace(path, std::regex(" \\(restored( \\d+)?\\)"), ""));
+    // Folders that had not been empty when all was undone.
+    if (!newcomers_.empty())
+      std::erase_if(plain,
+                    [&](const std::string& path) { return path.ends_with('/') && !first_.contains(path); });
     EXPECT_EQ(plain, first_);
   }
 
