@@ -182,13 +182,8 @@ WhenEmpty AfterUndo::when_empty(Item folder) const {
 
 std::optional<uint32_t> AfterUndo::rights(Item folder) const {
   const FileLines::Fate* last = last_fate(folder);
-  const auto has_moved_since = [&](const FileLines::Fate& fate) {  // So it had come back.
-    return std::ranges::any_of(lines_.steps_of(folder), [&](int step) {
-      return step >= fate.step && stands(step) && !is_undone(step);
-    });
-  };
   for (const FileLines::Fate& fate : fates(folder)) {
-    if (fate.removed && (!last || fate.step > last->step) && !has_moved_since(fate)) return fate.removed;
+    if (fate.removed && (!last || fate.step > last->step)) return fate.removed;
   }
   return std::nullopt;
 }

@@ -24,7 +24,6 @@ class Deciding {
   explicit Deciding(const Things& things) : things_(things) {
     for (const auto& [item, thing] : things) {
       if (thing.home) going_to_.emplace(*thing.home, item);
-      if (thing.is_folder && !thing.is_gone) folders_.emplace(thing.place, item);
       if (thing.belongs_to) companions_[*thing.belongs_to].push_back(item);
     }
   }
@@ -100,10 +99,10 @@ class Deciding {
   // A folder is wanted for itself, or for what will lie in it.
   void find_what_there_will_be() {
     contents_.clear();
-    will_be_there_.clear();
+    std::unordered_set<Item> known;
     for (const auto& [item, thing] : things_) {
       if (!is_wanted_for_itself(item, thing)) continue;
-      for (Item each = item; each != kTopItem && will_be_there_.insert(each).second; each = goal(each).folder)
+      for (Item each = item; each != kTopItem && known.insert(each).second; each = goal(each).folder)
         contents_[goal(each).folder].push_back(each);
     }
   }
@@ -119,7 +118,6 @@ class Deciding {
   // From the top down, as what a folder will hold depends on what its place will be.
   void give_places() {
     decision_.wanted.clear();
-    decision_.stand_ins.clear();
     std::deque<Item> folders = {kTopItem};
     for (; !folders.empty(); folders.pop_front()) {
       const Item folder = folders.front();
@@ -129,8 +127,7 @@ class Deciding {
         // What one of them belongs to may just have given way.
         if (has_changed_) std::erase_if(rivals, [&](Item item) { return goal(item).name != name; });
         if (rivals.empty()) continue;
-        Item first = first_of(rivals);
-        if (things_.at(first).is_gone) first = folder_in_place_of(first, {folder, name});
+        const Item first = first_of(rivals);
         for (const Item item : rivals) {
           if (item != first) give_way(item, first);
         }
@@ -160,14 +157,6 @@ class Deciding {
       const Thing& thing = things_.at(item);
       return std::tuple(!makes_room(item), !thing.is_gone, !goes_home(item), thing.left_home, item);
     });
-  }
-
-  // An empty folder that would go from that place can as well stay for the one that is gone.
-  Item folder_in_place_of(Item gone, const Place& place) const {
-    const auto there = folders_.find(place);
-    const bool is_free =
-        there != folders_.end() && !will_be_there_.contains(there->second) && !things_.at(there->second).home;
-    return is_free ? there->second : gone;
   }
 
   // An empty folder of a run, perhaps with others in it.
@@ -207,7 +196,6 @@ class Deciding {
 
   // What would lie in the folder that is gone lies in this one.
   void stand_in(Item folder, Item for_folder) {
-    decision_.stand_ins[for_folder] = folder;
     const std::vector<Item> guests = std::exchange(contents_[for_folder], {});
     std::ranges::copy(guests, std::back_inserter(contents_[folder]));
   }
@@ -259,15 +247,13 @@ class Deciding {
 
   const Things& things_;
   std::unordered_multimap<Place, Item, HashPlace> going_to_;  // By their homes.
-  std::unordered_map<Place, Item, HashPlace> folders_;        // Where they lie.
   std::unordered_map<Item, std::vector<Item>> companions_;    // By the files to which they belong.
   Decision decision_;
   std::unordered_map<Item, Item> replaces_;  // What each comes instead of.
   std::unordered_map<Item, int> beside_;     // Which number they have in their restored names.
   // Of this round:
   bool has_changed_ = false;
-  std::unordered_set<Item> will_be_there_;                // If there is a place for each,
-  std::unordered_map<Item, std::vector<Item>> contents_;  // and by the folder in which it will be.
+  std::unordered_map<Item, std::vector<Item>> contents_;  // By the folder in which each will be.
 };
 
 }  // namespace

@@ -70,7 +70,6 @@ struct Decision {
   };
   std::unordered_map<Item, Reason> stays;
   std::unordered_map<Item, Item> stays_with;  // By those that stay for that.
-  std::unordered_map<Item, Item> stand_ins;   // By the folder that is gone.
   std::unordered_set<Item> replaced;  // In neither tree: these files go when others take their places.
 };
 

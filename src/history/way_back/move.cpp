@@ -239,10 +239,6 @@ void Moving::restore_rights() const {
     if (after.ends_a_run_of(folder) || after.first_steps().contains(folder))
       set_rights(folder, after.rights(folder));
   }
-  for (const auto& [gone, folder] : plan_.decision.stand_ins) {
-    const bool was_made = finding_.things().at(folder).when_empty == Thing::WhenEmpty::kGoes;
-    if (was_made) set_rights(folder, after.rights(gone));
-  }
 }
 
 // A new folder may be written. One that may not was protected by the person since.
