@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <set>
+
 #include "db/ledger/ledger_rows.h"
 #include "json/record.h"
 
@@ -33,6 +35,7 @@ bool lies_in_order_of_time(const Connection& db) {
 
 std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Connection& db) {
   std::map<std::string, std::string> folders;
+  std::set<std::string> moved;
   db.each("SELECT folder_path, renamed_folders FROM sort_sessions ORDER BY created_at", [&](const Row& row) {
     const std::string folder = row.maybe_text(0).value_or("");
     const auto known = read_folders<RenamedFolders>(row.maybe_text(1));
@@ -40,6 +43,11 @@ std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Conne
     std::string& identity = folders[folder];
     if (own != known.end()) identity = own->second;
   });
+  db.each("SELECT identity FROM file_operations WHERE operation_type = 'folder_move' AND identity > ''",
+          [&](const Row& row) { moved.insert(row.text(0)); });
+  for (auto& [_, identity] : folders) {
+    if (moved.contains(identity)) identity.clear();
+  }
   return {folders.begin(), folders.end()};
 }
 

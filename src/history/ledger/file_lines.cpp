@@ -59,6 +59,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
                                    .made_folders = std::move(made),
                                    .removed_folders = std::move(removed),
                                    .renamed_folders = std::move(renamed_then),
+                                   .just_met = {},
                                    .made = {},
                                    .steps = {}};
   }
@@ -179,6 +180,7 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
 // The run has found them under the names that they had by then.
 void FileLines::follow_renamed_folders(Session& session, const Step& step) {
   RenamedFolders& renamed = session.renamed_folders;
+  session.just_met.clear();
   for (auto each = renamed.begin(); each != renamed.end();) {
     const auto& [name, identity] = *each;
     const auto folder = is_within(step.from, name) || is_within(step.to, name)
@@ -189,7 +191,7 @@ void FileLines::follow_renamed_folders(Session& session, const Step& step) {
       continue;
     }
     if (path(folder->second) != name) put_folder(folder->second, name);
-    each = renamed.erase(each);
+    session.just_met.insert(renamed.extract(each++));
   }
 }
 
@@ -608,7 +610,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
     for (std::string_view folder : folder_ancestors(step.to)) {
       const auto made = session.made_folders.find(folder);
       if (made == session.made_folders.end()) continue;
-      if (made->second.empty()) {
+      if (made->second.empty() && !session.just_met.contains(made->first)) {
         const Item there = folder_at(folder);
         const auto renamed = std::ranges::find_if(session.renamed_folders, [&](const auto& each) {
           const auto known = folders_by_identity_.find(each.second);

@@ -182,7 +182,8 @@ class FileLines {
     std::string last_row_at;                 // Or when it began.
     ByText<std::vector<Made>> made_folders;  // One may have moved away, and another was made.
     FolderRights removed_folders;
-    RenamedFolders renamed_folders;  // Of which it has not met any file yet.
+    RenamedFolders renamed_folders;  // Of which it has not met any file yet,
+    RenamedFolders just_met;         // and those that its last step has met.
     std::vector<Item> made;
     std::vector<int> steps;
   };

@@ -155,6 +155,25 @@ TEST_F(UndoingTest, ARunThatGoesOnMayHaveMadeTwoFoldersOfOneName) {
   EXPECT_EQ(tree(), before);
 }
 
+// One of that name was the moved folder, in which the run had begun and which the person has renamed since.
+TEST_F(UndoingTest, AFileIsFoundInAFolderThatARunMadeWhereTheMovedOneHadBeen) {
+  for (const char* file : {"a", "x/c"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string moved = sort({{"x", "y/x"}});
+  move_by_hand("y/x", "y/new");
+  const auto run = [&](const char* from, const char* to, bool continues) {
+    LedgerRun ledger(*db, {.id = "run", .folder = folder / "y/new", .prompt = {}, .continues = continues});
+    ledger.move({.from = folder / from, .to = folder / to});
+    ledger.close();
+  };
+  run("a", "y/new/a", false);
+  move_by_hand("y/new", "y/newer");
+  run("y/newer/a", "y/new/a", true);
+  LedgerRun ledger = LedgerRun::restore(*db, folder, 2);
+  undo_decided({"run", moved}, ledger);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoingTest, AFolderThatHadComeBackIsNotMadeAnewWhenAPersonHasDraggedIt) {
   for (const char* file : {"a", "B/C/c", "B/d"}) put(file, file);
   const std::vector<std::string> before = tree();
