@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/written_dates.h"
 #include "json/value.h"
 #include "knowledge/reading/reading_memory.h"
 
@@ -23,6 +24,13 @@ struct Mention {
   bool may_have_sent() const { return is_issuer || (kind == "person" && !is_recipient); }
 };
 
+// "October 2026" has the first of that month as its value, so that searches find it. In a name, that day
+// would be made up.
+std::string without_unknown_day(const std::string& date, std::string_view written) {
+  const auto read = read_date(written);
+  return read && !read->day ? date.substr(0, read->month ? 7 : 4) : date;
+}
+
 Mention read_mention(const Row& row) {
   const json::Value properties = json::parse_if_json(row.maybe_text(3).value_or("")).value_or(json::Value());
   const auto property = [&](std::string_view path) {
@@ -34,7 +42,7 @@ Mention read_mention(const Row& row) {
   const std::string confidence = property("/confidence");
   return {row.text(0),
           to_lower(kind),
-          trim(date).empty() ? row.text(2) : date,
+          trim(date).empty() ? row.text(2) : without_unknown_day(date, row.text(2)),
           confidence == "high"  ? 0
           : confidence == "low" ? 2
                                 : 1,

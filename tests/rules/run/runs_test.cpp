@@ -1047,6 +1047,9 @@ TEST_F(Runs, FillInTheSurestEntityThatAFileMentions) {
   mention("b.txt", "organization", "Doubtful", R"({"confidence": "low"})");
   mention("b.txt", "date", "June");
   mention("c.txt", "person", "Ann");
+  mention("month.txt", "date", "Oktober 2026", R"({"normalized_value": "2026-10-01"})");
+  mention("day.txt", "date", "1. Oktober 2026", R"({"normalized_value": "2026-10-01"})");
+  mention("year.txt", "date", "2025", R"({"normalized_value": "2025-01-01"})");
   mention("d.txt", "organization", "Company of a file that was replaced");
   upsert_indexed_file(*db, (folder / "d.txt").native(), "", 1, 1000, 4);
   std::string long_name;
@@ -1057,6 +1060,8 @@ TEST_F(Runs, FillInTheSurestEntityThatAFileMentions) {
   run(save_for_all({move_to("{entity.company|Unsorted}/{entity.date|Undated}")}));
   EXPECT_THAT(tree(), IsSupersetOf(Texts{"Sure/2024-06-09/a.txt: x", "First/June/b.txt: x",
                                          "Unsorted/Undated/c.txt: x", "Unsorted/Undated/d.txt: x",
+                                         "Unsorted/2026-10/month.txt: x", "Unsorted/2026-10-01/day.txt: x",
+                                         "Unsorted/2025/year.txt: x",
                                          long_name.substr(0, 254) + "/Undated/z.txt: x"}));
 }
 
