@@ -146,8 +146,10 @@ test("all rules of one request are tried, saved and run, and a refinement keeps 
   expect(await screen.findAllByText("1 file matched")).toHaveLength(2);
   expect(previewed).toEqual([["Papers", "Zips"]]); // Together: each is to know what the others leave.
   expect(screen.getAllByText("1 more rule will be saved too")).toHaveLength(2);
+  await fireEvent.click(screen.getByRole("radio", { name: /^Run automatically/ }));
   await press("Save and Run");
   await screen.findByText("Zips: 1 file");
+  expect(screen.getAllByText(/^No folder is selected/)).toHaveLength(2); // Below the folders, and what was run.
   expect(screen.getAllByRole("button", { name: "Undo this run" })).toHaveLength(1); // It takes all back.
   expect(screen.queryByText(/will be saved/)).toBeNull();
 

@@ -243,7 +243,8 @@ export class Editor {
     if (!isForOneRun && this.draft.triggerType === "on_change") {
       const { notes, areRead } = await this.spaceChoice.attach(this.rules);
       const advice = areRead && say("", { code: "rules.uses_entities", facts: {} }); // It has been followed.
-      this.saveNotes = this.saveNotes.filter((note) => note !== advice).concat(notes);
+      const idle = this.spaceChoice.hasChosen ? [] : [t("autoCreate.trigger.noneChosen")];
+      this.saveNotes = this.saveNotes.filter((note) => note !== advice).concat(notes, idle);
     }
     return this.rules.flatMap((rule) => rule.id ?? []);
   }
