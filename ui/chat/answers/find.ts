@@ -11,7 +11,8 @@ import { isDuplicatesFolder } from "../safety/measures";
 import { moment } from "../words/when";
 import { breadcrumb, ifAny, t } from "../words/words";
 
-const kMostShown = 3;
+const kMostShown = 5;
+const kMostKnown = 3; // Of these. The others may be files that Quorva has neither read nor moved.
 
 export interface Candidate {
   path: string; // Where it lies now.
@@ -80,20 +81,21 @@ export async function offerWayBack(turn: TurnContext, term: string): Promise<str
 
 // What Quorva has neither read nor moved is found by its name, when a home folder is given.
 async function search(term: string, home = ""): Promise<Findings> {
-  const [hits, moves] = await Promise.all([
+  const [hits, moves, named] = await Promise.all([
     searchIndex(term).catch(() => undefined),
     searchMoves(term).catch(() => undefined),
+    home ? searchNames(term, home).catch(() => []) : [],
   ]);
   const moved = new Map<string, FileMoveMatch>();
   for (const move of moves ?? []) {
     if (move.currentPathExists && !moved.has(move.currentPath)) moved.set(move.currentPath, move);
   }
-  const isFound = moved.size > 0 || !!hits?.length;
-  const named = isFound || !home ? [] : await searchNames(term, home).catch(() => []);
-  const close = isFound || named.length || !home ? [] : await searchCloseNames(term, home).catch(() => []);
+  const isFound = moved.size > 0 || !!hits?.length || named.length > 0;
+  const close = isFound || !home ? [] : await searchCloseNames(term, home).catch(() => []);
   // What the index doesn't find had that name before its move. The others stay in its order: papers before notes.
   const onlyMoved = [...moved.keys()].filter((path) => !hits?.includes(path));
-  const paths = new Set([...onlyMoved, ...(hits ?? []), ...named, ...close]);
+  const known = [...onlyMoved, ...(hits ?? [])];
+  const paths = new Set([...known.slice(0, kMostKnown), ...named, ...known, ...close]);
   // The copy that was kept is the one that somebody looks for.
   const found = [...paths].sort((a, b) => +isSetAside(a) - +isSetAside(b));
   return {

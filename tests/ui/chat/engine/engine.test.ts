@@ -813,14 +813,27 @@ test("a found file goes back to where it lay before the last change that still s
 });
 
 test.each([
-  [3, "I found 3 files that could be it."],
-  [4, "More than 3 files could be it. These are the likeliest."],
-])("of %i files that could be it, three are shown", async (count, told) => {
+  [5, "I found 5 files that could be it."],
+  [6, "More than 5 files could be it. These are the likeliest."],
+])("of %i files that could be it, five are shown", async (count, told) => {
   const hits = Array.from({ length: count }, (_, n) => ({ filePath: `${folder}/${n}.txt` }));
   const { chat, last } = start({ typeahead_search: () => hits, find_file_moves: () => ({ matches: [] }) });
   await chat.send('where is "txt"');
   expect(last("text").text).toBe(told);
-  expect(last("files").files).toHaveLength(3);
+  expect(last("files").files).toHaveLength(5);
+});
+
+test("what Quorva knows of hides no file of that name elsewhere", async () => {
+  const known = Array.from({ length: 9 }, (_, n) => `${folder}/Rechnung Saalmiete ${n}.pdf`);
+  const lease = "/home/ann/Documents/Mietvertrag Wohnung.pdf";
+  const { chat, last } = start({
+    typeahead_search: () => known.map((filePath) => ({ filePath })),
+    find_file_moves: () => ({ matches: [] }),
+    find_by_name: () => [known[0], lease],
+  });
+  await chat.send('where is "Miet"');
+  const paths = last("files").files.map(({ path }) => path);
+  expect(paths).toEqual([...known.slice(0, 3), lease, known[3]]);
 });
 
 test("a copy that was set aside is told after the one that was kept", async () => {
@@ -851,6 +864,7 @@ test("files stand in the order of the search, wherever they were moved, behind t
     "Mietvertrag.pdf",
     "lease.pdf",
     "lease todo.txt",
+    "call about lease.txt",
   ]);
 });
 
