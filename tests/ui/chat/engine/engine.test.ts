@@ -1108,10 +1108,10 @@ test("of an apply whose end nobody has heard, the chat says that files may have 
   expect(last("plan").plan).toMatchObject({ status: "stale", mayHaveMoved: true });
 });
 
-test("a card of single moves counts the files that stay", async () => {
+test("a card of single moves counts the files that stay, and in the end lists only what has moved", async () => {
   const entry = (name: string, isDirectory = false) => ({ name, path: `${folder}/${name}`, isDirectory });
   const entries = [entry("Bills", true), entry("Trips", true), ...["a", "b", "c"].map((name) => entry(name))];
-  const moves = ["a", "Trips"].map((item) => ({ item, to: "Old" }));
+  const moves = ["a", "b", "Trips"].map((item) => ({ item, to: "Old" }));
   const agent: Agent = async ({ turn }) => {
     await ChatSortSkill.moves(turn, { folder: { path: folder, name: "Work" }, instruction: "", moves });
     return { outcome: "card" };
@@ -1120,13 +1120,21 @@ test("a card of single moves counts the files that stay", async () => {
     {
       get_llm_settings: () => ({ strategy: "cloud" }),
       browse_directory: ({ path }: { path: string }) => (path === folder ? entries : Promise.reject("gone")),
+      apply_moves: () => ({
+        ...{ sessionId: "s1", movedItems: 1, skippedItems: 0, failedItems: 1, cancelled: false },
+        errors: ["b was not moved: it is no longer there"],
+      }),
+      get_session_details: () => ({ operations: [{ sourcePath: `${folder}/a` }] }),
     },
     agent,
   );
-  await chat.send("put a and my trips into Old");
-  expect(last("plan").plan.counts).toMatchObject({ moving: 2, leftInPlace: 2 });
+  await chat.send("put a, b and my trips into Old");
+  expect(last("plan").plan.counts).toMatchObject({ moving: 3, leftInPlace: 1 });
   chat.setSkipped(last("plan").id, new Set([`${folder}/Trips`]));
-  expect(last("plan").plan.counts).toMatchObject({ moving: 1, leftInPlace: 3 });
+  expect(last("plan").plan.counts).toMatchObject({ moving: 2, leftInPlace: 2 });
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  const { status, tree } = last("plan").plan;
+  expect([status, tree]).toMatchObject(["applied", [{ name: "Old", fileCount: 1, leaves: [{ from: "a" }] }]]);
 });
 
 test("a card says so when its sort was undone in Activity", async () => {

@@ -1,5 +1,7 @@
 // From a pressed "Apply" to the outcome on the card: the one chain of guards and questions that all five kinds of
 // plan go through. After each answer it runs again from its beginning.
+import { call } from "../../../bridge/bridge";
+import { rowKey } from "../../../plan/planTree";
 import { sayFailure } from "../../../text/say";
 import type { HistoryEntry } from "../../../generated/commands";
 import { cardOf, type PlanKind } from "../../model/blocks";
@@ -33,9 +35,9 @@ export async function applyCard(turn: TurnContext, live: LivePlan) {
     const objection = await untilStopped(turn, findObjection(live));
     // A newer message or another apply may have come meanwhile.
     if (livePlan(blockId) !== live || saysBusy(turn, plan.folder.path)) return;
-    if (objection === "changed") return show(turn, live, changedSince(plan));
+    if (objection === "changed") return await show(turn, live, changedSince(plan));
     if (objection) return confirm(turn, live, objection);
-    show(turn, live, await carryOut(turn, live));
+    await show(turn, live, await carryOut(turn, live));
   } finally {
     live.isBusy = false;
   }
@@ -131,17 +133,33 @@ async function carryOut(turn: TurnContext, live: LivePlan): Promise<Outcome> {
   return outcome;
 }
 
-const contentAfter = (plan: Plan, stayed: readonly string[] = []) =>
-  stayed.length > 0 ? plan.without?.(stayed).content() : undefined;
+// What the card lists once its plan is applied: only what has moved. When it can't be told for sure which files those
+// are, all of the plan.
+async function contentAfter(plan: Plan, outcome: Outcome) {
+  if (outcome.status !== "applied" || !outcome.stayed || !outcome.applied.sessionId) return undefined;
+  try {
+    const { operations } = await call("get_session_details", { sessionId: outcome.applied.sessionId });
+    const moved = new Set(operations.map(({ sourcePath }) => sourcePath));
+    const staying = keptRows(plan.rows, plan.skipped)
+      .map(rowKey)
+      .filter((key) => !moved.has(key));
+    if (staying.length !== outcome.stayed) return undefined;
+    return (plan.without?.(staying) ?? plan.withSkipped(new Set([...plan.skipped, ...staying]))).content();
+  } catch (failure) {
+    console.warn("[chat-home] the card shows the plan, not what has moved:", failure);
+    return undefined;
+  }
+}
 
-function show(turn: TurnContext, live: LivePlan, outcome: Outcome) {
+async function show(turn: TurnContext, live: LivePlan, outcome: Outcome) {
+  const content = await contentAfter(live.plan, outcome);
   const { status } = outcome;
   changeCard(turn, live.blockId, { status, progress: undefined });
   if (outcome.status === "failed") return changeCard(turn, live.blockId, { error: outcome.error });
   if (outcome.status === "stale") retire(live, { mayHaveMoved: outcome.mayHaveMoved ?? false });
   if (outcome.status === "applied")
     retire(live, {
-      ...contentAfter(live.plan, outcome.stayed),
+      ...content,
       applied: { ...outcome.applied, at: Date.now() },
       reveal: outcome.reveal,
     });

@@ -28,11 +28,12 @@ export interface Tally {
   errors: string[];
   errorPhrases?: (SaidPhrase | null)[];
   cancelled: boolean;
+  stayed: number;
 }
 
 // `sentences` tell of a run that did something and was not stopped.
 export function outcomeOf(
-  { done, sessionId, errors: texts, errorPhrases, cancelled }: Tally,
+  { done, sessionId, errors: texts, errorPhrases, cancelled, stayed }: Tally,
   wording: Wording,
   counts: Omit<Applied, "at" | "sessionId">,
   sentences: string[],
@@ -45,7 +46,7 @@ export function outcomeOf(
   const said = cancelled ? [errors.at(-1) ?? t(wording.stoppedKept, { count: done })] : [...sentences, first];
   const text = joined(said);
   if (cancelled && !sessionId) return { status: "stale", text, mayHaveMoved: true };
-  return { status: "applied", text, applied: { ...counts, sessionId: sessionId ?? "" } };
+  return { status: "applied", text, stayed, applied: { ...counts, sessionId: sessionId ?? "" } };
 }
 
 export function failureOf(failure: unknown, wording: Pick<Wording, "failed" | "forbidden">): Outcome {
@@ -81,8 +82,9 @@ export async function applyMoves(
       turn,
       runTask("apply_moves", { basePath: folder.path, moves, prompt: instruction || null }),
     );
-    const counts = { filesMoved: result.movedItems, filesRenamed: 0, failed: result.failedItems };
-    return outcomeOf({ ...result, done: result.movedItems }, all, counts, describe(result));
+    const { movedItems: done, failedItems: failed, skippedItems } = result;
+    const counts = { filesMoved: done, filesRenamed: 0, failed };
+    return outcomeOf({ ...result, done, stayed: failed + skippedItems }, all, counts, describe(result));
   } catch (failure) {
     return failureOf(failure, all);
   }

@@ -67,7 +67,7 @@ export type Outcome =
       text: string;
       applied: Omit<Applied, "at">;
       reveal?: CardState["reveal"];
-      stayed?: readonly string[]; // Keys of the rows that the plan should have moved.
+      stayed?: number; // Of the rows that the plan should have moved.
     }
   | { status: "ready"; text?: string; question?: Confirmation }
   | { status: "failed"; error: string }

@@ -107,7 +107,8 @@ async function apply({ turn }: ApplyRun, { folder, instruction }: Renaming, kept
   try {
     const result = await finish(turn, runTask("apply_renames", { basePath: folder.path, renames, prompt }));
     const { renamedFiles: done, failedFiles: failed } = result;
-    return outcomeOf({ ...result, done }, kWording, { renamed: done, failed }, [
+    const stayed = failed + result.skippedFiles;
+    return outcomeOf({ ...result, done, stayed }, kWording, { renamed: done, failed }, [
       t(`chatHome.sort.rename.${areFolders(kept) ? "doneFolders" : "done"}`, { count: done }),
       ifAny("chatHome.sort.rename.failedSome", failed),
       ifAny("chatHome.sort.rename.skippedSome", result.skippedFiles),

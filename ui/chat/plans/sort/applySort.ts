@@ -2,8 +2,7 @@
 import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
 import { isAnswerLost } from "../../../bridge/failure";
-import { call } from "../../../bridge/bridge";
-import type { ApplyError, BackupPreflight, SortApplyResult, SortProgress } from "../../../generated/commands";
+import type { ApplyError, BackupPreflight, SortProgress } from "../../../generated/commands";
 import {
   applyPlan,
   findBackupQuestion,
@@ -13,7 +12,6 @@ import {
 } from "../../../plan/applyPlan";
 import { duplicatesError, selectCopies } from "../../../plan/duplicates";
 import { rowToSend, unreadWarning, type ReviewRow } from "../../../plan/planReview";
-import { rowKey } from "../../../plan/planTree";
 import { say } from "../../../text/say";
 import { formatBytes } from "../../../text/bytes";
 import { finish } from "../../model/turn";
@@ -62,7 +60,7 @@ export async function applySort(
   };
   const outcome = await finish(turn, applyPlan(wanted, { files }));
 
-  if (outcome.kind === "applied") return tellApplied(outcome, sort, await findStayed(outcome.result, kept));
+  if (outcome.kind === "applied") return tellApplied(outcome, sort);
   if (outcome.kind === "stopped")
     analytics.trackSort("apply_stopped", { ...kSource, engine, restore_incomplete: !outcome.isPutBack });
   if (outcome.kind === "failed" && isAnswerLost(outcome.failure)) return cutOff();
@@ -78,27 +76,9 @@ export async function applySort(
   });
 }
 
-// The rows that History doesn't have. None when it can't be told for sure which they are.
-async function findStayed(
-  { sessionId, failedFiles, skippedFiles }: SortApplyResult,
-  kept: readonly ReviewRow[],
-): Promise<string[]> {
-  if (!sessionId || failedFiles + skippedFiles === 0) return [];
-  try {
-    const { operations } = await call("get_session_details", { sessionId });
-    const moved = new Set(operations.map(({ sourcePath }) => sourcePath));
-    const stayed = kept.map(rowKey).filter((key) => !moved.has(key));
-    return stayed.length === failedFiles + skippedFiles ? stayed : [];
-  } catch (failure) {
-    console.warn("[sort] the card shows the plan, not what has moved:", failure);
-    return [];
-  }
-}
-
 function tellApplied(
   { result, duplicates }: ApplyOutcome & { kind: "applied" },
   { engine, scan }: SortPlanResult,
-  stayed: string[],
 ): Outcome {
   const { movedFiles: count, failedFiles: failed } = result;
   const copies = duplicates?.moved ?? 0;
@@ -132,7 +112,7 @@ function tellApplied(
   return {
     status: "applied",
     text: joined(sentences),
-    stayed,
+    stayed: failed + result.skippedFiles,
     applied: {
       sessionId,
       filesMoved: count - renamed,
