@@ -11,6 +11,7 @@ import {
   kStorageKey,
   readStored,
   storedText,
+  tellCutOff,
   writeStored,
 } from "./storage";
 
@@ -30,6 +31,7 @@ export class Conversations {
     try {
       this.#stored = storedText();
       ({ conversations: this.#everyones, activeId: this.#activeId } = readStored(this.#stored));
+      for (const conversation of this.#everyones) tellCutOff(conversation);
       this.#canWrite = true;
     } catch (failure) {
       console.warn("[chat-home] the stored conversations cannot be read:", failure);

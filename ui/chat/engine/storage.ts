@@ -1,7 +1,14 @@
 // The conversations in local storage. What is read there may be old, damaged, or cut off by a kill.
-import { isWellFormed } from "../model/agentLog";
+import { isWellFormed, withoutNoteMarks } from "../model/agentLog";
 import { cardOf, type BlockKind, type ChatBlock, type Steps } from "../model/blocks";
-import { blocksOf, kAgentQuestion, kFolderQuestion, type Conversation } from "../model/conversation";
+import {
+  blocksOf,
+  kAgentQuestion,
+  kFolderQuestion,
+  newId,
+  typedTexts,
+  type Conversation,
+} from "../model/conversation";
 import { t } from "../words/words";
 
 export const kStorageKey = "quorva_chat_home_v1";
@@ -65,6 +72,19 @@ export function endSteps(steps: Steps, end: Partial<Steps> = { status: "stopped"
   for (const step of steps.steps) if (step.status === "running") step.status = "pending";
 }
 
+// At the start of the program. The model shall know what "again" means.
+export function tellCutOff(conversation: Conversation) {
+  if (!conversation.isAnswering) return;
+  conversation.isAnswering = false;
+  const text = t("chatHome.engine.restart.answerInterrupted");
+  const wish = typedTexts(conversation).at(-1);
+  const log = conversation.agentLog ?? [];
+  if (wish && log.at(-1)?.role !== "user") log.push({ role: "user", content: withoutNoteMarks(wish) });
+  conversation.agentLog = wish ? [...log, { role: "assistant", content: text }] : log;
+  const block: ChatBlock = { id: newId("b"), kind: "text", text, tone: "note" };
+  conversation.messages.push({ id: newId("m"), role: "assistant", at: Date.now(), blocks: [block] });
+}
+
 type Loose = any;
 
 function parse(text: string): Loose {
@@ -122,7 +142,8 @@ function isBlock(block: Loose): boolean {
 
 function conversationOf(stored: Loose): Conversation[] {
   if (!fits(stored, { id: "", title: "", updatedAt: 0, messages: [] })) return [];
-  const { id, title, updatedAt, createdAt, folder, agentLog, confirmed, account, waiting } = stored;
+  const { id, title, updatedAt, createdAt, folder, agentLog, confirmed, account, waiting, isAnswering } =
+    stored;
   const messages = stored.messages.flatMap((message: Loose) => {
     if (!fits(message, { id: "", at: 0, role: "" })) return [];
     if (message.role !== "assistant") return fits(message.text, "") ? [message] : [];
@@ -142,6 +163,7 @@ function conversationOf(stored: Loose): Conversation[] {
         ? confirmed.filter((path: Loose) => path && fits(path, "")).slice(-kMostConfirmed)
         : [],
       waiting: fits(waiting, [""]) ? waiting : [],
+      isAnswering: isAnswering === true,
     },
   ];
 }

@@ -32,6 +32,7 @@ export class Turns {
   async run(conversation: Conversation, flow: Flow, options: TurnOptions = {}) {
     const turn = new Turn(this, conversation, options);
     this.running = [...this.running, turn];
+    this.#noteAnswering(conversation);
     let outcome: unknown;
     try {
       outcome = await flow(turn);
@@ -47,12 +48,21 @@ export class Turns {
     }
     turn.end();
     this.running = this.running.filter((other) => other !== turn);
+    this.#noteAnswering(conversation);
     if (options.intent) {
       analytics.trackChatHomeFlowFinished({
         intent: options.intent,
         outcome: typeof outcome === "string" ? outcome : turn.outcome,
       });
     }
+  }
+
+  // What moves files tells on its card how a kill has ended it.
+  #noteAnswering(conversation: Conversation) {
+    const isAnswering = this.of(conversation).some(({ moving }) => !moving);
+    if (isAnswering === !!conversation.isAnswering) return;
+    conversation.isAnswering = isAnswering;
+    this.conversations.touch(conversation);
   }
 
   // Those that make the conversation busy.

@@ -20,6 +20,7 @@ export interface Conversation {
   agentLog?: AgentMessage[] | undefined;
   confirmed?: string[]; // Folders that the person chose in the picker or pressed.
   waiting?: string[]; // What was sent while an answer was worked on.
+  isAnswering?: boolean; // Still so after a start: a kill has cut that answer off.
 }
 
 // What was said, for whoever reads it again. Of a card its title is left.

@@ -107,6 +107,8 @@ export default {
   "engine.moment.today": "at {time}",
   "engine.moment.yesterday": "yesterday at {time}",
 
+  "engine.restart.answerInterrupted":
+    "Quorva was closed before I had finished. Send your message again if you still want that.",
   "engine.restart.applyInterrupted":
     "Quorva closed before this plan finished. Anything that moved is in Activity, where you can undo it.",
   "engine.restart.undoInterrupted":

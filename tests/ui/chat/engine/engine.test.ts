@@ -153,6 +153,27 @@ test("a kill in the midst of an apply leaves a card that points to Activity", as
   });
 });
 
+test("after a kill while the folder picker is open the chat says so, and the next answer knows the wish", async () => {
+  const { chat, count } = start({ select_directory: never });
+  void chat.send(kSort);
+  await until(() => count("select_directory"));
+  chat.flush();
+
+  const heard: unknown[] = [];
+  const remembers: Agent = async ({ turn }) => {
+    heard.push(...turn.conversation.agentLog!);
+    return { outcome: "answered" };
+  };
+  const next = start({ get_llm_settings: () => ({ strategy: "cloud" }) }, remembers);
+  expect(next.last("text").text).toContain("Quorva was closed");
+  await next.chat.send("again, please");
+  expect(heard).toMatchObject([{ content: kSort }, { content: expect.stringContaining("was closed") }]);
+  next.chat.flush();
+  start(); // What was answered isn't told as cut off.
+  const notes = [...blocksOf(readStored().conversations[0]!)].filter(({ kind }) => kind === "text");
+  expect(JSON.stringify(notes).match(/Quorva was closed/g)).toHaveLength(1);
+});
+
 test("after a kill the card tells what has moved, and follows its undo", async () => {
   let isMoving = false;
   const { chat, last } = start({ apply_sort: () => ((isMoving = true), never()) });
@@ -1241,7 +1262,11 @@ test("a kill while the model answers takes nothing of what it was asked", async 
     chat.flush();
   }
   const { messages } = JSON.parse(heard[1]!);
-  expect(messages).toMatchObject([{ content: "Could you help me with my letters?" }, { content: "go on" }]);
+  expect(messages).toMatchObject([
+    { content: "Could you help me with my letters?" },
+    { content: expect.stringContaining("was closed") },
+    { content: "go on" },
+  ]);
 });
 
 test("each folder's plan waits on beside the other, and the agent hears what was done without it", async () => {
