@@ -208,11 +208,11 @@ export class KnownFolders implements FolderDesk {
     return (await listing(path))?.every((entry) => folderOf(entry.path) === path) ?? false;
   }
 
-  async confirm(turn: TurnContext, path?: string): Promise<Folder | undefined> {
+  async confirm(turn: TurnContext, path?: string, isGuess = false): Promise<Folder | undefined> {
     if (this.#dismissed.has(turn)) return undefined;
     if (path && (await untilStopped(turn, this.#isAdded(path)))) return folderAt(path);
     if (path && (await untilStopped(turn, isMissing(path))))
-      return void say(turn, t("chatHome.engine.sort.noSuchFolder", { folder: nameOf(path) }));
+      return void (isGuess || say(turn, t("chatHome.engine.sort.noSuchFolder", { folder: nameOf(path) })));
     if (turn.signal.aborted) throw new Stopped();
     say(
       turn,

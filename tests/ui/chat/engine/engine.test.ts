@@ -106,6 +106,24 @@ test("what is half typed stays in its conversation, and goes along into a new on
   expect(chat.draft).toBe("find ");
 });
 
+test.each([
+  ["what takes up the most space?", false],
+  ["how large is my folder Diary?", true],
+])("after %j a missing folder that the model tries is named: %s", async (question, isNamed) => {
+  const commands = {
+    get_llm_settings: () => ({ strategy: "cloud" }),
+    browse_directory: () => refuse("gone", "folder.gone"),
+  };
+  const asks = { name: "list_folder", arguments: '{"path": "~/Diary"}' };
+  const replies = [{ tool_calls: [{ id: "1", type: "function", function: asks }] }, { content: "Ask me." }];
+  vi.stubGlobal("fetch", async () => Response.json({ message: { role: "assistant", ...replies.shift() } }));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { chat, count, said } = start(commands, runAgent);
+  await chat.send(question);
+  expect([replies, count("select_directory")]).toEqual([[], 0]);
+  expect(said().includes("didn’t find a folder")).toBe(isNamed);
+});
+
 test("after a picker was closed no other opens for that message, but for the next", async () => {
   const asksTwice: Agent = async ({ turn, folders }) => {
     for (const path of [folder, "/home/ann/Diary"]) await folders.confirm(turn, path);

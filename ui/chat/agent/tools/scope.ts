@@ -3,6 +3,7 @@
 // tells it nothing.
 import { joinPath } from "../../../lib/paths";
 import type { Folder } from "../../model/blocks";
+import { typedTexts } from "../../model/conversation";
 import { absolutePath, folderAt } from "../../model/folders";
 import { kProtected, protectionOf, scopeOf } from "../../safety/protectedFolders";
 import { Declined, type ToolEnvironment } from "./tool";
@@ -11,8 +12,7 @@ export const kNoDots = {
   error: "path_not_allowed",
   message: 'Folder paths can’t use "..". Give the folder’s own path.',
 };
-const kClosed =
-  "No folder was chosen: the person closed the folder picker, or was told that there is no such folder.";
+const kClosed = "No folder was chosen: the person closed the folder picker, or there is no such folder.";
 
 export const hasDots = (path: string) => path.split("/").includes("..");
 
@@ -76,7 +76,9 @@ export async function pickedFolder(
   given: string,
 ): Promise<Folder> {
   const { turn, folders } = environment;
-  const chosen = await folders.confirm(turn, start?.path);
+  const isNamed = ({ name }: Folder) =>
+    typedTexts(turn.conversation).some((text) => text.toLowerCase().includes(name.toLowerCase()));
+  const chosen = await folders.confirm(turn, start?.path, start && !isNamed(start));
   if (!chosen) throw new Declined({ cancelled: true, path: given, message: kClosed });
   refuseProtected(chosen.path, turn.home, chosen.path);
   if (start && chosen.path !== start.path)

@@ -4,7 +4,7 @@ import { runTool } from "../../../../../ui/chat/agent/tools/tools";
 import { startCore } from "../../../core";
 
 const environment = {
-  turn: { home: "/home/ann", conversation: {} },
+  turn: { home: "/home/ann", conversation: { messages: [] } },
   folders: { resolve: () => undefined, meant: async (path: string) => path },
 } as unknown as ToolEnvironment;
 const renames = Array.from({ length: 101 }, (_, index) => ({ from: `${index}`, to: "a" }));
