@@ -250,11 +250,12 @@ void Finding::find_other_shots() {
     const auto [first, last] = at_home.at(home.folder).equal_range(std::string(name_stem(home.name)));
     for (auto other = first; other != last; ++other) {
       const Place& place = other->second;
+      if (place == things_.at(item).place) continue;  // It is the same, and need not be read.
       const bool is_stranger = order_in_shot(home.name) && order_in_shot(place.name)
                                    ? are_of_one_shot(path(item), path(place)) == false
                                    : bond(home.name, place.name).has_value();
-      if (place == things_.at(item).place || !is_stranger) continue;
-      if (const auto stranger = at(place)) things_.at(item).strangers.push_back(*stranger);
+      const auto stranger = is_stranger ? at(place) : std::nullopt;
+      if (stranger) things_.at(item).strangers.push_back(*stranger);
     }
   }
 }
