@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { Drawer } from "../../../ui/integrations/clio/drawer.svelte";
-import { bareMatter } from "../../../ui/integrations/clio/matters";
+import { bareMatter, searchMatters } from "../../../ui/integrations/clio/matters";
 import { countsOf, nearMissGroups, type Row } from "../../../ui/integrations/clio/rows";
 import { startCore } from "../core";
 
@@ -71,7 +71,8 @@ test("e-mails, which can't be read, are not asked about, and their rows say so",
 
 test.each([
   [60, 1],
-  [1, 0],
+  [2, 1],
+  [0.5, 0],
 ])("matters that were read %i minutes ago are read anew %i times", async (minutes, times) => {
   let last_full_refresh_at = new Date(Date.now() - minutes * 60_000).toISOString();
   const { timesCalled } = await previewOf(1, {
@@ -80,6 +81,17 @@ test.each([
     clio_refresh_matter_index: () => ((last_full_refresh_at = new Date().toISOString()), 1),
   });
   expect(timesCalled("clio_refresh_matter_index")).toBe(times);
+});
+
+test("a matter that was made half a minute after the last look is found", async () => {
+  const last_full_refresh_at = new Date(Date.now() - 30_000).toISOString();
+  let known: object[] = [];
+  startCore({
+    clio_get_status: () => ({ connected: true, last_full_refresh_at }),
+    clio_refresh_matter_index: () => (known = [{ id: "7" }]).length,
+    clio_search_matters: () => known,
+  });
+  expect(await searchMatters("Hartley")).toEqual([{ id: "7" }]);
 });
 
 test("an analysis that finds nothing ends after one pass; a failing model keeps the matches so far", async () => {

@@ -26,8 +26,9 @@ export function numberOf({ id }: Matter): number {
   return number;
 }
 
-const kFreshFor = 5 * 60_000; // ms
-const kNewFor = 60_000;
+const kFreshFor = 60_000; // ms
+const kNewFor = 10_000;
+let longest = 0; // ms that a renewal took: a firm with tens of thousands of matters doesn't wait for one each minute.
 let renewing: Promise<boolean> | undefined;
 
 // Brings this computer's copy of the matters up to date, unless that was done a moment ago: new ones are made in Clio
@@ -39,8 +40,11 @@ export function renewMatters(freshFor = kFreshFor): Promise<boolean> {
 async function renew(freshFor: number): Promise<boolean> {
   try {
     const { connected, last_full_refresh_at } = await call("clio_get_status");
-    if (!connected || Date.now() - Date.parse(last_full_refresh_at ?? "") < freshFor) return false;
+    if (!connected || Date.now() - Date.parse(last_full_refresh_at ?? "") < Math.max(freshFor, 10 * longest))
+      return false;
+    const begun = Date.now();
     await call("clio_refresh_matter_index");
+    longest = Math.max(longest, Date.now() - begun);
     return true;
   } catch (failure) {
     console.warn("[clio] the matters stay as they were known:", failure);
