@@ -5,6 +5,7 @@ import { codeOf } from "../../bridge/failure";
 import { pickFolder } from "../../bridge/pickFolder";
 import type { IconName } from "../../components/icons";
 import type { DirectoryEntry, HistoryEntry } from "../../generated/commands";
+import { slipIn } from "../../lib/slips";
 import { folderOf, homeFolder, isInside, joinPath, nameOf } from "../../lib/paths";
 import { kStandardFolders, type FolderDesk, type StandardFolder } from "../model/agent";
 import type { Folder } from "../model/blocks";
@@ -234,17 +235,9 @@ export class KnownFolders implements FolderDesk {
   }
 }
 
-// "Dowloads", "Donwloads": a letter is missing, or two have changed places.
-function isMistyped(typed: string, name: string): boolean {
-  const kShortest = 6; // Below that, many words differ by a letter.
-  const cuts = Array.from(name, (_, place) => [name.slice(0, place), name.slice(place)] as const);
-  return (
-    name.length >= kShortest &&
-    cuts.some(([begin, end]) =>
-      [begin + end.slice(1), begin + end.slice(1, 2) + end.slice(0, 1) + end.slice(2)].includes(typed),
-    )
-  );
-}
+// "Dowloads", "Donwloads". But "Taxes 2023" isn't "Taxes 2024".
+const isMistyped = (typed: string, name: string) =>
+  ["missing", "swapped"].includes(slipIn(typed, name) ?? "");
 
 const plain = (name: string) => name.normalize("NFC").toLowerCase();
 

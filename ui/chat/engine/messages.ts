@@ -18,8 +18,9 @@ import { say, type TurnContext } from "../model/turn";
 import { cancelCard } from "../plans/live/registry";
 import { ChatSortSkill } from "../plans/skill";
 import { readNaming, readWish } from "../requests/reader";
+import { withoutSlips } from "../requests/words";
 import { ai } from "../../state/ai.svelte";
-import { sentences } from "../../text/language.svelte";
+import { locale, sentences } from "../../text/language.svelte";
 import { t } from "../words/words";
 import { followWords } from "./onlyWords";
 import type { Parts } from "./parts";
@@ -129,7 +130,11 @@ export async function read(
   const request = readText(parts, conversation, await folders.withWholePath(text), names);
   const { folderHint, folderPlace, stop } = request.intent;
   if (folderHint && !folderPlace && !stop) request.named ??= await folders.search(folderHint);
-  return request;
+  const isClear = ({ intent }: Request) => intent.isPlain === true && intent.intent !== "find";
+  if (request.named || (isClear(request) && !folderHint)) return request;
+  // "Find duplciates" looks for no file of that name, and "sort my downlods" for no such folder.
+  const mended = readText(parts, conversation, withoutSlips(request.text, locale.current), names);
+  return isClear(mended) ? mended : request;
 }
 
 function readText(

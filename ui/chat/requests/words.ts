@@ -1,6 +1,7 @@
 // Splits what somebody says into names and known words. The words stand in ui/text/wishes, one table for each language;
 // the core reads them, too. A table lists the parts of a sentence. Its entries are regular expressions with one sign
 // more: "sortier~" has any ending. Accents and apostrophes may be left out.
+import { slipIn } from "../../lib/slips";
 import type { Locale } from "../../text/form/locales";
 import type english from "../../text/wishes/en.json";
 
@@ -18,6 +19,7 @@ export interface Token {
 
 const kFiles = import.meta.glob<typeof english>("../../text/wishes/*.json", { import: "default" });
 const kTables = new Map<Locale, Table>();
+const kSpelled = new Map<Locale, readonly string[]>(); // The longer words of each table; some go on: "dokument~".
 
 // A window reads its own language, and English.
 export async function loadWords(language: Locale): Promise<void> {
@@ -25,6 +27,8 @@ export async function loadWords(language: Locale): Promise<void> {
     const words = await kFiles[`../../text/wishes/${language}.json`]!();
     const parts = Object.entries(words) as [Part, string][];
     kTables.set(language, new Map(parts.map(([part, entries]) => [part, compile(entries)])));
+    const spelled = parts.flatMap(([, entries]) => entries.match(/(?<![\\\p{L}])\p{L}{6,}[~?([]?/gu) ?? []);
+    kSpelled.set(language, [...new Set(spelled.flatMap(formsOf))]);
   };
   await Promise.all([language, "en" as const].filter((language) => !kTables.has(language)).map(load));
 }
@@ -34,6 +38,37 @@ export const knownLanguages = (): Locale[] => [...kTables.keys()];
 export function wordsOf(language: Locale): Table {
   return kTables.get(language) ?? new Map();
 }
+
+// "documents?" may lack its last letter; "duplicat(?:e|es)" goes on.
+const formsOf = (word: string) =>
+  word.endsWith("?") ? [word.slice(0, -1), word.slice(0, -2)] : [word.replace(/[([]$/, "~")];
+
+// "Put my downlods in seperate folders"
+export function withoutSlips(text: string, language: Locale): string {
+  const languages = [language, "en"] as const;
+  const spelled = languages.flatMap((language) => kSpelled.get(language) ?? []);
+  const tables = languages.map(wordsOf);
+  const mended = (word: string) => {
+    const typed = withoutAccents(word.toLowerCase());
+    const isKnown = (word: string) => knownAt(word, 0, tables).length === word.length;
+    // Some are known only in a phrase.
+    if (isKnown(typed) || spelled.some((entry) => entry.replace("~", "") === typed)) return word;
+    const meant = spelled.flatMap((entry) => {
+      const stem = entry.replace("~", "");
+      const ends = stem === entry ? [typed.length] : [0, -1, 1].map((more) => stem.length + more);
+      return ends.flatMap((end) => {
+        const slip = slipIn(typed.slice(0, end), withoutAccents(stem));
+        const word = stem + typed.slice(end);
+        const doubts = [!isKnown(word), slip === "wrong", stem !== entry];
+        return slip ? [{ word, doubt: Number(doubts.map(Number).join("")) }] : [];
+      });
+    });
+    return meant.sort((a, b) => a.doubt - b.doubt)[0]?.word ?? word;
+  };
+  return text.replace(/(?<![^\s(¿¡])\p{L}{6,20}(?![^\s.,;:!?)])/gu, mended);
+}
+
+const withoutAccents = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "");
 
 const kOptional = /\(\?<?[=!][^()]*\)|\(\?:[^()]*\)\?|[^)]\?(?!:)/gu;
 

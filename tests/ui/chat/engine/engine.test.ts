@@ -79,6 +79,15 @@ const kSort = `sort ${folder} by topic`;
 
 beforeEach(() => localStorage.clear());
 
+test("a slip of the keys makes no folder and no lost file", async () => {
+  const { chat, last, said } = start();
+  await chat.send("ugh my downlods is a mess can u sort it by type pls");
+  expect(said()).not.toContain("find a folder");
+  expect(last("plan").plan.folder.path).toBe(folder);
+  await chat.send("find duplciates there");
+  expect(said()).not.toContain("duplciates”");
+});
+
 test("words confirm no folder, and the picker confirms only the very one that was chosen", async () => {
   const { chat, count } = start();
   const pickers = [];
