@@ -32,7 +32,7 @@ export class Turns {
   async run(conversation: Conversation, flow: Flow, options: TurnOptions = {}) {
     const turn = new Turn(this, conversation, options);
     this.running = [...this.running, turn];
-    this.#noteAnswering(conversation);
+    this.noteAnswering(conversation);
     let outcome: unknown;
     try {
       outcome = await flow(turn);
@@ -48,7 +48,7 @@ export class Turns {
     }
     turn.end();
     this.running = this.running.filter((other) => other !== turn);
-    this.#noteAnswering(conversation);
+    this.noteAnswering(conversation);
     if (options.intent) {
       analytics.trackChatHomeFlowFinished({
         intent: options.intent,
@@ -58,7 +58,7 @@ export class Turns {
   }
 
   // What moves files tells on its card how a kill has ended it.
-  #noteAnswering(conversation: Conversation) {
+  noteAnswering(conversation: Conversation) {
     const isAnswering = this.of(conversation).some(({ moving }) => !moving);
     if (isAnswering === !!conversation.isAnswering) return;
     conversation.isAnswering = isAnswering;
@@ -220,6 +220,7 @@ export class Turn implements TurnContext {
 
   noteMoving(...paths: string[]) {
     this.moving = [...(this.moving ?? []), ...paths];
+    this.#turns.noteAnswering(this.conversation);
     this.#turns.conversations.flush();
   }
 

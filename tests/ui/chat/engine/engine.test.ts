@@ -201,6 +201,19 @@ test("after a kill while the folder picker is open the chat says so, and the nex
   expect(JSON.stringify(notes).match(/Quorva was closed/g)).toHaveLength(1);
 });
 
+test("after a kill while files moved nobody is asked to send the message again", async () => {
+  let isMoving = false;
+  const moves: Agent = async ({ turn }) => {
+    turn.noteMoving(folder);
+    isMoving = true;
+    return never() as never;
+  };
+  const { chat } = start({ get_llm_settings: () => ({ strategy: "cloud" }) }, moves);
+  void chat.send("Look around");
+  await until(() => isMoving);
+  expect(start().said()).not.toContain("Quorva was closed");
+});
+
 test("after a kill the card tells what has moved, and follows its undo", async () => {
   let isMoving = false;
   const { chat, last } = start({ apply_sort: () => ((isMoving = true), never()) });
