@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/paths.h"
+#include "base/scrubber.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "os/file_content.h"
@@ -78,7 +79,8 @@ FileSummaryRead read_file_summary_raw(Database& database, std::string_view path)
   if (!is_plain_text(path)) return {};
   if (is_cloud_placeholder(path)) return {std::nullopt, true};
   try {
-    return {first_words(to_valid_utf8(read_beginning(path, kReadBytes)), kShortSummary), false};
+    const std::string beginning = scrub_pii(read_beginning(path, kReadBytes)).text;  // Before the cut.
+    return {first_words(beginning, kShortSummary), false};
   } catch (const Error&) {
     return {};
   }

@@ -101,8 +101,8 @@ std::string entry_of(const InputFile& file, const FilePromptContext* context, si
   drop_coordinates_of_known_place(entry);
   show_date_taken(entry);
   if (context && !context->entities.empty()) entry["entities"] = entities_of(*context);
-  const std::string words = take_words(entry, context);
-  std::string snippet = scrub_pii(trim(first_characters(words, longest_snippet))).text;
+  const std::string words = scrub_pii(take_words(entry, context)).text;  // A cut could halve a number.
+  std::string snippet(trim(first_characters(words, longest_snippet)));
   if (!snippet.empty()) entry["contentSnippet"] = std::move(snippet);
   return json::to_json_string(entry);
 }

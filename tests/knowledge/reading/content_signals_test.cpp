@@ -64,6 +64,12 @@ TEST_F(ContentSignals, NamesThatAFileMentionsAreKnownWithoutReadingIt) {
   EXPECT_EQ(file_entity_names(db(), "/t/b.pdf").size(), 20);
 }
 
+TEST_F(ContentSignals, NoNumberIsHalvedByTheEndOfTheSummary) {
+  allow_reading();
+  const std::string file = sandbox_.write("card.txt", std::string(285, 'a') + " 4111 1111 1111 1111");
+  EXPECT_THAT(signal(file), testing::Not(testing::HasSubstr("4111")));
+}
+
 TEST_F(ContentSignals, OnlyWithLeaveIsAnythingElseLookedAt) {
   const std::string file = sandbox_.write("notes.txt", "  Dear Ann, my number is 123-45-6789.  ");
   summarize("/t/a.pdf", "A letter");

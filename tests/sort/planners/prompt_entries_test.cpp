@@ -109,6 +109,14 @@ TEST(PromptEntriesTest, PersonalNumbersStayHere) {
   }
 }
 
+TEST(PromptEntriesTest, NoNumberGoesOutByHalves) {
+  for (size_t letters = 270; letters < 300; ++letters) {
+    const std::string text = std::string(letters, 'a') + " card 4111 1111 1111 1111 for you";
+    const std::string entry = file_prompt_entry(input_file("a.txt", {{"contentPreview", text}}), nullptr);
+    EXPECT_EQ(entry.find("411"), std::string::npos) << entry;
+  }
+}
+
 TEST(PromptEntriesTest, ShortLinesTellDatePlaceAndFolder) {
   const struct {
     json::Value file;

@@ -211,13 +211,14 @@ export default {
   "ai.localPrivacy": "File names and prompts go only to your own model, never to an outside provider.",
   "ai.servicePrivacy": "File names and prompts stay on this computer: Quorva's service runs here, too.",
   "ai.remotePrivacy":
-    "To plan a sort, file names, folder names, dates and your prompt are sent to {provider}.",
+    "To plan a sort, file names, folder names, dates, where and with which camera photos were taken, and your prompt are sent to {provider}.",
   "ai.sharedPrivacy":
-    "To plan a sort, file names, folder names, dates and your prompt are sent to the shared service at {host}.",
+    "To plan a sort, file names, folder names, dates, where and with which camera photos were taken, and your prompt are sent to the shared service at {host}.",
   "ai.aboutFiles": "About AI and your files",
   "ai.filesHelpIntro": "What a model gets to see depends on what you ask for and where it runs.",
   "ai.filenameHelpTitle": "Filename-based organization",
-  "ai.filenameHelpBody": "The model sees names, folders, sizes and dates, but not what's inside your files.",
+  "ai.filenameHelpBody":
+    "The model sees names, folders, sizes, dates, and where and with which camera photos were taken, but not what's inside your files.",
   "ai.analysisDefault.loading": "Checking whether content analysis is on…",
   "ai.analysisDefault.on":
     "Content analysis is on: the model receives an excerpt of about 4 KB from each document Quorva reads.",
