@@ -130,7 +130,8 @@ class WithSpace : public WithModel {
   spaces::Space space;
   rules::AutomationGuards guards;
   HeardEvents events;
-  AiStep step{*db, models, spaces, guards, events};
+  bool has_unread = false;
+  AiStep step{*db, models, spaces, [this](const std::string&) { return has_unread; }, guards, events};
   AiStepConfigInput settings{.enabled = true, .prompt = "By project."};
   Run run;
 };

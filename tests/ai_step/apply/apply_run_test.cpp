@@ -165,7 +165,7 @@ TEST_F(Apply, ARunThatWasCutOffHasFailedAtTheNextStart) {
   preview({"b.txt"});
   claim_pending_run(*db, cut_off, AiStepRunStatus::kApplying);
 
-  const AiStep next(*db, models, spaces, guards, events);
+  const AiStep next(*db, models, spaces, {}, guards, events);
   EXPECT_EQ(load_ai_step_run(*db, cut_off).preview.status, AiStepRunStatus::kFailed);
   EXPECT_FALSE(load_ai_step_run(*db, cut_off).result);
   EXPECT_EQ(status().pending_reviews, 1u);

@@ -36,6 +36,16 @@ TEST_F(Queue, IsDueAfterFiveQuietMinutesOrWithTwentyFiveFiles) {
   EXPECT_THAT(on_disk(), testing::Each(testing::Not(HasSubstr("/"))));
 }
 
+TEST_F(Queue, WaitsUntilNewFilesAreRead) {
+  arrive_many(25);
+  has_unread = true;
+  tick_after(300s);
+  EXPECT_EQ(status().queued, 25);
+  has_unread = false;
+  tick_after(0s);
+  EXPECT_EQ(status().queued, 0);
+}
+
 TEST_F(Queue, OnlyWhatIsStillLeftOverIsSent) {
   add_rule("md", {rules::rename_to("old {file.stem}")}, false);
   rules::run_rules_in_order(*db, space.rule_ids, {{write("n.md")}, root}, run);

@@ -22,6 +22,7 @@ test.each<[string, ChatIntent["intent"], Situation?]>([
   ["Downloads folder?", "help"],
   ["undo that", "undo"],
   ["put everything back", "undo"],
+  ["wait no put it all back how it was", "undo", { planWaits: true }],
   ["sort downloads, dont rename anything", "sort"],
   ["I liked it the way it was", "undo"],
   ["what did you do", "undo"],
