@@ -28,10 +28,7 @@ void log_known(const FileContexts& contexts, size_t files) {
            contexts.size(), files, entities, only_summaries);
 }
 
-}  // namespace
-
-FileContexts collect_file_contexts(Database& db, std::span<const InputFile> files, bool with_contents,
-                                   const Run& run) {
+FileContexts collect_file_contexts(Database& db, std::span<const InputFile> files, const Run& run) {
   FileContexts contexts;
   for (const InputFile& file : files) {
     if (run.stopped()) throw Stopped();
@@ -41,24 +38,24 @@ FileContexts collect_file_contexts(Database& db, std::span<const InputFile> file
     if (indexed == IndexedContent::kOutdated) continue;
     FilePromptContext context;
     if (indexed == IndexedContent::kCurrent) context.entities = file_entity_names(db, path);
-    if (with_contents) {
-      context.summary =
-          context.entities.empty() ? read_file_summary_raw(db, path).summary : read_file_summary(db, path);
-    }
+    context.summary =
+        context.entities.empty() ? read_file_summary_raw(db, path).summary : read_file_summary(db, path);
     if (!context.entities.empty() || context.summary) contexts.insert_or_assign(path, std::move(context));
   }
   return contexts;
 }
 
+}  // namespace
+
 FileContexts prepare_files_for_models(Database& db, std::span<InputFile> files, const Run& run) {
   add_relative_dirs(files);
-  const bool with_contents = is_content_analysis_enabled(db);
-  if (!with_contents) {
+  if (!is_content_analysis_enabled(db)) {  // What was read before it was switched off stays here, too.
     for (InputFile& file : files) hide_contents(file);
+    return {};
   }
-  FileContexts contexts = collect_file_contexts(db, files, with_contents, run);
+  FileContexts contexts = collect_file_contexts(db, files, run);
   log_known(contexts, files.size());
-  if (with_contents) tell_missing_text(files, contexts, run);
+  tell_missing_text(files, contexts, run);
   return contexts;
 }
 

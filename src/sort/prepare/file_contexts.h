@@ -22,9 +22,6 @@ struct FilePromptContext {
 // By path. Files of which nothing is known are missing.
 using FileContexts = std::map<std::string, FilePromptContext, std::less<>>;
 
-FileContexts collect_file_contexts(Database& db, std::span<const InputFile> files, bool with_contents,
-                                   const Run& run);
-
 // Makes the files of a page's request ready to be told to models: each gets its folder, and when the person
 // doesn't let the program look into files, nothing stays that comes from inside them. Answers what the index
 // knows.

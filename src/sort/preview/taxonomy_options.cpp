@@ -27,7 +27,7 @@ constexpr std::chrono::milliseconds kBetweenReports{250};
 
 // Whom and what the files mention. Answers how many could not be asked.
 uint64_t gather_contexts(Database& db, SortToPlan& sort, const Run& run) {
-  const bool may_read = is_content_analysis_enabled(db);
+  if (!is_content_analysis_enabled(db)) return 0;
   SortPlanProgress progress{.phase = "context", .total = sort.files.size()};
   SteadyTime last_report = steady_now();
   for (const InputFile& file : sort.files) {
@@ -37,7 +37,7 @@ uint64_t gather_contexts(Database& db, SortToPlan& sort, const Run& run) {
     if (indexed_content(db, path) == IndexedContent::kCurrent) entities = file_entity_names(db, path);
     if (!entities.empty()) {
       sort.contexts[path].entities = std::move(entities);
-    } else if (may_read && read_file_summary_raw(db, path).cloud_only) {
+    } else if (read_file_summary_raw(db, path).cloud_only) {
       ++progress.not_local;
     }
     const bool is_last = ++progress.processed == progress.total;

@@ -425,6 +425,13 @@ TEST_F(PreviewTest, ModelsReadInFilesOnlyWhenThePersonLetsThem) {
                                                 {"content_preview", "secret preview"},
                                                 {"summary", "secret summary"}});
   }
+  // Read before that was switched off.
+  Connection(*db).run(
+      "INSERT INTO entities (id, kind, name, source_file_path, created_at, updated_at)"
+      " VALUES ('1', 'person', 'secret person', '', '', '')");
+  Connection(*db).run(
+      "INSERT INTO entity_mentions (entity_id, source_file_path, created_at) VALUES ('1', ?, '')",
+      (home / "a.txt").native());
   request.rename_files = true;
   play({"return plan(files.map((file) => row(file)))"});
   const struct {
@@ -435,7 +442,8 @@ TEST_F(PreviewTest, ModelsReadInFilesOnlyWhenThePersonLetsThem) {
     write_setting(*db, "content_analysis_enabled", setting);
     preview();
     EXPECT_EQ(questions().back().find("secret") != std::string::npos, may_read) << setting;
-    EXPECT_EQ(questions().back().find("secret on disk") != std::string::npos, may_read) << setting;
+    for (const char* words : {"secret on disk", "secret person"})
+      EXPECT_EQ(questions().back().find(words) != std::string::npos, may_read) << setting << words;
   }
 }
 
