@@ -1,10 +1,12 @@
 #include "sort/plan/reply_mentions.h"
 
 #include <algorithm>
+#include <span>
 #include <unordered_set>
 #include <utility>
 
 #include "base/number_text.h"
+#include "base/patterns.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
@@ -19,10 +21,11 @@ constexpr size_t kMostListings = 20;  // More say the same again and again.
 constexpr size_t kMostTitles = 20;    // Of one object. Where more texts stand, they are no titles.
 constexpr std::string_view kArrows[] = {"->", "=>", "→", "⇒"};
 
+// Perhaps behind "```json" or a sentence. "{draft}.txt" and "[old] Letters" hold none.
+constinit const FixedPattern kJson(R"([{\[]\s*["{\[][^{}\[\]]*["}\]])");
+
 bool holds_json(std::string_view text) {
-  text = trim(text);
-  const bool is_closed = text.ends_with('}') || text.ends_with(']');  // Unlike "{draft}.txt".
-  return is_closed && (text.starts_with('{') || text.starts_with("[{") || text.starts_with("[\""));
+  return text.find_first_of("{[") != text.npos && kJson->matches(text);
 }
 
 bool is_more_than_name(std::string_view text) {
@@ -163,9 +166,10 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
   return part;
 }
 
-// ["notes.txt", "Notes", "it fits"], in a list of such.
+// ["notes.txt", "Notes", "it fits"], in a list of such. A number may stand before them.
 bool ReplyMentions::read_pair(const LooseJson& pair, Part& part) {
-  const auto& elements = pair.members;
+  std::span elements(pair.members);
+  if (!elements.empty() && elements[0].value.kind == LooseJson::kWord) elements = elements.subspan(1);
   const bool is_pair = pair.kind == LooseJson::kList && (elements.size() == 2 || elements.size() == 3);
   if (!is_pair || !elements[0].value.is_text() || !elements[1].value.is_text()) return false;
   const std::string &written = elements[0].value.text, &folder = elements[1].value.text;
@@ -265,11 +269,11 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
     if (holds_row) return false;
     if (!text || is_more_than_name(*text) || key == kNewFolders || says(key, ReplyWord::kReason)) continue;
     const bool is_file_key = says(key, ReplyWord::kFile), is_folder_key = says(key, ReplyWord::kFolder);
-    has_folder |= is_folder_key;
     auto found = says(key, ReplyWord::kNewName) ? std::nullopt : files_.named(*text);
     // {"a.txt": {"to": "Notes"}} is no row about notes.txt.
     if (found && !found->is_exact && !is_file_key && (is_folder_key || !found->is_whole)) found.reset();
     if (!found && files_in_text(*text).size() > 1) return false;
+    has_folder |= !found && is_folder_key;
     names_unknown |= !found && is_file_key;
     if (!found) continue;
     others.insert(found->file);

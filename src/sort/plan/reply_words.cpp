@@ -19,7 +19,7 @@ constinit const FixedPattern kWords[] = {
         R"(current|previous|actual|actuel|before|bisher|existing|original|similar|descri|analys|statisti|content|summary))"
         R"(|alternat|second|possib)"),
     FixedPattern(
-        R"(^(none|null|n a|root|same|no folder|current folder|left|keep|kept|leave|reste|keine?r?|)"
+        R"(^(none|null|n a|root|hauptordner|same|no folder|current folder|left|keep|kept|leave|reste|keine?r?|)"
         R"(aucun|ningun[oa]|无|無|없음)( files?)?$|)"
         R"(^(stay|left (in place|alone)|leave (in place|alone)|keep in place|remain|skip|ignor|omit|)"
         R"(exclu|un(changed|touched|moved)|bleib|belassen|unverändert|übersprungen|inchangé|restant)|)"
