@@ -4,8 +4,9 @@
 //   node tests/cases/mixed_replies.mjs 7 '[{"file": "rent.pdf", "folder": "Home"}, {"file": "setup.exe"}]' 100
 //
 // answers the replies of the seeds 7 to 106: { seed, ways, text, names }. A file without a folder stays; `names` has the
-// new name of each file that gets one. What no person could read either is left out. With "nothing" behind the count, the
-// replies name the files and say no folder: then none may move.
+// new name of each file that gets one. What no person could read either is left out. With "known" behind the count, the
+// reader knows the folders, and the replies are bent more freely; with "nothing" they name the files and say no folder:
+// then none may move.
 import { pathToFileURL } from "node:url";
 
 // The same seed gives the same reply on every machine.
@@ -209,6 +210,7 @@ const stays = {
 const kStays = {
   "in the plan": "no change needed",
   "in the plan, by a dash": "-",
+  "in the plan, by a sign": "—",
   "in the plan, in a strange language": "zostaje",
   "in the plan, in a whole sentence": "Already in the right place",
 };
@@ -245,12 +247,48 @@ const axes = {
   slips,
 };
 
+// These are only clear to somebody who knows the folders.
+const known = {
+  extras: {
+    "how sure it is": (row) => ({ certitude: `${50 + row.number}%` }),
+    "what kind it is": (row) => ({ category: row.number % 2 ? "document" : "other" }),
+  },
+  spellFolder: {
+    "behind another picture": (folder) => `🎵 ${folder}`,
+    "behind its number": (folder, n) => `${n + 1}. ${folder}`,
+    "behind a word": (folder) => `Folder: ${folder}`,
+    "with its count": (folder) => `${folder} (5 files)`,
+    "with its count in German": (folder, n) => `${folder} (${n + 1} Dateien)`,
+  },
+  containers: {
+    "a table": (rows, { names }) => ({
+      columns: ["#", ...names.slice(0, 2), "%"],
+      data: rows.map((one) => [one.number, one.file, one.folder, `${50 + one.number} %`]),
+    }),
+  },
+  wrappers: {
+    "in German": (plan) => ({ Ergebnis: plan }),
+    "in two words": (plan) => ({ "Mein Vorschlag": plan }),
+    "in a text behind words": (plan) => ({
+      response: `Here it is:\n\`\`\`json\n${JSON.stringify(plan)}\n\`\`\``,
+    }),
+  },
+  stays: { "in the plan, by a sign": () => ({}) },
+};
+
+const withKnown = Object.fromEntries(
+  Object.entries(axes).map(([axis, values]) => [axis, { ...values, ...known[axis] }]),
+);
+
 // --- A reply ---
 
 function isReadable(ways, plan, isKnown) {
   const folders = new Set(plan.map(({ folder }) => folder).filter(Boolean));
-  const isText = ways.wrappers === "in a text";
+  const isText = ways.wrappers.startsWith("in a text");
   return !(
+    // "2. Music" may as well be the second file, music.mp3.
+    (ways.spellFolder === "behind its number" &&
+      plan.some(({ file }) => folders.has(file[0].toUpperCase() + file.slice(1, file.lastIndexOf("."))))) ||
     // One title over all files may mean anything, unless it is a known folder.
     folders.size < (isKnown ? 1 : 2) ||
     (isText && ways.slips !== "none") ||
@@ -258,7 +296,7 @@ function isReadable(ways, plan, isKnown) {
   );
 }
 
-const kFilesAsTexts = ["folder under file", "pairs", "arrows"];
+const kFilesAsTexts = ["folder under file", "pairs", "arrows", "a table"];
 const kFilesInLists = [
   "files under folders",
   "folders with files",
@@ -269,7 +307,7 @@ const kFilesInLists = [
 ];
 const kStates = ["what becomes of it", "whether it moves"];
 
-function chooseWays(chance) {
+function chooseWays(chance, axes) {
   const ways = {};
   // Half of all is as it was asked for: else nobody could read it.
   for (const [axis, values] of Object.entries(axes)) {
@@ -277,6 +315,7 @@ function chooseWays(chance) {
     ways[axis] = chance() < 0.5 ? names[0] : names[Math.floor(chance() * names.length)];
   }
   // What has no place there.
+  if (ways.keys === "category" && ways.extras === "what kind it is") ways.extras = "reason";
   const isBehind = ways.newNames === "behind the folder";
   const hasNoRows = kFilesAsTexts.includes(ways.containers) && !isBehind && ways.newNames !== "in a list";
   const isGrouped = /under folders|subfolder|levels|several ideas/.test(ways.containers);
@@ -295,7 +334,7 @@ function chooseWays(chance) {
   // Numbers are only understood where all files have one, and nothing else names them.
   if (["files by number", "numbers under folders"].includes(ways.containers)) {
     Object.assign(ways, { newNames: "nowhere", beside: "nothing", stays: "in the plan", around: "nothing" });
-    if (ways.wrappers === "in a text") ways.wrappers = "asked";
+    if (ways.wrappers.startsWith("in a text")) ways.wrappers = "asked";
   }
   return ways;
 }
@@ -304,14 +343,21 @@ function chooseWays(chance) {
 export function waysOfReply(kind) {
   const [, seed] = /^mixed (\d+)$/.exec(kind) ?? [];
   if (!seed) return undefined;
-  return Object.entries(chooseWays(chanceOf(Number(seed)))).map(([axis, way]) => `${axis}: ${way}`);
+  return Object.entries(chooseWays(chanceOf(Number(seed)), axes)).map(([axis, way]) => `${axis}: ${way}`);
 }
 
 export function mixReply(seed, plan, isKnown = false) {
   const chance = chanceOf(seed);
-  const ways = chooseWays(chance);
+  const all = isKnown ? withKnown : axes;
+  const ways = chooseWays(chance, all);
   if (!isReadable(ways, plan, isKnown)) return undefined;
-  const way = (axis) => axes[axis][ways[axis]];
+  const way = (axis) => all[axis][ways[axis]];
+  const upper = [...new Set(plan.map(({ folder }) => folder.split("/")[0]))];
+  // A remark has no such marks.
+  const spellFolder = (folder, isRemark) =>
+    isRemark && known.spellFolder[ways.spellFolder]
+      ? folder
+      : way("spellFolder")(folder, upper.indexOf(folder.split("/")[0]));
 
   const names = way("keys");
   const spell = way("spellFile");
@@ -320,7 +366,7 @@ export function mixReply(seed, plan, isKnown = false) {
     const row = { path: file, file: spell(file, n), number: n + 1, reason: "It fits.", stays: !meant };
     const isBeside = ways.stays === "in the plan, by a word beside";
     const folder = meant || (isBeside ? plan.find(({ folder }) => folder).folder : kStays[ways.stays]);
-    row.folder = folder && way("spellFolder")(folder);
+    row.folder = folder && spellFolder(folder, !meant && !isBeside);
     if (row.stays || ways.newNames === "nowhere") return row;
     row.newName = newNames[file] = newNameOf(file);
     if (ways.newNames === "behind the folder") row.folder = `${folder}/${row.newName}`;

@@ -30,9 +30,15 @@ namespace quorva {
 namespace {
 
 constexpr std::string_view kAskedKey = "target folder";
-constexpr std::string_view kAbove = "↑";  // The keys above a file are one clue.
+constexpr std::string_view kAbove = "↑";         // The keys above a file are one clue.
+constexpr UChar32 kFirstWithoutBlanks = 0x2E80;  // Chinese, Japanese and Korean words follow each other.
 
-constinit const FixedPattern kDate(R"(^\d{4}-\d\d-\d\d)");
+constinit const FixedPattern kDateOrShare(R"(^\d{4}-\d\d-\d\d|^\d+([.,]\d+)? ?%$)");
+
+// "🎵 Letters", "1. Letters", "Folder: Letters", "Letters (5 files)". A year in brackets is more than a mark.
+constinit const FixedPattern kMarked(
+    R"(^(?:[\p{So}\p{Sk}\x{FE0F}\x{200D}\s•→]|[-*#>]\s)*(\d{1,3}(?:[.):]\s|\x{FE0F}?\x{20E3})\s*)?(?:([^:]+):\s+)?)"
+    R"((.+?)(?:\s*[(\[]\d{1,3}(?:\s[^()\[\]\d]*)?[)\]])?[\p{So}\p{Sk}\x{FE0F}\x{200D}\s]*$)");
 
 // As words and keys do, unlike names: "about the flat", "sortedFiles".
 bool is_small(std::string_view text) {
@@ -51,7 +57,7 @@ bool is_phrase(std::string_view text) {
   return std::ranges::count(text, ' ') > 1 && to_lower(rest) == rest;
 }
 
-// "**Letters**" and "📁 Letters" are Letters. Other pictures may be wished for.
+// "**Letters**" and "📁 Letters" are Letters. For other marks see hear().
 std::string_view without_marks(std::string_view folder) {
   folder = trim(folder);
   for (const std::string_view mark : {"**", "*", "__", "\"", "'", "`"}) {
@@ -71,9 +77,14 @@ std::string as_path(std::string_view written) {
   return folder;
 }
 
-// Twice as surely by "folder" as by "category".
-int says_folder(std::string_view key) {
-  return says(key, ReplyWord::kFolder) ? 2 : says(key, ReplyWord::kGroup);
+// The same for all ways to write it, accents aside.
+std::string plain_key(std::string_view text) {
+  return without_accents(folder_key(text));
+}
+
+// "—", "?" and "❌", but neither "." nor "/".
+bool is_sign(std::string_view text) {
+  return text.find_first_not_of("./\\") != text.npos && count_characters(text, is_letter_or_digit) == 0;
 }
 
 std::string_view last_name(std::string_view path) {
@@ -83,13 +94,21 @@ std::string_view last_name(std::string_view path) {
 class PlanReader {
  public:
   PlanReader(const FileRefIndex& files, const KnownBefore& known)
-      : files_(files), wish_(folder_key(known.wish)) {
+      : files_(files), wish_(plain_key(known.wish)) {
     for (const std::string& word : known.doubtful) {
       know(word);
       stays_.insert(folder_key(word));
     }
     for (const std::string& folder : known.folders) know(folder);
     for (const std::string& folder : sort_requirements(known.wish).roots) know(folder);
+  }
+
+  std::string meant(const std::string& written) const {
+    if (known_.contains(folder_key(written))) return written;
+    const std::string path = as_path(written);
+    std::vector<std::string> names;
+    for (const std::string_view name : split(path, '/')) names.push_back(plain(name));
+    return fmt::format("{}", fmt::join(names, "/"));
   }
 
   void know(std::string_view folder) {
@@ -102,9 +121,28 @@ class PlanReader {
     know(folder);
   }
 
+  // Marks around a folder's name go when what is left is known. But "1. Class" and "2. Class" are two.
+  void hear(const std::set<std::string>& folders) {
+    if (wish_.find("emoji") != wish_.npos) return;
+    std::map<std::string, std::map<std::string, std::string>> marked;  // What is written, by what is left.
+    for (const std::string& folder : folders) {
+      for (const std::string_view name : split(folder, '/')) {
+        const auto match = is_folder(name) ? std::nullopt : kMarked->find(name);
+        if (!match || match->groups[3].size() == name.size() || !is_folder(match->groups[3])) continue;
+        const std::string word = reply_key(match->groups[2]);
+        if (!word.empty() && !says(word, ReplyWord::kFolder) && !says(word, ReplyWord::kGroup)) continue;
+        const std::string key = folder_key(match->groups[3]);
+        marked[key].emplace(name, match->groups[3]);
+        if (!match->groups[1].empty() && !is_known(key)) numbered_.insert(key);
+      }
+    }
+    for (const auto& [key, names] : marked)
+      if (names.size() == 1 && (numbered_.size() > 1 || !numbered_.contains(key)))
+        plain_.insert(*names.begin());
+  }
+
   bool is_known(std::string_view written) const {
-    const std::string_view folder = without_outer_slashes(without_marks(written));
-    return known_.contains(folder_key(last_name(folder)));
+    return known_.contains(folder_key(plain(last_name(as_path(written)))));
   }
 
   // Models have a word for "it stays" in every language, and it looks like a new folder. But it reads like a
@@ -198,8 +236,9 @@ class PlanReader {
     bool is_in_asked_list = false;
     bool has_most = false;
     bool is_asked = false;
-    int says_folder = 0;
+    bool says_folder = false;
     bool is_known = false;
+    bool says_group = false;
     auto operator<=>(const Sureness&) const = default;
   };
 
@@ -250,8 +289,9 @@ class PlanReader {
     }
   }
 
-  std::string meant(const std::string& written) const {
-    return known_.contains(folder_key(written)) ? written : as_path(written);
+  std::string plain(std::string_view name) const {
+    const auto known = plain_.find(std::string(name));
+    return known == plain_.end() ? std::string(name) : known->second;
   }
 
   bool knows_part_of(std::string_view folder) const {
@@ -259,9 +299,29 @@ class PlanReader {
                                [&](std::string_view name) { return !name.empty() && is_known(name); });
   }
 
-  bool is_in_wish(std::string_view folder) const {
-    const std::string key = folder_key(folder);
-    return !key.empty() && wish_.find(key) != wish_.npos;
+  // In whole words, unlike "Art" in "start".
+  bool is_in_wish(std::string_view text) const {
+    const auto is_in_word = [](UChar32 c) { return is_letter_or_digit(c) && c < kFirstWithoutBlanks; };
+    const std::string key = plain_key(text);
+    for (size_t at = 0; !key.empty() && (at = wish_.find(key, at)) != wish_.npos; ++at) {
+      std::string_view before = std::string_view(wish_).substr(0, at);
+      std::string_view begin = key, end = key, after = std::string_view(wish_).substr(at + key.size());
+      const bool begins =
+          before.empty() || !is_in_word(take_last_character(before)) || !is_in_word(take_character(begin));
+      if (begins &&
+          (after.empty() || !is_in_word(take_character(after)) || !is_in_word(take_last_character(end))))
+        return true;
+    }
+    return false;
+  }
+
+  // Known, or one that the wish names: "type" and "files" there are no folders, nor is "no".
+  bool is_folder(std::string_view written) const {
+    if (is_known(written)) return true;
+    const bool is_short = is_small(written) && written.size() < 4;
+    if (is_short || is_sentence(written) || !is_in_wish(plain(last_name(as_path(written))))) return false;
+    const std::string key = reply_key(written);
+    return !says(key, ReplyWord::kFrame) && !says(key, ReplyWord::kBeside) && !says(key, ReplyWord::kStays);
   }
 
   SortingPlan row_of(const FileMention& mention, Place place) const {
@@ -275,9 +335,8 @@ class PlanReader {
   bool means_stay(std::string_view written) const {
     const std::string_view folder = without_marks(written);
     const std::string word = reply_key(folder);
-    const bool is_dash = word.empty() && folder.starts_with('-');
     return stays_.contains(folder_key(folder)) ||
-           (!is_known(folder) && (is_dash || says(word, ReplyWord::kStays)));
+           (!is_known(folder) && (is_sign(folder) || says(word, ReplyWord::kStays)));
   }
   bool stays(const FileMention& mention) const {
     return mention.says_stay ||
@@ -405,7 +464,7 @@ class PlanReader {
     };
     const bool is_above = key == kAbove;
     if (says(key, ReplyWord::kBeside) || says(key, ReplyWord::kAction)) return;
-    if (most_texts([](const std::string& text) { return kDate->find(text).has_value(); })) return;
+    if (most_texts([](const std::string& text) { return kDateOrShare->matches(text); })) return;
     const bool has_names = most([&](const FileMention& mention, const std::string& text) {
       return ends_like_file(mention, text) && last_name(text) == text;
     });
@@ -419,15 +478,22 @@ class PlanReader {
     // "documents" over all of them may mean anything.
     const bool is_wished =
         !differs && (is_above ? files < files_.size() : files > 1) && is_in_wish(*texts.begin());
+    const auto is_folder_or_none = [&](const std::string& text) {
+      return text.empty() || is_folder(text) || means_stay(text) ||
+             says(reply_key(text), ReplyWord::kMayStay);
+    };
     const Sureness sureness{
         .is_in_asked_list = most([](const FileMention& mention, const std::string&) {
           return std::ranges::find(mention.above, "sorting plan", reply_key) != mention.above.end();
         }),
         .is_asked = key == kAskedKey,
-        .says_folder = says_folder(key),
+        .says_folder = says(key, ReplyWord::kFolder),
         .is_known = is_wished ||
-                    most_texts([&](const std::string& text) { return !text.empty() && is_known(text); })};
-    const bool is_sure = sureness.is_asked || sureness.is_known || says(key, ReplyWord::kFolder);
+                    (most_texts(is_folder_or_none) &&
+                     std::ranges::any_of(
+                         texts, [&](std::string_view text) { return !text.empty() && is_folder(text); })),
+        .says_group = says(key, ReplyWord::kGroup)};
+    const bool is_sure = sureness.is_asked || sureness.is_known || sureness.says_folder;
     const bool is_about_few = 2 * column.texts.size() < judged.rows;
     if (!is_sure && (is_about_few || (!is_above && most_texts(is_sentence)))) return;
     if (!differs && !is_sure) {
@@ -457,13 +523,8 @@ class PlanReader {
     std::set<std::vector<std::string>> lists;
     for (const FileMention* mention : listing)
       if (!stays(*mention) && !names_above(*mention).empty()) lists.insert(mention->above);
-    std::set<std::string> over;
-    if (lists.size() == 1) {  // {"moved": {"Letters": […]}}
-      const std::vector<std::string>& keys = *lists.begin();
-      const auto known = std::ranges::find_if(keys, [&](const std::string& key) { return is_known(key); });
-      if (known != keys.end()) over.insert(keys.begin(), known);
-      return over;
-    }
+    std::set<std::string> over = keys_over_known(lists);
+    if (!over.empty() || lists.size() == 1) return over;
     const bool has_capitals =
         std::ranges::any_of(lists, [](const auto& keys) { return !std::ranges::all_of(keys, is_small); });
     const auto add_common = [&] {
@@ -482,12 +543,49 @@ class PlanReader {
     return over;
   }
 
+  // {"Ergebnis": {"Letters": […], "Bills": […]}}. "2024" over them may be a folder, and so may "Ann" where a
+  // file is called so.
+  std::set<std::string> keys_over_known(const std::set<std::vector<std::string>>& lists) const {
+    std::map<std::string, size_t> over;  // How many known folders each stands over.
+    size_t known = 0;
+    for (const std::vector<std::string>& keys : lists) {
+      const auto folder = std::ranges::find_if(keys, [&](const std::string& key) { return is_folder(key); });
+      known += folder != keys.end();
+      if (folder != keys.end())
+        for (const auto& key : std::set(keys.begin(), folder)) ++over[key];
+    }
+    std::set<std::string> common;
+    for (const auto& [key, count] : over)
+      if (count == known && 2 * known >= lists.size() && (is_small(key) || !may_name_files(key)))
+        common.insert(key);
+    return common;
+  }
+
+  bool may_name_files(std::string_view key) const {
+    if (std::ranges::any_of(key, is_ascii_digit)) return true;
+    for (size_t file = 0; file < files_.size(); ++file)
+      if (plain_key(files_.name_at(file)).find(plain_key(key)) != std::string::npos) return true;
+    return false;
+  }
+
   const FileRefIndex& files_;
-  const std::string wish_;
-  std::unordered_set<std::string> known_;  // By folder_key(): whole paths, and last names.
-  std::unordered_set<std::string> new_;    // Of these, those that the reply calls new,
-  std::unordered_set<std::string> stays_;  // and words that are none.
+  const std::string wish_;                              // By plain_key().
+  std::unordered_set<std::string> known_;               // By folder_key(): whole paths, and last names.
+  std::unordered_set<std::string> new_;                 // Of these, those that the reply calls new,
+  std::unordered_set<std::string> stays_;               // and words that are none.
+  std::unordered_map<std::string, std::string> plain_;  // Names without the marks around them: see hear().
+  std::set<std::string> numbered_;                      // What is left of those with a number.
 };
+
+std::set<std::string> possible_folders(const ReplyMentions& mentions) {
+  std::set<std::string> texts;
+  for (const FileMention& mention : mentions.all()) {
+    texts.insert(mention.above.begin(), mention.above.end());
+    for (const Clue& clue : mention.clues)
+      if (!is_sentence(clue.text)) texts.insert(as_path(clue.text));
+  }
+  return texts;
+}
 
 // The model's own list of new folders.
 void add_new_folders(const LooseJson& value, std::set<std::string>& folders) {
@@ -537,8 +635,10 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   if (values.empty()) throw UnusableReply("parse: there is no JSON in it");
 
   PlanReader reader(files, known);
-  std::set<std::string> new_folders;
-  for (const LooseJson& value : values) add_new_folders(value, new_folders);
+  std::set<std::string> listed, new_folders;
+  for (const LooseJson& value : values) add_new_folders(value, listed);
+  reader.hear(listed);
+  for (const std::string& folder : listed) new_folders.insert(reader.meant(folder));
   for (const std::string& folder : new_folders) reader.know_as_new(folder);
   PlanReply plan;
   std::unordered_set<size_t> named_later;
@@ -549,6 +649,7 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
         mentions.all(), [&](const FileMention& mention) { return named_later.contains(mention.file); });
     if (2 * again > mentions.all().size()) continue;
     for (const FileMention& mention : mentions.all()) named_later.insert(mention.file);
+    reader.hear(possible_folders(mentions));
     PlanReply found = reader.read(mentions);
     claim_files(found.rows, files);
     for (LeftInPlaceItem& item : found.left_in_place)

@@ -100,15 +100,17 @@ int number(const char* name, int otherwise) {
   return getenv(name) ? atoi(getenv(name)) : otherwise;
 }
 
-void expect_mixtures_read(const std::vector<MeantRow>& plan) {
+void expect_mixtures_read(const std::vector<MeantRow>& plan, const std::string& wish = "") {
   Files files;
   for (const MeantRow& row : plan) files.push_back(input_file(row.file));
-  for (const MixedReply& reply : mixed_replies(number("SEED", 1), number("RUNS", 200), plan)) {
+  for (const MixedReply& reply :
+       mixed_replies(number("SEED", 1), number("RUNS", 200), plan, wish.empty() ? "" : "known")) {
     SCOPED_TRACE(fmt::format("SEED={}: {}\n{}", reply.seed, fmt::join(reply.ways, ", "), reply.text));
     std::map<std::string, SortingPlan> rows;
     try {
       FileRefIndex index(files);
-      for (const SortingPlan& row : read_plan_reply(reply.text, index).rows) rows[*row.source_path] = row;
+      for (const SortingPlan& row : read_plan_reply(reply.text, index, {{}, wish}).rows)
+        rows[*row.source_path] = row;
     } catch (const UnusableReply& error) {
       ADD_FAILURE() << error.what();
     }
@@ -145,7 +147,12 @@ TEST(PlanReplyTest, MixturesOfWaysAreReadAsTheyWereMeant) {
                                           {"Videos.txt", "Notes"},
                                           {"work.txt", "Work"},
                                           {"Work/tasks.md", "Work/Tasks"}}};
-  for (const std::vector<MeantRow>& plan : plans) expect_mixtures_read(plan);
+  for (const std::vector<MeantRow>& plan : plans) {
+    expect_mixtures_read(plan);
+    std::string wish = "Sort my files into ";
+    for (const MeantRow& row : plan) wish += row.folder + ", ";
+    expect_mixtures_read(plan, wish);
+  }
 }
 
 // A watched folder asks about a file or two, and they may well all go into one folder. There a few forms are
@@ -292,6 +299,36 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
     for (const LeftInPlaceItem& item : plan.left_in_place) said.push_back(item.file + " stays");
     for (const auto& [path, why] : plan.unclear) said.push_back(path.substr(4) + "?");
     EXPECT_EQ(fmt::format("{}", fmt::join(said, "; ")), says) << reply;
+  }
+}
+
+TEST(PlanReplyTest, TheWishTellsFoldersFromWordsAroundThem) {
+  const Files files{input_file("rent.pdf"), input_file("song.mp3"), input_file("Ann 1.txt")};
+  const struct {
+    const char *wish, *reply, *rent, *song;
+  } rows[] = {
+      {"In Chor und Küche", R"-({"Ergebnis":{"Chor":["rent.pdf"],"Küche":["song.mp3"]}})-", "Chor", "Küche"},
+      {"In Chor und Küche", R"-({"Ann":{"Chor":["rent.pdf"],"Küche":["song.mp3"]}})-", "Ann/Chor",
+       "Ann/Küche"},
+      {"In Chor und Küche", R"-({"2024":{"Chor":["rent.pdf"],"Küche":["song.mp3"]}})-", "2024/Chor",
+       "2024/Küche"},
+      {"My documents by year", R"-({"documents":{"2023":["rent.pdf"],"2024":["song.mp3"]}})-", "2023",
+       "2024"},
+      {"By class", R"-({"1. Class":["rent.pdf"],"2. Class":["song.mp3"]})-", "1. Class", "2. Class"},
+      {"Home, Music", R"-({"1. Home":["rent.pdf"],"2. Music":["song.mp3"]})-", "Home", "Music"},
+      {"Taxes, C", R"-({"Taxes (2019)":["rent.pdf"],"C++":["song.mp3"]})-", "Taxes (2019)", "C++"},
+      {"Home, Music", R"-({"🏠 Home":["rent.pdf"],"Music (1 file)":["song.mp3"]})-", "Home", "Music"},
+      {"Home, Music, with emojis", R"-({"🏠 Home":["rent.pdf"],"🎵 Music":["song.mp3"]})-", "🏠 Home",
+       "🎵 Music"},
+      {"Home, Music", R"-({"Home":["rent.pdf"],"❌":["song.mp3"]})-", "Home", ""},
+      {"Each document to Home or Music",
+       R"-([{"file":"rent.pdf","category":"text","sort_into":"Home"},{"file":"song.mp3","category":"other","sort_into":"Music"}])-",
+       "Home", "Music"},
+  };
+  for (const auto& [wish, reply, rent, song] : rows) {
+    auto found = folders_in(reply, files, {{}, wish});
+    EXPECT_EQ(found["/in/rent.pdf"], rent) << reply;
+    EXPECT_EQ(found["/in/song.mp3"], song) << reply;
   }
 }
 
