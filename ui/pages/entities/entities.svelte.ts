@@ -2,6 +2,7 @@
 // into all three, so that the person keeps their place.
 import { analytics } from "../../analytics/analytics";
 import { call } from "../../bridge/bridge";
+import { codeOf } from "../../bridge/failure";
 import { sayFailure } from "../../text/say";
 import type { EntityRecord, GraphData } from "../../generated/commands";
 import { t } from "../../text/language.svelte";
@@ -11,8 +12,20 @@ const kMostListed = 2_000;
 const kMostDrawn = 60;
 const kSuccessShown = 5_000; // ms
 
+// Damage is mended by the check that Search makes, too.
+async function orMended<Value>(ask: () => Promise<Value>): Promise<Value> {
+  try {
+    return await ask();
+  } catch (failure) {
+    const isDamaged = codeOf(failure) === "database.damaged";
+    const report = isDamaged ? await call("search_index_health").catch(() => undefined) : undefined;
+    if (report?.status !== "repaired") throw failure;
+    return ask();
+  }
+}
+
 export class Entities {
-  readonly list = new Fetched(() => call("get_all_entities_cmd", { limit: kMostListed }));
+  readonly list = new Fetched(() => orMended(() => call("get_all_entities_cmd", { limit: kMostListed })));
   readonly graph = new Fetched(() => call("get_graph_data_cmd", { limit: kMostDrawn }));
   readonly neighbourhood = new Fetched(() => call("get_ego_graph", this.#centre!));
   isMerging = $state(false);

@@ -23,6 +23,19 @@ test("what a reading finds while the page is open is listed", async () => {
   await screen.findByText("Ann");
 });
 
+test("damage is mended from here, too", async () => {
+  let isDamaged = true;
+  startCore({
+    get_all_entities_cmd: () =>
+      isDamaged
+        ? refuse("malformed", "database.damaged")
+        : [{ id: "1", name: "Ann", kind: "person", aliases: [], mentionCount: 1 }],
+    search_index_health: () => ((isDamaged = false), { status: "repaired" }),
+  });
+  render(EntitiesPage);
+  await screen.findByText("Ann");
+});
+
 test("when files go while the page is open, it no longer counts them", async () => {
   const ann = { id: "1", name: "Ann", kind: "person", aliases: [], mentionCount: 30 };
   const { send } = startCore({
