@@ -122,6 +122,6 @@ test("who gives one entity the other's name is asked whether both are the same, 
   await fireEvent.input(name, { target: { value: "Marta Lindqvist" } });
   await click(screen.getByRole("button", { name: "Join them" }));
   await screen.findByText("2 files");
-  expect(screen.getAllByText("Marta Lindqvist")).toHaveLength(1);
+  await expect.poll(() => screen.getAllByText("Marta Lindqvist")).toHaveLength(1);
   expect([...meantFor]).toEqual(["the firm"]);
 });
