@@ -24,6 +24,9 @@ constexpr std::string_view kArrows[] = {"->", "=>", "→", "⇒"};
 // Perhaps behind "```json" or a sentence. "{draft}.txt" and "[old] Letters" hold none.
 constinit const FixedPattern kJson(R"([{\[]\s*["{\[][^{}\[\]]*["}\]])");
 
+constinit const FixedPattern kFileWord(
+    R"(^(datei(name)?|fichier|archivo|文件|檔案|파일|document|source|from)$)");
+
 bool holds_json(std::string_view text) {
   return text.find_first_of("{[") != text.npos && kJson->matches(text);
 }
@@ -296,7 +299,9 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
   if (std::ranges::any_of(object.members, is_list) && !file.is_exact) return false;
   if (!has_file_key && !has_folder && others.size() > 1) return false;
 
-  const bool is_below_folder = !has_file_key && object.members.size() == 1;  // {"Letters": "a.txt"}
+  // {"Letters": "a.txt"}, but {"Letters": [{"Datei": "a.txt"}]}
+  const bool is_file_word = is_in_list_ && !above_.empty() && kFileWord->matches(reply_key(named->key));
+  const bool is_below_folder = !has_file_key && object.members.size() == 1 && !is_file_word;
   if (is_below_folder) above_.push_back(named->key);
   add_row(add(part, written, file.file), object, named);
   if (is_below_folder) above_.pop_back();

@@ -273,6 +273,8 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "rent.pdf: Home"},
       {R"-([{"file":"rent.pdf","targetFolder":2020},{"file":"song.mp3","targetFolder":"2021"}])-",
        "rent.pdf: 2020; song.mp3: 2021"},
+      {R"-({"Home":[{"Datei":"rent.pdf"}],"Music":[{"Datei":"song.mp3"}]})-",
+       "rent.pdf: Home; song.mp3: Music"},
       {R"-({"rent.pdf":2020,"song.mp3":2021})-", "rent.pdf: 2020; song.mp3: 2021"},
       {R"-({"files":[{"name":"rent.pdf","size":1900},{"name":"song.mp3","size":2000},{"name":"notes.txt","size":12},{"name":"README","size":7},{"name":"Work/report.docx","size":5}]})-",
        "no plan"},
