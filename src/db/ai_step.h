@@ -65,6 +65,7 @@ struct LeftoverEntry {
   std::string path;
   std::optional<std::string> rule_folder = {};  // When a rule has filed it: where, below the Space's folder.
   std::optional<int64_t> queued_at = {};        // Of a loaded one.
+  std::optional<std::string> new_name = {};     // That rules have yet to give it.
 };
 
 struct AiStepQueueStatus {

@@ -136,10 +136,11 @@ class LeftoverSort {
   }
 
   json::Value describe(const LeftoverEntry& file) const {
-    json::Value::Object entry{{"name", to_valid_utf8(rules::name_of(file.path))},
-                              {"path", file.path},
-                              {"extension", std::filesystem::path(file.path).extension().native()},
-                              {"size", 0}};
+    json::Value::Object entry{
+        {"name", to_valid_utf8(file.new_name.value_or(std::string(rules::name_of(file.path))))},
+        {"path", file.path},
+        {"extension", std::filesystem::path(file.path).extension().native()},
+        {"size", 0}};
     if (const std::optional<FileFacts> facts = file_facts(file.path)) {
       entry["size"] = facts->size;
       entry["modifiedAt"] = std::to_string(unix_millis(facts->modified) / 1000);

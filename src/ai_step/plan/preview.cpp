@@ -56,6 +56,7 @@ class Preview {
     files.insert(files.end(), to_refine_.begin(), to_refine_.end());
     preview_.ai_step.skipped_reason = keep_what_may_be_sent(files);
     if (!preview_.ai_step.skipped_reason) ask_about(std::move(files));
+    for (const std::string& path : only_changed_) add_rule_row(path, matches_.at(path));
     return std::move(preview_);
   }
 
@@ -69,7 +70,7 @@ class Preview {
       if (match != matches_.end() && match->second.is_filed()) {
         add_rule_row(path, match->second);
       } else {
-        add_leftover(path, filed);
+        add_leftover(path, match == matches_.end() ? nullptr : &match->second, filed);
       }
     }
     preview_.counts.files = seen.size();
@@ -86,18 +87,23 @@ class Preview {
     row.target_relative = relative_path_under(root_, *match.rule_folder);
     row.moves = !same_path(rules::folder_of(path), *match.rule_folder);
     if (row.moves && config_.refine_rule_folders && !row.target_relative.value_or("").empty()) {
-      to_refine_.push_back({path, row.target_relative});
+      to_refine_.push_back({.path = path, .rule_folder = row.target_relative, .new_name = match.name});
     }
   }
 
-  void add_leftover(const std::string& path, const std::vector<std::string>& filed) {
+  // `match` is of rules that only rename or tag it.
+  void add_leftover(const std::string& path, const RuleMatchSummary* match,
+                    const std::vector<std::string>& filed) {
     ++preview_.counts.leftovers;
+    const bool is_changed =
+        match && !std::ranges::all_of(match->rule_actions, &rules::ActionDescription::skipped);
+    if (is_changed) only_changed_.push_back(path);
     if (is_inside_any_folder(path, filed)) {
-      ++preview_.counts.skipped_already_filed;
+      preview_.counts.skipped_already_filed += !is_changed;
     } else if (placed_by_ai_step(past_, path)) {
-      ++preview_.counts.skipped_ai_output;
+      preview_.counts.skipped_ai_output += !is_changed;
     } else if (can_be_moved(path, root_)) {
-      leftovers_.push_back({path});
+      leftovers_.push_back({.path = path, .new_name = match ? std::optional(match->name) : std::nullopt});
     }
   }
 
@@ -131,6 +137,7 @@ class Preview {
         refine_rule_row(sorted);
       } else {
         show_rules(add_leftover_row(preview_, sorted));
+        std::erase(only_changed_, sorted.file.path);
       }
     }
     if (const auto& error = preview_.ai_step.error)
@@ -158,6 +165,7 @@ class Preview {
   RuleMatches matches_;
   std::vector<LeftoverEntry> leftovers_;
   std::vector<LeftoverEntry> to_refine_;
+  std::vector<std::string> only_changed_;  // Renamed or tagged, but not filed, neither by the model.
 };
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "ai_step/plan/rule_matches.h"
 
+#include "rules/language/folders.h"
 #include "rules/run/preview.h"
 #include "rules/run/rules_in_order.h"
 
@@ -22,9 +23,11 @@ RuleMatches match_rules(Database& db, const std::vector<rules::Rule>& rules, rul
   RuleMatches matches;
   const auto take = [&](const rules::Rule& rule, const rules::RulePlan& plan, bool is_refused) {
     if (is_refused && !rule.stop_on_match) return;
-    for (const rules::PlannedFile& file : plan.files)
-      add_match(matches[plan.disk.file_at(file.target).on_disk], rule,
-                is_refused ? rules::FileActionPreview{} : describe_file(plan, file));
+    for (const rules::PlannedFile& file : plan.files) {
+      RuleMatchSummary& match = matches[plan.disk.file_at(file.target).on_disk];
+      match.name = rules::name_of(is_refused ? file.path : file.target);
+      add_match(match, rule, is_refused ? rules::FileActionPreview{} : describe_file(plan, file));
+    }
   };
   plan_rules_in_order(db, rules, std::move(input), run, warnings, take);
   return matches;

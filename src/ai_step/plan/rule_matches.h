@@ -15,6 +15,7 @@ struct RuleMatchSummary {
   std::vector<std::string> rule_names;  // In the order in which they run.
   std::vector<rules::ActionDescription> rule_actions;
   std::optional<std::string> rule_folder;  // Where the last MOVE puts it, as a whole path.
+  std::string name;                        // That it has after them.
   bool claimed = false;                    // A rule that stops on a match has matched it.
 
   bool is_filed() const { return rule_folder || claimed; }

@@ -13,7 +13,7 @@ TEST_F(Preview, ShowsTheRulesFirstAndTheModelForTheRestAndMovesNothing) {
   add_rule("md", {rules::rename_to("old {file.stem}")}, false);
   add_rule("jpg", {rules::tag_with("photo")});
   model_says(R"({"a.txt": "Inbox/Letters", "b.txt": "invoices/2024", "c.txt": "Needs Review/Old",
-                 "e.txt": "already filed", "n.md": "Notes"})");
+                 "e.txt": "already filed", "old n.md": "Notes"})");
   const Texts names{
       "Alpha/e.txt", "Invoices/f.txt", "Needs Review/g.txt", "a.txt", "b.txt", "c.txt", "d.txt", "i.pdf",
       "n.md",        "p.jpg"};
@@ -41,6 +41,27 @@ TEST_F(Preview, LeavesOutWhatItsRulesHaveFiledBefore) {
   const CombinedPreview shown = preview({"Invoices/old.pdf", "new.pdf"});
   EXPECT_THAT(rows_of(shown), ElementsAre("rule new.pdf -> Invoices"));
   EXPECT_EQ(shown.counts.skipped_already_filed, 1u);
+}
+
+// By a rule that lets others go on. The model gets them as the rule will call them.
+TEST_F(Preview, ShowsAndDoesWhatRulesOnlyRename) {
+  add_rule("md", {rules::rename_to("old {file.stem}")}, false);
+  model_says("{ 'old a.md': 'Notes' }");
+  const CombinedPreview shown = preview({"a.md", "b.txt"});
+  EXPECT_THAT(rows_of(shown), ElementsAre("ai a.md -> Notes", "fallback b.txt -> Needs Review"));
+  step.apply({shown.run_id}, run);
+  EXPECT_THAT(on_disk(), ElementsAre("Needs Review/b.txt", "Notes/old a.md"));
+
+  server.play(R"([{"status": 400, "always": true}])");
+  EXPECT_THAT(rows_of(preview({"c.md", "c.txt"})), ElementsAre("rule c.md = ?"));
+  settings.enabled = false;
+  save();
+  const CombinedPreview without_model = preview({"c.md", "c.txt"});
+  EXPECT_THAT(rows_of(without_model), ElementsAre("rule c.md = ?"));
+  EXPECT_EQ(without_model.counts.rule_rows, 1u);
+  step.apply({without_model.run_id}, run);
+  EXPECT_THAT(on_disk(), ElementsAre("Needs Review/b.txt", "Notes/old a.md", "c.txt", "old c.md"));
+  EXPECT_THAT(rows_of(step.preview(space.id, {root + "/old c.md"}, run)), IsEmpty());
 }
 
 // Their new names would be the same, so the rule does nothing. They are still not the model's.

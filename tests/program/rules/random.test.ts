@@ -202,15 +202,36 @@ class Trial {
     expect(stepsOf(shown), `${when}: log`).toEqual(stepsOf(done));
   }
 
+  // Those that the page of this folder says its rules would change.
+  async shownByFolder(ruleIds: string[]) {
+    const { quorva, folder } = this;
+    const space = await quorva.call("create_space", {
+      name: folder,
+      folderPath: folder,
+      prompt: "",
+      ruleIds,
+    });
+    const args = { spaceId: space.id, filePaths: pathsIn(folder) };
+    const { rows } = await quorva.call("preview_rules_then_ai", args);
+    await quorva.call("delete_space", { spaceId: space.id });
+    return rows
+      .filter(({ ruleActions }) => ruleActions.some(({ skipped }) => !skipped))
+      .map(({ sourcePath }) => relative(folder, sourcePath))
+      .sort();
+  }
+
   // Of several, whose preview counts the files that each folder gets.
   async runAll(rules: Rule[], when: string) {
     const args = { ruleIds: rules.map(({ id }) => id), ...this.given };
     const preview = await this.quorva.call("execute_rules_dry_run", args);
+    const shown = await this.shownByFolder(args.ruleIds);
     const from = new Map(this.files.map((file) => [file, file.path]));
     const isOver = reckonAll(this.files, rules, this.foldersNow());
     const ran = await this.quorva.call("execute_rules", args);
     this.#sessions.unshift(...ran.results.flatMap(({ sessionId }) => sessionId || []).reverse());
     this.expectPlaces(when);
+    const changed = this.files.filter((file) => file.path !== from.get(file));
+    expect(shown, `${when}: preview of the folder`).toEqual(changed.map((file) => from.get(file)!).sort());
     const counts: Record<string, number> = {};
     for (const { path } of this.files.filter((file) => dirname(file.path) !== dirname(from.get(file)!)))
       counts[dirname(path)] = (counts[dirname(path)] ?? 0) + 1;
