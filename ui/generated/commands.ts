@@ -3180,6 +3180,7 @@ export const phrases = {
   "rules.hidden_destination": "{folder} is a hidden folder for programs. Rules put no files there. Choose another folder.",
   // Fixed: "INVALID action {action} on {file}: {reason}"
   "rules.invalid_action": "{name}: {reason}",
+  "rules.is_one_text": "“{value}” is looked for as one text, with its commas. If you mean several, add a condition for each, and choose whether any or all of them must match.",
   "rules.lacks_value": "{condition} ({field}) has no value.",
   "rules.more_tags": "{tags}, {tag}",
   "rules.move": "Move",

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "base/error.h"
+#include "base/patterns.h"
 #include "base/text.h"
 #include "files/paths/skip_rules.h"
 #include "rules/language/comparisons.h"
@@ -188,6 +189,22 @@ bool looks_for_unfinished_files(const ConditionGroup& group) {
          std::ranges::any_of(group.children, looks_for_unfinished_files);
 }
 
+// A name may have a comma, so "invoice, receipt" is no list there.
+void warn_of_commas(const ConditionGroup& group, std::vector<Sentence>& warnings) {
+  static const FixedPattern kBetweenWords(R"([^\s,;，、；]\s*[,;，、；]\s*[^\s,;，、；])");
+  for (const Condition& condition : group.conditions) {
+    const auto field = parse_field(condition.field);
+    const Comparator comparator = without_not(*parse_comparator(condition.comparator));
+    if (field->is_date() || field->is_number() ||
+        is_one_of(comparator, {Comparator::kExists, Comparator::kRegex, Comparator::kBetween}))
+      continue;
+    const Texts values = condition_values(*field, comparator, condition.value);
+    if (values.size() == 1 && kBetweenWords->find(values[0]))
+      warnings.push_back({kIsOneText, {{"value", values[0]}}});
+  }
+  for (const ConditionGroup& child : group.children) warn_of_commas(child, warnings);
+}
+
 bool drops_the_name(const Action& action) {
   if (action_kind(action) != ActionKind::kRename || !first_param_str(action, kRenamePatternKeys))
     return false;
@@ -270,6 +287,7 @@ std::vector<Sentence> rule_warnings(const Rule& rule) {
     warnings.emplace_back(kConditionsTakeAll);
   }
   if (looks_for_unfinished_files(rule.conditions)) warnings.emplace_back(kUnfinishedStay);
+  warn_of_commas(rule.conditions, warnings);
   if (uses_entity_variables(rule.actions)) warnings.emplace_back(kUsesEntities);
   if (auto warning = unknown_entity_kinds_warning(rule.actions)) warnings.push_back(std::move(*warning));
   for (size_t i = 0; i < rule.actions.size(); ++i) {

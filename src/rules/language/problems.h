@@ -102,6 +102,10 @@ inline constexpr Phrase kDropsName{
 inline constexpr Phrase kUnfinishedStay{
     "rules.unfinished_stay",
     "Quorva leaves unfinished downloads alone (.part, .crdownload, .tmp), so this rule won’t find them."};
+inline constexpr Phrase kIsOneText{"rules.is_one_text",
+                                   "“{value}” is looked for as one text, with its commas. If you mean "
+                                   "several, add a condition for each, and "
+                                   "choose whether any or all of them must match."};
 
 // --- Of a condition, when its comparison is made ---
 
@@ -241,6 +245,7 @@ inline constexpr Phrase kRuleProblems[] = {kMoveKind,
                                            kUnknownEntityKinds,
                                            kDropsName,
                                            kUnfinishedStay,
+                                           kIsOneText,
                                            kNoSize,
                                            kNoNumber,
                                            kNoDate,

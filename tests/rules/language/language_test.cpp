@@ -172,7 +172,9 @@ TEST(Conditions, MeanWhatPeopleAndModelsWrite) {
                             {"modified", "gt", R"("06/06/2024")", true},
                             {"modified", "equals", R"("9.6.2024")", true},
                         });
-  expect_cases(file_named("Smith, Ann.pdf"), {{"name", "not_in", R"("Smith, Ann.pdf")", false}});
+  expect_cases(file_named("Smith, Ann.pdf"), {{"name", "not_in", R"("Smith, Ann.pdf")", false},
+                                              {"name", "contains", R"("Smith, Ann")", true}});
+  expect_cases(file_named("Ann.pdf"), {{"name", "contains", R"("Smith, Ann")", false}});
   expect_cases(file_named("notes"),
                {{"ext", "not_exists", "null", true}, {"ext", "is_not", R"("pdf")", true}});
 }
@@ -555,18 +557,32 @@ TEST(Saving, MakesAMoveOfTheFolderInARenamePattern) {
   EXPECT_EQ(outcome(rule.actions[1], file_named("a.pdf")), "/data/In/sub/old a.pdf");
 }
 
-TEST(Saving, TellsThatUnfinishedDownloadsStay) {
-  const std::pair<Condition, bool> kCases[] = {
-      {{"ext", "is", ".pdf, .crdownload"}, true}, {{"name", "ends_with", ".PART"}, true},
-      {{"name", "wildcard", "*.tmp"}, true},      {{"ext", "is_not", "part"}, false},
-      {{"name", "contains", "part"}, false},      {{"ext", "exists", nullptr}, false},
+TEST(Saving, TellsWhatAConditionDoesNotFind) {
+  const std::string unfinished(kUnfinishedStay.code), one_text(kIsOneText.code);
+  const std::pair<Condition, std::string> kCases[] = {
+      {{"ext", "is", ".pdf, .crdownload"}, unfinished},
+      {{"name", "ends_with", ".PART"}, unfinished},
+      {{"name", "wildcard", "*.tmp"}, unfinished},
+      {{"ext", "is_not", "part"}, ""},
+      {{"name", "contains", "part"}, ""},
+      {{"ext", "exists", nullptr}, std::string(kConditionsTakeAll.code)},
+      {{"name", "contains", "invoice, receipt"}, one_text},
+      {{"stem", "not_contains", "发票、收据"}, one_text},
+      {{"content", "contains", "invoice;receipt"}, one_text},
+      {{"name", "contains", ", "}, ""},
+      {{"name", "contains", json::Value::Array{"Smith, John", "Lee"}}, ""},
+      {{"name", "in", "a.pdf, b.pdf"}, ""},
+      {{"name", "regex", "a, b"}, ""},
+      {{"ext", "is", "jpg, png"}, ""},
+      {{"modified", "gt", "June 9, 2024"}, ""},
+      {{"size", "gt", "1,500"}, ""},
   };
-  for (const auto& [condition, is_told] : kCases) {
+  for (const auto& [condition, told] : kCases) {
     Rule rule = rule_of({}, {move_to("Old")});
     rule.conditions.children = {{"ANY", {condition}}};
-    const auto warnings = rule_warnings(rule);
-    EXPECT_EQ(std::ranges::count(warnings, kUnfinishedStay.code, &Sentence::code), is_told)
-        << json::to_json_string(condition);
+    std::string codes;
+    for (const Sentence& warning : rule_warnings(rule)) codes += warning.code;
+    EXPECT_EQ(codes, told) << json::to_json_string(condition);
   }
 }
 
