@@ -99,16 +99,16 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
   for (const folder of folders) invalidate(folder);
   const after = await activity();
   count(run, checks, totals, after);
+  const isEverywhere = new Set(folders).size > 1; // Then all files are said to be back.
   run.isCovered = after.some(
-    (other) => !ids.includes(other.id) && sessions.some((one) => covers(other, one)),
+    (other) => !ids.includes(other.id) && sessions.some((one) => covers(other, one, isEverywhere)),
   );
   return run;
 }
 
-function covers(newer: HistoryEntry, { createdAt, folderPath }: HistoryEntry): boolean {
-  return (
-    isUndoable(newer) && timeOf(newer.createdAt) > timeOf(createdAt) && overlap(newer.folderPath, folderPath)
-  );
+function covers(newer: HistoryEntry, older: HistoryEntry, isEverywhere: boolean): boolean {
+  const isBeside = isEverywhere || overlap(newer.folderPath, older.folderPath);
+  return isUndoable(newer) && timeOf(newer.createdAt) > timeOf(older.createdAt) && isBeside;
 }
 
 // Without Activity the undo still works; only its report is poorer.
