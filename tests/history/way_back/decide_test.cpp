@@ -53,6 +53,7 @@ TEST(Decide, TellsWhereEachThingWillBe) {
   const Thing older{.left_home = 1}, newer{.left_home = 2};
   const Thing of_second{.left_home = 3, .belongs_to = 2}, of_fourth{.left_home = 0, .belongs_to = 4};
   const Thing stranger_of_third{.left_home = 1, .strangers = {3}};
+  const Thing stranger_of_third_beside{.if_taken = IfTaken::kGoesBeside, .strangers = {3}};
   const Thing of_second_beside{.if_taken = IfTaken::kGoesBeside, .belongs_to = 2};
   const struct {
     const char* rule;
@@ -136,6 +137,13 @@ TEST(Decide, TellsWhereEachThingWillBe) {
       {"and stay where the other one lies",
        {{"x/"}, {"x/1.jpg", "1.jpg", stranger_of_third}, {"1.cr2"}},
        {"x", "x/1.jpg: taken", "1.cr2"}},
+      {"unless they lie so already, and neither can go home",
+       {{"x/"},
+        {"x/1.jpg", "y/1.jpg", stranger_of_third_beside},
+        {"x/1.cr2", "y/1.cr2", beside},
+        {"y/", "", gone},
+        {"y"}},
+       {"x", "x/1.jpg: no folder", "x/1.cr2: no folder", "", "y"}},
 
       {"no folder comes to lie in itself",
        {{"x/", "x/y/x/"}, {"x/y/"}, {"x/a", "a"}},
