@@ -137,8 +137,9 @@ void WatchEventConsumer::handle_change(const SpaceEvent& taken) {
   if (run_automations(taken, *file) && !outcome) read_later(taken, file->path);
 }
 
-void WatchEventConsumer::read_later(const SpaceEvent& taken, const std::string& path) {
-  queue_.put_back({taken.space_id, {Kind::kUnread, path}, taken.run, taken.lane});
+void WatchEventConsumer::read_later(const SpaceEvent& taken, const std::string& path,
+                                    const std::string& moved_from) {
+  queue_.put_back({taken.space_id, {Kind::kUnread, path, moved_from}, taken.run, taken.lane});
 }
 
 void WatchEventConsumer::read(const SpaceEvent& taken) {
@@ -177,7 +178,7 @@ void WatchEventConsumer::handle_rename(const SpaceEvent& taken) {
   events_.send(kFileRenamed, {event.from, event.path, taken.space_id});
   if (event.was_written || is_arrival(event)) return handle_change(taken);
   // Whoever only moves a file to another folder has chosen its place.
-  if (!indexing_.index_without_reading(*file)) read_later(taken, file->path);
+  if (!indexing_.index_without_reading(*file)) read_later(taken, file->path, event.from);
 }
 
 // Nothing for what is gone, or no regular file.

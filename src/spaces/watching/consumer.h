@@ -34,7 +34,7 @@ class WatchEventConsumer {
   void handle_rename(const SpaceEvent& taken);
   std::optional<ChangedFile> file_of(const SpaceEvent& taken) const;
   bool run_automations(const SpaceEvent& taken, ChangedFile& file);  // False when it was put off.
-  void read_later(const SpaceEvent& taken, const std::string& path);
+  void read_later(const SpaceEvent& taken, const std::string& path, const std::string& moved_from = "");
   void read(const SpaceEvent& taken);
   void tell_outcome(FileIndexing::Outcome outcome, const SpaceEvent& taken, const ChangedFile& file);
   void set_current(Work work, std::optional<std::string> path);

@@ -32,8 +32,9 @@ bool is_arrival(const WatchEvent& event) {
   return event.kind == Kind::kIndex || has_new_name;
 }
 
+// The next start takes it for an arrival, and its rules would take away what a person has only moved.
 bool is_remembered(const WatchEvent& event) {
-  return is_arrival(event) || event.kind == Kind::kUnread;
+  return is_arrival(event) || (event.kind == Kind::kUnread && event.from.empty());
 }
 
 void Debouncer::add(const TreeEvent& event, Now now) {

@@ -30,7 +30,7 @@ struct WatchEvent {
   enum class Kind { kIndex, kModified, kDelete, kRename, kFolderRename, kUnread };
   Kind kind;
   std::string path;
-  std::string from = {};     // Of a rename.
+  std::string from = {};     // Of a rename, and of a file that is only to be read after one.
   bool was_written = false;  // Before or after its rename.
   WallTime seen_at = {};     // When its last event was read.
   bool was_gone = false;     // Its path, meanwhile: this is no file that was saved as a new one.

@@ -117,6 +117,14 @@ TEST(Debouncer, AFileThatWaitsToBeReadIsNotLostWhateverHappensToIt) {
   }
 }
 
+TEST(Debouncer, TheNextStartRunsNoRulesOnWhatAPersonHasOnlyMoved) {
+  using enum WatchEvent::Kind;
+  Debouncer debouncer;
+  debouncer.put_back({.kind = kUnread, .path = "/s/d/moved", .from = "/s/moved"}, at(0s));
+  debouncer.put_back({.kind = kUnread, .path = "/s/new"}, at(0s));
+  EXPECT_EQ(debouncer.arrivals(), std::vector<std::string>{"/s/new"});
+}
+
 TEST(Debouncer, APathIsDueOnceItWasQuiet) {
   Debouncer debouncer;
   play(debouncer, "write a; write b", at(0s));
