@@ -11,12 +11,14 @@ namespace {
 struct AgentContext {
   std::string today;
   std::string platform;
+  std::string pages;
   static const json::Record record;
 };
 const json::Record AgentContext::record{
     "AgentContext",
     json::field("today", &AgentContext::today).defaulted(),
     json::field("platform", &AgentContext::platform).defaulted(),
+    json::field("pages", &AgentContext::pages).defaulted(),
 };
 
 // What the person has chosen in Settings, in place of the model that the service finds.
@@ -83,9 +85,9 @@ Reply answer(Models& models, AgentQuestion question, bool is_shared, const Run& 
   const auto model = model_for(question, models, run);
   if (!model) throw Refusal(503, refusals::kNoModelForChat);
   const std::string itself = is_shared ? "a model of a shared service" : describe(*model);
-  const ToolChat chat{
-      agent_prompt(question.context.today, question.context.platform, question.locale, itself),
-      std::move(question.messages), agent_tools()};
+  const ToolChat chat{agent_prompt(question.context.today, question.context.platform, question.locale, itself,
+                                   question.context.pages),
+                      std::move(question.messages), agent_tools()};
   try {
     return json_reply(AgentAnswer{ask_with_tools(*model, chat, run)});
   } catch (const ToolChatError& error) {

@@ -9,9 +9,9 @@
 
 namespace quorva::service {
 
-// `model` says which one it is itself.
+// `model` says which one it is itself, `pages` what they are called in the person's language.
 std::string agent_prompt(std::string_view today, std::string_view platform, std::string_view locale,
-                         std::string_view model);
+                         std::string_view model, std::string_view pages);
 const Tools& agent_tools();
 
 }  // namespace quorva::service

@@ -9,7 +9,10 @@ const kChat = { ollama: "/api/chat", lmstudio: "/v1/chat/completions" };
 const question = {
   toolset: "v3",
   locale: "de",
-  context: { homeDir: "~", today: "2026-03-04", platform: "linux" },
+  context: {
+    ...{ homeDir: "~", today: "2026-03-04", platform: "linux" },
+    pages: "Reglas, Carpetas, Personas y temas, Actividad, Configuración",
+  },
   messages: [
     { role: "user", content: "Tidy up" },
     {
@@ -100,7 +103,7 @@ test.for(["ollama", "lmstudio"] as const)(
 
     const { messages, tools, options } = asked();
     expect(tools).toHaveLength(14);
-    expect(messages[0].content).toMatch(/2026-03-04.*linux.*de\b/);
+    expect(messages[0].content).toMatch(/2026-03-04.*linux.*de\b[^]*Configuración/);
     expect(Buffer.byteLength(messages[0].content + JSON.stringify(tools))).toBeLessThan(10_000);
     if (server === "lmstudio") return;
     expect(messages.slice(3).map((message: any) => message.tool_name)).toEqual([

@@ -2,7 +2,7 @@
 import { auth } from "../../account/account.svelte";
 import { askService } from "../../account/webService";
 import { errorText } from "../../bridge/failure";
-import { locale } from "../../text/language.svelte";
+import { locale, t } from "../../text/language.svelte";
 import { say } from "../../text/say";
 import type { AgentFailure, ChosenModel } from "../model/agent";
 import type { AgentMessage, ToolCall } from "../model/agentLog";
@@ -21,6 +21,16 @@ const kKinds: Record<number, AgentFailure["kind"]> = {
   451: "refused",
 };
 
+// As the person reads them, where that isn't English.
+const kPages = [
+  "uiux.nav.rules",
+  "uiux.nav.folders",
+  "uiux.nav.entities",
+  "uiux.nav.activity",
+  "layout.pageSettings",
+] as const;
+const pageNames = () => (locale.current === "en" ? "" : kPages.map((page) => t(page)).join(", "));
+
 const toolsets = ["v3", "v2", "v1"]; // Those that the service does not know drop out.
 
 export async function askAgent(
@@ -30,7 +40,12 @@ export async function askAgent(
 ): Promise<AgentReply> {
   if (!auth.token) return failed("unauthorized", "Not signed in", 401);
   const { signal, home } = turn;
-  const context = { homeDir: home ? "~" : null, today: localDay(new Date()), platform: "linux" };
+  const context = {
+    homeDir: home ? "~" : null,
+    today: localDay(new Date()),
+    platform: "linux",
+    pages: pageNames(),
+  };
   try {
     for (;;) {
       const [toolset] = toolsets;
