@@ -523,23 +523,36 @@ class PlanReader {
     std::set<std::vector<std::string>> lists;
     for (const FileMention* mention : listing)
       if (!stays(*mention) && !names_above(*mention).empty()) lists.insert(mention->above);
-    std::set<std::string> over = keys_over_known(lists);
-    if (!over.empty() || lists.size() == 1) return over;
-    const bool has_capitals =
-        std::ranges::any_of(lists, [](const auto& keys) { return !std::ranges::all_of(keys, is_small); });
-    const auto add_common = [&] {
-      const auto is_over = [&](const std::string& key) {
-        return (!has_capitals || is_small(key) || says(reply_key(key), ReplyWord::kFrame)) &&
-               !is_known(key) && std::ranges::all_of(lists, [&](const auto& keys) {
-                 return std::ranges::count(keys, key) > 0;
-               });
-      };
-      if (!lists.empty()) std::ranges::copy_if(*lists.begin(), std::inserter(over, over.end()), is_over);
+    std::set<std::string> over;
+    if (lists.size() < 2) return keys_over_known(lists);
+    // {"Letters": {"Dateien": […]}, "Bills": {"Dateien": […]}}
+    const std::string last = lists.begin()->back();
+    if (!is_known(last) && std::ranges::none_of(last, is_ascii_digit) &&
+        std::ranges::all_of(lists, [&](const auto& keys) { return keys.back() == last; })) {
+      over.insert(last);
+      std::set<std::vector<std::string>> upper;
+      for (const auto& keys : lists)
+        if (keys.size() > 1) upper.emplace(keys.begin(), keys.end() - 1);
+      lists = std::move(upper);
+    }
+    const std::set<std::string> over_known = keys_over_known(lists);
+    over.insert(over_known.begin(), over_known.end());
+    if (!over_known.empty() || lists.size() < 2) return over;
+    const std::string first = lists.begin()->front();
+    const bool is_wrapper = !is_folder(first) && !may_name_files(first);
+    const auto add_common = [&](bool is_whole) {
+      const size_t before = over.size();
+      std::ranges::copy_if(*lists.begin(), std::inserter(over, over.end()), [&](const std::string& key) {
+        return (is_small(key) || says(reply_key(key), ReplyWord::kFrame) ||
+                (is_whole && is_wrapper && key == first)) &&
+               !is_known(key) &&
+               std::ranges::all_of(lists, [&](const auto& keys) { return std::ranges::count(keys, key) > 0; });
+      });
+      return over.size() > before;
     };
-    add_common();
-    if (!over.empty() || !has_capitals) return over;
+    if (add_common(true)) return over;
     std::erase_if(lists, [](const auto& keys) { return keys.size() < 2; });
-    add_common();
+    if (!lists.empty()) add_common(false);
     return over;
   }
 
