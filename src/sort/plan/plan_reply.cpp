@@ -114,6 +114,7 @@ class PlanReader {
   void know(std::string_view folder) {
     known_.insert(folder_key(folder));
     known_.insert(folder_key(last_name(folder)));
+    uppermost_.insert(folder_key(folder.substr(0, folder.find('/'))));
   }
   void know_as_new(std::string_view folder) {
     if (!is_known(folder)) new_.insert(folder_key(folder));
@@ -343,6 +344,12 @@ class PlanReader {
            std::ranges::any_of(mention.above, [&](const std::string& key) { return means_stay(key); });
   }
 
+  bool may_stay(const FileMention& mention) const {
+    return std::ranges::any_of(mention.above, [&](const std::string& key) {
+      return !is_known(key) && says(reply_key(key), ReplyWord::kMayStay);
+    });
+  }
+
   // {"reasons": {"a.txt": "It is a letter"}}, {"draft": {"Letters": ["a.txt"]}}; but {"Drafts": ["a.txt"]}.
   bool is_remark(const FileMention& mention) const {
     return std::ranges::any_of(mention.above, [&](const std::string& key) {
@@ -377,10 +384,18 @@ class PlanReader {
     if (!std::ranges::all_of(over_folders, is_above)) return "";
     std::string names;
     for (const std::string& key : mention.above) {
-      if (!over_folders.contains(key) && (is_known(key) || !says(reply_key(key), ReplyWord::kFrame)))
-        names.append(names.empty() ? "" : "/").append(key);
+      if (over_folders.contains(key) || (!is_known(key) && says(reply_key(key), ReplyWord::kFrame))) continue;
+      if (is_heading(names, key)) names.clear();
+      names.append(names.empty() ? "" : "/").append(key);
     }
     return names;
+  }
+
+  // "unsure" in {"unsure": {"Letters": […]}}, where Letters is there already.
+  bool is_heading(std::string_view names, std::string_view folder) const {
+    return is_small(names) && !is_small(folder) &&
+           uppermost_.contains(folder_key(folder.substr(0, folder.find('/')))) && !is_known(names) &&
+           !is_in_wish(names);
   }
 
   // An empty folder means that the file keeps its own.
@@ -522,7 +537,8 @@ class PlanReader {
   std::set<std::string> keys_over_folders(const Listing& listing) const {
     std::set<std::vector<std::string>> lists;
     for (const FileMention* mention : listing)
-      if (!stays(*mention) && !names_above(*mention).empty()) lists.insert(mention->above);
+      if (!stays(*mention) && !may_stay(*mention) && !names_above(*mention).empty())
+        lists.insert(mention->above);
     std::set<std::string> over;
     if (lists.size() < 2) return keys_over_known(lists);
     // {"Letters": {"Dateien": […]}, "Bills": {"Dateien": […]}}
@@ -584,7 +600,8 @@ class PlanReader {
   const FileRefIndex& files_;
   const std::string wish_;                              // By plain_key().
   std::unordered_set<std::string> known_;               // By folder_key(): whole paths, and last names.
-  std::unordered_set<std::string> new_;                 // Of these, those that the reply calls new,
+  std::unordered_set<std::string> uppermost_;           // Their first names.
+  std::unordered_set<std::string> new_;                 // Of known_, those that the reply calls new,
   std::unordered_set<std::string> stays_;               // and words that are none.
   std::unordered_map<std::string, std::string> plain_;  // Names without the marks around them: see hear().
   std::set<std::string> numbered_;                      // What is left of those with a number.

@@ -16,7 +16,7 @@ constinit const FixedPattern kWords[] = {
     FixedPattern(R"(^(reason|why|explan|grund|begründ|raison|razón|motiv|原因|理由|이유))"),
     FixedPattern(
         R"(^((old|from|von|desde|alt|alter|draft|step ?1|parent|type|kind|note|remark|comment)\b|)"
-        R"(current|previous|actual|actuel|before|bisher|existing|original|similar|descri|analys|statisti|content|summary))"
+        R"(current|previous|actual|actuel|before|bisher|existing|original|similar|descri|beschr|说明|說明|説明|설명|описан|açıkla|analys|statisti|content|summary))"
         R"(|alternat|second|possib)"),
     FixedPattern(
         R"(^(none|null|n a|root|hauptordner|same|no folder|current folder|left|keep|kept|leave|reste|keine?r?|)"
