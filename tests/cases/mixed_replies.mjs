@@ -137,6 +137,8 @@ const containers = {
   "numbers under folders": (rows) => byFolder(rows, ({ number }) => number),
   "file as an object": (rows, { row, names }) =>
     rows.map((one) => ({ ...row(one), [names[0]]: { name: one.file } })),
+  "lists in German": (rows) => listsBy(rows, "Dateien", "Beschreibung"),
+  "lists in Chinese": (rows) => listsBy(rows, "文件", "说明"),
   "files under new folders": (rows) => ({ newFolders: byFolder(rows) }),
   "new paths": (rows, { row, names }) =>
     rows.map((one) => {
@@ -156,6 +158,13 @@ function byFolder(rows, show = ({ file }) => file) {
   for (const row of rows) (folders[row.folder] ??= []).push(show(row));
   return folders;
 }
+const listsBy = (rows, files, about) =>
+  Object.fromEntries(
+    Object.entries(byFolder(rows)).map(([folder, names], n) => [
+      folder,
+      { [about]: `Case ${n}`, [files]: names },
+    ]),
+  );
 const without = (object, key) => Object.fromEntries(Object.entries(object).filter(([name]) => name !== key));
 
 const wrappers = {
@@ -164,6 +173,8 @@ const wrappers = {
   plan: (plan) => ({ plan }),
   "result of data": (plan) => ({ result: { data: plan } }),
   "in a list": (plan) => [{ sortingPlan: plan }],
+  "in German": (plan) => ({ Ergebnis: plan }),
+  "in Chinese": (plan) => ({ 整理方案: plan }),
   "in a text": (plan) => ({ output: JSON.stringify({ sortingPlan: plan }) }),
   moved: (plan) => ({ moved: plan }),
   "as a call": (plan) => ({ name: "sort_files", arguments: plan }),
@@ -261,13 +272,19 @@ const known = {
     "with its count in German": (folder, n) => `${folder} (${n + 1} Dateien)`,
   },
   containers: {
+    "folders by how sure they are": (rows) => {
+      const folders = Object.entries(byFolder(rows));
+      return {
+        high_confidence: Object.fromEntries(folders.slice(1)),
+        low_confidence: Object.fromEntries(folders.slice(0, 1)),
+      };
+    },
     "a table": (rows, { names }) => ({
       columns: ["#", ...names.slice(0, 2), "%"],
       data: rows.map((one) => [one.number, one.file, one.folder, `${50 + one.number} %`]),
     }),
   },
   wrappers: {
-    "in German": (plan) => ({ Ergebnis: plan }),
     "in two words": (plan) => ({ "Mein Vorschlag": plan }),
     "in a text behind words": (plan) => ({
       response: `Here it is:\n\`\`\`json\n${JSON.stringify(plan)}\n\`\`\``,
@@ -300,6 +317,9 @@ const kFilesAsTexts = ["folder under file", "pairs", "arrows", "a table"];
 const kFilesInLists = [
   "files under folders",
   "folders with files",
+  "lists in German",
+  "lists in Chinese",
+  "folders by how sure they are",
   "folders in folders",
   "numbers under folders",
   "files in a text",
@@ -321,6 +341,10 @@ function chooseWays(chance, axes) {
   const isGrouped = /under folders|subfolder|levels|several ideas/.test(ways.containers);
   if (hasNoRows || kFilesInLists.includes(ways.containers) || (isBehind && isGrouped))
     ways.newNames = "nowhere";
+  // A strange word over rows may be the one folder, and what they say remarks.
+  const isStrange = axes !== withKnown && /^in (German|Chinese)$/.test(ways.wrappers);
+  const isAbove = kFilesInLists.includes(ways.containers) && ways.containers !== "folders with files";
+  if (isStrange && !isAbove) ways.wrappers = "plan";
   // The folder of a file that stays is then one like the others.
   const isBeside = ways.stays === "in the plan, by a word beside";
   if (isBeside && !kStates.includes(ways.extras)) ways.extras = kStates[0];
@@ -329,8 +353,9 @@ function chooseWays(chance, axes) {
   if (ways.containers === "new paths") Object.assign(ways, { newNames: "nowhere", spellFolder: "exactly" });
   // Whose it is may well be its folder, where no key says more.
   if (isGrouped && ways.extras === "whose it is") ways.extras = "reason";
-  if (ways.containers === "files in a text" && ways.spellFile === "without extension")
-    ways.spellFile = "exactly";
+  // "Music" over a list with "music" alone is hard to tell from a file.
+  const kHard = ["files in a text", "folders in folders", "lists in German", "lists in Chinese"];
+  if (kHard.includes(ways.containers) && ways.spellFile === "without extension") ways.spellFile = "exactly";
   // Numbers are only understood where all files have one, and nothing else names them.
   if (["files by number", "numbers under folders"].includes(ways.containers)) {
     Object.assign(ways, { newNames: "nowhere", beside: "nothing", stays: "in the plan", around: "nothing" });

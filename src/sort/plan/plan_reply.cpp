@@ -393,9 +393,9 @@ class PlanReader {
 
   // "unsure" in {"unsure": {"Letters": […]}}, where Letters is there already.
   bool is_heading(std::string_view names, std::string_view folder) const {
-    return is_small(names) && !is_small(folder) &&
-           uppermost_.contains(folder_key(folder.substr(0, folder.find('/')))) && !is_known(names) &&
-           !is_in_wish(names);
+    if (!is_small(names) || is_known(names) || is_in_wish(names)) return false;
+    const std::string path = meant(std::string(folder));
+    return !is_small(path) && uppermost_.contains(folder_key(path.substr(0, path.find('/'))));
   }
 
   // An empty folder means that the file keeps its own.
@@ -535,16 +535,17 @@ class PlanReader {
   // What stands over the folders, as "moves" in {"moves": {"Letters": […], "Bills": […]}, "rest": […]}. What
   // lies beside it stays.
   std::set<std::string> keys_over_folders(const Listing& listing) const {
-    std::set<std::vector<std::string>> lists;
-    for (const FileMention* mention : listing)
-      if (!stays(*mention) && !may_stay(*mention) && !names_above(*mention).empty())
-        lists.insert(mention->above);
+    std::set<std::vector<std::string>> lists, staying;
+    for (const FileMention* mention : listing) {
+      if (names_above(*mention).empty()) continue;
+      (stays(*mention) || may_stay(*mention) ? staying : lists).insert(mention->above);
+    }
     std::set<std::string> over;
-    if (lists.size() < 2) return keys_over_known(lists);
     // {"Letters": {"Dateien": […]}, "Bills": {"Dateien": […]}}
-    const std::string last = lists.begin()->back();
-    if (!is_known(last) && std::ranges::none_of(last, is_ascii_digit) &&
-        std::ranges::all_of(lists, [&](const auto& keys) { return keys.back() == last; })) {
+    const std::string last = lists.empty() ? "" : lists.begin()->back();
+    const auto ends_so = [&](const std::vector<std::string>& keys) { return keys.back() == last; };
+    if (std::ranges::all_of(lists, ends_so) && lists.size() + std::ranges::count_if(staying, ends_so) > 1 &&
+        !is_known(last) && std::ranges::none_of(last, is_ascii_digit)) {
       over.insert(last);
       std::set<std::vector<std::string>> upper;
       for (const auto& keys : lists)
@@ -554,19 +555,22 @@ class PlanReader {
     const std::set<std::string> over_known = keys_over_known(lists);
     over.insert(over_known.begin(), over_known.end());
     if (!over_known.empty() || lists.size() < 2) return over;
+    // A wrapper that isn't over all lists must look like one: "Clients" may stand beside "Internal".
     const std::string first = lists.begin()->front();
     const bool is_wrapper = !is_folder(first) && !may_name_files(first);
-    const auto add_common = [&](bool is_whole) {
+    const auto add_common = [&](bool is_over_all) {
       const size_t before = over.size();
-      std::ranges::copy_if(*lists.begin(), std::inserter(over, over.end()), [&](const std::string& key) {
-        return (is_small(key) || says(reply_key(key), ReplyWord::kFrame) ||
-                (is_whole && is_wrapper && key == first)) &&
-               !is_known(key) &&
-               std::ranges::all_of(lists, [&](const auto& keys) { return std::ranges::count(keys, key) > 0; });
-      });
+      for (const std::string& key : *lists.begin()) {
+        const bool is_word = is_small(key) || says(reply_key(key), ReplyWord::kFrame);
+        const auto has_key = [&](const auto& keys) { return std::ranges::count(keys, key) > 0; };
+        if ((is_word || (is_over_all && is_wrapper && key == first)) && !is_known(key) &&
+            std::ranges::all_of(lists, has_key))
+          over.insert(key);
+      }
       return over.size() > before;
     };
-    if (add_common(true)) return over;
+    const auto has_small_keys = [](const auto& keys) { return std::ranges::all_of(keys, is_small); };
+    if (add_common(true) || std::ranges::all_of(lists, has_small_keys)) return over;
     std::erase_if(lists, [](const auto& keys) { return keys.size() < 2; });
     if (!lists.empty()) add_common(false);
     return over;
@@ -585,7 +589,7 @@ class PlanReader {
     }
     std::set<std::string> common;
     for (const auto& [key, count] : over)
-      if (count == known && 2 * known >= lists.size() && (is_small(key) || !may_name_files(key)))
+      if (count == known && 2 * known > lists.size() && (is_small(key) || !may_name_files(key)))
         common.insert(key);
     return common;
   }

@@ -109,7 +109,10 @@ void expect_mixtures_read(const std::vector<MeantRow>& plan, const std::string& 
     std::map<std::string, SortingPlan> rows;
     try {
       FileRefIndex index(files);
-      for (const SortingPlan& row : read_plan_reply(reply.text, index, {{}, wish}).rows)
+      KnownBefore known{{}, wish};
+      if (std::ranges::find(reply.ways, "folders by how sure they are") != reply.ways.end())
+        for (const MeantRow& row : plan) known.folders.push_back(row.folder);
+      for (const SortingPlan& row : read_plan_reply(reply.text, index, known).rows)
         rows[*row.source_path] = row;
     } catch (const UnusableReply& error) {
       ADD_FAILURE() << error.what();
@@ -286,6 +289,18 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "rent.pdf: Home; song.mp3: Music"},
       {R"-({"plan":{"Home":["rent.pdf"],"Music":["song.mp3"]},"Ska stanna kvar":["README"]})-",
        "rent.pdf: Home; song.mp3: Music; README stays"},
+      {R"-({"Vorschlag":{"Home":{"Dateien":["rent.pdf"]},"Music":{"Dateien":["song.mp3"]}},"Bleibt":["README"]})-",
+       "rent.pdf: Home; song.mp3: Music; README stays"},
+      {R"-({"整理案":{"Home":{"ファイル":["rent.pdf"]},"Music":{"ファイル":["song.mp3"]}},"そのまま":{"ファイル":["README"]}})-",
+       "rent.pdf: Home; song.mp3: Music; README stays"},
+      {R"-({"Clients":{"Kent":["rent.pdf"],"Lee":["song.mp3"]},"Internal":["notes.txt"]})-",
+       "rent.pdf: Clients/Kent; song.mp3: Clients/Lee; notes.txt: Internal"},
+      {R"-({"clients":{"kent":["rent.pdf"],"lee":["song.mp3"]},"internal":["notes.txt"]})-",
+       "rent.pdf: clients/kent; song.mp3: clients/lee; notes.txt: internal"},
+      {R"-({"certain":{"Work":["rent.pdf"]},"unsure":{"Old/Songs":["song.mp3"]}})-",
+       "rent.pdf: Work; song.mp3: Old/Songs"},
+      {R"-({"2023":{"Work":["rent.pdf"]},"2024":{"Work":["song.mp3"]}})-",
+       "rent.pdf: 2023/Work; song.mp3: 2024/Work"},
   };
   for (const auto& [reply, says] : rows) {
     FileRefIndex index(files);
