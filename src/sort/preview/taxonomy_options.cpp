@@ -27,17 +27,18 @@ constexpr std::chrono::milliseconds kBetweenReports{250};
 
 // Whom and what the files mention. Answers how many could not be asked.
 uint64_t gather_contexts(Database& db, SortToPlan& sort, const Run& run) {
-  if (!is_content_analysis_enabled(db)) return 0;
+  const bool may_read = is_content_analysis_enabled(db);
   SortPlanProgress progress{.phase = "context", .total = sort.files.size()};
   SteadyTime last_report = steady_now();
   for (const InputFile& file : sort.files) {
     if (run.stopped()) throw Stopped();
     const std::string path(file.path());
     std::vector<PromptEntityRef> entities;
-    if (indexed_content(db, path) == IndexedContent::kCurrent) entities = file_entity_names(db, path);
+    if (may_read && indexed_content(db, path) == IndexedContent::kCurrent)
+      entities = file_entity_names(db, path);
     if (!entities.empty()) {
       sort.contexts[path].entities = std::move(entities);
-    } else if (read_file_summary_raw(db, path).cloud_only) {
+    } else if (may_read && read_file_summary_raw(db, path).cloud_only) {
       ++progress.not_local;
     }
     const bool is_last = ++progress.processed == progress.total;
