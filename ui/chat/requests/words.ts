@@ -43,8 +43,11 @@ export function wordsOf(language: Locale): Table {
 const formsOf = (word: string) =>
   word.endsWith("?") ? [word.slice(0, -1), word.slice(0, -2)] : [word.replace(/[([]$/, "~")];
 
+const kLongestMended = 300; // Characters. Each word takes milliseconds, and a pasted page must not freeze the window.
+
 // "Put my downlods in seperate folders"
 export function withoutSlips(text: string, language: Locale): string {
+  if (text.length > kLongestMended) return text;
   const languages = [language, "en"] as const;
   const spelled = languages.flatMap((language) => kSpelled.get(language) ?? []);
   const tables = languages.map(wordsOf);
