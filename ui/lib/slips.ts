@@ -4,8 +4,8 @@ export type Slip = "missing" | "swapped" | "extra" | "wrong";
 
 const kShortest = 6;
 
-export function slipIn(typed: string, word: string): Slip | undefined {
-  if (word.length < kShortest || Math.abs(typed.length - word.length) > 1 || typed === word) return undefined;
+export function slipIn(typed: string, word: string, shortest = kShortest): Slip | undefined {
+  if (word.length < shortest || Math.abs(typed.length - word.length) > 1 || typed === word) return undefined;
   let begin = 0;
   while (begin < typed.length && typed[begin] === word[begin]) ++begin;
   let end = 0;

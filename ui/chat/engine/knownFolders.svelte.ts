@@ -9,7 +9,7 @@ import { slipIn } from "../../lib/slips";
 import { folderOf, homeFolder, isInside, joinPath, nameOf } from "../../lib/paths";
 import { kStandardFolders, type FolderDesk, type StandardFolder } from "../model/agent";
 import type { Folder } from "../model/blocks";
-import { absolutePath, folderAt, folderIcon } from "../model/folders";
+import { absolutePath, folderAt, folderIcon, plainName } from "../model/folders";
 import { isUndo, readSessions } from "../model/sessions";
 import { say, Stopped, untilStopped, type TurnContext } from "../model/turn";
 import { spaces } from "../../spaces/spaces.svelte";
@@ -30,6 +30,7 @@ export class KnownFolders implements FolderDesk {
 
   readonly #conversations: Conversations;
   readonly #standard = new Map<StandardFolder, Folder>();
+  #atHome: readonly Folder[] = [];
   readonly #counts = new SvelteMap<string, number | undefined>(); // Nothing for a folder that is gone.
   readonly #dismissed = new WeakSet<TurnContext>(); // Turns whose picker was closed without a choice.
   #loading: Promise<void> | undefined;
@@ -89,7 +90,7 @@ export class KnownFolders implements FolderDesk {
   // By which a request may name one.
   get names(): string[] {
     const standard = [...this.#standard.values()].filter(({ path }) => path !== this.home);
-    return [...new Set([...this.all, ...standard].map(({ name }) => name))];
+    return [...new Set([...this.#atHome, ...this.all, ...standard].map(({ name }) => name))];
   }
 
   get choices(): FolderChoice[] {
@@ -125,21 +126,21 @@ export class KnownFolders implements FolderDesk {
       const folder = this.resolve(outer);
       return folder && folderAt(folder.path + inner);
     }
-    const typed = hint.toLowerCase();
+    const standard = kStandardFolders.find((name) => plainName(name) === plainName(hint));
     return (
-      this.#named((name) => name.toLowerCase() === typed) ??
-      this.#named((name) => isMistyped(typed, name.toLowerCase()))
+      nearest([...this.#atHome, ...this.#standard.values()], hint) ??
+      (standard && this.standard(standard)) ??
+      nearest(this.all, hint)
     );
   }
 
-  #named(isMeant: (name: string) => boolean): Folder | undefined {
-    const standard = kStandardFolders.find(isMeant);
-    if (standard) return this.standard(standard);
-    const distance = ({ path }: Folder) =>
-      (isInside(path, this.home) ? 0 : 1e8) + path.split("/").length * 1e4 + path.length;
-    return [...this.all, ...this.#standard.values()]
-      .filter(({ name, path }) => isMeant(name) || isMeant(nameOf(path)))
-      .sort((a, b) => distance(a) - distance(b))[0];
+  // "Dowloads", "Donwloads". But "Taxes 2023" isn't "Taxes 2024".
+  nearly(name: string): Folder | undefined {
+    const isSlip = (folder: Folder) =>
+      ["missing", "swapped"].includes(slipIn(plainName(name), plainName(folder.name)) ?? "");
+    const folders = [...this.#atHome, ...this.#standard.values(), ...this.all];
+    const standard = kStandardFolders.find((known) => isSlip({ name: known, path: "" }));
+    return folders.find(isSlip) ?? (standard && this.standard(standard));
   }
 
   async meant(path: string): Promise<string> {
@@ -151,26 +152,26 @@ export class KnownFolders implements FolderDesk {
     const called = standard ? this.standard(standard) : undefined;
     const own = joinPath(this.home, name);
     if (called?.path === own || (await listing(own))) return path;
-    const found = called ?? (await this.search(name));
+    const found = called ?? (await this.search(name)) ?? this.nearly(name);
     return found ? [found.path, ...below].join("/") : path;
   }
 
   // One that isn't known yet, where most folders lie.
   async search(name: string): Promise<Folder | undefined> {
     const places = [this.home, ...[...this.#standard.values()].map(({ path }) => path), ...this.added];
-    const entries = await Promise.all([...new Set(places)].map(listing));
-    const found = entries
-      .flatMap((entries) => entries ?? [])
-      .find((entry) => entry.isDirectory && plain(entry.name) === plain(name));
-    return found && folderAt(found.path);
+    const entries = (await Promise.all([...new Set(places)].map(listing))).flatMap(
+      (entries) => entries ?? [],
+    );
+    return nearest(
+      entries.filter(({ isDirectory }) => isDirectory),
+      name,
+    );
   }
 
-  // "Tidy up My Scans": each of these words may mean something else.
-  async longNamesIn(text: string): Promise<string[]> {
-    const names = ((await listing(this.home)) ?? []).flatMap((entry) =>
-      entry.isDirectory ? entry.name : [],
-    );
-    return names.filter((name) => name.includes(" ") && plain(text).includes(plain(name)));
+  // What lies at home may have changed since the last message.
+  async look() {
+    const names = await call("list_top_level_subdirs", { path: this.home }).catch((): string[] => []);
+    this.#atHome = names.map((name) => folderAt(joinPath(this.home, name)));
   }
 
   // "Sort ~/Old Stuff/usb stick": where a path with blanks ends, only the disk tells. It is put in quotes.
@@ -235,9 +236,14 @@ export class KnownFolders implements FolderDesk {
   }
 }
 
-// "Dowloads", "Donwloads". But "Taxes 2023" isn't "Taxes 2024".
-const isMistyped = (typed: string, name: string) =>
-  ["missing", "swapped"].includes(slipIn(typed, name) ?? "");
+// The one that is called so, as it is written; or else whatever its letter case, accents and blanks.
+function nearest(folders: readonly Folder[], name: string): Folder | undefined {
+  const alike = folders
+    .filter((folder) => plainName(folder.name) === plainName(name))
+    .sort((a, b) => a.path.split("/").length - b.path.split("/").length);
+  const found = alike.find((folder) => folder.name === name) ?? alike[0];
+  return found && folderAt(found.path);
+}
 
 const plain = (name: string) => name.normalize("NFC").toLowerCase();
 

@@ -126,23 +126,22 @@ export async function read(
   text: string,
 ): Promise<Request> {
   const { folders } = parts;
-  const names = [...folders.names, ...(await folders.longNamesIn(text))];
-  const request = readText(parts, conversation, await folders.withWholePath(text), names);
-  const { folderHint, folderPlace, stop } = request.intent;
-  if (folderHint && !folderPlace && !stop) request.named ??= await folders.search(folderHint);
+  await folders.look();
   const isClear = ({ intent }: Request) => intent.isPlain === true && intent.intent !== "find";
-  if (request.named || (isClear(request) && !folderHint)) return request;
+  const isMissing = ({ named, intent: { folderHint, folderPlace, stop } }: Request) =>
+    folderHint !== undefined && !named && !folderPlace && !stop;
+  const request = readText(parts, conversation, await folders.withWholePath(text));
+  if (isMissing(request)) request.named = await folders.search(request.intent.folderHint!);
+  if (request.named || (isClear(request) && !request.intent.folderHint)) return request;
   // "Find duplciates" looks for no file of that name, and "sort my downlods" for no such folder.
-  const mended = readText(parts, conversation, withoutSlips(request.text, locale.current), names);
-  return isClear(mended) ? mended : request;
+  const mended = readText(parts, conversation, withoutSlips(request.text, locale.current));
+  const isLost = request.intent.intent === "help" && mended.intent.intent === "find"; // "Dnde está el contrato"
+  const meant = isClear(mended) || isLost ? mended : request;
+  if (isMissing(meant)) meant.named = folders.nearly(meant.intent.folderHint!);
+  return meant;
 }
 
-function readText(
-  { folders }: Parts,
-  conversation: Conversation | undefined,
-  text: string,
-  folderNames: readonly string[],
-): Request {
+function readText({ folders }: Parts, conversation: Conversation | undefined, text: string): Request {
   const blocks = lastAnswer(conversation);
   const offers = blocks.flatMap((block) =>
     block.kind === "alternatives" && !block.alternatives.chosenId ? block.alternatives.options : [],
@@ -169,7 +168,7 @@ function readText(
       (block) => block.kind === "text" && block.text === t("chatHome.engine.find.askName"),
     ),
     isInFolder: (conversation ? conversation.folder : folders.startFolder) !== null,
-    folderNames,
+    folderNames: folders.names,
   };
   const planWaits = shownPlan !== undefined;
   const planFolder = cardOf(shownPlan)?.folder ?? conversation?.folder;

@@ -117,9 +117,10 @@ export async function resumeIn(turn: TurnContext, folder: Folder, questionId: st
 }
 
 // "Sort Wedding Stuff", "Sort my dowloads": the folder is the one that was meant, whatever its name.
-function withName(text: string, { folderHint, folderPlace }: ChatIntent, folder?: Folder): string {
-  const isNamed = !folderHint || folderPlace || folderHint === folder?.path;
-  return folder && !isNamed ? text.replace(folderHint, () => folder.name) : text;
+function withName(text: string, intent: ChatIntent, folder?: Folder): string {
+  const { folderHint, folderPlace, folderSaid = folderHint } = intent;
+  const isNamed = !folderSaid || folderPlace || folderHint === folder?.path;
+  return folder && !isNamed ? text.replace(folderSaid, () => folder.name) : text;
 }
 
 // Which folder a request to sort or rename is about. One that is only a place to put files is none, and one that isn't

@@ -7,6 +7,15 @@ export function folderAt(path: string): Folder {
   return { path, name: nameOf(path) };
 }
 
+// As people may type a name: letter case, accents and blanks tell nothing.
+export function plainName(name: string): string {
+  return name
+    .normalize("NFD")
+    .replace(/[\p{M}\s]+/gu, "")
+    .normalize("NFC")
+    .toLowerCase();
+}
+
 export function isOrIsInside(path: string, folder: string): boolean {
   return path === folder || isInside(path, folder);
 }

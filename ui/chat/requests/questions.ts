@@ -1,5 +1,6 @@
 // What Quorva is asked about, so that it can answer without a model. The first topic that fits counts.
-import { isAny, kActions, type Parts, type Utterance } from "./sentence";
+import { isAny, kActions, type Parts } from "./parts";
+import type { Utterance } from "./sentence";
 
 const kTopics = {
   services:

@@ -19,12 +19,9 @@ import {
   kOnlyFolder,
   kPhotos,
   kVideos,
-  utteranceOf,
-  type NamedFolder,
   type Parts,
-  type Utterance,
-  type Situation,
-} from "./sentence";
+} from "./parts";
+import { utteranceOf, type NamedFolder, type Situation, type Utterance } from "./sentence";
 import { topicOf, type Topic } from "./questions";
 import { isHangul, isUnknown, knownLanguages, kStandardFolders, type Token } from "./words";
 

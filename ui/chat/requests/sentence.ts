@@ -11,9 +11,24 @@ import {
   type Part,
   type Token,
 } from "./words";
+import { foldersIn } from "./names";
+import {
+  isAny,
+  kActions,
+  kAround,
+  kCriteria,
+  kKinds,
+  kLooking,
+  kMeant,
+  kNaming,
+  kNouns,
+  kOnlyFolder,
+  type Parts,
+} from "./parts";
 
 export interface NamedFolder {
   folderHint: string; // A path, or a name, which need not be known.
+  folderSaid?: string | undefined; // Where the disk has it a little otherwise: "tax papers".
   folderPlace: boolean; // It is where files shall go: "move them into Documents".
   moreFolders?: string[]; // The others that it is about. Each may have its own wish.
 }
@@ -31,26 +46,8 @@ export interface Situation {
   language?: Locale | undefined; // That of the page, when nothing is said.
 }
 
-export type Parts = readonly Part[];
-
-export const kLooking: Parts = ["find", "lost"];
-export const kPhotos: Parts = ["photos", "pictures"];
-export const kVideos: Parts = ["clips", "videos"];
-const kNaming: Parts = [...kPhotos, ...kVideos, "music", "kinds"]; // Part of a lost file's name: "photo of the beach".
-export const kKinds: Parts = [...kNaming, "documents"];
-const kNouns: Parts = [...kKinds, "topic", "when", "desktop", "downloads"];
-export const kDates: Parts = ["date", "taken", "created"];
-export const kGroups: Parts = ["type", "year", "month", "topic"];
-export const kCriteria: Parts = [...kGroups, ...kDates];
-export const kActions: Parts = ["sort", "put", "rename", "names", "copies", "subfolders", "folders"];
-export const kMeant: Parts = [...kActions, ...kKinds, ...kCriteria];
-
-export const kAround: Parts = ["polite", "agree", "files", "small", "and", "in", "from", "into", "folder"];
-export const kOnlyFolder: Parts = [...kAround, ...kStandardFolders, "too", "instead"];
 const kInstead: Parts = ["stop", "cancel", "not", "sort", "only"];
 const kBesideName: Parts = ["sort", "and", "polite", "my", "agree", "only"];
-
-export const isAny = ({ parts }: Token, wanted: Parts) => wanted.some((part) => parts.has(part));
 
 // What stands beside "folder" is one's name, whole: "the Bills folder", "the folder called Bills", 账单文件夹
 function withFolders(text: string, tokens: readonly Token[]): Token[] {
@@ -59,13 +56,14 @@ function withFolders(text: string, tokens: readonly Token[]): Token[] {
   );
   return tokens.flatMap((token, place) => {
     const [begin = 0, end = 0] = names.find(([begin, end]) => begin <= place && place < end) ?? [];
-    if (end === 0)
-      return isCommandBehindSort(tokens, place)
-        ? [{ ...token, parts: new Set<Part>(), name: "folder", isSure: true }]
-        : [token];
+    if (end === 0) return [token];
     if (place > begin) return [];
     const last = tokens[end - 1]!;
-    const joined = { text: text.slice(token.at, last.at + last.text.length), parts: new Set<Part>() };
+    const joined = {
+      text: text.slice(token.at, last.at + last.text.length),
+      parts: new Set<Part>(),
+      folder: undefined,
+    };
     return [{ ...token, ...(token !== last && joined), name: "folder", isSure: true }];
   });
 }
@@ -80,7 +78,6 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
   const isWhole = (token?: Token) => token !== undefined && (token.name || isAny(token, kStandardFolders));
   while (isNoun(tokens[begin - 1]) && !isWhole(tokens[begin])) --begin;
   if (begin === folder && folder > 1 && isName(tokens[folder - 1])) --begin;
-  if (begin === folder && isCommandAsName(tokens, folder - 1)) --begin;
   if (begin === folder && endsLikeParticle(tokens, folder - 1)) begin -= 2;
   if (begin < folder || isEastern(tokens[folder]!.text)) return [begin, folder];
   do ++begin;
@@ -93,19 +90,6 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
     else if (kOf.test(tokens[end]?.text ?? "") && isOwner(tokens[end + 1])) end += 2;
     else break;
   return [begin, end];
-}
-
-// "Sort Undo"
-const isCommandBehindSort = (tokens: readonly Token[], place: number) =>
-  /^\p{Lu}\p{Ll}/u.test(tokens[place]!.text) && isCommandAsName(tokens, place);
-
-// "Sort the undo folder", 整理撤销文件夹, "실행취소 폴더 정리해줘"
-function isCommandAsName(tokens: readonly Token[], place: number): boolean {
-  const name = tokens[place];
-  if (!name || !isAny(name, ["undo", "stop", "cancel"])) return false;
-  if (isHangul(name.text)) return /(?:취소|되돌리기|복원|복구|중지|정지)$/.test(name.text);
-  const before = tokens.slice(0, place).findLast((token) => !isAny(token, ["small"]));
-  return before !== undefined && isAny(before, ["sort", "in"]);
 }
 
 // "뚝딱이 폴더": no particle of this kind stands before "folder", so it belongs to the name.
@@ -145,6 +129,7 @@ function withLongNames(text: string, tokens: readonly Token[]): Token[] {
         text: text.slice(last.at, token.at + token.text.length),
         parts: new Set(),
         name: last.name ?? "folder",
+        folder: undefined,
       };
     else whole.push(token);
   }
@@ -169,6 +154,7 @@ function withNewName(tokens: readonly Token[]): readonly Token[] {
 
 interface Mention {
   hint: string;
+  said: string | undefined;
   isSure: boolean; // Else it may be a kind of files: "pictures".
   isPlace: boolean; // Files shall go there.
   isKnown: boolean; // The person has a folder of that name, besides those of the desktop.
@@ -369,6 +355,7 @@ export class Utterance {
     if (!found) return {};
     return {
       folderHint: found.hint,
+      ...(found.said && { folderSaid: found.said }),
       folderPlace: found.isPlace && !this.isOnly(kOnlyFolder), // But 문서 폴더로
       ...(hints.size > 1 && { moreFolders: [...hints].filter((hint) => hint !== found.hint) }),
     };
@@ -464,33 +451,31 @@ export class Utterance {
     if (!standard && name !== "path" && name !== "folder") return [];
     // "Thanks ~" is friendly, and "sort ~" is about the home folder.
     if (text === "~" && !isAny(this.tokens[place - 1] ?? token, [...kActions, "in", "from"])) return [];
-    // A folder may be called "und". And "by project" doesn't mean the one that is called "Project".
-    const isWord = token.parts.size > 0 && !isAny(token, kNouns);
-    const isCriterion = isAny(token, ["topic"]) && this.#isCriterion(place);
-    if (!token.isSure && (isWord || isCriterion)) return [];
+    // "By project" doesn't mean the folder that is called "Project".
+    if (!token.isSure && isAny(token, ["topic"]) && this.#isCriterion(place)) return [];
 
-    const { isInFolder, folderName, folderNames } = this.situation;
+    const { isInFolder, folderName } = this.situation;
     const moves = this.has("put") && !this.has("sort") && !this.addsDate();
     // "A mis documentos les falta orden", "add the date to my photos"
     const isDative =
       this.addsDate() || (!this.has("put") && /^(?:al?|à|aux?)$/i.test(this.#before(place)?.text ?? ""));
     const isInto = !isDative && this.#isBehind(place, "into");
     const isIn = this.#isBehind(place, "in");
-    const isOwn = name === "folder" && text.toLowerCase() === folderName?.toLowerCase();
+    const isOwn = name === "folder" && token.folder === folderName;
     const isOther = isThing || (name === "folder" && !token.isSure && moves && isInFolder);
     // "The files of Documents"
     const isOf = kOf.test(this.tokens[place - 1]?.text ?? "") && /^\p{Lu}/u.test(text);
     const isNamed = token.isSure || isOf || isOwn || isInto || this.#isSource(place) || !isOther;
     if (isNamed) this.#names.add(token);
     const isSure = isNamed || (!moves && (this.#isOwnOrNext(place) || this.#isListed(place)));
-    const known = folderNames?.find((name) => name.toLowerCase() === text.toLowerCase());
-    const hint = known ?? (standard ? asNamed(standard) : asOnDisk(text));
+    const hint = token.folder ?? (standard ? asNamed(standard) : asOnDisk(text));
     // "song.mp3 in Music", while a plan waits
     const isOfFile =
       this.situation.planWaits === true && this.tokens.slice(0, place).some(({ name }) => name === "file");
     const isGoal = isOfFile || (moves && !this.has("into", "folders") && this.#isGoal(place));
     const isPlace = isInto || (isIn && isGoal);
-    return [{ hint, isSure, isPlace, isKnown: known !== undefined && !standard }];
+    const said = token.folder && token.folder !== text ? text : undefined;
+    return [{ hint, said, isSure, isPlace, isKnown: token.folder !== undefined && !standard }];
   }
 
   // 'Clean up "Holiday Rome"', but not 'Put them into "Rome"', nor 'Sort the files that say "Rome"'.
@@ -584,18 +569,16 @@ const kLongestRead = 2_000; // Characters. What is asked for stands at the begin
 export function utteranceOf(message: string, situation: Situation): Utterance {
   const text = message.slice(0, kLongestRead).normalize("NFC").replace(/[‘’ʼ]/g, "'").trim();
   const [own, english] = [wordsOf(situation.language ?? locale.current), wordsOf("en")];
-  const readings = [[own], [english], [own, english]].map((tables) =>
-    tokensOf(text, tables, situation.folderNames ?? []),
-  );
+  const tables = [[own], [english], [own, english]];
+  const readings = tables.map((tables) => tokensOf(text, tables));
   const unknownIn = (tokens: readonly Token[]) =>
     tokens.filter(isUnknown).reduce((sum, { text }) => sum + text.length, 0);
   const best = readings.reduce((best, other) => (unknownIn(other) < unknownIn(best) ? other : best));
   const says = (tokens: readonly Token[], parts: Parts) => tokens.some((token) => isAny(token, parts));
   const mine = readings[0]!;
   const isName = says(mine, kLooking) && unknownIn(mine) * 2 <= text.length && !says(best, ["copies"]);
-  return new Utterance(
-    text,
-    withFolders(text, withLongNames(text, withNewName(isName ? mine : best))),
-    situation,
-  );
+  const words = isName ? mine : best;
+  const folders = foldersIn(text, situation.folderNames ?? [], words, tables[readings.indexOf(words)]!);
+  const tokens = folders.length > 0 ? tokensOf(text, tables[readings.indexOf(words)]!, folders) : words;
+  return new Utterance(text, withFolders(text, withLongNames(text, withNewName(tokens))), situation);
 }

@@ -4,6 +4,7 @@
 import { slipIn } from "../../lib/slips";
 import type { Locale } from "../../text/form/locales";
 import type english from "../../text/wishes/en.json";
+import type { NamePlace } from "./names";
 
 export type Part = keyof typeof english;
 export type Table = ReadonlyMap<Part, RegExp>;
@@ -13,13 +14,15 @@ export interface Token {
   at: number; // Its place in the message.
   parts: ReadonlySet<Part>; // None: no table knows it.
   sign?: boolean; // Punctuation: a clause ends here.
-  name?: "path" | "file" | "quoted" | "folder"; // A folder may be called "und". Then it has parts, too.
+  name?: "path" | "file" | "quoted" | "folder";
+  folder?: string | undefined; // One that exists, as it is called on the disk.
   isSure?: boolean; // It stands beside "folder".
 }
 
 const kFiles = import.meta.glob<typeof english>("../../text/wishes/*.json", { import: "default" });
 const kTables = new Map<Locale, Table>();
 const kSpelled = new Map<Locale, readonly string[]>(); // The longer words of each table; some go on: "dokument~".
+const kFirst = new Map<Locale, readonly string[]>(); // Shorter ones, with which a wish begins: "sort", "where".
 
 // A window reads its own language, and English.
 export async function loadWords(language: Locale): Promise<void> {
@@ -27,8 +30,10 @@ export async function loadWords(language: Locale): Promise<void> {
     const words = await kFiles[`../../text/wishes/${language}.json`]!();
     const parts = Object.entries(words) as [Part, string][];
     kTables.set(language, new Map(parts.map(([part, entries]) => [part, compile(entries)])));
-    const spelled = parts.flatMap(([, entries]) => entries.match(/(?<![\\\p{L}])\p{L}{6,}[~?([]?/gu) ?? []);
-    kSpelled.set(language, [...new Set(spelled.flatMap(formsOf))]);
+    const spelled = (entries: string, words: RegExp) => (entries.match(words) ?? []).flatMap(formsOf);
+    const long = parts.flatMap(([, entries]) => spelled(entries, kLongWords));
+    kSpelled.set(language, [...new Set(long)]);
+    kFirst.set(language, spelled(`${words.sort}, ${words.find}, ${words.lost}`, kShortWords));
   };
   await Promise.all([language, "en" as const].filter((language) => !kTables.has(language)).map(load));
 }
@@ -45,32 +50,44 @@ const formsOf = (word: string) =>
 
 const kLongestMended = 300; // Characters. Each word takes milliseconds, and a pasted page must not freeze the window.
 
+const kLongWords = /(?<![\\\p{L}])(?:\p{L}{6,}|\p{Script=Hangul}{3,})[~?([]?/gu;
+const kShortWords = /(?<![\\\p{L}])\p{Script=Latin}{4,5}(?!\p{L})[~?([]?/gu;
+
 // "Put my downlods in seperate folders"
 export function withoutSlips(text: string, language: Locale): string {
   if (text.length > kLongestMended) return text;
   const languages = [language, "en"] as const;
-  const spelled = languages.flatMap((language) => kSpelled.get(language) ?? []);
   const tables = languages.map(wordsOf);
-  const mended = (word: string) => {
+  const isKnown = (word: string) => knownAt(word, 0, tables).length === word.length;
+  const mended = (word: string, at: number) => {
+    const isLong = word.length > 5 || isHangul(word);
+    if (!isLong && /\p{L}/u.test(text.slice(0, at))) return word;
     const typed = withoutAccents(word.toLowerCase());
-    const isKnown = (word: string) => knownAt(word, 0, tables).length === word.length;
+    const spelled = languages.flatMap((language) => (isLong ? kSpelled : kFirst).get(language) ?? []);
     // Some are known only in a phrase.
-    if (isKnown(typed) || spelled.some((entry) => entry.replace("~", "") === typed)) return word;
+    if (
+      isKnown(typed.normalize()) ||
+      spelled.some((entry) => withoutAccents(entry.replace("~", "")) === typed)
+    )
+      return word;
     const meant = spelled.flatMap((entry) => {
       const stem = entry.replace("~", "");
-      const ends = stem === entry ? [typed.length] : [0, -1, 1].map((more) => stem.length + more);
+      const plain = withoutAccents(stem);
+      const ends = stem === entry ? [typed.length] : [0, -1, 1].map((more) => plain.length + more);
       return ends.flatMap((end) => {
-        const slip = slipIn(typed.slice(0, end), withoutAccents(stem));
-        const word = stem + typed.slice(end);
+        const slip = slipIn(typed.slice(0, end), plain, isLong ? undefined : 4);
+        const word = (stem + typed.slice(end)).normalize();
         const doubts = [!isKnown(word), slip === "wrong", stem !== entry];
-        return slip ? [{ word, doubt: Number(doubts.map(Number).join("")) }] : [];
+        const isMeant = slip && (isLong || slip === "missing" || slip === "swapped");
+        return isMeant ? [{ word, doubt: Number(doubts.map(Number).join("")) }] : [];
       });
     });
     return meant.sort((a, b) => a.doubt - b.doubt)[0]?.word ?? word;
   };
-  return text.replace(/(?<![^\s(¿¡])\p{L}{6,20}(?![^\s.,;:!?)])/gu, mended);
+  return text.replace(/(?<![^\s(¿¡])(?:\p{L}{4,20}|\p{Script=Hangul}{3})(?![^\s.,;:!?)])/gu, mended);
 }
 
+// Korean letters stand apart.
 const withoutAccents = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "");
 
 const kOptional = /\(\?<?[=!][^()]*\)|\(\?:[^()]*\)\?|[^)]\?(?!:)/gu;
@@ -123,7 +140,11 @@ export const isEastern = (text = "") => /[\p{Script=Hangul}\p{Script=Han}]/u.tes
 export const isUnknown = ({ parts, sign, name }: Token) => !parts.size && !sign && !name;
 
 // Names come first, whole: no word in them decides anything. Unknown words that follow each other are one token.
-export function tokensOf(text: string, tables: readonly Table[], folderNames: readonly string[]): Token[] {
+export function tokensOf(
+  text: string,
+  tables: readonly Table[],
+  folders: readonly NamePlace[] = [],
+): Token[] {
   const tokens: Token[] = [];
   const add = (at: number, end: number, more: Partial<Token> = {}) => {
     const last = tokens.at(-1);
@@ -136,28 +157,35 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
   for (let at = 0; at < text.length;) {
     const lengthOf = (pattern: RegExp) => match(pattern, text, at)?.[0].length ?? 0;
     const quoted = match(kQuoted, text, at);
-    const found = knownAt(text, at, tables);
+    const next = folders.find((place) => place.at > at)?.at ?? text.length;
+    const whole = knownAt(text, at, tables);
+    const found = at + whole.length > next ? knownAt(text.slice(0, next), at, tables) : whole;
     const known = isParticleFirst(found, at) ? kNothing : found;
     const word = chinese.get(at);
-    const folder = folderAt(text, at, folderNames);
-    const isFolder = folder > 0 || kStandardFolders.some((part) => known.parts.has(part));
-    const inside = isFolder && match(kInside, text, at + Math.max(folder, known.length));
+    const folder = folders.find((place) => place.at === at);
+    const isFolder = folder || kStandardFolders.some((part) => known.parts.has(part));
+    const inside = isFolder && match(kInside, text, folder?.end ?? at + known.length);
     if (quoted) {
-      tokens.push({ ...nameIn(quoted.slice(1).find((inner) => inner !== undefined)!), at });
+      tokens.push(
+        nameIn(
+          quoted.slice(1).find((inner) => inner !== undefined)!,
+          at,
+        ),
+      );
       at += quoted[0].length;
     } else if (lengthOf(kPath)) at = add(at, endOfPath(at + lengthOf(kPath)), { name: "path" });
     else if (inside) at = add(at, endOfPath(kInside.lastIndex), { name: "path" });
     else if (lengthOf(kFileName) && !isVerbBefore(known, at))
       at = add(at, at + lengthOf(kFileName), { name: "file" });
-    else if (folder > known.length) at = add(at, at + folder, { name: "folder" });
+    else if (folder) {
+      // "Invoices" may also mean the files.
+      const parts = folder.isNoun && known.length === folder.end - at ? known.parts : new Set<Part>();
+      at = add(at, folder.end, { parts, name: "folder", folder: folder.name });
+    }
     // "成绩" doesn't begin with 成.
-    else if (isChinese(word) && word.length > known.length && !isKnown(word) && !isCut(at, word))
+    else if (isChinese(word) && word.length > known.length && !isKnown(word, tables) && !isCut(at, word))
       at = add(at, at + word.length);
-    else if (known.length)
-      at = add(at, at + known.length, {
-        parts: known.parts,
-        ...(folder === known.length && { name: "folder" }),
-      });
+    else if (known.length) at = add(at, at + known.length, { parts: known.parts });
     else if (lengthOf(kSign)) at = add(at, at + 1, { sign: true });
     else if (lengthOf(kHangul)) at = addHangul(at);
     else if (lengthOf(kLatin) || lengthOf(kLetter))
@@ -191,13 +219,13 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
     );
   }
 
-  function nameIn(quoted: string): Pick<Token, "text" | "parts" | "name"> {
+  function nameIn(quoted: string, at: number): Token {
     const text = quoted.trim();
     const known = knownAt(text, 0, tables);
     const standard = kStandardFolders.filter((part) => known.length === text.length && known.parts.has(part));
-    const isFolder = standard.length > 0 || folderAt(text, 0, folderNames) === text.length;
-    const name = isFolder ? "folder" : /^[~/]/.test(text) ? "path" : "quoted";
-    return { text, parts: new Set(standard), name };
+    const folder = folders.find((place) => at < place.at && place.at <= at + 2)?.name;
+    const name = folder || standard.length > 0 ? "folder" : /^[~/]/.test(text) ? "path" : "quoted";
+    return { text, at, parts: new Set(standard), name, folder };
   }
 
   // What only begins like a known word is none. Behind a name stand known ones: 계약서를
@@ -207,7 +235,7 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
     while (tokens.length && tokens.at(-1)!.at >= start) tokens.pop();
     const end = start + match(kHangul, text, start)![0].length;
     let known = Math.min(start + 2, end);
-    while (known < end && !isKnown(text.slice(known, end))) ++known;
+    while (known < end && !isEnding(text.slice(known, end), tables)) ++known;
     return add(start, known);
   }
 
@@ -217,20 +245,27 @@ export function tokensOf(text: string, tables: readonly Table[], folderNames: re
     if (!isEastern(text[end - 1])) return end;
     for (let known = text.lastIndexOf("/", end - 1) + 3; known < end; ++known) {
       const { parts } = knownAt(text, known, tables);
-      if (kAfterPath.some((part) => parts.has(part)) && isKnown(text.slice(known, end))) return known;
+      if (kAfterPath.some((part) => parts.has(part)) && isKnown(text.slice(known, end), tables)) return known;
     }
     return end;
   }
+}
 
-  function isKnown(text: string): boolean {
-    if (text.length > kLongestEnding) return false;
-    for (let at = 0; at < text.length;) {
-      const { length } = knownAt(text, at, tables);
-      if (!length) return false;
-      at += length;
-    }
-    return true;
+// Whether it may stand behind a name, without a blank: 를, 어딨어. But 로두 is none: no verb has one syllable.
+export function isEnding(text: string, tables: readonly Table[]): boolean {
+  return isKnown(text, tables, ({ length, parts }) => length > 1 || !parts.has("put"));
+}
+
+// Whether it is nothing but known words.
+function isKnown(text: string, tables: readonly Table[], isMeant = (_: Known) => true): boolean {
+  if (text.length > kLongestEnding) return false;
+  for (let at = 0; at < text.length;) {
+    const known = knownAt(text, at, tables);
+    const { length } = known;
+    if (!length || !isMeant(known)) return false;
+    at += length;
   }
+  return true;
 }
 
 const isChinese = (word = ""): word is string => /^\p{Script=Han}+$/u.test(word);
@@ -266,14 +301,4 @@ function knownAt(text: string, at: number, tables: readonly Table[]): Known {
     if (length > longest.length) longest = { length, parts: new Set(parts) };
   }
   return longest;
-}
-
-// How long the longest known name is that stands here.
-function folderAt(text: string, at: number, names: readonly string[]): number {
-  const isHere = (name: string) => {
-    const end = at + name.length;
-    const isCut = /[\p{Script=Latin}\d]{2}/u.test(text.slice(end - 1, end + 1));
-    return !isCut && text.slice(at, end).toLowerCase() === name.toLowerCase();
-  };
-  return Math.max(0, ...names.filter(isHere).map(({ length }) => length));
 }

@@ -542,31 +542,47 @@ test("a folder that isn't known is asked about, and never taken for the open one
   expect(count("preview_sort")).toBe(1);
 });
 
-test.each([
-  ["sort the folder Undo", "/home/ann/Documents/Undo"],
-  ["sort ~/Old Stuff/usb stick by year", "/home/ann/Old Stuff/usb stick"],
-  ["tidy up Old Stuff please", "/home/ann/Old Stuff"],
-  ["sort the folder Kestrel", undefined],
-  ["sort ~/Old Stuff/Kestrel", undefined],
-])("for %j the picker opens at %s", async (message, path) => {
-  const folders = ["Documents", "Documents/Undo", "Old Stuff", "Old Stuff/usb stick"].map(
-    (name) => `/home/ann/${name}`,
-  );
+test.each<[Locale, string, string | undefined]>([
+  ["en", "sort the folder Undo", "Documents/Undo"],
+  ["en", "sort ~/Old Stuff/usb stick by year", "Old Stuff/usb stick"],
+  ["en", "tidy up Old Stuff please", "Old Stuff"],
+  // A folder that really has the name is the one meant, and a way of sorting is none.
+  ["en", "sort the folder Download by type", "Download"],
+  ["en", "sort my downloads by type", "Downloads"],
+  ["en", "sort my dowloads by type", "Downloads"],
+  ["en", "sort my documetns by year", "Documents"],
+  ["en", "sort the folder By year by type", "By year"],
+  ["es", "ordena la carpeta documento por año", "Documento"],
+  ["es", "ordena mis documentos por año", "Documents"],
+  ["de", "räum den Ordner Dokument auf", "Documents"],
+  ["ko", "정리 폴더 종류별로 정리해줘", "정리"],
+  ["ko", "전세계약 폴더 정리해줘", "전세 계약"],
+  ["ko", "다운로두 폴더 정리해줘", "Downloads"],
+  ["en", "sort the folder Kestrel", undefined],
+  ["en", "sort ~/Old Stuff/Kestrel", undefined],
+])("in %s, for %j the picker opens at %s", async (language, message, name) => {
+  const path = name && `/home/ann/${name}`;
+  const folders = [
+    ...["Documents", "Documents/Undo", "Old Stuff", "Old Stuff/usb stick", "Download", "Downloads"],
+    ...["Documento", "By year", "Por año", "정리", "전세 계약"],
+  ].map((name) => `/home/ann/${name}`);
+  const inside = (path: string) => folders.filter((folder) => folderOf(folder) === path);
+  await setLocale(language);
+  onTestFinished(() => setLocale("en"));
   const asked: unknown[] = [];
   const { chat, last, said } = start({
     "plugin:path|resolve_directory": ({ directory }: { directory: string }) =>
-      `/home/ann${directory === "home" ? "" : "/Documents"}`,
+      `/home/ann${{ home: "", downloads: "/Downloads" }[directory] ?? "/Documents"}`,
+    list_top_level_subdirs: ({ path }: { path: string }) => inside(path).map(nameOf),
     browse_directory({ path }: { path: string }) {
       if (path !== "/home/ann" && !folders.includes(path)) refuse("Gone", "folder.gone");
-      return folders
-        .filter((folder) => folderOf(folder) === path)
-        .map((path) => ({ path, name: nameOf(path), isDirectory: true }));
+      return inside(path).map((path) => ({ path, name: nameOf(path), isDirectory: true }));
     },
     select_directory: ({ defaultPath }: { defaultPath: string }) => void asked.push(defaultPath),
   });
   await chat.send(message);
   expect(asked).toEqual(path ? [path] : []);
-  expect(last("question").question.prompt).toBe("Which folder should I look at?");
+  expect(last("question").question.variant).toBe("folders");
   expect(said().includes("I didn’t find a folder called “Kestrel”")).toBe(!path);
 });
 

@@ -110,21 +110,50 @@ test.each<[Locale, string, Partial<ChatIntent>]>([
 });
 
 test.each<[Locale, string, string]>([
-  ["en", "sort the undo folder", "undo"],
-  ["en", "please sort Undo", "Undo"],
   ["en", "tidy the Archive folder", "Archive"],
   ["en", "rename the scans in Receipts", "Receipts"],
   ["en", "sort what's in Invoices", "Invoices"],
   ["de", "Sortier die Dateien in Rechnungen nach Jahr", "Rechnungen"],
   ["es", "Ordena lo que hay en Facturas", "Facturas"],
   ["zh-CN", "整理发票里的文件", "发票"],
-  ["en", "find duplicates in the undo folder", "undo"],
-  ["ko", "실행취소 폴더 정리해줘", "실행취소"],
-  ["zh-CN", "整理撤销文件夹", "撤销"],
   ["fr", "renomme les fichiers de Documents", "Documents"],
   ["es", "organiza la carpeta Trabajo de Juan", "Trabajo de Juan"],
 ])("in %s, %j is about the folder %s", (language, message, folderHint) => {
   expect(readWish(message, { language, isInFolder: true })).toMatchObject({ folderHint, folderPlace: false });
+});
+
+// It is there, so its name is no wish.
+test.each<[Locale, string, string]>([
+  ["en", "sort the undo folder", "Undo"],
+  ["en", "please sort Undo", "Undo"],
+  ["en", "find duplicates in the undo folder", "Undo"],
+  ["ko", "실행취소 폴더 정리해줘", "실행취소"],
+  ["zh-CN", "整理撤销文件夹", "撤销"],
+  ["en", "tidy up my scans", "My Scans"],
+  ["en", "sort my download folder", "Download"],
+  ["es", "ordena la carpeta ordenar por tipo", "Ordenar"],
+])("in %s, %j is about the folder %s, which is there", (language, message, folderHint) => {
+  const folderNames = [folderHint, "Downloads", "Documents"];
+  expect(readWish(message, { language, folderNames })).toMatchObject({ intent: "sort", folderHint });
+});
+
+// Nor is a wish the name of a folder that is there.
+test.each<[Locale, string, string, string | undefined]>([
+  ["en", "sort my documents by year", "By year", "Documents"],
+  ["en", "sort the folder by year", "By year", undefined],
+  ["en", "sort folder Downloads", "Sort", "Downloads"],
+  ["en", "sort all files in Downloads", "All files", "Downloads"],
+  ["en", "I need to work, sort my downloads", "Work", "Downloads"],
+  ["en", "sort my documents", "My documents", "Documents"],
+  ["es", "ordena la carpeta, gracias", "Gracias", undefined],
+  ["es", "ordena la carpeta por favor", "Por favor", undefined],
+  ["ko", "종류별 폴더로 정리해줘", "종류별", undefined],
+  ["ko", "폴더 정리해줘", "정리", undefined],
+  ["zh-CN", "整理文件夹", "整理", undefined],
+])("in %s, %j isn't about the folder %s", (language, message, name, folderHint) => {
+  const folderNames = [name, "Downloads", "Documents"];
+  const read = { folderHint: undefined, ...readWish(message, { language, folderNames, isInFolder: true }) };
+  expect(read).toMatchObject({ intent: "sort", folderHint });
 });
 
 type Cases = [message: string, read: Partial<ChatIntent>][];

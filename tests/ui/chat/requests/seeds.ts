@@ -9,6 +9,7 @@ export interface Seeds {
   copies: [told: string, asked: string][]; // With {in}.
   naming: [told: string, asked: string][]; // New names for {files}.
   folders: [what: string, where: string, hint: string][];
+  named: [what: string, where: string]; // A folder {odd}, which may be called like any word.
   unknown: string[]; // Names of folders that Quorva hasn't met.
   by: Record<"type" | "year" | "month" | "topic", string[]>;
   files: [said: string, media: "photo" | "video"][];
@@ -61,6 +62,7 @@ export const seeds: Record<Locale, Seeds> = {
       ["Pictures Rome", "in Pictures Rome", "Pictures Rome"],
       ['the folder "Old bills"', 'in the folder "Old bills"', "Old bills"],
     ],
+    named: ["the folder {odd}", "in the {odd} folder"],
     unknown: ["Wedding Stuff", "holiday snaps", "Taxes 2022"],
     by: {
       type: ["by type", "by file type"],
@@ -159,6 +161,7 @@ export const seeds: Record<Locale, Seeds> = {
       ["Bilder Urlaub", "in Bilder Urlaub", "Bilder Urlaub"],
       ["den Ordner „Rechnungen alt“", "im Ordner „Rechnungen alt“", "Rechnungen alt"],
     ],
+    named: ["den Ordner {odd}", "im Ordner {odd}"],
     unknown: ["Omas Kram", "hochzeit fotos", "Steuer 2022"],
     by: {
       type: ["nach Typ", "nach Dateityp"],
@@ -264,6 +267,7 @@ export const seeds: Record<Locale, Seeds> = {
       ["Documentos Roma", "en Documentos Roma", "Documentos Roma"],
       ["la carpeta «Facturas viejas»", "en la carpeta «Facturas viejas»", "Facturas viejas"],
     ],
+    named: ["la carpeta {odd}", "en la carpeta {odd}"],
     unknown: ["Boda Ana", "papeles casa", "Impuestos 2022"],
     by: {
       type: ["por tipo", "por tipo de archivo"],
@@ -366,6 +370,7 @@ export const seeds: Record<Locale, Seeds> = {
       ["Documents Rome", "dans Documents Rome", "Documents Rome"],
       ["le dossier « Vieilles factures »", "dans le dossier « Vieilles factures »", "Vieilles factures"],
     ],
+    named: ["le dossier {odd}", "dans le dossier {odd}"],
     unknown: ["Mariage Léa", "paperasse maison", "Impôts 2022"],
     by: {
       type: ["par type", "par type de fichier"],
@@ -466,6 +471,7 @@ export const seeds: Record<Locale, Seeds> = {
       ['"옛날 영수증"을', '"옛날 영수증"에', "옛날 영수증"],
       ["뚝딱이 폴더를", "뚝딱이 폴더에", "뚝딱이"],
     ],
+    named: ["{odd} 폴더를", "{odd} 폴더에"],
     unknown: ["결혼식 자료", "세금 2022", "할머니 레시피"],
     by: {
       type: ["종류별로", "파일 형식별로"],
@@ -536,6 +542,7 @@ export const seeds: Record<Locale, Seeds> = {
       ["“旧发票”", "“旧发票”里", "旧发票"],
       ["“旧发票”文件夹", "“旧发票”文件夹里", "旧发票"],
     ],
+    named: ["{odd}文件夹", "{odd}文件夹里"],
     unknown: ["婚礼资料", "税务2022", "奶奶菜谱"],
     by: {
       type: ["按类型", "按文件类型"],
@@ -596,6 +603,7 @@ export const seeds: Record<Locale, Seeds> = {
       ["「舊發票」", "「舊發票」裡", "舊發票"],
       ["「舊發票」資料夾", "「舊發票」資料夾裡", "舊發票"],
     ],
+    named: ["{odd}資料夾", "{odd}資料夾裡"],
     unknown: ["婚禮資料", "報稅2022", "阿嬤食譜"],
     by: {
       type: ["依類型", "按檔案類型"],

@@ -1,7 +1,10 @@
 // Puts sentences together by chance, with what they mean. Some follow each other in one chat.
+import { readFileSync } from "node:fs";
 import type { ChatIntent } from "../../../../ui/chat/requests/reader";
 import type { Situation } from "../../../../ui/chat/requests/sentence";
+import { plainName } from "../../../../ui/chat/model/folders";
 import type { Locale } from "../../../../ui/text/form/locales";
+import { isEastern } from "../../../../ui/chat/requests/words";
 import type { Dice } from "../../../program/walk/dice";
 import { seeds } from "./seeds";
 
@@ -18,8 +21,34 @@ export interface Said {
 
 const kKnownFolder = "Tax Papers";
 const kStandard = ["Downloads", "Desktop", "Documents"];
-const kOddNames = ["F", "und", "y", "et", "的", "정리"]; // They are words, too.
-const kOddEnglish = ["F", "Sort", "Undo", "type", "and"];
+
+// Folders may be called like any word of the tables, or like a way of sorting: "Sort", "Documento", "By year".
+const kOddNames = new Map<Locale, readonly string[]>();
+function oddNames(language: Locale): readonly string[] {
+  const known = kOddNames.get(language);
+  if (known) return known;
+  const table: Record<string, string> = JSON.parse(readFileSync(`ui/text/wishes/${language}.json`, "utf8"));
+  const words = Object.values(table)
+    .flatMap((entries) => entries.split(", "))
+    .filter((entry) => /^\p{L}[\p{L} ]*[~?]?$/u.test(entry))
+    .flatMap((entry) =>
+      entry.endsWith("?") ? [entry.slice(0, -1), entry.slice(0, -2)] : entry.replace("~", ""),
+    );
+  const { by, tell, folders } = seeds[language];
+  const ways = [...Object.values(by).flat(), ...tell.map((frame) => frame.replace(/\{\}|[,，]/g, "").trim())];
+  // Those that the sentences name are meant by their words.
+  const said = folders
+    .map(([what]) => what.split(/[^\p{L}]+/u).map(plainName))
+    .flat()
+    .filter(Boolean);
+  const isSaid = (name: string) =>
+    said.some((word) => (isEastern(name) ? word.includes(name) || name.includes(word) : word === name));
+  const names = [...words, ...ways]
+    .filter((name) => name.length > 1 && !isSaid(plainName(name)))
+    .map((name) => name.charAt(0).toUpperCase() + name.slice(1));
+  kOddNames.set(language, [...new Set(names)]);
+  return kOddNames.get(language)!;
+}
 const kWishes = [
   "sort",
   "copies",
@@ -55,10 +84,9 @@ export function* chat(dice: Dice, language: Locale): Generator<Said> {
   const known = named.filter(
     (hint) => !kStandard.includes(hint) && (hint === kKnownFolder || dice.roll() < 0.5),
   );
-  const situation: Situation = {
-    language,
-    folderNames: [...known, ...(dice.roll() < 0.3 ? (language === "en" ? kOddEnglish : kOddNames) : [])],
-  };
+  const odd = oddNames(language);
+  const some = dice.pick([[], odd, Array.from({ length: 12 }, () => dice.pick(odd))]);
+  const situation: Situation = { language, folderNames: [...known, ...some] };
   for (let count = dice.pick([1, 1, 2, 4]); count > 0; --count) {
     const said = sentence(dice, language, { ...situation });
     yield said;
@@ -69,10 +97,18 @@ export function* chat(dice: Dice, language: Locale): Generator<Said> {
 
 function sentence(dice: Dice, language: Locale, situation: Situation): Said {
   const words = seeds[language];
-  const style = styleOf(dice);
+  let style = styleOf(dice);
   const wish = dice.pick(situation.planWaits ? kLater : kWishes);
   if (wish === "sort" || wish === "copies" || wish === "naming") {
-    const [what, where, hint] = dice.pick(words.folders);
+    const odd =
+      situation.folderNames!.length > 10 && dice.roll() < 0.3 ? dice.pick(oddNames(language)) : undefined;
+    if (odd) {
+      style = (text) => text;
+      situation.folderNames = [...situation.folderNames!, odd];
+    }
+    const [what, where, hint] = odd
+      ? ([...words.named.map((frame) => frame.replace("{odd}", odd)), odd] as [string, string, string])
+      : dice.pick(words.folders);
     const criterion =
       wish === "sort" ? dice.pick(["type", "year", "month", "topic", undefined] as const) : undefined;
     const [files, media] = dice.pick(words.files);
