@@ -11,6 +11,7 @@ import { rowKey } from "./planTree";
 export interface ShownPlan {
   folder: string;
   prompt: string; // What the plan was made for.
+  byNames?: boolean | undefined; // The person wants no model told of what is in the files.
   files: readonly ScannedFile[];
   rows: readonly ReviewRow[];
   skipped: ReadonlySet<string>; // Keys of the rows that stay.
@@ -31,7 +32,7 @@ export function askForChange(plan: ShownPlan, wish: string): Task<PlanChange> {
     // The person's word is enough, also for what nobody has read.
     files: files
       .filter(({ path }) => keys.has(path))
-      .map((file) => ({ ...file, contentRequired: false, allowFilenameOnly: true }) as Json),
+      .map((file) => ({ ...file, contentRequired: false, allowFilenameOnly: plan.byNames === true }) as Json),
     existingPlan: {
       newFolders: [...new Set(moving.map(({ targetFolder }) => targetFolder))].filter(Boolean),
       sortingPlan: moving,

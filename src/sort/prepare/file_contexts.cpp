@@ -33,7 +33,7 @@ FileContexts collect_file_contexts(Database& db, std::span<const InputFile> file
   for (const InputFile& file : files) {
     if (run.stopped()) throw Stopped();
     const std::string path(file.path());
-    if (path.empty()) continue;
+    if (path.empty() || goes_by_name_alone(file)) continue;
     const IndexedContent indexed = indexed_content(db, path);
     if (indexed == IndexedContent::kOutdated) continue;
     FilePromptContext context;
@@ -47,12 +47,16 @@ FileContexts collect_file_contexts(Database& db, std::span<const InputFile> file
 
 }  // namespace
 
+bool goes_by_name_alone(const InputFile& file) {
+  return file.flag("allowFilenameOnly", false) && !file.flag("contentRequired", false);
+}
+
 FileContexts prepare_files_for_models(Database& db, std::span<InputFile> files, const Run& run) {
   add_relative_dirs(files);
-  if (!is_content_analysis_enabled(db)) {  // What was read before it was switched off stays here, too.
-    for (InputFile& file : files) hide_contents(file);
-    return {};
-  }
+  const bool may_read = is_content_analysis_enabled(db);
+  for (InputFile& file : files)
+    if (!may_read || goes_by_name_alone(file)) hide_contents(file);
+  if (!may_read) return {};  // What was read before it was switched off stays here, too.
   FileContexts contexts = collect_file_contexts(db, files, run);
   log_known(contexts, files.size());
   tell_missing_text(files, contexts, run);

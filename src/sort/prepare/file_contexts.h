@@ -22,6 +22,9 @@ struct FilePromptContext {
 // By path. Files of which nothing is known are missing.
 using FileContexts = std::map<std::string, FilePromptContext, std::less<>>;
 
+// Whoever sorts by names alone wants no model to hear what is in the file, also if it was read earlier.
+bool goes_by_name_alone(const InputFile& file);
+
 // Makes the files of a page's request ready to be told to models: each gets its folder, and when the person
 // doesn't let the program look into files, nothing stays that comes from inside them. Answers what the index
 // knows.

@@ -38,7 +38,8 @@ void tell_missing_text(std::span<InputFile> files, const FileContexts& contexts,
   size_t opened = 0;
   for (InputFile& file : files) {
     auto* const facts = file.facts().get<json::Value::Object>();
-    if (!facts || !is_text_extractable(file.path()) || context_of(file, contexts)) continue;
+    if (!facts || !is_text_extractable(file.path()) || context_of(file, contexts) || goes_by_name_alone(file))
+      continue;
     const std::string_view reason = text_of(file.facts(), "readinessReason");
     const bool was_tried = reason == "read_failed", is_needed = file.flag("contentRequired", false);
     const char* why = nullptr;

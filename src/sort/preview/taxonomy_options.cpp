@@ -16,6 +16,7 @@
 #include "sort/plan/requirements.h"
 #include "sort/planners/taxonomy_design.h"
 #include "sort/planners/without_model/trees.h"
+#include "sort/prepare/file_contexts.h"
 
 namespace quorva {
 namespace {
@@ -27,12 +28,13 @@ constexpr std::chrono::milliseconds kBetweenReports{250};
 
 // Whom and what the files mention. Answers how many could not be asked.
 uint64_t gather_contexts(Database& db, SortToPlan& sort, const Run& run) {
-  const bool may_read = is_content_analysis_enabled(db);
+  const bool reads = is_content_analysis_enabled(db);
   SortPlanProgress progress{.phase = "context", .total = sort.files.size()};
   SteadyTime last_report = steady_now();
   for (const InputFile& file : sort.files) {
     if (run.stopped()) throw Stopped();
     const std::string path(file.path());
+    const bool may_read = reads && !goes_by_name_alone(file);
     std::vector<PromptEntityRef> entities;
     if (may_read && indexed_content(db, path) == IndexedContent::kCurrent)
       entities = file_entity_names(db, path);

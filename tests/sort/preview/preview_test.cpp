@@ -445,6 +445,11 @@ TEST_F(PreviewTest, ModelsReadInFilesOnlyWhenThePersonLetsThem) {
     for (const char* words : {"secret on disk", "secret person"})
       EXPECT_EQ(questions().back().find(words) != std::string::npos, may_read) << setting << words;
   }
+  // Though it may read, the person wants this sort by names alone.
+  for (json::Value& file : request.files)
+    file.get<json::Value::Object>()->insert({{"allowFilenameOnly", true}, {"contentRequired", false}});
+  preview();
+  EXPECT_THAT(questions().back(), Not(HasSubstr("secret")));
 }
 
 TEST_F(PreviewTest, EqualNamesInTwoFoldersStayApart) {

@@ -33,6 +33,7 @@ export async function changeSort(
     folder: folder.path,
     prompt: sort.instruction,
     files: sort.scan.files,
+    byNames: sort.namesOnly,
     rows: shown.rows as SortPlan["kept"],
     skipped: shown.skipped,
     allowedFolders: sort.allowedFolders,

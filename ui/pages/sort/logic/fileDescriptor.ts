@@ -12,6 +12,7 @@ interface Flags {
 export function describeFiles(files: readonly ScannedFile[], folder: string, flags: Flags): FileDescriptor[] {
   const uses = new Map<string, number>();
   for (const { name } of files) uses.set(name, (uses.get(name) ?? 0) + 1);
+  const goesByNames = flags.allowFilenameOnly && !flags.contentRequired;
   return files.map((file) => {
     const path = relativePath(file.path, folder);
     const { exifLocationCity, exifLocationState, exifLocationCountry, imageWidth, imageHeight } = file;
@@ -33,7 +34,7 @@ export function describeFiles(files: readonly ScannedFile[], folder: string, fla
       parentFolder: nameOf(folderOf(file.path)),
       relativeDir: path && folderOf(path),
       colorLabel: file.colorLabel,
-      summary: file.summary?.trim() ? file.summary : undefined,
+      summary: file.summary?.trim() && !goesByNames ? file.summary : undefined,
       hasContent: file.hasContent || undefined,
       readinessReason: file.readinessReason,
     };

@@ -84,6 +84,7 @@ export class Changes {
       folder: plan.folder,
       prompt: plan.prompt,
       files: plan.files,
+      byNames: plan.byNames,
       rows,
       skipped,
       allowedFolders: plan.constraint?.allowed_folders,

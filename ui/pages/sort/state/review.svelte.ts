@@ -40,6 +40,7 @@ export interface PlanToReview extends ReviewedPlan {
   folder: string; // The files stay within it.
   scanned: string; // Where they were looked for: that folder, or one in it.
   prompt: string;
+  byNames?: boolean; // The person wants no model told of what is in the files.
   message: string; // What the planner has to say about the whole plan.
   askedFolders: readonly string[]; // Those that the person chose for this sort.
   files: readonly ScannedFile[]; // All that the scan has found.
