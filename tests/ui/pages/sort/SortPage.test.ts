@@ -256,6 +256,27 @@ test("a wish about one subfolder has only its files read and planned", async () 
   expect(argsOf("preview_sort")).toMatchObject({ scoped: true, files: [{ path: files[2]!.path }] });
 });
 
+test.each(["true", null])(
+  "without a wish, files are read where they may be (%s), and names do for the rest",
+  async (isOn) => {
+    const { calls } = startCore({
+      ...core,
+      get_setting: ({ key }: { key: string }) => (key === "content_analysis_enabled" ? isOn : null),
+      get_file_content_signals: ({ paths }: { paths: string[] }) =>
+        paths.map((path) => ({ path, readiness: "pending" })),
+      get_or_create_device_id: () => "d1",
+      prepare_files_for_sort: ({ paths }: { paths: string[] }) => ({ attemptedPaths: paths }),
+    });
+    render(SortPage);
+    await press("Preview changes");
+    await screen.findByText("3 of 3 files will be moved");
+    expect(calls.some(({ command }) => command === "prepare_files_for_sort")).toBe(isOn !== null);
+    const planned = calls.find(({ command }) => command === "preview_sort")!.args;
+    const flags = { contentRequired: isOn !== null, allowFilenameOnly: isOn !== null };
+    expect(planned).toMatchObject({ files: [flags, flags, flags] });
+  },
+);
+
 test("copies for which the wish names a folder are planned like other files", async () => {
   const { calls } = startCore({
     ...core,

@@ -349,6 +349,7 @@ export class Planning {
       folder: this.#root,
       scanned: folder.path,
       prompt,
+      byNames: wish.allowFilenameOnly && !wish.contentRequired,
       message: say(planned.message ?? "", planned.messagePhrase),
       askedFolders,
       files: scanned,
@@ -384,10 +385,14 @@ export class Planning {
   async #settleBasis(): Promise<boolean> {
     const { folder, setup, contents, work } = this.#sort;
     const choices = this.#choices;
-    const isSettled =
-      this.#isBasisSettled || !(setup.prompt.trim() || Object.keys(choices.folderNotes).length);
+    const isSettled = this.#isBasisSettled;
     this.#isBasisSettled = true;
     if (isSettled) return true;
+    if (!this.#hasWish) {
+      // Whoever says nothing more gets the best order there is: by what may be read.
+      if (contents.isOn && !ai.lacksModel) this.#basis = kByContents;
+      return true;
+    }
     const files = withoutContents(folder.files) as SentFileMetadata[];
     const asked = { files, userPrompt: setup.prompt.trim() || kDefaultPrompt, choices };
     const reply = await this.#check(() => runTask("analyze_sort_settings", asked), true);
@@ -428,7 +433,7 @@ export class Planning {
       const choice = await preparation.run(refresh, work.signal);
       if (choice === "cancel") return undefined;
       // What has been read counts, and for the rest their names will do.
-      if (choice === "sortNow") this.#basis = { ...this.#basis, allowFilenameOnly: true };
+      if (choice === "sortNow" || !this.#hasWish) this.#basis = { ...this.#basis, allowFilenameOnly: true };
     }
     return preparation.withTried((await work.ask(refresh())) ?? kept(folder.files));
   }
@@ -471,7 +476,8 @@ export class Planning {
     if (isSettled || needsNone || !provider.isCloud || files.length < kFewestForChoice) return true;
 
     this.#sort.state = "choosing";
-    const options = await work.ask(structures.design(files, this.#prompt, work.signal));
+    const told = files.map((file) => ({ ...file, ...this.#basis }));
+    const options = await work.ask(structures.design(told, this.#prompt, work.signal));
     if (options && options.length > 1) {
       structures.offer(options);
       return false;
@@ -492,6 +498,10 @@ export class Planning {
     const { isOn: mayRead, pending: unread } = contents;
     const contentsKnown = { mayRead, unread, hasNoText: hasNoText(folder.files) };
     return { language: pageLanguageName(), sortedFolder: this.#root, folders, folderNotes, ...contentsKnown };
+  }
+
+  get #hasWish(): boolean {
+    return Boolean(this.#sort.setup.prompt.trim() || this.#constraint?.folder_notes);
   }
 
   get #isScoped(): boolean {
