@@ -193,6 +193,7 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
     folder,
     instruction,
     options: { ...old?.options, ...intent.options },
+    naming: intent.options?.rename && !old?.options.rename ? "guessed" : undefined,
     allowedFolders: old?.allowedFolders,
   });
 }
@@ -217,7 +218,8 @@ function start(turn: TurnContext, folder: Folder, instruction: string, asked: Ch
   const { options = {}, onlyCopies } = asked;
   if (onlyCopies)
     return ChatSortSkill.duplicates(turn, { folder, instruction, subfolders: options.subfolders });
-  return ChatSortSkill.plan(turn, { folder, instruction, options });
+  const { rename: _, ...others } = options; // Read again from the words, which a model may know better.
+  return ChatSortSkill.plan(turn, { folder, instruction, options: others });
 }
 
 function earlierWishes(conversation: Conversation): string {

@@ -26,6 +26,7 @@ import { plainPath } from "./rename/names";
 import { renameAsGiven, renameByDate } from "./rename/renameFlow";
 import { isOn } from "../../bridge/isOn";
 import { changeSort, takeBackChange } from "./sort/changeSort";
+import type { SortJob } from "./sort/planning";
 import { runSort } from "./sort/sortFlow";
 
 export interface SortRequest {
@@ -35,6 +36,7 @@ export interface SortRequest {
   options?: Partial<SortOptions> | undefined; // What is left out is read from the instruction.
   allowedFolders?: string[] | undefined;
   staysInPlace?: boolean;
+  naming?: SortJob["naming"] | undefined;
   removesEmptied?: boolean;
 }
 
@@ -70,12 +72,15 @@ function inFolder<Request extends { folder: Folder }>(
 async function sort(turn: TurnContext, request: SortRequest) {
   const { folder, instruction, options, ...others } = request;
   const said = readNaming(instruction, folder.name);
+  const byDefault = await untilStopped(turn, isOn("rename_by_default"));
+  const isGuess = options?.rename === undefined && said.rename === true && !byDefault;
   const usual = {
-    rename: said.rename ?? (await untilStopped(turn, isOn("rename_by_default"))),
+    rename: said.rename ?? byDefault,
     duplicates: said.duplicates ?? false,
     subfolders: false,
   };
   await runSort(turn, {
+    ...(isGuess && { naming: "guessed" }),
     ...others,
     folder,
     instruction: instruction.trim(),
@@ -155,7 +160,7 @@ async function rebuild(turn: TurnContext, block: ChatBlock) {
     const { to, unwanted } = setAside;
     return runSetAside(turn, { ...common, filters: setAside, to, unwanted });
   }
-  return sort(turn, { folder, instruction, ownWords, options, allowedFolders });
+  return sort(turn, { folder, instruction, ownWords, options, allowedFolders, naming: "chosen" });
 }
 
 async function reveal(turn: TurnContext, path: string) {

@@ -289,14 +289,24 @@ test("when nothing moves, the planner's reason is told", async () => {
   );
 });
 
-test("a sort whose wish asks for new names gets them", async () => {
+test.each([
+  ["by sender, with names like 2026-03-14 Sender", true, true],
+  ["so that folders that are the same under different names become one", false, null],
+  ["by name", false, null],
+  ["by topic and rename the files", undefined, true], // No model has said.
+])("a sort %s gives new names when its wish asks for them", async (wish, new_names, given) => {
   const asked: unknown[] = [];
-  const { chat } = start({
-    analyze_sort_settings: () => ({ content_depth: {}, new_names: true }),
+  const { chat, last } = start({
+    analyze_sort_settings: () =>
+      new_names === undefined ? refuse("Out of order", "llm.busy") : { content_depth: {}, new_names },
     preview_sort: ({ renameFiles }: { renameFiles: boolean }) => (asked.push(renameFiles), planInto("Notes")),
   });
-  await chat.send(`sort ${folder} by sender, with names like 2026-03-14 Sender`);
-  expect(asked).toEqual([true]);
+  await chat.send(`sort ${folder} ${wish}`);
+  expect(asked).toEqual([given]);
+
+  // Whoever switches them off gets none, whatever the wish says.
+  await chat.act({ type: "plan.toggle", blockId: last("plan").id, option: "rename", on: given === null });
+  expect(asked.at(-1)).toBe(given ? null : true);
 });
 
 test("files that only get new names go nowhere", async () => {

@@ -33,6 +33,7 @@ export interface SortJob {
   instruction: string; // Empty when a folder was only pressed.
   ownWords?: string | undefined; // What the person wrote, when a model has retold it.
   options: SortOptions;
+  naming?: "guessed" | "chosen" | undefined; // New names: by single words of the wish, or by the person's switch.
   allowedFolders?: string[] | undefined;
   namesOnly?: boolean | undefined; // The person wants no file read for it.
   staysInPlace?: boolean | undefined; // It shall only give new names.
@@ -94,7 +95,7 @@ export async function planSort(
   const options = {
     ...job.options,
     duplicates: (job.options.duplicates || needs.duplicates) && !needs.placesCopies,
-    rename: job.options.rename || needs.newNames,
+    rename: givesNewNames(job, needs),
   };
   const found = options.duplicates || needs.placesCopies ? await findCopies(turn, steps, job) : undefined;
   const copies = options.duplicates ? found : undefined;
@@ -169,6 +170,12 @@ export async function planSort(
     isReadingOff: isReadingOff && needs.namesOnly && !answer.messagePhrase,
     message,
   };
+}
+
+// "Merge the folders that are the same under different names" speaks of names, and a model knows that it asks for none.
+function givesNewNames({ options, naming }: SortJob, { newNames }: Needs): boolean {
+  if (naming === "chosen" || newNames === undefined) return options.rename;
+  return newNames || (options.rename && naming !== "guessed");
 }
 
 async function findEngine(): Promise<Engine> {

@@ -20,7 +20,7 @@ export interface Needs {
   placesCopies: boolean; // It names a folder for them.
   isScoped: boolean; // The wish is about some of the files only.
   onlyExisting: boolean; // It wants no new folders.
-  newNames: boolean; // It asks for them.
+  newNames?: boolean; // It asks for them. Nothing when no model has said.
   removesEmptied: boolean; // Folders that it leaves empty shall go.
 }
 
@@ -53,7 +53,6 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
     placesCopies: false,
     isScoped: false,
     onlyExisting: false,
-    newNames: false,
     removesEmptied: false,
   };
 

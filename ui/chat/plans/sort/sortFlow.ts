@@ -68,6 +68,7 @@ async function replan(
   isOverridden: boolean,
 ) {
   const { folder, instruction, ownWords, options, allowedFolders, namesOnly, removesEmptied } = old.sort;
+  const naming = option === "rename" ? "chosen" : old.sort.naming;
   const steps = new StepsCard();
   const sort = await planSort(turn, steps, {
     folder,
@@ -76,6 +77,7 @@ async function replan(
     allowedFolders,
     namesOnly,
     removesEmptied,
+    naming,
     options: { ...options, [option]: on },
   });
   if (!sort) throw new Refusal(t("chatHome.sort.error.toggleEmpty"));
