@@ -205,14 +205,17 @@ export class KnownFolders implements FolderDesk {
   }
 
   // Not where it is missing, or a link to another place.
-  async #isAdded(path: string): Promise<boolean> {
-    if (scopeOf(path, this.added, this.home).kind !== "ok") return false;
+  async #liesIn(roots: readonly string[], path: string): Promise<boolean> {
+    if (scopeOf(path, roots, this.home).kind !== "ok") return false;
     return (await listing(path))?.every((entry) => folderOf(entry.path) === path) ?? false;
   }
 
   async confirm(turn: TurnContext, path?: string, isGuess = false): Promise<Folder | undefined> {
+    const confirmed = turn.conversation.confirmed ?? [];
+    if (path && confirmed.includes(path)) return folderAt(path);
     if (this.#dismissed.has(turn)) return undefined;
-    if (path && (await untilStopped(turn, this.#isAdded(path)))) return folderAt(path);
+    if (path && (await untilStopped(turn, this.#liesIn([...this.added, ...confirmed], path))))
+      return folderAt(path);
     if (path && (await untilStopped(turn, isMissing(path))))
       return void (isGuess || say(turn, t("chatHome.engine.sort.noSuchFolder", { folder: nameOf(path) })));
     if (turn.signal.aborted) throw new Stopped();

@@ -139,9 +139,7 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
   const current = conversation.folder;
   const wanted = wantedFolder(conversation, request);
   // Words confirm no folder: the person sees it once in the picker.
-  const folder =
-    wanted &&
-    (conversation.confirmed?.includes(wanted.path) ? wanted : await folders.confirm(turn, wanted.path));
+  const folder = wanted && (await folders.confirm(turn, wanted.path));
   if (wanted === undefined) say(turn, t("chatHome.engine.sort.noSuchFolder", { folder: intent.folderHint! }));
   if (!folder) return askForFolder(turn, folders);
   const [question] = openQuestions(blocksOf(conversation), kFolderQuestion);

@@ -27,7 +27,7 @@ export interface FolderDesk {
   // Those that the person has added. Quorva may look into them.
   readonly added: readonly string[];
   // A folder that was added, or lies in one, is confirmed by that. For any other the picker opens there; what is chosen
-  // is confirmed for the conversation. Nothing when it is closed without a choice, and from then on for the whole turn.
+  // is confirmed for the conversation, with all that lies in it. Nothing when it is closed without a choice, and from then on for the whole turn.
   // For a folder that isn't there none opens, and the person is told, unless it was only a guess.
   // Stop throws Stopped, even while it is open.
   confirm(turn: TurnContext, path?: string, isGuess?: boolean): Promise<Folder | undefined>;

@@ -88,14 +88,14 @@ test("a slip of the keys makes no folder and no lost file", async () => {
   expect(said()).not.toContain("duplciates”");
 });
 
-test("words confirm no folder, and the picker confirms only the very one that was chosen", async () => {
-  const { chat, count } = start();
+test("words confirm no folder, and the picker confirms the chosen one with what lies in it", async () => {
+  const { chat, count } = start({ browse_directory: () => [] });
   const pickers = [];
-  for (const message of [kSort, kSort, "sort /home/ann/work"]) {
+  for (const message of [kSort, kSort, `sort ${folder}/Scans by year`, "sort /home/ann/work"]) {
     await chat.send(message);
     pickers.push(count("select_directory"));
   }
-  expect(pickers).toEqual([1, 1, 2]);
+  expect(pickers).toEqual([1, 1, 1, 2]);
   expect(chat.active!.confirmed).toEqual([folder]);
 });
 

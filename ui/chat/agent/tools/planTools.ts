@@ -141,7 +141,9 @@ function planTool(
     try {
       const flow = read(given, environment);
       environment.next = textOf(given["next"]) || undefined;
-      const folder = await confirmedFolder(environment, textOf(given["folder"]));
+      const name = textOf(given["folder"]);
+      // Here Downloads needs the picker, too, unless it was added.
+      const folder = await pickedFolder(environment, await namedFolder(environment, name), name);
       if (namesFiles && environment.otherChoice)
         throw new Declined({
           path: folder.path,
@@ -154,13 +156,6 @@ function planTool(
       return { status: failure.result["cancelled"] ? "cancelled" : "error", ...failure.result };
     }
   };
-}
-
-// Here Downloads needs the picker, too, unless it was added.
-async function confirmedFolder(environment: ToolEnvironment, given: string): Promise<Folder> {
-  const folder = await namedFolder(environment, given);
-  const isConfirmed = environment.turn.conversation.confirmed?.includes(folder.path);
-  return isConfirmed ? folder : pickedFolder(environment, folder, given);
 }
 
 async function plan(environment: ToolEnvironment, folder: Folder, flow: PlanFlow): Promise<ToolResult> {
