@@ -176,7 +176,8 @@ export default {
   "engine.undo.event.all": "You chose “{label}” · {time}",
   "engine.undo.event.card": "You chose “Undo” · {time}",
   "engine.undo.event.single": "You chose to undo “{title}” · {time}",
-  "engine.undo.footnote": "Puts every file back where it was {moment}.",
+  "engine.undo.footnote":
+    "Puts the files back where they were {moment}. If one can’t go back, I’ll tell you which.",
   "engine.undo.item.duplicates": "Set aside duplicates in {folder}",
   "engine.undo.item.merged": "Merged similar folders in {folder}",
   "engine.undo.item.moved": "Moved items in {folder}",
