@@ -25,8 +25,9 @@ namespace {
 using Texts = std::vector<std::string>;
 using Problems = std::vector<RuleProblem>;
 
-constexpr std::string_view kExtractedKinds[] = {"sender",    "person", "organization", "document",
-                                                "financial", "date",   "location"};
+constexpr std::string_view kExtractedKinds[] = {"sender",     "recipient", "person",  "organization",
+                                                "document",   "financial", "date",    "date.year",
+                                                "date.month", "date.day",  "location"};
 
 template <class T>
 bool is_one_of(const T& value, std::initializer_list<std::type_identity_t<T>> choices) {

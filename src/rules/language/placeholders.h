@@ -63,7 +63,8 @@ inline constexpr std::string_view kSupportedVariables =
     "{file.exif.country}, {file.exif.state}, {file.exif.city}, {file.image.width}, {file.image.height}, "
     "{file.video.width}, {file.video.height}, {file.video.orientation}, {file.tags}, "
     "{entity.organization|Unsorted}, {entity.sender|Unknown}, {entity.person|Unknown}, "
-    "{entity.date|Undated}, {entity.location|Unknown}, {entity.document|Document}, "
+    "{entity.date|Undated}, {entity.date.year|Undated}, {entity.location|Unknown}, "
+    "{entity.document|Document}, "
     "{entity.financial|Unknown}, {path.applied}, {DOCUMENTS}, {PICTURES}, {DOWNLOADS}, {DESKTOP}, {MUSIC}, "
     "{VIDEOS}, {HOME}. Variables can chain before a default: "
     "{file.exif.datetime.year|file.created.year|Undated}";

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/patterns.h"
 #include "base/text.h"
 #include "base/written_dates.h"
 #include "json/value.h"
@@ -29,6 +30,17 @@ struct Mention {
 std::string without_unknown_day(const std::string& date, std::string_view written) {
   const auto read = read_date(written);
   return read && !read->day ? date.substr(0, read->month ? 7 : 4) : date;
+}
+
+// "2026-10" has a year and a month, but no day.
+void add_parts_of_date(EntityValues& values) {
+  static const FixedPattern kDate(R"(^(\d{4})(?:-(\d\d)(?:-(\d\d))?)?$)");
+  const auto date = values.find("date");
+  const auto found = date == values.end() ? std::nullopt : kDate->find(date->second);
+  if (!found) return;
+  size_t group = 0;
+  for (const char* part : {"date.year", "date.month", "date.day"})
+    if (const auto text = found->groups[++group]; !text.empty()) values.emplace(part, text);
 }
 
 Mention read_mention(const Row& row) {
@@ -74,6 +86,7 @@ void add_values(Database& database, const json::Value::Array& paths, FileEntityV
   for (const Mention& mention : mentions) {
     if (mention.may_have_sent()) values[mention.path].try_emplace("sender", mention.value);
   }
+  for (auto& [path, of_file] : values) add_parts_of_date(of_file);
 }
 
 }  // namespace

@@ -1057,12 +1057,14 @@ TEST_F(Runs, FillInTheSurestEntityThatAFileMentions) {
   mention("z.txt", "organization", long_name);
   for (int i = 0; i < 500; ++i) put(fmt::format("more {}.txt", i), "x");  // "z.txt" is in the next batch.
 
-  run(save_for_all({move_to("{entity.company|Unsorted}/{entity.date|Undated}")}));
-  EXPECT_THAT(tree(), IsSupersetOf(Texts{"Sure/2024-06-09/a.txt: x", "First/June/b.txt: x",
-                                         "Unsorted/Undated/c.txt: x", "Unsorted/Undated/d.txt: x",
-                                         "Unsorted/2026-10/month.txt: x", "Unsorted/2026-10-01/day.txt: x",
-                                         "Unsorted/2025/year.txt: x",
-                                         long_name.substr(0, 254) + "/Undated/z.txt: x"}));
+  run(save_for_all({move_to(
+      "{entity.company|Unsorted}/{entity.date|Undated}/{entity.date.year|-}{entity.Date.month|-}")}));
+  EXPECT_THAT(tree(),
+              IsSupersetOf(Texts{"Sure/2024-06-09/202406/a.txt: x", "First/June/--/b.txt: x",
+                                 "Unsorted/Undated/--/c.txt: x", "Unsorted/Undated/--/d.txt: x",
+                                 "Unsorted/2026-10/202610/month.txt: x",
+                                 "Unsorted/2026-10-01/202610/day.txt: x", "Unsorted/2025/2025-/year.txt: x",
+                                 long_name.substr(0, 254) + "/Undated/--/z.txt: x"}));
 }
 
 TEST_F(Runs, NameTheSenderNeverTheRecipient) {
