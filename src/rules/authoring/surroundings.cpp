@@ -10,6 +10,7 @@
 
 #include "base/composed.h"
 #include "base/error.h"
+#include "base/local_date.h"
 #include "base/paths.h"
 #include "base/text.h"
 #include "base/thread.h"
@@ -148,7 +149,8 @@ std::string surroundings(const std::string& wish, const std::optional<std::strin
   };
   if (home != own_folders.end())
     told += line("Folders in the home folder", named_folders_at(home->second, words, is_told));
-  return told.empty() ? "" : "\n\nWhat is there now. Use these folders where they fit:" + told;
+  if (!told.empty()) told.insert(0, " What is there now; use these folders where they fit:");
+  return fmt::format("\n\nToday is {}.{}", local_date_today(), told);
 }
 
 }  // namespace quorva::rules

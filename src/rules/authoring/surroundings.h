@@ -1,5 +1,5 @@
-// What a model has to know of the disk to write a rule: what the files are called, and which folders there
-// are.
+// What a model has to know to write a rule: what day it is, what the files are called, and which folders
+// there are.
 #pragma once
 
 #include <functional>
@@ -17,7 +17,6 @@ using FirstWords = std::function<std::string(const std::string& file)>;
 FirstWords first_words_of(Database& db, OcrService& ocr, const Run& run);
 
 // Of the folder that the rule is for, and of those of the person's own ("Documents") that the wish names.
-// Empty when there is nothing to tell.
 std::string surroundings(const std::string& wish, const std::optional<std::string>& folder,
                          const FirstWords& first_words);
 

@@ -7,6 +7,7 @@
 #include "rules/authoring/pack_records.h"
 #include "rules/authoring/rule_writer.h"
 #include "rules/authoring/system_prompt.h"
+#include "rules/language/conditions.h"
 #include "tests/rules/written.h"
 #include "tests/sort/with_model.h"
 
@@ -175,11 +176,41 @@ TEST(GeneratedRules, EveryExampleOfTheSystemPromptPassesTheChecks) {
     };
   };
   check_each(R"((?m)^\{"success": true.*$)", [](const std::string& whole) { return whole; });
-  check_each(R"(\{"field": .*?("|null)\})",
+  check_each(R"(\{"field": .*?("|null|true|\])\})",
              [](const std::string& one) { return reply("[" + one + "]", kMove); });
   check_each(R"(\{"destination": .*?"\})", action("MOVE"));
   check_each(R"re(\{"(pattern|find)": .*?"\})re", action("RENAME"));
   check_each(R"(\{"tags": .*?"\})", action("TAG"));
+}
+
+TEST(GeneratedRules, TheExamplesOfTheSystemPromptTakeWhatTheyAreFor) {
+  // Whether the example of this begin takes a file of this name or text.
+  const auto takes = [](const char* begin, const char* text) {
+    const Pattern pattern(fmt::format(R"(\{{"field": "{}.*?("|null|true|\])\}})", begin));
+    const auto example = pattern.find(rule_generation_system_prompt());
+    if (!example) throw std::runtime_error(begin);
+    const auto rule = parse_rule_generation_result(reply(fmt::format("[{}]", example->groups[0]), kMove));
+    FileMetadata file;
+    file.name = file.content_preview.emplace(text);
+    PatternBudget budget;
+    return ReadyConditions(rule.rule->conditions, LocalTime(), budget).group_matches(file).value();
+  };
+  const std::tuple<const char*, const char*, bool> kCases[] = {
+      {"file.content", "INVOICE\nAcme Ltd", true},
+      {"file.content", "  Invoice for Ann Lee, 3 May. Total 20", true},
+      {"file.content", "Acme Ltd\n12 High Street\n  Invoice \nAnn Lee", true},
+      {"file.content", "Acme Ltd, invoice No. 12", true},
+      {"file.content", "ACME INVOICE #2041", true},
+      {"file.content", "Dear Ann,\nyour invoice is late.\nInvoices are due at once.", false},
+      {"file.content", "Minutes: who sends the invoice?", false},
+      {R"(file.name", "comparator": "regex", "value": "\(scan)", "beach.jpg", true},
+      {R"(file.name", "comparator": "regex", "value": "\(scan)", "Scandinavia 2024.jpg", true},
+      {R"(file.name", "comparator": "regex", "value": "\(scan)", "Scan_0003.jpg", false},
+      {R"(file.name", "comparator": "regex", "value": "\(scan)", "logo.jpg", false},
+      {R"(file.name", "comparator": "regex", "value": "-WA)", "IMG-20250223-WA0017.jpg", true},
+      {R"(file.name", "comparator": "regex", "value": "-WA)", "IMG-20250223.jpg", false},
+  };
+  for (const auto& [example, text, is_taken] : kCases) EXPECT_EQ(takes(example, text), is_taken) << text;
 }
 
 class RuleWriter : public WithModel {
