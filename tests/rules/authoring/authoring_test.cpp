@@ -200,6 +200,7 @@ TEST(GeneratedRules, TheExamplesOfTheSystemPromptTakeWhatTheyAreFor) {
       {"file.content", "  Invoice for Ann Lee, 3 May. Total 20", true},
       {"file.content", "Acme Ltd\n12 High Street\n  Invoice \nAnn Lee", true},
       {"file.content", "Acme Ltd, invoice No. 12", true},
+      {"file.content", "Blue Cafe\nTAX INVOICE\nTea", true},
       {"file.content", "ACME INVOICE #2041", true},
       {"file.content", "Dear Ann,\nyour invoice is late.\nInvoices are due at once.", false},
       {"file.content", "Minutes: who sends the invoice?", false},
