@@ -70,7 +70,7 @@ Action types and their params (use EXACTLY these param names):
 
 ## Entity Template Variables (for MOVE/RENAME actions — content-derived)
 To sort by what files say: {entity.organization} (company or organization), {entity.sender} (whoever issued or signed it), {entity.recipient} (whom it is addressed to: the customer of the user's own quotes and invoices), {entity.person} (anybody named in it), {entity.date} (date in the content), {entity.location} (place named in the content), {entity.financial} (amount or financial reference), {entity.document} (title or type).
-They need files indexed in a Space with the knowledge graph, and always take a fallback after "|". Variables chain before it. Examples:
+All but the date need files indexed in a Space with the knowledge graph. They always take a fallback after "|". Variables chain before it. Examples:
 - by company: {"destination": "{path.applied}/{entity.organization|Unsorted}"}
 - papers by year: {"destination": "{path.applied}/{entity.date.year|file.modified.year}"}
 - photos by year: {"destination": "{path.applied}/{file.exif.datetime.year|file.modified.year}"}

@@ -316,8 +316,15 @@ bool condition_matches_every_file(const Condition& condition) {
 
 bool uses_entity_variables(const std::vector<Action>& actions) {
   return std::ranges::any_of(actions, [](const Action& action) {
-    return std::ranges::count(action_variables(action), TemplateVariable::Kind::kEntity,
-                              &TemplateVariable::kind) > 0;
+    return std::ranges::any_of(action_variables(action), [](const TemplateVariable& variable) {
+      return variable.kind == TemplateVariable::Kind::kEntity && !variable.is_written_date();
+    });
+  });
+}
+
+bool uses_written_dates(const std::vector<Action>& actions) {
+  return std::ranges::any_of(actions, [](const Action& action) {
+    return std::ranges::any_of(action_variables(action), &TemplateVariable::is_written_date);
   });
 }
 

@@ -22,6 +22,8 @@ bool group_matches_every_file(const ConditionGroup& group);
 bool group_matches_nearly_every_file(const ConditionGroup& group);  // Also: the name contains "e".
 bool condition_matches_every_file(const Condition& condition);
 
+// Such that only a model finds. A written date is found without one.
 bool uses_entity_variables(const std::vector<Action>& actions);
+bool uses_written_dates(const std::vector<Action>& actions);
 
 }  // namespace quorva::rules

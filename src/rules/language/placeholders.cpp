@@ -75,6 +75,10 @@ TemplatePiece parse_placeholder(std::string_view written) {
 
 }  // namespace
 
+bool TemplateVariable::is_written_date() const {
+  return kind == Kind::kEntity && canonical_entity_kind(name.substr(0, name.find('.'))) == "date";
+}
+
 std::string TemplateVariable::canonical() const {
   switch (kind) {
     case Kind::kField:

@@ -22,6 +22,7 @@ struct TemplateVariable {
 
   bool is(Fact fact) const { return kind == Kind::kField && field.fact == fact; }
   bool is_folder() const { return kind == Kind::kFolder || kind == Kind::kPathApplied; }
+  bool is_written_date() const;  // "entity.date", or a part of it.
   std::string canonical() const;
 };
 TemplateVariable canonical_template_variable(std::string_view written);

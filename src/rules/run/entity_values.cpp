@@ -1,7 +1,10 @@
 #include "rules/run/entity_values.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
+#include "base/local_date.h"
 #include "base/patterns.h"
 #include "base/text.h"
 #include "base/written_dates.h"
@@ -90,6 +93,19 @@ void add_values(Database& database, const json::Value::Array& paths, FileEntityV
 }
 
 }  // namespace
+
+void add_date_in_text(std::string_view text, EntityValues& values) {
+  for (const FoundDate& found : find_dates(text)) {
+    const WrittenDate& date = found.readings.front();
+    std::string written = fmt::format("{:04}", date.year);
+    if (found.readings.size() == 1) {
+      for (const int part : {date.month, date.day}) written += part ? fmt::format("-{:02}", part) : "";
+    }
+    if (date.year < 1900 || written > local_date_today()) continue;
+    values.emplace("date", written);
+    return add_parts_of_date(values);
+  }
+}
 
 FileEntityValues entity_values_for_files(Database& db, const std::vector<std::string>& files) {
   FileEntityValues values;

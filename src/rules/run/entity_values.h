@@ -15,4 +15,8 @@ namespace quorva::rules {
 using FileEntityValues = std::unordered_map<std::string, EntityValues>;
 FileEntityValues entity_values_for_files(Database& db, const std::vector<std::string>& files);
 
+// For a file in which no model has found a date: the first one in its text that isn't to come. Of
+// "03/04/2026" only the year is certain.
+void add_date_in_text(std::string_view text, EntityValues& values);
+
 }  // namespace quorva::rules

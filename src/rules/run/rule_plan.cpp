@@ -1,20 +1,24 @@
 #include "rules/run/rule_plan.h"
 
 #include <algorithm>
+#include <atomic>
 #include <memory>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
 #include "base/text.h"
+#include "base/thread.h"
 #include "files/paths/file_names.h"
 #include "files/paths/sidecars.h"
+#include "os/file_facts.h"
 #include "rules/language/checks.h"
 #include "rules/language/folders.h"
 #include "rules/run/entity_values.h"
 #include "rules/run/late_companions.h"
 #include "rules/run/own_output.h"
 #include "rules/run/run_phrases.h"
+#include "rules/run/run_progress.h"
 #include "rules/run/safe_folders.h"
 #include "rules/run/special_folders.h"
 #include "rules/run/stored_rules.h"
@@ -267,6 +271,29 @@ std::vector<PlannedStep> steps_of(const std::vector<ReadyAction>& actions, const
   return steps;
 }
 
+namespace {
+
+void add_dates_in_texts(const std::vector<ChosenFile>& files, const ReadScan& read_scan, const Run& run,
+                        FileEntityValues& entities) {
+  std::vector<EntityValues*> values;
+  for (const ChosenFile& file : files) values.push_back(&entities[file.on_disk]);
+  std::atomic<size_t> read = 0;  // Recognising a scan takes seconds.
+  share_work("rule-dates", files.size(), [&](size_t i) {
+    const std::string& file = files[i].on_disk;
+    if (run.stopped() || values[i]->contains("date") || is_cloud_placeholder(file)) return;
+    try {
+      const auto text = load_rule_file_content(file, files[i].size, read_scan, run);
+      add_date_in_text(text.value_or(""), *values[i]);
+    } catch (const Error&) {    // It is damaged or locked.
+    } catch (const Stopped&) {  // Thrown again below, on the caller's thread.
+    }
+    report_progress(run, RunPhase::kChecking, ++read, files.size());
+  });
+  if (run.stopped()) throw Stopped();
+}
+
+}  // namespace
+
 json::Value::Object step_details(const ReadyAction& action, const PlannedStep& step) {
   if (action.kind == ActionKind::kMove) return {{"from", step.from}, {"to", step.to}};
   return {{"from", name_of(step.from)}, {"to", name_of(step.to)}};
@@ -289,12 +316,15 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   const Root root = root_of(rule, input);
   const Places places{root.folder, special_folders()};
   FileEntityValues entities;
-  if (uses_entity_variables(rule.actions)) {
+  const bool needs_entities = uses_entity_variables(rule.actions);
+  const bool needs_dates = uses_written_dates(rule.actions);
+  if (needs_entities || needs_dates) {
     std::vector<std::string> paths;
     for (const ChosenFile& file : matched) paths.push_back(file.on_disk);
     entities = entity_values_for_files(db, paths);
-    plan.without_entities = std::ssize(matched) - std::ssize(entities);
+    if (needs_entities) plan.without_entities = std::ssize(matched) - std::ssize(entities);
   }
+  if (needs_dates) add_dates_in_texts(matched, read_scan, run, entities);
 
   SafeDestinations destinations;
   const auto check_folder = [&](const std::string& folder) {
