@@ -29,32 +29,6 @@ bool may_begin_json(std::string_view text) {
   return text[0] == '{' && end != 0 && end != std::string_view::npos && inside[end] == ':';
 }
 
-const json::Value* find_object(const json::Value& value, std::initializer_list<std::string_view> keys) {
-  if (const auto* list = value.get<json::Value::Array>()) {
-    for (const json::Value& element : *list) {
-      if (const json::Value* found = find_object(element, keys)) return found;
-    }
-  }
-  const auto* members = value.get<json::Value::Object>();
-  if (!members) return nullptr;
-  if (keys.size() == 0 ||
-      std::ranges::any_of(keys, [&](std::string_view key) { return members->contains(key); }))
-    return &value;
-  for (const auto& [key, member] : *members) {
-    if (const json::Value* found = find_object(member, keys)) return found;
-  }
-  return nullptr;
-}
-
-void collect_elements(const json::Value& value, std::string_view key, json::Value::Array& elements) {
-  if (value.find(key)) return elements.push_back(value);
-  if (const auto* list = value.get<json::Value::Array>()) {
-    for (const json::Value& element : *list) collect_elements(element, key, elements);
-  } else if (const auto* members = value.get<json::Value::Object>()) {
-    for (const auto& [name, member] : *members) collect_elements(member, key, elements);
-  }
-}
-
 std::string plain_key(std::string_view key) {
   std::string plain = reply_key(key);
   std::erase(plain, ' ');
@@ -64,6 +38,61 @@ std::string plain_key(std::string_view key) {
 std::string without_s(std::string key) {
   if (key.ends_with('s')) key.pop_back();
   return key;
+}
+
+// Gives the member that is meant by the key this very key. False when there is none.
+bool name_member(json::Value::Object& members, std::string_view key, const auto& is_meant) {
+  if (members.contains(key)) return true;
+  const auto meant =
+      std::ranges::find_if(members, [&](const auto& member) { return is_meant(plain_key(member.first)); });
+  if (meant == members.end()) return false;
+  auto node = members.extract(meant);
+  node.key() = key;
+  members.insert(std::move(node));
+  return true;
+}
+
+bool name_member(json::Value& value, std::string_view key) {
+  auto* const members = value.get<json::Value::Object>();
+  return members && name_member(*members, key, [wanted = plain_key(key)](const std::string& plain) {
+           return plain == wanted;
+         });
+}
+
+json::Value* find_object(json::Value& value, std::initializer_list<std::string_view> keys) {
+  if (auto* list = value.get<json::Value::Array>()) {
+    for (json::Value& element : *list) {
+      if (json::Value* found = find_object(element, keys)) return found;
+    }
+  }
+  auto* const members = value.get<json::Value::Object>();
+  if (!members) return nullptr;
+  const auto named = std::ranges::count_if(keys, [&](auto key) { return name_member(value, key); });
+  if (keys.size() == 0 || named > 0) return &value;
+  for (auto& [key, member] : *members) {
+    if (json::Value* found = find_object(member, keys)) return found;
+  }
+  return nullptr;
+}
+
+void collect_elements(json::Value& value, std::string_view key, json::Value::Array& elements) {
+  if (name_member(value, key)) return elements.push_back(std::move(value));
+  if (auto* list = value.get<json::Value::Array>()) {
+    for (json::Value& element : *list) collect_elements(element, key, elements);
+  } else if (auto* members = value.get<json::Value::Object>()) {
+    for (auto& [name, member] : *members) collect_elements(member, key, elements);
+  }
+}
+
+// In the languages of the pages, and those next to them.
+std::optional<bool> truth_in(std::string_view text) {
+  constexpr std::string_view kYes[] = {"true", "yes", "1",   "on", "ja", "oui", "vrai", "sí",
+                                       "si",   "sì",  "sim", "是", "对", "對",  "예",   "네"};
+  constexpr std::string_view kNo[] = {"false", "no",  "0",  "off", "nein",   "non",
+                                      "faux",  "não", "否", "不",  "아니요", "아니오"};
+  const std::string word = to_lower(trim(text));
+  if (std::ranges::find(kYes, word) != std::end(kYes)) return true;
+  return std::ranges::find(kNo, word) == std::end(kNo) ? std::nullopt : std::optional(false);
 }
 
 enum class Want { kAny, kTruth, kNumber, kText, kList, kObject };
@@ -120,7 +149,6 @@ struct Wanted {
 };
 
 bool is(const json::Value& value, Want want) {
-  if (want == Want::kTruth) return value.get<bool>();
   if (want == Want::kNumber) return value.number().has_value();
   return want == Want::kList ? value.get<json::Value::Array>() != nullptr
                              : value.get<json::Value::Object>() != nullptr;
@@ -135,9 +163,10 @@ void fit(json::Value& value, const Wanted& wanted) {
     if (value.number() || value.get<bool>()) value = json::to_json_string(value);
     return;
   }
-  if (text) {
-    auto meant = json::parse_if_json(want == Want::kTruth ? to_lower(trim(*text)) : *text);
-    if (meant && is(*meant, want)) value = std::move(*meant);
+  if (want == Want::kTruth) {
+    if (const auto truth = truth_in(text ? *text : json::to_json_string(value))) value = *truth;
+  } else if (auto meant = text ? json::parse_if_json(*text) : std::nullopt; meant && is(*meant, want)) {
+    value = std::move(*meant);
   }
   if (want == Want::kList) {
     const bool is_empty = value.get<std::string>() && trim(*value.get<std::string>()).empty();
@@ -146,22 +175,17 @@ void fit(json::Value& value, const Wanted& wanted) {
   }
   auto* const members = value.get<json::Value::Object>();
   if (want != Want::kObject || !members) return;
+  if (wanted.type) *members = with_small_keys(std::move(*members));
   const auto known = wanted.members();
   const auto is_known = [&](const std::string& plain) {
     return std::ranges::any_of(known, [&](const auto& member) { return plain_key(member.first) == plain; });
   };
   for (const auto& [key, member] : known) {
-    if (!members->contains(key)) {
-      const auto same = std::ranges::find_if(*members, [&](const auto& given) {
-        const std::string plain = plain_key(given.first), meant = plain_key(key);
-        return plain == meant || (without_s(plain) == without_s(meant) && !is_known(plain));
-      });
-      if (same == members->end()) continue;
-      auto node = members->extract(same);
-      node.key() = key;
-      members->insert(std::move(node));
-    }
-    fit(members->find(key)->second, member);
+    const std::string meant = plain_key(key);
+    const bool is_there = name_member(*members, key, [&](const std::string& plain) {
+      return plain == meant || (without_s(plain) == without_s(meant) && !is_known(plain));
+    });
+    if (is_there) fit(members->find(key)->second, member);
   }
 }
 
@@ -178,6 +202,15 @@ std::string reply_key(std::string_view written) {
     last = c;
   }
   return to_lower(trim(key));
+}
+
+json::Value::Object with_small_keys(json::Value::Object members) {
+  json::Value::Object renamed;
+  for (auto& [key, member] : members) {
+    const bool has_capital = !key.empty() && key[0] >= 'A' && key[0] <= 'Z';
+    renamed.emplace(has_capital ? to_lower(key) : key, std::move(member));
+  }
+  return renamed;
 }
 
 std::vector<LooseJson> loose_values_in_reply(std::string_view whole_reply, CutShort cut) {
@@ -209,9 +242,9 @@ std::vector<json::Value> values_in_reply(std::string_view reply, CutShort cut) {
 
 json::Value find_in_reply(std::string_view reply, std::initializer_list<std::string_view> keys,
                           CutShort cut) {
-  const std::vector<json::Value> values = values_in_reply(reply, cut);
+  std::vector<json::Value> values = values_in_reply(reply, cut);
   for (auto value = values.rbegin(); value != values.rend(); ++value) {
-    if (const json::Value* found = find_object(*value, keys)) return *found;
+    if (json::Value* found = find_object(*value, keys)) return std::move(*found);
   }
   return nullptr;
 }
@@ -222,7 +255,7 @@ std::optional<json::Value::Array> find_list_in_reply(std::string_view reply, std
   const json::Value* found = object.find(key);
   if (const auto* list = found ? found->get<json::Value::Array>() : nullptr) return *list;
   json::Value::Array elements;
-  for (const json::Value& value : values_in_reply(reply)) collect_elements(value, element_key, elements);
+  for (json::Value& value : values_in_reply(reply)) collect_elements(value, element_key, elements);
   return elements.empty() ? std::nullopt : std::optional(std::move(elements));
 }
 

@@ -28,7 +28,8 @@ std::vector<json::Value> values_in_reply(std::string_view reply, CutShort cut = 
 std::vector<LooseJson> loose_values_in_reply(std::string_view reply, CutShort cut = CutShort::kTakeWhole);
 
 // The object with one of these keys, wherever it lies; the last one, because drafts come first. Without keys
-// any object is good. null when there is none.
+// any object is good. null when there is none. Keys are the same without letter case, blanks, "_" and "-",
+// and get the form in which they were asked for; so do those of lists and records.
 json::Value find_in_reply(std::string_view reply, std::initializer_list<std::string_view> keys,
                           CutShort cut = CutShort::kTakeWhole);
 
@@ -45,9 +46,10 @@ bool says_nothing(std::string_view text);  // "None", "n/a" and "-" are as good 
 // "Target Folder", "target_folder" and "targetFolder" are one key: "target folder".
 std::string reply_key(std::string_view written);
 
-// The value as it was asked for, as far as it can mean that: "False" for false, 12 for "12", a single one for
-// a list. Keys are the same without letter case, blanks, "_", "-" and an "s" at the end. What doesn't fit
-// stays.
+json::Value::Object with_small_keys(json::Value::Object members);  // "Destination" is meant as "destination".
+
+// The value as it was asked for, as far as it can mean that: "No" for false, 12 for "12", a single one for a
+// list. Keys may also differ in an "s" at the end. What doesn't fit stays.
 json::Value fitted(json::Value value, const json::Type& wanted);
 json::Value fitted(json::Value value, const json::Value& schema);  // Of a tool.
 

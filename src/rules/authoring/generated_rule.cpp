@@ -26,10 +26,16 @@ void read_condition_group_lenient(json::Source& in, ConditionGroup& group) {
   group = json::from_json<ConditionGroup>(written);
 }
 
+bool has_key(const json::Value& value, std::string_view key) {
+  const auto* const members = value.get<json::Value::Object>();
+  return members &&
+         std::ranges::any_of(*members, [&](const auto& one) { return reply_key(one.first) == key; });
+}
+
 bool holds_condition(const json::Value& value) {
   const auto* const list = value.get<json::Value::Array>();
   const auto* const members = value.get<json::Value::Object>();
-  return value.find("field") || (list && std::ranges::any_of(*list, holds_condition)) ||
+  return has_key(value, "field") || (list && std::ranges::any_of(*list, holds_condition)) ||
          (members &&
           std::ranges::any_of(*members, [](const auto& one) { return holds_condition(one.second); }));
 }
@@ -51,16 +57,6 @@ void name_conditions(json::Value& value) {
   }
 }
 
-// "Destination" is meant as "destination".
-json::Value::Object with_small_keys(json::Value::Object members) {
-  json::Value::Object renamed;
-  for (auto& [key, member] : members) {
-    const bool has_capital = !key.empty() && key[0] >= 'A' && key[0] <= 'Z';
-    renamed.emplace(has_capital ? ascii_lower(key) : key, std::move(member));
-  }
-  return renamed;
-}
-
 // {"type": "MOVE", "destination": "Bills"}, {"type": "MOVE", "parameters": {"destination": "Bills"}}
 void move_loose_keys_to_params(json::Value& value) {
   if (auto* list = value.get<json::Value::Array>()) {
@@ -77,7 +73,6 @@ void move_loose_keys_to_params(json::Value& value) {
   for (json::Value& action : *actions->second.get<json::Value::Array>()) {
     auto* const own = action.get<json::Value::Object>();
     if (!own) continue;
-    *own = with_small_keys(std::move(*own));
     json::Value::Object params;
     if (const auto* given = action.find("params")) {
       const auto* text = given->get<std::string>();
@@ -98,8 +93,8 @@ void move_loose_keys_to_params(json::Value& value) {
 
 void read_trigger_type(json::Source& in, std::optional<std::string>& trigger) {
   if (in.form() != json::Form::kText) return;
-  const std::string word = replace_each(ascii_lower(trim(in.read<std::string>())), '-', '_');
-  if (word == "on_change" || word == "onchange") trigger = "on_change";
+  const std::string word = reply_key(in.read<std::string>());
+  if (word == "on change" || word == "onchange") trigger = "on_change";
   if (word == "manual") trigger = word;
 }
 
@@ -136,7 +131,7 @@ std::string first_text_of_keys(const json::Value& value, const char* first, cons
 }
 
 bool is_rule(const json::Value& value) {
-  return value.find("actions") != nullptr;
+  return has_key(value, "actions");
 }
 
 // Small models leave out what was to stand around the rules. Half a rule would take more files than the whole
@@ -156,15 +151,6 @@ json::Value answer_in(std::string_view reply) {
   return answer.is_null() ? json::parse(extract_rule_json(reply)) : answer;
 }
 
-// Its remarks are not worth losing it.
-json::Value rules_alone(const json::Value& answer) {
-  json::Value::Object rules;
-  for (const char* key : {"success", "rule", "rules"}) {
-    if (const json::Value* member = answer.find(key)) rules.emplace(key, *member);
-  }
-  return rules;
-}
-
 }  // namespace
 
 const json::Record GeneratedRule::record{
@@ -174,6 +160,7 @@ const json::Record GeneratedRule::record{
     json::field("conditions", &GeneratedRule::conditions).defaulted().read_by<read_condition_group_lenient>(),
     json::field("actions", &GeneratedRule::actions).defaulted(),
     json::field("trigger_type", &GeneratedRule::trigger_type)
+        .also("trigger")
         .defaulted()
         .omit_empty()
         .read_by<read_trigger_type>(),
@@ -232,11 +219,13 @@ AIRuleGenerationResult parse_rule_generation_result(std::string_view reply) {
   name_conditions(answer);
   move_nested_groups_to_children(answer);
   move_loose_keys_to_params(answer);
-  try {
-    return json::from_json<AIRuleGenerationResult>(answer);
-  } catch (const json::ReadError&) {
-    return json::from_json<AIRuleGenerationResult>(rules_alone(answer));
-  }
+  // What isn't readable beside the rules is not worth losing them. "rule": "none" is no rule.
+  if (auto* const members = answer.get<json::Value::Object>())
+    std::erase_if(*members, [](const json::Value::Object::value_type& member) {
+      const bool may_be_rule = member.first.starts_with("rule") && !member.second.get<std::string>();
+      return !may_be_rule && !read_record<AIRuleGenerationResult>(json::Value::Object{member});
+    });
+  return json::from_json<AIRuleGenerationResult>(answer);
 }
 
 std::vector<RenameExample> rename_example_pairs(const GeneratedRule& rule) {

@@ -46,6 +46,16 @@ const json::Record Verdict::record{"Verdict", json::field("valid", &Verdict::val
                                    json::field("reason", &Verdict::reason),
                                    json::field("count", &Verdict::count)};
 
+TEST(ReplyTest, KeysAndFlagsAreKnownHoweverTheyAreWritten) {
+  for (const char* reply : {R"({"Valid":"no","Count":3})", R"({"VALID":"nein", /* so */ "count":"3",})",
+                            R"([{"Answer":{"valid":"아니오","COUNT":3}}])", R"({"_valid":0,"count":3})"}) {
+    const auto verdict = read_reply<Verdict>(reply, {"valid"});
+    ASSERT_TRUE(verdict) << reply;
+    EXPECT_FALSE(verdict->valid) << reply;
+    EXPECT_EQ(verdict->count, 3u) << reply;
+  }
+}
+
 TEST(ReplyTest, OneSlipDoesNotSpoilTheRest) {
   for (const char* reply :
        {R"({"valid":false,"reason":["no"],"count":3})", R"({"reason":{},"valid":"False","count":3})"}) {
@@ -124,8 +134,9 @@ TEST(ReplyTest, ABentRecordMeansTheSame) {
 }
 
 TEST(ReplyTest, TheElementsOfAListAreFoundWithoutIt) {
-  for (const char* reply : {R"({"files":[{"file":1},{"file":2}]})", R"([{"file":1},{"file":2}])",
-                            "{\"file\":1}\n{\"file\":2}", R"({"cards":{"x":{"file":1},"y":{"file":2}}})"}) {
+  for (const char* reply :
+       {R"({"files":[{"file":1},{"file":2}]})", R"([{"file":1},{"file":2}])", "{\"file\":1}\n{\"File\":2}",
+        R"({"Files":[{"file":1},{"file":2}]})", R"({"cards":{"x":{"file":1},"y":{"file":2}}})"}) {
     const auto list = find_list_in_reply(reply, "files", "file");
     EXPECT_EQ(json::to_json_string(list.value_or(json::Value::Array())), R"([{"file":1},{"file":2}])")
         << reply;

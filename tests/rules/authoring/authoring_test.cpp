@@ -82,12 +82,16 @@ TEST(GeneratedRules, MeanTheSameHoweverTheyAreBent) {
       {condition, R"({"type":"MOVE","parameters":{"destination":"Bills"}})"},
       {condition, R"({"Type":"MOVE","Params":{"Destination":"Bills"}})"},
       {condition, R"({"type":"MOVE","params":"{\"destination\":\"Bills\"}"})"},
+      {R"({"Field":"name","Op":"contains","Value":"12"})", action},
   };
   for (const auto& [conditions, actions] : kBent) {
     for (const char* form :
          {R"({{"rule":{{"name":"Bills","conditions":{},"actions":{}}}}})",
           R"({{"rule":{{"name":"Bills","when":{},"actions":{}}}}})",
           R"({{"success":"true","rules":{{"Name":"Bills","condition":{},"action":{}}}}})",
+          R"({{"rule":{{"name":"Bills","when":{},"actions":{}}},"success":"sì","confidence":"high"}})",
+          R"({{"Success":"yes", // done
+               "Rule":{{"Name":"Bills","Conditions":{},"Actions":{},}},}})",
           R"({{"Success":"True","Rules":[{{"Name":"Bills","Conditions":{},"Actions":{}}}]}})"}) {
       const std::string text = fmt::format(fmt::runtime(form), conditions, actions);
       const std::vector<GeneratedRule> rules = parse_rule_generation_result(text).all_rules();
@@ -99,8 +103,9 @@ TEST(GeneratedRules, MeanTheSameHoweverTheyAreBent) {
 
 TEST(GeneratedRules, AreReadWithoutWhatStandsAroundThem) {
   const std::string rule = fmt::format(R"({{"conditions": {}, "actions": [{}], "name": "N"}})", kPdfs, kMove);
-  for (const std::string& text : {rule, "[" + rule + "]", "```json\n" + rule + "\n```",
-                                  R"({"success": true, "confidence": "high", "rule": )" + rule + "}"}) {
+  for (const std::string& text :
+       {rule, "[" + rule + "]", R"({"Name": "N", "Actions": [)" + std::string(kMove) + "]}",
+        "```json\n" + rule + "\n```", R"({"success": true, "confidence": "high", "rule": )" + rule + "}"}) {
     const auto rules = parse_rule_generation_result(text).all_rules();
     ASSERT_EQ(rules.size(), 1u) << text;
     EXPECT_EQ(rules[0].name, "N");
