@@ -42,9 +42,14 @@ namespace {
 constexpr float kCertain = 0.85f;
 constexpr float kProbable = 0.65f;
 
+struct Confidence {
+  double share;
+  bool is_bare = false;  // Whether 45 is in percent, the others tell.
+};
+
 struct Match {
   const ClioMatterBrief* matter;
-  std::optional<double> confidence;
+  std::optional<Confidence> confidence;
   std::string rationale = {};
 };
 
@@ -67,16 +72,25 @@ std::string text_in(const json::Value& value) {
   return text ? std::string(trim(*text)) : "";
 }
 
-// 0.9, "0.9", "0,9", "90 %", "high"
-std::optional<double> confidence_in(const json::Value& value) {
-  if (const auto number = value.number()) return number;
-  std::string text = replace_each(to_lower(text_in(value)), ',', '.');
-  const bool is_percent = text.ends_with('%');
-  if (is_percent) text = trim(std::string_view(text).substr(0, text.size() - 1));
-  if (const auto number = parse_number<double>(text)) return is_percent ? *number / 100 : *number;
-  if (text.ends_with("high") || text == "certain") return 0.9;
-  if (text == "medium" || text == "probable") return 0.7;
-  return text.ends_with("low") ? std::optional(0.3) : std::nullopt;
+constinit const FixedPattern kShare(R"(^(\d*\.?\d+) *(?:(%|percent|prozent|pour|por)|/ *(\d+)|$|\())");
+constinit const FixedPattern kUnlikely(R"(^(\w+ )?(low|un\w+|niedrig|gering|faible|baj[ao]|低|낮음)$)");
+constinit const FixedPattern kMayBe(
+    R"(^(\w+ )?(medium|moderate|probable|mittel|moyen(ne)?|medi[ao]|中|보통)$)");
+constinit const FixedPattern kLikely(R"(^(\w+ )?(high|certain|hoch|sicher|élevée?|alt[ao]|高|높음)$)");
+
+// 0.9, "0.9", "0,9", "90 %", "9/10", "high"
+std::optional<Confidence> confidence_in(const json::Value& value) {
+  if (const auto number = value.number()) return Confidence{*number, true};
+  const std::string text = replace_each(to_lower(text_in(value)), ',', '.');
+  if (const auto found = kShare->find(text)) {
+    const double number = parse_number<double>(found->groups[1]).value_or(0);
+    const auto most = parse_number<double>(found->groups[3]);
+    if (most) return Confidence{number / std::max(*most, 1.0)};
+    return found->groups[2].empty() ? Confidence{number, true} : Confidence{number / 100};
+  }
+  if (kUnlikely->matches(text)) return Confidence{0.3};
+  if (kMayBe->matches(text)) return Confidence{0.7};
+  return kLikely->matches(text) ? std::optional(Confidence{0.9}) : std::nullopt;
 }
 
 // Known are the files and matters of the question. So they are found under any key, and a match also beside
@@ -155,7 +169,7 @@ class ReplyReader {
       if (!file) {
         read(member, files_.contains(key) ? begin(key) : nullptr);
       } else if (kNoMatch->matches(key)) {
-        file->no_match = to_lower(text_in(member)) == "true" || member == json::Value(true);
+        file->no_match = fitted(member, json::type_of<bool>) == json::Value(true);
       } else if (kConfidence->matches(key)) {
         match.confidence = confidence_in(member);
       } else if (kRationale->matches(key)) {
@@ -176,12 +190,12 @@ class ReplyReader {
   }
 
   void in_percent() {
-    bool is_percent = false;
-    for (const auto& [file, assignment] : by_file_)
-      is_percent |=
-          std::ranges::any_of(assignment.matches, [](const Match& match) { return *match.confidence >= 2; });
+    std::vector<double*> bare;
     for (auto& [file, assignment] : by_file_)
-      for (Match& match : assignment.matches) *match.confidence /= is_percent ? 100 : 1;
+      for (Match& match : assignment.matches)
+        if (match.confidence->is_bare) bare.push_back(&match.confidence->share);
+    if (std::ranges::none_of(bare, [](const double* share) { return *share >= 2; })) return;
+    for (double* share : bare) *share /= 100;
   }
 
   std::map<std::string, std::string> files_;  // Their ids, by these and by a name that only one has.
@@ -193,7 +207,7 @@ std::vector<ClioMatterMatch> matches_of(const Assignment& assignment) {
   std::vector<ClioMatterMatch> matches;
   for (const auto& [matter, confidence, rationale] : assignment.matches) {
     matches.push_back(
-        {matter->id, std::clamp(static_cast<float>(*confidence), 0.0f, 1.0f), rationale, *matter});
+        {matter->id, std::clamp(static_cast<float>(confidence->share), 0.0f, 1.0f), rationale, *matter});
   }
   std::ranges::stable_sort(matches, std::greater(), &ClioMatterMatch::confidence);
   return matches;
