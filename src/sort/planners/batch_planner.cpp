@@ -217,7 +217,11 @@ std::string BatchPlanner::ask(Batch& batch) {
 // The next question must be smaller than this one, however few files are left.
 void BatchPlanner::refuse_so_many(const Batch& batch, const LLMError& error) {
   batch_size_ = std::min(batch_size_, batch.files.size());
-  if (error.is(kTooMuchForModel)) most_folders_ = std::max(folders_told_ / 2, kFewestFoldersToTell);
+  if (error.is(kTooMuchForModel)) {
+    most_folders_ = std::max(folders_told_ / 2, kFewestFoldersToTell);
+    const bool is_smallest = batch.files.size() <= kSmallestBatch && folders_told_ <= most_folders_;
+    if (is_smallest && state_.rows.empty()) throw LLMError(error);  // The next ones would be too long, too.
+  }
   throw UnusableReply(error.detail);
 }
 

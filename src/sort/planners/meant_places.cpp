@@ -5,9 +5,11 @@
 #include <filesystem>
 #include <utility>
 
+#include "base/patterns.h"
 #include "base/text.h"
 #include "documents/facts/mime_types.h"
 #include "files/paths/file_names.h"
+#include "llm/protocol/reply.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/reasons.h"
@@ -19,7 +21,11 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::string_view kExampleFolders[] = {"folder1", "folder2"};
-constexpr std::string_view kExampleName = "new_name";
+
+// "new_name" is our own example. The others say that the file shall keep its name.
+constinit const FixedPattern kNoName(
+    R"(^((keep|same|leave|new|as) )?(the )?((original|current|existing|old) )?(file ?)?name$|)"
+    R"(^as is$|^不[变變]$|^(기존|원래) 이름)");
 
 // The folder that was sorted, as far as the files tell.
 fs::path sorted_folder_of(std::span<const InputFile> files) {
@@ -160,7 +166,7 @@ std::optional<std::string> meant_file_name(std::string_view written, std::string
     name.erase(0, slash + 1);
   name = replace_each(name, '/', '-');
   if (!current.starts_with('.')) name = without_dots_in_front(name);
-  if (name_stem(name) == kExampleName || name.empty()) return std::nullopt;
+  if (says_nothing(name_stem(name)) || kNoName->matches(reply_key(name_stem(name)))) return std::nullopt;
 
   const std::string_view extension = name_extension(current);
   const bool is_another_kind = !equal_but_ascii_case(name_extension(name), extension) && is_known_kind(name);

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "llm/protocol/errors.h"
+#include "llm/protocol/thoughts.h"
 #include "net/endpoints.h"
 
 namespace quorva {
@@ -31,8 +32,9 @@ bool is_cloud_model(LLMStrategy strategy) {
 
 Error no_plan_error(std::string_view reply, std::string_view reason) {
   constexpr size_t kShown = 200;  // Characters.
-  if (trim(reply).empty()) return Error(kModelUnreadable, {{"words", reason}});
-  return Error(kNoPlan, {{"words", first_characters(trim(reply), kShown)}});
+  const std::string said = without_thoughts(reply);
+  if (trim(said).empty()) return Error(kModelUnreadable, {{"words", reason}});
+  return Error(kNoPlan, {{"words", first_characters(trim(said), kShown)}});
 }
 
 size_t smaller_batch(size_t files) {

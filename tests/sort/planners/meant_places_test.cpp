@@ -110,6 +110,11 @@ TEST(MeantPlacesTest, ANewNameOpensAsBefore) {
       {".profile", ".bashrc", ".profile"},
       {"Tax\nletter", "x.pdf", "Tax letter.pdf"},
       {"new_name", "x.txt", {}},
+      {"-", "x.pdf", {}},
+      {"Keep original name", "x.pdf", {}},
+      {"as is.pdf", "x.pdf", {}},
+      {"不变", "x.pdf", {}},
+      {"Keep for Anna", "x.pdf", "Keep for Anna.pdf"},
       {" ", "x.txt", {}},
   };
   for (const auto& [written, current, is] : rows)

@@ -743,6 +743,17 @@ TEST_F(PreviewTest, AModelThatCannotTakeAllFoldersIsToldFewer) {
   EXPECT_NEAR(count(questions().front()) - count(questions().back()), 150, 1);
 }
 
+TEST_F(PreviewTest, AModelThatCannotEvenTakeSixFilesIsAskedNoMore) {
+  add_files(50);
+  const json::Value too_long = json::Value::Object{{"contains", "Sorting Prompt: "},
+                                                   {"always", true},
+                                                   {"status", 400},
+                                                   {"body", R"({"error":"the context length is 4096"})"}};
+  server.play(json::to_json_string(json::Value::Array{too_long}));
+  EXPECT_THAT(failure(), HasSubstr("the context length is 4096"));
+  EXPECT_THAT(files_asked(), ElementsAre(50, 25, 12, 6));
+}
+
 TEST_F(PreviewTest, ATreeThatAModelHasDesignedHoldsForItsSort) {
   replace_endpoints("openai=" + server.url("openai"));
   models.byok.set_byok_config({.openai_api_key = "key", .openai_model = "big", .openai_nano_model = "small"});
