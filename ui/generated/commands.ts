@@ -700,6 +700,8 @@ export type ClioJobReport = {
 export type ClioMatchResults = {
   results: ClioFileMatch[];
   stats: ClioMatchStats;
+  failure?: string;
+  failurePhrase?: SaidPhrase;
 };
 
 export type ClioMatchStats = {

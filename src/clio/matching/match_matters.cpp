@@ -27,6 +27,8 @@ const json::Record ClioMatchResults::record{
     "ClioMatchResults",
     json::field("results", &ClioMatchResults::results),
     json::field("stats", &ClioMatchResults::stats),
+    json::field("failure", &ClioMatchResults::failure).omit_empty(),
+    json::phrase_field("failurePhrase", &ClioMatchResults::failure),
 };
 
 namespace {
@@ -127,6 +129,7 @@ class Matching {
 
   ClioMatchResults results() && {
     if (failure_ && answered_ == 0) throw Error(*failure_);
+    if (failure_) all_.failure = failure_->sentence();
     return std::move(all_);
   }
 

@@ -4,12 +4,14 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "clio/matching/reply.h"
 #include "db/engine/database.h"
 #include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva::clio {
 
@@ -25,12 +27,13 @@ struct ClioMatchStats {
 struct ClioMatchResults {
   std::vector<ClioFileMatch> results;  // In the order of the files.
   ClioMatchStats stats;
+  std::optional<Sentence> failure = {};  // Why some of the files have no answer.
   static const json::Record record;
 };
 
 using AskModel = std::function<std::string(const LLMRequest&)>;
 
-// Throws Error when the model fails for any of the files.
+// Throws Error when the model fails for all of the files.
 ClioMatchResults clio_match_matters(Database& db, const std::vector<FileForMatching>& files,
                                     const AskModel& ask);
 

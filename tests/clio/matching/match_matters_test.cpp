@@ -114,7 +114,7 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
 }
 
 TEST_F(MatchMattersTest, EachFileGetsItsOwnLastAssignment) {
-  const auto [results, stats] =
+  const auto [results, stats, failure] =
       match({file("Smith.pdf", "a"), file("Baker.pdf", "b"), file("lease.pdf", "c")}, R"(
       {"assignments": [{"file_id": "b", "matches": [["1", 0.9]]}, {"file_id": "z", "matches": [["1", 0.9]]},
                        {"file_id": "b", "matches": [["3", 0.9]], "category_id": "8"},
@@ -130,14 +130,16 @@ TEST_F(MatchMattersTest, AQuestionThatFailsCostsTheOthersNothing) {
   std::vector<FileForMatching> files;
   for (int id = 0; id < 30; ++id) files.push_back(file("Smith.pdf", std::to_string(id)));
   size_t questions = 0;
-  const auto [results, stats] = clio_match_matters(*db, files, [&](const LLMRequest&) -> std::string {
-    if (++questions > 1) throw Error(Sentence("too slow"));
-    return "```json\n{\"assignments\": [{\"file_id\": \"0\", \"matches\": [[\"2\", 0.9]]}]}\n```";
-  });
+  const auto [results, stats, failure] =
+      clio_match_matters(*db, files, [&](const LLMRequest&) -> std::string {
+        if (++questions > 1) throw Error(Sentence("too slow"));
+        return "```json\n{\"assignments\": [{\"file_id\": \"0\", \"matches\": [[\"2\", 0.9]]}]}\n```";
+      });
   ASSERT_EQ(results.size(), files.size());
   EXPECT_GT(questions, 1u);
   EXPECT_EQ(told(results.front()), "upload 2:0.9");
   EXPECT_EQ(told(results.back()), "skip");
+  EXPECT_THAT(failure.value_or(Sentence()).text, HasSubstr("too slow"));
 }
 
 TEST_F(MatchMattersTest, AClientWithManyMattersCrowdsNobodyOut) {

@@ -111,6 +111,14 @@ test("an analysis that finds nothing ends after one pass; a failing model keeps 
   expect(countsOf(drawer.rows)).toMatchObject({ ready: 1, needMatter: 119 });
 });
 
+test("files about which the model gave no readable answer are told", async () => {
+  const { drawer } = await previewOf(12, {
+    ...analyzed(12),
+    clio_match_matters: () => ({ results: [], stats: {}, failure: "it has no list" }),
+  });
+  expect([drawer.phase, drawer.error]).toEqual(["review", expect.stringContaining("it has no list")]);
+});
+
 test.each(["12a", "0", "9007199254740993"])("nothing is queued for the matter %s", async (id) => {
   const { drawer, timesCalled } = await previewOf(1, {}, id);
   await drawer.upload();

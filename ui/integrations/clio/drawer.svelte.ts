@@ -8,7 +8,7 @@ import { runTask, type Task } from "../../bridge/runTask";
 import type { ClioFileMatch, ClioMatchStats, FileForMatching } from "../../generated/commands";
 import { questionBeforeIndexing } from "../../spaces/largeFolder";
 import { list, t } from "../../text/language.svelte";
-import { sayFailure } from "../../text/say";
+import { say, sayFailure } from "../../text/say";
 import type { TextKey } from "../../text/tables";
 import {
   countAnalyzed,
@@ -229,6 +229,8 @@ export class Drawer {
       for (let start = 0; start < files.length && !this.#isClosed; start += kBatch) {
         const batch = await call("clio_match_matters", { files: files.slice(start, start + kBatch) });
         for (const match of batch.results) matches.set(match.file_path, match);
+        const error = say(batch.failure ?? "", batch.failurePhrase);
+        if (error) this.error = t("clio.sort.matchingStopped", { error });
         for (const name of Object.keys(batch.stats) as (keyof ClioMatchStats)[]) {
           stats[name] = (stats[name] ?? 0) + batch.stats[name];
         }
