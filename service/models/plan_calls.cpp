@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "llm/protocol/reply.h"
+#include "llm/protocol/thoughts.h"
 #include "service/models/calls.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/plan_reply.h"
@@ -97,8 +98,10 @@ std::string ask_for_plan(Models& models, const SortToPlan& sort, const PlanReque
                                                     request.existing_folders.end());
   const PromptBatch all{
       .files = sort.files, .folders = sort.folders ? &*sort.folders : nullptr, .existing_folders = &existing};
+  ThoughtFilter aloud;  // A draft in its thoughts is no plan.
   const auto show = [&](std::string_view piece) {
-    if (piece != kStreamEnd) events.send(json::to_json_string(Value::Object{{"token", piece}}));
+    const std::string said = piece == kStreamEnd ? aloud.finish() : aloud.take(piece);
+    if (!said.empty()) events.send(json::to_json_string(Value::Object{{"token", said}}));
   };
   return models.stream(sort_batch_request(sort, all, longest_plan(sort.files.size(), sort.rename)), show,
                        events.run);

@@ -152,17 +152,24 @@ class BatchPlanner {
 
   // What the model leaves out is asked once more, and then given up.
   void plan(std::span<const ListedFile> files, uint64_t number, uint64_t total) {
-    Unplanned unplanned = by_path(files);
-    for (int tries = 0; tries < 2 && !unplanned.empty(); ++tries) {
-      try {
-        take(ask(unplanned, number, total), unplanned);
-        has_plan = true;
-      } catch (const LLMError& error) {
-        if (tries > 0 && preview.rows.empty()) throw Refusal(502, error.sentence());
-      } catch (const UnusableReply&) {  // Counted below.
+    while (!files.empty()) {
+      const size_t size = std::min(most_at_once_, files.size());
+      Unplanned unplanned = by_path(files.first(size));
+      for (int tries = 0; tries < 2 && !unplanned.empty(); ++tries) {
+        try {
+          take(ask(unplanned, number, total), unplanned);
+          has_plan = true;
+        } catch (const LLMError& error) {
+          if (tries == 0 && is_too_much_at_once(error, size)) most_at_once_ = smaller_batch(size);
+          if (most_at_once_ < size) break;
+          if (tries > 0 && preview.rows.empty()) throw Refusal(502, error.sentence());
+        } catch (const UnusableReply&) {  // Counted below.
+        }
       }
+      if (most_at_once_ < size) continue;
+      given_up += unplanned.size();
+      files = files.subspan(size);
     }
-    given_up += unplanned.size();
   }
 
   void plan_without_model(std::span<const ListedFile> files) {
@@ -236,6 +243,7 @@ class BatchPlanner {
   const std::string top_;
   std::set<std::string, std::less<>> folders_;  // That are there, or that the batches before have named.
   SortToPlan sort_;
+  size_t most_at_once_ = kMostFilesForModel;  // Less once the model has refused so many.
 };
 
 std::vector<Sentence> warnings_of(const Listing& listing, const BatchPlanner& planner) {

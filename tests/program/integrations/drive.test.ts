@@ -101,7 +101,7 @@ test("a preview ends at 2,000 files, and says so", async () => {
   expect([body.sortingPlan.length, body.warning]).toEqual([2000, expect.stringContaining("first 2,000")]);
 });
 
-test("a model plans 50 files at a time; new names keep their kind, and what it leaves out is told", async () => {
+test("a model plans as many files at a time as it takes; new names keep their kind, and what it leaves out is told", async () => {
   const models = await startModelServer();
   const names = ["a.pdf", "stubborn.pdf", ...Array.from({ length: 58 }, (_, n) => `f${n}.txt`)];
   const { google, inbox, preview } = await startDrive(names, { models: models.endpoints });
@@ -113,7 +113,7 @@ test("a model plans 50 files at a time; new names keep their kind, and what it l
       compute: ({ text }) => {
         const files = new Set(text.match(/\b(a\.pdf|f\d+\.txt|Notes\.gdoc)/g));
         const rename: Record<string, string> = { "a.pdf": "Lease", "Notes.gdoc": "Minutes.gdoc" };
-        if (files.size > 50) return { status: 500 };
+        if (files.size > 30) return { status: 500 };
         return JSON.stringify({
           sortingPlan: [...files].map((file) => ({ file, targetFolder: "Work", rename: rename[file] })),
         });
