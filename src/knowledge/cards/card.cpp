@@ -41,6 +41,7 @@ std::optional<double> written_amount(std::string_view text) {
 // Small models put an amount into quotes.
 json::Value with_amount(json::Value entry) {
   auto* members = entry.get<json::Value::Object>();
+  if (members) *members = with_small_keys(std::move(*members));
   const std::string* text = members ? entry.text_at("/amount") : nullptr;
   if (text) {
     const std::optional<double> amount = written_amount(*text);
@@ -93,7 +94,8 @@ std::vector<ExtractionCard> parse_card_batch_reply(std::string_view reply) {
 
   std::vector<ExtractionCard> cards;
   for (const json::Value& written : *files) {
-    const json::Value card = without_nulls(written);
+    json::Value card = without_nulls(written);
+    if (auto* members = card.get<json::Value::Object>()) *members = with_small_keys(std::move(*members));
     std::string file = text_or_empty(card, "/file");
     if (trim(file).empty()) continue;
     cards.push_back({std::move(file), text_or_empty(card, "/doc_type"), text_or_empty(card, "/summary"),

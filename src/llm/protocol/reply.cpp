@@ -59,7 +59,18 @@ bool name_member(json::Value& value, std::string_view key) {
          });
 }
 
+// Some models put their JSON into a text, once more escaped.
+std::optional<json::Value> object_in_text(const json::Value& value) {
+  const auto* text = value.get<std::string>();
+  if (!text || !trim(*text).starts_with('{')) return std::nullopt;
+  const ReadLoosely read = read_loose_json(trim(*text));
+  return read.value && !read.is_cut_short ? std::optional(strictly(*read.value)) : std::nullopt;
+}
+
 json::Value* find_object(json::Value& value, std::initializer_list<std::string_view> keys) {
+  if (auto object = object_in_text(value)) {
+    if (find_object(*object, keys)) value = *std::move(object);
+  }
   if (auto* list = value.get<json::Value::Array>()) {
     for (json::Value& element : *list) {
       if (json::Value* found = find_object(element, keys)) return found;
@@ -158,6 +169,10 @@ void fit(json::Value& value, const Wanted& wanted) {
   if (wanted.type && wanted.type->kind == json::Kind::kOptional) return fit(value, wanted.element());
   const Want want = wanted.want();
   if (want == Want::kAny || value.is_null()) return;
+  if (auto* list = value.get<json::Value::Array>();
+      list && list->size() == 1 && want != Want::kList && want != Want::kObject) {
+    value = json::Value(std::move(list->front()));
+  }
   const auto* text = value.get<std::string>();
   if (want == Want::kText) {
     if (value.number() || value.get<bool>()) value = json::to_json_string(value);
@@ -165,6 +180,8 @@ void fit(json::Value& value, const Wanted& wanted) {
   }
   if (want == Want::kTruth) {
     if (const auto truth = truth_in(text ? *text : json::to_json_string(value))) value = *truth;
+  } else if (want == Want::kObject) {
+    if (auto object = object_in_text(value)) value = *std::move(object);
   } else if (auto meant = text ? json::parse_if_json(*text) : std::nullopt; meant && is(*meant, want)) {
     value = std::move(*meant);
   }
@@ -214,7 +231,9 @@ json::Value::Object with_small_keys(json::Value::Object members) {
 }
 
 std::vector<LooseJson> loose_values_in_reply(std::string_view whole_reply, CutShort cut) {
-  const std::string answer = without_thoughts(whole_reply);
+  std::string answer = without_thoughts(whole_reply);
+  const auto escaped = trim(answer).starts_with('"') ? json::parse_if_json(trim(answer)) : std::nullopt;
+  if (const auto* text = escaped ? escaped->get<std::string>() : nullptr) answer = *text;
   const std::string_view reply = answer;
   std::vector<LooseJson> values;
   size_t work = kMostReadings * reply.size();

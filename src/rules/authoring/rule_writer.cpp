@@ -62,20 +62,25 @@ struct Repair {
   Draft draft;
 };
 
+LLMRequest request_for_repair(std::string_view reply, const std::vector<std::string_view>& problems) {
+  return request_for_rules(
+      TaskType::kRuleRefine,
+      fmt::format("You produced this JSON:\n{}\n\nIt has these problems:\n- {}\n\nFix every problem and "
+                  "respond with the "
+                  "corrected JSON in the same format. Keep the user's intent. Use only the condition fields, "
+                  "comparators and template variables listed in the instructions.",
+                  extract_rule_json(reply), fmt::join(problems, "\n- ")));
+}
+
 // Nothing when the second try is of no use at all: the first draft is still worth showing.
 std::optional<Repair> ask_for_repair(LLMService& models, std::string_view first_reply, const Draft& draft,
                                      const Run& run) {
   log_info("Generated rule needs repair: {} problem(s)", draft.problems.size());
   std::vector<std::string_view> problems;
   for (const Sentence& problem : draft.problems) problems.push_back(problem.text);
-  const std::string question = fmt::format(
-      "You produced this JSON:\n{}\n\nIt has these problems:\n- {}\n\nFix every problem and respond with the "
-      "corrected JSON in the same format. Keep the user's intent. Use only the condition fields, comparators "
-      "and template variables listed in the instructions.",
-      extract_rule_json(first_reply), fmt::join(problems, "\n- "));
   try {
     const auto reply = parse_rule_generation_result(
-        models.llm_generate(request_for_rules(TaskType::kRuleRefine, question), run).content);
+        models.llm_generate(request_for_repair(first_reply, problems), run).content);
     return Repair{reply, Draft(reply)};
   } catch (const LLMError& error) {
     log_warn("Repair request failed, keeping first draft's problems: {}", loggable_text(error));
@@ -131,8 +136,14 @@ AIRuleGenerationResult read_reply(std::string_view text, std::string_view what) 
 
 AIRuleGenerationResult write_rules(LLMService& models, const LLMRequest& request, std::string_view what,
                                    const Run& run) {
-  const std::string text = ask(models, request, run);
-  AIRuleGenerationResult reply = read_reply(text, what);
+  std::string text = ask(models, request, run);
+  AIRuleGenerationResult reply;
+  try {
+    reply = parse_rule_generation_result(text);
+  } catch (const json::ReadError& error) {
+    if (text.find('{') != text.npos) text = ask(models, request_for_repair(text, {error.what()}), run);
+    reply = read_reply(text, what);
+  }
   Draft draft(reply);
   refuse_if_empty(draft, reply.explanation());
 

@@ -36,6 +36,13 @@ TEST(Card, AReplyWithoutAnyIsRefusedWithTheReason) {
   }
 }
 
+TEST(Card, KeysMayBeginWithCapitals) {
+  const auto cards = parse_card_batch_reply(
+      R"({"Files": [{"File": "a.txt", "Summary": "A lease.", "Entities": [{"Name": "Ann", "Kind": "person"}]}]})");
+  EXPECT_EQ(cards.at(0).summary, "A lease.");
+  EXPECT_EQ(cards[0].entities.at(0).name, "Ann");
+}
+
 TEST(Card, EntitiesAreCleanedAndJunkIsDropped) {
   const std::pair<const char*, const char*> cases[] = {
       {R"(["March 2024", "date"])", "March 2024 2024-03-01"},

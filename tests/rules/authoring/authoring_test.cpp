@@ -247,6 +247,12 @@ TEST_F(RuleWriter, ARepairCountsOnlyWhenItHasFewerProblems) {
   }
 }
 
+TEST_F(RuleWriter, ADraftThatNobodyCanReadIsAskedForOnceMore) {
+  const auto written = write({reply("\"PDFs\"", kMove), reply(kPdfs, kMove)});
+  EXPECT_THAT(question(), AllOf(HasSubstr("\"PDFs\""), HasSubstr("expected struct Condition")));
+  EXPECT_EQ(written.rule->conditions.conditions.at(0).field, "file.extension");
+}
+
 TEST_F(RuleWriter, TheModelKnowsTheFilesAndTheFoldersThatAreMeant) {
   const std::string home = sandbox.path();
   setenv("HOME", home.c_str(), 1);
