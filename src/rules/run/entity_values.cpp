@@ -96,9 +96,10 @@ void add_values(Database& database, const json::Value::Array& paths, FileEntityV
 
 void add_date_in_text(std::string_view text, EntityValues& values) {
   for (const FoundDate& found : find_dates(text)) {
-    const WrittenDate& date = found.readings.front();
+    const WrittenDate date = read_date(found.text).value_or(found.readings.front());
+    const bool is_unclear = found.readings.size() > 1 && found.text.find_first_of("/-") != found.text.npos;
     std::string written = fmt::format("{:04}", date.year);
-    if (found.readings.size() == 1) {
+    if (!is_unclear) {
       for (const int part : {date.month, date.day}) written += part ? fmt::format("-{:02}", part) : "";
     }
     if (date.year < 1900 || written > local_date_today()) continue;

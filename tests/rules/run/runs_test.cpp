@@ -1055,7 +1055,7 @@ TEST_F(Runs, FillInTheSurestEntityThatAFileMentions) {
   std::string long_name;
   for (int i = 0; i < 200; ++i) long_name += "é";
   mention("z.txt", "organization", long_name);
-  put("text.txt", "Due 2099-01-31. Written on 12 May 2024, paid in June 2024");
+  put("text.txt", "Due 2099-01-31. Written on 03.05.2024, paid in June 2024");
   put("unclear.txt", "03/04/2025");
   for (int i = 0; i < 500; ++i) put(fmt::format("more {}.txt", i), "x");  // "z.txt" is in the next batch.
 
@@ -1067,7 +1067,7 @@ TEST_F(Runs, FillInTheSurestEntityThatAFileMentions) {
           "Sure/2024-06-09/202406/a.txt: x", "First/June/--/b.txt: x", "Unsorted/Undated/--/c.txt: x",
           "Unsorted/Undated/--/d.txt: x", "Unsorted/2026-10/202610/month.txt: x",
           "Unsorted/2026-10-01/202610/day.txt: x", "Unsorted/2025/2025-/year.txt: x",
-          "Unsorted/2024-05-12/202405/text.txt: Due 2099-01-31. Written on 12 May 2024, paid in June 2024",
+          "Unsorted/2024-05-03/202405/text.txt: Due 2099-01-31. Written on 03.05.2024, paid in June 2024",
           "Unsorted/2025/2025-/unclear.txt: 03/04/2025", long_name.substr(0, 254) + "/Undated/--/z.txt: x"}));
 }
 
