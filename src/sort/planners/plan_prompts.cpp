@@ -38,6 +38,11 @@ The sorting prompt retells what the person wrote themselves, the newest last: {}
 - Wherever it has lost something that they say of these files, such as an exception or a name, their own words hold. What they say of other folders or other wishes is no part of this sort.
 )";
 
+constexpr std::string_view kEarlierWish =
+    R"(
+The last sort of this folder was asked for so: {}. That is what the sorting prompt means by "before".
+)";
+
 // Each of these stands in a question only where it is true of the sort, and none may contradict another.
 constexpr std::string_view kWhoDecides =
     R"(
@@ -252,6 +257,8 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
       "\nSorting Prompt: {}\n\nCONTEXT: Batch {} of {}. Sorting {} files out of {} total. Today is {}.\n",
       sort.prompt, batch.number, batch.total, batch.files.size(), sort.files.size(), local_date_today());
   if (!sort.own_words.empty()) prompt += fmt::format(kOwnWords, json::json_quote_text(sort.own_words));
+  if (!sort.earlier_wish.empty())
+    prompt += fmt::format(kEarlierWish, json::json_quote_text(sort.earlier_wish));
   prompt += kWhoDecides;
   prompt += given ? folder_rules(*given, sort, batch) : std::string(kOwnFolders);
   if (!known.empty()) prompt += fmt::format(kKnownFolders, lines_of(known, nullptr, sort, batch));

@@ -34,9 +34,10 @@ struct SortToPlan {
   // Those that lie in the sorted folder already, at any depth: "Images/2022". Not all, when there are many.
   std::vector<std::string> existing_folders = {};
   EarlierPlaces earlier_places = {};
-  std::string folder = {};     // The sorted one.
-  std::string own_words = {};  // What the person wrote, when `prompt` only retells it.
-  std::string change = {};     // What the person wants to be different in a plan that they have.
+  std::string earlier_wish = {};  // Where the wish speaks of it.
+  std::string folder = {};        // The sorted one.
+  std::string own_words = {};     // What the person wrote, when `prompt` only retells it.
+  std::string change = {};        // What the person wants to be different in a plan that they have.
 };
 
 KnownBefore known_before(const SortToPlan& sort);

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "base/patterns.h"
 #include "base/text.h"
 #include "files/read/folder_browsing.h"
 #include "os/file_facts.h"
@@ -12,6 +13,14 @@ namespace {
 constexpr int kMostMoves = 300;
 constexpr size_t kMostNames = 100;  // Some 1,000 tokens.
 constexpr size_t kMostInFolder = 3;
+
+// "The same way as before", in every language of the pages.
+constinit const FixedPattern kAsBefore(
+    R"((?i)\b(?:(?:like|as) (?:before|last time|always|usual)|(?:the )?same (?:way|order|rules|as)|)"
+    R"((?:so )?wie (?:vorher|zuvor|bisher|immer|gehabt|(?:beim )?letzte[sn]? mal)|genauso|)"
+    R"(comme (?:avant|d[’']habitude|la derni[eè]re fois|toujours)|(?:de la )?m[eê]me (?:fa[cç]on|mani[eè]re)|)"
+    R"((?:como|igual que) (?:antes|siempre|la [uú]ltima vez)|(?:de la )?misma (?:forma|manera))\b|)"
+    R"((?:像|跟|和|按|照)(?:之前|以前|上次)|老样子|老樣子|(?:전|이전|지난번|저번|평소)(?:처럼|과 같|하고 같|과 똑같))");
 
 }  // namespace
 
@@ -48,6 +57,29 @@ EarlierPlaces earlier_places(Database& db, const std::string& sorted_folder) {
     ++names;
   }
   return places;
+}
+
+std::string earlier_wish(Database& db, const std::string& sorted_folder, std::string_view wish) {
+  if (!kAsBefore->matches(wish)) return "";
+  std::vector<std::string> wishes;
+  try {
+    // Rules and merges have prompts of their own.
+    wishes = Connection(db).all(
+        R"sql(
+          SELECT prompt FROM sort_sessions
+          WHERE folder_path = ? AND status = 'completed' AND session_type = 'sort' AND prompt > ''
+            AND prompt NOT LIKE 'Rule: %' AND prompt NOT LIKE '[%'
+          ORDER BY created_at DESC
+          LIMIT 5)sql",
+        [](const Row& row) { return row.text(0); }, sorted_folder);
+  } catch (const DatabaseError&) {  // The folders and their files have to do.
+  }
+  std::string said;  // Back to the one that speaks of none before it.
+  for (const std::string& earlier : wishes) {
+    said.insert(0, said.empty() ? earlier : earlier + "\n");
+    if (!kAsBefore->matches(earlier)) break;
+  }
+  return said;
 }
 
 }  // namespace quorva

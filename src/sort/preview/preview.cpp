@@ -356,6 +356,7 @@ SortingResult Preview::result(SettledPlan plan) {
 SortingResult preview(Database& db, LLMService& models, PreviewRequest request, const Run& run) {
   std::vector<std::string> existing = folders_in(request.base_path);
   std::optional<FolderConstraint> folders = constraint_of_request(request, existing);
+  std::string before = earlier_wish(db, request.base_path, request.prompt);
   SortToPlan sort{.files = as_input_files(std::move(request.files)),
                   .contexts = {},
                   .prompt = std::move(request.prompt),
@@ -367,6 +368,7 @@ SortingResult preview(Database& db, LLMService& models, PreviewRequest request, 
                   .folders = std::move(folders),
                   .existing_folders = std::move(existing),
                   .earlier_places = earlier_places(db, request.base_path),
+                  .earlier_wish = std::move(before),
                   .folder = request.base_path,
                   .own_words = std::move(request.own_words)};
   log_info("Starting preview_sort: {} files, rename={}, folder-naming language={}", sort.files.size(),

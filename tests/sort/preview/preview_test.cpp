@@ -728,6 +728,36 @@ TEST_F(PreviewTest, FoldersComeWithNamesOfFilesThatAnEarlierSortHasPutThere) {
               HasSubstr("files:\n  \"Mine\"\n  \"Mine/May\" holds \"payslip.pdf\"\n  Use"));
 }
 
+TEST_F(PreviewTest, AWishLikeTheLastOneComesWithIt) {
+  const std::string folder = home / "Downloads";
+  const struct {
+    const char* id;
+    const char* wish;
+    const char* time;
+  } sorts[] = {{"a", "By year", "1"},
+               {"b", "Only the bills into Bills", "2"},
+               {"c", "Genauso wie vorher, und Briefe nach Post", "3"},
+               {"d", "Rule: Bills (7)", "4"}};
+  for (const auto& [id, wish, time] : sorts) {
+    create_in_progress_session(db, id, folder, wish);
+    add_session_counts(db, id, 1, 0, {});
+    Connection(*db).run("UPDATE sort_sessions SET created_at = ? WHERE id = ?", time, id);
+  }
+  request.base_path = folder;
+  add_files(1);
+  play({"return plan(files.map((file) => row(file)))"});
+  for (const char* wish :
+       {"The new files the same way as before", "像上次一样整理", "지난번처럼 정리해 줘"}) {
+    request.prompt = wish;
+    preview();
+    EXPECT_THAT(questions().back(),
+                HasSubstr(R"(so: "Only the bills into Bills\nGenauso wie vorher, und Briefe nach Post".)"));
+  }
+  request.prompt = "By topic";
+  preview();
+  EXPECT_THAT(questions().back(), Not(HasSubstr("Bills")));
+}
+
 // LM Studio usually has 4,096 tokens.
 TEST_F(PreviewTest, AModelThatCannotTakeAllFoldersIsToldFewer) {
   for (int n = 0; n < 200; ++n) std::filesystem::create_directories(home / "in" / std::to_string(n));
