@@ -1,5 +1,8 @@
 #include "files/read/folder_glance.h"
 
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
 #include <algorithm>
 #include <set>
 
@@ -27,7 +30,14 @@ std::string plain(std::string_view text) {
   return to_lower(without_accents(text));
 }
 
+// In Korean, whose letters stand apart here, and in Chinese: whoever looks for 전세계약서 finds "전세 계약서.txt".
+bool needs_no_blanks(std::string_view word) {
+  return static_cast<unsigned char>(word.front()) >= 0xE1;
+}
+
 bool has_word(const std::string& name, const std::string& word) {
+  if (needs_no_blanks(word))
+    return fmt::format("{}", fmt::join(words(name), "")).find(word) != std::string::npos;
   if (word.size() > kShortWord) return name.find(word) != std::string::npos;
   return std::ranges::any_of(words(name), [&](std::string_view part) { return part.starts_with(word); });
 }
