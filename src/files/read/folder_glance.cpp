@@ -30,7 +30,8 @@ std::string plain(std::string_view text) {
   return to_lower(without_accents(text));
 }
 
-// In Korean, whose letters stand apart here, and in Chinese: whoever looks for 전세계약서 finds "전세 계약서.txt".
+// In Korean, whose letters stand apart here, and in Chinese: whoever looks for 전세계약서 finds "전세
+// 계약서.txt".
 bool needs_no_blanks(std::string_view word) {
   return static_cast<unsigned char>(word.front()) >= 0xE1;
 }

@@ -34,6 +34,7 @@ constinit const FixedPattern kOptional(R"(\(\?<?[=!][^()]*\)|\(\?:[^()]*\)\?|[^)
 constinit const FixedPattern kSign("[~'ß-ÿœ]");
 constinit const FixedPattern kApostrophe("[‘’ʼ]");
 constinit const FixedPattern kClauseEnds("^ *[,.!，。！]");
+constinit const FixedPattern kQuoteEnds("^ ?[\"'”“»」』]");
 constinit const FixedPattern kInWord(R"(^[\p{Latin}\d])");
 
 using Parts = std::set<std::string, std::less<>>;
@@ -65,7 +66,9 @@ const std::map<FileKind, Parts> kWordsForKinds{{FileKind::kImages, {"photos", "p
                                                {FileKind::kMusic, {"music"}},
                                                {FileKind::kDocuments, {"documents"}}};
 // What else a folder may be called, and still be meant by its name.
-const Parts kNouns{"documents", "pictures", "videos", "music", "photos", "clips", "kinds", "topic", "undo"};
+const Parts kNouns{"documents", "pictures", "videos", "music", "photos", "clips", "kinds", "topic"};
+const Parts kWays{"by", "type", "date", "year", "month"};
+const Parts kBeforeName{"sort", "in", "from"};
 
 bool have_common(const Parts& some, const Parts& others) {
   return std::ranges::any_of(some, [&](const std::string& part) { return others.contains(part); });
@@ -157,6 +160,18 @@ Known known_at_start_of(std::string_view text, const Tables& tables) {
   return longest;
 }
 
+// Nothing where one of its words isn't known.
+std::optional<Parts> parts_of(std::string_view name, const Tables& tables) {
+  Parts all;
+  while (!name.empty()) {
+    const auto [length, parts] = known_at_start_of(name, tables);
+    if (!length && is_letter_or_digit(take_character(name))) return std::nullopt;
+    name.remove_prefix(length);
+    all.insert(parts.begin(), parts.end());
+  }
+  return all;
+}
+
 std::optional<Grouping> grouping_by(const Parts& said, bool sorts) {
   const auto is_moving = [](const std::string& part) { return kMoving.contains(part); };
   if (!have_common(said, kCriteria))
@@ -183,17 +198,30 @@ bool is_short(std::string_view word) {
 // Nothing as soon as one word isn't known, or asks for more.
 std::optional<Reading> read_with(const Tables& tables, std::string_view text, const std::string& folder,
                                  const Parts& words_for_all) {
-  const Parts folder_parts = known_at_start_of(folder, tables).parts;
+  const std::optional<Parts> name_parts = parts_of(folder, tables);
+  const Parts folder_parts = name_parts.value_or(Parts());
+  // "Sort the folder By year by type": its name asks for nothing. But a way of sorting is no name elsewhere.
+  const auto is_named = [&](const Known& known, const Parts& before, std::string_view after) {
+    if (!name_parts || before.contains("folder") || kQuoteEnds->matches(after)) return true;
+    if (known_at_start_of(trim(after), tables).parts.contains("folder")) return true;
+    if (have_common(*name_parts, kWays)) return false;
+    const bool is_criterion = before.contains("by") || before.contains("and");
+    return folder.size() > known.length || have_common(before, kBeforeName) ||
+           (have_common(known.parts, kNouns) && !is_criterion);
+  };
   Parts said, last;
+  bool is_called_so = false;
   bool sorts = false, refuses = false, is_by_date = false, has_criterion = false, says_more = false;
   Reading reading;
   while (!text.empty()) {
     if (text.front() == '\n') is_by_date = has_criterion = false;
-    const auto [length, parts] = known_at_start_of(text, tables);
+    const Known known = known_at_start_of(text, tables);
+    const auto& [length, parts] = known;
     const size_t name = folder_at_start_of(text, folder);
-    const bool is_criterion = last.contains("by") || last.contains("and");
-    last = parts;
-    if (name > length || (name && !is_criterion && have_common(parts, kNouns))) {
+    const bool is_name = name && name >= length && is_named(known, last, text.substr(name));
+    if (length) last = parts;
+    if (is_name) {
+      is_called_so = true;
       text.remove_prefix(name);
     } else if (!length) {
       if (is_letter_or_digit(take_character(text))) return std::nullopt;
@@ -229,6 +257,9 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
       if (!have_common(parts, said)) return std::nullopt;
     }
   }
+  // "Sort the folder by year"
+  if (is_called_so && !have_common(said, kCriteria))
+    std::ranges::set_intersection(folder_parts, kCriteria, std::inserter(said, said.end()));
   const auto grouping = refuses ? std::nullopt : grouping_by(said, sorts);
   if (!grouping) return std::nullopt;
   const bool says_how_many = said.contains("only") && said.contains("folders");  // "Fewer folders"

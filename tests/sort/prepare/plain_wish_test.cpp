@@ -1,5 +1,6 @@
 #include "sort/prepare/plain_wish.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include <optional>
@@ -59,6 +60,16 @@ TEST(WishTest, AFoldersNameThatIsAWordChangesNoWish) {
     EXPECT_EQ(grouping_of("Sort by file type", folder), by_type) << folder;
   EXPECT_EQ(grouping_of("Sort Invoices by file type", "Invoices"), by_type);
   EXPECT_EQ(grouping_of("Sort the invoices by file type", "Work"), std::nullopt);
+  for (const char* folder : {"By year", "Rename", "Undo", "Please", "Dates"}) {
+    EXPECT_EQ(grouping_of(fmt::format("Sort the folder {} by type", folder), folder), by_type) << folder;
+    EXPECT_EQ(grouping_of(fmt::format("Sort the {} folder by type", folder), folder), by_type) << folder;
+  }
+  const Grouping by_year{false, Dates::kYears};
+  for (const char* prompt : {"Sort by year", "Sort the folder by year", "By year instead"})
+    EXPECT_EQ(grouping_of(prompt, "By year"), by_year) << prompt;
+  EXPECT_EQ(grouping_of("정리 폴더 종류별로 정리해줘", "정리"), by_type);
+  EXPECT_EQ(grouping_of("Ordena por año", "Por año"), by_year);
+  EXPECT_EQ(grouping_of("Ordena «Por año» por tipo", "Por año"), by_type);
 }
 
 // Said when a plan is there, and another one is wanted.
