@@ -479,7 +479,10 @@ class PlanReader {
     };
     const bool is_above = key == kAbove;
     if (says(key, ReplyWord::kBeside) || says(key, ReplyWord::kAction)) return;
-    if (most_texts([](const std::string& text) { return kDateOrShare->matches(text); })) return;
+    // "2025-05-17 Wedding" is a folder where one is asked for.
+    const bool says_folder = is_above || key == kAskedKey || says(key, ReplyWord::kFolder);
+    if (!says_folder && most_texts([](const std::string& text) { return kDateOrShare->matches(text); }))
+      return;
     const bool has_names = most([&](const FileMention& mention, const std::string& text) {
       return ends_like_file(mention, text) && last_name(text) == text;
     });

@@ -56,6 +56,23 @@ TEST(PlanReplyTest, AFolderMayBeCalledLikeAnotherFile) {
   EXPECT_EQ(folders_in(reply, files), meant);
 }
 
+TEST(PlanReplyTest, AFolderMayBeginWithADay) {
+  const Files files{input_file("a.jpg"), input_file("b.jpg")};
+  const std::map<std::string, std::string> meant{{"/in/a.jpg", "2025-05-17 Wedding"},
+                                                 {"/in/b.jpg", "2025-06-02"}};
+  EXPECT_EQ(folders_in(R"({"newFolders":["2025-05-17 Wedding","2025-06-02"],"sortingPlan":[
+      {"file":"a.jpg","targetFolder":"2025-05-17 Wedding"},{"file":"b.jpg","targetFolder":"2025-06-02"}]})",
+                       files),
+            meant);
+  EXPECT_EQ(folders_in(R"({"2025-05-17 Wedding":["a.jpg"],"2025-06-02":["b.jpg"]})", files), meant);
+  // A day beside the folder is none.
+  EXPECT_EQ(
+      folders_in(
+          R"([{"file":"a.jpg","taken":"2025-05-17","folder":"Wedding"},{"file":"b.jpg","taken":"2025-06-02","folder":"Trips"}])",
+          files),
+      (std::map<std::string, std::string>{{"/in/a.jpg", "Wedding"}, {"/in/b.jpg", "Trips"}}));
+}
+
 TEST(PlanReplyTest, ARowMeansTheNewFolderThatTheReplyLists) {
   const Files files{input_file("a.txt"), input_file("b.txt")};
   const struct {
