@@ -102,14 +102,14 @@ void copy_readable(DamagedFile& damaged, sqlite3* into, const std::vector<std::s
 }
 
 // Without a log (-wal), so that all is in the file itself before it gets its name. One that isn't finished is
-// thrown away.
-void rescue(const fs::path& file, const std::optional<std::string>& key,
-            const std::vector<std::string>& left_out = {}) {
+// thrown away, and so is a `copy` of the file that is read in its place.
+void rescue(const fs::path& file, const DatabaseKey& key, const std::vector<std::string>& left_out = {},
+            const fs::path& copy = "") {
   const fs::path rescued = file.string() + ".rescued";
   remove_database(rescued);  // By a start that was cut off.
   try {
     {
-      DamagedFile damaged(file, key);
+      DamagedFile damaged(copy.empty() ? file : copy, key);
       create_private_file(rescued);
       const Engine into = open_engine(rescued, SQLITE_OPEN_READWRITE, key);
       add_word_index(into.get());
@@ -119,9 +119,11 @@ void rescue(const fs::path& file, const std::optional<std::string>& key,
       run_batch(into.get(), "COMMIT");
     }
     if (const auto error = flush_to_disk(rescued)) throw system_error(error.value());
+    if (!copy.empty()) remove_database(copy);
     fs::rename(rescued, successor_of(file));
   } catch (...) {
     remove_database(rescued);
+    if (!copy.empty()) remove_database(copy);
     throw;
   }
   put_successor_in_place(file);
@@ -141,30 +143,51 @@ fs::path first_page_of(const fs::path& file) {
   return file.string() + ".first-page";
 }
 
-void write_first_page(const fs::path& file, const std::string& page) {
-  std::fstream out(file, std::ios::in | std::ios::out | std::ios::binary);
-  if (!(out << page << std::flush)) throw system_error();
+// Whether this page, in a file of its own, is the first one that the database works with. What follows the
+// content of an encrypted page, its checksum, is another in memory.
+bool is_first_page_of(const Connection& db, const fs::path& page) {
+  const DatabaseKey key = key_of(page);
+  const std::string query = fmt::format("SELECT hex(substr(data, 1, {})) FROM sqlite_dbpage WHERE pgno = 1",
+                                        key ? kPageSize - 80 : kPageSize);
+  const Engine engine = open_engine(page, SQLITE_OPEN_READWRITE, key);
+  run_batch(engine.get(), "PRAGMA writable_schema = ON");  // Else it misses the other pages.
+  std::string read;
+  const auto take = [](void* into, int, char** values, char**) {
+    *static_cast<std::string*>(into) = values[0];
+    return 0;
+  };
+  sqlite3_exec(engine.get(), query.c_str(), take, &read, nullptr);
+  return db.first(query, [](const Row& row) { return row.text(0); }) == read;
 }
 
-// Answers false when there is no copy, or when it is of another database.
-bool put_back_first_page(const fs::path& file) {
-  const std::string damaged = database_head(file, kPageSize);
+// A copy of the file with its first page put back. The file itself stays as it is: this may be cut off, or
+// the page may be of another database. Nothing when that is so.
+std::optional<fs::path> copy_with_first_page(const fs::path& file) {
   const std::string kept = read_file(first_page_of(file)).value_or("");
-  if (kept.size() != damaged.size() || kept == damaged) return false;
-  write_first_page(file, kept);
+  if (kept.size() != kPageSize || kept == database_head(file, kPageSize)) return std::nullopt;
+  const fs::path copy = file.string() + ".copy";
+  remove_database(copy);
+  create_private_file(copy);
+  for (const char* part : {"", "-wal"}) {
+    if (fs::exists(file.string() + part))
+      fs::copy_file(file.string() + part, copy.string() + part, fs::copy_options::overwrite_existing);
+  }
+  std::fstream out(copy, std::ios::in | std::ios::out | std::ios::binary);
+  if (!(out << kept << std::flush)) throw system_error();
+  out.close();
   try {
     // The file may have grown since.
-    run_batch(
-        open_engine(file, SQLITE_OPEN_READWRITE, key_of(file)).get(),
-        fmt::format("PRAGMA writable_schema = ON; UPDATE sqlite_dbpage SET data ="
-                    " CAST(substr(data, 1, 28) || x'{:08x}' || substr(data, 33) AS BLOB) WHERE pgno = 1",
-                    fs::file_size(file) / kPageSize));
-    if (DamagedFile(file, key_of(file)).has_most_tables()) return true;
+    run_batch(open_engine(copy, SQLITE_OPEN_READWRITE, key_of(copy)).get(),
+              fmt::format("PRAGMA writable_schema = ON; UPDATE sqlite_dbpage SET data ="
+                          " CAST(substr(data, 1, 28) || unhex(printf('%08x', max({}, page_count)))"
+                          " || substr(data, 33) AS BLOB) FROM pragma_page_count WHERE pgno = 1",
+                          fs::file_size(copy) / kPageSize));
+    if (DamagedFile(copy, key_of(copy)).has_most_tables()) return copy;
   } catch (const DatabaseError& error) {
     log_warn("The copy of the first page does not fit {}: {}", file.string(), error.what());
   }
-  write_first_page(file, damaged);
-  return false;
+  remove_database(copy);
+  return std::nullopt;
 }
 
 // Each table may lack some.
@@ -203,21 +226,31 @@ std::shared_ptr<Database> open_or_rescue(const fs::path& file, const OpenDatabas
   try {
     rescue(file, key);
   } catch (const DatabaseError& error) {
-    if (!says_damaged(error) || !put_back_first_page(file)) throw;
-    rescue(file, key_of(file));
+    const auto copy = says_damaged(error) ? copy_with_first_page(file) : std::nullopt;
+    if (!copy) throw;
+    rescue(file, key_of(*copy), {}, *copy);
   }
   return open_and_keep(key_of(file));
 }
 
 void keep_for_rescue(Database& database) {
-  keep_copy_of_schema(database);
+  const Connection db(database);
   const fs::path file = file_of(database);
+  const fs::path page = first_page_of(file).string() + ".new";
   try {
-    Connection(database).batch("PRAGMA wal_checkpoint (PASSIVE)");  // The newest may be in the log.
-    write_file(first_page_of(file), database_head(file, kPageSize));
+    keep_copy_of_schema(db);
+    db.batch("PRAGMA wal_checkpoint (PASSIVE)");  // The newest may be in the log.
+    write_file(page, database_head(file, kPageSize));
+    // It may have gone bad since the file was opened. Then the last copy is all that still leads to the rest.
+    db.transaction([&] {
+      look_through(db, "sqlite_schema");
+      if (!is_first_page_of(db, page)) throw DatabaseError(SQLITE_CORRUPT, "it is not as it was read");
+    });
+    fs::rename(page, first_page_of(file));
   } catch (const Error& error) {
     log_warn("The first page of {} was not copied: {}", file.string(), error.what());
   }
+  remove_database(page);
 }
 
 void rescue_running(Database& database, const std::vector<std::string>& left_out) {

@@ -9,6 +9,7 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <fstream>
 #include <map>
 #include <random>
 #include <set>
@@ -18,6 +19,7 @@
 #include "db/engine/damaged_file.h"
 #include "db/engine/encryption.h"
 #include "db/engine/machine_key.h"
+#include "tests/disk_trouble.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -307,6 +309,79 @@ TEST_F(Rescue, WithoutRoomOnTheDiskAllStaysAndTheNextStartTriesAgain) {
       EXPECT_FALSE(std::filesystem::exists(file.string() + left)) << left;
   }
   EXPECT_EQ(read_all(open_as_the_program_does(file)).at("rules").size(), before_->at("rules").size());
+}
+
+// The service's database, which is looked through at each start: a small one with 500 accounts.
+class RescueOfAccounts : public testing::Test {
+ protected:
+  static std::shared_ptr<Database> start(const std::filesystem::path& file) {
+    auto database = open_or_rescue(file, [&](const DatabaseKey& key) {
+      DiskTrouble::next();
+      auto opened = Database::open_bare(file, key);
+      look_through(opened);
+      DiskTrouble::next();
+      return opened;
+    });
+    Connection(database).batch("CREATE TABLE IF NOT EXISTS accounts (id INTEGER PRIMARY KEY, email UNIQUE)");
+    DiskTrouble::next();
+    keep_for_rescue(*database);
+    return database;
+  }
+
+  static void add_accounts(const Connection& db, int first, int end) {
+    for (int n = first; n < end; ++n)
+      db.run("INSERT INTO accounts (email) VALUES (?)", mark_of("accounts", n));
+  }
+
+  // The page goes bad; what stood there is kept for the test.
+  static void damage(const Sandbox& sandbox, size_t page, char letter) {
+    const auto place = static_cast<std::streamoff>((page - 1) * kPageSize);
+    std::string gone(kPageSize, '\0');
+    std::fstream file(sandbox / "service.db", std::ios::in | std::ios::out | std::ios::binary);
+    file.seekg(place).read(gone.data(), kPageSize);
+    file.seekp(place) << std::string(kPageSize, letter);
+    std::ofstream(sandbox / "gone", std::ios::binary) << gone;
+  }
+};
+
+TEST_F(RescueOfAccounts, APageMayGoBadAtAnyMomentOfAStartAndTheNextOneMayBeKilled) {
+  const Sandbox whole;
+  add_accounts(start(whole / "service.db"), 0, 500);
+  const std::string bytes = whole.read("service.db");
+  const std::string first_page = whole.read("service.db.first-page");
+  const int first = number_of("SEED", 1);
+  for (int seed = first; seed < first + number_of("RUNS", 12); ++seed) {
+    SCOPED_TRACE(fmt::format("SEED={}", seed));
+    std::mt19937 random(static_cast<unsigned>(seed));
+    const Sandbox sandbox;
+    const auto file = sandbox.write("service.db", bytes);
+    sandbox.write("service.db.first-page", first_page);
+    int accounts = 500;
+    if (random() % 2) {  // The newest are only in the log.
+      accounts = 800;
+      dies_at(0, {}, [&] {
+        const auto database = start(file);
+        add_accounts(database, 500, accounts);
+        _exit(0);
+      });
+    }
+    const size_t page = random() % 2 ? 1 : 1 + random() % (bytes.size() / kPageSize);
+    const char letter = random() % 2 ? '\0' : 'x';
+    {
+      DiskTrouble goes_bad(static_cast<int>(1 + random() % 16), [&] { damage(sandbox, page, letter); });
+      start(file);
+      if (!goes_bad.came()) damage(sandbox, page, letter);
+    }
+    for (int kills = static_cast<int>(random() % 3); kills > 0; --kills)
+      dies_at(static_cast<int>(1 + random() % 100), {}, [&] { start(file); });
+    const Connection db(start(file));
+    const std::string gone = sandbox.read("gone");
+    for (int n = 0; n < accounts; ++n) {
+      const std::string mark = mark_of("accounts", n);
+      EXPECT_TRUE(db.exists("SELECT 1 FROM accounts WHERE email = ?", mark) || gone.find(mark) != gone.npos)
+          << mark;
+    }
+  }
 }
 
 // What a program leaves that is killed: its newest rows are only in the log (-wal).
