@@ -47,30 +47,33 @@ test("without a model a file's words are indexed, it is filed, and its card foll
   expect(await found("walruses")).toEqual([]);
 });
 
-test("only files whose rules work with what a model finds wait for it, also after a kill", async () => {
-  const { home, folder, quorva, space, models, found, files } = await startIndexing({ hasModel: true });
-  const byFirm = await saveRule(quorva, ["md"], { actions: [moveTo("{entity.organization}")] });
-  await quorva.call("update_space", {
-    space: { ...space, kgIngest: true, ruleIds: [...space.ruleIds, byFirm] },
-  });
-  await models.play([{ always: true, wait: "for ever" }]);
-  write(folder, { "otter.txt": letter("a"), "otter cub.txt": letter("b"), "otter den.md": letter("c") });
-  await expect.poll(() => found("otter")).toHaveLength(3);
-  await expect.poll(() => models.requests()).not.toEqual([]);
-  write(folder, { "late.txt": letter("d") });
-  const filed = ["Filed/late.txt", "Filed/otter cub.txt", "Filed/otter.txt"];
-  await expect.poll(files).toEqual([...filed, "otter den.md"]);
-  await quorva.kill();
+test.for(["kill", "quit"] as const)(
+  "only files whose rules work with what a model finds wait for it, also after a %s",
+  async (end) => {
+    const { home, folder, quorva, space, models, found, files } = await startIndexing({ hasModel: true });
+    const byFirm = await saveRule(quorva, ["md"], { actions: [moveTo("{entity.organization}")] });
+    await quorva.call("update_space", {
+      space: { ...space, kgIngest: true, ruleIds: [...space.ruleIds, byFirm] },
+    });
+    await models.play([{ always: true, wait: "for ever" }]);
+    write(folder, { "otter.txt": letter("a"), "otter cub.txt": letter("b"), "otter den.md": letter("c") });
+    await expect.poll(() => found("otter")).toHaveLength(3);
+    await expect.poll(() => models.requests()).not.toEqual([]);
+    write(folder, { "late.txt": letter("d") });
+    const filed = ["Filed/late.txt", "Filed/otter cub.txt", "Filed/otter.txt"];
+    await expect.poll(files).toEqual([...filed, "otter den.md"]);
+    await quorva[end]();
 
-  const entities = [{ name: "Kestrel Mining Ltd", kind: "organization", confidence: "high" }];
-  const card: ModelReply = {
-    always: true,
-    text: JSON.stringify({ files: [{ file: "otter den.md", entities }] }),
-  };
-  await models.play([card]);
-  await startQuorva(home, { endpoints: `openai=${models.url("openai")}` });
-  await expect.poll(files).toEqual([...filed, "Kestrel Mining Ltd/otter den.md"]);
-});
+    const entities = [{ name: "Kestrel Mining Ltd", kind: "organization", confidence: "high" }];
+    const card: ModelReply = {
+      always: true,
+      text: JSON.stringify({ files: [{ file: "otter den.md", entities }] }),
+    };
+    await models.play([card]);
+    await startQuorva(home, { endpoints: `openai=${models.url("openai")}` });
+    await expect.poll(files).toEqual([...filed, "Kestrel Mining Ltd/otter den.md"]);
+  },
+);
 
 test("rows follow renames, folders, deletions and the program's own moves, and nothing is read twice", async () => {
   const { folder, quorva, models, settled, found } = await startIndexing({ hasModel: true });

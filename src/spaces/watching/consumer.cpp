@@ -124,10 +124,11 @@ void WatchEventConsumer::handle_change(const SpaceEvent& taken) {
       }))
     return queue_.put_off(taken);
   set_current(Work::kRules, file->path);
-  const auto outcome = taken.event.reading == Reading::kDone ? FileIndexing::Outcome::kNotIndexed
-                                                             : indexing_.index_without_reading(*file);
+  const bool was_read = taken.event.reading == Reading::kDone;
+  const auto outcome = was_read ? FileIndexing::Outcome::kNotIndexed : indexing_.index_without_reading(*file);
   if (outcome == FileIndexing::Outcome::kOnlyTouched && taken.event.kind != Kind::kRename) return;
-  if (!outcome && automations_.need_reading(*file, taken.run)) {
+  const bool is_unread = !outcome || (!was_read && indexing_.lacks_card(*file));
+  if (is_unread && automations_.need_reading(*file, taken.run)) {
     SpaceEvent asked = taken;
     asked.event.reading = Reading::kAsked;
     if (asked.event.kind == Kind::kRename) asked.event.kind = Kind::kIndex;  // The index has followed it.
@@ -146,7 +147,9 @@ void WatchEventConsumer::read(const SpaceEvent& taken) {
   const auto file = file_of(taken);
   if (!file) return;
   set_current(Work::kReading, file->path);
-  const auto outcome = indexing_.index_without_reading(*file);  // Another Space may have read it.
+  const bool needs_card = taken.event.reading == Reading::kAsked && indexing_.lacks_card(*file);
+  const auto outcome =  // Another Space may have read it.
+      needs_card ? std::nullopt : indexing_.index_without_reading(*file);
   tell_outcome(outcome ? *outcome : indexing_.read(*file, taken.run), taken, *file);
   if (taken.event.kind == Kind::kUnread) return;
   SpaceEvent read = taken;

@@ -94,8 +94,8 @@ bool EventQueue::has_unread(const std::string& space_id) const {
   const std::lock_guard lock(mutex_);
   const auto lane = lanes_.find(space_id);
   const auto& read = takers_[static_cast<size_t>(Work::kReading)].handled;
-  return (read && read->space_id == space_id) ||
-         (lane != lanes_.end() && lane->second.waiting.next_due(Work::kReading));
+  return (read && read->space_id == space_id) || (lane != lanes_.end() && !lane->second.run.stopped() &&
+                                                  lane->second.waiting.next_due(Work::kReading));
 }
 
 void EventQueue::put_off(const SpaceEvent& taken) {

@@ -39,8 +39,9 @@ class EventQueue {
   void add(const std::string& space_id, const TreeEvent& event);
   void count_overflow();
   bool holds(const std::string& space_id, const std::string& path) const;  // Its rules are still to run.
-  bool has_unread(const std::string& space_id) const;  // With the file that is being read.
-  void put_off(const SpaceEvent& taken);               // Its file comes again as an arrival.
+  // Files that will be read, with the one that is being read. Not while the Space is paused.
+  bool has_unread(const std::string& space_id) const;
+  void put_off(const SpaceEvent& taken);  // Its file comes again as an arrival.
   // Nothing was done about it, or it is for the other thread now.
   void put_back(const SpaceEvent& taken);
 

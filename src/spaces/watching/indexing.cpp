@@ -46,6 +46,10 @@ std::optional<FileIndexing::Outcome> FileIndexing::index_without_reading(const C
   }
 }
 
+bool FileIndexing::lacks_card(const ChangedFile& file) {
+  return indexed_content(db_, file.path) == IndexedContent::kWordsOnly && wants_reading(file);
+}
+
 FileIndexing::Outcome FileIndexing::read(const ChangedFile& file, const Run& run) {
   try {
     return read_whole(file, run) ? Outcome::kIndexed : Outcome::kNotIndexed;

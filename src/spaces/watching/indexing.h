@@ -23,6 +23,8 @@ class FileIndexing {
   };
   // Nothing for a file that is to be read.
   std::optional<Outcome> index_without_reading(const ChangedFile& file);
+  // Of a file in the index: its words are known, and a model has yet to say what they are about.
+  bool lacks_card(const ChangedFile& file);
   Outcome read(const ChangedFile& file, const Run& run);  // Takes at most two minutes.
   // Also of what can't be read, such as songs.
   void learn_names(const Space& space, const std::vector<std::string>& paths);

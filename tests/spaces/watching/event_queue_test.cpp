@@ -67,5 +67,18 @@ TEST(EventQueue, APausedSpaceKeepsWhatWaitsAndHearsNothingNew) {
   EXPECT_EQ(paths, (std::vector<std::string>{"/s/c", "/s/a", "/s/b"}));
 }
 
+// Else the model that files what the rules leave over would wait for them, too.
+TEST(EventQueue, NobodyWaitsForTheReadingOfAPausedSpace) {
+  const quorva::Run life;
+  EventQueue queue(life);
+  queue.open("one");
+  queue.put_back({"one", {WatchEvent::Kind::kUnread, "/s/a"}, life, 1});
+  EXPECT_TRUE(queue.has_unread("one"));
+  queue.pause("one");
+  EXPECT_FALSE(queue.has_unread("one"));
+  queue.open("one");
+  EXPECT_TRUE(queue.has_unread("one"));
+}
+
 }  // namespace
 }  // namespace quorva::spaces
