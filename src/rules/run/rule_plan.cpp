@@ -366,7 +366,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     return !is_part(name_of(file)) && !owner.is_unclear && !was_made_by(owner.left, rule.id.value_or(""));
   });
   std::unordered_set<std::string_view> placed;
-  const auto place = [&](const ChosenFile& file) {
+  const auto place_with_companions = [&](const ChosenFile& file) {
     placed.insert(file.given);
     const std::vector<std::filesystem::path> companions = plan.disk.groups().companions_of(file.given);
     PlannedFile owner = prepare(file);
@@ -390,7 +390,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     if (placed.contains(file.given) || late.contains(file.given)) continue;
     const auto owner = plan.disk.groups().owner_of(file.given);
     const auto with = owner ? by_path.find(owner->native()) : by_path.end();
-    place(with == by_path.end() ? file : *with->second);
+    place_with_companions(with == by_path.end() ? file : *with->second);
   }
   for (const auto& [file, owner] : late) {
     const auto chosen = by_path.find(file);
@@ -409,7 +409,12 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     const std::string place = goes_on                     ? owner.left.to
                               : photo == plan.files.end() ? owner.last.to
                                                           : photo->target;
-    placing.place_late(planned, is_own ? place_beside(file, owner.left.from, place).native() : file);
+    const std::string beside = is_own ? place_beside(file, owner.left.from, place).native() : file;
+    if (beside != file && plan.disk.kind_at(beside)) {  // The photo has its own there.
+      if (is_matched) place_with_companions(*chosen->second);
+      continue;
+    }
+    placing.place_late(planned, beside);
     plan.files.push_back(std::move(planned));
   }
   return plan;

@@ -636,6 +636,24 @@ TEST_F(Runs, BringEditsThatComeLateToTheirPhoto) {
   EXPECT_EQ(tree(), all);
 }
 
+TEST_F(Runs, NumberWhatComesLateWhereItsFileHasTheLikeByNow) {
+  put("film.mp4", "film");
+  Rule rule = rule_of({{"ext", "in", json::Value::Array{"mp4", "srt"}}}, {move_to("Video")});
+  const std::string id = save(rule);
+  run(id);
+  put("film.srt", "late");
+  put("Films/film.srt", "other");
+  rule.id = id;
+  rule.actions = {move_to("Films")};
+  update_rule(*db, rule);
+  const RuleInput both{{folder / "film.srt", folder / "Video/film.mp4"}, folder};
+  const RuleDryRunResult preview = dry_run_rule_by_id(*db, id, both, Run());
+  EXPECT_EQ(*preview.actions_preview.at(1).actions.at(0).details.text_at("/to"),
+            folder / "Films/film (1).srt");
+  run(id, both);
+  EXPECT_THAT(tree(), IsSupersetOf(Texts{"Films/film (1).srt: late", "Films/film.srt: other"}));
+}
+
 TEST_F(Runs, FetchWhatAKillHasLeftBehind) {
   for (const auto& [file, edits] : {std::pair("5.jpg", "5.xmp"), {"film.jpg", "film.jpg.md5"}}) {
     put(file, "photo");
