@@ -20,6 +20,11 @@ export function isInside(path: string, folder: string): boolean {
   return path.startsWith(joinPath(folder, ""));
 }
 
+// Seen from that folder: "Old/a.pdf". Of a path elsewhere all.
+export function pathBelow(folder: string, path: string): string {
+  return isInside(path, folder) ? path.slice(joinPath(folder, "").length) : path;
+}
+
 // Of "file:///home/ann/My%20letters", as the desktop gives what is copied or dragged.
 export function pathOfLink(text: string): string | undefined {
   const path = /^file:\/\/[^/]*(\/.*)/.exec(text)?.[1];

@@ -9,6 +9,7 @@ import type {
 } from "../../../../ui/generated/commands";
 import AiStepPanel from "../../../../ui/pages/spaces/aiStep/AiStepPanel.svelte";
 import Inbox from "../../../../ui/pages/spaces/aiStep/Inbox.svelte";
+import RowTable from "../../../../ui/pages/spaces/aiStep/RowTable.svelte";
 import RunOutcome from "../../../../ui/pages/spaces/aiStep/RunOutcome.svelte";
 import { OpenRun } from "../../../../ui/pages/spaces/aiStep/state/openRun.svelte";
 import { Standing } from "../../../../ui/pages/spaces/aiStep/state/standing.svelte";
@@ -148,6 +149,16 @@ test("a run that was undone from elsewhere says so", async () => {
   core.send("undo-run-changed", { running: false });
   await screen.findByText("Undone. Your files are back where they were.");
   expect(screen.queryByText("Undo")).toBeNull();
+});
+
+test("two files of one name are told apart by their subfolders", () => {
+  const rows = ["/t/In/scan.pdf", "/t/In/Old/scan.pdf"].map((sourcePath) => ({
+    ...{ rowId: sourcePath, sourcePath, fileName: "scan.pdf", kind: "ai", moves: true, targetRelative: "A" },
+  }));
+  const run = new OpenRun({ rows, rootPath: "/t/In" } as unknown as CombinedPreview);
+  render(RowTable, { run, isLocked: false });
+  screen.getByText("scan.pdf");
+  screen.getByText("Old/scan.pdf");
 });
 
 test("a run without files does not wait for a review", () => {

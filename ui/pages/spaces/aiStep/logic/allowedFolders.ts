@@ -1,5 +1,5 @@
 // The folders that the AI may use, as a person writes or picks them.
-import { isInside, joinPath } from "../../../../lib/paths";
+import { isInside, pathBelow } from "../../../../lib/paths";
 
 // One for each line; of equal ones the first. The core tells where a full path leads, and refuses those that lead out.
 export function parseAllowedFolders(text: string): string[] {
@@ -13,6 +13,5 @@ export function parseAllowedFolders(text: string): string[] {
 
 // Null for the Space's own folder, and for one outside it.
 export function relativeInsideSpace(picked: string, root: string): string | null {
-  const below = isInside(picked, root) ? picked.slice(joinPath(root, "").length) : "";
-  return below.replace(/\/+$/, "") || null;
+  return isInside(picked, root) ? pathBelow(root, picked).replace(/\/+$/, "") || null : null;
 }
