@@ -1,5 +1,7 @@
 #include "files/move/file_groups.h"
 
+#include <dirent.h>
+
 #include <algorithm>
 #include <utility>
 
@@ -28,6 +30,11 @@ std::optional<fs::path> place_of_owner(const fs::path& companion, const fs::path
   return place.parent_path() / (wanted.substr(0, wanted.size() - end.size()) + owner.substr(stem));
 }
 
+void add_file(std::unordered_multimap<std::string, std::string>& files, const std::string& name) {
+  files.emplace(name, name);
+  if (const std::string_view stem = name_stem(name); stem != name) files.emplace(stem, name);
+}
+
 void remove_one(std::unordered_multimap<std::string, std::string>& names, const std::string& key,
                 const std::string& name) {
   const auto [begin, end] = names.equal_range(key);
@@ -39,13 +46,20 @@ void remove_one(std::unordered_multimap<std::string, std::string>& names, const 
 
 // --- One folder ---
 
+const FileGroups::Folder::Names& FileGroups::Folder::files_by_companion() const {
+  if (files) return *files;
+  files.emplace();
+  for (const std::string& name : names)
+    if (!sidecar_of(name)) add_file(*files, name);
+  return *files;
+}
+
 void FileGroups::Folder::add(const std::string& name) {
   if (!names.insert(name).second) return;
   if (sidecar_of(name)) {
     for (const std::string_view owner : names_of_owner(name)) companions.emplace(owner, name);
-  } else {
-    files.emplace(name, name);
-    if (const std::string_view stem = name_stem(name); stem != name) files.emplace(stem, name);
+  } else if (files) {
+    add_file(*files, name);
   }
 }
 
@@ -54,10 +68,10 @@ bool FileGroups::Folder::remove(const std::string& name) {
   if (sidecar_of(name)) {
     for (const std::string_view owner : names_of_owner(name))
       remove_one(companions, std::string(owner), name);
-  } else {
-    remove_one(files, name, name);
+  } else if (files) {
+    remove_one(*files, name, name);
     if (const std::string_view stem = name_stem(name); stem != name)
-      remove_one(files, std::string(stem), name);
+      remove_one(*files, std::string(stem), name);
   }
   return true;
 }
@@ -65,7 +79,7 @@ bool FileGroups::Folder::remove(const std::string& name) {
 std::vector<std::string> FileGroups::Folder::files_of(const std::string& companion) const {
   std::vector<std::pair<size_t, std::string>> found;
   for (const std::string_view key : names_of_owner(companion)) {
-    const auto [begin, end] = files.equal_range(std::string(key));
+    const auto [begin, end] = files_by_companion().equal_range(std::string(key));
     for (auto file = begin; file != end; ++file) {
       if (const auto order = bond(companion, file->second)) found.emplace_back(*order, file->second);
     }
@@ -98,10 +112,14 @@ const FileGroups::Folder& FileGroups::folder(const fs::path& path) {
   std::shared_ptr<Folder>& known = folders_[path];
   if (known) return *known;
   known = std::make_shared<Folder>();
-  std::error_code error;  // A folder that isn't there or can't be read has nothing to tell.
-  for (fs::directory_iterator entry(path, error), end; !error && entry != end; entry.increment(error)) {
-    std::error_code unknown;
-    if (entry->symlink_status(unknown).type() == fs::file_type::regular) known->add(entry->path().filename());
+  // One that isn't there or can't be read has nothing to tell.
+  const std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(path.c_str()), closedir);
+  while (const dirent* entry = open ? readdir(open.get()) : nullptr) {
+    const auto is_file = [&] {
+      const auto facts = file_facts(path / entry->d_name);
+      return facts && facts->kind == FileKind::kFile;
+    };
+    if (entry->d_type == DT_REG || (entry->d_type == DT_UNKNOWN && is_file())) known->add(entry->d_name);
   }
   return *known;
 }
@@ -217,7 +235,7 @@ bool FileGroups::meets_another_photo(const fs::path& file, const fs::path& place
   if (!past_ || is_part(name) || !may_have_parts(name)) return false;
   const fs::path origin = origin_of(file);
   const auto [first, last] =
-      there.folder(place.parent_path()).files.equal_range(std::string(name_stem(name)));
+      there.folder(place.parent_path()).files_by_companion().equal_range(std::string(name_stem(name)));
   return std::any_of(first, last, [&](const auto& entry) {
     const std::string& other = entry.second;
     if (other == name || !may_have_parts(other)) return false;

@@ -62,9 +62,11 @@ class FileGroups {
 
  private:
   struct Folder {
+    using Names = std::unordered_multimap<std::string, std::string>;
     std::unordered_set<std::string> names;  // Of all files in it.
-    // Names of files, by how their companions can be called, and those of companions, by how their files can.
-    std::unordered_multimap<std::string, std::string> files, companions;
+    Names companions;                       // By how their files can be called.
+    mutable std::optional<Names> files = {};
+    const Names& files_by_companion() const;  // By how those can be called. Made when somebody asks.
     void add(const std::string& name);
     bool remove(const std::string& name);  // False when there is no such file.
     std::vector<std::string> files_of(const std::string& companion) const;  // The likeliest first.

@@ -22,7 +22,7 @@ namespace {
 
 // Files are looked at in batches: many threads ask the disk, then one judges. What doesn't match is
 // forgotten with its batch.
-constexpr size_t kBatch = 4096;
+constexpr size_t kBatch = 16'384;
 constexpr size_t kBatchWithTexts = 256;
 
 // Calls `work` for each item, on several threads where that is worth starting them.

@@ -14,9 +14,11 @@ std::optional<FileKind> PlannedDisk::kind_at(const std::string& path) const {
   if (files_.contains(path)) return FileKind::kFile;
   if (folders_.contains(path)) return FileKind::kFolder;
   if (left_.contains(path)) return std::nullopt;
-  const auto facts = file_facts_behind_links(path);
-  if (facts) return facts->kind;
-  return file_facts(path) ? std::optional(FileKind::kOther) : std::nullopt;  // A link to nothing.
+  const auto facts = file_facts(path);
+  if (!facts) return std::nullopt;
+  if (facts->kind != FileKind::kLink) return facts->kind;
+  const auto linked = file_facts_behind_links(path);
+  return linked ? linked->kind : FileKind::kOther;
 }
 
 bool PlannedDisk::is_free_for(const std::string& path, const std::string& place) {
