@@ -26,6 +26,7 @@ class FileRefIndex {
   size_t size() const { return paths_.size(); }
   // How models are told the file of this number. See named().
   const std::string& name_at(size_t file) const { return names_[file % names_.size()]; }
+  const std::string& path_at(size_t file) const { return paths_[file % paths_.size()]; }
 
   // With a source path, that alone counts.
   // With `again` it also finds a file that is claimed already, when no other can be meant.

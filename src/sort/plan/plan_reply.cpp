@@ -9,6 +9,7 @@
 #include <optional>
 #include <ranges>
 #include <set>
+#include <span>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -33,12 +34,20 @@ constexpr std::string_view kAskedKey = "target folder";
 constexpr std::string_view kAbove = "↑";         // The keys above a file are one clue.
 constexpr UChar32 kFirstWithoutBlanks = 0x2E80;  // Chinese, Japanese and Korean words follow each other.
 
+constinit const FixedPattern kYear(R"((?<!\d)(19|20)\d\d(?!\d))");
+constinit const FixedPattern kUnchanged(
+    R"(chang|änder|cambi|modif|invari|planned|geplant|prévu|变|變|변경|그대로)");
 constinit const FixedPattern kDateOrShare(R"(^\d{4}-\d\d-\d\d|^\d+([.,]\d+)? ?%$)");
 
 // "🎵 Letters", "1. Letters", "Folder: Letters", "Letters (5 files)". A year in brackets is more than a mark.
 constinit const FixedPattern kMarked(
     R"(^(?:[\p{So}\p{Sk}\x{FE0F}\x{200D}\s•→]|[-*#>]\s)*(\d{1,3}(?:[.):]\s|\x{FE0F}?\x{20E3})\s*)?(?:([^:]+):\s+)?)"
     R"((.+?)(?:\s*[(\[]\d{1,3}(?:\s[^()\[\]\d]*)?[)\]])?[\p{So}\p{Sk}\x{FE0F}\x{200D}\s]*$)");
+
+// "2023", "May 2023", "05"
+bool has_date(std::string_view name) {
+  return kYear->matches(name) || (!name.empty() && name.find_first_not_of("0123456789-. ") == name.npos);
+}
 
 // As words and keys do, unlike names: "about the flat", "sortedFiles".
 bool is_small(std::string_view text) {
@@ -87,6 +96,21 @@ bool is_sign(std::string_view text) {
   return text.find_first_not_of("./\\") != text.npos && count_characters(text, is_letter_or_digit) == 0;
 }
 
+// In whole words, unlike "Art" in "start"; or at the begin of one.
+bool has_words(std::string_view text, std::string_view words, bool may_go_on = false) {
+  const auto is_in_word = [](UChar32 c) { return is_letter_or_digit(c) && c < kFirstWithoutBlanks; };
+  for (size_t at = 0; !words.empty() && (at = text.find(words, at)) != text.npos; ++at) {
+    std::string_view before = text.substr(0, at), begin = words;
+    std::string_view end = words, after = text.substr(at + words.size());
+    const bool begins =
+        before.empty() || !is_in_word(take_last_character(before)) || !is_in_word(take_character(begin));
+    if (begins && (may_go_on || after.empty() || !is_in_word(take_character(after)) ||
+                   !is_in_word(take_last_character(end))))
+      return true;
+  }
+  return false;
+}
+
 std::string_view last_name(std::string_view path) {
   return path.substr(path.find_last_of("/\\") + 1);
 }
@@ -94,7 +118,7 @@ std::string_view last_name(std::string_view path) {
 class PlanReader {
  public:
   PlanReader(const FileRefIndex& files, const KnownBefore& known)
-      : files_(files), wish_(plain_key(known.wish)) {
+      : files_(files), known_before_(known), wish_(plain_key(known.wish)) {
     for (const std::string& word : known.doubtful) {
       know(word);
       stays_.insert(folder_key(word));
@@ -159,7 +183,6 @@ class PlanReader {
     std::vector<std::string_view> odd;
     for (const auto& [folder, count] : folders) {
       if (folder.empty() || is_in_wish(folder) || knows_part_of(folder)) continue;
-      if (says(reply_key(folder), ReplyWord::kMayStay)) return std::string(folder);
       if ((has_capitals && is_small(folder)) || (has_list && count == 1 && is_phrase(folder)))
         odd.push_back(folder);
     }
@@ -180,7 +203,7 @@ class PlanReader {
       if (!row.rename) continue;
       const std::string name = name_of(row);
       constexpr size_t kLongestWord = 12;
-      const bool is_word = name.size() <= kLongestWord && says(reply_key(name), ReplyWord::kStays);
+      const bool is_word = name.size() <= kLongestWord && says_it_stays(name);
       if ((is_word || files[{row.target_folder, name}].size() > 2) && !is_in_wish(name)) row.rename.reset();
     }
   }
@@ -221,9 +244,14 @@ class PlanReader {
       const bool is_placed = places.of_file.contains(mention.file);
       const bool is_asked = !mention.above.empty() && reply_key(mention.above.back()) == "left in place";
       const bool is_beside = !lists.empty() && !lists.contains(names_above(mention)) && !is_remark(mention);
+      if (std::ranges::any_of(mention.above, [&](const std::string& key) { return is_as_planned(key); }))
+        continue;
       if (is_asked || (!is_placed && (stays(mention) || is_beside))) {
-        const auto why = is_asked || mention.reason ? words_of(mention.reason) : Sentence(kNoFolderNamed);
-        plan.left_in_place.push_back({mention.written, why, mention.source_path});
+        const std::string_view title = mention.above.empty() ? "" : std::string_view(mention.above.back());
+        const bool has_why = !is_asked || mention.reason;
+        plan.left_in_place.push_back({mention.written,
+                                      has_why ? std::optional(why_it_stays(mention, title)) : std::nullopt,
+                                      mention.source_path});
       } else if (!is_placed && names.contains(mention.file)) {
         plan.only_names.push_back(row_of(mention, {"", names.at(mention.file)}));
       }
@@ -243,17 +271,25 @@ class PlanReader {
     auto operator<=>(const Sureness&) const = default;
   };
 
+  // The keys above some files, and which folder they name.
+  struct TitledList {
+    std::vector<std::string_view> keys = {};  // That may still be names.
+    std::vector<size_t> files = {};
+    std::string folder = {};
+  };
+  using TitledLists = std::map<std::vector<std::string>, TitledList>;
+
   struct Judged {
     Listing listing;
     std::string key = {};  // Of the clue that tells the folders.
     size_t rows = 0;       // With a clue of their own.
     bool is_path = false;  // With the file's own name, or its new one.
     bool has_new_names = false;
-    bool is_sure = false;                     // By its key, or as most of these folders are known.
-    bool is_unclear = false;                  // Another clue may tell them as well.
-    std::string one_folder_key = {};          // Of a clue that may tell one folder for all of them.
-    std::string name_key = {};                // Of the clue that tells new names.
-    std::set<std::string> over_folders = {};  // See keys_over_folders().
+    bool is_sure = false;             // By its key, or as most of these folders are known.
+    bool is_unclear = false;          // Another clue may tell them as well.
+    std::string one_folder_key = {};  // Of a clue that may tell one folder for all of them.
+    std::string name_key = {};        // Of the clue that tells new names.
+    TitledLists lists = {};
     Sureness sureness = {};
 
     const FileMention* last() const { return *std::ranges::max_element(listing); }
@@ -268,6 +304,7 @@ class PlanReader {
   struct Place {
     std::string folder;
     std::optional<std::string> new_name;
+    std::string why = {};  // It stays.
   };
 
   struct Places {
@@ -290,6 +327,13 @@ class PlanReader {
     }
   }
 
+  std::string_view sorted_folder() const {
+    if (files_.size() == 0) return {};
+    const std::string_view path = files_.path_at(0), name = files_.name_at(0);
+    return path.ends_with(name) ? path.substr(0, std::max<size_t>(path.size() - name.size(), 1) - 1)
+                                : std::string_view();
+  }
+
   std::string plain(std::string_view name) const {
     const auto known = plain_.find(std::string(name));
     return known == plain_.end() ? std::string(name) : known->second;
@@ -300,21 +344,7 @@ class PlanReader {
                                [&](std::string_view name) { return !name.empty() && is_known(name); });
   }
 
-  // In whole words, unlike "Art" in "start".
-  bool is_in_wish(std::string_view text) const {
-    const auto is_in_word = [](UChar32 c) { return is_letter_or_digit(c) && c < kFirstWithoutBlanks; };
-    const std::string key = plain_key(text);
-    for (size_t at = 0; !key.empty() && (at = wish_.find(key, at)) != wish_.npos; ++at) {
-      std::string_view before = std::string_view(wish_).substr(0, at);
-      std::string_view begin = key, end = key, after = std::string_view(wish_).substr(at + key.size());
-      const bool begins =
-          before.empty() || !is_in_word(take_last_character(before)) || !is_in_word(take_character(begin));
-      if (begins &&
-          (after.empty() || !is_in_word(take_character(after)) || !is_in_word(take_last_character(end))))
-        return true;
-    }
-    return false;
-  }
+  bool is_in_wish(std::string_view text) const { return has_words(wish_, plain_key(text)); }
 
   // Known, or one that the wish names: "type" and "files" there are no folders, nor is "no".
   bool is_folder(std::string_view written) const {
@@ -322,32 +352,84 @@ class PlanReader {
     const bool is_short = is_small(written) && written.size() < 4;
     if (is_short || is_sentence(written) || !is_in_wish(plain(last_name(as_path(written))))) return false;
     const std::string key = reply_key(written);
-    return !says(key, ReplyWord::kFrame) && !says(key, ReplyWord::kBeside) && !says(key, ReplyWord::kStays);
+    return !says(key, ReplyWord::kFrame) && !says(key, ReplyWord::kBeside) && !means_stay(written);
   }
 
   SortingPlan row_of(const FileMention& mention, Place place) const {
-    return {mention.written,    meant(place.folder), std::move(place.new_name), words_of(mention.reason), {},
+    const bool says_why = mention.reason || !place.why.empty();
+    return {mention.written,
+            meant(place.folder),
+            std::move(place.new_name),
+            says_why ? std::optional(why_it_stays(mention, place.why)) : std::nullopt,
+            {},
             mention.source_path};
   }
-  static std::optional<Sentence> words_of(const std::optional<std::string>& reason) {
-    return reason ? std::optional(Sentence(*reason)) : std::nullopt;
+
+  // What the model has said in place of a folder is better than nothing.
+  static Sentence why_it_stays(const FileMention& mention, std::string_view said) {
+    if (mention.reason) return Sentence(*mention.reason);
+    const bool is_for_people = !says_nothing(said) && said.find('_') == said.npos;
+    return is_for_people ? Sentence(std::string(said)) : Sentence(kNoFolderNamed);
+  }
+
+  // "Delete?", "(laisser ici)", "I can't tell what this is."
+  static bool is_remark_by_form(std::string_view text) {
+    constexpr size_t kLongestName = 80;
+    const bool is_question = text.ends_with('?') || text.ends_with("？");
+    const bool is_in_brackets =
+        (text.starts_with('(') && text.ends_with(')')) || (text.starts_with("（") && text.ends_with("）"));
+    const bool has_end = text.ends_with('.') || text.ends_with('!');
+    return is_question || is_in_brackets || text.size() > kLongestName || text.ends_with("。") ||
+           (has_end && std::ranges::count(text, ' ') > 2);
+  }
+
+  // "der Rest bleibt" names no folder, but "into Keep, Delete and Other" names three.
+  bool is_wished_folder(std::string_view name) const {
+    const std::string_view wish = known_before_.wish;
+    const size_t at = name.empty() ? wish.npos : wish.find(name);
+    if (at == wish.npos || !is_in_wish(name)) return false;
+    constexpr std::string_view kEnds = ",.;:!?\n";
+    const size_t before = wish.find_last_of(kEnds, at), after = wish.find_first_of(kEnds, at);
+    const size_t begin = before == wish.npos ? 0 : before + 1;
+    return std::ranges::none_of(split(wish.substr(begin, after - begin), ' '), [&](std::string_view word) {
+      return name.find(word) == name.npos && says_it_stays(word);
+    });
   }
 
   bool means_stay(std::string_view written) const {
     const std::string_view folder = without_marks(written);
-    const std::string word = reply_key(folder);
-    return stays_.contains(folder_key(folder)) ||
-           (!is_known(folder) && (is_sign(folder) || says(word, ReplyWord::kStays)));
-  }
-  bool stays(const FileMention& mention) const {
-    return mention.says_stay ||
-           std::ranges::any_of(mention.above, [&](const std::string& key) { return means_stay(key); });
+    const auto [known, is_new] = means_stay_.try_emplace(std::string(folder));
+    if (!is_new) return known->second;
+    // "Bleibt in Downloads"
+    std::string words = fmt::format(" {} ", folder);
+    const std::string own = fmt::format(" {} ", last_name(sorted_folder()));
+    if (const size_t at = words.find(own); at != words.npos && words.size() > own.size())
+      words.erase(at, own.size() - 1);
+    return known->second = stays_.contains(folder_key(folder)) ||
+                           (!is_known(folder) && !is_wished_folder(folder) &&
+                            (is_sign(folder) || is_remark_by_form(folder) || says_it_stays(words)));
   }
 
-  bool may_stay(const FileMention& mention) const {
-    return std::ranges::any_of(mention.above, [&](const std::string& key) {
-      return !is_known(key) && says(reply_key(key), ReplyWord::kMayStay);
-    });
+  // In a change to a plan, "unchanged" is about the plan.
+  bool is_as_planned(std::string_view text) const {
+    return !known_before_.places.empty() && kUnchanged->matches(to_lower(text)) && means_stay(text);
+  }
+
+  // "unsure" over folders only parts them, and so does it over rows with folders.
+  bool stays(const FileMention& mention) const {
+    if (mention.says_stay) return true;
+    const auto has_folder = [&](size_t key) {
+      return std::ranges::any_of(std::span(mention.above).subspan(key + 1),
+                                 [](const std::string& name) { return !is_heading(name); }) ||
+             std::ranges::any_of(mention.clues, [&](const Clue& clue) {
+               return says(clue.key, ReplyWord::kFolder) || (!clue.text.empty() && is_folder(clue.text));
+             });
+    };
+    for (size_t key = 0; key < mention.above.size(); ++key) {
+      const std::string& title = mention.above[key];
+      if (means_stay(title) && !(says_unsure(title) && has_folder(key))) return true;
+    }
+    return false;
   }
 
   // {"reasons": {"a.txt": "It is a letter"}}, {"draft": {"Letters": ["a.txt"]}}; but {"Drafts": ["a.txt"]}.
@@ -378,38 +460,29 @@ class PlanReader {
     return clue == mention.clues.end() ? nullptr : &*clue;
   }
 
-  // Empty where the file doesn't lie below all of `over_folders`.
-  std::string names_above(const FileMention& mention, const std::set<std::string>& over_folders = {}) const {
-    const auto is_above = [&](const std::string& key) { return std::ranges::count(mention.above, key) > 0; };
-    if (!std::ranges::all_of(over_folders, is_above)) return "";
-    std::string names;
-    for (const std::string& key : mention.above) {
-      if (over_folders.contains(key) || (!is_known(key) && says(reply_key(key), ReplyWord::kFrame))) continue;
-      if (is_heading(names, key)) names.clear();
-      names.append(names.empty() ? "" : "/").append(key);
-    }
-    return names;
+  bool is_frame(std::string_view key) const {
+    return !is_known(key) && says(reply_key(key), ReplyWord::kFrame);
   }
-
-  // "unsure" in {"unsure": {"Letters": […]}}, where Letters is there already.
-  bool is_heading(std::string_view names, std::string_view folder) const {
-    if (!is_small(names) || is_known(names) || is_in_wish(names)) return false;
-    const std::string path = meant(std::string(folder));
-    return !is_small(path) && uppermost_.contains(folder_key(path.substr(0, path.find('/'))));
+  std::string names_above(const FileMention& mention) const {
+    std::string names;
+    for (const std::string& key : mention.above)
+      if (!is_frame(key)) names.append(names.empty() ? "" : "/").append(key);
+    return names;
   }
 
   // An empty folder means that the file keeps its own.
   std::optional<Place> place_of(const FileMention& mention, const Judged& judged) const {
     Place place;
     if (judged.key == kAbove) {
-      place.folder = names_above(mention, judged.over_folders);
+      place.folder = judged.lists.at(mention.above).folder;
       return place.folder.empty() ? std::nullopt : std::optional(std::move(place));
     }
     const Clue* const clue = clue_of(mention, judged.key);
     if (!clue) return std::nullopt;
     place.folder = clue->text;
     take_name(place, mention, judged);
-    if (means_stay(place.folder)) place.folder.clear();
+    if (is_as_planned(place.folder)) return std::nullopt;
+    if (means_stay(place.folder)) place.why = std::exchange(place.folder, {});
     return place;
   }
 
@@ -441,9 +514,21 @@ class PlanReader {
     std::vector<std::pair<const FileMention*, std::string>> texts = {};
   };
 
+  bool tells_places(const Column& column) const {
+    return std::ranges::all_of(column.texts, [&](const auto& said) {
+      const std::string& path = files_.path_at(said.first->file);
+      const std::string written(without_outer_slashes(meant(said.second)));
+      const std::string folder = folder_key("/" + (written == "." ? "" : written));
+      const auto place = known_before_.places.find(path);
+      return (folder == "/" && files_.name_at(said.first->file).find('/') == std::string::npos) ||
+             (place != known_before_.places.end() && folder_key("/" + place->second) == folder) ||
+             folder_key(path.substr(0, path.rfind('/'))).ends_with(folder);
+    });
+  }
+
   Judged judge(Listing listing) const {
     Judged judged{.listing = std::move(listing)};
-    judged.over_folders = keys_over_folders(judged.listing);
+    judged.lists = lists_in(judged.listing);
     std::vector<Column> columns;
     std::unordered_map<std::string, size_t> places;
     std::unordered_set<size_t> files;
@@ -456,12 +541,17 @@ class PlanReader {
         if (!is_own_name(*mention, text)) columns[place->second].texts.emplace_back(mention, text);
       };
       for (const Clue& clue : mention->clues) add(clue.key, clue.text);
-      const std::string above = stays(*mention) ? "" : names_above(*mention, judged.over_folders);
+      const std::string& above = judged.lists.at(mention->above).folder;
       if (!above.empty()) add(std::string(kAbove), above);
     }
     std::ranges::stable_partition(columns, [](const Column& column) { return column.key != kOwnTitle; });
-    for (const Column& column : columns)
-      if (!column.texts.empty()) judge(column, files.size(), judged);
+    // "ancien dossier" beside "nouveau dossier": where all files lie already is no place for them.
+    const auto begin_old = std::ranges::stable_partition(
+        columns, [&](const Column& column) { return column.key == kAskedKey || !tells_places(column); });
+    for (const Column& column : columns) {
+      const bool is_old = &column >= std::to_address(begin_old.begin());
+      if (!column.texts.empty() && !(is_old && judged.is_sure)) judge(column, files.size(), judged);
+    }
     const bool may_be_one = !judged.one_folder_key.empty() && judged.one_folder_key != judged.key;
     if (judged.is_unclear || (may_be_one && !judged.is_sure)) judged.key.clear();
     return judged;
@@ -497,8 +587,7 @@ class PlanReader {
     const bool is_wished =
         !differs && (is_above ? files < files_.size() : files > 1) && is_in_wish(*texts.begin());
     const auto is_folder_or_none = [&](const std::string& text) {
-      return text.empty() || is_folder(text) || means_stay(text) ||
-             says(reply_key(text), ReplyWord::kMayStay);
+      return text.empty() || is_folder(text) || means_stay(text);
     };
     const Sureness sureness{
         .is_in_asked_list = most([](const FileMention& mention, const std::string&) {
@@ -535,81 +624,117 @@ class PlanReader {
     });
   }
 
-  // What stands over the folders, as "moves" in {"moves": {"Letters": […], "Bills": […]}, "rest": […]}. What
-  // lies beside it stays.
-  std::set<std::string> keys_over_folders(const Listing& listing) const {
-    std::set<std::vector<std::string>> lists, staying;
-    for (const FileMention* mention : listing) {
-      if (names_above(*mention).empty()) continue;
-      (stays(*mention) || may_stay(*mention) ? staying : lists).insert(mention->above);
-    }
-    std::set<std::string> over;
+  // --- Which keys above files name folders ---
+
+  TitledLists lists_in(const Listing& listing) const {
+    TitledLists lists;
+    for (const FileMention* mention : listing) lists[mention->above].files.push_back(mention->file);
     // {"Letters": {"Dateien": […]}, "Bills": {"Dateien": […]}}
-    const std::string last = lists.empty() ? "" : lists.begin()->back();
-    const auto ends_so = [&](const std::vector<std::string>& keys) { return keys.back() == last; };
-    if (std::ranges::all_of(lists, ends_so) && lists.size() + std::ranges::count_if(staying, ends_so) > 1 &&
-        !is_known(last) && std::ranges::none_of(last, is_ascii_digit)) {
-      over.insert(last);
-      std::set<std::vector<std::string>> upper;
-      for (const auto& keys : lists)
-        if (keys.size() > 1) upper.emplace(keys.begin(), keys.end() - 1);
-      lists = std::move(upper);
+    std::vector<TitledList*> open;
+    std::map<std::string_view, size_t> last;
+    for (auto& [above, list] : lists) {
+      if (!above.empty()) ++last[above.back()];
+      const bool is_left = std::ranges::any_of(
+          above, [&](const std::string& key) { return means_stay(key) && !says_unsure(key); });
+      if (is_left) continue;
+      list.keys.assign(above.begin(), above.end());
+      open.push_back(&list);
     }
-    const std::set<std::string> over_known = keys_over_known(lists);
-    over.insert(over_known.begin(), over_known.end());
-    if (!over_known.empty() || lists.size() < 2) return over;
-    // A wrapper that isn't over all lists must look like one: "Clients" may stand beside "Internal".
-    const std::string first = lists.begin()->front();
-    const bool is_wrapper = !is_folder(first) && !may_name_files(first);
-    const auto add_common = [&](bool is_over_all) {
-      const size_t before = over.size();
-      for (const std::string& key : *lists.begin()) {
-        const bool is_word = is_small(key) || says(reply_key(key), ReplyWord::kFrame);
-        const auto has_key = [&](const auto& keys) { return std::ranges::count(keys, key) > 0; };
-        if ((is_word || (is_over_all && is_wrapper && key == first)) && !is_known(key) &&
-            std::ranges::all_of(lists, has_key))
-          over.insert(key);
+    std::vector<TitledList*> deep;
+    std::ranges::copy_if(open, std::back_inserter(deep),
+                         [](const TitledList* list) { return list->keys.size() > 1; });
+    const std::string_view key = deep.empty() ? "" : deep.front()->keys.back();
+    const bool end_alike =
+        last[key] > 1 && !is_name(key, deep) &&
+        std::ranges::all_of(deep, [&](const TitledList* list) { return list->keys.back() == key; });
+    for (TitledList* list : open) {
+      if (end_alike && !list->keys.empty() && list->keys.back() == key) list->keys.pop_back();
+      while (!list->keys.empty() && is_frame(list->keys.back())) list->keys.pop_back();
+    }
+    name_folders(std::move(open), false);
+    return lists;
+  }
+
+  // These lie in one folder so far. Keys side by side are of one kind: all are names, or none is that isn't
+  // known as one. What lies right below the latter has no folder.
+  void name_folders(std::vector<TitledList*> lists, bool is_in_known) const {
+    while (!lists.empty()) {
+      std::map<std::string_view, std::vector<TitledList*>> titles;
+      for (TitledList* list : lists)
+        if (!list->keys.empty()) titles[list->keys.front()].push_back(list);
+      const auto is_heading = [&](const auto& title) {
+        return !is_name(title.first, title.second) &&
+               stands_over_names(title.first, title.second, title.second.size() == lists.size(), is_in_known);
+      };
+      const bool has_heading = std::ranges::any_of(titles, [&](const auto& title) {
+        return title.second.front()->keys.size() > 1 && is_heading(title);
+      });
+      std::vector<TitledList*> below;
+      for (const auto& [title, titled] : titles) {
+        const bool is_folder = has_heading ? is_name(title, titled) : !is_heading(std::pair(title, titled));
+        for (TitledList* list : titled) {
+          list->keys.erase(list->keys.begin());
+          if (is_folder) list->folder.append(list->folder.empty() ? "" : "/").append(title);
+        }
+        if (is_folder) {
+          name_folders(titled, is_in_known || this->is_folder(title));
+        } else {
+          std::ranges::copy(titled, std::back_inserter(below));
+        }
       }
-      return over.size() > before;
-    };
-    const auto has_small_keys = [](const auto& keys) { return std::ranges::all_of(keys, is_small); };
-    if (add_common(true) || std::ranges::all_of(lists, has_small_keys)) return over;
-    std::erase_if(lists, [](const auto& keys) { return keys.size() < 2; });
-    if (!lists.empty()) add_common(false);
-    return over;
-  }
-
-  // {"Ergebnis": {"Letters": […], "Bills": […]}}. "2024" over them may be a folder, and so may "Ann" where a
-  // file is called so.
-  std::set<std::string> keys_over_known(const std::set<std::vector<std::string>>& lists) const {
-    std::map<std::string, size_t> over;  // How many known folders each stands over.
-    size_t known = 0;
-    for (const std::vector<std::string>& keys : lists) {
-      const auto folder = std::ranges::find_if(keys, [&](const std::string& key) { return is_folder(key); });
-      known += folder != keys.end();
-      if (folder != keys.end())
-        for (const auto& key : std::set(keys.begin(), folder)) ++over[key];
+      lists = std::move(below);
     }
-    std::set<std::string> common;
-    for (const auto& [key, count] : over)
-      if (count == known && 2 * known > lists.size() && (is_small(key) || !may_name_files(key)))
-        common.insert(key);
-    return common;
   }
 
-  bool may_name_files(std::string_view key) const {
-    if (std::ranges::any_of(key, is_ascii_digit)) return true;
-    for (size_t file = 0; file < files_.size(); ++file)
-      if (plain_key(files_.name_at(file)).find(plain_key(key)) != std::string::npos) return true;
-    return false;
+  // By itself, whatever stands around it: a known folder, a year, or what the files there are called.
+  bool is_name(std::string_view key, const std::vector<TitledList*>& lists) const {
+    if (is_known(key) || is_uppermost(key)) return true;
+    if (has_only_small_words(key) || means_stay(key)) return false;
+    // "Invoices" for "invoice 7.pdf"
+    const std::string words = plain_key(key);
+    constexpr size_t kLongestEnding = 2, kShortestWord = 4;
+    const bool has_ending = words.size() >= kShortestWord + kLongestEnding &&
+                            key.size() == count_characters(key, [](auto) { return true; });
+    const std::string_view word =
+        std::string_view(words).substr(0, words.size() - has_ending * kLongestEnding);
+    return is_folder(key) || has_date(key) || std::ranges::any_of(lists, [&](const TitledList* list) {
+             return std::ranges::any_of(list->files, [&](size_t file) {
+               return has_words(plain_key(files_.name_at(file)), word, has_ending);
+             });
+           });
+  }
+
+  // {"sure": {"Letters": […]}}, {"Letters": {"Items": […]}}; but {"Photos": {"2023": […], "2024": […]}}.
+  bool stands_over_names(std::string_view key, const std::vector<TitledList*>& lists, bool is_only,
+                         bool is_in_known) const {
+    const bool is_over_files =
+        std::ranges::all_of(lists, [](const TitledList* list) { return list->keys.size() == 1; });
+    if (is_over_files) return is_only && is_in_known;
+    const auto has_below = [&](auto is_so) {
+      return std::ranges::any_of(lists, [&](const TitledList* list) {
+        return std::ranges::any_of(std::span(list->keys).subspan(1), is_so);
+      });
+    };
+    if (is_heading(key)) return true;
+    if (!lists.front()->folder.empty()) return is_only && is_in_known;
+    return has_below([&](std::string_view name) { return is_uppermost(name); }) ||
+           (is_only &&
+            (has_only_small_words(key) || has_below([&](std::string_view name) { return !has_date(name); })));
+  }
+
+  bool is_uppermost(std::string_view folder) const {
+    const std::string path = meant(std::string(folder));
+    return uppermost_.contains(folder_key(std::string_view(path).substr(0, path.find('/'))));
   }
 
   const FileRefIndex& files_;
-  const std::string wish_;                              // By plain_key().
-  std::unordered_set<std::string> known_;               // By folder_key(): whole paths, and last names.
-  std::unordered_set<std::string> uppermost_;           // Their first names.
-  std::unordered_set<std::string> new_;                 // Of known_, those that the reply calls new,
-  std::unordered_set<std::string> stays_;               // and words that are none.
+  const KnownBefore& known_before_;
+  const std::string wish_;                     // By plain_key().
+  std::unordered_set<std::string> known_;      // By folder_key(): whole paths, and last names.
+  std::unordered_set<std::string> uppermost_;  // Their first names.
+  std::unordered_set<std::string> new_;        // Of known_, those that the reply calls new,
+  std::unordered_set<std::string> stays_;      // and words that are none.
+  mutable std::unordered_map<std::string, bool> means_stay_;
   std::unordered_map<std::string, std::string> plain_;  // Names without the marks around them: see hear().
   std::set<std::string> numbered_;                      // What is left of those with a number.
 };
@@ -713,6 +838,7 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   }
   std::ranges::reverse(plan.rows);
   std::ranges::reverse(plan.left_in_place);
+  std::ranges::reverse(plan.only_names);
   const auto names_plan = [&] {
     return !find_in_reply(reply, {"sortingPlan", "sorting_plan", "leftInPlace", "left_in_place"}).is_null();
   };
@@ -721,6 +847,8 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   reader.drop_empty_names(plan.rows);
   reader.drop_empty_names(plan.only_names);
   std::erase_if(plan.only_names, [](const SortingPlan& row) { return !row.rename; });
+  // {"a.txt": "Letter to Ann.txt"}
+  if (known.wishes_names && plan.rows.empty()) plan.rows = std::exchange(plan.only_names, {});
   name_as_listed(plan.rows, new_folders, known.folders);
   if (const auto odd = reader.odd_folder(plan.rows)) {
     plan.doubtful.insert(*odd);

@@ -4,6 +4,7 @@
 // read the same way. A file whose place isn't clear gets none: whoever asks may ask for it once more.
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -35,9 +36,12 @@ struct PlanReply {
 
 // What tells a folder from other words: those that are there or were listed, and the person's own words.
 struct KnownBefore {
-  std::vector<std::string> folders;
-  std::string wish;
+  std::vector<std::string> folders = {};
+  std::string wish = {};
   std::set<std::string> doubtful = {};  // Of the replies before. Said again, it is none.
+  // Where the question said that files are, by their paths, if that isn't where they lie.
+  std::map<std::string, std::string> places = {};
+  bool wishes_names = false;
 };
 
 // Throws UnusableReply when there is no plan in it, not even an empty one.

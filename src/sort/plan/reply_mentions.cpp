@@ -24,6 +24,9 @@ constexpr std::string_view kArrows[] = {"->", "=>", "→", "⇒"};
 // Perhaps behind "```json" or a sentence. "{draft}.txt" and "[old] Letters" hold none.
 constinit const FixedPattern kJson(R"([{\[]\s*["{\[][^{}\[\]]*["}\]])");
 
+constinit const FixedPattern kMoves(
+    R"(^((should|to|will|needs|is|be) )*(mov(e|ed|ing)|relocat|match|relevant|applicable|verschieb|verschoben|déplac|mover|移动|移動|이동))");
+
 constinit const FixedPattern kFileWord(
     R"(^(datei(name)?|fichier|archivo|文件|檔案|파일|document|source|from)$)");
 
@@ -63,7 +66,7 @@ void add_clue(FileMention& mention, std::string_view key, const std::string& tex
   }
 }
 
-// {"file": 1, "folder": "Letters"}
+// {"file": 1, "folder": "Letters"}, {"Letters": [1, 2]}, {"1": "Letters"}; but {"count": 3}.
 LooseJson with_names_for_numbers(LooseJson value, const FileRefIndex& files, size_t first) {
   const auto name_for = [&](std::string& text) {
     const auto number = parse_number<size_t>(text);
@@ -71,8 +74,11 @@ LooseJson with_names_for_numbers(LooseJson value, const FileRefIndex& files, siz
     if (is_file) text = files.name_at(*number - first);
     return is_file;
   };
-  if (value.kind == LooseJson::kWord && name_for(value.text)) value.kind = LooseJson::kText;
   for (auto& [key, member] : value.members) {
+    const std::string word = reply_key(key);
+    const bool may_be_file = key.empty() || says(word, ReplyWord::kFile) || kFileWord->matches(word);
+    if (may_be_file && member.kind == LooseJson::kWord && name_for(member.text))
+      member.kind = LooseJson::kText;
     name_for(key);
     member = with_names_for_numbers(std::move(member), files, first);
   }
@@ -330,11 +336,9 @@ void ReplyMentions::add_row(FileMention& mention, const LooseJson& row,
     const auto text = plain_text(member.value, true);
     if (!text && member.value.kind == LooseJson::kObject) add_row(mention, member.value);
     const std::string& word = member.value.text;
-    const std::string act = says(key, ReplyWord::kAction) ? text.value_or("")
-                            : word == "false"             ? "not " + key
-                            : word == "true"              ? key
-                                                          : "";
-    mention.says_stay |= !act.empty() && says(reply_key(act), ReplyWord::kStays);
+    mention.says_stay |= (says(key, ReplyWord::kAction) && text && says_it_stays(*text)) ||
+                         (word == "false" && kMoves->matches(key)) ||
+                         (word == "true" && says_it_stays(key) && !says_unsure(key));
     if (&member == named || (!text && !member.value.is_null())) continue;
     if (is_year(member.value) && !says(key, ReplyWord::kFolder)) continue;  // "size": 1900
     if (key == kSourceKey) {

@@ -14,13 +14,17 @@ enum class ReplyWord {
   kTitle,  // A new name, unless it is the only word about a folder.
   kReason,
   kBeside,  // Something else: where it was, where it might go as well, what it is.
-  kStays,
-  kMayStay,  // The same in other languages: the model is asked once more.
-  kAction,   // What shall become of the file at all.
+  kAction,  // What shall become of the file at all.
   kCorrection,
   kFrame,  // Out of our own question: no name of a folder.
 };
 
 bool says(std::string_view key, ReplyWord word);  // By reply_key().
+
+// The same for texts that have only such words: "leave it here", "ask the user", "Neue Ordner".
+bool says_it_stays(std::string_view text);
+bool says_unsure(std::string_view text);  // So it stays, unless folders stand below it.
+bool is_heading(std::string_view text);
+bool has_only_small_words(std::string_view text);
 
 }  // namespace quorva

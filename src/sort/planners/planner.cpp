@@ -10,7 +10,8 @@
 namespace quorva {
 
 KnownBefore known_before(const SortToPlan& sort) {
-  KnownBefore known{sort.existing_folders, sort.prompt};
+  KnownBefore known{.folders = sort.existing_folders, .wish = sort.prompt, .wishes_names = sort.rename};
+  if (!sort.own_words.empty()) known.wish.append("\n").append(sort.own_words);
   if (sort.folders) {
     known.folders.insert(known.folders.end(), sort.folders->folders.begin(), sort.folders->folders.end());
     known.folders.push_back(sort.folders->fallback);

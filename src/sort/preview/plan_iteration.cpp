@@ -155,7 +155,8 @@ std::optional<std::string> new_plan_in(const Value& value) {
   return has_words ? std::optional(std::string(trim(*wish))) : std::nullopt;
 }
 
-ChangeReply read_change(std::string_view text, const SortToPlan& sort, const std::string& wish) {
+ChangeReply read_change(std::string_view text, const SortToPlan& sort, const ShownPlaces& places,
+                        const std::string& wish) {
   std::vector<LooseJson> values = loose_values_in_reply(text);
   const auto taken = [&](const char* key) {
     LooseJson found;
@@ -174,8 +175,10 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const std
   for (const LooseJson& value : values) rest.append(written(value)).append("\n");
   if (trim(text) == "{}") return reply;  // All that is empty was to be left out.
   FileRefIndex refs(sort.files);
+  KnownBefore known{.folders = sort.existing_folders, .wish = wish};
+  for (const auto& [path, place] : places) known.places.emplace(path, place.folder);
   try {
-    reply.plan = read_plan_reply(rest, refs, {sort.existing_folders, wish});
+    reply.plan = read_plan_reply(rest, refs, known);
   } catch (const UnusableReply&) {
     // No rows are needed beside any of these.
     if (reply.folders.empty() && reply.message.empty() && !reply.undo && !reply.new_plan) throw;
@@ -433,7 +436,7 @@ PlanChange iterate_sort(Database& db, LLMService& models, PlanChangeRequest requ
   sort.existing_folders.assign(folders.begin(), folders.end());
   const Answer answer = ask(models, request, sort, places, run);
   try {
-    ChangeReply reply = read_change(answer.text, sort, request.wish);
+    ChangeReply reply = read_change(answer.text, sort, places, request.wish);
     const std::string message = std::move(reply.message);
     const bool undo = reply.undo && !request.last_change.empty();
     std::optional<std::string> new_plan = std::move(reply.new_plan);

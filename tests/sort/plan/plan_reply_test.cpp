@@ -271,9 +271,9 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
       {R"-([{"file":"rent.pdf","targetFolder":"Home"},{"file":"song.mp3","targetFolder":"(root)"},{"file":"README","targetFolder":"n/a"}])-",
        "rent.pdf: Home; song.mp3: ; README: "},
       {R"-({"newFolders":["Home"],"sortingPlan":[{"file":"rent.pdf","targetFolder":"Home"},{"file":"README","targetFolder":"Ska stanna kvar"}]})-",
-       "rent.pdf: Home; README?"},
+       "rent.pdf: Home; README: "},
       {R"-([{"file":"rent.pdf","folder":"Home"},{"file":"song.mp3","folder":"Music"},{"file":"README","folder":"Blijft"}])-",
-       "rent.pdf: Home; song.mp3: Music; README?"},
+       "rent.pdf: Home; song.mp3: Music; README: "},
       {R"-({"#1":{"name":"rent.pdf","move_to":"Home"},"#2":{"name":"song.mp3","move_to":"Music"},"#3":{"name":"README","move_to":false}})-",
        "rent.pdf: Home; song.mp3: Music; README stays"},
       {R"-({"step1":{"Home":["rent.pdf"]},"step2":{"Music":["song.mp3","README"]}})-",
@@ -287,7 +287,7 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
       {R"-([{"file":"rent.pdf","priority":"High","goal":"Home"},{"file":"song.mp3","priority":"Low","goal":"Music"}])-",
        "no plan"},
       {R"-({"piano":[{"file":"rent.pdf","cartella":"Casa"},{"file":"song.mp3","cartella":"Casa"}],"lasciati":["README"]})-",
-       "no plan"},
+       "README stays"},
       {R"-({"moved":{"Work":["rent.pdf"]},"not_relevant":["song.mp3"]})-", "rent.pdf: Work; song.mp3 stays"},
       {R"-({"output":"{\"note\":\"ok\"}","plan":[{"file":"rent.pdf","targetFolder":"Home"}]})-",
        "rent.pdf: Home"},
@@ -336,14 +336,104 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
   }
 }
 
+// None of these phrases stands in the program: their parts do.
+TEST(PlanReplyTest, WhatStaysIsKnownByTheWordsThatSaySo) {
+  const Files files{input_file("rent.pdf"), input_file("song.mp3")};
+  const char* phrases[] = {"(laisser ici)",
+                           "留在原处",
+                           "不移动",
+                           "原位",
+                           "TBD",
+                           "Delete?",
+                           "待确认",
+                           "Ask the user",
+                           "à déterminer",
+                           "So liegen lassen",
+                           "N/A (unclear)",
+                           "그대로 두기",
+                           "현재 위치 유지",
+                           "non spostare",
+                           "dejar donde está",
+                           "Nicht verschieben!",
+                           "in root",
+                           "Bleibt im Ordner",
+                           "稍后再处理",
+                           "Perhaps later"};
+  const auto row = [](const char* folder) {
+    return fmt::format(R"([{{"file":"rent.pdf","folder":"Work"}},{{"file":"song.mp3","folder":"{}"}}])",
+                       folder);
+  };
+  for (const char* phrase : phrases) {
+    EXPECT_EQ(folders_in(row(phrase), files, {{"Work"}})["/in/song.mp3"], "") << phrase;
+    const std::string list = fmt::format(R"({{"Work":["rent.pdf"],"{}":["song.mp3"]}})", phrase);
+    EXPECT_FALSE(folders_in(list, files, {{"Work"}}).contains("/in/song.mp3")) << phrase;
+    EXPECT_EQ(folders_in(row(phrase), files, {{"Work", phrase}})["/in/song.mp3"], phrase);
+  }
+  const std::pair<const char*, const char*> wishes[] = {{"Into Work, Rest and Home", "Rest"},
+                                                        {"Nach Work, der Rest bleibt", ""}};
+  for (const auto& [wish, folder] : wishes)
+    EXPECT_EQ(folders_in(row("Rest"), files, {{"Work"}, wish})["/in/song.mp3"], folder) << wish;
+  for (const char* folder :
+       {"유지보수", "이미지", "不动产", "Restaurants", "Notes", "Prüfungen", "Borradores", "未来"})
+    EXPECT_EQ(folders_in(row(folder), files, {{"Work"}})["/in/song.mp3"], folder);
+}
+
+TEST(PlanReplyTest, KeysAroundKnownFoldersAreNone) {
+  const Files files{input_file("rent.pdf"), input_file("song.mp3"), input_file("zoo.jpg")};
+  const struct {
+    const char *reply, *rent, *song, *zoo;
+  } rows[] = {
+      {R"-({"sicher":{"Work/2026":["rent.pdf"],"Music":["song.mp3"]},"unsicher":{"Trips":["zoo.jpg"]}})-",
+       "Work/2026", "Music", "Trips"},
+      {R"-({"Heute":{"Work":["rent.pdf"],"Music":["song.mp3"]},"Morgen":{"Work":["zoo.jpg"]}})-", "Work",
+       "Music", "Work"},
+      {R"-({"Work":{"Einträge":["rent.pdf"]},"Music":["song.mp3"]})-", "Work", "Music", ""},
+      {R"-({"Soort":{"Work":{"stuks":1,"namen":["rent.pdf"]},"Garden":{"stuks":2,"namen":["song.mp3"]}},"Overig":["zoo.jpg"]})-",
+       "Work", "Garden", ""},
+      {R"-({"Work":{"Bills":["rent.pdf"],"Plans":["song.mp3"]},"Trips":{"Zoo":["zoo.jpg"]}})-", "Work/Bills",
+       "Work/Plans", "Trips/Zoo"},
+      {R"-({"2025":{"Work":["rent.pdf"]},"2026":{"Work":["song.mp3"],"Trips":["zoo.jpg"]}})-", "2025/Work",
+       "2026/Work", "2026/Trips"},
+      {R"-({"Photos":{"2023":["rent.pdf","song.mp3"],"2024":["zoo.jpg"]}})-", "Photos/2023", "Photos/2023",
+       "Photos/2024"},
+      {R"-({"Voorstel":{"Bikes":["rent.pdf","song.mp3"],"Zoo":["zoo.jpg"]}})-", "Bikes", "Bikes", "Zoo"},
+      {R"-([{"file":"rent.pdf","vanha":"in","uusi kansio":"Work"},{"file":"song.mp3","vanha":"in","uusi kansio":"Music"}])-",
+       "Work", "Music", ""},
+      {R"-([{"title":"Work","count":3,"contents":"a, b, c"},{"title":"Music","count":1,"contents":"d"}])-",
+       "", "", ""},
+  };
+  for (const auto& [reply, rent, song, zoo] : rows) {
+    std::map<std::string, std::string> found;
+    try {
+      found = folders_in(reply, files, {{"Work", "Music", "Trips"}});
+    } catch (const UnusableReply&) {  // The model is asked again.
+    }
+    EXPECT_EQ(found["/in/rent.pdf"], rent) << reply;
+    EXPECT_EQ(found["/in/song.mp3"], song) << reply;
+    EXPECT_EQ(found["/in/zoo.jpg"], zoo) << reply;
+  }
+}
+
+TEST(PlanReplyTest, NamesAloneAreAnAnswerWhereTheyWereWished) {
+  const Files files{input_file("a.txt"), input_file("b.txt")};
+  for (const char* reply :
+       {R"({"a.txt":"Letter.txt","b.txt":"Bill.txt"})",
+        R"({"重命名":[{"原名":"a.txt","新名":"Letter.txt"},{"原名":"b.txt","新名":"Bill.txt"}]})"}) {
+    FileRefIndex index(files);
+    const PlanReply plan = read_plan_reply(reply, index, {.wishes_names = true});
+    ASSERT_EQ(plan.rows.size(), 2u) << reply;
+    EXPECT_EQ(plan.rows[0].rename, "Letter.txt");
+    EXPECT_EQ(plan.rows[0].target_folder, "");
+  }
+}
+
 TEST(PlanReplyTest, TheWishTellsFoldersFromWordsAroundThem) {
   const Files files{input_file("rent.pdf"), input_file("song.mp3"), input_file("Ann 1.txt")};
   const struct {
     const char *wish, *reply, *rent, *song;
   } rows[] = {
       {"In Chor und Küche", R"-({"Ergebnis":{"Chor":["rent.pdf"],"Küche":["song.mp3"]}})-", "Chor", "Küche"},
-      {"In Chor und Küche", R"-({"Ann":{"Chor":["rent.pdf"],"Küche":["song.mp3"]}})-", "Ann/Chor",
-       "Ann/Küche"},
+      {"In Chor und Küche", R"-({"Ann":{"Chor":["rent.pdf"],"Küche":["song.mp3"]}})-", "Chor", "Küche"},
       {"In Chor und Küche", R"-({"2024":{"Chor":["rent.pdf"],"Küche":["song.mp3"]}})-", "2024/Chor",
        "2024/Küche"},
       {"My documents by year", R"-({"documents":{"2023":["rent.pdf"],"2024":["song.mp3"]}})-", "2023",

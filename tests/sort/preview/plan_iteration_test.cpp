@@ -114,6 +114,10 @@ TEST_F(PlanIterationTest, OnlyWhatTheModelNamesChanges) {
        {"Old/bill.pdf > Old as Rent.pdf"}},
       {"a file that stays", R"({"leftInPlace":[{"file":"./bill.pdf"}]})", {"bill.pdf stays"}},
       {"a file that was to stay", R"([{"file":"setup.exe","folder":"Programs"}])", {"setup.exe > Programs"}},
+      {"the old and the new folder",
+       R"({"modifications":[{"fichier":"payslip.pdf","ancien dossier":"Finance","nouveau dossier":"Finance/Mai"}],
+           "inchangés":["bill.pdf","beach.jpg"]})",
+       {"payslip.pdf > Finance/Mai"}},
       {"nothing", R"({"sortingPlan":[],"message":"No file is a payslip."})", {}},
       {"nothing at all", "{}", {}},
   };

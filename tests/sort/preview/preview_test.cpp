@@ -278,13 +278,13 @@ TEST_F(PreviewTest, AnAnswerThatWasWatchedIsCompletedAndLookedAfterLikeAnyOther)
 
 TEST_F(PreviewTest, AWordThatLooksLikeNoFolderIsAskedAboutOnceMore) {
   add_files(4);
-  const std::string first = "return plan(files.map((file, n) => row(file, n < 2 ? 'Letters' : 'zostaje')))";
-  play({first, "return JSON.stringify(Object.fromEntries(files.map(({ fileId }) => [fileId, 'zostaje'])))"});
+  const std::string first = "return plan(files.map((file, n) => row(file, n < 2 ? 'Letters' : 'vissza')))";
+  play({first, "return JSON.stringify(Object.fromEntries(files.map(({ fileId }) => [fileId, 'vissza'])))"});
   const SortingResult stays = preview();
   EXPECT_THAT(files_asked(), ElementsAre(4, 2));
   EXPECT_THAT(stays.sorting_plan, SizeIs(2));
   ASSERT_THAT(stays.left_in_place, SizeIs(2));
-  EXPECT_EQ(stays.left_in_place[0].reason, Sentence(kNoFolderNamed));
+  EXPECT_EQ(stays.left_in_place[0].reason, Sentence("vissza"));
 
   play({first, "return plan(files.map((file) => row(file, 'Bills')))"});
   EXPECT_THAT(preview().sorting_plan, SizeIs(4));
