@@ -72,8 +72,9 @@ function kindOf(
   const [first] = inside;
   if (!first || first.name)
     return first?.name === "quoted" && plainName(first.text) === plainName(name) ? "name" : undefined;
-  const isPart = inside.length === 1 && !isUnknown(first) && first.text.trim().length > end - at;
-  if (isPart) return isAny(first, kStandardFolders) ? "name" : undefined; // "My download folder"
+  const isCut = (word: Token) =>
+    !isUnknown(word) && (word.at < at || word.at + word.text.trimEnd().length > end);
+  if (inside.some(isCut)) return isAny(first, kStandardFolders) ? "name" : undefined; // "My download folder"
   if (inside.length === 1 && isAny(first, kNouns) && !isAny(first, kActions)) return "noun";
 
   const others = words.filter((word) => !inside.includes(word));
@@ -92,8 +93,16 @@ function kindOf(
   }
   // "Sort the Sort folder": what its words mean must still be said elsewhere.
   const isSaid = [kWishes, kWays].every((kind) => !says(kind) || others.some((word) => isAny(word, kind)));
-  if (after?.parts.has("folder") && isSaid)
-    return isProper || isEastern(text) || says([...kWishes, ...kWays]) ? "name" : undefined;
+  if (after?.parts.has("folder")) {
+    // "Sort the by year folder", but not 연도별 폴더로, "into folders by year"
+    const behind = others.find((word) => word.at > after.at);
+    const isWay =
+      says(kWays) &&
+      (!behind || !isAny(behind, ["into", "put"])) &&
+      others.some((word) => isAny(word, ["sort"]));
+    if (isSaid || isWay)
+      return isProper || isEastern(text) || says([...kWishes, ...kWays]) ? "name" : undefined;
+  }
   if (says([...kWays, "polite", "agree"]))
     return before?.parts.has("folder") && isProper ? "name" : undefined;
   if (before?.parts.has("folder"))

@@ -132,6 +132,9 @@ test.each<[Locale, string, string]>([
   ["en", "tidy up my scans", "My Scans"],
   ["en", "sort my download folder", "Download"],
   ["es", "ordena la carpeta ordenar por tipo", "Ordenar"],
+  ["en", "sort the by year folder", "By year"],
+  ["ko", "연도별 폴더 정리해줘", "연도별"],
+  ["zh-CN", "整理按年份文件夹", "按年份"],
 ])("in %s, %j is about the folder %s, which is there", (language, message, folderHint) => {
   const folderNames = [folderHint, "Downloads", "Documents"];
   expect(readWish(message, { language, folderNames })).toMatchObject({ intent: "sort", folderHint });
@@ -148,6 +151,7 @@ test.each<[Locale, string, string, string | undefined]>([
   ["es", "ordena la carpeta, gracias", "Gracias", undefined],
   ["es", "ordena la carpeta por favor", "Por favor", undefined],
   ["ko", "종류별 폴더로 정리해줘", "종류별", undefined],
+  ["ko", "종류별로 폴더 정리해줘", "종류별", undefined],
   ["ko", "폴더 정리해줘", "정리", undefined],
   ["zh-CN", "整理文件夹", "整理", undefined],
 ])("in %s, %j isn't about the folder %s", (language, message, name, folderHint) => {
