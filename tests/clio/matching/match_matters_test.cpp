@@ -3,6 +3,9 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 
+#include <map>
+#include <random>
+
 #include "db/index/file_index.h"
 #include "db/index/search_index.h"
 #include "db/settings.h"
@@ -111,6 +114,80 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
   for (const auto& [reply, proposed] : replies)
     EXPECT_EQ(told(match({file("Smith.pdf")}, reply).results.at(0)), proposed) << reply;
   EXPECT_THROW(match({file("Smith.pdf")}, R"({"answer":"none"})"), Error);
+}
+
+// Says which matters files belong to, in one of the many forms that models choose.
+class BentReply {
+ public:
+  explicit BentReply(int seed) : chance_(seed) {}
+
+  std::string of(const std::vector<FileForMatching>& files, const std::vector<std::map<int, int>>& percent) {
+    const size_t form = pick(3), unit = pick(5);
+    const std::string file_key = any({"file_id", "File", "document", "Datei"});
+    std::string list;
+    for (size_t i = 0; i < files.size(); ++i) {
+      const std::string file = quoted(pick(2) ? files[i].file_id : files[i].name);
+      std::string matches;
+      for (const auto& [matter, share] : percent[i]) matches += match(matter, written(share, unit)) + ",";
+      const std::string key = any({"matches", "Matters", "proposals"});
+      const std::string members =
+          pick(2) && percent[i].size() == 1
+              ? match_members(percent[i].begin()->first, written(percent[i].begin()->second, unit))
+              : fmt::format(R"("{}":[{}])", key, matches);
+      const std::string more =
+          any({"", R"(,"no_match":"no")", R"(,"category_id":null)", R"(,"Summary":"A deed")"});
+      list += form == 0 ? fmt::format("{}:{{{}{}}},", file, members, more)
+                        : fmt::format(R"({{"{}":{},{}{}}},)", file_key, file, members, more);
+    }
+    list = form == 0 ? "{" + list + "}" : "[" + list + "]";
+    return fmt::format(
+        fmt::runtime(any({"{}", R"({{"assignments":{}}})", R"({{"Result":{{"Assignments":{}}}}})",
+                          "<think>{{}}</think>```json\n{} // done\n```"})),
+        list);
+  }
+
+ private:
+  size_t pick(size_t count) { return chance_() % count; }
+  std::string any(const std::vector<std::string>& all) { return all[pick(all.size())]; }
+  static std::string quoted(const std::string& text) { return '"' + text + '"'; }
+
+  std::string written(int percent, size_t unit) {
+    const std::string share = fmt::format("{}", percent / 100.0), number = std::to_string(percent);
+    if (unit == 4) return any({number, quoted(number + " %"), quoted(number)});
+    return std::vector{share, quoted(share), number, quoted(number + "%")}[unit];
+  }
+  std::string matter(int id) {
+    return any({std::to_string(id), quoted(fmt::format("{}", id)), quoted(fmt::format("000{}-Smith", id))});
+  }
+  std::string match_members(int id, const std::string& share) {
+    return fmt::format(R"("{}":{},"{}":{},"{}":"It names a high court")",
+                       any({"matter_id", "Matter", "Akte"}), matter(id), any({"confidence", "Score"}), share,
+                       any({"rationale", "Why"}));
+  }
+  std::string match(int id, const std::string& share) {
+    const std::string pair = fmt::format("[{},{}]", matter(id), share);
+    const std::string short_form = fmt::format(R"({{"{}":{}}})", id, share);
+    return any({pair, short_form, "{" + match_members(id, share) + "}"});
+  }
+
+  std::mt19937 chance_;
+};
+
+TEST(MatterReplies, MeanTheSameHoweverTheyAreBent) {
+  const Question question{.files = {file("Deed.pdf", "f1"), file("Will.pdf", "f2"), file("Scan.pdf", "f3")},
+                          .candidates = {{.id = "11", .display_number = "00011-Smith"},
+                                         {.id = "12", .display_number = "00012-Smith"}},
+                          .unlisted = {},
+                          .categories = {}};
+  const std::vector<std::map<int, int>> percent = {{{11, 45}, {12, 90}}, {{12, 70}}, {}};
+  for (int seed = 0; seed < 2000; ++seed) {
+    const std::string reply = BentReply(seed).of(question.files, percent);
+    const auto results = parse_matter_match_reply(question, reply);
+    EXPECT_EQ(told(results.at(0)), "upload 12:0.9 11:0.45") << seed << reply;
+    EXPECT_EQ(told(results.at(1)), "needs_review 12:0.7") << seed << reply;
+    EXPECT_EQ(told(results.at(2)), "skip") << seed << reply;
+    if (HasFailure()) break;
+  }
 }
 
 TEST_F(MatchMattersTest, EachFileGetsItsOwnLastAssignment) {
