@@ -2,6 +2,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cctype>
+#include <random>
+
 #include "base/patterns.h"
 #include "rules/authoring/draft_checks.h"
 #include "rules/authoring/pack_records.h"
@@ -98,6 +102,52 @@ TEST(GeneratedRules, MeanTheSameHoweverTheyAreBent) {
       ASSERT_EQ(rules.size(), 1u) << text;
       EXPECT_EQ(json::to_json_string(rules[0]), meant) << text;
     }
+  }
+}
+
+// The same reply as another model may write it.
+json::Value bent(json::Value value, std::mt19937& chance) {
+  const auto pick = [&](size_t count) { return chance() % count; };
+  if (auto* list = value.get<json::Value::Array>()) {
+    for (json::Value& element : *list) element = bent(std::move(element), chance);
+    return list->size() == 1 && pick(3) == 0 ? json::Value(std::move(list->front())) : value;
+  }
+  if (const auto* truth = value.get<bool>())
+    return pick(2) ? value
+                   : json::Value(
+                         std::vector{"Yes", "true", "ja", "No", "False", "non"}[pick(3) + (*truth ? 0 : 3)]);
+  if (value.number() && pick(2)) return json::to_json_string(value);
+  const auto* members = value.get<json::Value::Object>();
+  if (!members) return value;
+  json::Value::Object others;
+  const size_t form = pick(5);
+  for (const auto& [key, member] : *members) {
+    std::string other = key;
+    const auto end = form == 1 ? other.end() : other.begin() + (form == 2 ? 1 : 0);
+    std::transform(other.begin(), end, other.begin(), [](unsigned char c) { return std::toupper(c); });
+    if (form > 2) std::ranges::replace(other, '_', form == 3 ? ' ' : '-');
+    others[other] = key == "value" ? member : bent(member, chance);
+  }
+  return others;
+}
+
+TEST(GeneratedRules, MeanTheSameWhateverModelWritesThem) {
+  const json::Value meant = json::parse(R"({"success": true, "summary": "s", "rules": [{"name": "Bills",
+      "trigger_type": "on_change", "conditions": {"operator": "ANY", "conditions": [
+        {"field": "file.name", "comparator": "contains", "value": "12"},
+        {"field": "file.extension", "comparator": "in", "value": [".pdf"], "negate": true}]},
+      "actions": [{"action_type": "MOVE", "params": {"destination": "{path.applied}/Bills"},
+        "continue_on_error": true, "order_index": 1}]}]})");
+  const auto told = [](const std::string& reply) {
+    return json::to_json_string(check_generated_rule(parse_rule_generation_result(reply)));
+  };
+  const std::string wanted = told(json::to_json_string(meant));
+  for (int seed = 0; seed < 2000; ++seed) {
+    std::mt19937 chance(seed);
+    std::string reply = json::to_json_string(bent(meant, chance));
+    if (chance() % 2) reply = Pattern("\"}").replace_all(reply, [](auto&) { return "\", /* so */ }"; });
+    if (chance() % 4 == 0) reply = "<think>{\"rule\":{}}</think> Here it is: " + reply;
+    ASSERT_EQ(told(reply), wanted) << seed << reply;
   }
 }
 
