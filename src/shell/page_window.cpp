@@ -3,6 +3,7 @@
 #include <gdk/gdkwayland.h>
 #include <gdk/gdkx.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "base/log.h"
@@ -52,6 +53,20 @@ void bring_dialogs_forward(GtkWindow* window) {
   g_list_free(all);
 }
 
+// On a screen of 800 × 600, a window as large as that would hang out at the bottom by the height of its title
+// bar.
+WindowPlan::Size smallest_on_screen(const WindowPlan& plan) {
+  constexpr WindowPlan::Size kFrame{4, 40};
+  GdkDisplay* display = gdk_display_get_default();
+  GdkMonitor* monitor = gdk_display_get_primary_monitor(display);
+  if (!monitor) monitor = gdk_display_get_monitor(display, 0);
+  if (!monitor || plan.kind == WindowPlan::Kind::kPanel) return plan.smallest;
+  GdkRectangle free{};
+  gdk_monitor_get_workarea(monitor, &free);
+  return {std::min(plan.smallest.width, free.width - kFrame.width),
+          std::min(plan.smallest.height, free.height - kFrame.height)};
+}
+
 }  // namespace
 
 PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCall call)
@@ -63,8 +78,9 @@ PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCa
   gtk_window_set_default_size(window_, plan.size.width, plan.size.height);
   bool is_panel = plan.kind == WindowPlan::Kind::kPanel;
   GdkGeometry limits{};
-  limits.min_width = plan.smallest.width;
-  limits.min_height = plan.smallest.height;
+  const WindowPlan::Size smallest = smallest_on_screen(plan);
+  limits.min_width = smallest.width;
+  limits.min_height = smallest.height;
   limits.max_width = plan.size.width;
   limits.max_height = plan.size.height;
   gtk_window_set_geometry_hints(window_, nullptr, &limits,
