@@ -13,6 +13,7 @@
 #include "json/record.h"
 #include "knowledge/reading/begun_readings.h"
 #include "os/folders.h"
+#include "sync/line/counterpart.h"
 
 namespace quorva {
 namespace {
@@ -99,6 +100,8 @@ void note_lost_rows(const Connection& db) {
       const std::vector<LostRow> lost = take_lost_rows(db, table);
       if (lost.empty()) continue;
       if (table == "settings") guard_again(db, lost);
+      // So the next sync brings back those that the account has.
+      if (table == "rules") db.run("DELETE FROM settings WHERE key = ?", sync::kWatermarkKey);
       if (table == "sort_sessions") restore_lost_sessions(db);
       if (table == "chat_conversations") restore_lost_conversations(db);
       if (table == "entities" || table == "entity_mentions") {

@@ -22,11 +22,13 @@
 #include "db/settings.h"
 #include "net/endpoints.h"
 #include "os/folders.h"
+#include "rules/run/stored_rules.h"
 #include "search/index/file_matches.h"
 #include "tests/app/test_desktop.h"
 #include "tests/bridge/command_rows.h"
 #include "tests/bridge/run_command.h"
 #include "tests/net/raw_server.h"
+#include "tests/rules/written.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -147,8 +149,12 @@ TEST_F(AppTest, ADatabaseWithDamageInsideIsRescuedWithoutAQuestion) {
       {"file_operations", R"("strategy":"lmstudio")", R"("[\"activity\"]")"},
       {"settings", R"("strategy":"unreadable")", R"("[\"settings\"]")"},
       {"chat_conversations", R"("strategy":"unreadable")", R"("[\"settings\",\"chats\"]")"},
+      {"rules", R"("strategy":"unreadable")", R"("[\"settings\",\"chats\",\"rules\"]")"},
   };
+  rules::create_rule(*Database::open(home_ / file, std::nullopt),
+                     rules::rule_of({}, {rules::move_to("Old")}));
   for (const auto& [table, strategy, told] : cases) {
+    write_setting(Database::open(home_ / file, std::nullopt), "rules_last_sync_at", "2026");
     const int64_t page = page_of(table);
     std::string content = home_.read(file);
     content.replace((page - 1) * 4096, 4096, 4096, 'x');
@@ -161,6 +167,9 @@ TEST_F(AppTest, ADatabaseWithDamageInsideIsRescuedWithoutAQuestion) {
     EXPECT_THAT(call(app, "get_llm_settings", "{}"), HasSubstr(strategy));
     EXPECT_EQ(call(app, "get_setting", R"({"key":"lost_rows"})"), told);
     EXPECT_EQ(call(app, "save_setting", R"({"key":"a","value":"b"})"), "null");
+    // Without it a sync brings all rules back.
+    const bool has_lost_rules = table == std::string_view("rules");
+    EXPECT_TRUE(!has_lost_rules || call(app, "get_setting", R"({"key":"rules_last_sync_at"})") == "null");
     EXPECT_THAT(call(app, "get_chat_history", "{}"), HasSubstr(R"("title":"Hello")"));
     EXPECT_THAT(desktop.notes(), Not(Contains(StartsWith("ask"))));
   }
