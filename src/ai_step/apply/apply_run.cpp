@@ -106,6 +106,8 @@ class Application {
     const auto turn = guards.wait_for_undo_then_guard(db_, preview_.rule_ids, preview_.root_path, run_);
     if (!turn.guard) throw Stopped();
     if (would_run_other_rules(db_, preview_)) throw Error(kRulesChanged);  // The wait may have been long.
+    result_.files_missing +=
+        std::ranges::count_if(paths, [](const std::string& path) { return !file_facts(path); });
     const rules::RulesRunResult ran =
         rules::run_rules_in_order(db_, preview_.rule_ids, {paths, preview_.root_path}, run_);
     for (const rules::RuleRunResult& rule : ran.results) {  // They share one entry.

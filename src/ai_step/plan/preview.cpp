@@ -78,10 +78,12 @@ class Preview {
 
   void add_rule_row(const std::string& path, const RuleMatchSummary& match) {
     if (is_in_place(path, match)) return void(++preview_.counts.skipped_already_filed);
-    ++preview_.counts.rule_rows;
     PreviewRow& row = add_row(preview_, path, PreviewRowKind::kRule);
     row.label = match.rule_names.back();
     show_rules(row);
+    if (!row.rules_pending && !match.rule_actions.empty())
+      row.reason = match.rule_actions.front().description;
+    preview_.counts.rule_rows += row.rules_pending;
     if (!match.rule_folder) return;
     row.target_folder = match.rule_folder;
     row.target_relative = relative_path_under(root_, *match.rule_folder);
@@ -112,7 +114,7 @@ class Preview {
     if (match == matches_.end()) return;
     row.rule_names = match->second.rule_names;
     row.rule_actions = match->second.rule_actions;
-    row.rules_pending = true;
+    row.rules_pending = !std::ranges::all_of(row.rule_actions, &rules::ActionDescription::skipped);
   }
 
   // Answers why the model is not asked at all.

@@ -64,6 +64,15 @@ TEST_F(Preview, ShowsAndDoesWhatRulesOnlyRename) {
   EXPECT_THAT(rows_of(step.preview(space.id, {root + "/old c.md"}, run)), IsEmpty());
 }
 
+TEST_F(Preview, SaysWhyARuleCannotFileWhatItMatches) {
+  add_rule("pdf", {move_to("{entity.organization}")});
+  const CombinedPreview shown = preview({"a.pdf"});
+  EXPECT_THAT(rows_of(shown), ElementsAre("rule a.pdf = ?"));
+  EXPECT_FALSE(shown.rows[0].rules_pending);
+  EXPECT_THAT(shown.rows[0].reason->text, HasSubstr("no fallback"));
+  EXPECT_EQ(shown.counts.rule_rows, 0u);
+}
+
 // Their new names would be the same, so the rule does nothing. They are still not the model's.
 TEST_F(Preview, LeavesToARefusedRuleWhatItMatches) {
   add_rule("pdf", {rules::rename_to("Bill"), rules::move_to("Bills")});

@@ -62,6 +62,11 @@ test("a row tells all that applying it does, and can be unticked when that is an
   });
   expect(rowOutcome(row({ kind: "rule", ruleActions, targetRelative: null })).target).toBe("Move; Rename");
   expect(rowOutcome(row({ kind: "rule", targetRelative: "" })).target).toBe("(top of this folder)");
+  const failed = row({ kind: "rule", moves: false, ruleActions: [ruleActions[2]!], reason: "Why" });
+  expect([rowOutcome(failed), isSelectableRow(failed)]).toEqual([
+    { target: "Stays where it is", details: "Why" },
+    false,
+  ]);
   const details = { from: "/t/a.pdf", to: "/t/A/a (1).pdf" };
   const move = [action("Move", { targetPath: "/t/A", details })];
   const numbered = (targetRelative: string) => row({ kind: "rule", ruleActions: move, targetRelative });

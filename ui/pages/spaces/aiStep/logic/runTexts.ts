@@ -76,10 +76,10 @@ export function rowOutcome(row: PreviewRow): { target: string; details: string }
   const described = (some: typeof actions) =>
     some.map(({ description, descriptionPhrase }) => say(description, descriptionPhrase));
   const target = row.kind !== "rule" && !row.moves ? t("aiStep.preview.staysHere") : row.targetRelative;
-  if (target === null || target === undefined) {
-    return { target: described(actions).join("; ") || t("aiStep.preview.staysHere"), details: "" };
-  }
   const reason = row.reason && say(row.reason, row.reasonPhrase);
+  if (target === null || target === undefined) {
+    return { target: described(actions).join("; ") || t("aiStep.preview.staysHere"), details: reason || "" };
+  }
   const details = [...described(actions.filter(({ targetPath }) => !targetPath)), reason];
   const name = row.aiRefined ? "" : nameWithNumber(actions);
   return {
