@@ -57,20 +57,12 @@ void name_conditions(json::Value& value) {
   }
 }
 
-// {"type": "MOVE", "destination": "Bills"}, {"type": "MOVE", "parameters": {"destination": "Bills"}}
-void move_loose_keys_to_params(json::Value& value) {
-  if (auto* list = value.get<json::Value::Array>()) {
-    for (json::Value& element : *list) move_loose_keys_to_params(element);
-  }
-  auto* const members = value.get<json::Value::Object>();
-  if (!members) return;
-  for (auto& [key, member] : *members) move_loose_keys_to_params(member);
-  const auto actions = members->find("actions");
-  if (actions == members->end() || !actions->second.get<json::Value::Array>()) return;
-  constexpr std::string_view kOwn[] = {"id",     "actionType",      "action_type",
-                                       "type",   "continueOnError", "continue_on_error",
-                                       "params", "orderIndex",      "order_index"};
-  for (json::Value& action : *actions->second.get<json::Value::Array>()) {
+// What an action has beside its own keys are its params: {"type": "MOVE", "destination": "Bills"},
+// {"type": "MOVE", "parameters": {"destination": "Bills"}}
+void read_actions(json::Source& in, std::vector<Action>& actions) {
+  constexpr std::string_view kOwn[] = {"id", "actionType", "type", "continueOnError", "params", "orderIndex"};
+  json::Value written = fitted(in.read<json::Value>(), json::type_of<std::vector<Action>>);
+  for (json::Value& action : *written.get<json::Value::Array>()) {
     auto* const own = action.get<json::Value::Object>();
     if (!own) continue;
     json::Value::Object params;
@@ -89,6 +81,7 @@ void move_loose_keys_to_params(json::Value& value) {
     }
     (*own)["params"] = with_small_keys(std::move(params));
   }
+  actions = json::from_json<std::vector<Action>>(written);
 }
 
 void read_trigger_type(json::Source& in, std::optional<std::string>& trigger) {
@@ -101,26 +94,6 @@ void read_trigger_type(json::Source& in, std::optional<std::string>& trigger) {
 void read_number(json::Source& in, std::optional<size_t>& number) {
   const auto written = json_scalar_to_string(in.read<json::Value>());
   number = parse_number<size_t>(written.value_or(""));
-}
-
-// A block that is never closed runs to the end.
-std::vector<std::string_view> fenced_blocks(std::string_view text) {
-  constexpr std::string_view kFence = "```";
-  std::vector<std::string_view> blocks;
-  for (size_t open; (open = text.find(kFence)) != text.npos;) {
-    text.remove_prefix(open + kFence.size());
-    if (equal_but_ascii_case(text.substr(0, 4), "json")) text.remove_prefix(4);
-    const size_t close = text.find(kFence);
-    blocks.push_back(trim(text.substr(0, close)));
-    if (close == text.npos) break;
-    text.remove_prefix(close + kFence.size());
-  }
-  return blocks;
-}
-
-bool holds_rules(std::string_view block) {
-  const auto value = json::parse_if_json(block);
-  return value && (value->find("rule") || value->find("rules"));
 }
 
 // A blank text under the first key hides the second. Empty when there is none.
@@ -147,8 +120,9 @@ json::Value answer_in(std::string_view reply) {
     if (list && !list->empty() && std::ranges::all_of(*list, is_rule))
       return Object{{"success", true}, {"rules", last}};
   }
-  answer = find_in_reply(reply, {"success", "suggestions", "error"}, CutShort::kRefuse);
-  return answer.is_null() ? json::parse(extract_rule_json(reply)) : answer;
+  answer = find_in_reply(reply, {"success", "summary", "suggestions", "error"}, CutShort::kRefuse);
+  if (answer.is_null()) throw json::ReadError("it holds no whole rule");
+  return answer;
 }
 
 }  // namespace
@@ -158,7 +132,7 @@ const json::Record GeneratedRule::record{
     json::field("name", &GeneratedRule::name).omit_empty(),
     json::field("description", &GeneratedRule::description).omit_empty(),
     json::field("conditions", &GeneratedRule::conditions).defaulted().read_by<read_condition_group_lenient>(),
-    json::field("actions", &GeneratedRule::actions).defaulted(),
+    json::field("actions", &GeneratedRule::actions).defaulted().read_by<read_actions>(),
     json::field("trigger_type", &GeneratedRule::trigger_type)
         .also("trigger")
         .defaulted()
@@ -203,22 +177,9 @@ std::string_view AIRuleGenerationResult::explanation() const {
   return error ? trim(*error) : std::string_view();
 }
 
-std::string_view extract_rule_json(std::string_view reply) {
-  std::string_view chosen = trim(reply);
-  if (const auto blocks = fenced_blocks(chosen); !blocks.empty()) {
-    const auto with_rules = std::ranges::find_if(blocks, holds_rules);
-    chosen = with_rules == blocks.end() ? blocks.front() : *with_rules;
-  }
-  const size_t first = chosen.find('{');
-  const size_t last = chosen.rfind('}');
-  return first < last && last != chosen.npos ? chosen.substr(first, last - first + 1) : chosen;
-}
-
 AIRuleGenerationResult parse_rule_generation_result(std::string_view reply) {
   json::Value answer = fitted(without_nulls(answer_in(reply)), json::type_of<AIRuleGenerationResult>);
   name_conditions(answer);
-  move_nested_groups_to_children(answer);
-  move_loose_keys_to_params(answer);
   // What isn't readable beside the rules is not worth losing them. "rule": "none" is no rule.
   if (auto* const members = answer.get<json::Value::Object>())
     std::erase_if(*members, [](const json::Value::Object::value_type& member) {

@@ -52,8 +52,6 @@ struct AIRuleGenerationResult {
   std::string_view explanation() const;          // `summary`, or else `error`; trimmed, and perhaps empty.
 };
 
-// The part of a reply that is meant as JSON, out of code fences and prose. A view into the reply.
-std::string_view extract_rule_json(std::string_view reply);
 AIRuleGenerationResult parse_rule_generation_result(std::string_view reply);  // Throws json::ReadError.
 
 // A name before and after the rename, by which the model shows what it means.

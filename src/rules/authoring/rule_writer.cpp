@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "llm/protocol/errors.h"
+#include "llm/protocol/thoughts.h"
 #include "rules/authoring/draft_checks.h"
 #include "rules/authoring/draft_problems.h"
 #include "rules/authoring/rename_checks.h"
@@ -65,11 +66,11 @@ struct Repair {
 LLMRequest request_for_repair(std::string_view reply, const std::vector<std::string_view>& problems) {
   return request_for_rules(
       TaskType::kRuleRefine,
-      fmt::format("You produced this JSON:\n{}\n\nIt has these problems:\n- {}\n\nFix every problem and "
+      fmt::format("You answered:\n{}\n\nIt has these problems:\n- {}\n\nFix every problem and "
                   "respond with the "
                   "corrected JSON in the same format. Keep the user's intent. Use only the condition fields, "
                   "comparators and template variables listed in the instructions.",
-                  extract_rule_json(reply), fmt::join(problems, "\n- ")));
+                  without_thoughts(reply), fmt::join(problems, "\n- ")));
 }
 
 // Nothing when the second try is of no use at all: the first draft is still worth showing.

@@ -46,19 +46,6 @@ std::vector<std::string> problems_in(std::string_view text) {
   return texts;
 }
 
-TEST(GeneratedRules, AreFoundBetweenProseAndFences) {
-  const std::pair<const char*, const char*> kCases[] = {
-      {"Here:\n```JSON\n{\"rule\": 1}\n```\nEnjoy {it}.", R"({"rule": 1})"},
-      {"```{\"note\": 1}``` and ```json {\"rules\": []}```", R"({"rules": []})"},
-      {"```{\"a\": 1}``` ```{\"b\": 2}```", R"({"a": 1})"},
-      {"```javascript\n{\"a\": {}}", R"({"a": {}})"},
-      {"Well, {\"a\": 1} it is.", R"({"a": 1})"},
-      {" } no {", "} no {"},
-      {"```", ""},
-  };
-  for (const auto& [text, found] : kCases) EXPECT_EQ(extract_rule_json(text), found) << text;
-}
-
 TEST(GeneratedRules, AreReadLenientlyAndWrittenInOneForm) {
   const auto read = parse_rule_generation_result(reply(
       R"({"conditions": [{"operator": "ANY", "conditions": [{"field": "a", "op": "b"}]}]})", "",
@@ -154,8 +141,9 @@ TEST(GeneratedRules, MeanTheSameWhateverModelWritesThem) {
 TEST(GeneratedRules, AreReadWithoutWhatStandsAroundThem) {
   const std::string rule = fmt::format(R"({{"conditions": {}, "actions": [{}], "name": "N"}})", kPdfs, kMove);
   for (const std::string& text :
-       {rule, "[" + rule + "]", R"({"Name": "N", "Actions": [)" + std::string(kMove) + "]}",
-        "```json\n" + rule + "\n```", R"({"success": true, "confidence": "high", "rule": )" + rule + "}"}) {
+       {rule, "Well, {it} is " + rule + " Enjoy {it}.", "[" + rule + "]",
+        R"({"Name": "N", "Actions": [)" + std::string(kMove) + "]}", "```json\n" + rule + "\n```",
+        R"({"success": true, "confidence": "high", "rule": )" + rule + "}"}) {
     const auto rules = parse_rule_generation_result(text).all_rules();
     ASSERT_EQ(rules.size(), 1u) << text;
     EXPECT_EQ(rules[0].name, "N");
@@ -371,7 +359,7 @@ TEST_F(RuleWriter, WhatFilesSayIsSentOnlyWithConsent) {
   FileMetadata letter;
   letter.content_preview = "Dear Ann";
   for (const bool may_send : {true, false}) {
-    answer("{}");
+    answer(R"({"suggestions": []})");
     suggest_rules(models, {letter}, may_send, quorva::Run());
     EXPECT_EQ(question().find("Dear Ann") != std::string::npos, may_send);
   }
