@@ -5,9 +5,13 @@
 //
 // answers the replies of the seeds 7 to 106: { seed, ways, text, names }. A file without a folder stays; `names` has the
 // new name of each file that gets one. What no person could read either is left out. With "known" behind the count, the
-// reader knows the folders, and the replies are bent more freely; with "nothing" they name the files and say no folder:
-// then none may move.
+// reader knows the folders, and the replies are bent more freely; with "home" these lie there, and words around them
+// come from any language; with "nothing" replies name the files and say no folder: then none may move.
+import { readFileSync } from "node:fs";
 import { pathToFileURL } from "node:url";
+
+// Nothing of this is taken from the program, nor goes into it: so unknown words are tried, too.
+const said = JSON.parse(readFileSync(new URL("strange_words.json", import.meta.url), "utf8"));
 
 // The same seed gives the same reply on every machine.
 function chanceOf(seed) {
@@ -293,9 +297,49 @@ const known = {
   stays: { "in the plan, by a sign": () => ({}) },
 };
 
-const withKnown = Object.fromEntries(
-  Object.entries(axes).map(([axis, values]) => [axis, { ...values, ...known[axis] }]),
-);
+// These only to somebody who sees them on the disk.
+const pick = (all, seed) => all[seed % all.length];
+const partedBy = (rows, headings) => {
+  const folders = Object.entries(byFolder(rows));
+  const begin = Math.ceil(folders.length / headings.length);
+  return Object.fromEntries(
+    headings.map((heading, n) => [heading, Object.fromEntries(folders.slice(n * begin, (n + 1) * begin))]),
+  );
+};
+const home = {
+  extras: {
+    ...known.extras,
+    "where it was": (row, key, seed) => ({
+      [pick(said.oldFolder, seed)]: row.path.includes("/")
+        ? row.path.slice(0, row.path.lastIndexOf("/"))
+        : "in",
+      ...kept(row, key),
+    }),
+  },
+  spellFolder: known.spellFolder,
+  containers: {
+    ...known.containers,
+    "folders below headings": (rows, { seed }) => partedBy(rows, pick(said.headings, seed)),
+    "files below a word": (rows, { seed }) => {
+      const [files, count] = pick(said.lists, seed);
+      return Object.fromEntries(
+        Object.entries(byFolder(rows)).map(([folder, names]) => [
+          folder,
+          { [count]: names.length, [files]: names },
+        ]),
+      );
+    },
+  },
+  wrappers: { ...known.wrappers, "in any language": (plan, seed) => ({ [pick(said.plan, seed)]: plan }) },
+  stays: {
+    "under any title": (files, seed) => ({ [pick(said.stays, seed)]: files }),
+    "in the plan, in any words": () => ({}),
+  },
+};
+
+const joined = (more) =>
+  Object.fromEntries(Object.entries(axes).map(([axis, values]) => [axis, { ...values, ...more[axis] }]));
+const axesOf = { "": axes, known: joined(known), home: joined(home) };
 
 // --- A reply ---
 
@@ -320,6 +364,8 @@ const kFilesInLists = [
   "lists in German",
   "lists in Chinese",
   "folders by how sure they are",
+  "folders below headings",
+  "files below a word",
   "folders in folders",
   "numbers under folders",
   "files in a text",
@@ -327,7 +373,8 @@ const kFilesInLists = [
 ];
 const kStates = ["what becomes of it", "whether it moves"];
 
-function chooseWays(chance, axes) {
+function chooseWays(chance, kind) {
+  const axes = axesOf[kind];
   const ways = {};
   // Half of all is as it was asked for: else nobody could read it.
   for (const [axis, values] of Object.entries(axes)) {
@@ -342,7 +389,7 @@ function chooseWays(chance, axes) {
   if (hasNoRows || kFilesInLists.includes(ways.containers) || (isBehind && isGrouped))
     ways.newNames = "nowhere";
   // A strange word over rows may be the one folder, and what they say remarks.
-  const isStrange = axes !== withKnown && /^in (German|Chinese)$/.test(ways.wrappers);
+  const isStrange = !kind && /^in (German|Chinese)$/.test(ways.wrappers);
   const isAbove = kFilesInLists.includes(ways.containers) && ways.containers !== "folders with files";
   if (isStrange && !isAbove) ways.wrappers = "plan";
   // The folder of a file that stays is then one like the others.
@@ -368,15 +415,14 @@ function chooseWays(chance, axes) {
 export function waysOfReply(kind) {
   const [, seed] = /^mixed (\d+)$/.exec(kind) ?? [];
   if (!seed) return undefined;
-  return Object.entries(chooseWays(chanceOf(Number(seed)), axes)).map(([axis, way]) => `${axis}: ${way}`);
+  return Object.entries(chooseWays(chanceOf(Number(seed)), "")).map(([axis, way]) => `${axis}: ${way}`);
 }
 
-export function mixReply(seed, plan, isKnown = false) {
+export function mixReply(seed, plan, kind = "") {
   const chance = chanceOf(seed);
-  const all = isKnown ? withKnown : axes;
-  const ways = chooseWays(chance, all);
-  if (!isReadable(ways, plan, isKnown)) return undefined;
-  const way = (axis) => all[axis][ways[axis]];
+  const ways = chooseWays(chance, kind);
+  if (!isReadable(ways, plan, Boolean(kind))) return undefined;
+  const way = (axis) => axesOf[kind][axis][ways[axis]];
   const upper = [...new Set(plan.map(({ folder }) => folder.split("/")[0]))];
   // A remark has no such marks.
   const spellFolder = (folder, isRemark) =>
@@ -390,7 +436,8 @@ export function mixReply(seed, plan, isKnown = false) {
   const rows = plan.map(({ file, folder: meant }, n) => {
     const row = { path: file, file: spell(file, n), number: n + 1, reason: "It fits.", stays: !meant };
     const isBeside = ways.stays === "in the plan, by a word beside";
-    const folder = meant || (isBeside ? plan.find(({ folder }) => folder).folder : kStays[ways.stays]);
+    const stays = ways.stays.endsWith("in any words") ? pick(said.stays, seed) : kStays[ways.stays];
+    const folder = meant || (isBeside ? plan.find(({ folder }) => folder).folder : stays);
     row.folder = folder && spellFolder(folder, !meant && !isBeside);
     if (row.stays || ways.newNames === "nowhere") return row;
     row.newName = newNames[file] = newNameOf(file);
@@ -403,13 +450,13 @@ export function mixReply(seed, plan, isKnown = false) {
         [names[0], one.file],
         [names[1], one.folder],
         ...Object.entries(one.newName ? way("newNames")(one.newName) : {}),
-        ...Object.entries(way("extras")(one, names[2])),
+        ...Object.entries(way("extras")(one, names[2], seed)),
       ]),
     );
   const planned = rows.filter(({ folder }) => folder);
   const moved = planned.filter(({ stays }) => !stays);
   const left = rows.filter(({ folder }) => !folder).map(({ file }) => file);
-  const write = (rows) => way("wrappers")(way("containers")(rows, { row, names }));
+  const write = (rows) => way("wrappers")(way("containers")(rows, { row, names, seed }), seed);
   const isCorrected = ways.beside === "corrections";
   const wrong = { ...moved[0], folder: moved.at(-1).folder };
   const whole = write(planned.map((row) => (isCorrected && row === moved[0] ? wrong : row)));
@@ -421,7 +468,7 @@ export function mixReply(seed, plan, isKnown = false) {
     files: rows.map(({ file }) => file),
     folders: [...new Set(moved.map(({ folder }) => folder))],
   };
-  const lists = isObject ? { ...way("beside")(told), ...(left.length ? way("stays")(left) : {}) } : {};
+  const lists = isObject ? { ...way("beside")(told), ...(left.length ? way("stays")(left, seed) : {}) } : {};
   if (ways.newNames === "in a list") {
     if (!isObject) return undefined;
     lists.renames = Object.fromEntries(moved.map(({ file, newName }) => [file, newName]));
@@ -466,7 +513,5 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
   const [first, plan, count = 1, kind] = process.argv.slice(2);
   const seeds = Array.from({ length: Number(count) }, (_, n) => Number(first) + n);
   const write = kind === "nothing" ? sayNothing : mixReply;
-  console.log(
-    JSON.stringify(seeds.map((seed) => write(seed, JSON.parse(plan), kind === "known")).filter(Boolean)),
-  );
+  console.log(JSON.stringify(seeds.map((seed) => write(seed, JSON.parse(plan), kind)).filter(Boolean)));
 }

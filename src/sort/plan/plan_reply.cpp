@@ -136,9 +136,13 @@ class PlanReader {
   }
 
   void know(std::string_view folder) {
-    known_.insert(folder_key(folder));
-    known_.insert(folder_key(last_name(folder)));
     uppermost_.insert(folder_key(folder.substr(0, folder.find('/'))));
+    while (!folder.empty()) {  // Those above it are there, too.
+      known_.insert(folder_key(folder));
+      known_.insert(folder_key(last_name(folder)));
+      folder = folder.substr(0, folder.size() - last_name(folder).size());
+      while (folder.ends_with('/') || folder.ends_with('\\')) folder.remove_suffix(1);
+    }
   }
   void know_as_new(std::string_view folder) {
     if (!is_known(folder)) new_.insert(folder_key(folder));
@@ -172,7 +176,7 @@ class PlanReader {
 
   // Models have a word for "it stays" in every language, and it looks like a new folder. But it reads like a
   // remark, and their own list of new folders lacks it.
-  std::optional<std::string> odd_folder(const std::vector<SortingPlan>& rows) const {
+  std::set<std::string> odd_folders(const std::vector<SortingPlan>& rows) const {
     std::map<std::string_view, size_t> folders;
     for (const SortingPlan& row : rows) ++folders[row.target_folder];
     bool has_list = false, has_capitals = false;
@@ -180,13 +184,15 @@ class PlanReader {
       has_list |= new_.contains(folder_key(folder));
       has_capitals |= to_lower(folder) != folder;
     }
-    std::vector<std::string_view> odd;
+    std::set<std::string> odd, unclear;
     for (const auto& [folder, count] : folders) {
       if (folder.empty() || is_in_wish(folder) || knows_part_of(folder)) continue;
       if ((has_capitals && is_small(folder)) || (has_list && count == 1 && is_phrase(folder)))
-        odd.push_back(folder);
+        odd.emplace(folder);
+      if (may_say_it_stays(folder)) unclear.emplace(folder);
     }
-    return odd.size() == 1 ? std::optional<std::string>(odd.front()) : std::nullopt;
+    if (odd.size() == 1) unclear.merge(odd);
+    return unclear;
   }
 
   // "N/A" is no name, nor is one for all, unless the person has asked for it.
@@ -850,12 +856,11 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   // {"a.txt": "Letter to Ann.txt"}
   if (known.wishes_names && plan.rows.empty()) plan.rows = std::exchange(plan.only_names, {});
   name_as_listed(plan.rows, new_folders, known.folders);
-  if (const auto odd = reader.odd_folder(plan.rows)) {
-    plan.doubtful.insert(*odd);
-    std::erase_if(plan.rows, [&](const SortingPlan& row) {
-      return row.target_folder == *odd && plan.unclear.emplace(*row.source_path, kNoFolderNamed).second;
-    });
-  }
+  plan.doubtful = reader.odd_folders(plan.rows);
+  std::erase_if(plan.rows, [&](const SortingPlan& row) {
+    return plan.doubtful.contains(row.target_folder) &&
+           plan.unclear.emplace(*row.source_path, kNoFolderNamed).second;
+  });
   return plan;
 }
 

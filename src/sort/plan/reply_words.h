@@ -23,7 +23,8 @@ bool says(std::string_view key, ReplyWord word);  // By reply_key().
 
 // The same for texts that have only such words: "leave it here", "ask the user", "Neue Ordner".
 bool says_it_stays(std::string_view text);
-bool says_unsure(std::string_view text);  // So it stays, unless folders stand below it.
+bool may_say_it_stays(std::string_view text);  // It has one of them, and others: "Ne rien faire", "No date".
+bool says_unsure(std::string_view text);       // So it stays, unless folders stand below it.
 bool is_heading(std::string_view text);
 bool has_only_small_words(std::string_view text);
 

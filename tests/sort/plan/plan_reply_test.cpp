@@ -175,6 +175,47 @@ TEST(PlanReplyTest, MixturesOfWaysAreReadAsTheyWereMeant) {
   }
 }
 
+// Its folders lie there, and the words around them are of any language: see strange_words.json.
+TEST(PlanReplyTest, StrangeWordsAroundKnownFoldersMakeNone) {
+  const std::vector<MeantRow> plans[] = {{{"Rent 2024.pdf", "Home/Rent"},
+                                          {"IMG_4471.jpg", "Photos/2019"},
+                                          {"README", "Notes"},
+                                          {"Ann\u2019s plan.docx", "Work"},
+                                          {"setup.exe", ""},
+                                          {"Old/plan.txt", "Work/Plans"}},
+                                         {{"auftrag 151.txt", "Werkstatt"},
+                                          {"elternabend.txt", "Schule"},
+                                          {"scan0007.pdf", "Rechnungen"},
+                                          {"q17", ""},
+                                          {"zeugnis.pdf", "Schule"}}};
+  size_t files = 0, arrived = 0, elsewhere = 0;
+  std::string wrong;
+  for (const std::vector<MeantRow>& plan : plans) {
+    Files asked;
+    KnownBefore known;
+    for (const MeantRow& row : plan) {
+      asked.push_back(input_file(row.file));
+      if (!row.folder.empty()) known.folders.push_back(row.folder);
+    }
+    for (const MixedReply& reply : mixed_replies(number("SEED", 1), number("RUNS", 400), plan, "home")) {
+      std::map<std::string, std::string> found;
+      try {
+        found = folders_in(reply.text, asked, known);
+      } catch (const UnusableReply&) {  // The model is asked again.
+      }
+      for (const auto& [file, folder] : plan) {
+        const std::string is(trim(without_outer_slashes(trim(found["/in/" + file]))));
+        ++files;
+        arrived += is == folder;
+        elsewhere += is != folder && !is.empty();
+        if (is != folder) wrong += fmt::format("SEED={}: {} to \"{}\"\n", reply.seed, file, is);
+      }
+    }
+  }
+  EXPECT_GE(arrived, files * 97 / 100) << wrong;
+  EXPECT_LE(elsewhere, files / 200) << wrong;
+}
+
 // A watched folder asks about a file or two, and they may well all go into one folder. There a few forms are
 // too vague: then the model is asked again.
 TEST(PlanReplyTest, MixturesAboutFewFilesMoveNoneElsewhere) {
