@@ -92,7 +92,10 @@ ShownPlaces shown_places(ExistingPlan plan, const std::vector<InputFile>& files)
 
 struct FolderChange {
   std::string from, to;
+  static const json::Record record;
 };
+const json::Record FolderChange::record{"FolderChange", json::field("from", &FolderChange::from),
+                                        json::field("to", &FolderChange::to)};
 
 struct ChangeReply {
   PlanReply plan;
@@ -133,11 +136,11 @@ std::vector<FolderChange> folder_changes_in(const Value& value) {
     for (const Value& element : *elements)
       std::ranges::move(folder_changes_in(element), std::back_inserter(changes));
   } else if (const auto* members = value.get<Value::Object>()) {
-    const std::string_view from = text_of(value, "from"), to = text_of(value, "to");
-    if (!from.empty() && !to.empty()) return {{std::string(from), std::string(to)}};
+    const auto change = read_record<FolderChange>(fitted(value, json::type_of<FolderChange>));
+    if (change && !change->from.empty() && !change->to.empty()) return {*change};
     for (const auto& [name, member] : *members) {
       const auto* other = member.get<std::string>();
-      if (other && name != "from" && name != "to") changes.push_back({name, *other});
+      if (other && reply_key(name) != "from" && reply_key(name) != "to") changes.push_back({name, *other});
     }
   }
   return changes;

@@ -130,6 +130,7 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
                                          "Old/bill.pdf > Money/Old", "Finance/tax.pdf > Money"};
   for (const char* reply :
        {R"({"folderChanges":[{"from":"Finance","to":"Money"}]})", R"({"folderChanges":{"finance/":"Money"}})",
+        R"({"Folder Changes":[{"From":"Finance","To":"Money"}]})",
         R"({"plan":{"folderChanges":[{"from":"Finance","to":"Money"}],"sortingPlan":[]},"message":"Done"})"})
     EXPECT_THAT(changes("Call Finance Money", reply), testing::UnorderedElementsAreArray(renamed)) << reply;
 
