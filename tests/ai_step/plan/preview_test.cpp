@@ -76,7 +76,7 @@ TEST_F(Preview, SaysWhyARuleCannotFileWhatItMatches) {
 // Their new names would be the same, so the rule does nothing. They are still not the model's.
 TEST_F(Preview, LeavesToARefusedRuleWhatItMatches) {
   add_rule("pdf", {rules::rename_to("Bill"), rules::move_to("Bills")});
-  model_says("{ '*': 'Rest' }");
+  model_says("{ '*': 'Texts' }");
   const CombinedPreview shown = preview({"a.pdf", "b.pdf", "c.txt"});
   EXPECT_EQ(shown.counts.leftovers, 1);
   EXPECT_THAT(shown.warnings, SizeIs(1));
