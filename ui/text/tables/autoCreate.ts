@@ -103,7 +103,7 @@ export default {
   "warningsCount.one": "{count} warning",
   "warningsCount.other": "{count} warnings",
   whyHeading: "Why files matched or not",
-  "comparator.after": "is after",
+  "comparator.after": "is on or after",
   "comparator.before": "is before",
   "comparator.isNotOn": "is not on",
   "comparator.isOn": "is on",
