@@ -1,7 +1,10 @@
 #include "ai_step/store/stored_runs.h"
 
+#include <algorithm>
+
 #include "base/log.h"
 #include "db/ai_step.h"
+#include "os/file_facts.h"
 
 namespace quorva::ai_step {
 namespace {
@@ -19,6 +22,13 @@ std::optional<RulesThenAiRunDetail> read_run(const AiStepRunRow& row) {
     // Another version wrote it. A preview can do without its result.
   }
   return run;
+}
+
+// Its files have moved meanwhile, such as by a run of the same rules.
+bool has_nothing_left(const CombinedPreview& preview) {
+  return preview.status == kPending && !preview.rows.empty() &&
+         std::ranges::none_of(preview.rows,
+                              [](const PreviewRow& row) { return file_facts(row.source_path).has_value(); });
 }
 
 }  // namespace
@@ -44,7 +54,8 @@ std::vector<AiStepRunSummary> list_ai_step_runs(Database& db, const std::string&
   const auto rows = ai_step_run_rows(db, space_id, status, std::min(limit, kMostListedRuns));
   std::vector<AiStepRunSummary> runs;
   for (const AiStepRunRow& row : rows) {
-    if (const auto run = read_run(row)) runs.push_back(summary_of(run->preview));
+    const auto run = read_run(row);
+    if (run && !has_nothing_left(run->preview)) runs.push_back(summary_of(run->preview));
   }
   return runs;
 }

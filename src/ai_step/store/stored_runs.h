@@ -24,7 +24,7 @@ void store_ai_step_run(const Connection& db, const CombinedPreview& preview);
 RulesThenAiRunDetail load_ai_step_run(Database& db, const std::string& run_id);  // Throws kRunGone.
 
 inline constexpr size_t kMostListedRuns = 500;
-// Newest first.
+// Newest first, without previews whose files have all left.
 std::vector<AiStepRunSummary> list_ai_step_runs(Database& db, const std::string& space_id,
                                                 const std::optional<std::string>& status, size_t limit);
 

@@ -64,6 +64,16 @@ TEST_F(Preview, ShowsAndDoesWhatRulesOnlyRename) {
   EXPECT_THAT(rows_of(step.preview(space.id, {root + "/old c.md"}, run)), IsEmpty());
 }
 
+TEST_F(Preview, WaitsForNobodyOnceItsFilesHaveMoved) {
+  add_rule("pdf", {move_to("Invoices")});
+  preview({"a.pdf", "b.pdf"});
+  const auto waiting = [&] { return list_ai_step_runs(*db, space.id, "pending", 10).size(); };
+  std::filesystem::remove(root + "/a.pdf");
+  EXPECT_EQ(waiting(), 1u);
+  std::filesystem::remove(root + "/b.pdf");
+  EXPECT_EQ(waiting(), 0u);
+}
+
 TEST_F(Preview, SaysWhyARuleCannotFileWhatItMatches) {
   add_rule("pdf", {move_to("{entity.organization}")});
   const CombinedPreview shown = preview({"a.pdf"});
