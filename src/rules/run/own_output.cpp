@@ -183,7 +183,7 @@ RuleTurns turns_of(Database& db, const Rule& rule, const RuleInput& input, const
 }
 
 std::string RuleTurn::first_name() const {
-  return std::string(name_of(others.empty() ? before : others.front().before));
+  return std::string(name_of(later == 0 ? before : others.front().before));
 }
 
 RuleSteps RuleTurn::steps_to(RuleStep own, const std::string& from, const std::string& to) const {

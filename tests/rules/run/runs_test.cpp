@@ -654,6 +654,22 @@ TEST_F(Runs, NumberWhatComesLateWhereItsFileHasTheLikeByNow) {
   EXPECT_THAT(tree(), IsSupersetOf(Texts{"Films/film (1).srt: late", "Films/film.srt: other"}));
 }
 
+// Both had one name before, so their numbers cost them nothing.
+TEST_F(Runs, NumberFilesOfOneNameAlsoAfterAnEdit) {
+  put("IMG_1.jpg", "ann");
+  put("Ben/IMG_1.jpg", "other");
+  Rule renames = rule_of({{"ext", "is", "jpg"}}, {rename_to("{file.size} {stem}")});
+  renames.stop_on_match = false;
+  renames.id = save(renames);
+  const Texts rules{*renames.id, save(rule_of({{"ext", "is", "jpg"}}, {move_to("Photos")}))};
+  const auto run_all = [&] { run_rules_in_order(*db, rules, all_files(), Run()); };
+  run_all();
+  renames.actions = {rename_to("{stem} new")};
+  update_rule(*db, renames);
+  run_all();
+  EXPECT_THAT(tree(), IsSupersetOf(Texts{"Photos/IMG_1 new (1).jpg: other", "Photos/IMG_1 new.jpg: ann"}));
+}
+
 TEST_F(Runs, FetchWhatAKillHasLeftBehind) {
   for (const auto& [file, edits] : {std::pair("5.jpg", "5.xmp"), {"film.jpg", "film.jpg.md5"}}) {
     put(file, "photo");
