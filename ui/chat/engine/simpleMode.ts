@@ -133,8 +133,7 @@ export function wantedFolder(
 }
 
 async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: Request) {
-  const { intent, named } = request;
-  const text = withName(request.text, intent, named);
+  const { intent } = request;
   const { conversation } = turn;
   const current = conversation.folder;
   const wanted = wantedFolder(conversation, request);
@@ -142,6 +141,7 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
   const folder = wanted && (await folders.confirm(turn, wanted.path));
   if (wanted === undefined) say(turn, t("chatHome.engine.sort.noSuchFolder", { folder: intent.folderHint! }));
   if (!folder) return askForFolder(turn, folders);
+  const text = withName(request.text, intent, folder); // Also where another one was chosen.
   const [question] = openQuestions(blocksOf(conversation), kFolderQuestion);
   if (question && isOnlyFolder({ ...request, text })) return resumeIn(turn, folder, question.id);
   answerFolderQuestions(turn, folder);

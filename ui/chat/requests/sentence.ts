@@ -78,7 +78,6 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
   const isWhole = (token?: Token) => token !== undefined && (token.name || isAny(token, kStandardFolders));
   while (isNoun(tokens[begin - 1]) && !isWhole(tokens[begin])) --begin;
   if (begin === folder && folder > 1 && isName(tokens[folder - 1])) --begin;
-  if (begin === folder && endsLikeParticle(tokens, folder - 1)) begin -= 2;
   if (begin < folder || isEastern(tokens[folder]!.text)) return [begin, folder];
   do ++begin;
   while (tokens[begin]?.parts.has("small"));
@@ -90,13 +89,6 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
     else if (kOf.test(tokens[end]?.text ?? "") && isOwner(tokens[end + 1])) end += 2;
     else break;
   return [begin, end];
-}
-
-// "뚝딱이 폴더": no particle of this kind stands before "folder", so it belongs to the name.
-function endsLikeParticle(tokens: readonly Token[], place: number): boolean {
-  const [name, end] = [tokens[place - 1], tokens[place]];
-  const isBeside = name && end && isUnknown(name) && name.at + name.text.length === end.at;
-  return isBeside === true && /^[이가나로]$/.test(end!.text);
 }
 
 function upTo(tokens: readonly Token[], isEnd: (token: Token, place: number) => boolean): readonly Token[] {

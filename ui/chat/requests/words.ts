@@ -234,6 +234,7 @@ export function tokensOf(
     while (start > 0 && isHangul(text[start - 1])) --start;
     while (tokens.length && tokens.at(-1)!.at >= start) tokens.pop();
     const end = start + match(kHangul, text, start)![0].length;
+    if (/^[이가나로] ?폴더/.test(text.slice(end - 1))) return add(start, end); // No particle of this kind stands there.
     let known = Math.min(start + 2, end);
     while (known < end && !isEnding(text.slice(known, end), tables)) ++known;
     return add(start, known);

@@ -118,6 +118,7 @@ test.each<[Locale, string, string]>([
   ["zh-CN", "整理发票里的文件", "发票"],
   ["fr", "renomme les fichiers de Documents", "Documents"],
   ["es", "organiza la carpeta Trabajo de Juan", "Trabajo de Juan"],
+  ["ko", "뚝딱이 폴더 정리해줘", "뚝딱이"],
 ])("in %s, %j is about the folder %s", (language, message, folderHint) => {
   expect(readWish(message, { language, isInFolder: true })).toMatchObject({ folderHint, folderPlace: false });
 });

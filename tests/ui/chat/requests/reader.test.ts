@@ -113,6 +113,7 @@ test.each<[Locale, string, Partial<ChatIntent>, boolean?]>([
   ["ko", "바탕화면 말고 문서", { intent: "sort", folderHint: "Documents" }, true],
   ["ko", "로마 여행 폴더 정리해 줘", { intent: "sort", folderHint: "로마 여행" }],
   ["de", "Sortier die Fotos in Bilder/Kroatien 2022", { folderHint: "Bilder/Kroatien 2022" }],
+  ["zh-CN", "证件照在哪儿", { intent: "find", term: "证件照" }],
   ["en", "Wait, what about the desktop?", { intent: "sort", folderHint: "Desktop" }, true],
   ["en", "Forget it, that's too risky", { stop: true, cancelPlan: true }, true],
   ["en", "No, the one for Anna", { stop: undefined }, true],
