@@ -195,7 +195,8 @@ std::optional<FileRefIndex::Named> FileRefIndex::find_named(std::string_view tex
   const size_t file = ids->size() == 1 ? ids->front() : paths_.size() + ids->front();
   const std::string path = normalize_ref_key(with_plain_slashes(text));
   if (path.find('/') == std::string::npos) return Named{file, has_exactly(text), true};
-  const bool is_exact = by_path_.contains(path);
+  // "Downloads/a.txt" is the one in the sorted folder, if that is called so.
+  const bool is_exact = by_path_.contains(path) || (ids->size() == 1 && paths_[file].ends_with("/" + path));
   return Named{file, is_exact, is_exact || find_inexact(text, true)};
 }
 

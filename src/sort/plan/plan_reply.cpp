@@ -189,7 +189,7 @@ class PlanReader {
       if (folder.empty() || is_in_wish(folder) || knows_part_of(folder)) continue;
       if ((has_capitals && is_small(folder)) || (has_list && count == 1 && is_phrase(folder)))
         odd.emplace(folder);
-      if (may_say_it_stays(folder)) unclear.emplace(folder);
+      if (may_say_it_stays(folder) || (has_capitals && is_sentence(folder))) unclear.emplace(folder);
     }
     if (odd.size() == 1) unclear.merge(odd);
     return unclear;
@@ -282,6 +282,7 @@ class PlanReader {
     std::vector<std::string_view> keys = {};  // That may still be names.
     std::vector<size_t> files = {};
     std::string folder = {};
+    std::set<std::string_view> titles = {};
   };
   using TitledLists = std::map<std::vector<std::string>, TitledList>;
 
@@ -386,7 +387,7 @@ class PlanReader {
         (text.starts_with('(') && text.ends_with(')')) || (text.starts_with("（") && text.ends_with("）"));
     const bool has_end = text.ends_with('.') || text.ends_with('!');
     return is_question || is_in_brackets || text.size() > kLongestName || text.ends_with("。") ||
-           (has_end && std::ranges::count(text, ' ') > 2);
+           text.find("，") != text.npos || (has_end && std::ranges::count(text, ' ') > 2);
   }
 
   // "der Rest bleibt" names no folder, but "into Keep, Delete and Other" names three.
@@ -634,7 +635,11 @@ class PlanReader {
 
   TitledLists lists_in(const Listing& listing) const {
     TitledLists lists;
-    for (const FileMention* mention : listing) lists[mention->above].files.push_back(mention->file);
+    for (const FileMention* mention : listing) {
+      TitledList& list = lists[mention->above];
+      list.files.push_back(mention->file);
+      if (mention->has_title) list.titles.insert(mention->clues.front().text);
+    }
     // {"Letters": {"Dateien": […]}, "Bills": {"Dateien": […]}}
     std::vector<TitledList*> open;
     std::map<std::string_view, size_t> last;
@@ -668,13 +673,18 @@ class PlanReader {
       std::map<std::string_view, std::vector<TitledList*>> titles;
       for (TitledList* list : lists)
         if (!list->keys.empty()) titles[list->keys.front()].push_back(list);
+      const auto is_over_names = [](const auto& title) { return title.second.front()->keys.size() > 1; };
+      // {"Ecco la struttura": {"Letters": […], "Bills": […]}, "others": […]}
+      const bool is_one_over_names =
+          lists.front()->folder.empty() && std::ranges::count_if(titles, is_over_names) == 1;
       const auto is_heading = [&](const auto& title) {
+        const bool is_only = title.second.size() == lists.size() ||
+                             (is_one_over_names && is_over_names(title) && may_be_heading(title.first));
         return !is_name(title.first, title.second) &&
-               stands_over_names(title.first, title.second, title.second.size() == lists.size(), is_in_known);
+               stands_over_names(title.first, title.second, is_only, is_in_known);
       };
-      const bool has_heading = std::ranges::any_of(titles, [&](const auto& title) {
-        return title.second.front()->keys.size() > 1 && is_heading(title);
-      });
+      const bool has_heading = std::ranges::any_of(
+          titles, [&](const auto& title) { return is_over_names(title) && is_heading(title); });
       std::vector<TitledList*> below;
       for (const auto& [title, titled] : titles) {
         const bool is_folder = has_heading ? is_name(title, titled) : !is_heading(std::pair(title, titled));
@@ -713,6 +723,8 @@ class PlanReader {
   // {"sure": {"Letters": […]}}, {"Letters": {"Items": […]}}; but {"Photos": {"2023": […], "2024": […]}}.
   bool stands_over_names(std::string_view key, const std::vector<TitledList*>& lists, bool is_only,
                          bool is_in_known) const {
+    // {"Gruppen": [{"Titel": "Letters", "Inhalt": […]}, {"Titel": "Bills", "Inhalt": […]}]}
+    if (lists.front()->titles.size() > 1) return true;
     const bool is_over_files =
         std::ranges::all_of(lists, [](const TitledList* list) { return list->keys.size() == 1; });
     if (is_over_files) return is_only && is_in_known;

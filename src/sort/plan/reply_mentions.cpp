@@ -325,6 +325,7 @@ FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t f
   part.own.push_back(all_.size());
   FileMention& mention = all_.emplace_back(written, file);
   mention.above = above_;
+  mention.has_title = !titles_.empty();
   for (const Clue& title : titles_) add_clue(mention, title.key, title.text);
   return mention;
 }

@@ -27,6 +27,7 @@ struct FileMention {
   std::vector<Clue> clues;         // The titles over its list, and the other texts of its row.
   std::vector<std::string> above;  // The keys on the way down to it, as they are written.
   std::optional<std::string> new_name, reason, source_path;
+  bool has_title = false;  // Its list has: the first clue.
   bool says_stay = false;  // {"move": false}, {"action": "keep"}
 };
 

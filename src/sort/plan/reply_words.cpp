@@ -79,7 +79,7 @@ constexpr Language kLanguages[] = {
          mes vous origine haute moyenne faible nouveau* nouvelle* existant* sous)"},
     {R"(dejar deja dejalo dejarlo dejado queda quedan quedar quedarse mantener mantiene conservar permanece*
          sin ningun ninguno ninguna nada eliminar borrar omitir omitido* ignorar ignorado* ya igual resto raiz)",
-     R"(incierto* dudoso* desconocido* indefinido* indeterminado* preguntar consultar revisar decidir
+     R"(incierto* duda dudas dudoso* desconocido* indefinido* indeterminado* preguntar consultar revisar decidir
          verificar aclarar luego despues quiza quizas pendiente tarde vez)",
      R"(archivo* carpeta* subcarpeta* propuesta* resultado* estructura* categoria* grupo* tema* tipo* paso*
          confianza seguro* mover movido* clasificacion organizacion)",
@@ -97,20 +97,20 @@ constexpr Language kLanguages[] = {
          stess* giust* utente che adatt* toccare fare so all dov piu modific* serve azione bassa nuov*
          esistent* documenti piano)"},
     {R"(不 未 无 無 没 沒 勿 别 別 留 保持 保留 原位 原地 原处 原處 原样 原樣 仍 已 跳过 跳過 略过 略過 忽略
-         删除 刪除 排除 其余 其餘 剩余 剩餘 根目录 根目錄)",
+         删除 刪除 删掉 刪掉 排除 其余 其餘 剩余 剩餘 根目录 根目錄)",
      R"(待 不确定 不確定 不清楚 不明 未知 问 問 询问 詢問 确认 確認 稍后 稍後 以后 以後 再说 再說 可能 也许
          也許 暂 暫 决定 決定 放着 放著)",
      R"(文件 文件夹 檔案 資料夾 目录 目錄 方案 计划 計劃 建议 建議 整理 结果 結果 分类 分類 类别 類別 结构
          結構 列表 清单 清單 主题 主題 类型 類型 步骤 步驟 置信度 确定 確定 移动 移動)",
      R"(在 的 原 原来 原來 处 處 位置 地方 动 動 变 變 变更 變更 改 更改 改变 改變 需要 需 要 用 须 当前 當前
          目前 现在 現在 此 这里 這裡 放 让 讓 请 請 用户 用戶 使用者 着 著 知道 清楚 判断 判斷 归类 歸類 合适
-         合適 匹配 任何 操作 维持 維持 再 时 時 先 处理 處理 能 法 可 到 有 是 于 於 您 你 我 作 定 明 识别
+         合適 匹配 任何 操作 维持 維持 再 时 時 先 处理 處理 能 可以 法 可 到 有 是 于 於 您 你 我 作 定 明 识别
          識別 高 低 新 现有 現有)"},
-    {R"(그대로 유지 제자리 =안 않 없 보류 남기 남김 남겨 남은 둠 두기 두세요 놔두 건너 제외 삭제 무시 나머지
+    {R"(그대로 유지 제자리 =안 않 없 보류 남기 남김 남겨 남은 둠 두기 두세요 놔두 건너 제외 삭제 지우 지워 무시 나머지
          루트)",
      R"(미정 미확인 확인 나중 모름 모르 문의 물어 불명 불확실 불분명 애매 아마)",
      R"(파일 폴더 계획 제안 정리 결과 분류 카테고리 구조 목록 주제 유형 단계 신뢰도 확실 이동)",
-     R"(그냥 건드리 잘 겠 하 함 한 할 합 해 해야 됨 된 되 음 기 지 고 게 을 를 은 는 이 가 의 에 에게 로 으로
+     R"(그냥 어요 아요 해요 중 건드리 잘 겠 하 함 한 할 합 해 해야 됨 된 되 음 기 지 고 게 을 를 은 는 이 가 의 에 에게 로 으로
          에서 도 세요 주세요 요 있 곳 것 현재 원래 위치 자리 여기 상태 변경 옮기 옮김 필요 사용자 보기 결정 다
          니다 습니다 임 적합 맞 알 수 때 새 기존 높음 낮음 뛰)"},
 };
@@ -211,6 +211,10 @@ bool is_heading(std::string_view text) {
   const int said = parts_in(text);
   return ((said & (kSaysHeading | kSaysUnsure)) != 0 && (said & kSaysStays) == 0) ||
          says(reply_key(text), ReplyWord::kFrame);
+}
+
+bool may_be_heading(std::string_view text) {
+  return (all_in(text) & kSaysHeading) != 0;
 }
 
 bool has_only_small_words(std::string_view text) {

@@ -26,6 +26,7 @@ bool says_it_stays(std::string_view text);
 bool may_say_it_stays(std::string_view text);  // It has one of them, and others: "Ne rien faire", "No date".
 bool says_unsure(std::string_view text);       // So it stays, unless folders stand below it.
 bool is_heading(std::string_view text);
+bool may_be_heading(std::string_view text);  // It has one of them, and others: "Ecco la struttura".
 bool has_only_small_words(std::string_view text);
 
 }  // namespace quorva
