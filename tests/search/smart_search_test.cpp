@@ -80,6 +80,8 @@ TEST_F(SmartSearch, EachPreferenceHasItsFactorAndUnknownFactsCountForNothing) {
       {R"({"width":800,"height":600,"minWidth":801})", 0.45, "800x600"},
       {R"({"entities":[" ","ann lee"],"excludeTerms":["PHOTO","jpg"]})", 1.8 * 0.4,
        "mentions the named entity"},
+      {R"({"entities":["Lee Ann","nn lee"]})", 1.8, "mentions the named entity"},
+      {R"({"entities":["nn","photograph"]})", 0.45, ""},  // "Clínico" mentions no Nico.
   };
   for (const auto& [query, score, reasons] : cases) {
     FileQueryHit hit{path, 1, {}};

@@ -1,9 +1,6 @@
 #include "db/index/file_mentions.h"
 
-#include <algorithm>
-
 #include "base/paths.h"
-#include "base/text.h"
 
 namespace quorva {
 
@@ -20,22 +17,17 @@ bool file_has_live_mentions(const Connection& db, std::string_view path) {
   }
 }
 
-bool file_mentions_term(const Connection& db, std::string_view path, std::string_view term) {
-  const std::string wanted = without_accents(to_lower(trim(term)));
-  if (wanted.empty()) return false;
+std::vector<std::string> texts_of_mentions(const Connection& db, std::string_view path) {
   try {
-    const auto texts = db.all(
+    return db.all(
         R"sql(
           SELECT e.name || char(10) || COALESCE(e.normalized_name, '')
           FROM entity_mentions m JOIN entities e ON e.id = m.entity_id
           WHERE m.source_file_path = ?1 AND e.tombstone = 0
           UNION ALL SELECT COALESCE(summary, '') FROM file_index WHERE file_path = ?1)sql",
         [](const Row& row) { return row.text(0); }, kg_path::key(path));
-    return std::ranges::any_of(texts, [&](const std::string& text) {
-      return without_accents(to_lower(text)).find(wanted) != std::string::npos;
-    });
   } catch (const DatabaseError&) {
-    return false;
+    return {};
   }
 }
 

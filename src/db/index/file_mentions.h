@@ -13,9 +13,8 @@
 namespace quorva {
 
 bool file_has_live_mentions(const Connection& db, std::string_view path);
-// Whether something that the file mentions has the term in its name, or its summary has, which may be in
-// another language. "Leo" is also "Léo".
-bool file_mentions_term(const Connection& db, std::string_view path, std::string_view term);
+// The names of all that the file mentions, and its summary, which may be in another language.
+std::vector<std::string> texts_of_mentions(const Connection& db, std::string_view path);
 std::vector<std::string> date_values_of_file(const Connection& db, std::string_view path);
 
 struct EntityTag {

@@ -14,6 +14,7 @@
 #include "db/index/file_mentions.h"
 #include "documents/facts/mime_types.h"
 #include "search/index/extensions.h"
+#include "search/index/query_words.h"
 #include "search/query/reasons.h"
 
 namespace quorva::search {
@@ -125,9 +126,13 @@ class Weighing {
 
   void entities() {
     if (query_.entities.empty()) return;
-    const auto is_mentioned = [&](const std::string& name) {
-      return !trim(name).empty() &&
-             (names(search_name(hit_.path), name) || file_mentions_term(database_, hit_.path, name));
+    std::vector<std::string> texts = texts_of_mentions(database_, hit_.path);
+    texts.emplace_back(search_name(hit_.path));
+    const auto is_mentioned = [&](const std::string& name) {  // "Clínico" has no Nico in it.
+      const std::vector<SearchWord> words = typed_words(name);
+      return !words.empty() && std::ranges::any_of(texts, [&](const std::string& text) {
+        return has_words(text, words, true);
+      });
     };
     const auto name = std::ranges::find_if(query_.entities, is_mentioned);
     if (name != query_.entities.end()) return weigh(true, {kMentions, {{"name", *name}}});

@@ -54,7 +54,7 @@ constexpr WordsOfKind kExtensions[] = {
 
 // How desktops and phones begin the names of screenshots, in the languages of the tables below.
 constinit const FixedPattern kScreenshotName(
-    R"((?i)^(?:screen[ _-]?shot|bildschirmfoto|captura de pantalla|capture d.écran|(?:屏幕|螢幕)?(?:截图|截屏|截圖|擷取)|스크린샷))");
+    R"((?i)^(?:screen[ _-]?shot|bildschirmfoto|captura (?:de pantalla|desde)|capture d.écran|(?:屏幕|螢幕)?(?:截图|截屏|截圖|擷取)|스크린샷))");
 
 // What people call such folders beside the names in the tables below.
 constexpr WordsOfKind kMoreNames[] = {

@@ -145,12 +145,10 @@ TEST_F(FileIndex, KnowsWhatAFileMentions) {
       ('6', 'c:/t/a', ''), ('3', '/t/b', '');
   )sql");
   const char* file = R"(C:\t\a)";
-  EXPECT_TRUE(file_mentions_term(db, file, " LINDQVIST "));
-  EXPECT_TRUE(file_mentions_term(db, file, "ÖBB"));
-  EXPECT_TRUE(file_mentions_term(db, file, "obb"));
-  EXPECT_FALSE(file_mentions_term(db, file, "gone"));
-  EXPECT_FALSE(file_mentions_term(db, file, "  "));
-  EXPECT_FALSE(file_mentions_term(db, "/t/b", "bakery"));
+  EXPECT_THAT(texts_of_mentions(db, file),
+              UnorderedElementsAre("Lindqvist Bakery\nlindqvist bakery", "ÖBB\nöbb", "next May\nnext may",
+                                   "2024\n2024", "2023\n2023"));
+  EXPECT_THAT(texts_of_mentions(db, "/t/b"), IsEmpty());
   EXPECT_THAT(date_values_of_file(db, file), UnorderedElementsAre("2026-05", "2024", "2023"));
   EXPECT_TRUE(file_has_live_mentions(db, file));
   EXPECT_FALSE(file_has_live_mentions(db, "/t/b"));
