@@ -74,7 +74,10 @@ function kindOf(
     return first?.name === "quoted" && plainName(first.text) === plainName(name) ? "name" : undefined;
   const isCut = (word: Token) =>
     !isUnknown(word) && (word.at < at || word.at + word.text.trimEnd().length > end);
-  if (inside.some(isCut)) return isAny(first, kStandardFolders) ? "name" : undefined; // "My download folder"
+  if (inside.some(isCut)) {
+    const isJoined = /^(?:폴더|文件夹|資料夾)/.test(text.slice(end)); // "정리폴더 정리해줘"
+    return isJoined || isAny(first, kStandardFolders) ? "name" : undefined; // "My download folder"
+  }
   if (inside.length === 1 && isAny(first, kNouns) && !isAny(first, kActions)) return "noun";
 
   const others = words.filter((word) => !inside.includes(word));
@@ -103,8 +106,11 @@ function kindOf(
     if (isSaid || isWay)
       return isProper || isEastern(text) || says([...kWishes, ...kWays]) ? "name" : undefined;
   }
+  // Many are called "New folder". But "into a new folder" makes one.
+  const isSorted = (isEastern(text) && after?.parts.has("sort")) || before?.parts.has("sort");
+  if (says(["folder", "folders"])) return isSorted ? "name" : undefined;
   if (says([...kWays, "polite", "agree"]))
-    return before?.parts.has("folder") && isProper ? "name" : undefined;
+    return before && isAny(before, ["folder", ...kLinks]) && isProper ? "name" : undefined;
   if (before?.parts.has("folder"))
     return isProper || (isSaid && (isLong || says(kWishes))) ? "name" : undefined;
   // "Tidy up My Scans", but not "sort my documents", nor "sort all files"

@@ -467,7 +467,9 @@ export class Utterance {
     const isGoal = isOfFile || (moves && !this.has("into", "folders") && this.#isGoal(place));
     const isPlace = isInto || (isIn && isGoal);
     const said = token.folder && token.folder !== text ? text : undefined;
-    return [{ hint, said, isSure, isPlace, isKnown: token.folder !== undefined && !standard }];
+    // "The photos in Work" aren't about the folder "Photos", too.
+    const isKnown = token.folder !== undefined && !standard && !(isThing && said);
+    return [{ hint, said, isSure, isPlace, isKnown }];
   }
 
   // 'Clean up "Holiday Rome"', but not 'Put them into "Rome"', nor 'Sort the files that say "Rome"'.

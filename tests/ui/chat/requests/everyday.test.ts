@@ -135,6 +135,11 @@ test.each<[Locale, string, string]>([
   ["es", "ordena la carpeta ordenar por tipo", "Ordenar"],
   ["en", "sort the by year folder", "By year"],
   ["ko", "연도별 폴더 정리해줘", "연도별"],
+  ["ko", "정리폴더 정리해줘", "정리"],
+  ["en", "find duplicates in By type", "By type"],
+  ["en", "sort the new folder by type", "New folder"],
+  ["es", "ordena la nueva carpeta", "Nueva carpeta"],
+  ["ko", "새 폴더 정리해줘", "새 폴더"],
   ["zh-CN", "整理按年份文件夹", "按年份"],
 ])("in %s, %j is about the folder %s, which is there", (language, message, folderHint) => {
   const folderNames = [folderHint, "Downloads", "Documents"];
