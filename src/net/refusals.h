@@ -10,7 +10,11 @@ namespace quorva::refusals {
 inline constexpr Phrase kSignInFirst{"service.sign_in_first", "Please sign in first."};
 inline constexpr Phrase kUnknownSignIn{"service.unknown_sign_in", "This sign-in is not known here."};
 inline constexpr Phrase kSignedOut{"service.signed_out", "You were signed out. Please sign in again."};
-inline constexpr Phrase kAccountDeleted{"service.account_deleted", "This account was deleted."};
+// Or damage to the accounts' database has cost it.
+inline constexpr Phrase kAccountDeleted{
+    "service.account_deleted",
+    "This account no longer exists. Create a new one to go on. Your files, "
+    "rules and activity are still on this computer."};
 inline constexpr Phrase kTokenExpired{"service.token_expired", "This token has expired."};
 inline constexpr Phrase kUnknownDevice{"service.unknown_device", "This device is not known here."};
 inline constexpr Phrase kWrongPassword{"service.wrong_password",

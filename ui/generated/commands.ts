@@ -3337,7 +3337,7 @@ export const phrases = {
   "search.files_unavailable": "Local search index is unavailable: {cause}",
   "search.index_unavailable": "Local search index is unavailable: {cause}",
   "search.repair_failed": "Search index repair failed: {cause}",
-  "service.account_deleted": "This account was deleted.",
+  "service.account_deleted": "This account no longer exists. Create a new one to go on. Your files, rules and activity are still on this computer.",
   "service.already_member": "{email} is already a member of this team.",
   "service.email_not_whole": "Please enter a whole email address.",
   "service.email_taken": "This email address already has an account. Please sign in.",
