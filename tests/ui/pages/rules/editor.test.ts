@@ -294,6 +294,14 @@ test("a rule that is begun on a folder's page will run there", async () => {
   spaceChoice.choose(list[1]!, false);
   await spaceChoice.attach([storedRule({ id: "new" })]);
   expect(list.map(({ ruleIds }) => ruleIds)).toEqual([[], []]);
+
+  // One that a person runs stands there, too, but never begins to run by itself.
+  await spaceChoice.addToFolder([storedRule({ id: "by hand" })]);
+  expect(list.map(({ ruleIds }) => ruleIds)).toEqual([[], []]);
+  list[1] = { ...list[1]!, autoRunOnChange: false };
+  await loadSpaces();
+  await spaceChoice.addToFolder([storedRule({ id: "by hand" })]);
+  expect(list[1]).toMatchObject({ ruleIds: ["by hand"], autoRunOnChange: false });
 });
 
 test("each stage begins where it can be read from its top", async () => {

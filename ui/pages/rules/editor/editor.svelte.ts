@@ -245,6 +245,8 @@ export class Editor {
       const advice = areRead && say("", { code: "rules.uses_entities", facts: {} }); // It has been followed.
       const idle = this.spaceChoice.hasChosen ? [] : [t("autoCreate.trigger.noneChosen")];
       this.saveNotes = this.saveNotes.filter((note) => note !== advice).concat(notes, idle);
+    } else if (!isForOneRun) {
+      await this.spaceChoice.addToFolder(this.rules);
     }
     return this.rules.flatMap((rule) => rule.id ?? []);
   }

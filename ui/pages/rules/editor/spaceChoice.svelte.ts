@@ -104,6 +104,14 @@ export class SpaceChoice {
     return { notes, areRead: areRead && notes.length === 0 };
   }
 
+  // A rule that runs by hand stands ready in the folder for which it was begun, unless the rules there run by themselves.
+  async addToFolder(rules: readonly Rule[]) {
+    const space = spaces.all.find(({ folderPath }) => folderPath === this.folder);
+    const ruleIds = rules.flatMap(({ id }) => id ?? []);
+    if (space && !space.autoRunOnChange)
+      await changeSpace(space.id, (stored) => withRules(stored, ruleIds, true));
+  }
+
   // More often than as the place where the files go.
   #isNamed({ folderPath }: Space): boolean {
     const plain = (text: string) =>
