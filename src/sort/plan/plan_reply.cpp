@@ -593,8 +593,9 @@ class PlanReader {
     // "documents" over all of them may mean anything.
     const bool is_wished =
         !differs && (is_above ? files < files_.size() : files > 1) && is_in_wish(*texts.begin());
+    const auto is_there = [&](std::string_view text) { return is_folder(text) || is_uppermost(text); };
     const auto is_folder_or_none = [&](const std::string& text) {
-      return text.empty() || is_folder(text) || means_stay(text);
+      return text.empty() || is_there(text) || means_stay(text);
     };
     const Sureness sureness{
         .is_in_asked_list = most([](const FileMention& mention, const std::string&) {
@@ -602,16 +603,17 @@ class PlanReader {
         }),
         .is_asked = key == kAskedKey,
         .says_folder = says(key, ReplyWord::kFolder),
-        .is_known = is_wished ||
-                    (most_texts(is_folder_or_none) &&
-                     std::ranges::any_of(
-                         texts, [&](std::string_view text) { return !text.empty() && is_folder(text); })),
+        .is_known =
+            is_wished || (most_texts(is_folder_or_none) &&
+                          std::ranges::any_of(
+                              texts, [&](std::string_view text) { return !text.empty() && is_there(text); })),
         .says_group = says(key, ReplyWord::kGroup)};
     const bool is_sure = sureness.is_asked || sureness.is_known || sureness.says_folder;
     const bool is_about_few = 2 * column.texts.size() < judged.rows;
     if (!is_sure && (is_about_few || (!is_above && most_texts(is_sentence)))) return;
     if (!differs && !is_sure) {
-      if (!texts.contains("") && !most_texts(is_small)) judged.one_folder_key = key;
+      if (!texts.contains("") && !most_texts(is_small) && !most_texts(is_heading))
+        judged.one_folder_key = key;
       if (files > 1 || is_above) return;
     }
     if (!judged.key.empty() && sureness <= judged.sureness) {

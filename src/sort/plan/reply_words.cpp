@@ -91,7 +91,7 @@ constexpr Language kLanguages[] = {
          ignorat* gia radice)",
      R"(incert* sconosciut* dubbio indefinit* indeterminat* chiedere verificare controllare decidere definire
          confermare chiarire dopo forse tardi)",
-     R"(cartell* sottocartell* proposta proposte risultat* struttura* categori* gruppo gruppi elenco temi
+     R"(argomenti argomento cartell* sottocartell* proposta proposte risultat* struttura* categori* gruppo gruppi elenco temi
          tipi fiducia sicuro sicuri spostare spostat* organizzazione elementi)",
      R"(lo gli uno di della dei nel nella alla da si sono com cosi qui qua li dove posto posizione attual*
          stess* giust* utente che adatt* toccare fare so all dov piu modific* serve azione bassa nuov*

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "sort/plan/input_files.h"
 #include "sort/plan/reasons.h"
 #include "tests/sandbox.h"
@@ -287,6 +289,38 @@ TEST(SettledPlanTest, AFileThatLiesWellIsNotMoved) {
     ASSERT_THAT(renamed.rows, SizeIs(1));
     if (is_filed) EXPECT_EQ(renamed.rows[0].target_folder + "/a.txt", file);
   }
+}
+
+// Replies as small models write them in six languages, and where a person reads that the files go. The others
+// stay.
+struct WrittenReply {
+  std::string wish, reply;
+  std::vector<std::string> files, folders;
+  std::map<std::string, std::string> meant;
+  bool rename = false;
+  static const json::Record record;
+};
+const json::Record WrittenReply::record{"WrittenReply",
+                                        json::field("wish", &WrittenReply::wish),
+                                        json::field("reply", &WrittenReply::reply),
+                                        json::field("files", &WrittenReply::files),
+                                        json::field("folders", &WrittenReply::folders).defaulted(),
+                                        json::field("meant", &WrittenReply::meant).defaulted(),
+                                        json::field("rename", &WrittenReply::rename).defaulted()};
+
+TEST(SettledPlanTest, RepliesAreReadAsAPersonReadsThem) {
+  std::ifstream lines(TEST_CASES "/written_replies.jsonl");
+  size_t count = 0;
+  for (std::string line; std::getline(lines, line); ++count) {
+    const auto written = json::from_json<WrittenReply>(json::parse(line));
+    SortToPlan sort{.prompt = written.wish, .rename = written.rename, .existing_folders = written.folders};
+    for (const std::string& file : written.files) sort.files.push_back(input_file(file));
+    std::map<std::string, std::string> moved;
+    for (const SortingPlan& row : settle_answer(written.reply, sort).rows)
+      if (!row.target_folder.empty()) moved[row.source_path->substr(4)] = row.target_folder;
+    EXPECT_EQ(moved, written.meant) << written.reply;
+  }
+  EXPECT_GT(count, 40u);
 }
 
 }  // namespace
