@@ -60,12 +60,6 @@ bool is_sentence(std::string_view text) {
          text.ends_with('.') || text.ends_with("。") || text.ends_with('!');
 }
 
-// "Ska stanna kvar", unlike "Home insurance" and "Letters from Ann".
-bool is_phrase(std::string_view text) {
-  const std::string_view rest = text.substr(std::min(text.find(' '), text.size()));
-  return std::ranges::count(text, ' ') > 1 && to_lower(rest) == rest;
-}
-
 // "**Letters**" and "📁 Letters" are Letters. For other marks see hear().
 std::string_view without_marks(std::string_view folder) {
   folder = trim(folder);
@@ -145,7 +139,6 @@ class PlanReader {
     }
   }
   void know_as_new(std::string_view folder) {
-    if (!is_known(folder)) new_.insert(folder_key(folder));
     stays_.erase(folder_key(folder));
     know(folder);
   }
@@ -174,25 +167,20 @@ class PlanReader {
     return known_.contains(folder_key(plain(last_name(as_path(written)))));
   }
 
-  // Models have a word for "it stays" in every language, and it looks like a new folder. But it reads like a
-  // remark, and their own list of new folders lacks it.
+  // Models have a word for "it stays" in every language, and it looks like a new folder. But often it reads
+  // like a remark.
   std::set<std::string> odd_folders(const std::vector<SortingPlan>& rows) const {
-    std::map<std::string_view, size_t> folders;
-    for (const SortingPlan& row : rows) ++folders[row.target_folder];
-    bool has_list = false, has_capitals = false;
-    for (const auto& [folder, count] : folders) {
-      has_list |= new_.contains(folder_key(folder));
-      has_capitals |= to_lower(folder) != folder;
-    }
-    std::set<std::string> odd, unclear;
-    for (const auto& [folder, count] : folders) {
+    std::set<std::string> folders, small, odd;
+    for (const SortingPlan& row : rows) folders.insert(row.target_folder);
+    const bool has_capitals =
+        std::ranges::any_of(folders, [](const std::string& folder) { return to_lower(folder) != folder; });
+    for (const std::string& folder : folders) {
       if (folder.empty() || is_in_wish(folder) || knows_part_of(folder)) continue;
-      if ((has_capitals && is_small(folder)) || (has_list && count == 1 && is_phrase(folder)))
-        odd.emplace(folder);
-      if (may_say_it_stays(folder) || (has_capitals && is_sentence(folder))) unclear.emplace(folder);
+      if (has_capitals && is_small(folder)) small.insert(folder);
+      if (may_say_it_stays(folder) || (has_capitals && is_sentence(folder))) odd.insert(folder);
     }
-    if (odd.size() == 1) unclear.merge(odd);
-    return unclear;
+    if (small.size() == 1) odd.merge(small);
+    return odd;
   }
 
   // "N/A" is no name, nor is one for all, unless the person has asked for it.
@@ -390,17 +378,21 @@ class PlanReader {
            text.find("，") != text.npos || (has_end && std::ranges::count(text, ' ') > 2);
   }
 
-  // "der Rest bleibt" names no folder, but "into Keep, Delete and Other" names three.
-  bool is_wished_folder(std::string_view name) const {
-    const std::string_view wish = known_before_.wish;
-    const size_t at = name.empty() ? wish.npos : wish.find(name);
-    if (at == wish.npos || !is_in_wish(name)) return false;
+  // "into Keep, Delete and Other" names three folders, "der Rest bleibt" leaves what such a word means.
+  enum class Wished { kNotNamed, kFolder, kLeft };
+  Wished wished(std::string_view name) const {
+    const std::string wish = to_lower(known_before_.wish), small_name = to_lower(name);
+    const size_t at = name.empty() || !is_in_wish(name) ? wish.npos : wish.find(small_name);
+    if (at == wish.npos) return Wished::kNotNamed;
     constexpr std::string_view kEnds = ",.;:!?\n";
     const size_t before = wish.find_last_of(kEnds, at), after = wish.find_first_of(kEnds, at);
     const size_t begin = before == wish.npos ? 0 : before + 1;
-    return std::ranges::none_of(split(wish.substr(begin, after - begin), ' '), [&](std::string_view word) {
-      return name.find(word) == name.npos && says_it_stays(word);
-    });
+    const std::string clause = wish.substr(begin, after - begin);
+    if (std::ranges::any_of(split(clause, ' '), [&](std::string_view word) {
+          return small_name.find(word) == small_name.npos && says_it_stays(word);
+        }))
+      return Wished::kLeft;
+    return known_before_.wish.find(name) == std::string::npos ? Wished::kNotNamed : Wished::kFolder;
   }
 
   bool means_stay(std::string_view written) const {
@@ -412,9 +404,12 @@ class PlanReader {
     const std::string own = fmt::format(" {} ", last_name(sorted_folder()));
     if (const size_t at = words.find(own); at != words.npos && words.size() > own.size())
       words.erase(at, own.size() - 1);
-    return known->second = stays_.contains(folder_key(folder)) ||
-                           (!is_known(folder) && !is_wished_folder(folder) &&
-                            (is_sign(folder) || is_remark_by_form(folder) || says_it_stays(words)));
+    const Wished as_wished = wished(folder);
+    return known->second =
+               stays_.contains(folder_key(folder)) ||
+               (!is_known(folder) && as_wished == Wished::kLeft && has_only_small_words(folder)) ||
+               (!is_known(folder) && as_wished != Wished::kFolder &&
+                (is_sign(folder) || is_remark_by_form(folder) || says_it_stays(words)));
   }
 
   // In a change to a plan, "unchanged" is about the plan.
@@ -752,8 +747,7 @@ class PlanReader {
   const std::string wish_;                     // By plain_key().
   std::unordered_set<std::string> known_;      // By folder_key(): whole paths, and last names.
   std::unordered_set<std::string> uppermost_;  // Their first names.
-  std::unordered_set<std::string> new_;        // Of known_, those that the reply calls new,
-  std::unordered_set<std::string> stays_;      // and words that are none.
+  std::unordered_set<std::string> stays_;      // By folder_key(): words that are none.
   mutable std::unordered_map<std::string, bool> means_stay_;
   std::unordered_map<std::string, std::string> plain_;  // Names without the marks around them: see hear().
   std::set<std::string> numbered_;                      // What is left of those with a number.

@@ -411,11 +411,13 @@ TEST(PlanReplyTest, WhatStaysIsKnownByTheWordsThatSaySo) {
     EXPECT_EQ(folders_in(row(phrase), files, {{"Work", phrase}})["/in/song.mp3"], phrase);
   }
   const std::pair<const char*, const char*> wishes[] = {{"Into Work, Rest and Home", "Rest"},
-                                                        {"Nach Work, der Rest bleibt", ""}};
+                                                        {"By topic", "Rest"},
+                                                        {"Nach Work, der Rest bleibt", ""},
+                                                        {"Work into Work, leave the rest", ""}};
   for (const auto& [wish, folder] : wishes)
     EXPECT_EQ(folders_in(row("Rest"), files, {{"Work"}, wish})["/in/song.mp3"], folder) << wish;
-  for (const char* folder :
-       {"유지보수", "이미지", "不动产", "Restaurants", "Notes", "Prüfungen", "Borradores", "未来"})
+  for (const char* folder : {"Later", "Review", "未分类", "유지보수", "이미지", "不动产", "Restaurants",
+                             "Notes", "Prüfungen", "Borradores", "未来"})
     EXPECT_EQ(folders_in(row(folder), files, {{"Work"}})["/in/song.mp3"], folder);
 }
 
