@@ -24,8 +24,10 @@ AfterUndo::AfterUndo(const FileLines& lines, const std::vector<int>& steps) : li
       if (was_taken && stands(step) && lines.home_place(step) == home) first = step;
     }
   }
-  for (int step = 0; step < lines.count(); ++step) note(step);
-  std::erase_if(ended_, [&](std::string_view run) { return open_.contains(run); });
+  for (int step = 0; step < lines.count(); ++step) {
+    if (lines.at(step).by == FileLines::By::kRun && is_undone(step)) add_way_of(step);
+  }
+  find_ends();
 }
 
 void AfterUndo::leave_later_names(const std::vector<int>& steps) {
@@ -60,15 +62,23 @@ void AfterUndo::find_way_of_names() {
   }
 }
 
-void AfterUndo::note(int step) {
-  const FileLines::Step& row = lines_.at(step);
-  if (row.by != FileLines::By::kRun) return;
-  if (!is_undone(step)) {
-    if (!row.undone) open_.insert(row.session);
-    return;
+// A run goes on as long as one of its things is elsewhere.
+void AfterUndo::find_ends() {
+  open_.clear();
+  ended_.clear();
+  for (int step = 0; step < lines_.count(); ++step) {
+    const FileLines::Step& row = lines_.at(step);
+    if (row.by != FileLines::By::kRun) continue;
+    const bool goes_back = is_undone(step) && !staying_.contains(row.item);
+    if (goes_back) ended_.insert(row.session);
+    if (!goes_back && !row.undone) open_.insert(row.session);
   }
-  ended_.insert(row.session);
-  add_way_of(step);
+  std::erase_if(ended_, [&](std::string_view run) { return open_.contains(run); });
+}
+
+void AfterUndo::leave(const std::vector<Item>& staying) {
+  staying_.insert(staying.begin(), staying.end());
+  find_ends();
 }
 
 void AfterUndo::add_way_of(int step) {
@@ -123,7 +133,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     if (is_first && now == from) return from;  // It is back already.
     goes_back = goes_back || is_undone(number);
     if (!is_run && !goes_back) home = place_after_undo(number);
-    if (stands(number) && !is_undone(number) && (now || !goes_back)) {
+    if (will_stand(number) && (now || !goes_back)) {
       if (!lines_.only_renames(number)) home.folder = last.folder;
       home.name = last.name;
     }
@@ -172,8 +182,8 @@ const FileLines::Fate* AfterUndo::last_fate(Item folder) const {
 
 WhenEmpty AfterUndo::when_empty(Item folder) const {
   if (fates(folder).empty()) return WhenEmpty::kStays;
-  const auto will_stand = [&](int step) { return stands(step) && !is_undone(step); };
-  if (std::ranges::any_of(lines_.steps_of(folder), will_stand)) return WhenEmpty::kStays;
+  if (std::ranges::any_of(lines_.steps_of(folder), [&](int step) { return will_stand(step); }))
+    return WhenEmpty::kStays;
   const FileLines::Fate* last = last_fate(folder);
   // What was removed before it was ever made is the person's own.
   if (!last) return fates(folder).front().removed ? WhenEmpty::kStays : WhenEmpty::kGoes;

@@ -24,12 +24,15 @@ class AfterUndo {
   const std::map<Item, int>& first_steps() const { return first_steps_; }  // Of all that goes back.
   // A thing goes past all that has moved it since. What has only given it another name stands on its own.
   bool is_undone(int step) const;
+  bool will_stand(int step) const { return stands(step) && !is_undone(step); }
   std::vector<std::string> rows_undone(Item item) const;
 
   // Where a thing belongs: its history once more, without the rows that are undone. A file that lies at `now`
   // keeps the name that a person or another run has given it since; without `now` it gets its own again.
   Place home(Item item, const std::optional<Place>& now = {}) const;
   void take_back_later_names(Item file);  // It can't keep them.
+  // What can't go keeps its runs going, and these keep what they have made or removed.
+  void leave(const std::vector<Item>& staying);
 
   // Folders that runs have made or removed.
   Thing::WhenEmpty when_empty(Item folder) const;
@@ -43,7 +46,7 @@ class AfterUndo {
   bool stands(int step) const;  // Before the undo.
   void leave_later_names(const std::vector<int>& steps);
   void find_way_of_names();
-  void note(int step);
+  void find_ends();
   Place place_after_undo(int undo) const;
   bool has_put_another(const Place& place, Item file) const;
   const std::vector<FileLines::Fate>& fates(Item folder) const;
@@ -54,6 +57,7 @@ class AfterUndo {
   std::unordered_set<int> later_names_;   // Steps of runs that aren't undone.
   std::set<std::string_view> open_;       // Runs of which something will stand,
   std::set<std::string_view> ended_;      // and those that end with this undo.
+  std::unordered_set<Item> staying_;      // What would go back and can't.
   std::unordered_set<Item> led_through_;  // Folders on the way of what goes back.
 };
 

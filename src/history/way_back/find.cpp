@@ -64,6 +64,7 @@ Plan Finding::plan() {
   while (true) {
     Plan plan;
     plan.decision = decide(things_);
+    if (leaves_more(plan.decision)) continue;
     plan.changes = order(plan.decision.now, plan.decision.wanted);
     const size_t known = things_.size();
     for (const Change& change : plan.changes) at(change.place);
@@ -71,6 +72,21 @@ Plan Finding::plan() {
     let_step_out_of_own_way(plan.changes);
     return plan;
   }
+}
+
+// What stays keeps its runs going. Their folders come back with the last file.
+bool Finding::leaves_more(const Decision& decision) {
+  std::vector<Item> staying, coming;
+  for (const auto& [item, _] : decision.stays) {
+    if (after_.first_steps().contains(item)) staying.push_back(item);
+  }
+  if (staying.empty()) return false;
+  after_.leave(staying);
+  for (const auto& [item, thing] : things_) {
+    if (thing.comes_back) coming.push_back(item);
+  }
+  std::erase_if(coming, [&](Item folder) { return things_.at(folder).comes_back = comes_back(folder); });
+  return !coming.empty();
 }
 
 // On a volume without letter case "Bill" has the place of "bill".
@@ -146,9 +162,13 @@ void Finding::find_folders_around(Item file) {
   }
 }
 
-// Those that a person or a later run has given. If one is taken at home, the file gets its own name again.
+// Those that a person or a later run has given. If another file has one at home, or will have it again, the
+// file gets its own.
 void Finding::keep_names() {
   std::unordered_set<Place, HashPlace> taken;
+  for (int step = 0; step < lines_.count(); ++step) {
+    if (after_.will_stand(step)) taken.insert(lines_.home_place(step));
+  }
   for (const auto& [_, thing] : things_) {
     if (thing.home) taken.insert(*thing.home);
   }
@@ -265,11 +285,13 @@ void Finding::find_guests(const std::unordered_set<Item>& unclear) {
   for (Item item = 1; item < lines_.count_items(); ++item) {
     const bool is_home = !after_.first_steps().contains(item) && !lines_.has_standing_steps(item);
     if (!is_home || lines_.steps_of(item).empty() || unclear.contains(item)) continue;
-    const Place& place = lines_.lies(item);
+    std::optional<Place> place = lines_.lies(item);
     const Place own = after_.home(item, place);
-    if (place.folder == own.folder) continue;
-    add_folder(place.folder);
-    if (at(place) == item) belongs_to(item, {own.folder, place.name});
+    if (place->folder == own.folder) continue;
+    add_folder(place->folder);
+    add_folder(own.folder);
+    if (at(*place) != item) place = place_at(path(own));  // An undo moves nothing that is there already.
+    if (place && at(*place) == item) belongs_to(item, {own.folder, place->name});
   }
 }
 

@@ -341,8 +341,8 @@ class RandomUndoTest : public UndoTestBase {
     for (const auto& [path, rights] : kEmptyFolders) {
       fs::create_directory(folder / path);
       fs::permissions(folder / path, rights);
-      let_grow_older(folder / path);
     }
+    for (const auto& [path, _] : kEmptyFolders) let_grow_older(folder / path);
     first_folders_ = folders();
     homes_ = {first_folders_.begin(), first_folders_.end()};
   }

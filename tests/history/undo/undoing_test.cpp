@@ -229,6 +229,49 @@ TEST_F(UndoingTest, WhatIsHomeStaysThereThoughAnotherRunHadFoundItElsewhere) {
   EXPECT_EQ(tree(), before);
 }
 
+// Else both would want that name, and the other one could never come home.
+TEST_F(UndoingTest, AFileGivesUpItsNewNameWhereAnotherWillComeHome) {
+  for (const char* file : {"old", "new"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"new", "x/new"}}), second = sort({{"old", "y/old"}});
+  move_by_hand("y/old", "y/new");
+  put_back(second);
+  put_back(first);
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoingTest, ARemovedFolderComesBackWithTheLastFileOfItsRun) {
+  for (const char* file : {"A/a", "B/a", "B/b"}) put(file, file);
+  fs::create_directory(folder / "B/empty");
+  const std::vector<std::string> before = tree();
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  for (const char* file : {"a", "b"}) merge.move({.from = folder / "B" / file, .to = folder / "C" / file});
+  merge.remove_left_folders({folder / "B", folder / "B/empty"});
+  merge.close();
+  const std::string moved = sort({{"A", "B"}});
+  put_back("merge");
+  EXPECT_THAT(tree(), ElementsAre("B/a: A/a", "B/b: B/b", "C/a: B/a"));
+  put_back(moved);
+  put_back("merge");
+  EXPECT_EQ(tree(), before);
+}
+
+// The undo of the merge moves nothing, as another folder has the place of the one that is gone.
+TEST_F(UndoingTest, WhatWasFoundAtHomeInAnotherFolderGoesToItsOwn) {
+  for (const char* file : {"A/a", "B/b", "C/c"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "A/a", .to = folder / "B/a"});
+  merge.remove_left_folders({folder / "A"});
+  merge.close();
+  sort({{"B/a", "C/a"}});
+  move_by_hand("C/a", "B/a");
+  const std::string moved = sort({{"B", "A"}});
+  put_back("merge");
+  put_back(moved);
+  EXPECT_EQ(tree(), before);
+}
+
 // By its rows "Old" has come out of a folder that lies in it.
 TEST_F(UndoingTest, WhatContradictsItselfStaysAndAllElseGoesHome) {
   for (const char* file : {"Letters/a", "Photos/b", "c"}) put(file, file);
