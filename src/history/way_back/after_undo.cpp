@@ -148,7 +148,9 @@ Place AfterUndo::place_after_undo(int undo) const {
   for (const int each : lines_.steps_of(lines_.at(undo).item)) {
     const FileLines::Step& step = lines_.at(each);
     const bool was_undone = each < undo && step.by == FileLines::By::kRun && step.undone;
-    if (was_undone && (step.from == place || is_restored_name(place, step.from)))
+    // Its folder may have another place by now.
+    if (was_undone &&
+        (step.from == place || is_restored_name(place, step.from) || lines_.home(each) == place))
       return {step.from_folder, std::string(FileLines::name_in(place))};
   }
   return lines_.target_place(undo);

@@ -272,6 +272,20 @@ TEST_F(UndoingTest, WhatWasFoundAtHomeInAnotherFolderGoesToItsOwn) {
   EXPECT_EQ(tree(), before);
 }
 
+// Its folder was moved, removed there by a merge, and belongs where another one lies by now.
+TEST_F(UndoingTest, AFileGoesOnToItsOwnFolderThoughThatHadAnotherPlaceThen) {
+  for (const char* file : {"A/a", "B/b"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"A", "C/A"}});
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "C/A/a", .to = folder / "B/A/a"});
+  merge.remove_left_folders({folder / "C", folder / "C/A"});
+  merge.close();
+  const std::string moved = sort({{"B", "A"}}), last = sort({{"A/A/a", "A/a"}});
+  for (const std::string& run : {first, last, std::string("merge"), moved}) put_back(run);
+  EXPECT_EQ(tree(), before);
+}
+
 // By its rows "Old" has come out of a folder that lies in it.
 TEST_F(UndoingTest, WhatContradictsItselfStaysAndAllElseGoesHome) {
   for (const char* file : {"Letters/a", "Photos/b", "c"}) put(file, file);
