@@ -414,7 +414,10 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
                                                            : Kind::kAtTarget,
                        .path = *place};
     if (is_its_own(*place)) return found;
-    if (const auto beside = find_beside(context, operation, last, *place)) return {Kind::kFound, *beside};
+    const auto beside = find_beside(context, operation, last, *place);
+    const std::string* identity = beside ? lines.identity(item) : nullptr;
+    const bool is_copy = identity && identity_of(*beside).value_or(*identity) != *identity;
+    if (beside && !is_copy) return {Kind::kFound, *beside};
     found.is_modified = true;
     if (!edited) edited = found;
   }

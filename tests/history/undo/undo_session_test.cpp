@@ -1106,7 +1106,8 @@ TEST_F(UndoSessionTest, ANewcomerUnderTheSortedNameOfADraggedFileStays) {
   move_by_hand("Sorted/draft", "Desk/draft");
   put("Desk/draft", "written on");
   put("Sorted/draft", "a new draft");
-  put("Backup/notes", "notes");  // A copy by the person, whose editor then saves a new file.
+  put("Backup/notes", "notes");  // Copies by the person, whose editor then saves a new file.
+  put("Sorted/notes copy", "notes");
   fs::remove(folder / "Sorted/notes");
   put("Sorted/notes", "edited");
   fs::remove(folder / "Sorted/gone");
@@ -1115,8 +1116,9 @@ TEST_F(UndoSessionTest, ANewcomerUnderTheSortedNameOfADraggedFileStays) {
   EXPECT_THAT(texts(undo(session).errors),
               ElementsAre("File not found: " + (folder / "Sorted/gone").native()));
   EXPECT_THAT(tree(), ElementsAre("Backup/notes: notes", "Desk/", "Sorted/draft: a new draft",
-                                  "Sorted/gone: was there before", "Sorted/scan: a new scan",
-                                  "draft: written on", "notes: edited", "the old scan: scan"));
+                                  "Sorted/gone: was there before", "Sorted/notes copy: notes",
+                                  "Sorted/scan: a new scan", "draft: written on", "notes: edited",
+                                  "the old scan: scan"));
 }
 
 TEST_F(UndoSessionTest, FilesThatLieInEachOthersPlaceAllGoHome) {
