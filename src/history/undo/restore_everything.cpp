@@ -126,12 +126,14 @@ std::string status_message(const RestoreResult& result) {
                      about_duplicates);
 }
 
-// Of all these runs, in the order in which they had moved.
+// Of all these runs, in the order in which they had moved. The newest run comes first, and may have gone on
+// while others worked.
 std::vector<FileOperation> operations_of(Database& db, const std::vector<RestorableSession>& sessions) {
   std::vector<FileOperation> operations;
-  for (const RestorableSession& session : sessions)
+  for (const RestorableSession& session : sessions | std::views::reverse)
     std::ranges::move(list_session_operations(db, session.id), std::back_inserter(operations));
-  std::ranges::sort(operations, {}, &FileOperation::created_at);
+  if (!std::ranges::is_sorted(operations, {}, &FileOperation::created_at))
+    std::ranges::stable_sort(operations, {}, &FileOperation::created_at);
   return operations;
 }
 

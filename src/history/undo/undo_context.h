@@ -59,8 +59,8 @@ struct WayBack {
   End end = End::kNotReached;
   std::string operation_id;       // The newest of the run.
   TraceOutcome found;             // Where it lay before.
-  std::filesystem::path home;     // Where it goes.
-  std::filesystem::path then;     // Where it will lie, if it stays in a folder that goes.
+  std::string home;               // Where it goes.
+  std::string then;               // Where it will lie, if it stays in a folder that goes.
   std::optional<uint64_t> taken;  // The size of what lies there, if it isn't free.
   Sentence reason;                // Of a failure.
   bool has_moved = false;

@@ -123,7 +123,7 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
     if (way->second.taken && !is_way_out_told &&
         is_taken_by_other_run(*context.lines, operation, way->second.home)) {
       is_way_out_told = true;
-      result.warnings.push_back({kTakenByOtherSort, {{"place", way->second.home.native()}}});
+      result.warnings.push_back({kTakenByOtherSort, {{"place", way->second.home}}});
     }
     const fs::path& place = way->second.found.path;
     const fs::path& then = way->second.then;

@@ -327,7 +327,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
       break;
   }
   const Sentence cause = sentence_of(std::make_error_code(std::errc::not_a_directory));
-  return fail({kOldFolderNotMade, {{"folder", way.home.parent_path().native()}, {"cause", cause}}});
+  return fail({kOldFolderNotMade, {{"folder", fs::path(way.home).parent_path().native()}, {"cause", cause}}});
 }
 
 TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {

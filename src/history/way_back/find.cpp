@@ -165,6 +165,13 @@ void Finding::find_folders_around(Item file) {
 // Those that a person or a later run has given. If another file has one at home, or will have it again, the
 // file gets its own.
 void Finding::keep_names() {
+  std::vector<Item> renamed;
+  for (const auto& [item, step] : after_.first_steps()) {
+    const auto found = things_.find(item);
+    const bool goes_back = found != things_.end() && found->second.home;
+    if (goes_back && after_.home(item, found->second.place) != found->second.home) renamed.push_back(item);
+  }
+  if (renamed.empty()) return;
   std::unordered_set<Place, HashPlace> taken;
   for (int step = 0; step < lines_.count(); ++step) {
     if (after_.will_stand(step)) taken.insert(lines_.home_place(step));
@@ -172,11 +179,8 @@ void Finding::keep_names() {
   for (const auto& [_, thing] : things_) {
     if (thing.home) taken.insert(*thing.home);
   }
-  for (const auto& [item, step] : after_.first_steps()) {
-    const auto found = things_.find(item);
-    if (found == things_.end() || !found->second.home) continue;
-    const Place home = after_.home(item, found->second.place);
-    if (home == found->second.home) continue;
+  for (const Item item : renamed) {
+    const Place home = after_.home(item, things_.at(item).place);
     const bool is_free = at(home).value_or(item) == item && taken.insert(home).second;
     if (is_free) things_.at(item).home = home;
     if (!is_free) after_.take_back_later_names(item);
@@ -391,11 +395,12 @@ std::optional<Item> Finding::at(const Place& place) {
   if (const auto seen = seen_.find(place); seen != seen_.end()) return seen->second;
   const bool has_folder = place.folder == kTopItem || !things_.at(place.folder).is_gone;
   if (!has_folder) unseen_.insert(place.folder);
-  const auto facts = has_folder ? file_facts(path(place)) : std::nullopt;
+  const fs::path path = has_folder ? this->path(place) : fs::path();
+  const auto facts = has_folder ? file_facts(path) : std::nullopt;
   if (!facts || is_seen_in_other_letters(place, *facts)) return seen_[place] = std::nullopt;
   const bool is_folder =
       facts->kind == FileKind::kFolder || (facts->kind == FileKind::kLink && is_link_to_known_folder(place));
-  const auto known = known_at(place, is_folder);
+  const auto known = known_at(place, path, is_folder);
   const Item item = known ? *known : next_stranger_++;
   if (unseen_.erase(item)) std::erase_if(seen_, [&](const auto& each) { return each.first.folder == item; });
   seen_[place] = item;
@@ -418,8 +423,7 @@ bool Finding::is_seen_in_other_letters(const Place& place, const FileFacts& fact
 }
 
 // Nothing when the ledger doesn't know it.
-std::optional<Item> Finding::known_at(const Place& place, bool is_folder) const {
-  const fs::path path = this->path(place);
+std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, bool is_folder) const {
   if (const auto found = recognised_.find(path); found != recognised_.end()) return found->second;
   const std::string identity = identity_of(path).value_or("");
   if (const auto same = is_folder ? lines_.folder_with(identity) : lines_.file_with(identity)) return same;

@@ -80,7 +80,7 @@ class Finding {
   std::optional<Item> at(const Place& place);
   bool is_another_by_now(Item folder) const;
   Place place_by_ledger(Item item) const;
-  std::optional<Item> known_at(const Place& place, bool is_folder) const;
+  std::optional<Item> known_at(const Place& place, const std::filesystem::path& path, bool is_folder) const;
   bool was_touched(Item item) const;  // By a run.
   void recognise(const std::filesystem::path& path, Item item);
   bool is_seen_in_other_letters(const Place& place, const FileFacts& facts) const;

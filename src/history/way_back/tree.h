@@ -18,8 +18,13 @@ using Tree = std::unordered_map<Item, Place>;
 
 // "home/ann/taxes.pdf"
 inline std::string path_in(const Tree& tree, const Place& place) {
-  const std::string folder = place.folder == kTopItem ? "" : path_in(tree, tree.at(place.folder)) + "/";
-  return folder + place.name;
+  std::string path = place.name;
+  for (Item folder = place.folder; folder != kTopItem;) {
+    const Place& around = tree.at(folder);
+    path.insert(0, 1, '/').insert(0, around.name);
+    folder = around.folder;
+  }
+  return path;
 }
 
 }  // namespace quorva
