@@ -572,6 +572,8 @@ const std::vector<const char*> kEntityColumns = {
     "ALTER TABLE entities ADD COLUMN read_properties TEXT",
     // What the file calls it, normalized. Earlier versions didn't say it.
     "ALTER TABLE entity_mentions ADD COLUMN read_name TEXT",
+    // How much this very file is about it. That of the entity is what the last file said.
+    "ALTER TABLE entity_mentions ADD COLUMN confidence TEXT",
     kWordsForEachAccount,
 };
 

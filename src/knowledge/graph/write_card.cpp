@@ -50,8 +50,8 @@ class CardWriter {
     const std::string& id = ids_[written] = known ? known->id : insert(entity, name);
     db_.run(
         "INSERT OR IGNORE INTO entity_mentions (entity_id, source_file_path, source_file_id, created_at, "
-        "read_name) VALUES (?, ?, ?, ?, ?)",
-        id, path_, file_id_, stamp_.now, written);
+        "read_name, confidence) VALUES (?, ?, ?, ?, ?, ?)",
+        id, path_, file_id_, stamp_.now, written, entity.confidence);
   }
 
   // Files go on saying the name that a person has corrected.

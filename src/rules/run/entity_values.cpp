@@ -23,6 +23,7 @@ struct Mention {
   int doubt;  // Lower is more certain.
   bool is_issuer;
   bool is_recipient;
+  int64_t place;  // In what the model wrote of the file.
 
   // A letter comes from whoever issued it, or else from whoever signed it.
   bool may_have_sent() const { return is_issuer || (kind == "person" && !is_recipient); }
@@ -54,7 +55,7 @@ Mention read_mention(const Row& row) {
   };
   const std::string kind = row.text(1);
   const std::string date = kind == "date" ? property("/normalized_value") : "";
-  const std::string confidence = property("/confidence");
+  const std::string confidence = row.maybe_text(6).value_or(property("/confidence"));
   return {row.text(0),
           to_lower(kind),
           trim(date).empty() ? row.text(2) : without_unknown_day(date, row.text(2)),
@@ -62,7 +63,8 @@ Mention read_mention(const Row& row) {
           : confidence == "low" ? 2
                                 : 1,
           row.flag(4),
-          row.flag(5)};
+          row.flag(5),
+          row.integer(7)};
 }
 
 void add_values(Database& database, const json::Value::Array& paths, FileEntityValues& values) {
@@ -72,22 +74,24 @@ void add_values(Database& database, const json::Value::Array& paths, FileEntityV
         EXISTS (SELECT 1 FROM relationships r WHERE r.source_file_path = m.source_file_path AND r.tombstone = 0
           AND (r.kind, e.id) IN (VALUES ('authored_by', r.target_entity_id), ('invoices', r.source_entity_id))),
         EXISTS (SELECT 1 FROM relationships r WHERE r.source_file_path = m.source_file_path AND r.tombstone = 0
-          AND r.kind IN ('addressed_to', 'invoices') AND +r.target_entity_id = e.id)
+          AND r.kind IN ('addressed_to', 'invoices') AND +r.target_entity_id = e.id),
+        m.confidence, row_number() OVER (ORDER BY m.created_at, m.rowid)
       FROM entity_mentions m JOIN entities e ON e.id = m.entity_id
       WHERE m.source_file_path IN (SELECT value FROM json_each(?1)) AND e.tombstone = 0
       ORDER BY m.created_at, e.created_at)sql",
                                read_mention, json::to_json_string(json::Value(paths)));
-  std::ranges::stable_sort(mentions, {}, &Mention::doubt);
-  for (const Mention& mention : mentions) {
-    values[mention.path].try_emplace(mention.kind, mention.value);
-    if (mention.is_recipient) values[mention.path].try_emplace("recipient", mention.value);
-  }
   // Of two who signed, the one that is known for longer is mostly the person whose papers these are.
   std::ranges::reverse(mentions);
   std::ranges::stable_sort(
       mentions, {}, [](const Mention& mention) { return std::pair(!mention.is_issuer, mention.doubt); });
   for (const Mention& mention : mentions) {
     if (mention.may_have_sent()) values[mention.path].try_emplace("sender", mention.value);
+  }
+  std::ranges::sort(mentions, {},
+                    [](const Mention& mention) { return std::pair(mention.doubt, mention.place); });
+  for (const Mention& mention : mentions) {
+    values[mention.path].try_emplace(mention.kind, mention.value);
+    if (mention.is_recipient) values[mention.path].try_emplace("recipient", mention.value);
   }
   for (auto& [path, of_file] : values) add_parts_of_date(of_file);
 }

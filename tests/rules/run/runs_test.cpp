@@ -1135,6 +1135,24 @@ TEST_F(Runs, NameTheSenderNeverTheRecipient) {
                                     "For Nobody/lease.pdf: x", "For Yorkshire Water/from Ann.pdf: x"}));
 }
 
+TEST_F(Runs, FillInWhatTheFileItselfIsAbout) {
+  const auto read = [&](const char* file, std::vector<std::pair<const char*, const char*>> dates) {
+    ExtractionCard card;
+    for (const auto& [date, confidence] : dates)
+      card.entities.push_back({.name = date, .kind = "date", .confidence = confidence});
+    write_card_to_graph(Connection(*db), (folder / file).native(), card,
+                        {"local", "0:0:local", stored_now()});
+    put(file, "x");
+  };
+  read("accident.pdf", {{"2026-09-02", "high"}});
+  read("letter.pdf", {{"2026-10-19", "high"}, {"2026-09-02", "medium"}});
+  read("answer.pdf", {{"2026-11-03", "medium"}, {"2026-10-19", "medium"}});
+  read("again.pdf", {{"2026-09-02", "high"}});
+  run(save_for_all({move_to("{entity.date}")}));
+  EXPECT_THAT(tree(), ElementsAre("2026-09-02/accident.pdf: x", "2026-09-02/again.pdf: x",
+                                  "2026-10-19/letter.pdf: x", "2026-11-03/answer.pdf: x"));
+}
+
 TEST_F(Runs, TellHowToHaveFilesReadOnlyUntilThatWasDone) {
   put("read.txt", "x");
   const Rule rule = rule_of({}, {move_to("{entity.sender|Unknown}")});
