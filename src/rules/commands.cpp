@@ -97,12 +97,12 @@ void add_run_commands(CommandTable& table, AutomationGuards& guards) {
 void add_writing_commands(CommandTable& table) {
   table.task("generate_rule_from_prompt", {"llmService", "db", "ocr", "prompt", "folder", ""},
              [](LLMService& models, Database& db, OcrService& ocr, std::string prompt, Root folder, Run run) {
-               return generate_rule_from_prompt(models, prompt, folder, run, first_words_of(db, ocr, run));
+               return generate_rule_from_prompt(models, prompt, folder, run, known_files(db, ocr, run));
              });
   table.task("refine_rule", {"llmService", "db", "ocr", "rule", "others", "refinementPrompt", ""},
              [](LLMService& models, Database& db, OcrService& ocr, Rule rule,
                 std::optional<std::vector<GeneratedRule>> others, std::string refinement, Run run) {
-               return refine_rule(models, rule, others, refinement, run, first_words_of(db, ocr, run));
+               return refine_rule(models, rule, others, refinement, run, known_files(db, ocr, run));
              });
   table.task("explain_rule", {"llmService", "rule", ""}, explain_rule);
   table.task("suggest_rules", {"llmService", "db", "sampleFiles", ""},

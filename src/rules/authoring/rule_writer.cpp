@@ -185,17 +185,16 @@ std::vector<GeneratedRule> with_changes(std::vector<GeneratedRule> rules,
 
 AIRuleGenerationResult generate_rule_from_prompt(LLMService& models, const std::string& prompt,
                                                  const std::optional<std::string>& folder, const Run& run,
-                                                 const FirstWords& first_words) {
-  const std::string question = prompt + surroundings(prompt, folder, first_words);
+                                                 const KnownFiles& known) {
+  const std::string question = prompt + surroundings(prompt, folder, known);
   return write_rules(models, request_for_rules(TaskType::kRuleGenerate, question), "AI rule result", run);
 }
 
 AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule,
                                    const std::optional<std::vector<GeneratedRule>>& others,
-                                   const std::string& refinement, const Run& run,
-                                   const FirstWords& first_words) {
+                                   const std::string& refinement, const Run& run, const KnownFiles& known) {
   const auto ask_with = [&](const std::string& changes) {
-    const std::string question = changes + surroundings(refinement, rule.scope_folder_path, first_words);
+    const std::string question = changes + surroundings(refinement, rule.scope_folder_path, known);
     return write_rules(models, request_for_rules(TaskType::kRuleRefine, question), "refinement result", run);
   };
   if (!others || others->empty()) {

@@ -18,13 +18,13 @@ namespace quorva::rules {
 // What is still wrong then is in `warnings`.
 AIRuleGenerationResult generate_rule_from_prompt(LLMService& models, const std::string& prompt,
                                                  const std::optional<std::string>& folder, const Run& run,
-                                                 const FirstWords& first_words = {});
+                                                 const KnownFiles& known = {});
 // `others` came from the same request. The result has all of them as they are then, each with the number that
 // it had here, and new ones without.
 AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule,
                                    const std::optional<std::vector<GeneratedRule>>& others,
                                    const std::string& refinement, const Run& run,
-                                   const FirstWords& first_words = {});
+                                   const KnownFiles& known = {});
 
 std::string explain_rule(LLMService& models, const Rule& rule, const Run& run);
 

@@ -45,30 +45,34 @@ std::string on_one_line(std::string_view text) {
   return line;
 }
 
+std::string line(std::string_view title, const std::vector<std::string>& names) {
+  return names.empty() ? "" : fmt::format("\n{}: {}", title, json::to_json_string(names));
+}
+
 bool is_picture(const std::string& file) {
   return is_ocr_candidate(file) && !is_text_extractable(file);
 }
 
-std::vector<std::string> some_files_in(const std::string& folder, const FirstWords& first_words) {
+std::vector<std::string> some_files_in(const std::string& folder) {
   std::vector<std::string> files;
   walk(folder, {.max_depth = 1}, [&](const WalkEntry& entry) {
     if (!entry.error && entry.kind == FileKind::kFile && !entry.name().starts_with('.'))
       files.push_back(entry.path.native());
     return files.size() < kMostFiles ? WalkStep::kOn : WalkStep::kStop;
   });
-  // Photos take long, and say nothing. A few pictures among papers are scans.
-  const bool are_photos = 2 * std::ranges::count_if(files, is_picture) > std::ssize(files);
-  share_work("rule-words", files.size(), [&](size_t i) {
-    const bool is_read = first_words && !(are_photos && is_picture(files[i]));
-    const std::string words = is_read ? first_words(files[i]) : "";
-    std::string name(search_name(files[i]));
-    files[i] = name.append(words.empty() ? "" : ": ").append(words);
-  });
   return files;
 }
 
-std::string line(std::string_view title, const std::vector<std::string>& names) {
-  return names.empty() ? "" : fmt::format("\n{}: {}", title, json::to_json_string(names));
+std::string told_files(std::string title, std::vector<std::string> files, const KnownFiles& known) {
+  // Photos take long, and say nothing. A few pictures among papers are scans.
+  const bool are_photos = 2 * std::ranges::count_if(files, is_picture) > std::ssize(files);
+  share_work("rule-words", files.size(), [&](size_t i) {
+    const bool is_read = known.first_words && !(are_photos && is_picture(files[i]));
+    const std::string words = is_read ? known.first_words(files[i]) : "";
+    std::string name(search_name(files[i]));
+    files[i] = name.append(words.empty() ? "" : ": ").append(words);
+  });
+  return line(title.append(known.first_words ? ", with their first words" : ""), files);
 }
 
 std::string folders_below(const std::string& folder, std::string_view called) {
@@ -108,9 +112,13 @@ std::vector<std::string> named_folders_at(const std::string& home, const std::st
 
 }  // namespace
 
-FirstWords first_words_of(Database& db, OcrService& ocr, const Run& run) {
-  if (!is_content_analysis_enabled(db)) return {};
-  return [&db, &ocr, run = run.child(kLongestReading)](const std::string& file) -> std::string {
+KnownFiles known_files(Database& db, OcrService& ocr, const Run& run) {
+  std::vector<std::string> read = Connection(db).all_readable(
+      "SELECT file_path FROM file_index ORDER BY mtime_epoch DESC LIMIT ?",
+      [](const Row& row) { return row.text(0); }, static_cast<int64_t>(kMostFiles));
+  if (!is_content_analysis_enabled(db)) return {{}, std::move(read)};
+  const auto first_words = [&db, &ocr,
+                            run = run.child(kLongestReading)](const std::string& file) -> std::string {
     if (!is_text_extractable(file) && !is_ocr_candidate(file)) return "";
     const auto read_scan = [&](const std::string& scan) { return text_of_scan(db, &ocr, scan, run); };
     try {
@@ -123,16 +131,18 @@ FirstWords first_words_of(Database& db, OcrService& ocr, const Run& run) {
       return "";  // The model waits no longer.
     }
   };
+  return {first_words, std::move(read)};
 }
 
 std::string surroundings(const std::string& wish, const std::optional<std::string>& folder,
-                         const FirstWords& first_words) {
+                         const KnownFiles& known) {
   std::string told;
-  if (folder)
-    told += line(first_words ? "Some files in {path.applied}, with their first words"
-                             : "Some files in {path.applied}",
-                 some_files_in(*folder, first_words)) +
+  if (folder) {
+    told += told_files("Some files in {path.applied}", some_files_in(*folder), known) +
             folders_below(*folder, "{path.applied}");
+  } else {
+    told += told_files("Some of the person's files, from any folder", known.read, known);
+  }
   const std::string words = to_lower(composed(wish));
   const auto own_folders = special_folders();
   const auto home = own_folders.find("HOME");  // Stands for each that the desktop doesn't have.

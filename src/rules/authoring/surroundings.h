@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/task.h"
 #include "db/engine/database.h"
@@ -12,12 +13,16 @@
 
 namespace quorva::rules {
 
-// What a file begins with. Empty while the person lets no model see contents.
-using FirstWords = std::function<std::string(const std::string& file)>;
-FirstWords first_words_of(Database& db, OcrService& ocr, const Run& run);
+struct KnownFiles {
+  // What a file begins with. Empty while the person lets no model see contents.
+  std::function<std::string(const std::string& file)> first_words;
+  // The newest that Quorva has read, wherever they lie: they tell the languages of the person's papers.
+  std::vector<std::string> read;
+};
+KnownFiles known_files(Database& db, OcrService& ocr, const Run& run);
 
 // Of the folder that the rule is for, and of those of the person's own ("Documents") that the wish names.
 std::string surroundings(const std::string& wish, const std::optional<std::string>& folder,
-                         const FirstWords& first_words);
+                         const KnownFiles& known);
 
 }  // namespace quorva::rules

@@ -309,8 +309,14 @@ TEST_F(RuleWriter, TheModelKnowsTheFilesAndTheFoldersThatAreMeant) {
 
   server.play(R"([{"text": "Sorry."}])");
   const auto first_words = [](const std::string&) { return "Delivery note"; };
-  EXPECT_ANY_THROW(generate_rule_from_prompt(models, "Sort", home + "/Inbox", quorva::Run(), first_words));
+  EXPECT_ANY_THROW(
+      generate_rule_from_prompt(models, "Sort", home + "/Inbox", quorva::Run(), {first_words, {}}));
   EXPECT_THAT(question(), HasSubstr(R"(first words: ["TT-4101.pdf: Delivery note"])"));
+
+  server.play(R"([{"text": "Sorry."}])");
+  EXPECT_ANY_THROW(
+      generate_rule_from_prompt(models, "Sort", std::nullopt, quorva::Run(), {{}, {"/x/Arztbrief.pdf"}}));
+  EXPECT_THAT(question(), HasSubstr(R"(from any folder: ["Arztbrief.pdf"])"));
 }
 
 TEST_F(RuleWriter, WhatIsNoRuleIsRefusedWithItsReason) {
