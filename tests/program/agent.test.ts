@@ -375,7 +375,7 @@ test("a model that is stopped, circles, dies or has no tools leaves a working ch
   expect(asked()).toHaveLength(10);
 
   await send("Third", [looking, { end: "reset" }]);
-  await window.getByText("I lost the connection partway through.").waitFor();
+  await window.getByText("The AI model stopped answering partway through.").waitFor();
   await run(tool("search_files"));
   expect(log().flatMap(({ role, content }) => (role === "user" ? content.split("\n").at(-1) : []))).toEqual([
     "First",

@@ -2,7 +2,7 @@
 // text with a count that reads the same for one thing has only ".other".
 export default {
   "engine.agent.lostConnection":
-    "I lost the connection partway through. Everything above is still there. Send your message again to pick up where I stopped.",
+    "The AI model stopped answering partway through. Everything above is still there. Send your message again to pick up where I stopped.",
   "engine.agent.makePlan": "Make a plan for {folder}",
   "engine.agent.noAnswer": "I don’t have an answer for that. Could you put it another way?",
   "engine.agent.nothingMoved":
