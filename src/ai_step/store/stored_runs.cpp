@@ -26,9 +26,11 @@ std::optional<RulesThenAiRunDetail> read_run(const AiStepRunRow& row) {
 
 // Its files have moved meanwhile, such as by a run of the same rules.
 bool has_nothing_left(const CombinedPreview& preview) {
-  return preview.status == kPending && !preview.rows.empty() &&
-         std::ranges::none_of(preview.rows,
-                              [](const PreviewRow& row) { return file_facts(row.source_path).has_value(); });
+  const auto changes = [](const PreviewRow& row) { return row.moves || row.rules_pending; };
+  return preview.status == kPending && std::ranges::any_of(preview.rows, changes) &&
+         std::ranges::none_of(preview.rows, [&](const PreviewRow& row) {
+           return changes(row) && file_facts(row.source_path).has_value();
+         });
 }
 
 }  // namespace

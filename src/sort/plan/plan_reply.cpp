@@ -140,6 +140,7 @@ class PlanReader {
   }
   void know_as_new(std::string_view folder) {
     stays_.erase(folder_key(folder));
+    means_stay_.clear();
     know(folder);
   }
 

@@ -72,6 +72,12 @@ TEST_F(Preview, WaitsForNobodyOnceItsFilesHaveMoved) {
   EXPECT_EQ(waiting(), 1u);
   std::filesystem::remove(root + "/b.pdf");
   EXPECT_EQ(waiting(), 0u);
+
+  add_rule("md", {move_to("{entity.organization}")});
+  preview({"c.pdf", "stays.md"});
+  EXPECT_EQ(waiting(), 1u);
+  std::filesystem::remove(root + "/c.pdf");
+  EXPECT_EQ(waiting(), 0u) << "nothing was to become of the other";
 }
 
 TEST_F(Preview, SaysWhyARuleCannotFileWhatItMatches) {

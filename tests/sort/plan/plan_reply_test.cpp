@@ -56,6 +56,23 @@ TEST(PlanReplyTest, AFolderMayBeCalledLikeAnotherFile) {
   EXPECT_EQ(folders_in(reply, files), meant);
 }
 
+TEST(PlanReplyTest, ANewFolderThatTheReplyListsIsOneWhateverItMeans) {
+  const Files files{input_file("pendiente.txt"), input_file("ideas.docx")};
+  for (const char* name :
+       {"Pendiente", "Keep", "Delete", "To decide", "Offen", "Später", "Unknown", "Archiver ou non", "待定",
+        "보류", "Unsorted", "Leave", "Check", "Rest", "Revisar"}) {
+    for (const char* wish :
+         {"", "lo pendiente aparte y el resto como está", "Keep and delete apart, leave the rest"}) {
+      const std::string reply = fmt::format(
+          R"({{"newFolders":["{0}"],"sortingPlan":[{{"file":"pendiente.txt","targetFolder":"{0}"}}],"leftInPlace":[{{"file":"ideas.docx","reason":"as wished"}}]}})",
+          name);
+      EXPECT_EQ(folders_in(reply, files, {.wish = wish}),
+                (std::map<std::string, std::string>{{"/in/pendiente.txt", name}}))
+          << name << wish;
+    }
+  }
+}
+
 TEST(PlanReplyTest, AFolderMayBeginWithADay) {
   const Files files{input_file("a.jpg"), input_file("b.jpg")};
   const std::map<std::string, std::string> meant{{"/in/a.jpg", "2025-05-17 Wedding"},
