@@ -247,7 +247,10 @@ void Intake::start_handshakes(Network& network) {
   for (; !network.waiting.empty() && network.handshakes < kHandshakesOfOneNetwork;
        network.waiting.pop_front()) {
     const std::shared_ptr<Arrival>& arrival = network.waiting.front();
-    g_autoptr(GIOStream) tls = g_tls_server_connection_new(arrival->connection, certificate_, nullptr);
+    // Without saying that there is no database, it would read the system's authorities anew for each.
+    g_autoptr(GIOStream) tls = static_cast<GIOStream*>(g_initable_new(
+        g_tls_backend_get_server_connection_type(g_tls_backend_get_default()), nullptr, nullptr,
+        "base-io-stream", arrival->connection, "certificate", certificate_, "database", nullptr, nullptr));
     if (!tls) continue;
     ++network.handshakes;
     g_tls_connection_set_require_close_notify(G_TLS_CONNECTION(tls), false);
