@@ -24,6 +24,8 @@ using WhenEmpty = Thing::WhenEmpty;
 
 namespace {
 
+constexpr std::chrono::milliseconds kTick{50};  // By so much the system may note a birth too early.
+
 bool differs_only_in_letters(const Place& one, const Place& other) {
   return one.folder == other.folder && one.name != other.name && to_lower(one.name) == to_lower(other.name);
 }
@@ -316,14 +318,15 @@ void Finding::find_folders(const std::unordered_set<Item>& unclear) {
   }
 }
 
-// It may have come back in a folder that stood in for the one around it.
+// It may have come back in a folder that stood in for the one around it. What is older was there before.
 void Finding::find_removed_folder(Item folder) {
   const fs::path path = lines_.path(folder);
   const auto place = place_at(path);
   const auto there = place ? at(*place) : std::nullopt;
   if (there == folder) belongs_to(folder, lines_.belongs(folder));
-  const bool is_another = there && (!things_.at(*there).is_folder || was_touched(*there));
-  if (there && !is_another && things_.at(folder).is_gone) recognise(path, folder);
+  if (!there || !things_.at(folder).is_gone || !things_.at(*there).is_folder || was_touched(*there)) return;
+  const auto birth = folder_birth(path);
+  if (birth && time_text(*birth + kTick) >= lines_.fates(folder).back().created_at) recognise(path, folder);
 }
 
 // With those around it, also when they are gone.
@@ -484,7 +487,6 @@ bool Finding::is_link_to_known_folder(const Place& place) const {
 
 // Then it isn't the one that a run has made there, but the person's own.
 bool Finding::is_older_than_its_runs(Item folder) const {
-  constexpr std::chrono::milliseconds kTick{50};  // By so much the system may note a birth too early.
   if (folder >= lines_.count_items()) return false;
   const auto& fates = lines_.fates(folder);
   const auto made =

@@ -286,6 +286,21 @@ TEST_F(UndoingTest, AFileGoesOnToItsOwnFolderThoughThatHadAnotherPlaceThen) {
   EXPECT_EQ(tree(), before);
 }
 
+// The empty one of "B" came back where another folder has one of that name.
+TEST_F(UndoingTest, AFolderIsNotTakenForTheEmptyOneForWhichItStoodIn) {
+  for (const char* file : {"A/2024/a", "B/b"}) put(file, file);
+  fs::create_directory(folder / "B/2024");
+  let_grow_older(folder / "A/2024");
+  const std::vector<std::string> before = tree();
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "B/b", .to = folder / "C/b"});
+  merge.remove_left_folders({folder / "B", folder / "B/2024"});
+  merge.close();
+  const std::string moved = sort({{"A", "B"}});
+  for (const std::string& run : {std::string("merge"), moved}) put_back(run);
+  EXPECT_EQ(tree(), before);
+}
+
 // By its rows "Old" has come out of a folder that lies in it.
 TEST_F(UndoingTest, WhatContradictsItselfStaysAndAllElseGoesHome) {
   for (const char* file : {"Letters/a", "Photos/b", "c"}) put(file, file);
