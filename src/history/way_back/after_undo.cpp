@@ -24,10 +24,8 @@ AfterUndo::AfterUndo(const FileLines& lines, const std::vector<int>& steps) : li
       if (was_taken && stands(step) && lines.home_place(step) == home) first = step;
     }
   }
-  for (int step = 0; step < lines.count(); ++step) {
-    if (lines.at(step).by == FileLines::By::kRun && is_undone(step)) add_way_of(step);
-  }
-  find_ends();
+  for (int step = 0; step < lines.count(); ++step) note(step);
+  std::erase_if(ended_, [&](std::string_view run) { return open_.contains(run); });
 }
 
 void AfterUndo::leave_later_names(const std::vector<int>& steps) {
@@ -62,23 +60,16 @@ void AfterUndo::find_way_of_names() {
   }
 }
 
-// A run goes on as long as one of its things is elsewhere.
-void AfterUndo::find_ends() {
-  open_.clear();
-  ended_.clear();
-  for (int step = 0; step < lines_.count(); ++step) {
-    const FileLines::Step& row = lines_.at(step);
-    if (row.by != FileLines::By::kRun) continue;
-    const bool goes_back = is_undone(step) && !staying_.contains(row.item);
-    if (goes_back) ended_.insert(row.session);
-    if (!goes_back && !row.undone) open_.insert(row.session);
+void AfterUndo::note(int step) {
+  const FileLines::Step& row = lines_.at(step);
+  if (row.by != FileLines::By::kRun) return;
+  if (row.undone) begun_.insert(row.session);
+  if (!is_undone(step)) {
+    if (!row.undone) open_.insert(row.session);
+    return;
   }
-  std::erase_if(ended_, [&](std::string_view run) { return open_.contains(run); });
-}
-
-void AfterUndo::leave(const std::vector<Item>& staying) {
-  staying_.insert(staying.begin(), staying.end());
-  find_ends();
+  ended_.insert(row.session);
+  add_way_of(step);
 }
 
 void AfterUndo::add_way_of(int step) {
@@ -198,6 +189,11 @@ std::optional<uint32_t> AfterUndo::rights(Item folder) const {
     if (fate.removed && (!last || fate.step > last->step)) return fate.removed;
   }
   return std::nullopt;
+}
+
+bool AfterUndo::may_have_come_back(Item folder) const {
+  const auto& all = fates(folder);
+  return !all.empty() && all.back().removed && begun_.contains(all.back().session);
 }
 
 bool AfterUndo::ends_a_run_of(Item folder) const {

@@ -31,12 +31,11 @@ class AfterUndo {
   // keeps the name that a person or another run has given it since; without `now` it gets its own again.
   Place home(Item item, const std::optional<Place>& now = {}) const;
   void take_back_later_names(Item file);  // It can't keep them.
-  // What can't go keeps its runs going, and these keep what they have made or removed.
-  void leave(const std::vector<Item>& staying);
 
   // Folders that runs have made or removed.
   Thing::WhenEmpty when_empty(Item folder) const;
   std::optional<uint32_t> rights(Item folder) const;  // Those that it had when a run removed it.
+  bool may_have_come_back(Item folder) const;         // Though that run still stands.
   bool ends_a_run_of(Item folder) const;
   bool leads_through(Item folder) const { return led_through_.contains(folder); }
   void add_way_of(int step);  // Its folders are of no more use, though it stands.
@@ -46,7 +45,7 @@ class AfterUndo {
   bool stands(int step) const;  // Before the undo.
   void leave_later_names(const std::vector<int>& steps);
   void find_way_of_names();
-  void find_ends();
+  void note(int step);
   Place place_after_undo(int undo) const;
   bool has_put_another(const Place& place, Item file) const;
   const std::vector<FileLines::Fate>& fates(Item folder) const;
@@ -57,7 +56,7 @@ class AfterUndo {
   std::unordered_set<int> later_names_;   // Steps of runs that aren't undone.
   std::set<std::string_view> open_;       // Runs of which something will stand,
   std::set<std::string_view> ended_;      // and those that end with this undo.
-  std::unordered_set<Item> staying_;      // What would go back and can't.
+  std::set<std::string_view> begun_;      // Of which an earlier undo has put something back.
   std::unordered_set<Item> led_through_;  // Folders on the way of what goes back.
 };
 

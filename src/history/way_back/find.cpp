@@ -66,7 +66,6 @@ Plan Finding::plan() {
   while (true) {
     Plan plan;
     plan.decision = decide(things_);
-    if (leaves_more(plan.decision)) continue;
     plan.changes = order(plan.decision.now, plan.decision.wanted);
     const size_t known = things_.size();
     for (const Change& change : plan.changes) at(change.place);
@@ -74,21 +73,6 @@ Plan Finding::plan() {
     let_step_out_of_own_way(plan.changes);
     return plan;
   }
-}
-
-// What stays keeps its runs going. Their folders come back with the last file.
-bool Finding::leaves_more(const Decision& decision) {
-  std::vector<Item> staying, coming;
-  for (const auto& [item, _] : decision.stays) {
-    if (after_.first_steps().contains(item)) staying.push_back(item);
-  }
-  if (staying.empty()) return false;
-  after_.leave(staying);
-  for (const auto& [item, thing] : things_) {
-    if (thing.comes_back) coming.push_back(item);
-  }
-  std::erase_if(coming, [&](Item folder) { return things_.at(folder).comes_back = comes_back(folder); });
-  return !coming.empty();
 }
 
 // On a volume without letter case "Bill" has the place of "bill".
@@ -312,9 +296,9 @@ void Finding::belongs_to(Item item, const Place& own) {
 void Finding::find_folders(const std::unordered_set<Item>& unclear) {
   for (Item folder = 1; folder < lines_.count_items(); ++folder) {
     if (after_.first_steps().contains(folder) || unclear.contains(folder)) continue;
-    const bool shall_be_there = after_.rights(folder).has_value();
-    if (shall_be_there || after_.leads_through(folder) || after_.ends_a_run_of(folder)) add_folder(folder);
-    if (shall_be_there) find_removed_folder(folder);
+    const bool may_be_there = after_.rights(folder) || after_.may_have_come_back(folder);
+    if (may_be_there || after_.leads_through(folder) || after_.ends_a_run_of(folder)) add_folder(folder);
+    if (may_be_there) find_removed_folder(folder);
   }
 }
 

@@ -73,7 +73,6 @@ class Finding {
   void add_folder(Item folder);
   bool comes_back(Item folder);
 
-  bool leaves_more(const Decision& decision);
   void let_step_out_of_own_way(std::vector<Change>& changes);
 
   std::optional<Place> place_at(const std::filesystem::path& path);

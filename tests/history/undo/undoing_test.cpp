@@ -240,7 +240,7 @@ TEST_F(UndoingTest, AFileGivesUpItsNewNameWhereAnotherWillComeHome) {
   EXPECT_EQ(tree(), before);
 }
 
-TEST_F(UndoingTest, ARemovedFolderComesBackWithTheLastFileOfItsRun) {
+TEST_F(UndoingTest, AnEmptyFolderThatCameBackBeforeTheLastFileOfItsRunGoesHomeToo) {
   for (const char* file : {"A/a", "B/a", "B/b"}) put(file, file);
   fs::create_directory(folder / "B/empty");
   const std::vector<std::string> before = tree();
@@ -250,7 +250,7 @@ TEST_F(UndoingTest, ARemovedFolderComesBackWithTheLastFileOfItsRun) {
   merge.close();
   const std::string moved = sort({{"A", "B"}});
   put_back("merge");
-  EXPECT_THAT(tree(), ElementsAre("B/a: A/a", "B/b: B/b", "C/a: B/a"));
+  EXPECT_THAT(tree(), ElementsAre("B/a: A/a", "B/b: B/b", "B/empty/", "C/a: B/a"));
   put_back(moved);
   put_back("merge");
   EXPECT_EQ(tree(), before);
