@@ -1,7 +1,8 @@
 // What the index knows of the contents of the files that are to be sorted.
 import { call } from "../bridge/bridge";
-import type { FileContentSignal } from "../generated/commands";
-import type { ScannedFile } from "./planReview";
+import type { FileContentSignal, SortPreflightResult } from "../generated/commands";
+import { pageLanguageName } from "../text/language.svelte";
+import { hasNoText, type ScannedFile } from "./planReview";
 
 // Nothing when the index cannot tell.
 export async function withSignals<File extends ScannedFile>(files: readonly File[]) {
@@ -26,3 +27,22 @@ export const canBeRead = ({ hasContent, readinessReason: reason }: ScannedFile) 
 
 // It can be read, and has not been.
 export const isPending = ({ readiness }: ScannedFile) => readiness === "pending";
+
+// What the checks of a wish are told beside it.
+export function toldToChecks(
+  files: readonly ScannedFile[],
+  choices: { sortedFolder: string; folders?: readonly string[] | undefined; mayRead: boolean },
+) {
+  return {
+    folderNotes: {},
+    ...choices,
+    folders: [...(choices.folders ?? [])],
+    language: pageLanguageName(),
+    unread: files.filter(isPending).length,
+    hasNoText: hasNoText(files),
+  };
+}
+
+// Whether the check of a wish has found that only what is in the files tells where they go.
+export const goesByContents = ({ content_depth: { level } }: SortPreflightResult) =>
+  level === "preview" || level === "full";

@@ -330,6 +330,7 @@ export default {
   "change.placeholder": "Put the payslip into Work",
   "change.button": "Change plan",
   "change.asking": "The plan is being changed…",
+  "change.readEnough": "Don’t wait for the rest",
   "change.done": "Changed the plan",
   "change.moved.one": "{count} file now goes to {folders}.",
   "change.moved.other": "{count} files now go to {folders}.",

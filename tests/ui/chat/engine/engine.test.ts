@@ -526,6 +526,29 @@ test("a plan that waits is changed as it stands, with ticks that were set meanwh
   expect(count("preview_sort")).toBe(1);
 });
 
+test("what only the files tell is read before a plan that waits is changed", async () => {
+  let level = "none";
+  const steps: string[] = [];
+  const { chat, said } = start({
+    get_setting: ({ key }: { key: string }) => String(key === "content_analysis_enabled"),
+    get_file_content_signals: ({ paths }: { paths: string[] }) =>
+      paths.map((path) => ({ path, readiness: steps.length ? "ready" : "pending" })),
+    analyze_sort_settings: () => ({ content_depth: { level } }),
+    get_or_create_device_id: () => "d1",
+    prepare_files_for_sort: ({ paths }: { paths: string[] }) => (
+      steps.push("read"),
+      { attemptedPaths: paths }
+    ),
+    iterate_sort: () => (steps.push("change"), changeTo({ message: "None is for fuel." })),
+  });
+  await chat.send(kSort);
+  expect(steps).toEqual([]);
+  level = "preview";
+  await chat.send("put the fuel receipts into Fuel");
+  expect(steps).toEqual(["read", "change"]);
+  expect(said()).toContain("Read 2 files");
+});
+
 test.each<[Locale, string, string | undefined]>([
   ["en", "when they were taken", "taken"],
   ["en", "the date the file was created", "created"],

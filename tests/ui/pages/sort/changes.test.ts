@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { PlanChange, SortingPlan } from "../../../../ui/generated/commands";
 import { Review } from "../../../../ui/pages/sort/state/review.svelte";
 import { Dice } from "../../../program/walk/dice";
@@ -12,15 +12,16 @@ const rowOf = (file: string, targetFolder: string, rename: string | null = null)
 const nothing = { sortingPlan: [], leftInPlace: [], refused: [], message: null, untold: 0 };
 
 // A review of four files, and a core that answers what it is told next.
-function start() {
+function start(commands: Parameters<typeof startCore>[0] = {}) {
   const asked: { existingPlan: { sortingPlan: SortingPlan[]; leftInPlace: object[] }; lastChange: string }[] =
     [];
   let answer: () => unknown = () => nothing;
-  startCore({
+  const { calls } = startCore({
     iterate_sort(request: (typeof asked)[0]) {
       asked.push(request);
       return answer();
     },
+    ...commands,
   });
   const review = new Review();
   const rows = [
@@ -39,7 +40,7 @@ function start() {
     await review.changes.ask();
     return review.changes.outcome!;
   };
-  return { review, asked, moves, ask };
+  return { review, asked, calls, moves, ask };
 }
 
 test("a change takes the plan as it is shown, alters what the answer names, and is taken back", async () => {
@@ -150,3 +151,62 @@ test("a file that was placed by its name alone says so in its new folder, too", 
   await ask("all to Work", { sortingPlan: ["a.txt", "b.txt"].map((file) => rowOf(file, "Work")) });
   expect(review.rows.filter(({ nameOnly }) => nameOnly).map(({ file }) => file)).toEqual(["a.txt"]);
 });
+
+const noModel = () => refuse("No language model answers", "llm.no_model");
+const busy = () => refuse("Out of order", "llm.busy");
+
+test.each([
+  ["only contents tell", {}, "preview", true],
+  ["nobody knows whether names tell", {}, busy, true],
+  ["names tell", {}, "none", false],
+  ["there is no model", {}, noModel, false],
+  ["the person wants it by names", { byNames: true }, "preview", false],
+  ["files may not be read", { mayRead: "false" }, "preview", false],
+  ["all is read", { readiness: "ready" }, "preview", false],
+])("when %s, files are read before a change: %#", async (_, facts, level, isRead) => {
+  const { byNames = false, mayRead = "true", readiness = "pending" } = facts as Record<string, never>;
+  const read = new Set<string>();
+  const ready = { readiness: "ready", hasContent: true };
+  const { review, asked, calls, ask } = start({
+    get_setting: () => mayRead,
+    get_file_content_signals: ({ paths }: { paths: string[] }) =>
+      paths.map((path) => ({ path, ...(read.has(path) ? ready : { readiness }) })),
+    analyze_sort_settings: () => (typeof level === "function" ? level() : { content_depth: { level } }),
+    get_or_create_device_id: () => "d1",
+    prepare_files_for_sort({ paths }: { paths: string[] }) {
+      for (const path of paths) read.add(path);
+      return { attemptedPaths: paths };
+    },
+  });
+  review.open({ ...review.plan, byNames, rows: review.plan.rows.map((row) => ({ ...row, nameOnly: true })) });
+  await ask("the fuel receipts into Fuel", { sortingPlan: [rowOf("a.txt", "Fuel")] });
+  expect(review.counts.nameOnly).toBe(isRead ? 3 : 4);
+  expect(read.size).toBe(isRead ? 4 : 0);
+  expect(asked).toMatchObject([{ files: isRead ? [ready, ready, ready, ready] : [{}, {}, {}, {}] }]);
+  const isOpen = !byNames && mayRead === "true" && readiness === "pending";
+  expect(calls.some(({ command }) => command === "analyze_sort_settings")).toBe(isOpen);
+});
+
+test.each(["analyze_sort_settings", "prepare_files_for_sort"])(
+  "a change that is stopped during %s is never made",
+  async (command) => {
+    const { review, asked, calls } = start({
+      get_setting: () => "true",
+      get_file_content_signals: ({ paths }: { paths: string[] }) =>
+        paths.map((path) => ({ path, readiness: "pending" })),
+      analyze_sort_settings: () => ({ content_depth: { level: "full" } }),
+      get_or_create_device_id: () => "d1",
+      prepare_files_for_sort: ({ paths }: { paths: string[] }) => ({ attemptedPaths: paths }),
+      cancel_sort_task() {},
+      [command]: () => new Promise((resolve) => (answerLate = () => resolve({ content_depth: {} }))),
+    });
+    let answerLate = () => {};
+    review.changes.wish = "the fuel receipts into Fuel";
+    const asking = review.changes.ask();
+    await vi.waitUntil(() => calls.some((call) => call.command === command));
+    review.changes.stop();
+    answerLate();
+    await asking;
+    expect([asked, review.changes.outcome, review.changes.isAsking]).toEqual([[], undefined, false]);
+  },
+);

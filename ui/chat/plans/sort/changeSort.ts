@@ -3,7 +3,7 @@
 import { analytics } from "../../../analytics/analytics";
 import { codeOf, lacksModel } from "../../../bridge/failure";
 import { askForChange, changedRows, tellChange, withRows, type ShownPlan } from "../../../plan/planChange";
-import type { ReviewRow } from "../../../plan/planReview";
+import type { ReviewRow, ScannedFile } from "../../../plan/planReview";
 import { rowKey } from "../../../plan/planTree";
 import { modelTrouble } from "../../../plan/recovery";
 import { ai } from "../../../state/ai.svelte";
@@ -14,6 +14,7 @@ import { showCard } from "../live/cards";
 import { Refusal } from "../live/plan";
 import { livePlan } from "../live/registry";
 import { withSteps } from "../live/steps";
+import { readContents } from "./contents";
 import { planFor, stopForSafety } from "./sortFlow";
 import type { RowChange, SortPlan } from "./sortPlan";
 
@@ -43,11 +44,14 @@ export async function changeSort(
   let needsNewPlan = false;
   const again = (turn: TurnContext) => changeSort(turn, blockId, wish, ownWords);
   await withSteps(turn, folder, again, async (steps) => {
-    steps.start("plan", t("sort.change.asking"));
-    const change = await follow(
-      turn,
-      askForChange(toChange, [...new Set([wish, ownWords])].join("\n")),
-    ).catch((failure: unknown) => {
+    const begin = () => steps.start("plan", t("sort.change.asking"));
+    const read = (files: readonly ScannedFile[]) => {
+      steps.drop("plan");
+      return readContents(turn, steps, files).finally(begin);
+    };
+    begin();
+    const words = [...new Set([wish, ownWords])].join("\n");
+    const change = await follow(turn, askForChange(toChange, words, read)).catch((failure: unknown) => {
       if (failure instanceof Stopped) throw failure;
       if (!lacksModel(failure)) throw whyUnchanged(failure);
     });

@@ -3,12 +3,11 @@ import { analytics } from "../../../analytics/analytics";
 import { lacksModel } from "../../../bridge/failure";
 import { runTask, type Task } from "../../../bridge/runTask";
 import type { SentFileMetadata } from "../../../generated/commands";
-import { isPending } from "../../../plan/contents";
+import { goesByContents, toldToChecks } from "../../../plan/contents";
 import { homeFolder } from "../../../lib/paths";
 import { sayIfOutside } from "../../../plan/outsidePlace";
-import { hasNoText, type ScannedFile } from "../../../plan/planReview";
+import type { ScannedFile } from "../../../plan/planReview";
 import { readPrompt } from "../../../plan/sortPrompt";
-import { pageLanguageName } from "../../../text/language.svelte";
 import { follow, type TurnContext } from "../../model/turn";
 import { t } from "../../words/words";
 import { Refusal } from "../live/plan";
@@ -56,16 +55,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
     removesEmptied: false,
   };
 
-  const unread = files.filter(isPending).length;
-  const choices = {
-    language: pageLanguageName(),
-    sortedFolder: wish.folder,
-    folders: [...(wish.allowedFolders ?? [])],
-    folderNotes: {},
-    mayRead,
-    unread,
-    hasNoText: hasNoText(files),
-  };
+  const choices = toldToChecks(files, { sortedFolder: wish.folder, folders: wish.allowedFolders, mayRead });
 
   const isOutside = sayIfOutside(instruction, wish.folder, await homeFolder());
   if (isOutside) throw new Refusal(isOutside, "answer");
@@ -73,7 +63,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   // A check that fails leaves it open, and then reading is the safer way. Without a model nobody could use what is read.
   const failed = (failure: unknown) => {
     needs.namesOnly ||= lacksModel(failure);
-    needs.content = !needs.namesOnly && (needs.content || (mayRead && unread > 0));
+    needs.content = !needs.namesOnly && (needs.content || (mayRead && choices.unread > 0));
     return undefined;
   };
   const check = <Reply>({ id, result, stop }: Task<Reply>) =>
@@ -106,7 +96,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   needs.removesEmptied = analysis.remove_emptied;
   needs.placesCopies = Boolean(analysis.scope?.copies_to);
   needs.isScoped = analysis.scope?.kind === "scoped_subset";
-  if (level !== "preview" && level !== "full") return needs;
+  if (!goesByContents(analysis)) return needs;
   if (mayRead) return { ...needs, content: true };
   if (needs.content || confidence === "low") return needs;
   analytics.trackSort("preflight_auto_choice", {

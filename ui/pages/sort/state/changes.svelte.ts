@@ -3,10 +3,11 @@
 import { analytics } from "../../../analytics/analytics";
 import { codeOf } from "../../../bridge/failure";
 import type { Task } from "../../../bridge/runTask";
-import type { PlanChange } from "../../../generated/commands";
-import { askForChange, changedRows, tellChange, type ShownPlan } from "../../../plan/planChange";
-import type { ReviewRow } from "../../../plan/planReview";
+import { askForChange, changedRows, tellChange, type Change, type ShownPlan } from "../../../plan/planChange";
+import { withSignals } from "../../../plan/contents";
+import type { ReviewRow, ScannedFile } from "../../../plan/planReview";
 import { rowKey } from "../../../plan/planTree";
+import { Preparation } from "../../../plan/preparation.svelte";
 import { modelTrouble } from "../../../plan/recovery";
 import { sentences, t } from "../../../text/language.svelte";
 import type { Review, RowState, RowStates } from "./review.svelte";
@@ -28,8 +29,9 @@ export class Changes {
   outcome = $state.raw<Outcome>();
   #made = $state.raw<readonly { wish: string; before: RowStates; after: RowStates }[]>([]);
 
+  readonly preparation = new Preparation("sort_page");
   readonly #review: Review;
-  #task: Task<PlanChange> | undefined;
+  #task: Task<Change> | undefined;
 
   constructor(review: Review) {
     this.#review = review;
@@ -45,7 +47,7 @@ export class Changes {
     if (!wish || this.isAsking) return;
     const plan = this.#shownPlan;
     const since = this.#review.states;
-    const task = askForChange(plan, wish);
+    const task = askForChange(plan, wish, this.#read);
     this.#task = task;
     this.outcome = undefined;
     this.isAsking = true;
@@ -78,6 +80,12 @@ export class Changes {
     this.#made = [];
   }
 
+  readonly #read = async (files: readonly ScannedFile[], signal: AbortSignal) => {
+    await this.preparation.run(() => withSignals(files), signal);
+    const known = await withSignals(files);
+    return known && this.preparation.withTried(known);
+  };
+
   get #shownPlan(): ShownPlan {
     const { plan, rows, skipped, tickedCopies } = this.#review;
     return {
@@ -94,7 +102,7 @@ export class Changes {
     };
   }
 
-  #take(change: PlanChange, plan: ShownPlan, wish: string, since: RowStates) {
+  #take(change: Change, plan: ShownPlan, wish: string, since: RowStates) {
     if (change.newPlan)
       return void (this.outcome = { text: t("sort.change.newPlan"), needsNewPlan: change.newPlan });
     const now = this.#review.states;

@@ -11,16 +11,16 @@ import type {
 } from "../../../generated/commands";
 import { analytics } from "../../../analytics/analytics";
 import { latest } from "../../../lib/latest";
-import { isPending, withoutContents } from "../../../plan/contents";
+import { goesByContents, isPending, toldToChecks, withoutContents } from "../../../plan/contents";
 import { duplicatesError, withCopiesTold, withoutCopies } from "../../../plan/duplicates";
 import { folderForTheRest } from "../../../plan/folderPaths";
-import { hasNoText, reviewPlan, type ScannedFile } from "../../../plan/planReview";
+import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
 import { foldersBeside, sayIfOutside } from "../../../plan/outsidePlace";
 import { homeFolder, isInside, joinPath } from "../../../lib/paths";
 import { runTask, type Task } from "../../../bridge/runTask";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { ai } from "../../../state/ai.svelte";
-import { pageLanguageName, t } from "../../../text/language.svelte";
+import { t } from "../../../text/language.svelte";
 import { say } from "../../../text/say";
 import type { FolderConstraint } from "../logic/destinations";
 import { kDefaultPrompt } from "../logic/quickPrompts";
@@ -405,8 +405,7 @@ export class Planning {
     this.#scope = reply.scope ?? undefined;
     if (this.#isScoped)
       analytics.trackSort("scoped_request_detected", { file_count: folder.fileCount, source: "sort_page" });
-    const { level, confidence } = reply.content_depth;
-    const isByContents = level === "preview" || level === "full";
+    const isByContents = goesByContents(reply);
     if (isByContents) this.#basis = kByContents;
     if (reply.in_subfolders && !folder.includeSubfolders && (await work.ask(folder.hasSubfolders()))) {
       this.#ask({ kind: "subfolders" });
@@ -414,7 +413,7 @@ export class Planning {
     }
     if (!isByContents) return true;
     await work.ask(contents.looked);
-    if ((confidence || "low") === "low" || contents.isOn) return true;
+    if ((reply.content_depth.confidence || "low") === "low" || contents.isOn) return true;
     this.#ask({ kind: "recommendation", reply });
     analytics.trackFunnel("sort", "sort_preflight_shown", { source: "sort_page" });
     return false;
@@ -495,9 +494,8 @@ export class Planning {
   get #choices() {
     const { contents, folder } = this.#sort;
     const { allowed_folders: folders = [], folder_notes: folderNotes = {} } = this.#constraint ?? {};
-    const { isOn: mayRead, pending: unread } = contents;
-    const contentsKnown = { mayRead, unread, hasNoText: hasNoText(folder.files) };
-    return { language: pageLanguageName(), sortedFolder: this.#root, folders, folderNotes, ...contentsKnown };
+    const choices = { sortedFolder: this.#root, folders, folderNotes, mayRead: contents.isOn };
+    return toldToChecks(folder.files, choices);
   }
 
   get #hasWish(): boolean {
