@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdint>
+#include <functional>
 #include <map>
+#include <numeric>
 #include <set>
 #include <string>
 #include <vector>
@@ -318,16 +320,21 @@ std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sor
   return wish;
 }
 
-bool are_of_one_day(std::span<const std::string_view> times, size_t files) {
+bool are_of_few_days(std::span<const std::string_view> times, size_t files) {
   constexpr int64_t kDay = 24 * 60 * 60;
+  constexpr size_t kFewDays = 5, kFewFiles = 2;
   std::map<int64_t, size_t> files_by_day;
-  size_t most = 0;
   for (const std::string_view time : times) {
     int64_t seconds = 0;
     std::from_chars(time.data(), time.data() + time.size(), seconds);
-    most = std::max(most, ++files_by_day[seconds / kDay]);
+    ++files_by_day[seconds / kDay];
   }
-  return most > 2 && 2 * most > files;
+  std::vector<size_t> fullest;
+  for (const auto& [day, count] : files_by_day)
+    if (count > kFewFiles) fullest.push_back(count);
+  std::ranges::sort(fullest, std::greater());
+  fullest.resize(std::min(kFewDays, fullest.size()));
+  return 2 * std::accumulate(fullest.begin(), fullest.end(), size_t{0}) > files;
 }
 
 std::optional<FileKind> kind_of_all(std::span<const std::string_view> names) {

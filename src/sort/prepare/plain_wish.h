@@ -38,10 +38,10 @@ struct PlainWish {
 std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder,
                                    std::optional<FileKind> of_all_files = std::nullopt);
 
-// Whether most of the files were changed on one day, as copies and downloads are. That tells no dates, and
-// what is in them may. `times` are theirs, in Unix seconds; `files` is how many there are, also with other
-// dates.
-bool are_of_one_day(std::span<const std::string_view> times, size_t files);
+// Whether most of the files were changed on a few days, several on each, as copies and scans are. That tells
+// no dates, and what is in them may. `times` are theirs, in Unix seconds; `files` is how many there are, also
+// with other dates.
+bool are_of_few_days(std::span<const std::string_view> times, size_t files);
 
 // Of these names. What belongs to another file doesn't count.
 std::optional<FileKind> kind_of_all(std::span<const std::string_view> names);

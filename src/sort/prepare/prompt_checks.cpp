@@ -101,7 +101,7 @@ std::string build_file_profile(Files files, const SortChoices& choices) {
   std::vector<std::string_view> times;
   for (const FileMetadata& file : files)
     if (!file.modified_at.empty()) times.push_back(file.modified_at);
-  const bool are_copies = without_model::are_of_one_day(times, files.size());
+  const bool are_copies = without_model::are_of_few_days(times, files.size());
   return fmt::format(
       "{} files. Types: {}.\nexif_dates_present: {}. location_present: {}. finder_tags_present: {}. "
       "camera_present: {}. image_dimensions_present: {}. color_labels_present: {}.{}\nSample names:\n{}",
@@ -114,7 +114,8 @@ std::string build_file_profile(Files files, const SortChoices& choices) {
       some_have([](const FileMetadata& file) { return file.camera_make.has_value(); }),
       some_have([](const FileMetadata& file) { return file.image_width.has_value(); }),
       some_have([](const FileMetadata& file) { return file.color_label.has_value(); }),
-      are_copies ? "\nMost were copied or saved on one day: their file dates don't tell when they are from."
+      are_copies ? "\nMost were copied or saved together, on a few days: their file dates don't tell when "
+                   "they are from."
                  : "",
       fmt::join(names, "\n"));
 }
@@ -191,7 +192,7 @@ std::optional<without_model::PlainWish> wish_for_facts(std::string_view wish, co
                                         without_model::kind_of_all(names));
   if (!plain || !plain->needs_facts_alone()) return std::nullopt;
   const bool is_by_date = plain->grouping.dates != without_model::Dates::kNone;
-  return is_by_date && without_model::are_of_one_day(times, files.size()) ? std::nullopt : plain;
+  return is_by_date && without_model::are_of_few_days(times, files.size()) ? std::nullopt : plain;
 }
 
 }  // namespace

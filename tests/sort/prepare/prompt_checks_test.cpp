@@ -101,11 +101,11 @@ TEST_F(PromptChecksTest, DatesThatTellNothingAreSaidToBeSo) {
   std::vector<FileMetadata> files(3, file("scan.pdf", "pdf"));
   for (FileMetadata& scan : files) scan.modified_at = "1700000000";
   analyze_sort_settings(models, files, "By year", {}, {});
-  EXPECT_THAT(question(), HasSubstr("saved on one day"));
+  EXPECT_THAT(question(), HasSubstr("saved together"));
   for (FileMetadata& scan : files)
     scan.modified_at = std::to_string(1'700'000'000 + 100'000 * (&scan - &files[0]));
   analyze_sort_settings(models, files, "By client", {}, {});
-  EXPECT_THAT(question(), Not(HasSubstr("saved on one day")));
+  EXPECT_THAT(question(), Not(HasSubstr("saved together")));
 }
 
 TEST_F(PromptChecksTest, OfManyFilesTheOddNamesAreAmongThoseTold) {
@@ -261,9 +261,9 @@ TEST_F(PromptChecksTest, OfAWishForTypesOrDatesNothingIsAsked) {
       validate_sort_prompt(models, "Sort Inbox by date", 9, {.sorted_folder = "/in/Inbox"}, {}).valid);
   EXPECT_TRUE(analyze_sort_settings(models, {}, "By type, including subfolders", {}, {}).in_subfolders);
   EXPECT_FALSE(analyze_prompt(models, {}, "By year", {}, {}).should_suggest);
-  // Copies of one day tell no year, but what is in them may.
-  std::vector<FileMetadata> copies(3, file("a.pdf", "pdf"));
-  for (FileMetadata& copy : copies) copy.modified_at = "1700000000";
+  // What was scanned on two days tells no year, but what is in it may.
+  std::vector<FileMetadata> copies(6, file("a.pdf", "pdf"));
+  for (size_t i = 0; i < copies.size(); ++i) copies[i].modified_at = i % 2 ? "1700000000" : "1702000000";
   EXPECT_THROW(analyze_sort_settings(models, copies, "By year", {}, {}), LLMError);
   EXPECT_TRUE(analyze_sort_settings(models, copies, "By type", {}, {}).by_facts);
   // A list of folders tells more than the wish.

@@ -78,7 +78,7 @@ bool are_dates_unsure(const SortToPlan& sort) {
   std::vector<std::string_view> times;
   for (const InputFile& file : sort.files)
     if (file_date(file) == date_made(file)) times.push_back(file.modified_at());
-  return are_of_one_day(times, sort.files.size());
+  return are_of_few_days(times, sort.files.size());
 }
 
 std::optional<PlainWish> wish_of(const SortToPlan& sort, const std::string& words) {
