@@ -13,7 +13,9 @@ export interface NamePlace {
 
 const kWishes: Parts = [...kActions, "undo", "back", "stop", "cancel", "find", "lost", "rule"];
 const kWays: Parts = ["by", ...kCriteria];
+const kEach = /(?<!\p{L})(?:each|every|jede|cada|chaque)|每|마다/iu;
 const kLinks: Parts = ["in", "from", "into"];
+const kAround: Parts = ["polite", "agree", "files", "small", "and", "in", "from", "too", "only", "sort"];
 
 // Every place where one of the names is written, whatever its letter case, accents and blanks. The longest comes first,
 // and of equal ones that which is written so on the disk.
@@ -74,9 +76,10 @@ function kindOf(
     return first?.name === "quoted" && plainName(first.text) === plainName(name) ? "name" : undefined;
   const isCut = (word: Token) =>
     !isUnknown(word) && (word.at < at || word.at + word.text.trimEnd().length > end);
+  const isTitle = text.slice(at, end) === name && /^\p{Lu}.* /u.test(name); // "Pon orden en Nueva carpeta"
   if (inside.some(isCut)) {
     const isJoined = /^(?:폴더|文件夹|資料夾)/.test(text.slice(end)); // "정리폴더 정리해줘"
-    return isJoined || isAny(first, kStandardFolders) ? "name" : undefined; // "My download folder"
+    return isJoined || isTitle || isAny(first, kStandardFolders) ? "name" : undefined; // "My download folder"
   }
   if (inside.length === 1 && isAny(first, kNouns) && !isAny(first, kActions)) return "noun";
 
@@ -87,9 +90,14 @@ function kindOf(
   const isProper =
     text.slice(at, end) === name && /^\p{Lu}/u.test(name) && before !== undefined && !before.sign;
   const isLong = inside.length > 1;
+  // "Next New folder by type": the rest makes sense without it, and is about all that lies in one.
+  const isSorting = others.some((word) => isAny(word, ["sort", "copies"]));
+  const around: Parts = [...kAround, ...kWays, ...(isSorting ? (["put"] as const) : [])];
+  const isRestPlain = others.every((word) => word.sign || isAny(word, around));
   const isBehindVerb = before !== undefined && isAny(before, ["sort", "folder", ...kLinks]);
   if (inside.some(isUnknown)) {
-    const isBeside = isBehindVerb || !before || before.sign || isAny(before, ["and"]);
+    const isBeside =
+      isBehindVerb || (isRestPlain && isLong) || !before || before.sign || isAny(before, ["and"]);
     return isBeside || isProper || isEastern(text) || (after && isAny(after, ["sort", "by", "folder"]))
       ? "name"
       : undefined;
@@ -101,20 +109,21 @@ function kindOf(
     const behind = others.find((word) => word.at > after.at);
     const isWay =
       says(kWays) &&
-      (!behind || !isAny(behind, ["into", "put"])) &&
-      others.some((word) => isAny(word, ["sort"]));
+      isSorting &&
+      (!behind || !isAny(behind, ["into", "put"]) || others.some((word) => isAny(word, ["copies"])));
     if (isSaid || isWay)
       return isProper || isEastern(text) || says([...kWishes, ...kWays]) ? "name" : undefined;
   }
-  // Many are called "New folder". But "into a new folder" makes one.
+  const isIn = isProper && isAny(before!, ["folder", ...kLinks]) && !isAny(before!, ["by"]); // "Alles nach Typ"
+  if (says([...kWays, "polite", "agree"])) return isIn ? "name" : undefined;
+  // Many are called "New folder". But "into a new folder" makes one, and "new folder for each year" some.
   const isSorted = (isEastern(text) && after?.parts.has("sort")) || before?.parts.has("sort");
-  if (says(["folder", "folders"])) return isSorted ? "name" : undefined;
-  if (says([...kWays, "polite", "agree"]))
-    return before && isAny(before, ["folder", ...kLinks]) && isProper ? "name" : undefined;
+  if (says(["folder", "folders"]))
+    return (isProper && isTitle) || isSorted || (isRestPlain && !kEach.test(text)) ? "name" : undefined;
   if (before?.parts.has("folder"))
     return isProper || (isSaid && (isLong || says(kWishes))) ? "name" : undefined;
   // "Tidy up My Scans", but not "sort my documents", nor "sort all files"
   const isOther =
     inside.every((word) => isAny(word, ["files", "small"])) || (says(["my"]) && says(kStandardFolders));
-  return isBehindVerb && (isProper || (isLong && !isOther)) ? "name" : undefined;
+  return (isBehindVerb || (isRestPlain && isSaid)) && (isProper || (isLong && !isOther)) ? "name" : undefined;
 }

@@ -258,3 +258,18 @@ test.each<[string, Locale]>([
   await loadWords(language);
   expect(readWish(text, { language, planWaits: true }).stop).toBeUndefined();
 });
+
+// A folder of that name exists.
+test.each<[Locale, string, string, string | undefined]>([
+  ["de", "Typ", "alles nach Typ", undefined],
+  ["de", "Jahr", "Bitte alles nach Jahr", undefined],
+  ["en", "New folder", "put the PDFs into a new folder", undefined],
+  ["en", "New folder", "new folder for each year, please", undefined],
+  ["en", "New folder", "Same thing with New folder", "New folder"],
+  ["en", "New folder", "I'd like New folder done by year", "New folder"],
+  ["de", "Ordner", "leg alles in einen Ordner", undefined],
+])("in %s, beside a folder %j, %j names %s", async (language, name, message, hint) => {
+  await loadWords(language);
+  const situation = { language, folderNames: [name], planWaits: true, isInFolder: true };
+  expect(readWish(message, situation).folderHint).toBe(hint);
+});
