@@ -91,6 +91,38 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
   return [begin, end];
 }
 
+// "The folder Bills that is inside Work", 工作里的账单文件夹: that one, and no other of its name.
+function withOuter(text: string, tokens: readonly Token[]): Token[] {
+  const says = (part: Part) => tokens.some((token) => token.parts.has(part));
+  const whole = [...tokens];
+  if (says("put") && !says("sort")) return whole; // "Put the folder Bills in Documents"
+  const isLink = (token: Token) => token.text === "," || isAny(token, ["small", "folder", "in", "from"]);
+  for (let place = whole.length - 1; place > 0; --place) {
+    const begin = whole.slice(0, place).findLastIndex((token) => !isLink(token));
+    const [first, last] = [whole[begin], whole[place]!];
+    const between = whole.slice(begin + 1, place);
+    const isIn = between.some((token) => isAny(token, ["in", "from"]) || kOf.test(token.text));
+    if (!first || !isIn) continue;
+    const [inner, outer] = isEastern(between.map(({ text }) => text).join(""))
+      ? [last, first]
+      : [first, last];
+    const standard = kStandardFolders.find((part) => outer.parts.has(part));
+    const isFolder = standard ?? outer.name ?? (isUnknown(outer) && /^\p{Lu}/u.test(outer.text));
+    if (!inner.isSure || inner.name === "path" || !isFolder) continue;
+    const path = `${outer.folder ?? (standard ? asNamed(standard) : outer.text)}/${inner.folder ?? inner.text}`;
+    whole.splice(begin, place - begin + 1, {
+      text: text.slice(first.at, last.at + last.text.length),
+      at: first.at,
+      parts: new Set(),
+      name: "folder",
+      folder: path,
+      isSure: true,
+    });
+    place = begin + 1;
+  }
+  return whole;
+}
+
 function upTo(tokens: readonly Token[], isEnd: (token: Token, place: number) => boolean): readonly Token[] {
   const end = tokens.findIndex(isEnd);
   return end < 0 ? tokens : tokens.slice(0, end);
@@ -574,5 +606,6 @@ export function utteranceOf(message: string, situation: Situation): Utterance {
   const words = isName ? mine : best;
   const folders = foldersIn(text, situation.folderNames ?? [], words, tables[readings.indexOf(words)]!);
   const tokens = folders.length > 0 ? tokensOf(text, tables[readings.indexOf(words)]!, folders) : words;
-  return new Utterance(text, withFolders(text, withLongNames(text, withNewName(tokens))), situation);
+  const named = withFolders(text, withLongNames(text, withNewName(tokens)));
+  return new Utterance(text, withOuter(text, named), situation);
 }

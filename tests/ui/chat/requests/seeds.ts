@@ -10,6 +10,8 @@ export interface Seeds {
   naming: [told: string, asked: string][]; // New names for {files}.
   folders: [what: string, where: string, hint: string][];
   named: [what: string, where: string]; // A folder {odd}, which may be called like any word.
+  bare: [names: string[], frames: string[]]; // A folder whose words are all known, without "the folder" before it.
+  inside: [outer: string, inner: string, frames: string[]]; // Both at home, and one of that name in the other.
   unknown: string[]; // Names of folders that Quorva hasn't met.
   by: Record<"type" | "year" | "month" | "topic", string[]>;
   files: [said: string, media: "photo" | "video"][];
@@ -63,6 +65,26 @@ export const seeds: Record<Locale, Seeds> = {
       ['the folder "Old bills"', 'in the folder "Old bills"', "Old bills"],
     ],
     named: ["the folder {odd}", "in the {odd} folder"],
+    bare: [
+      ["New folder", "New Documents", "All Photos"],
+      [
+        "next {name} {by} please",
+        "now do {name}, {by}",
+        "put {name} in order {by}",
+        "{name} {by}",
+        "and {name} {by}",
+        "sort what is in {name} {by}",
+      ],
+    ],
+    inside: [
+      "Work",
+      "Receipts",
+      [
+        "sort the {inner} folder inside {outer} {by}",
+        "the folder {inner} that is in {outer}, {by}",
+        "tidy up the {inner} folder in the {outer} folder",
+      ],
+    ],
     unknown: ["Wedding Stuff", "holiday snaps", "Taxes 2022"],
     by: {
       type: ["by type", "by file type"],
@@ -162,6 +184,25 @@ export const seeds: Record<Locale, Seeds> = {
       ["den Ordner „Rechnungen alt“", "im Ordner „Rechnungen alt“", "Rechnungen alt"],
     ],
     named: ["den Ordner {odd}", "im Ordner {odd}"],
+    bare: [
+      ["Neuer Ordner", "Neue Dokumente"],
+      [
+        "als Nächstes {name} {by} bitte",
+        "und jetzt {name} {by}",
+        "bring {name} {by} in Ordnung",
+        "{name} {by}",
+        "dann {name}, {by}",
+      ],
+    ],
+    inside: [
+      "Arbeit",
+      "Belege",
+      [
+        "sortier den Ordner {inner} in {outer} {by}",
+        "räum den Ordner {inner} im Ordner {outer} auf",
+        "ordne den Ordner {inner}, der in {outer} liegt, {by}",
+      ],
+    ],
     unknown: ["Omas Kram", "hochzeit fotos", "Steuer 2022"],
     by: {
       type: ["nach Typ", "nach Dateityp"],
@@ -268,6 +309,19 @@ export const seeds: Record<Locale, Seeds> = {
       ["la carpeta «Facturas viejas»", "en la carpeta «Facturas viejas»", "Facturas viejas"],
     ],
     named: ["la carpeta {odd}", "en la carpeta {odd}"],
+    bare: [
+      ["Nueva carpeta", "Documentos nuevos"],
+      ["y ahora {name} {by}", "luego {name} {by}, por favor", "pon orden en {name} {by}", "{name} {by}"],
+    ],
+    inside: [
+      "Trabajo",
+      "Facturas",
+      [
+        "¿me ordenas la carpeta {inner} que está dentro de {outer}, {by}?",
+        "organiza la carpeta {inner} de {outer} {by}",
+        "ordena la carpeta {inner} en la carpeta {outer}",
+      ],
+    ],
     unknown: ["Boda Ana", "papeles casa", "Impuestos 2022"],
     by: {
       type: ["por tipo", "por tipo de archivo"],
@@ -371,6 +425,24 @@ export const seeds: Record<Locale, Seeds> = {
       ["le dossier « Vieilles factures »", "dans le dossier « Vieilles factures »", "Vieilles factures"],
     ],
     named: ["le dossier {odd}", "dans le dossier {odd}"],
+    bare: [
+      ["Nouveau dossier", "Nouvelles photos"],
+      [
+        "et maintenant {name} {by}",
+        "ensuite {name} {by}, s'il te plaît",
+        "mets de l'ordre dans {name} {by}",
+        "{name} {by}",
+      ],
+    ],
+    inside: [
+      "Travail",
+      "Factures",
+      [
+        "range le dossier {inner} qui est dans {outer} {by}",
+        "trie le dossier {inner} du dossier {outer}",
+        "trie le dossier {inner} à l'intérieur de {outer}",
+      ],
+    ],
     unknown: ["Mariage Léa", "paperasse maison", "Impôts 2022"],
     by: {
       type: ["par type", "par type de fichier"],
@@ -472,6 +544,12 @@ export const seeds: Record<Locale, Seeds> = {
       ["뚝딱이 폴더를", "뚝딱이 폴더에", "뚝딱이"],
     ],
     named: ["{odd} 폴더를", "{odd} 폴더에"],
+    bare: [["새 폴더"], ["이제 {name} {by}", "{name} {by} 부탁해", "{name}도 {by} 정리해 줘", "{name} {by}"]],
+    inside: [
+      "회사",
+      "영수증",
+      ["{outer} 폴더 안에 있는 {inner} 폴더를 {by} 정리해 줘", "{outer} 안의 {inner} 폴더 정리해 줘"],
+    ],
     unknown: ["결혼식 자료", "세금 2022", "할머니 레시피"],
     by: {
       type: ["종류별로", "파일 형식별로"],
@@ -543,6 +621,12 @@ export const seeds: Record<Locale, Seeds> = {
       ["“旧发票”文件夹", "“旧发票”文件夹里", "旧发票"],
     ],
     named: ["{odd}文件夹", "{odd}文件夹里"],
+    bare: [["新建文件夹"], ["现在{name}{by}", "然后{name}，{by}", "接下来{name}{by}整理", "{name}{by}"]],
+    inside: [
+      "工作",
+      "发票",
+      ["把{outer}文件夹里的{inner}文件夹{by}整理一下", "整理{outer}里面的{inner}文件夹"],
+    ],
     unknown: ["婚礼资料", "税务2022", "奶奶菜谱"],
     by: {
       type: ["按类型", "按文件类型"],
@@ -604,6 +688,12 @@ export const seeds: Record<Locale, Seeds> = {
       ["「舊發票」資料夾", "「舊發票」資料夾裡", "舊發票"],
     ],
     named: ["{odd}資料夾", "{odd}資料夾裡"],
+    bare: [["新增資料夾"], ["現在{name}{by}", "然後{name}，{by}", "接下來{name}{by}整理", "{name}{by}"]],
+    inside: [
+      "工作",
+      "發票",
+      ["把{outer}資料夾裡的{inner}資料夾{by}整理一下", "整理{outer}裡面的{inner}資料夾"],
+    ],
     unknown: ["婚禮資料", "報稅2022", "阿嬤食譜"],
     by: {
       type: ["依類型", "按檔案類型"],

@@ -51,6 +51,8 @@ function oddNames(language: Locale): readonly string[] {
 }
 const kWishes = [
   "sort",
+  "bare",
+  "inside",
   "copies",
   "naming",
   "find",
@@ -133,6 +135,18 @@ function sentence(dice: Dice, language: Locale, situation: Situation): Said {
       onlyCopies: wish === "copies",
     } as const;
     return { text, situation, meaning, by: criterion };
+  }
+  if (wish === "bare" || wish === "inside") {
+    const [outer, inner, inside] = words.inside;
+    const [names, bare] = words.bare;
+    const name = dice.pick(names);
+    const by = dice.pick(words.by[dice.pick(["type", "year", "month"] as const)]);
+    const parts: Record<string, string> = { name, outer, inner, by };
+    const frame = dice.pick(wish === "bare" ? bare : inside);
+    const text = frame.replace(/\{(\w+)\}/g, (_, part: string) => parts[part]!);
+    situation.folderNames = [...situation.folderNames!, name, outer, inner];
+    const folderHint = wish === "bare" ? name : `${outer}/${inner}`;
+    return { text, situation, meaning: { intent: "sort", folderHint, folderPlace: false } };
   }
   if (wish === "unknown") {
     const isAsked = dice.roll() < 0.4;
