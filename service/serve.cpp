@@ -11,6 +11,8 @@
 #include <memory>
 
 #include "base/log.h"
+#include "db/engine/damage.h"
+#include "db/engine/damaged_log.h"
 #include "net/http.h"
 #include "net/url.h"
 #include "os/file_descriptor.h"
@@ -129,10 +131,13 @@ void serve_shared(const fs::path& folder, std::span<const std::string> words) {
 std::string make_reset_link(const fs::path& folder, const std::string& email) {
   const auto address = read_file(folder / kAddressFile);
   if (!address) throw ProgramError(fmt::format("No shared service has run with {}.", folder.string()));
-  Office office(folder, Sharing{*address});
-  const auto account = office.accounts.find_email(email);
+  // The service may run meanwhile, and an Office could put another file in the place of its database.
+  mend_log(folder / kDatabaseFile);
+  const auto database = Database::open_bare(folder / kDatabaseFile);
+  look_through(database);
+  const auto account = Accounts(database).find_email(email);
   if (!account) throw ProgramError(fmt::format("There is no account for {}.", email));
-  return *address + "/auth/reset?code=" + office.resets.make_code(account->id);
+  return *address + "/auth/reset?code=" + PasswordResets(database).make_code(account->id);
 }
 
 }  // namespace quorva::service

@@ -5,7 +5,6 @@
 #include "base/bytes.h"
 #include "base/log.h"
 #include "db/engine/damage.h"
-#include "db/engine/damaged_log.h"
 #include "db/engine/rescue.h"
 #include "json/web_token.h"
 #include "net/refusals.h"
@@ -39,11 +38,12 @@ std::shared_ptr<Database> open_own_database(const fs::path& file) {
   return open_whole(file);
 }
 
-// Whoever runs it has a backup, and must hear of this. With a new file, anybody could take anybody's address.
+// Anybody could take the address of a lost account. So it is rescued only when all of them are there. Else
+// whoever runs it has a backup, and must hear of this, at each start.
 std::shared_ptr<Database> open_shared_database(const fs::path& file) {
   try {
-    mend_log(file);
-    return open_whole(file);
+    return open_or_rescue(
+        file, [&](const auto&) { return open_whole(file); }, "accounts");
   } catch (const DatabaseError& error) {
     throw ProgramError(
         fmt::format("The database {} is damaged or cannot be read ({}). It was left as it is; if it is "

@@ -19,8 +19,8 @@ inline constexpr const char* kDatabaseFile = "service.db";
 
 // What the calls work with. Lives as long as the server answers.
 struct Office {
-  // A damaged database of one person is set aside, and a new one goes on with what can be read of it. A
-  // shared one is not touched, and this throws Error.
+  // A damaged database is set aside, and a new one goes on with what can be read of it. A shared one that has
+  // lost accounts is not touched, and this throws Error.
   explicit Office(const std::filesystem::path& folder, std::optional<Sharing> sharing = std::nullopt);
 
   const std::filesystem::path folder;

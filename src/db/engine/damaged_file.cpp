@@ -354,7 +354,7 @@ void DamagedFile::find_lost_rows(const Table& of, sqlite3* into, std::vector<Los
   });
 }
 
-std::vector<LostRow> DamagedFile::copy_rows(sqlite3* into) {
+std::vector<LostRow> DamagedFile::copy_rows(sqlite3* into, std::string_view needed) {
   size_t torn = 0;  // Trees that have lost what leads to some of their pages.
   std::vector<Table> tables;
   for (const SchemaEntry& entry : schema_) {
@@ -375,7 +375,7 @@ std::vector<LostRow> DamagedFile::copy_rows(sqlite3* into) {
   for (const Table& table : tables) {
     const std::string& name = table.entry->name;
     if (name == "sqlite_sequence") run_batch(into, "DELETE FROM sqlite_sequence");
-    if (copy_tree(table, table.entry->root)) continue;
+    if (copy_tree(table, table.entry->root) && name != needed) continue;
     for (const uint32_t number : pages_below(table.entry->root)) {
       if (page(number).kind != 0 && page(number).kind != 0x05) copy_tree(table, number);
     }

@@ -48,8 +48,9 @@ class DamagedFile {
   bool has_most_tables() const;  // Else its first page is of another database.
 
   // Copies the rows of all tables into those that `into` has with the same names and columns. Answers what
-  // these lack afterwards. Throws DatabaseError when they can't be written.
-  std::vector<LostRow> copy_rows(sqlite3* into);
+  // these lack afterwards. Of the table `needed` an index must show that it has all, even if it reads well:
+  // it may be an older state. Throws DatabaseError when they can't be written.
+  std::vector<LostRow> copy_rows(sqlite3* into, std::string_view needed = "");
 
  private:
   // The head of a page of a b-tree.

@@ -73,12 +73,22 @@ void try_batch(sqlite3* into, const SchemaEntry& entry) {
   }
 }
 
-void copy_readable(DamagedFile& damaged, sqlite3* into, const std::vector<std::string>& left_out) {
+void expect_whole(sqlite3* rescued, const std::string& table) {
+  const std::string is_lost = fmt::format(
+      "SELECT 1 WHERE {0} IN (SELECT name FROM lost_rows) OR {0} NOT IN (SELECT name FROM sqlite_schema)",
+      sql_literal(table));
+  const auto stop = [](void*, int, char**, char**) { return 1; };
+  if (sqlite3_exec(rescued, is_lost.c_str(), stop, nullptr, nullptr) != SQLITE_OK)
+    throw DatabaseError(SQLITE_ABORT, fmt::format("rows of {} are lost", table));
+}
+
+void copy_readable(DamagedFile& damaged, sqlite3* into, const std::vector<std::string>& left_out,
+                   const std::string& needed) {
   const std::vector<SchemaEntry>& schema = damaged.schema();
   for (const SchemaEntry& entry : schema) {
     if (entry.is_table() && !entry.name.starts_with("sqlite_")) try_batch(into, entry);
   }
-  std::vector<LostRow> lost = damaged.copy_rows(into);
+  std::vector<LostRow> lost = damaged.copy_rows(into, needed);
   for (const SchemaEntry& entry : schema) {
     if (entry.type != "table" && !entry.definition.empty()) try_batch(into, entry);
   }
@@ -99,12 +109,13 @@ void copy_readable(DamagedFile& damaged, sqlite3* into, const std::vector<std::s
                                 row.rowid ? std::to_string(*row.rowid) : "NULL"));
   }
   if (!lost.empty()) log_warn("{} rows are lost, the first of {}", lost.size(), lost.front().table);
+  if (!needed.empty()) expect_whole(into, needed);
 }
 
 // Without a log (-wal), so that all is in the file itself before it gets its name. One that isn't finished is
 // thrown away, and so is a `copy` of the file that is read in its place.
 void rescue(const fs::path& file, const DatabaseKey& key, const std::vector<std::string>& left_out = {},
-            const fs::path& copy = "") {
+            const fs::path& copy = "", const std::string& needed = "") {
   const fs::path rescued = file.string() + ".rescued";
   remove_database(rescued);  // By a start that was cut off.
   try {
@@ -115,7 +126,7 @@ void rescue(const fs::path& file, const DatabaseKey& key, const std::vector<std:
       add_word_index(into.get());
       run_batch(into.get(),
                 "PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF; PRAGMA cache_size = -16000; BEGIN");
-      copy_readable(damaged, into.get(), left_out);
+      copy_readable(damaged, into.get(), left_out, needed);
       run_batch(into.get(), "COMMIT");
     }
     if (const auto error = flush_to_disk(rescued)) throw system_error(error.value());
@@ -204,7 +215,8 @@ void note_lost_changes(const fs::path& file, const DatabaseKey& key) {
 
 }  // namespace
 
-std::shared_ptr<Database> open_or_rescue(const fs::path& file, const OpenDatabase& open) {
+std::shared_ptr<Database> open_or_rescue(const fs::path& file, const OpenDatabase& open,
+                                         const std::string& needed) {
   put_successor_in_place(file);  // A start was killed before it had done so.
   const bool has_whole_log = mend_log(file);
   const DatabaseKey key = key_of(file);
@@ -224,11 +236,11 @@ std::shared_ptr<Database> open_or_rescue(const fs::path& file, const OpenDatabas
     if (!was_read_through) read_through(file);  // It may be the disk.
   }
   try {
-    rescue(file, key);
+    rescue(file, key, {}, "", needed);
   } catch (const DatabaseError& error) {
     const auto copy = says_damaged(error) ? copy_with_first_page(file) : std::nullopt;
     if (!copy) throw;
-    rescue(file, key_of(*copy), {}, *copy);
+    rescue(file, key_of(*copy), {}, *copy, needed);
   }
   return open_and_keep(key_of(file));
 }

@@ -20,8 +20,10 @@ using OpenDatabase = std::function<std::shared_ptr<Database>(const std::optional
 
 // `open` throws what says_damaged() when it comes upon damage. Then the file is rescued and opened again.
 // What this still throws so is no database, or has another key. After any other failure, such as a full disk
-// or one that can't be read, the file is as it was, and the next start may try again.
-std::shared_ptr<Database> open_or_rescue(const std::filesystem::path& file, const OpenDatabase& open);
+// or one that can't be read, the file is as it was, and the next start may try again. So it is, too, when
+// rows of the table `needed` are lost.
+std::shared_ptr<Database> open_or_rescue(const std::filesystem::path& file, const OpenDatabase& open,
+                                         const std::string& needed = "");
 
 // The same for a database in use; everybody else waits. The virtual tables `left_out` are made anew. Throws
 // Error.

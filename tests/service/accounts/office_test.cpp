@@ -130,6 +130,55 @@ TEST(OfficeTest, NoPageCostsAnAccountThatDidNotStandOnIt) {
   }
 }
 
+// Else anybody could take the address of a lost one.
+TEST(OfficeTest, ASharedServiceStartsWithAllAccountsOrLeavesTheFileAsItIs) {
+  const Sharing sharing{"https://example.org"};
+  const Sandbox whole;
+  const auto add_accounts = [&](const std::string& name) {
+    Office office(whole.path(), sharing);
+    office.accounts.create(name + "@example.org", "correct horse", "", "");
+    Connection(office.database)
+        .run(R"sql(
+      WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 100)
+      INSERT INTO accounts SELECT id || i, i || email, password, '', '', created_at
+      FROM accounts, n WHERE email = ?)sql",
+             name + "@example.org");
+  };
+  const auto count = [](const Office& office) {
+    return Connection(office.database).first("SELECT count(*) FROM accounts NOT INDEXED", [](const Row& row) {
+      return row.integer(0);
+    });
+  };
+  add_accounts("anna");
+  const std::string earlier = whole.read("service.db");
+  add_accounts("bob");
+  const std::string bytes = whole.read("service.db");
+
+  int starts = 0;
+  int stops = 0;
+  for (const bool is_earlier : {false, true}) {  // A page that never reached the disk reads well.
+    for (size_t place = 0; place < (is_earlier ? earlier : bytes).size(); place += 4096) {
+      const Sandbox folder;
+      std::string damaged = bytes;
+      damaged.replace(place, 4096, is_earlier ? earlier.substr(place, 4096) : std::string(4096, 'x'));
+      folder.write("service.db", damaged);
+      folder.write("service.db.first-page", whole.read("service.db.first-page"));
+      for (int start = 0; start < 2; ++start) {
+        try {
+          const Office office(folder.path(), sharing);
+          ASSERT_EQ(count(office), 202) << "page " << place / 4096 + 1 << (is_earlier ? ", earlier" : "");
+          ++starts;
+        } catch (const ProgramError&) {
+          ASSERT_EQ(folder.read("service.db"), damaged) << "page " << place / 4096 + 1;
+          ++stops;
+        }
+      }
+    }
+  }
+  EXPECT_GT(starts, 2 * stops);  // Most pages hold no account.
+  EXPECT_GT(stops, 0);
+}
+
 TEST(OfficeTest, AStartThatWasKilledWhileItReplacedADamagedFileIsFinished) {
   for (const bool is_aside : {false, true}) {
     const Sandbox folder;
