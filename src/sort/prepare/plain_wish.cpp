@@ -135,11 +135,23 @@ class Words {
   std::vector<std::pair<std::string, Pattern>> patterns_;
 };
 
-std::vector<Words> all_words() {
-  std::vector<Words> all;
-  for (const EmbeddedFile& file : embedded_languages())
-    if (file.path.starts_with("/wishes/")) all.emplace_back(file);
-  return all;
+const std::vector<Words>& all_words() {
+  static const std::vector<Words> words = [] {
+    std::vector<Words> all;
+    for (const EmbeddedFile& file : embedded_languages())
+      if (file.path.starts_with("/wishes/")) all.emplace_back(file);
+    return all;
+  }();
+  return words;
+}
+
+const Words& english_words() {
+  static const Words& english = *std::ranges::find(all_words(), "en", &Words::language);
+  return english;
+}
+
+std::string as_typed(std::string_view wish) {
+  return kApostrophe->replace_all(to_lower(wish), [](const PatternMatch&) { return "'"; });
 }
 
 // How much of the text is the folder's name, or a path that ends in it.
@@ -273,11 +285,10 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
 // In each language, and in each with some English in between.
 std::optional<Reading> read_in_any_language(std::string_view text, const std::string& folder,
                                             const Parts& words_for_all) {
-  static const std::vector<Words> all = all_words();
-  static const Words& english = *std::ranges::find(all, "en", &Words::language);
+  const std::vector<Words>& all = all_words();
   std::optional<Reading> first;
   for (const Words& words : all) {
-    const auto reading = read_with({&words, &english}, text, folder, words_for_all);
+    const auto reading = read_with({&words, &english_words()}, text, folder, words_for_all);
     if (!first) first = reading;
     // "Also" adds in English, and says nothing in German.
     if (!reading) continue;
@@ -310,14 +321,30 @@ std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sor
   prompt = trim(prompt);
   if (std::ranges::count(kDefaultPrompts, prompt)) return PlainWish();
   if (prompt.size() > kLongest) return std::nullopt;
-  const std::string text =
-      kApostrophe->replace_all(to_lower(prompt), [](const PatternMatch&) { return "'"; });
+  const std::string text = as_typed(prompt);
   const std::string folder = to_lower(sorted_folder);
   const auto words = of_all_files ? kWordsForKinds.find(*of_all_files) : kWordsForKinds.end();
   const Parts words_for_all = words == kWordsForKinds.end() ? Parts() : words->second;
   std::optional<PlainWish> wish = read_in_any_language(text, folder, words_for_all);
   if (wish) wish->grouping = last_grouping(text, folder, words_for_all, wish->grouping);
   return wish;
+}
+
+bool speaks_of_names(std::string_view wish) {
+  const std::string text = as_typed(wish);
+  return std::ranges::any_of(all_words(), [&](const Words& words) {
+    const Tables tables{&words, &english_words()};
+    std::string_view rest = text;
+    while (!rest.empty()) {
+      const auto [length, parts] = known_at_start_of(rest, tables);
+      if (have_common(parts, {"rename", "names"})) return true;
+      rest.remove_prefix(length);
+      const bool is_in_word = length == 0 && kInWord->matches(rest);
+      if (length == 0) take_character(rest);
+      while (is_in_word && kInWord->matches(rest)) take_character(rest);
+    }
+    return false;
+  });
 }
 
 bool are_of_few_days(std::span<const std::string_view> times, size_t files) {

@@ -55,6 +55,12 @@ LLMRequest question(TaskType task, std::string_view instruction, std::string tex
   return request;
 }
 
+// "N/A" is no reason, and nobody wants to sort by it.
+void leave_out_nothing(std::initializer_list<std::optional<std::string>*> texts) {
+  for (std::optional<std::string>* text : texts)
+    if (*text && says_nothing(**text)) text->reset();
+}
+
 // "12 pdf, 3 jpg, 1 (none)"
 std::string types_of(Files files) {
   std::map<std::string, size_t> counts;
@@ -269,7 +275,9 @@ PromptValidation validate_sort_prompt(LLMService& models, std::string_view promp
   try {
     const LLMResponse answer = models.llm_generate(
         question(TaskType::kPromptValidate, kValidatorInstruction, std::move(text), 700), run);
-    return read_reply<PromptValidation>(answer.content, {"valid"}).value_or(PromptValidation());
+    auto verdict = read_reply<PromptValidation>(answer.content, {"valid"}).value_or(PromptValidation());
+    leave_out_nothing({&verdict.reason, &verdict.suggested_prompt});
+    return verdict;
   } catch (const LLMError& error) {
     log_warn("Prompt validation LLM call failed: {}", loggable_text(error));
     throw;
@@ -282,6 +290,7 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
     SortPreflightResult settings;
     settings.content_depth.confidence = "high";
     settings.in_subfolders = wish->in_subfolders;
+    settings.new_names = false;
     settings.by_facts = true;
     return settings;
   }
@@ -291,8 +300,10 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
       question(TaskType::kSortPreflight, kClassifierInstruction, std::move(text), 1024), run);
   auto settings = read_reply<SortPreflightResult>(answer.content, {"content_depth", "scope"})
                       .value_or(SortPreflightResult());
-  settings.by_facts = false;                                 // That is no question for a model.
-  settings.only_existing |= kNoNewFolders->matches(prompt);  // Some leave the answer out.
+  settings.by_facts = false;  // That is no question for a model.
+  // Some leave these answers out.
+  settings.only_existing |= kNoNewFolders->matches(prompt);
+  if (!settings.new_names) settings.new_names = without_model::speaks_of_names(prompt);
   if (settings.scope) {
     const std::vector<std::string> existing = folders_in(choices.sorted_folder);
     settings.scope->from = meant_subfolders(*settings.scope, prompt, existing);
@@ -324,6 +335,8 @@ PromptRecommendation analyze_prompt(LLMService& models, Files files, const std::
                                                  {"should_suggest", "shouldSuggest"})
                     .value_or(PromptRecommendation());
   if (advice.original_prompt.empty()) advice.original_prompt = prompt;
+  leave_out_nothing({&advice.reason, &advice.suggested_prompt});
+  advice.should_suggest = advice.should_suggest && advice.suggested_prompt;
   return advice;
 }
 

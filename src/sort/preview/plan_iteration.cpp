@@ -154,7 +154,8 @@ bool is_true(const Value& value) {
 std::optional<std::string> new_plan_in(const Value& value) {
   if (is_true(value)) return "";
   const auto* wish = value.get<std::string>();
-  const bool has_words = wish && !trim(*wish).empty() && !fitted(value, json::type_of<bool>).get<bool>();
+  const bool has_words =
+      wish && !says_nothing(trim(*wish)) && !fitted(value, json::type_of<bool>).get<bool>();
   return has_words ? std::optional(std::string(trim(*wish))) : std::nullopt;
 }
 
@@ -172,7 +173,8 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
   reply.new_plan = new_plan_in(taken("new plan"));
   const Value message = taken("message");
   const auto* words = message.get<std::string>();
-  if (words && !words->starts_with("what can't be done, and why")) reply.message = trim(*words);
+  if (words && !says_nothing(*words) && !words->starts_with("what can't be done, and why"))
+    reply.message = trim(*words);
 
   std::string rest;
   for (const LooseJson& value : values) rest.append(written(value)).append("\n");

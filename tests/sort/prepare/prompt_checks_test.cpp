@@ -189,6 +189,27 @@ TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   }
 }
 
+TEST_F(PromptChecksTest, TheWordsTellOfNewNamesWhereTheModelDoesNot) {
+  const struct {
+    const char* wish;
+    bool asks;
+  } cases[] = {
+      {"Give these files better names but don’t move them", true},
+      {"Bitte die Scans umbenennen, aber nicht verschieben", true},
+      {"Ponles nombres claros", true},
+      {"给这些照片改个名字", true},
+      {"File the invoices by customer", false},
+      {"Sort by name", false},
+      {"Ordne alles, was angenommen wurde", false},
+  };
+  for (const auto& [wish, asks] : cases) {
+    answer(R"({"content_depth":{"level":"full","confidence":"high"}})");
+    EXPECT_EQ(analyze_sort_settings(models, {}, wish, {}, {}).new_names, asks) << wish;
+    answer(R"({"content_depth":{},"new_names":false})");
+    EXPECT_EQ(analyze_sort_settings(models, {}, wish, {}, {}).new_names, false) << wish;
+  }
+}
+
 TEST_F(PromptChecksTest, NoNewFoldersAreWantedWhereTheWishSaysSo) {
   const struct {
     const char* wish;
@@ -282,6 +303,7 @@ TEST_F(PromptChecksTest, BetterWordsAreOfferedWhenAModelHasSome) {
       {advice, advice},
       {"```json\n" + asked_for + "\n```", advice},
       {"I'd keep it.", nothing},
+      {R"({"should_suggest": true, "suggested_prompt": "N/A", "reason": "none"})", nothing},
   };
   std::vector<FileMetadata> files(80, file("Bill.pdf", ".pdf"));
   files[50].name = "the 51st";

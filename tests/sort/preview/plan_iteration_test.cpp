@@ -200,7 +200,8 @@ TEST_F(PlanIterationTest, AnotherWayToSortIsAWishForANewPlan) {
   EXPECT_EQ(new_plan(R"({"newPlan":"Everything by year"})"), "Everything by year");
   for (const char* reply : {R"({"newPlan":true})", R"({"newPlan":"true"})"})
     EXPECT_EQ(new_plan(reply), "By topic\nBy year instead");
-  for (const char* reply : {R"({"newPlan":false,"message":"No"})", R"({"newPlan":"","message":"No"})"})
+  for (const char* reply : {R"({"newPlan":false,"message":"No"})", R"({"newPlan":"","message":"No"})",
+                            R"({"newPlan":"N/A","message":"No"})"})
     EXPECT_EQ(new_plan(reply), "none");
   plan_wish = "By file type";  // Then both are known without a model.
   EXPECT_EQ(new_plan("I don't know."), "By file type\nBy year instead");

@@ -232,6 +232,26 @@ test("what a wish needs is settled by its check: files are read, and get new nam
   );
 });
 
+test("where files may not be read, a model that is unsure keeps no plan by names back", async () => {
+  const { calls } = startCore({
+    ...core,
+    get_file_content_signals: ({ paths }: { paths: string[] }) =>
+      paths.map((path) => ({ path, readiness: "pending" })),
+    validate_sort_prompt: () => ({ valid: true }),
+    analyze_sort_settings: () => ({
+      content_depth: { level: "preview", confidence: "low" },
+      metadata_signals: [],
+    }),
+    get_or_create_device_id: () => "d1",
+  });
+  render(SortPage);
+  await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "The same way as before" } });
+  await press("Preview changes");
+  await screen.findByText("3 of 3 files will be moved");
+  const planned = calls.find(({ command }) => command === "preview_sort")!.args;
+  expect(planned).toMatchObject({ files: [{ contentRequired: false }, {}, {}] });
+});
+
 test("a wish about one subfolder has only its files read and planned", async () => {
   const { calls } = startCore({
     ...core,

@@ -91,7 +91,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   const analysis = await check(runTask("analyze_sort_settings", asked));
   if (!analysis) return needs;
   const { level, confidence } = analysis.content_depth;
-  needs.newNames = analysis.new_names;
+  needs.newNames = analysis.new_names ?? undefined;
   needs.onlyExisting = analysis.only_existing;
   needs.removesEmptied = analysis.remove_emptied;
   needs.placesCopies = Boolean(analysis.scope?.copies_to);

@@ -406,14 +406,14 @@ export class Planning {
     if (this.#isScoped)
       analytics.trackSort("scoped_request_detected", { file_count: folder.fileCount, source: "sort_page" });
     const isByContents = goesByContents(reply);
-    if (isByContents) this.#basis = kByContents;
+    const isSure = (reply.content_depth.confidence || "low") !== "low";
+    if (isByContents) await work.ask(contents.looked);
+    if (isByContents && (isSure || contents.isOn)) this.#basis = kByContents;
     if (reply.in_subfolders && !folder.includeSubfolders && (await work.ask(folder.hasSubfolders()))) {
       this.#ask({ kind: "subfolders" });
       return false;
     }
-    if (!isByContents) return true;
-    await work.ask(contents.looked);
-    if ((reply.content_depth.confidence || "low") === "low" || contents.isOn) return true;
+    if (!isByContents || !isSure || contents.isOn) return true;
     this.#ask({ kind: "recommendation", reply });
     analytics.trackFunnel("sort", "sort_preflight_shown", { source: "sort_page" });
     return false;
