@@ -75,7 +75,7 @@ void try_batch(sqlite3* into, const SchemaEntry& entry) {
 
 void expect_whole(sqlite3* rescued, const std::string& table) {
   const std::string is_lost = fmt::format(
-      "SELECT 1 WHERE {0} IN (SELECT name FROM lost_rows) OR {0} NOT IN (SELECT name FROM sqlite_schema)",
+      "SELECT 1 WHERE EXISTS (SELECT 1 FROM lost_rows) OR {0} NOT IN (SELECT name FROM sqlite_schema)",
       sql_literal(table));
   const auto stop = [](void*, int, char**, char**) { return 1; };
   if (sqlite3_exec(rescued, is_lost.c_str(), stop, nullptr, nullptr) != SQLITE_OK)
@@ -178,15 +178,15 @@ std::optional<fs::path> copy_with_first_page(const fs::path& file) {
   if (kept.size() != kPageSize || kept == database_head(file, kPageSize)) return std::nullopt;
   const fs::path copy = file.string() + ".copy";
   remove_database(copy);
-  create_private_file(copy);
-  for (const char* part : {"", "-wal"}) {
-    if (fs::exists(file.string() + part))
-      fs::copy_file(file.string() + part, copy.string() + part, fs::copy_options::overwrite_existing);
-  }
-  std::fstream out(copy, std::ios::in | std::ios::out | std::ios::binary);
-  if (!(out << kept << std::flush)) throw system_error();
-  out.close();
   try {
+    create_private_file(copy);
+    for (const char* part : {"", "-wal"}) {
+      if (fs::exists(file.string() + part))
+        fs::copy_file(file.string() + part, copy.string() + part, fs::copy_options::overwrite_existing);
+    }
+    std::fstream out(copy, std::ios::in | std::ios::out | std::ios::binary);
+    if (!(out << kept << std::flush)) throw system_error();
+    out.close();
     // The file may have grown since.
     run_batch(open_engine(copy, SQLITE_OPEN_READWRITE, key_of(copy)).get(),
               fmt::format("PRAGMA writable_schema = ON; UPDATE sqlite_dbpage SET data ="
@@ -196,6 +196,12 @@ std::optional<fs::path> copy_with_first_page(const fs::path& file) {
     if (DamagedFile(copy, key_of(copy)).has_most_tables()) return copy;
   } catch (const DatabaseError& error) {
     log_warn("The copy of the first page does not fit {}: {}", file.string(), error.what());
+  } catch (const fs::filesystem_error& error) {  // Such as a full disk.
+    remove_database(copy);
+    throw system_error(error.code().value());
+  } catch (...) {
+    remove_database(copy);
+    throw;
   }
   remove_database(copy);
   return std::nullopt;

@@ -311,6 +311,28 @@ TEST_F(Rescue, WithoutRoomOnTheDiskAllStaysAndTheNextStartTriesAgain) {
   EXPECT_EQ(read_all(open_as_the_program_does(file)).at("rules").size(), before_->at("rules").size());
 }
 
+TEST_F(Rescue, WithoutRoomForACopyWithTheFirstPageNoneIsLeft) {
+  const Sandbox sandbox;
+  std::string damaged = *bytes_;
+  damaged.replace(0, kPageSize, kPageSize, 'x');
+  const auto file = sandbox.write("quorva.db", damaged);
+  sandbox.write("quorva.db.first-page", *first_page_);
+  note_damage(file.c_str());
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit before{};
+  getrlimit(RLIMIT_FSIZE, &before);
+  for (const size_t room : {damaged.size() / 20, damaged.size() / 2, damaged.size() * 9 / 10}) {
+    const rlimit little{room, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &little);
+    EXPECT_THROW(open_as_the_program_does(file), Error);
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(sandbox.read("quorva.db"), damaged);
+    for (const char* left : {".rescued", ".successor", ".damaged-1", ".copy"})
+      EXPECT_FALSE(std::filesystem::exists(file.string() + left)) << left;
+  }
+  EXPECT_EQ(read_all(open_as_the_program_does(file)).at("rules").size(), before_->at("rules").size());
+}
+
 // The service's database, which is looked through at each start: a small one with 500 accounts.
 class RescueOfAccounts : public testing::Test {
  protected:

@@ -179,6 +179,35 @@ TEST(OfficeTest, ASharedServiceStartsWithAllAccountsOrLeavesTheFileAsItIs) {
   EXPECT_GT(stops, 0);
 }
 
+TEST(OfficeTest, ASharedServiceNeverGoesOnWithoutSomeOfItsRows) {
+  const Sharing sharing{"https://example.org"};
+  const Sandbox whole;
+  Connection(Office(whole.path(), sharing).database).batch(R"sql(
+    CREATE TABLE moved (id TEXT PRIMARY KEY, old_place TEXT NOT NULL);
+    WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 1000)
+    INSERT INTO moved SELECT 'file' || i, 'where file ' || i || ' had been before it was moved' FROM n)sql");
+  const std::string bytes = whole.read("service.db");
+  int stops = 0;
+  for (size_t place = 4096; place < bytes.size(); place += 4096) {
+    const Sandbox folder;
+    std::string damaged = bytes;
+    damaged.replace(place, 4096, std::string(4096, 'x'));
+    folder.write("service.db", damaged);
+    folder.write("service.db.first-page", whole.read("service.db.first-page"));
+    try {
+      const Office office(folder.path(), sharing);
+      EXPECT_EQ(
+          Connection(office.database)
+              .first("SELECT count(*) FROM moved NOT INDEXED", [](const Row& row) { return row.integer(0); }),
+          1000)
+          << place;
+    } catch (const ProgramError&) {
+      ++stops;
+    }
+  }
+  EXPECT_GT(stops, 0);
+}
+
 TEST(OfficeTest, AStartThatWasKilledWhileItReplacedADamagedFileIsFinished) {
   for (const bool is_aside : {false, true}) {
     const Sandbox folder;
