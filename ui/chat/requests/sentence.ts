@@ -361,8 +361,11 @@ export class Utterance {
       isSure ? !isPlace : !sure.length || (isKnown && !this.has("put")),
     );
     const hints = new Set(named.map(({ hint }) => hint));
-    // "And the documents", "the documents instead", "not the desktop, the documents"
-    const isOther = this.has("stop", "cancel", "instead") || this.refuses("desktop", "downloads");
+    // "The documents instead", "not the desktop, the documents", "no, the documents", but not "no, only the documents"
+    const isOther =
+      this.has("instead") ||
+      this.refuses("desktop", "downloads") ||
+      (this.has("stop", "cancel") && !this.#isOnlySome);
     // Behind a plan, "the documents by year" are some of its files.
     const isBehindPlan: Parts = this.has("now") ? ["now", "sort"] : []; // "Now sort music"
     const beside: Parts = isOther ? kInstead : planWaits ? isBehindPlan : ["by", ...kCriteria];

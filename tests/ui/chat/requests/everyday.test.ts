@@ -109,6 +109,29 @@ test.each<[Locale, string, Partial<ChatIntent>]>([
   expect(readWish(message, { language, planWaits: true, isInFolder: true })).toMatchObject(read);
 });
 
+test.each<[Locale, string[], string[]]>([
+  ["en", ["no, only the {}", "no, just the {}"], ["pictures", "photos", "music", "videos", "documents"]],
+  ["de", ["Nein, nur die {}", "nee, bloß die {}"], ["Bilder", "Fotos", "Musik", "Videos", "Dokumente"]],
+  ["es", ["no, solo {}", "no, únicamente {}"], ["las imágenes", "la música", "los vídeos", "los documentos"]],
+  [
+    "fr",
+    ["non, seulement {}", "non, uniquement {}"],
+    ["les images", "la musique", "les vidéos", "les documents"],
+  ],
+  ["ko", ["아니, {}만", "아니요, {}만 해줘"], ["사진", "음악", "동영상", "문서"]],
+  ["zh-CN", ["不,只要{}", "不，只整理{}", "不是，仅{}"], ["图片", "照片", "音乐", "视频", "文档"]],
+  ["zh-TW", ["不,只要{}", "不，只整理{}", "不是，僅{}"], ["圖片", "照片", "音樂", "影片", "文件"]],
+])("in %s, %j changes the plan that waits, and names no folder", (language, sentences, kinds) => {
+  const said = sentences.flatMap((sentence) => kinds.map((kind) => sentence.replace("{}", kind)));
+  const read = said.map((text) => {
+    const { intent, stop, folderHint } = readWish(text, { language, planWaits: true, isInFolder: true });
+    return { text, intent, stop, folderHint };
+  });
+  expect(read).toEqual(
+    said.map((text) => ({ text, intent: "sort", stop: undefined, folderHint: undefined })),
+  );
+});
+
 test.each<[Locale, string, string]>([
   ["en", "tidy the Archive folder", "Archive"],
   ["en", "rename the scans in Receipts", "Receipts"],
