@@ -63,9 +63,16 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
     folder: named,
     folderName: intent.folderHint,
     complaint: intent.complaint,
-    isYesterday: text.toLowerCase().includes(t("chatHome.engine.day.yesterday").toLowerCase()),
+    isYesterday: saysYesterday(text),
   });
 }
+
+// "Hier", but not "fichiers". In Chinese and Korean no blank stands around a word.
+const saysYesterday = (text: string) =>
+  new RegExp(
+    String.raw`(?<!\p{Script=Latin})${t("chatHome.engine.day.yesterday")}(?!\p{Script=Latin})`,
+    "iu",
+  ).test(text);
 
 // Names the plans that nobody has answered yet, but for one.
 export function stillWaiting(conversation: Conversation, except?: ChatBlock): string {

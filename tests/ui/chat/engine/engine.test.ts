@@ -1477,6 +1477,26 @@ test("everything that can be put back is listed, the newest first, unless the me
   expect(last("undoList").undoList.items).toHaveLength(1);
 });
 
+test.each<[Locale, string, string]>([
+  ["fr", "Remets les fichiers à leur place", "today"],
+  ["fr", "Qu'as-tu fait hier ?", "yesterday"],
+  ["ko", "어제 한 거 되돌려 줘", "yesterday"],
+  ["zh-CN", "撤销昨天的整理", "yesterday"],
+])("in %s, %j lists the changes of %s", async (language, message, day) => {
+  await setLocale(language);
+  onTestFinished(() => setLocale("en"));
+  const sessions = ["today", "yesterday"].map((id, days) => {
+    const date = new Date();
+    date.setDate(date.getDate() - days);
+    const createdAt = date.toISOString();
+    const counts = { opsTotal: 1, opsRestored: 0 };
+    return { id, folderPath: folder, sessionType: "sort", status: "completed", createdAt, ...counts };
+  });
+  const { chat, last } = start({ get_sort_history: () => ({ sessions }) });
+  await chat.send(message);
+  expect(last("undoList").undoList.items.map(({ sessionId }) => sessionId)).toEqual([day]);
+});
+
 test("a file that several rules have changed in one go counts once", async () => {
   const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed" };
   const counts = { opsTotal: 3, opsRestored: 0, createdAt: new Date().toISOString() };
