@@ -44,6 +44,13 @@ constinit const FixedPattern kNoNewFolders(
     R"((?!\W*(?:except|unless|but|besides|au(?:ß|ss)er|sauf|excepto|salvo|除)))"
     R"(\s*(?:$|[^\s\w]|(?:and|und|et|y)\b)|새(?:로운)? ?폴더(?:는|를)? ?(?:만들지|추가하지|없이))");
 
+// "Into the folders that I have": where a model leaves the answer out.
+constinit const FixedPattern kExistingFolders(
+    R"((?i)(?:\bexisting (?:sub-?)?folders\b|\bfolders (?:(?:that|which) (?:are )?(?:already )?(?:here|there|exist)|(?:that )?i (?:already )?have|already (?:here|there))\b|)"
+    R"((?:vorhandene|bestehende)n? (?:unter)?ordner|ordner,? die (?:ich )?(?:schon|bereits|habe)|)"
+    R"(dossiers (?:existants|déjà|que j[’']ai)|carpetas (?:existentes|que (?:ya|tengo))|)"
+    R"((?:现有|已有|現有)的?(?:文件夹|資料夾)|(?:기존|이미 있는) ?폴더))");
+
 LLMRequest question(TaskType task, std::string_view instruction, std::string text, uint32_t longest_answer) {
   LLMRequest request;
   request.task_type = task;
@@ -290,7 +297,7 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
     SortPreflightResult settings;
     settings.content_depth.confidence = "high";
     settings.in_subfolders = wish->in_subfolders;
-    settings.new_names = false;
+    settings.new_names = settings.only_existing = false;
     settings.by_facts = true;
     return settings;
   }
@@ -302,7 +309,8 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
                       .value_or(SortPreflightResult());
   settings.by_facts = false;  // That is no question for a model.
   // Some leave these answers out.
-  settings.only_existing |= kNoNewFolders->matches(prompt);
+  settings.only_existing =
+      kNoNewFolders->matches(prompt) || settings.only_existing.value_or(kExistingFolders->matches(prompt));
   if (!settings.new_names) settings.new_names = without_model::speaks_of_names(prompt);
   if (settings.scope) {
     const std::vector<std::string> existing = folders_in(choices.sorted_folder);

@@ -73,11 +73,11 @@ struct SortPreflightResult {
   std::vector<MetadataSignal> metadata_signals;
   std::optional<std::string> summary;
   std::optional<SortScope> scope;
-  bool in_subfolders = false;     // It is about files that lie in some.
-  std::optional<bool> new_names;  // The wish asks for them.
-  bool remove_emptied = false;    // Folders that the sort leaves empty shall go.
-  bool only_existing = false;     // No new folders are wanted.
-  bool by_facts = false;          // Types and dates decide: no model is needed for the plan.
+  bool in_subfolders = false;         // It is about files that lie in some.
+  std::optional<bool> new_names;      // The wish asks for them.
+  bool remove_emptied = false;        // Folders that the sort leaves empty shall go.
+  std::optional<bool> only_existing;  // No new folders are wanted.
+  bool by_facts = false;              // Types and dates decide: no model is needed for the plan.
   static const json::Record record;
 };
 

@@ -231,6 +231,11 @@ TEST_F(PromptChecksTest, NoNewFoldersAreWantedWhereTheWishSaysSo) {
       {"Keine neuen Ordner, außer für Steuer.", false},
       {"New folders by year", false},
       {"Une carpetas nuevas", false},
+      {"File the loose papers into the folders that are already here", true},
+      {"Put each into the folders I have", true},
+      {"Räum alles in die vorhandenen Ordner", true},
+      {"Guárdalos en las carpetas que ya tengo", true},
+      {"Put the folders here in order", false},
   };
   for (const auto& [wish, says_so] : cases) {
     answer(R"({"content_depth": {"level": "none"}})");

@@ -92,7 +92,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   if (!analysis) return needs;
   const { level, confidence } = analysis.content_depth;
   needs.newNames = analysis.new_names ?? undefined;
-  needs.onlyExisting = analysis.only_existing;
+  needs.onlyExisting = analysis.only_existing ?? false;
   needs.removesEmptied = analysis.remove_emptied;
   needs.placesCopies = Boolean(analysis.scope?.copies_to);
   needs.isScoped = analysis.scope?.kind === "scoped_subset";

@@ -400,7 +400,7 @@ export class Planning {
 
     if (reply.new_names) setup.setRename(true);
     this.#removesEmptied = reply.remove_emptied;
-    this.#onlyExisting = reply.only_existing;
+    this.#onlyExisting = reply.only_existing ?? false;
     this.#isByFacts = reply.by_facts && !setup.renameFiles;
     this.#scope = reply.scope ?? undefined;
     if (this.#isScoped)
