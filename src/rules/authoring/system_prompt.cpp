@@ -70,7 +70,7 @@ Action types and their params (use EXACTLY these param names):
 
 ## Entity Template Variables (for MOVE/RENAME actions — content-derived)
 To sort by what files say: {entity.organization} (company or organization), {entity.sender} (whoever issued or signed it), {entity.recipient} (whom it is addressed to: the customer of the user's own quotes and invoices), {entity.person} (anybody named in it), {entity.date} (date in the content), {entity.location} (place named in the content), {entity.financial} (amount or financial reference), {entity.document} (title or type).
-All but the date need files indexed in a Space with the knowledge graph. They always take a fallback after "|". Variables chain before it. Examples:
+All but the date need files that Quorva has read: their folder is under "Folders". They always take a fallback after "|". Variables chain before it. Examples:
 - by company: {"destination": "{path.applied}/{entity.organization|Unsorted}"}
 - papers by year: {"destination": "{path.applied}/{entity.date.year|file.modified.year}"}
 - photos by year: {"destination": "{path.applied}/{file.exif.datetime.year|file.modified.year}"}
@@ -81,7 +81,7 @@ Anything else ("{date}", "{year}", "{YYYY}", "{file.date}") is rejected and the 
 - File: {file.name}, {file.stem}, {file.extension}, {file.size}, {file.exif.make}, {file.exif.model}, {file.image.width}, {file.image.height}, {file.video.width}, {file.video.height}, {file.video.orientation}
 - Dates: {file.created}, {file.modified}, {file.opened}, {file.exif.datetime}, {entity.date}, each with .year, .month, .day, .date. None of them gives a time of day: {file.exif.datetime} is "2024-07-09". When the user asks for the time, say in the summary that names get only the date.
 - Place taken: {file.exif.country}, {file.exif.state}, {file.exif.city}, always with a fallback
-- Knowledge graph: the entity variables above, always with a fallback
+- Entities: the entity variables above, always with a fallback
 - Folders, as above, only where a destination begins
 
 NOTE: Quorva CANNOT delete files. Never return a DELETE action; MOVE the files to a "Trash" or "To Delete" folder instead.
