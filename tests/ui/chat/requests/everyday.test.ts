@@ -115,7 +115,7 @@ test.each<[Locale, string[], string[]]>([
   ["es", ["no, solo {}", "no, únicamente {}"], ["las imágenes", "la música", "los vídeos", "los documentos"]],
   [
     "fr",
-    ["non, seulement {}", "non, uniquement {}"],
+    ["non, seulement {}", "non, juste {}", "non, que {}", "que {}"],
     ["les images", "la musique", "les vidéos", "les documents"],
   ],
   ["ko", ["아니, {}만", "아니요, {}만 해줘"], ["사진", "음악", "동영상", "문서"]],
@@ -130,6 +130,27 @@ test.each<[Locale, string[], string[]]>([
   expect(read).toEqual(
     said.map((text) => ({ text, intent: "sort", stop: undefined, folderHint: undefined })),
   );
+});
+
+test.each<[Locale, ...string[]]>([
+  ["en", "Undo what you've just done", "Undo the last operation", "Undo the last action"],
+  ["de", "Mach rückgängig, was du gerade gemacht hast", "Mach den letzten Vorgang rückgängig"],
+  ["es", "Deshaz lo que acabas de hacer", "Deshaz la última operación", "Deshaz la última acción"],
+  ["fr", "Annule ce que tu viens de faire", "Défais la dernière opération", "Annule la dernière opération"],
+  ["ko", "방금 한 것 취소해 줘", "마지막 작업을 되돌려 줘"],
+  ["zh-CN", "撤销你刚才做的", "撤销上一步操作"],
+  ["zh-TW", "復原你剛才做的", "復原上一步操作"],
+])("in %s, what was done last is undone", (language, ...messages) => {
+  for (const message of messages)
+    for (const planWaits of [false, true]) {
+      const wish = readWish(message, { language, planWaits, isInFolder: true });
+      expect({ message, term: undefined, ...wish }).toMatchObject({
+        message,
+        intent: "undo",
+        isPlain: true,
+        term: undefined,
+      });
+    }
 });
 
 test.each<[Locale, string, string]>([
