@@ -2173,9 +2173,9 @@ export type SortPreflightResult = {
   summary: string | null;
   scope: SortScope | null;
   in_subfolders: boolean;
-  new_names: boolean;
+  new_names: boolean | null;
   remove_emptied: boolean;
-  only_existing: boolean;
+  only_existing: boolean | null;
   by_facts: boolean;
 };
 
@@ -3277,6 +3277,7 @@ export const phrases = {
   "rules.some_names_lack_text": "{files} of {total} files do not contain the text this rename looks for and keep their names.",
   // Fixed: "{part} uses '{found}'. Quorva templates use curly braces, so write it as '{meant}' — square brackets are treated as literal text, which would give every matching file the same name."
   "rules.square_brackets": "{part} uses “{found}”. Write “{meant}”, with curly braces: what stands in square brackets is taken as plain text.",
+  "rules.still_reading": "Quorva is still reading this folder. Until it has finished, people, companies and topics are missing for {files} of {total} files.",
   "rules.stopped_midway": "This run was stopped. Files that it had not reached are as they were.",
   "rules.tag": "Tag",
   "rules.tag_fails": "Action {n} (Tag): {cause}",
@@ -3316,7 +3317,7 @@ export const phrases = {
   "rules.variable_empty": "'{variable}' has no value for this file. Add a fallback like {example} to use a default when it is missing.",
   "rules.variables_empty": "None of {variables} has a value for this file. Add a final text fallback like {example} to use a default when they are all missing.",
   // Fixed: "{files} of {total} files have no Knowledge Graph data. Entity template variables ({entity.*}) will not resolve for these files. Index the files in a Space with KG enabled to use content-based sorting."
-  "rules.without_entities": "Quorva has found no people, companies or topics in {files} of {total} files, so it can’t use them for names and folders. Add the folder under Folders first, so that Quorva reads its files.",
+  "rules.without_entities": "Quorva has found no people, companies or topics in {files} of {total} files, so it can’t use them for names and folders. Quorva only reads files in folders that you add under Folders.",
   "rules.without_text": "{files} of {total} files have no text that Quorva can read, so conditions on their content can’t match them. Scans and pictures are read while text recognition (OCR) is on.",
   // Fixed: "Add tag {tags} on {name}"
   "rules.would_add_tags.one": "Add the tag {tags} to {name}",

@@ -107,12 +107,6 @@ FileChoice::Untaken why_untaken(const Look& look) {
   return {path, kNameIsNoText, false};
 }
 
-// The rule has to know something that stands in the file, and nobody lets us read it.
-void leave_unread_file(const std::string& path, FileChoice& choice) {
-  --choice.evaluated;
-  choice.untaken.push_back({path, kFileClosed, false});
-}
-
 std::string judged_path(std::string_view path, const RuleTurns& turns) {
   const auto turn = turns.empty() ? turns.end() : turns.find(std::string(path));
   return turn == turns.end() ? std::string(path) : turn->second.before;
@@ -219,6 +213,11 @@ std::vector<std::string_view> paths_in_scope(const Rule& rule, const std::vector
 }
 
 }  // namespace
+
+void leave_unread_file(const std::string& path, FileChoice& choice) {
+  --choice.evaluated;
+  choice.untaken.push_back({path, kFileClosed, false});
+}
 
 FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths, PatternBudget& budget,
                         const Run& run, const ConditionListener& listener, const RuleTurns& turns,

@@ -43,6 +43,9 @@ struct FileChoice {
   int32_t without_text = 0;  // Of those.
 };
 
+// The rule has to know something that stands in the file, and nobody lets us read it.
+void leave_unread_file(const std::string& path, FileChoice& choice);
+
 // Hears for each file and condition whether it held. Conditions are numbered depth first.
 using ConditionListener = std::function<void(size_t condition, const FileMetadata& file, bool held)>;
 

@@ -7,7 +7,9 @@
 #include <tuple>
 #include <unordered_map>
 
+#include "base/paths.h"
 #include "base/text.h"
+#include "knowledge/reading/begun_readings.h"
 #include "rules/language/canonical.h"
 #include "rules/language/checks.h"
 #include "rules/language/folders.h"
@@ -133,10 +135,14 @@ void note_choice(const Rule& rule, const FileChoice& choice, Notes& notes) {
   }
 }
 
-void note_entities(const RulePlan& plan, Notes& notes) {
+void note_entities(Database& db, const RulePlan& plan, Notes& notes) {
   if (plan.without_entities == 0) return;
-  notes.insert(notes.begin(),
-               {kWithoutEntities, {{"files", plan.without_entities}, {"total", plan.files.size()}}});
+  const bool is_being_read = std::ranges::any_of(begun_readings(db), [&](const std::string& folder) {
+    return std::ranges::any_of(plan.files,
+                               [&](const PlannedFile& file) { return is_within(file.path, folder); });
+  });
+  notes.insert(notes.begin(), {is_being_read ? kStillReading : kWithoutEntities,
+                               {{"files", plan.without_entities}, {"total", plan.files.size()}}});
 }
 
 void note_failures(const RulePlan& plan, Notes& notes) {
@@ -203,7 +209,7 @@ RuleDryRunResult preview_rule(Database& db, const Rule& rule, Notes first_notes,
   }
   note_rule(rule, result.warnings);
   note_choice(rule, plan.choice, result.warnings);
-  note_entities(plan, result.warnings);
+  note_entities(db, plan, result.warnings);
   note_failures(plan, result.warnings);
   note_renames(plan, result.warnings);
   follow_plan(rule, std::move(plan), input, disk);

@@ -62,10 +62,14 @@ inline constexpr Phrase kOutOfPattern{
 inline constexpr Phrase kWithoutEntities{
     "rules.without_entities",
     "Quorva has found no people, companies or topics in {files} of {total} files, so it can’t use them for "
-    "names and folders. Add the folder under Folders first, so that Quorva reads its files.",
+    "names and folders. Quorva only reads files in folders that you add under Folders.",
     Fixed("{files} of {total} files have no Knowledge Graph data. Entity template variables ({entity.*}) "
           "will not resolve for these files. Index the files in a Space with KG enabled to use content-based "
           "sorting.")};
+inline constexpr Phrase kStillReading{
+    "rules.still_reading",
+    "Quorva is still reading this folder. Until it has finished, people, companies and topics are missing "
+    "for {files} of {total} files."};
 inline constexpr Phrase kInvalidAction{"rules.invalid_action", "{name}: {reason}",
                                        Fixed("INVALID action {action} on {file}: {reason}")};
 inline constexpr Phrase kUnfilledAction{
@@ -88,32 +92,13 @@ inline constexpr Phrase kSomeNamesLackText{
 inline constexpr Phrase kConditionGroup{"rules.condition_group", "Group {n}", Fixed("Group {n}")};
 inline constexpr Phrase kNoTags{"rules.no_tags", "(no tags)"};
 
-inline constexpr Phrase kPreviewPhrases[] = {kWouldMove,
-                                             kWouldRename,
-                                             kWouldAddTags,
-                                             kWouldRemoveTags,
-                                             kWouldReplaceTags,
-                                             kWouldDropTags,
-                                             kMoreTags,
-                                             kSkipped,
-                                             kSkippedOwnOutput,
-                                             kSkippedNothingFound,
-                                             kSkippedSameName,
-                                             kPreviewOfTurnedOff,
-                                             kTakesEveryFile,
-                                             kFileNotRead,
-                                             kWithoutText,
-                                             kOutOfPattern,
-                                             kWithoutEntities,
-                                             kInvalidAction,
-                                             kUnfilledAction,
-                                             kNoNameHasText,
-                                             kNoNameChanges,
-                                             kSomeNamesLackText,
-                                             kSkippedSameFolder,
-                                             kSkippedSameTags,
-                                             kSkippedWithAll,
-                                             kConditionGroup,
-                                             kNoTags};
+inline constexpr Phrase kPreviewPhrases[] = {
+    kWouldMove,        kWouldRename,         kWouldAddTags,      kWouldRemoveTags,
+    kWouldReplaceTags, kWouldDropTags,       kMoreTags,          kSkipped,
+    kSkippedOwnOutput, kSkippedNothingFound, kSkippedSameName,   kPreviewOfTurnedOff,
+    kTakesEveryFile,   kFileNotRead,         kWithoutText,       kOutOfPattern,
+    kWithoutEntities,  kStillReading,        kInvalidAction,     kUnfilledAction,
+    kNoNameHasText,    kNoNameChanges,       kSomeNamesLackText, kSkippedSameFolder,
+    kSkippedSameTags,  kSkippedWithAll,      kConditionGroup,    kNoTags};
 
 }  // namespace quorva::rules

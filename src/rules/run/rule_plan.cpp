@@ -273,23 +273,34 @@ std::vector<PlannedStep> steps_of(const std::vector<ReadyAction>& actions, const
 
 namespace {
 
-void add_dates_in_texts(const std::vector<ChosenFile>& files, const ReadScan& read_scan, const Run& run,
-                        FileEntityValues& entities) {
+// Leaves out the files that can't be read: whether they have a date, nobody knows. They would go to
+// "Undated".
+void add_dates_in_texts(std::vector<ChosenFile>& files, const ReadScan& read_scan, const Run& run,
+                        FileEntityValues& entities, FileChoice& choice) {
   std::vector<EntityValues*> values;
   for (const ChosenFile& file : files) values.push_back(&entities[file.on_disk]);
   std::atomic<size_t> read = 0;  // Recognising a scan takes seconds.
   share_work("rule-dates", files.size(), [&](size_t i) {
     const std::string& file = files[i].on_disk;
-    if (run.stopped() || values[i]->contains("date") || is_cloud_placeholder(file)) return;
+    if (run.stopped() || values[i]->contains("date")) return;
     try {
+      if (is_cloud_placeholder(file)) throw Error(kFileClosed);  // Reading it would fetch it.
       const auto text = load_rule_file_content(file, files[i].size, read_scan, run);
       add_date_in_text(text.value_or(""), *values[i]);
-    } catch (const Error&) {    // It is damaged or locked.
+    } catch (const Error&) {  // It is damaged or locked, or its drive stumbles.
+      values[i] = nullptr;
     } catch (const Stopped&) {  // Thrown again below, on the caller's thread.
     }
     report_progress(run, RunPhase::kChecking, ++read, files.size());
   });
   if (run.stopped()) throw Stopped();
+  for (size_t i = 0; i < files.size(); ++i)
+    if (!values[i]) entities.erase(files[i].on_disk);
+  std::erase_if(files, [&](const ChosenFile& file) {
+    const bool is_unread = !entities.contains(file.on_disk);
+    if (is_unread) leave_unread_file(file.given, choice);
+    return is_unread;
+  });
 }
 
 }  // namespace
@@ -321,10 +332,12 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   if (needs_entities || needs_dates) {
     std::vector<std::string> paths;
     for (const ChosenFile& file : matched) paths.push_back(file.on_disk);
-    entities = entity_values_for_files(db, paths);
-    if (needs_entities) plan.without_entities = std::ssize(matched) - std::ssize(entities);
+    const FileEntityValues found = entity_values_for_files(db, paths);
+    entities = found;
+    if (needs_dates) add_dates_in_texts(matched, read_scan, run, entities, plan.choice);
+    const auto is_without = [&](const ChosenFile& file) { return !found.contains(file.on_disk); };
+    if (needs_entities) plan.without_entities = std::ranges::count_if(matched, is_without);
   }
-  if (needs_dates) add_dates_in_texts(matched, read_scan, run, entities);
 
   SafeDestinations destinations;
   const auto check_folder = [&](const std::string& folder) {

@@ -16,6 +16,7 @@
 #include "history/undo/undo_session.h"
 #include "json/sentence.h"
 #include "knowledge/graph/write_card.h"
+#include "knowledge/reading/begun_readings.h"
 #include "os/file_tags.h"
 #include "rules/run/automation_guard.h"
 #include "rules/run/file_actions.h"
@@ -713,6 +714,23 @@ TEST_F(Runs, TakeNoFileForWhatTheyCouldNotReadInIt) {
   EXPECT_THAT(names_for(rule_of({{"ext", "is", "jpg"}}, {move})), ElementsAre("photo.jpg"));
 }
 
+TEST_F(Runs, CallNoFileUndatedThatTheyCouldNotRead) {
+  put("damaged.docx", "hay");
+  put("letter.txt", "Written on 03.05.2024");
+  put("note.txt", "hay");
+  const std::string id = save_for_all({move_to("{entity.date.year|Undated}/{entity.sender|Unknown}")});
+  const RuleDryRunResult preview = dry_run_rule_by_id(*db, id, all_files(), Run());
+  const RuleRunResult result = run(id);
+  EXPECT_THAT(tree(), ElementsAre("2024/Unknown/letter.txt: Written on 03.05.2024",
+                                  "Undated/Unknown/note.txt: hay", "damaged.docx: hay"));
+  EXPECT_THAT(log_of(result), ElementsAre("METADATA failed", "MOVE success", "MOVE success"));
+  EXPECT_EQ(preview.files_matched, 2);
+  EXPECT_THAT(
+      preview.warnings,
+      Contains(testing::Field(&Sentence::text, HasSubstr("damaged.docx: It can't be read, so it stays"))));
+  EXPECT_THAT(preview.warnings, Contains(testing::Field(&Sentence::text, HasSubstr("2 of 2 files"))));
+}
+
 TEST_F(Runs, FollowNoLinkIntoOrOutOfAProtectedFolder) {
   put("a.txt", "a");
   sandbox_.write("home/.config/settings", "mine");
@@ -1164,6 +1182,10 @@ TEST_F(Runs, TellHowToHaveFilesReadOnlyUntilThatWasDone) {
   const auto of_preview = [&] { return codes(dry_run_draft(rule, all_files()).warnings); };
   EXPECT_THAT(codes(create_rule(*db, rule).warnings), Contains("rules.uses_entities"));
   EXPECT_THAT(of_preview(), Contains("rules.without_entities"));
+  remember_begun_reading(*db, folder);
+  EXPECT_THAT(of_preview(), Contains("rules.still_reading"));
+  EXPECT_THAT(of_preview(), Not(Contains("rules.without_entities")));
+  forget_begun_reading(*db, folder);
 
   write_setting(*db, "content_analysis_enabled", "true");
   write_card_to_graph(Connection(*db), (folder / "read.txt").native(),
