@@ -406,11 +406,11 @@ class PlanReader {
     if (const size_t at = words.find(own); at != words.npos && words.size() > own.size())
       words.erase(at, own.size() - 1);
     const Wished as_wished = wished(folder);
-    return known->second =
-               stays_.contains(folder_key(folder)) ||
-               (!is_known(folder) && as_wished == Wished::kLeft && has_only_small_words(folder)) ||
-               (!is_known(folder) && as_wished != Wished::kFolder &&
-                (is_sign(folder) || is_remark_by_form(folder) || says_it_stays(words)));
+    return known->second = stays_.contains(folder_key(folder)) ||
+                           (folder.size() > 1 && !is_known(folder) && as_wished == Wished::kLeft &&  // "A"
+                            has_only_small_words(folder)) ||
+                           (!is_known(folder) && as_wished != Wished::kFolder &&
+                            (is_sign(folder) || is_remark_by_form(folder) || says_it_stays(words)));
   }
 
   // In a change to a plan, "unchanged" is about the plan.

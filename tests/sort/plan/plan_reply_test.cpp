@@ -73,6 +73,26 @@ TEST(PlanReplyTest, ANewFolderThatTheReplyListsIsOneWhateverItMeans) {
   }
 }
 
+TEST(PlanReplyTest, AFolderMayBeASingleLetter) {
+  Files files;
+  std::map<std::string, std::string> meant;
+  std::vector<std::string> rows, lists;
+  for (char letter = 'A'; letter <= 'Z'; ++letter) {
+    const std::string folder(1, letter), name = to_lower(folder) + "nn.txt";
+    files.push_back(input_file(name));
+    meant["/in/" + name] = folder;
+    rows.push_back(fmt::format(R"({{"file":"{}","targetFolder":"{}"}})", name, folder));
+    lists.push_back(fmt::format(R"("{}":["{}"])", folder, name));
+    for (const char* wish : {"", "By first letter", "By letter. Leave a file where it is, or I do it"}) {
+      const Files alone{files.back()};
+      const std::string reply = fmt::format(R"({{"sortingPlan":[{}]}})", rows.back());
+      EXPECT_EQ(folders_in(reply, alone, {.wish = wish}).begin()->second, folder) << wish;
+    }
+  }
+  EXPECT_EQ(folders_in(fmt::format(R"({{"sortingPlan":[{}]}})", fmt::join(rows, ",")), files), meant);
+  EXPECT_EQ(folders_in(fmt::format("{{{}}}", fmt::join(lists, ",")), files), meant);
+}
+
 TEST(PlanReplyTest, AFolderMayBeginWithADay) {
   const Files files{input_file("a.jpg"), input_file("b.jpg")};
   const std::map<std::string, std::string> meant{{"/in/a.jpg", "2025-05-17 Wedding"},
