@@ -33,8 +33,8 @@ test("a wish is followed without a model, or refused", async () => {
   }
   for (const { code } of locales) {
     for (const seed of seeds) {
-      for (const { text, meaning, by = "nothing" } of chat(new Dice(seed), code)) {
-        if (meaning.intent !== "sort" || meaning.onlyCopies || !meaning.folderHint) continue;
+      for (const { text, meaning, by = "nothing", isForPages } of chat(new Dice(seed), code)) {
+        if (isForPages || meaning.intent !== "sort" || meaning.onlyCopies || !meaning.folderHint) continue;
         const files = await filesIn(`${home}/${meaning.folderHint.replace("~/", "")}`);
         const places = await quorva.call("preview_sort", { files, prompt: text }).then(
           ({ sortingPlan }) => sortingPlan.map(({ targetFolder }) => targetFolder.replace(/^\D+$/, "a kind")),

@@ -17,6 +17,7 @@ export interface Said {
   isElsewhere?: boolean; // In a folder that Quorva hasn't met.
   media?: "photo" | "video"; // Of new names.
   by?: Criterion | undefined; // Of a sort. Without one it asks for nothing in particular.
+  isForPages?: boolean; // It is about finding the folder, which the core is told.
 }
 
 const kKnownFolder = "Tax Papers";
@@ -140,13 +141,19 @@ function sentence(dice: Dice, language: Locale, situation: Situation): Said {
     const [outer, inner, inside] = words.inside;
     const [names, bare] = words.bare;
     const name = dice.pick(names);
-    const by = dice.pick(words.by[dice.pick(["type", "year", "month"] as const)]);
-    const parts: Record<string, string> = { name, outer, inner, by };
+    const criterion = dice.pick(["type", "year", "month"] as const);
+    const parts: Record<string, string> = { name, outer, inner, by: dice.pick(words.by[criterion]) };
     const frame = dice.pick(wish === "bare" ? bare : inside);
     const text = frame.replace(/\{(\w+)\}/g, (_, part: string) => parts[part]!);
     situation.folderNames = [...situation.folderNames!, name, outer, inner];
     const folderHint = wish === "bare" ? name : `${outer}/${inner}`;
-    return { text, situation, meaning: { intent: "sort", folderHint, folderPlace: false } };
+    return {
+      text,
+      situation,
+      meaning: { intent: "sort", folderHint, folderPlace: false },
+      by: criterion,
+      isForPages: true,
+    };
   }
   if (wish === "unknown") {
     const isAsked = dice.roll() < 0.4;
