@@ -103,7 +103,10 @@ function goesOn(sentence: Utterance): boolean {
   const next = sentence.tokens.findIndex((token) => isAny(token, ends) || (isElsewhere && isEnd(token)));
   const rest = sentence.tokens.slice(next);
   if (isElsewhere && sentence.isQuestion && !sentence.has("sort")) return true; // "Wait, the desktop?"
-  return next >= 0 && (sentence.wants(rest, [...kActions, ...kStandardFolders]) || sentence.namesIn(rest));
+  return (
+    next >= 0 &&
+    (sentence.wants(rest, [...kActions, ...kKinds, ...kStandardFolders]) || sentence.namesIn(rest))
+  );
 }
 
 // "No, the other one" asks for something.
