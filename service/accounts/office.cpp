@@ -38,8 +38,8 @@ std::shared_ptr<Database> open_own_database(const fs::path& file) {
   return open_whole(file);
 }
 
-// Anybody could take the address of a lost account. So it is rescued only when all of them are there. Else
-// whoever runs it has a backup, and must hear of this, at each start.
+// Anybody could take the address of a lost account. So it is rescued only when nothing is lost. Else whoever
+// runs it has a backup, and must hear of this, at each start.
 std::shared_ptr<Database> open_shared_database(const fs::path& file) {
   try {
     return open_or_rescue(
