@@ -3317,7 +3317,7 @@ export const phrases = {
   "rules.variable_empty": "'{variable}' has no value for this file. Add a fallback like {example} to use a default when it is missing.",
   "rules.variables_empty": "None of {variables} has a value for this file. Add a final text fallback like {example} to use a default when they are all missing.",
   // Fixed: "{files} of {total} files have no Knowledge Graph data. Entity template variables ({entity.*}) will not resolve for these files. Index the files in a Space with KG enabled to use content-based sorting."
-  "rules.without_entities": "Quorva has found no people, companies or topics in {files} of {total} files, so it can’t use them for names and folders. Quorva reads the files in folders that you add under Folders.",
+  "rules.without_entities": "Quorva has found no people, companies or topics in {files} of {total} files, so it can’t use them for names and folders.",
   "rules.without_text": "{files} of {total} files have no text that Quorva can read, so conditions on their content can’t match them. Scans and pictures are read while text recognition (OCR) is on.",
   // Fixed: "Add tag {tags} on {name}"
   "rules.would_add_tags.one": "Add the tag {tags} to {name}",

@@ -62,7 +62,7 @@ inline constexpr Phrase kOutOfPattern{
 inline constexpr Phrase kWithoutEntities{
     "rules.without_entities",
     "Quorva has found no people, companies or topics in {files} of {total} files, so it can’t use them for "
-    "names and folders. Quorva reads the files in folders that you add under Folders.",
+    "names and folders.",
     Fixed("{files} of {total} files have no Knowledge Graph data. Entity template variables ({entity.*}) "
           "will not resolve for these files. Index the files in a Space with KG enabled to use content-based "
           "sorting.")};
