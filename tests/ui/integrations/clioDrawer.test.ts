@@ -1,6 +1,8 @@
+import { fireEvent, render, screen } from "@testing-library/svelte";
 import { expect, test, vi } from "vitest";
 import { Drawer } from "../../../ui/integrations/clio/drawer.svelte";
-import { bareMatter, searchMatters } from "../../../ui/integrations/clio/matters";
+import { bareMatter, labelOf, searchMatters } from "../../../ui/integrations/clio/matters";
+import Review from "../../../ui/integrations/clio/Review.svelte";
 import { countsOf, nearMissGroups, type Row } from "../../../ui/integrations/clio/rows";
 import { startCore } from "../core";
 
@@ -124,6 +126,22 @@ test.each(["12a", "0", "9007199254740993"])("nothing is queued for the matter %s
   await drawer.upload();
   expect([drawer.phase, drawer.error]).toEqual(["review", `Invalid matter id: ${id}`]);
   expect(timesCalled("clio_enqueue_upload_batch")).toBe(0);
+});
+
+test("once a matter is picked, the next press on “Override” opens the picker again", async () => {
+  const matter = bareMatter("57");
+  const { drawer } = await previewOf(1, { ...analyzed(1), clio_search_matters: () => [matter] });
+  render(Review, { drawer });
+  for (const before of ["", labelOf(matter)]) {
+    const picker = screen.getByRole("combobox");
+    expect(picker).toHaveProperty("value", before);
+    await fireEvent.focus(picker);
+    await fireEvent.input(picker, { target: { value: "57" } });
+    await fireEvent.click(await screen.findByRole("option"));
+    await vi.waitFor(() => expect(document.activeElement?.textContent.trim()).toBe("Override"));
+    await fireEvent.click(document.activeElement!);
+  }
+  expect(screen.getByRole("combobox")).toHaveProperty("value", labelOf(matter));
 });
 
 test("near matches are counted apart, and grouped by matter", () => {
