@@ -24,9 +24,11 @@ async function languageOf(locale, file, texts) {
 }
 
 async function read(locale) {
-  const file = readdirSync(kAssets).find((name) => new RegExp(`^${locale}-.{8}\\.js$`).test(name));
-  if (!file) throw new Error(`The pages don't speak "${locale}"`);
-  return [file, (await import(new URL(file, kAssets))).default];
+  for (const file of readdirSync(kAssets).filter((name) => new RegExp(`^${locale}-.{8}\\.js$`).test(name))) {
+    const texts = (await import(new URL(file, kAssets))).default;
+    if ("toast.close" in texts) return [file, texts]; // The words of wishes have files of the same name.
+  }
+  throw new Error(`The pages don't speak "${locale}"`);
 }
 
 const inBrackets = (text) => `⟦${text.replace(/\{\w+\}[.。]?/g, "⟧$&⟦")}⟧`;
