@@ -18,12 +18,6 @@
 namespace quorva {
 namespace {
 
-// The stem of a file's name says that it is a copy: "Copy of Report", "photo (1)", "Notes-DESKTOP-AB12CD". In
-// Chinese no blank stands before the number, and 营业执照副本 is a document of its own, but "合同 - 副本" a
-// copy.
-constinit const FixedPattern COPY_MARKER_RE(
-    R"((?i)^copy of |[ _-]copy( \d+)?$| - copy( \(\d+\))?$| \(\d+\)$|conflicted copy|的副本|[ (（]副本[)）]?( ?[(（]?\d+[)）]?)?$|\p{Han}[(（]\d{1,3}[)）]$| kopie$| copie$| \(copia\)$| 복사본|-(desktop|laptop)-[a-z0-9]{6,10}$)");
-
 // The rest of a stem behind another file's whole stem, as cameras and downloads add it: " 2", "-AB-12".
 constinit const FixedPattern TWIN_SUFFIX_RE(R"(^(?: [0-9]{1,3}|(?:-[A-Z0-9]+)+)$)");
 
@@ -61,7 +55,7 @@ Places without_copy_names(const std::vector<DuplicateFile>& files, Places places
   for (const DuplicateFile& file : files) stems.insert(lower_stem(file));
   std::erase_if(places, [&](size_t i) {
     const std::string_view stem = name_stem(files[i].name);
-    return COPY_MARKER_RE->matches(stem) || is_twin(stem, stems);
+    return is_stem_of_copy(stem) || is_twin(stem, stems);
   });
   return places;
 }

@@ -38,6 +38,7 @@ TEST(Keeper, IsTheCopyThatPeopleWouldMiss) {
       {{{"b.pdf"}, {"a/b (1).pdf"}}, Reason::kCopyName},
       {{{"old/b.pdf", 9000}, {"Copy of b.pdf"}, {"b copy 2.pdf"}}, Reason::kCopyName},
       {{{"x/b.pdf", 9000}, {"b - Copy (3).pdf"}, {"b-DESKTOP-AB12CD.pdf"}}, Reason::kCopyName},
+      {{{"x/b.pdf", 9000}, {"Kopie von b.pdf"}, {"Copie de b.pdf"}}, Reason::kCopyName},
       {{{"x/b.pdf", 9000}, {"b (conflicted copy).pdf"}, {"b的副本.pdf"}, {"b 복사본.pdf"}},
        Reason::kCopyName},
       {{{"x/合同.pdf", 9000},

@@ -2,10 +2,13 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "clio/api/failures.h"
 #include "db/or_throw.h"
+#include "files/paths/file_names.h"
 #include "json/stored_sentence.h"
 
 namespace quorva::clio {
@@ -175,8 +178,10 @@ std::string file_stamp_of(const FileFacts& facts) {
   return fmt::format("{} {} {}", facts.size, time_text(facts.modified), facts.number);
 }
 
-std::string enqueue_clio_uploads(Database& database, const NewJob& job) {
+std::string enqueue_clio_uploads(Database& database, NewJob job) {
   if (job.decisions.empty()) throw ProgramError("no decisions to enqueue");
+  std::ranges::stable_partition(
+      job.decisions, [](const EnqueueDecision& file) { return !is_stem_of_copy(name_stem(file.file_name)); });
   const std::vector<std::string> stamps = stamp_files(job.decisions);  // Before the lock: a disk may be slow.
   const std::string job_id = random_uuid();
   const std::string time = stored_now();

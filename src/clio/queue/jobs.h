@@ -99,7 +99,8 @@ struct ItemOutcome {
 // An item may wait for hours, while a scanner gives its name to another file. This tells them apart.
 std::string file_stamp_of(const FileFacts& facts);
 
-std::string enqueue_clio_uploads(Database& db, const NewJob& job);  // All or nothing. Answers its id.
+// All or nothing. Answers its id. Copies come last: of equal files only the first is uploaded.
+std::string enqueue_clio_uploads(Database& db, NewJob job);
 
 // The oldest pending item of a running job, which is in flight then. Those that had no turn yet come first.
 std::optional<ClioUploadQueueItem> claim_next_clio_upload(const Connection& db);

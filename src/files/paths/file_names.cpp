@@ -6,10 +6,16 @@
 #include <array>
 
 #include "base/characters.h"
+#include "base/patterns.h"
 #include "base/text.h"
 
 namespace quorva {
 namespace {
+
+// In Chinese no blank stands before the number, and 营业执照副本 is a document of its own, but "合同 - 副本"
+// a copy.
+constinit const FixedPattern COPY_MARKER_RE(
+    R"((?i)^(copy of|kopie von|copie de|copia de) |[ _-]copy( \d+)?$| - copy( \(\d+\))?$| \(\d+\)$|conflicted copy|的副本|[ (（]副本[)）]?( ?[(（]?\d+[)）]?)?$|\p{Han}[(（]\d{1,3}[)）]$| kopie$| copie$| \(copia\)$| 복사본|-(desktop|laptop)-[a-z0-9]{6,10}$)");
 
 constexpr size_t kLongestName = 255;  // In bytes, on nearly every file system.
 constexpr size_t kLongestKeptExtension = 16;
@@ -94,6 +100,10 @@ std::string letters_and_digits(std::string_view path) {
     letters += '/';
   }
   return letters;
+}
+
+bool is_stem_of_copy(std::string_view stem) {
+  return COPY_MARKER_RE->matches(stem);
 }
 
 std::string_view first_bytes(std::string_view text, size_t count) {

@@ -11,6 +11,8 @@ namespace quorva {
 std::string_view name_extension(std::string_view name);
 // "a.tar" of "a.tar.gz", and the whole of ".notes".
 std::string_view name_stem(std::string_view name);
+// Whether it says that the file is a copy: "Copy of Report", "photo (1)", "Notes-DESKTOP-AB12CD".
+bool is_stem_of_copy(std::string_view stem);
 
 // How a file is known when somebody else writes its name: by the letters and digits of each name in the path.
 // Then it doesn't matter which apostrophe, dash, bracket or blank was written. Empty when nothing but an

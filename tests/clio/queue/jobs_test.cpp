@@ -49,6 +49,11 @@ TEST_F(JobsTest, ItemsComeInTheirOrderAndAPausedJobLetsOthersPass) {
   EXPECT_FALSE(latest_active_clio_job(db));
 }
 
+TEST_F(JobsTest, CopiesComeAfterTheirOriginals) {
+  enqueue({"Copy of a.pdf", "b (1).pdf", "b.pdf", "a.pdf"});
+  for (const char* file : {"b.pdf", "a.pdf", "Copy of a.pdf", "b (1).pdf"}) EXPECT_EQ(claim_and_end(), file);
+}
+
 TEST_F(JobsTest, AJobPausedDuringItsLastItemIsDoneWhenResumedAndStaysSo) {
   const std::string job = enqueue({"a"});
   const auto item = claim_next_clio_upload(db);
