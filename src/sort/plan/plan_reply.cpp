@@ -676,8 +676,10 @@ class PlanReader {
       const bool is_one_over_names =
           lists.front()->folder.empty() && std::ranges::count_if(titles, is_over_names) == 1;
       const auto is_heading = [&](const auto& title) {
-        const bool is_only = title.second.size() == lists.size() ||
-                             (is_one_over_names && is_over_names(title) && may_be_heading(title.first));
+        const bool is_only =
+            title.second.size() == lists.size() ||
+            (is_one_over_names && is_over_names(title) &&
+             (may_be_heading(title.first) || (titles.size() == 2 && is_unlike_names(title, titles))));
         return !is_name(title.first, title.second) &&
                stands_over_names(title.first, title.second, is_only, is_in_known);
       };
@@ -698,6 +700,14 @@ class PlanReader {
       }
       lists = std::move(below);
     }
+  }
+
+  // {"areas of life": {"Home": […], "Car": […]}, "fine where it is": […]}
+  static bool is_unlike_names(const auto& title, const auto& titles) {
+    const std::string_view below = title.second.front()->keys[1];
+    return to_lower(below) != below && (is_small(title.first) || std::ranges::any_of(titles, [](const auto& any) {
+                                          return is_sentence(any.first);
+                                        }));
   }
 
   // By itself, whatever stands around it: a known folder, a year, or what the files there are called.

@@ -303,14 +303,17 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
   };
   // A title that is like the name of a file; or files under the names of their folders.
   if (std::ranges::any_of(object.members, is_list) && !file.is_exact) return false;
-  if (!has_file_key && !has_folder && others.size() > 1) return false;
+  // {"Letters": ["a.txt", "b.txt"], "Bills": "c.txt"}
+  const bool holds_others = others.size() > 1 || std::ranges::any_of(object.members, [&](const auto& member) {
+                              return !plain_text(member.value) && names_files(member.value);
+                            });
+  if (!has_file_key && !has_folder && holds_others) return false;
 
-  // {"Letters": "a.txt"}, but {"Letters": [{"Datei": "a.txt"}]}
+  // {"Letters": "a.txt"}, {"Letters": {"for": "Mum", "Dateien": "a.txt"}}; but {"Letters": [{"Datei": "a.txt"}]}
   const bool is_file_word = is_in_list_ && !above_.empty() && kFileWord->matches(reply_key(named->key));
-  const bool is_below_folder = !has_file_key && object.members.size() == 1 && !is_file_word;
-  if (is_below_folder) above_.push_back(named->key);
+  const bool is_list_of_one = object.members.size() == 1 ? !is_file_word : !is_in_list_ && !has_folder;
+  if (!has_file_key && is_list_of_one) return false;
   add_row(add(part, written, file.file), object, named);
-  if (is_below_folder) above_.pop_back();
   return true;
 }
 
@@ -325,8 +328,14 @@ FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t f
   part.own.push_back(all_.size());
   FileMention& mention = all_.emplace_back(written, file);
   mention.above = above_;
-  mention.has_title = !titles_.empty();
-  for (const Clue& title : titles_) add_clue(mention, title.key, title.text);
+  for (const Clue& title : titles_) {
+    if (says(title.key, ReplyWord::kReason)) {
+      mention.reason = title.text;
+    } else {
+      add_clue(mention, title.key, title.text);
+    }
+  }
+  mention.has_title = !mention.clues.empty();
   return mention;
 }
 

@@ -396,6 +396,10 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "rent.pdf: Work; song.mp3: Old/Songs"},
       {R"-({"2023":{"Work":["rent.pdf"]},"2024":{"Work":["song.mp3"]}})-",
        "rent.pdf: 2023/Work; song.mp3: 2024/Work"},
+      {R"-({"Home":["rent.pdf","notes.txt"],"Music":"song.mp3"})-",
+       "rent.pdf: Home; notes.txt: Home; song.mp3: Music"},
+      {R"-({"lebensbereiche":{"Haus":{"warum":"die Wohnung","dateien":["rent.pdf","notes.txt"]},"Musik":{"warum":"Chor","dateien":"song.mp3"}},"liegt gut, wo es ist":{"warum":"eine Notiz","dateien":["README"]}})-",
+       "rent.pdf: Haus; notes.txt: Haus; song.mp3: Musik; README stays"},
   };
   for (const auto& [reply, says] : rows) {
     FileRefIndex index(files);
