@@ -484,6 +484,13 @@ class PlanReader {
     if (!clue) return std::nullopt;
     place.folder = clue->text;
     take_name(place, mention, judged);
+    // {"targetFolder": "Home", "subfolder": "Bills"}
+    for (const Clue& lower : mention.clues) {
+      const bool is_level = lower.key == kLowerLevel || says(lower.key, ReplyWord::kFolder) ||
+                            says(lower.key, ReplyWord::kGroup);
+      if (lower.is_lower && is_level && !clue->is_lower && !place.folder.empty())
+        place.folder = with_lower_level(place.folder, lower.text);
+    }
     if (is_as_planned(place.folder)) return std::nullopt;
     if (means_stay(place.folder)) place.why = std::exchange(place.folder, {});
     return place;
@@ -705,9 +712,9 @@ class PlanReader {
   // {"areas of life": {"Home": […], "Car": […]}, "fine where it is": […]}
   static bool is_unlike_names(const auto& title, const auto& titles) {
     const std::string_view below = title.second.front()->keys[1];
-    return to_lower(below) != below && (is_small(title.first) || std::ranges::any_of(titles, [](const auto& any) {
-                                          return is_sentence(any.first);
-                                        }));
+    return to_lower(below) != below &&
+           (is_small(title.first) ||
+            std::ranges::any_of(titles, [](const auto& any) { return is_sentence(any.first); }));
   }
 
   // By itself, whatever stands around it: a known folder, a year, or what the files there are called.

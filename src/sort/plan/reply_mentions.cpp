@@ -47,22 +47,30 @@ bool holds_lists(const LooseJson& value) {
   });
 }
 
+constexpr std::string_view kUpperLevels[] = {"main ", "top ", "haupt", "ober", "上级", "上級", "상위"};
+constexpr std::string_view kLowerLevels[] = {"sub", "unter", "sous ", "sotto", "子", "下级", "下級", "하위"};
+
 // "category" and "subcategory", "main folder" and "sub folder", "level1" and "level2" are one clue.
-void add_clue(FileMention& mention, std::string_view key, const std::string& text) {
+void add_clue(FileMention& mention, std::string_view key, std::string text) {
+  const auto take_level = [&](const auto& levels) {
+    const auto level = std::ranges::find_if(levels, [&](auto begin) { return key.starts_with(begin); });
+    if (level != std::end(levels)) key = trim(key.substr(level->size()));
+    return level != std::end(levels);
+  };
   const size_t word = key.find_last_not_of("0123456789") + 1;
-  const bool is_lower = key.starts_with("sub") || (word < key.size() && !key.ends_with('1'));
+  const bool has_lower_number = word < key.size() && !key.ends_with('1');
   key = key.substr(0, word);
-  for (const std::string_view level : {"main ", "top ", "sub ", "sub"})
-    if (key.starts_with(level)) key.remove_prefix(level.size());
+  const bool is_lower = take_level(kLowerLevels) || has_lower_number;
+  take_level(kUpperLevels);
+  if (key.empty()) key = kLowerLevel;
+  if (is_lower && says_it_stays(text)) text.clear();  // {"folder": "Bills", "subfolder": "none"}
   const auto known = std::ranges::find(mention.clues, key, &Clue::key);
   if (known == mention.clues.end()) {
     mention.clues.push_back({std::string(key), text, is_lower});
-  } else if (known->text.empty() || text.empty()) {
-    known->text += text;
   } else if (known->is_lower && !is_lower) {
-    *known = {known->key, text + "/" + known->text};
+    *known = {known->key, with_lower_level(text, known->text)};
   } else {
-    known->text.append("/").append(text);
+    known->text = with_lower_level(known->text, text);
   }
 }
 
@@ -93,6 +101,12 @@ bool is_year(const LooseJson& value) {
 }
 
 }  // namespace
+
+std::string with_lower_level(std::string folder, std::string_view lower) {
+  if (folder.empty() || lower.starts_with(folder + "/")) return std::string(lower);
+  return lower.empty() || folder.ends_with(std::string("/").append(lower)) ? folder
+                                                                           : folder.append("/").append(lower);
+}
 
 ReplyMentions::ReplyMentions(const LooseJson& value, const FileRefIndex& files) : files_(files) {
   whole_ = read(value);
@@ -309,7 +323,8 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
                             });
   if (!has_file_key && !has_folder && holds_others) return false;
 
-  // {"Letters": "a.txt"}, {"Letters": {"for": "Mum", "Dateien": "a.txt"}}; but {"Letters": [{"Datei": "a.txt"}]}
+  // {"Letters": "a.txt"}, {"Letters": {"for": "Mum", "Dateien": "a.txt"}}; but {"Letters": [{"Datei":
+  // "a.txt"}]}
   const bool is_file_word = is_in_list_ && !above_.empty() && kFileWord->matches(reply_key(named->key));
   const bool is_list_of_one = object.members.size() == 1 ? !is_file_word : !is_in_list_ && !has_folder;
   if (!has_file_key && is_list_of_one) return false;

@@ -18,8 +18,12 @@ struct Clue {
   std::string text;       // Names on the way down are joined: "Finance/Bills".
   bool is_lower = false;  // The upper ones may follow.
 };
-inline constexpr std::string_view kBesideFile = "→";  // {"a.txt": "Letters"}, "a.txt → Letters"
-inline constexpr std::string_view kOwnTitle = "↓";    // Of a row, and not of the list over it.
+inline constexpr std::string_view kBesideFile = "→";    // {"a.txt": "Letters"}, "a.txt → Letters"
+inline constexpr std::string_view kOwnTitle = "↓";      // Of a row, and not of the list over it.
+inline constexpr std::string_view kLowerLevel = "sub";  // {"folder": "Home", "sub": "Bills"}
+
+// "Home" and "Bills", or "Home/Bills", are Home/Bills.
+std::string with_lower_level(std::string folder, std::string_view lower);
 
 struct FileMention {
   std::string written;

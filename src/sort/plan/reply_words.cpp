@@ -20,7 +20,8 @@ constinit const FixedPattern kWords[] = {
     FixedPattern(R"(^(rename.*|(new|neue?r?|nouveau|nuevo|suggested|better|clear(er)?) (file ?|datei)?)"
                  R"((name|title|titel|titre|nom|nombre))$)"),
     FixedPattern(R"(^(title|titel|titre|título|标题|標題|제목)$)"),
-    FixedPattern(R"(^(reason|why|explan|purpose|warum|grund|begründ|zweck|pourquoi|raison|por ?qu|razón|perch|motiv|原因|理由|为什么|為什麼|왜|이유))"),
+    FixedPattern(
+        R"(^(reason|why|explan|purpose|warum|grund|begründ|zweck|pourquoi|raison|por ?qu|razón|perch|motiv|原因|理由|为什么|為什麼|왜|이유))"),
     FixedPattern(
         R"(^((old|from|von|desde|alt|alter|draft|step ?1|parent|type|kind|note|remark|comment)\b|)"
         R"(current|previous|actual|actuel|before|bisher|existing|original|similar|descri|beschr|说明|說明|説明|설명|описан|açıkla|analys|statisti|content|summary))"
