@@ -419,11 +419,15 @@ QueryWord word_of(const Chain& chain, const std::vector<LetterRun>& runs) {
     word.spellings = {{word.plain}};
     if (decimals.find_first_not_of('0') == decimals.npos) return word;
     // A small amount is always written as these two. A greater one may have groups: "1,450.50".
-    if (word.plain.size() <= 3) {
-      word.spellings[0][0].append(" ").append(decimals);
-    } else {
-      word.spellings[0].emplace_back(decimals);
-    }
+    const auto with = [&](const std::string& cents) -> std::vector<std::string> {
+      if (word.plain.size() <= 3) return {word.plain + ' ' + cents};
+      return {word.plain, cents};
+    };
+    word.spellings = {with(std::string(decimals))};
+    if (decimals.size() == 1) word.spellings.push_back(with(std::string(decimals) + '0'));
+    // Spreadsheets write no groups and no last zero. But "24.10" may be a day, and "24.1" is another.
+    if (decimals.ends_with('0') && word.plain.size() > 2)
+      word.spellings.push_back({word.plain + ' ' + decimals[0]});
     return word;
   }
   std::vector<std::string> all;

@@ -60,6 +60,8 @@ TEST_F(WordSearch, FindsWhatPeopleRemember) {
   file("Invoice 4471 dentist.txt", "for two fillings");
   file("BankStatement_Jan2024.txt", "balance");
   file("holiday.txt", "The flat costs $1,450.00 a week");
+  file("phone.txt", "Gesamt 1.284,50 EUR");
+  file("costs.csv", "router;389.9");
   file("Straßenkarte Österreich.txt", "Berge");
   file("房屋租赁合同.txt", "甲方");
   file("임대차계약서.txt", "보증금을 지급한다");
@@ -75,6 +77,8 @@ TEST_F(WordSearch, FindsWhatPeopleRemember) {
       {"statement", "BankStatement_Jan2024.txt"},
       {"bank statement january", "BankStatement_Jan2024.txt"},
       {"1450", "holiday.txt"},
+      {"1284,5 euro", "phone.txt"},
+      {"389,90 €", "costs.csv"},
       {"strasse oesterreich", "Straßenkarte Österreich.txt"},
       {"租赁", "房屋租赁合同.txt"},
       {"我的租赁合同", "房屋租赁合同.txt"},
