@@ -1,4 +1,4 @@
-// A fresh folder below /tmp for one test. It goes when the test ends.
+// A fresh folder for one test, below /tmp or $TMPDIR. It goes when the test ends.
 #pragma once
 
 #include <stdlib.h>
@@ -16,7 +16,7 @@ namespace quorva {
 class Sandbox {
  public:
   Sandbox() {
-    std::string name = "/tmp/quorva-test-XXXXXX";
+    std::string name = std::filesystem::temp_directory_path() / "quorva-test-XXXXXX";
     if (!mkdtemp(name.data())) throw std::runtime_error("no folder for the test");
     path_ = name;
   }

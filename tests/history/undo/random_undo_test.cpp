@@ -15,6 +15,7 @@
 #include "history/undo/restore_everything.h"
 #include "history/undo/undo_preflight.h"
 #include "os/file_facts.h"
+#include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
 #include "tests/seeds.h"
 
@@ -30,7 +31,10 @@ class RandomUndoTest : public UndoTestBase {
   const auto& one_of(const List& list) {
     return *std::next(list.begin(), any(list.size()));
   }
-  void told(std::string step) { story_ += step + "\n"; }
+  void told(const std::string& step) {
+    story_ += step + "\n";
+    if (is_dying_) std::ofstream(sandbox_ / kLastWords, std::ios::app) << "  " << step << "\n";
+  }
 
   // Each file holds its own first place.
   std::vector<std::string> files() {
@@ -48,6 +52,11 @@ class RandomUndoTest : public UndoTestBase {
     }
     std::ranges::sort(folders);
     return folders;
+  }
+  std::multiset<std::string> contents() {
+    std::multiset<std::string> contents;
+    for (const std::string& file : files()) contents.insert(read(file));
+    return contents;
   }
   std::string where(const std::string& content) {
     for (const std::string& file : files()) {
@@ -70,7 +79,7 @@ class RandomUndoTest : public UndoTestBase {
   void run(const std::string& what, const std::string& id, bool continues,
            const std::function<void(LedgerRun&)>& moves) {
     const std::vector<std::string> there = folders();
-    const bool is_inside = is_hard_ && !there.empty() && any(4) == 0;
+    const bool is_inside = is_hard_ && !is_dying_ && !there.empty() && any(4) == 0;
     works_inside_ = works_inside_ || is_inside;
     const fs::path chosen = is_inside ? folder / one_of(there) : folder;
     LedgerRun ledger(*db, {.id = id, .folder = chosen, .prompt = what, .continues = continues});
@@ -215,16 +224,13 @@ class RandomUndoTest : public UndoTestBase {
     return undoable;
   }
 
-  // Now and then the person stops an undo. Answers what it was told.
+  // Now and then the person stops an undo, at whatever it does to the disk just then.
   template <class Undo>
   void let_run(const Undo& undo) {
-    size_t left = is_hard_ && may_stop_ && any(3) == 0 ? 1 + any(4) : 1000;
-    quorva::TaskList tasks;
-    run_ = tasks.start("undo", [&](std::string_view, std::string) {
-      if (--left == 0) run_.stop("enough");
-    });
+    run_ = quorva::Run();
     UndoContext context = undo_search_roots(run_, {});
-    context.pause_between_reports = {};
+    std::optional<DiskTrouble> stop;
+    if (is_hard_ && may_stop_ && any(3) == 0) stop.emplace(1 + any(20), [this] { run_.stop("enough"); });
     undo(context);
     if (run_.stopped()) told("  which was stopped");
   }
@@ -265,18 +271,16 @@ class RandomUndoTest : public UndoTestBase {
     });
     if (run_.stopped()) promised.clear();
     for (const auto& [content, place] : promised) EXPECT_EQ(folder / where(content), place) << content;
-    for (const std::string& file : files()) {
-      if (is_restored_name(file, read(file)) && fs::exists(folder / read(file))) came_beside_.insert(file);
-    }
     const std::set<std::string> after = undoable();
     EXPECT_TRUE(std::ranges::includes(before, after)) << "a run can be undone again";
   }
 
   void check_laws() {
-    std::multiset<std::string> now;
-    for (const std::string& file : files()) now.insert(read(file));
-    EXPECT_EQ(now, contents_);
-    for (const std::string& file : files()) EXPECT_FALSE(file.ends_with(" (moving)")) << "left halfway";
+    EXPECT_EQ(contents(), contents_);
+    for (const std::string& file : files()) {
+      EXPECT_FALSE(file.ends_with(" (moving)")) << "left halfway";
+      if (is_restored_name(file, read(file)) && fs::exists(folder / read(file))) came_beside_.insert(file);
+    }
 
     const FileLines lines = FileLines::read(*db);
     for (const std::string& file : files()) {
@@ -336,15 +340,21 @@ class RandomUndoTest : public UndoTestBase {
     }
   }
 
-  // The person's own, with rights of their own.
-  void make_empty_folders() {
+  // In the hard ones several folders have subfolders of the same name, and the person has empty ones with
+  // rights of their own.
+  void lay_out(int seed) {
+    random_.seed(-seed);  // Its history has numbers of its own.
+    std::vector<std::string> files = {"a", "b", "A/a", "A/c", "B/a", "B/C/d", "B/C/e"};
+    static const std::vector<std::string> kFolders = {"", "A/", "B/", "C/", "A/C/", "B/C/", "C/A/", "D/C/"};
+    for (std::string& file : files) {
+      if (is_hard_ && any(2)) file = one_of(kFolders) + fs::path(file).filename().native();
+      put(file, file);
+    }
+    if (!is_hard_) return;
     for (const auto& [path, rights] : kEmptyFolders) {
-      fs::create_directory(folder / path);
+      fs::create_directories(folder / path);
       fs::permissions(folder / path, rights);
     }
-    for (const auto& [path, _] : kEmptyFolders) let_grow_older(folder / path);
-    first_folders_ = folders();
-    homes_ = {first_folders_.begin(), first_folders_.end()};
   }
   void expect_first_folders() {
     // A run that goes on after others may leave empty ones.
@@ -355,39 +365,52 @@ class RandomUndoTest : public UndoTestBase {
     }
   }
 
-  void play(uint32_t seed) {
-    random_.seed(seed);
-    const std::vector<std::string> first = {"a", "b", "A/a", "A/c", "B/a", "B/C/d", "B/C/e"};
-    for (const std::string& file : first) put(file, file);
-    contents_ = {first.begin(), first.end()};
-    if (is_hard_) make_empty_folders();
-    for (size_t step = 0; step < 4 + any(8) && !HasFailure(); ++step) {
-      switch (any(12)) {
-        case 0:
-        case 1:
-          move_folder();
-          break;
-        case 2:
-          merge();
-          break;
-        case 3:
-          revert();
-          break;
-        case 4:
-          swap();
-          break;
-        case 5:
-          rename_by_hand();
-          break;
-        case 6:
-          drag_by_hand();
-          break;
-        case 7:
-          if (!runs_.empty()) undo_one(one_of(runs_));
-          break;
-        default:
-          sort();
-      }
+  void take_step() {
+    switch (any(12)) {
+      case 0:
+      case 1:
+        return move_folder();
+      case 2:
+        return merge();
+      case 3:
+        return revert();
+      case 4:
+        return is_dying_ ? sort() : swap();  // No run of the program swaps files like this.
+      case 5:
+        return rename_by_hand();
+      case 6:
+        return drag_by_hand();
+      case 7:
+        if (!runs_.empty()) undo_one(one_of(runs_));
+        return;
+      default:
+        return sort();
+    }
+  }
+
+  // The program dies at any step, and starts again.
+  void take_step_and_die() {
+    const size_t step = 1 + any(25);
+    told("It dies at step " + std::to_string(step) + " of:");
+    const bool has_died = dies_at(step, {}, [&] {
+      const auto of_parent = std::exchange(db, Database::open(sandbox_ / "quorva.db", {}));
+      is_dying_ = true;
+      take_step();
+    });
+    story_ += sandbox_.read(kLastWords) + (has_died ? "" : "  which had ended before\n");
+    fs::remove(sandbox_ / kLastWords);
+    start_again();
+    const std::string run = "run " + std::to_string(++count_);
+    if (get_session_status(db, run)) {
+      runs_.push_back(run);
+    } else {
+      has_continued_ = true;  // Perhaps.
+    }
+  }
+
+  void play() {
+    for (size_t steps = 4 + any(is_hard_ ? 10 : 5); steps > 0 && !HasFailure(); --steps) {
+      is_hard_&& any(20) == 0 ? take_step_and_die() : take_step();
       check_laws();
     }
     if (HasFailure()) return;
@@ -416,23 +439,41 @@ class RandomUndoTest : public UndoTestBase {
     EXPECT_EQ(preview_restore_everything_scan(*db, {}, check).files, 0u);
   }
 
-  template <class Play>
-  void play_all(int usual_runs, const Play& play) {
-    for (const int seed : seeds(usual_runs)) {
-      fs::remove_all(folder);
-      fs::create_directories(folder);
-      Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
-      story_.clear();
-      runs_.clear();
-      count_ = 0;
-      may_stop_ = true;
-      works_inside_ = has_continued_ = false;
-      came_beside_.clear();
-      play(seed);
-      if (!HasFailure()) continue;
-      ADD_FAILURE() << "SEED=" << seed << "\n" << story_;
-      return;
+  // Each person's folder has to grow older before the first run, so those of many are made at once.
+  void prepare(const std::vector<int>& seeds) {
+    for (const int seed : seeds) {
+      lay_out(seed);
+      fs::rename(folder, sandbox_ / std::to_string(seed));
     }
+    let_grow_older(sandbox_.write("newest", ""));
+  }
+
+  template <class Play>
+  void play_all(const Play& play) {
+    constexpr size_t kAtOnce = 100;
+    const std::vector<int> all = seeds(60);
+    for (size_t i = 0; i < all.size() && !HasFailure(); ++i) {
+      if (i % kAtOnce == 0) prepare({all.begin() + i, all.begin() + std::min(i + kAtOnce, all.size())});
+      fs::remove_all(folder);
+      fs::rename(sandbox_ / std::to_string(all[i]), folder);
+      begin(all[i]);
+      play();
+      if (HasFailure()) ADD_FAILURE() << "SEED=" << all[i] << "\n" << story_;
+    }
+  }
+
+  void begin(int seed) {
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
+    random_.seed(seed);
+    contents_ = contents();
+    first_folders_ = folders();
+    homes_ = {first_folders_.begin(), first_folders_.end()};
+    story_ = testing::PrintToString(tree()) + "\n";
+    runs_.clear();
+    count_ = 0;
+    may_stop_ = true;
+    works_inside_ = has_continued_ = false;
+    came_beside_.clear();
   }
 
   // As an earlier version, a torn file or a fault of the program may leave it.
@@ -474,17 +515,10 @@ class RandomUndoTest : public UndoTestBase {
       told(std::string("  refused: ") + error.what());
       EXPECT_FALSE(error.is(kProgramError)) << error.what();
     }
-    std::multiset<std::string> now;
-    for (const std::string& file : files()) now.insert(read(file));
-    EXPECT_EQ(now, contents_);
+    EXPECT_EQ(contents(), contents_);
   }
 
-  void play_with_damage(uint32_t seed) {
-    random_.seed(seed);
-    is_hard_ = any(2);
-    for (const std::string file : {"a", "b", "A/a", "A/c", "B/a", "B/C/d", "B/C/e"}) put(file, file);
-    const std::vector<std::string> first = files();
-    contents_ = {first.begin(), first.end()};
+  void play_with_damage() {
     for (size_t steps = 4 + any(6); steps > 0; --steps) {
       const size_t kind = any(7);
       if (kind == 0) move_folder();
@@ -505,8 +539,10 @@ class RandomUndoTest : public UndoTestBase {
   }
 
   const std::map<std::string, fs::perms> kEmptyFolders = {{"E", fs::perms(0750)}, {"B/E", fs::perms(0700)}};
+  static constexpr const char* kLastWords = "last words";
   bool is_hard_ = false;
   bool may_stop_ = true;
+  bool is_dying_ = false;  // In a process of its own.
   bool works_inside_ = false;
   bool has_continued_ = false;
   quorva::Run run_;
@@ -521,16 +557,17 @@ class RandomUndoTest : public UndoTestBase {
 };
 
 TEST_F(RandomUndoTest, EveryFileComesHome) {
-  play_all(60, [&](int seed) { play(seed); });
+  play_all([&] { play(); });
 }
 
 TEST_F(RandomUndoTest, EveryFileAndFolderComesHomeWhenMoreGoesWrong) {
   is_hard_ = true;
-  play_all(60, [&](int seed) { play(seed); });
+  play_all([&] { play(); });
 }
 
 TEST_F(RandomUndoTest, ADamagedLedgerLosesNoFileAndRefusesNoUndo) {
-  play_all(60, [&](int seed) { play_with_damage(seed); });
+  is_hard_ = true;
+  play_all([&] { play_with_damage(); });
 }
 
 }  // namespace
