@@ -39,10 +39,12 @@ constinit const FixedPattern kUnchanged(
     R"(chang|änder|cambi|modif|invari|planned|geplant|prévu|变|變|변경|그대로)");
 constinit const FixedPattern kDateOrShare(R"(^\d{4}-\d\d-\d\d|^\d+([.,]\d+)? ?%$)");
 
-// "🎵 Letters", "1. Letters", "Folder: Letters", "Letters (5 files)". A year in brackets is more than a mark.
+// "🎵 Letters", "1. Letters", "Folder: Letters", "Letters (5 files)", "Letters (new)", "Letters (or Home,
+// perhaps)". A year in brackets is more than a mark.
 constinit const FixedPattern kMarked(
     R"(^(?:[\p{So}\p{Sk}\x{FE0F}\x{200D}\s•→]|[-*#>]\s)*(\d{1,3}(?:[.):]\s|\x{FE0F}?\x{20E3})\s*)?(?:([^:]+):\s+)?)"
-    R"((.+?)(?:\s*[(\[]\d{1,3}(?:\s[^()\[\]\d]*)?[)\]])?[\p{So}\p{Sk}\x{FE0F}\x{200D}\s]*$)");
+    R"((.+?)(?:\s*[(\[](?:\d{1,3}(?:\s[^()\[\]\d]*)?|((?:new|neue?r?|nouveau|nouvelle|nuev[ao]|nuov[ao]|新建?|새)(?:\s[^()\[\]]*)?)|)"
+    R"([^()\[\]\d]*[,?][^()\[\]\d]*)[)\]])?[\p{So}\p{Sk}\x{FE0F}\x{200D}\s]*$)");
 
 // "2023", "May 2023", "05"
 bool has_date(std::string_view name) {
@@ -83,6 +85,13 @@ std::string as_path(std::string_view written) {
 // The same for all ways to write it, accents aside.
 std::string plain_key(std::string_view text) {
   return without_accents(folder_key(text));
+}
+
+// "Stays in" for "Stays in Downloads".
+std::string without_name(std::string_view text, std::string_view name) {
+  std::string words = fmt::format(" {} ", text);
+  const size_t at = words.find(fmt::format(" {} ", name));
+  return at == words.npos ? words : words.erase(at, name.size() + 1);
 }
 
 // "—", "?" and "❌", but neither "." nor "/".
@@ -151,7 +160,14 @@ class PlanReader {
     for (const std::string& folder : folders) {
       for (const std::string_view name : split(folder, '/')) {
         const auto match = is_folder(name) ? std::nullopt : kMarked->find(name);
-        if (!match || match->groups[3].size() == name.size() || !is_folder(match->groups[3])) continue;
+        if (!match || match->groups[3].size() == name.size()) continue;
+        const std::string left(match->groups[3]);
+        // But "Letters (new)" and "Letters (old)" are two.
+        const bool is_new =
+            !match->groups[4].empty() && std::ranges::none_of(folders, [&](const auto& other) {
+              return other != name && other.starts_with(left + " (");
+            });
+        if (!is_new && !is_folder(left) && !folders.contains(left)) continue;
         const std::string word = reply_key(match->groups[2]);
         if (!word.empty() && !says(word, ReplyWord::kFolder) && !says(word, ReplyWord::kGroup)) continue;
         const std::string key = folder_key(match->groups[3]);
@@ -242,10 +258,13 @@ class PlanReader {
       if (std::ranges::any_of(mention.above, [&](const std::string& key) { return is_as_planned(key); }))
         continue;
       if (is_asked || (!is_placed && (stays(mention) || is_beside))) {
-        const std::string_view title = mention.above.empty() ? "" : std::string_view(mention.above.back());
-        const bool has_why = !is_asked || mention.reason;
+        const Clue* const beside = clue_of(mention, kBesideFile);
+        std::string_view why =
+            is_asked || mention.above.empty() ? "" : std::string_view(mention.above.back());
+        if (beside && is_sentence(beside->text)) why = beside->text;
+        const bool has_why = !is_asked || mention.reason || !why.empty();
         plan.left_in_place.push_back({mention.written,
-                                      has_why ? std::optional(why_it_stays(mention, title)) : std::nullopt,
+                                      has_why ? std::optional(why_it_stays(mention, why)) : std::nullopt,
                                       mention.source_path});
       } else if (!is_placed && names.contains(mention.file)) {
         plan.only_names.push_back(row_of(mention, {"", names.at(mention.file)}));
@@ -400,11 +419,8 @@ class PlanReader {
     const std::string_view folder = without_marks(written);
     const auto [known, is_new] = means_stay_.try_emplace(std::string(folder));
     if (!is_new) return known->second;
-    // "Bleibt in Downloads"
-    std::string words = fmt::format(" {} ", folder);
-    const std::string own = fmt::format(" {} ", last_name(sorted_folder()));
-    if (const size_t at = words.find(own); at != words.npos && words.size() > own.size())
-      words.erase(at, own.size() - 1);
+    const std::string_view own = last_name(sorted_folder());
+    const std::string words = folder == own ? std::string(own) : without_name(folder, own);
     const Wished as_wished = wished(folder);
     return known->second = stays_.contains(folder_key(folder)) ||
                            (folder.size() > 1 && !is_known(folder) && as_wished == Wished::kLeft &&  // "A"
@@ -666,6 +682,10 @@ class PlanReader {
     for (TitledList* list : open) {
       if (end_alike && !list->keys.empty() && list->keys.back() == key) list->keys.pop_back();
       while (!list->keys.empty() && is_frame(list->keys.back())) list->keys.pop_back();
+      // {"Club": {"Bills": […], "Dateien": […]}}, {"Club": {"Bills": […], "directly in Club": […]}}
+      if (list->keys.size() > 1 && !is_known(list->keys.back()) &&
+          says(reply_key(without_name(list->keys.back(), list->keys.end()[-2])), ReplyWord::kFolderItself))
+        list->keys.pop_back();
     }
     name_folders(std::move(open), false);
     return lists;

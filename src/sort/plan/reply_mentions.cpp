@@ -178,12 +178,26 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
     return part;
   }
   for (const std::string& name : names) add(part, name, files_.named(name)->file);
+  if (!names.empty()) return part;
   for (const std::string_view arrow : kArrows) {
     const size_t place = text.find(arrow);
     if (place == std::string::npos) continue;
-    const std::string written = text.substr(0, place);
-    if (const auto file = files_.named(written))
-      add_clue(add(part, written, file->file), kBesideFile, text.substr(place + arrow.size()));
+    std::vector<std::string> moved = files_in_text(text.substr(0, place));
+    if (moved.empty() && files_.named(text.substr(0, place))) moved.push_back(text.substr(0, place));
+    for (const std::string& name : moved)
+      add_clue(add(part, name, files_.named(name)->file), kBesideFile, text.substr(place + arrow.size()));
+    return part;
+  }
+  // "a.txt (from Ann)", "a.txt: can't tell"
+  for (size_t end = text.find(' '); end != std::string::npos; end = text.find(' ', end + 1)) {
+    const bool has_colon = end > 0 && text[end - 1] == ':';
+    const std::string name = text.substr(0, end - has_colon);
+    const auto file = name_extension(name).empty() && !has_colon ? std::nullopt : files_.named(name);
+    if (!file || !file->is_exact) continue;
+    FileMention& mention = add(part, name, file->file);
+    const std::string_view rest = trim(std::string_view(text).substr(end));
+    if (has_colon || rest.starts_with(':'))
+      add_clue(mention, kBesideFile, std::string(trim(rest.substr(!has_colon))));
     break;
   }
   return part;

@@ -27,7 +27,9 @@ constinit const FixedPattern kWords[] = {
         R"(current|previous|actual|actuel|before|bisher|existing|original|similar|descri|beschr|说明|說明|説明|설명|описан|açıkla|analys|statisti|content|summary))"
         R"(|alternat|second|possib)"),
     FixedPattern(R"(^(action|status|decision|operation|aktion|acción|opération|操作|작업)$)"),
-    FixedPattern(R"(correct|korr|corrig|revis|更正|修正|수정)"),
+    FixedPattern(R"(corre[ctz]|korr|corrig|revis|änder|update|actuali|aggiorn|modif|更正|修正|更新|수정)"),
+    FixedPattern(R"(^(files?|dateien|fichiers|archivos|文件|檔案|파일)?$|)"
+                 R"(^(directly|direkt|directement|directamente|direttamente|直接|직접))"),
     FixedPattern(
         R"(^(files?( id)?|(new |sub ?)?folders?( ?1)?|director(y|ies)|root|(sorting )?plan|rows|)"
         R"(ordner|dossiers?|carpetas?|文件夹|資料夾|폴더|)"

@@ -16,7 +16,8 @@ enum class ReplyWord {
   kBeside,  // Something else: where it was, where it might go as well, what it is.
   kAction,  // What shall become of the file at all.
   kCorrection,
-  kFrame,  // Out of our own question: no name of a folder.
+  kFolderItself,  // Beside the folders in it.
+  kFrame,         // Out of our own question: no name of a folder.
 };
 
 bool says(std::string_view key, ReplyWord word);  // By reply_key().
