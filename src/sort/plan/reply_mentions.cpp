@@ -19,7 +19,6 @@ constexpr std::string_view kSourceKey = "source path";
 constexpr std::string_view kNewFolders = "new folders";
 constexpr size_t kMostListings = 20;  // More say the same again and again.
 constexpr size_t kMostTitles = 20;    // Of one object. Where more texts stand, they are no titles.
-constexpr std::string_view kArrows[] = {"->", "=>", "→", "⇒"};
 
 // Perhaps behind "```json" or a sentence. "{draft}.txt" and "[old] Letters" hold none.
 constinit const FixedPattern kJson(R"([{\[]\s*["{\[][^{}\[\]]*["}\]])");

@@ -13,6 +13,8 @@
 
 namespace quorva {
 
+inline constexpr std::string_view kArrows[] = {"->", "=>", "→", "⇒"};
+
 struct Clue {
   std::string key;        // By reply_key(). kBesideFile where it has none.
   std::string text;       // Names on the way down are joined: "Finance/Bills".

@@ -21,6 +21,8 @@
 #include "sort/plan/known_folders.h"
 #include "sort/plan/plan_reply.h"
 #include "sort/plan/reasons.h"
+#include "sort/plan/reply_mentions.h"
+#include "sort/plan/reply_words.h"
 #include "sort/planners/companions.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/prepare/plain_wish.h"
@@ -92,10 +94,7 @@ ShownPlaces shown_places(ExistingPlan plan, const std::vector<InputFile>& files)
 
 struct FolderChange {
   std::string from, to;
-  static const json::Record record;
 };
-const json::Record FolderChange::record{"FolderChange", json::field("from", &FolderChange::from),
-                                        json::field("to", &FolderChange::to)};
 
 struct ChangeReply {
   PlanReply plan;
@@ -129,21 +128,32 @@ std::string written(const LooseJson& value) {
   return text += is_object ? "}" : "]";
 }
 
-// [{"from":"Work","to":"Job"}], which models also write as {"Work":"Job"}.
-std::vector<FolderChange> folder_changes_in(const Value& value) {
-  std::vector<FolderChange> changes;
-  if (const auto* elements = value.get<Value::Array>()) {
-    for (const Value& element : *elements)
-      std::ranges::move(folder_changes_in(element), std::back_inserter(changes));
-  } else if (const auto* members = value.get<Value::Object>()) {
-    const auto change = read_record<FolderChange>(fitted(value, json::type_of<FolderChange>));
-    if (change && !change->from.empty() && !change->to.empty()) return {*change};
-    for (const auto& [name, member] : *members) {
-      const auto* other = member.get<std::string>();
-      if (other && reply_key(name) != "from" && reply_key(name) != "to") changes.push_back({name, *other});
-    }
+// [{"from":"Work","to":"Job"}], which models also write as {"Work":"Job"}, ["Work","Job"] and "Work -> Job".
+void add_folder_changes(const LooseJson& value, const KnownFolders& shown,
+                        std::vector<FolderChange>& changes) {
+  for (const std::string_view arrow : kArrows) {
+    const size_t at = value.is_text() ? value.text.find(arrow) : std::string::npos;
+    if (at == std::string::npos) continue;
+    changes.push_back({std::string(trim(std::string_view(value.text).substr(0, at))),
+                       std::string(trim(std::string_view(value.text).substr(at + arrow.size())))});
+    return;
   }
-  return changes;
+  std::vector<const LooseJson::Member*> texts;
+  bool is_pair = true;
+  for (const LooseJson::Member& member : value.members) {
+    const size_t before = changes.size();
+    add_folder_changes(member.value, shown, changes);
+    if (!member.value.is_text() || changes.size() > before || says(reply_key(member.key), ReplyWord::kReason))
+      continue;
+    texts.push_back(&member);
+    is_pair &= !shown.has(member.key);
+  }
+  if (is_pair && texts.size() == 2) {
+    if (reply_key(texts[1]->key) == "from") std::swap(texts[0], texts[1]);
+    changes.push_back({texts[0]->value.text, texts[1]->value.text});
+  } else {
+    for (const LooseJson::Member* text : texts) changes.push_back({text->key, text->value.text});
+  }
 }
 
 bool is_true(const Value& value) {
@@ -162,13 +172,19 @@ std::optional<std::string> new_plan_in(const Value& value) {
 ChangeReply read_change(std::string_view text, const SortToPlan& sort, const ShownPlaces& places,
                         const std::string& wish) {
   std::vector<LooseJson> values = loose_values_in_reply(text);
-  const auto taken = [&](const char* key) {
+  const auto taken_loosely = [&](const char* key) {
     LooseJson found;
     for (LooseJson& value : values) take(value, key, found);
-    return strictly(found);
+    return found;
   };
+  const auto taken = [&](const char* key) { return strictly(taken_loosely(key)); };
   ChangeReply reply;
-  reply.folders = folder_changes_in(taken("folder changes"));
+  KnownFolders shown;
+  for (const std::string& folder : sort.existing_folders) shown.add(folder);
+  add_folder_changes(taken_loosely("folder changes"), shown, reply.folders);
+  for (const auto& [from, to] : reply.folders)
+    if (from.empty() && !to.empty() && !says_nothing(to) && !says_it_stays(to))
+      throw UnusableReply("its change of a folder says no folder");
   reply.undo = is_true(taken("undo"));
   reply.new_plan = new_plan_in(taken("new plan"));
   const Value message = taken("message");

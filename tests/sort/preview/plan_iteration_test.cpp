@@ -131,6 +131,8 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
   for (const char* reply :
        {R"({"folderChanges":[{"from":"Finance","to":"Money"}]})", R"({"folderChanges":{"finance/":"Money"}})",
         R"({"Folder Changes":[{"From":"Finance","To":"Money"}]})",
+        R"({"folderChanges":["Finance -> Money"]})", R"({"folderChanges":[["Finance","Money"]]})",
+        R"({"folderChanges":[{"cartella":"Finance","diventa":"Money","motivo":"as wished"}]})",
         R"({"plan":{"folderChanges":[{"from":"Finance","to":"Money"}],"sortingPlan":[]},"message":"Done"})"})
     EXPECT_THAT(changes("Call Finance Money", reply), testing::UnorderedElementsAreArray(renamed)) << reply;
 
@@ -144,6 +146,8 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
       UnorderedElementsAre("payslip.pdf > Photos", "bill.pdf > Bills", "Old/bill.pdf > Photos/Old",
                            "Finance/tax.pdf > Photos", "beach.jpg > Finance/2024 as Beach.jpg"));
   EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"Music","to":"Songs"}]})"), IsEmpty());
+  EXPECT_THAT(changes("", R"({"folderChanges":["none"],"sortingPlan":[]})"), IsEmpty());
+  EXPECT_ANY_THROW(changes("", R"({"folderChanges":["Merge both"],"sortingPlan":[]})"));  // Not in silence.
 }
 
 TEST_F(PlanIterationTest, AListOfFoldersHoldsUnlessThePersonNamesAnother) {
