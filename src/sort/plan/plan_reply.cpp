@@ -192,7 +192,8 @@ class PlanReader {
     const bool has_capitals =
         std::ranges::any_of(folders, [](const std::string& folder) { return to_lower(folder) != folder; });
     for (const std::string& folder : folders) {
-      if (folder.empty() || is_in_wish(folder) || knows_part_of(folder)) continue;
+      if (folder.empty() || knows_part_of(folder)) continue;
+      if (is_in_wish(folder) && wished(folder) != Wished::kLeft) continue;
       if (has_capitals && is_small(folder)) small.insert(folder);
       if (may_say_it_stays(folder) || (has_capitals && is_sentence(folder))) odd.insert(folder);
     }
@@ -401,15 +402,15 @@ class PlanReader {
   // "into Keep, Delete and Other" names three folders, "der Rest bleibt" leaves what such a word means.
   enum class Wished { kNotNamed, kFolder, kLeft };
   Wished wished(std::string_view name) const {
-    const std::string wish = to_lower(known_before_.wish), small_name = to_lower(name);
-    const size_t at = name.empty() || !is_in_wish(name) ? wish.npos : wish.find(small_name);
-    if (at == wish.npos) return Wished::kNotNamed;
-    constexpr std::string_view kEnds = ",.;:!?\n";
-    const size_t before = wish.find_last_of(kEnds, at), after = wish.find_first_of(kEnds, at);
-    const size_t begin = before == wish.npos ? 0 : before + 1;
-    const std::string clause = wish.substr(begin, after - begin);
+    const std::string key = plain_key(name);
+    const size_t at = name.empty() || !is_in_wish(name) ? wish_.npos : wish_.find(key);
+    if (at == wish_.npos) return Wished::kNotNamed;
+    constexpr std::string_view kEnds = ",.;:!?\n&";  // "&" is "and" there.
+    const size_t before = wish_.find_last_of(kEnds, at), after = wish_.find_first_of(kEnds, at + key.size());
+    const size_t begin = before == wish_.npos ? 0 : before + 1;
+    const std::string clause = wish_.substr(begin, after - begin);
     if (std::ranges::any_of(split(clause, ' '), [&](std::string_view word) {
-          return small_name.find(word) == small_name.npos && says_it_stays(word);
+          return key.find(word) == key.npos && says_it_stays(word);
         }))
       return Wished::kLeft;
     return known_before_.wish.find(name) == std::string::npos ? Wished::kNotNamed : Wished::kFolder;
@@ -424,7 +425,7 @@ class PlanReader {
     const Wished as_wished = wished(folder);
     return known->second = stays_.contains(folder_key(folder)) ||
                            (folder.size() > 1 && !is_known(folder) && as_wished == Wished::kLeft &&  // "A"
-                            has_only_small_words(folder)) ||
+                            (has_only_small_words(folder) || is_sentence(folder))) ||
                            (!is_known(folder) && as_wished != Wished::kFolder &&
                             (is_sign(folder) || is_remark_by_form(folder) || says_it_stays(words)));
   }

@@ -471,6 +471,14 @@ TEST(PlanReplyTest, WhatStaysIsKnownByTheWordsThatSaySo) {
                                                         {"Work into Work, leave the rest", ""}};
   for (const auto& [wish, folder] : wishes)
     EXPECT_EQ(folders_in(row("Rest"), files, {{"Work"}, wish})["/in/song.mp3"], folder) << wish;
+  // In the words of the wish, or nearly.
+  const char* choir = "Scores into Music. What has nothing to do with the choir stays where it is.";
+  for (const char* reason :
+       {"nothing to do with the choir", "Nothing to do with the choir", "not about the choir"})
+    EXPECT_EQ(folders_in(row(reason), files, {{"Work"}, choir})["/in/song.mp3"], "") << reason;
+  EXPECT_EQ(folders_in(row("school stuff"), files,
+                       {{}, "Into school stuff and Work and leave the rest"})["/in/song.mp3"],
+            "school stuff");
   for (const char* folder : {"Later", "Review", "未分类", "유지보수", "이미지", "不动产", "Restaurants",
                              "Notes", "Prüfungen", "Borradores", "未来"})
     EXPECT_EQ(folders_in(row(folder), files, {{"Work"}})["/in/song.mp3"], folder);
