@@ -31,6 +31,9 @@ namespace quorva {
 namespace {
 
 constexpr std::string_view kAskedKey = "target folder";
+// What stands before a folder in a wish.
+constexpr std::string_view kInto[] = {"into ",    "in ", "to ", "folder ",  "nach ",     "ordner ", "dans ",
+                                      "dossier ", "en ", "a ",  "carpeta ", "cartella ", "到",      "文件夹"};
 constexpr std::string_view kAbove = "↑";         // The keys above a file are one clue.
 constexpr UChar32 kFirstWithoutBlanks = 0x2E80;  // Chinese, Japanese and Korean words follow each other.
 
@@ -842,6 +845,43 @@ void name_as_listed(std::vector<SortingPlan>& rows, const std::set<std::string>&
   }
 }
 
+// Where only "Home/Bills" is there, "Bills" is that one: unless the reply makes new folders at the top
+// anyway, or it or the wish says that this is one.
+void place_below_known(std::vector<SortingPlan>& rows, const KnownBefore& known,
+                       const std::set<std::string>& new_folders) {
+  const auto top_of = [](std::string_view folder) { return folder_key(folder.substr(0, folder.find('/'))); };
+  std::set<std::string> top_folders;
+  std::map<std::string, std::set<std::string>> by_name;
+  for (const std::string& folder : new_folders) top_folders.insert(top_of(folder));
+  for (const std::string& folder : folder_paths_with_ancestors(known.folders)) {
+    top_folders.insert(top_of(folder));
+    by_name[folder_key(last_name(folder))].insert(folder);
+  }
+  const std::string wish = plain_key(known.wish);
+  const auto is_wished = [&](const std::string& top) {
+    return std::ranges::any_of(
+        kInto, [&](auto word) { return has_words(wish, std::string(word) + plain_key(top)); });
+  };
+  std::map<std::string, std::string> meant;  // By the name at the top.
+  size_t new_ones = 0;
+  for (const SortingPlan& row : rows) {
+    const std::string top = top_of(row.target_folder);
+    if (top.empty() || top == kTopFolder || top_folders.contains(top) || meant.contains(top)) continue;
+    const auto there = by_name.find(top);
+    const bool is_meant =
+        there != by_name.end() && there->second.size() == 1 && !has_date(top) && !is_wished(top);
+    meant[top] = is_meant ? *there->second.begin() : "";
+    new_ones += !is_meant;
+  }
+  if (2 * new_ones >= meant.size()) return;
+  for (SortingPlan& row : rows) {
+    const auto known = meant.find(top_of(row.target_folder));
+    if (known == meant.end() || known->second.empty()) continue;
+    const size_t below = std::min(row.target_folder.find('/'), row.target_folder.size());
+    row.target_folder.replace(0, below, known->second);
+  }
+}
+
 }  // namespace
 
 PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const KnownBefore& known) {
@@ -908,6 +948,7 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
     return plan.doubtful.contains(row.target_folder) &&
            plan.unclear.emplace(*row.source_path, kNoFolderNamed).second;
   });
+  place_below_known(plan.rows, known, new_folders);
   return plan;
 }
 

@@ -135,6 +135,28 @@ TEST(PlanReplyTest, ARowMeansTheNewFolderThatTheReplyLists) {
   }
 }
 
+TEST(PlanReplyTest, AFolderCalledByItsLastNameIsTheOneThatIsThere) {
+  const Files files{input_file("a.txt"), input_file("b.txt"), input_file("c.txt")};
+  const struct {
+    const char *wish, *a, *b, *c, *says;
+  } rows[] = {
+      {"", "Bills", "Mia/School", "Home/Roof", "Home/Bills, Kids/Mia/School, Home/Roof"},
+      {"Bills to Home, the rest to the child", "Bills", "Mia", "Home", "Home/Bills, Kids/Mia, Home"},
+      {"Bills into Bills", "Bills", "Home", "Home", "Bills, Home, Home"},
+      {"By type", "Bills", "Letters", "Photos", "Bills, Letters, Photos"},  // New ones, as all here.
+      {"", "2024", "Old", "Home", "2024, Old, Home"},                       // Which one?
+  };
+  for (const auto& [wish, a, b, c, says] : rows) {
+    const std::string reply = fmt::format(
+        R"([{{"file":"a.txt","folder":"{}"}},{{"file":"b.txt","folder":"{}"}},{{"file":"c.txt","folder":"{}"}}])",
+        a, b, c);
+    auto found =
+        folders_in(reply, files, {{"Home/Bills", "Home/Old", "Kids/Mia", "Kids/Old", "Kids/2024"}, wish});
+    EXPECT_EQ(fmt::format("{}, {}, {}", found["/in/a.txt"], found["/in/b.txt"], found["/in/c.txt"]), says)
+        << reply;
+  }
+}
+
 // Words that often stand over a plan.
 TEST(PlanReplyTest, AFolderMayBeCalledLikeAPartOfTheReply) {
   const Files files{input_file("a.csv"), input_file("b.csv"), input_file("c.jpg")};
