@@ -121,7 +121,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     last = lines_.target_place(number);
     was_undone = is_run && step.undone;
     const bool is_first = was_undone && !goes_back && step.before == FileLines::kNone;
-    if (is_first && now == from) return from;  // It is back already.
+    if (is_first && now == from) return home;  // It is back already.
     goes_back = goes_back || is_undone(number);
     if (!is_run && !goes_back) home = place_after_undo(number);
     if (will_stand(number) && (now || !goes_back)) {
@@ -133,18 +133,17 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   return home;
 }
 
-// It had come home by that, though another folder may have stood in for its own.
+// In the folder out of which the first of the steps had taken it that this undo had settled, or a later one
+// that moved nothing. Another folder may have stood in for that one.
 Place AfterUndo::place_after_undo(int undo) const {
-  const std::string& place = lines_.at(undo).to;
-  for (const int each : lines_.steps_of(lines_.at(undo).item)) {
-    const FileLines::Step& step = lines_.at(each);
-    const bool was_undone = each < undo && step.by == FileLines::By::kRun && step.undone;
-    // Its folder may have another place by now.
-    if (was_undone &&
-        (step.from == place || is_restored_name(place, step.from) || lines_.home(each) == place))
-      return {step.from_folder, std::string(FileLines::name_in(place))};
+  const FileLines::Step& own = lines_.at(undo);
+  int first = FileLines::kNone;
+  for (int each = own.before; each != FileLines::kNone; each = lines_.at(each).before) {
+    if (!lines_.at(each).undone) break;
+    first = each;
   }
-  return lines_.target_place(undo);
+  if (first == FileLines::kNone) return lines_.target_place(undo);
+  return {lines_.at(first).from_folder, std::string(FileLines::name_in(own.to))};
 }
 
 void AfterUndo::take_back_later_names(Item file) {
@@ -154,8 +153,8 @@ void AfterUndo::take_back_later_names(Item file) {
 bool AfterUndo::has_put_another(const Place& place, Item file) const {
   for (int step = 0; step < lines_.count(); ++step) {
     const FileLines::Step& each = lines_.at(step);
-    const bool is_it = each.item != file && each.by == FileLines::By::kRun && each.to_folder == place.folder;
-    if (is_it && FileLines::name_in(each.to) == place.name) return true;
+    const bool is_there = each.item != file && each.to_folder == place.folder;
+    if (is_there && FileLines::name_in(each.to) == place.name) return true;
   }
   return false;
 }

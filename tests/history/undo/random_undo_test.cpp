@@ -2,9 +2,13 @@
 // check before an undo and the disk tell the same. SEED=7 RUNS=1 repeats one.
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <map>
+#include <memory>
 #include <random>
+#include <regex>
 #include <set>
+#include <sstream>
 
 #include "base/paths.h"
 #include "db/ledger/file_tracing.h"
@@ -82,6 +86,7 @@ class RandomUndoTest : public UndoTestBase {
     const bool is_inside = is_hard_ && !is_dying_ && !there.empty() && any(4) == 0;
     works_inside_ = works_inside_ || is_inside;
     const fs::path chosen = is_inside ? folder / one_of(there) : folder;
+    if (is_inside) told(" in " + short_path(chosen));
     LedgerRun ledger(*db, {.id = id, .folder = chosen, .prompt = what, .continues = continues});
     moves(ledger);
     if (ledger.close().has_entry && !continues) runs_.push_back(id);
@@ -135,17 +140,19 @@ class RandomUndoTest : public UndoTestBase {
     const std::string id = "run " + std::to_string(++count_);
     told(id + " merges " + from + " into " + to);
     run("merge", id, false, [&](LedgerRun& ledger) {
-      std::vector<fs::path> left = {folder / from};
       bool has_moved = false;
       for (const std::string& file : files()) {
         if (is_within(file, from)) has_moved |= move(ledger, file, to + file.substr(from.size()));
       }
-      if (!has_moved) return;  // Then the program removes no folders.
-      for (const std::string& each : folders()) {
-        if (is_within(each, from)) left.push_back(folder / each);
-      }
-      ledger.remove_left_folders(left);
+      if (has_moved) remove_left_folders(ledger, from);  // Else the program removes none.
     });
+  }
+  void remove_left_folders(LedgerRun& ledger, const std::string& from) {
+    std::vector<fs::path> left = {folder / from};
+    for (const std::string& each : folders()) {
+      if (is_within(each, from)) left.push_back(folder / each);
+    }
+    ledger.remove_left_folders(left);
   }
 
   void swap() {
@@ -172,8 +179,7 @@ class RandomUndoTest : public UndoTestBase {
       const std::string into = is_hard_ && any(2) ? one_of(folders()) + "/" : "";
       const std::string name = (into.empty() ? each : into + fs::path(each).filename().native()) + " by hand";
       if (fs::exists(folder / name) || is_within(into, each)) continue;
-      told("by hand: " + each + " -> " + name);
-      return fs::rename(folder / each, folder / name);
+      return drag(each, name);
     }
   }
 
@@ -194,10 +200,14 @@ class RandomUndoTest : public UndoTestBase {
     if (there.empty()) return;
     const std::string to = one == other ? one_of(there) + "/" + fs::path(one).filename().native() : other;
     if (one == other && fs::exists(folder / to)) return;
-    told("by hand: " + one + (one == other ? " -> " : " <-> ") + to);
-    move_by_hand(one, one + "~");
-    if (one != other) move_by_hand(other, one);
-    move_by_hand(one + "~", to);
+    drag(one, to);
+  }
+  void drag(const std::string& from, const std::string& to) {
+    const bool is_taken = fs::exists(folder / to);
+    told("by hand: " + from + (is_taken ? " <-> " : " -> ") + to);
+    move_by_hand(from, from + "~");
+    if (is_taken) move_by_hand(to, from);
+    move_by_hand(from + "~", to);
   }
 
   static bool was_renamed(const std::string& path) { return path.find("by hand") != std::string::npos; }
@@ -207,10 +217,13 @@ class RandomUndoTest : public UndoTestBase {
     const auto past = file_history_by_path(db, (folder / file).native());
     if (past.empty()) return;
     const std::string& place = one_of(past).operation.source_path;
-    if (file_facts(place) || place.ends_with(" (moving)")) return;
-    told("revert " + file + " to " + short_path(place));
+    if (!file_facts(place) && !place.ends_with(" (moving)")) revert(file, short_path(place));
+  }
+  void revert(const std::string& file, const std::string& place) {
+    told("revert " + file + " to " + place);
     try {
-      const auto result = execute_file_revert(*db, (folder / file).native(), place, {}, false);
+      const auto result =
+          execute_file_revert(*db, (folder / file).native(), (folder / place).native(), {}, false);
       told("  to " + short_path(result.restored_to.value_or("")));
     } catch (const Error& error) {
       told(std::string("  refused: ") + error.what());
@@ -230,7 +243,11 @@ class RandomUndoTest : public UndoTestBase {
     run_ = quorva::Run();
     UndoContext context = undo_search_roots(run_, {});
     std::optional<DiskTrouble> stop;
-    if (is_hard_ && may_stop_ && any(3) == 0) stop.emplace(1 + any(20), [this] { run_.stop("enough"); });
+    if (is_hard_ && may_stop_ && any(3) == 0) {
+      const int step = 1 + any(20);
+      stop.emplace(step, [this] { run_.stop("enough"); });
+      told("  (to be stopped at step " + std::to_string(step) + ")");
+    }
     undo(context);
     if (run_.stopped()) told("  which was stopped");
   }
@@ -356,17 +373,20 @@ class RandomUndoTest : public UndoTestBase {
       fs::permissions(folder / path, rights);
     }
   }
+  std::map<std::string, fs::perms> rights_of_folders() {
+    std::map<std::string, fs::perms> rights;
+    for (const std::string& each : folders()) rights[each] = fs::status(folder / each).permissions();
+    return rights;
+  }
   void expect_first_folders() {
-    // A run that goes on after others may leave empty ones.
-    if (!has_continued_) EXPECT_EQ(folders(), first_folders_);
-    for (const auto& [path, rights] : kEmptyFolders) {
-      EXPECT_TRUE(fs::is_directory(folder / path)) << path << " is gone";
-      EXPECT_EQ(fs::status(folder / path).permissions(), rights) << path;
-    }
+    auto now = rights_of_folders();
+    if (has_continued_)  // A run that goes on after others may leave empty ones.
+      std::erase_if(now, [&](const auto& each) { return !first_folders_.contains(each.first); });
+    EXPECT_EQ(now, first_folders_);
   }
 
   void take_step() {
-    switch (any(12)) {
+    switch (any(is_dying_ ? 9 : 12)) {  // The program dies only while it works itself.
       case 0:
       case 1:
         return move_folder();
@@ -375,14 +395,14 @@ class RandomUndoTest : public UndoTestBase {
       case 3:
         return revert();
       case 4:
-        return is_dying_ ? sort() : swap();  // No run of the program swaps files like this.
-      case 5:
-        return rename_by_hand();
-      case 6:
-        return drag_by_hand();
-      case 7:
         if (!runs_.empty()) undo_one(one_of(runs_));
         return;
+      case 9:
+        return swap();
+      case 10:
+        return rename_by_hand();
+      case 11:
+        return drag_by_hand();
       default:
         return sort();
     }
@@ -431,6 +451,10 @@ class RandomUndoTest : public UndoTestBase {
         put_everything_back();
       }
     }
+    expect_all_as_before();
+  }
+
+  void expect_all_as_before() {
     check_laws();
     EXPECT_THAT(undoable(), testing::IsEmpty());
     for (const std::string& file : files()) expect_home(file, "all is undone");
@@ -456,24 +480,82 @@ class RandomUndoTest : public UndoTestBase {
       if (i % kAtOnce == 0) prepare({all.begin() + i, all.begin() + std::min(i + kAtOnce, all.size())});
       fs::remove_all(folder);
       fs::rename(sandbox_ / std::to_string(all[i]), folder);
-      begin(all[i]);
+      random_.seed(all[i]);
+      begin();
       play();
       if (HasFailure()) ADD_FAILURE() << "SEED=" << all[i] << "\n" << story_;
     }
   }
 
-  void begin(int seed) {
+  void begin() {
     Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
-    random_.seed(seed);
     contents_ = contents();
-    first_folders_ = folders();
-    homes_ = {first_folders_.begin(), first_folders_.end()};
+    first_folders_ = rights_of_folders();
+    homes_.clear();
     story_ = testing::PrintToString(tree()) + "\n";
     runs_.clear();
     count_ = 0;
     may_stop_ = true;
     works_inside_ = has_continued_ = false;
     came_beside_.clear();
+  }
+
+  // A history as it was told. So one that has failed can be repeated with less in it.
+  void repeat(const std::string& story) {
+    fs::remove_all(folder);
+    fs::create_directories(folder);
+    std::istringstream lines(story);
+    std::string line;
+    std::getline(lines, line);
+    const std::regex file("\"(.+?)(/|: .+?)\"");
+    for (std::sregex_iterator each(line.begin(), line.end(), file), end; each != end; ++each) {
+      const std::string path = (*each)[1];
+      (*each)[2] == "/" ? void(fs::create_directories(folder / path)) : put(path, path);
+    }
+    let_grow_older(sandbox_.write("newest", ""));
+    begin();
+    may_stop_ = false;
+    LedgerRun::Entry entry;
+    std::unique_ptr<LedgerRun> run;
+    std::string merged;
+    const auto end_run = [&] {
+      if (run && !merged.empty()) remove_left_folders(*run, merged);
+      if (run) run->close();
+      run.reset();
+    };
+    while (std::getline(lines, line)) {
+      std::smatch part;
+      const auto says = [&](const char* text) { return std::regex_match(line, part, std::regex(text)); };
+      if (says("  (.+) -> (.+)")) {
+        if (!fs::exists(folder / part[1].str())) continue;
+        if (!run) run = std::make_unique<LedgerRun>(*db, entry);
+        move(*run, part[1], part[2]);
+        continue;
+      }
+      end_run();
+      if (says("(continue )?(run \\d+)( merges (.+) into .+| .+)?")) {
+        told(line);
+        merged = part[4];
+        entry = {.id = part[2], .folder = folder, .prompt = {}, .continues = part[1].matched};
+        has_continued_ = has_continued_ || entry.continues;
+      } else if (says(" in (.+)")) {
+        entry.folder = folder / part[1].str();
+      } else if (says("undo (run \\d+).*") && undoable().contains(part[1])) {
+        undo_one(part[1]);
+      } else if (says("by hand: (.+) (<->|->) (.+)")) {
+        const bool are_there =
+            fs::exists(folder / part[1].str()) && fs::exists(folder / part[3].str()) == (part[2] == "<->");
+        if (are_there) drag(part[1], part[3]);
+      } else if (says("revert (.+) to (.+)")) {
+        revert(part[1], part[2]);
+      } else if (says("put everything back.*")) {
+        put_everything_back();
+      }
+      check_laws();
+    }
+    end_run();
+    if (!undoable().empty()) put_everything_back();
+    expect_all_as_before();
   }
 
   // As an earlier version, a torn file or a fault of the program may leave it.
@@ -546,7 +628,7 @@ class RandomUndoTest : public UndoTestBase {
   bool works_inside_ = false;
   bool has_continued_ = false;
   quorva::Run run_;
-  std::vector<std::string> first_folders_;
+  std::map<std::string, fs::perms> first_folders_;
   std::set<std::string> homes_;  // Where folders are or were.
   std::mt19937 random_;
   std::string story_;
@@ -555,6 +637,55 @@ class RandomUndoTest : public UndoTestBase {
   std::multiset<std::string> contents_;
   std::set<std::string> came_beside_;  // Files whose places were taken when they came back.
 };
+
+// What has gone wrong once. STORY=file plays another one.
+constexpr const char* kStories[] = {
+    // An undo that had moved nothing came after one that had.
+    R"({ "B/e: B/e" }
+run 1 merges B into E
+  B/e -> E/e
+run 2
+  E/e -> E/C/e
+undo run 2
+run 3 moves a folder
+  E -> B
+undo run 1
+undo run 3)",
+    // The person takes a file home to a folder that stands in for its own, and sorts it anew.
+    R"({ "A/c: A/c", "B/C/e: B/C/e" }
+run 1 merges B/C into B/E
+  B/C/e -> B/E/e
+run 2 moves a folder
+  A -> B/C
+revert B/E/e to B/C/e
+run 3
+  B/C/e -> A/e
+undo run 3
+undo run 2)",
+    // An undo had given one file its place, and the person lets another have it.
+    R"({ "A/c: A/c", "A/e: A/e", "C/d: C/d" }
+run 1
+  A/e -> E/e
+run 2
+  C/d -> E/d
+  A/c -> B/E/A/c
+  E/e -> E/new
+undo run 1
+by hand: B/E/A/c <-> A/new)",
+};
+
+TEST_F(RandomUndoTest, WhatOnceWentWrong) {
+  is_hard_ = true;
+  std::vector<std::string> stories = {std::begin(kStories), std::end(kStories)};
+  if (const char* file = std::getenv("STORY")) {
+    std::ifstream in(file);
+    stories = {{std::istreambuf_iterator<char>(in), {}}};
+  }
+  for (const std::string& story : stories) {
+    repeat(story);
+    if (HasFailure()) FAIL() << story_;
+  }
+}
 
 TEST_F(RandomUndoTest, EveryFileComesHome) {
   play_all([&] { play(); });

@@ -425,6 +425,7 @@ TEST_F(UndoSessionTest, AFileIsKnownThoughThePersonHasMovedItBetweenTwoSorts) {
     EXPECT_THAT(tree(), ElementsAre("b: b", "c: a"));  // As the person has called it.
     for (const std::string& session : sessions) EXPECT_EQ(get_session_status(db, session), "undone");
     fs::remove_all(folder);
+    Connection(db).batch("DELETE FROM sort_sessions");  // Or "c" is the name of the one that was there.
   }
 }
 
