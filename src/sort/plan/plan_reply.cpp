@@ -31,9 +31,6 @@ namespace quorva {
 namespace {
 
 constexpr std::string_view kAskedKey = "target folder";
-// What stands before a folder in a wish.
-constexpr std::string_view kInto[] = {"into ",    "in ", "to ", "folder ",  "nach ",     "ordner ", "dans ",
-                                      "dossier ", "en ", "a ",  "carpeta ", "cartella ", "到",      "文件夹"};
 constexpr std::string_view kAbove = "↑";         // The keys above a file are one clue.
 constexpr UChar32 kFirstWithoutBlanks = 0x2E80;  // Chinese, Japanese and Korean words follow each other.
 
@@ -502,6 +499,13 @@ class PlanReader {
     }
     const Clue* const clue = clue_of(mention, judged.key);
     if (!clue) return std::nullopt;
+    if (const FileMention* const other = same_as(clue->text, mention, judged)) {
+      const Clue* const theirs = clue_of(*other, judged.key);
+      if (!theirs || same_as(theirs->text, *other, judged)) return std::nullopt;
+      std::optional<Place> same = place_of(*other, judged);
+      if (same) same->new_name.reset();
+      return same;
+    }
     place.folder = clue->text;
     take_name(place, mention, judged);
     // {"targetFolder": "Home", "subfolder": "Bills"}
@@ -514,6 +518,21 @@ class PlanReader {
     if (is_as_planned(place.folder)) return std::nullopt;
     if (means_stay(place.folder)) place.why = std::exchange(place.folder, {});
     return place;
+  }
+
+  // "same folder as rent.pdf"
+  const FileMention* same_as(const std::string& text, const FileMention& mention,
+                             const Judged& judged) const {
+    if (name_extension(text).empty()) return nullptr;
+    for (size_t at = text.find(' '); at != text.npos; at = text.find(' ', at + 1)) {
+      const auto other = files_.named(text.substr(at + 1));
+      if (!other || !other->is_exact || other->file == mention.file ||
+          !has_only_small_words(text.substr(0, at)))
+        continue;
+      const auto row = std::ranges::find(judged.listing, other->file, &FileMention::file);
+      return row == judged.listing.end() ? nullptr : *row;
+    }
+    return nullptr;
   }
 
   // "Home/Letter.pdf" for rent.pdf. A file without extension may well go into a folder of its own name: there
@@ -598,7 +617,7 @@ class PlanReader {
       return most([&](const FileMention&, const std::string& text) { return is_so(text); });
     };
     const bool is_above = key == kAbove;
-    if (says(key, ReplyWord::kBeside) || says(key, ReplyWord::kAction)) return;
+    if (says(key, ReplyWord::kBeside)) return;
     // "2025-05-17 Wedding" is a folder where one is asked for.
     const bool says_folder = is_above || key == kAskedKey || says(key, ReplyWord::kFolder);
     if (!says_folder && most_texts([](const std::string& text) { return kDateOrShare->matches(text); }))
@@ -632,6 +651,7 @@ class PlanReader {
                               texts, [&](std::string_view text) { return !text.empty() && is_there(text); })),
         .says_group = says(key, ReplyWord::kGroup)};
     const bool is_sure = sureness.is_asked || sureness.is_known || sureness.says_folder;
+    if (says(key, ReplyWord::kAction) && !sureness.is_known) return;  // "move"
     const bool is_about_few = 2 * column.texts.size() < judged.rows;
     if (!is_sure && (is_about_few || (!is_above && most_texts(is_sentence)))) return;
     if (!differs && !is_sure) {

@@ -26,6 +26,9 @@ constinit const FixedPattern kJson(R"([{\[]\s*["{\[][^{}\[\]]*["}\]])");
 constinit const FixedPattern kMoves(
     R"(^((should|to|will|needs|is|be) )*(mov(e|ed|ing)|relocat|match|relevant|applicable|verschieb|verschoben|déplac|mover|移动|移動|이동))");
 
+constexpr std::pair<std::string_view, std::string_view> kQuotes[] = {
+    {"\"", "\""}, {"'", "'"}, {"`", "`"}, {"“", "”"}, {"„", "“"}, {"«", "»"}, {"「", "」"}};
+
 constinit const FixedPattern kFileWord(
     R"(^(datei(name)?|fichier|archivo|文件|檔案|파일|document|source|from)$)");
 
@@ -185,6 +188,17 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
     if (moved.empty() && files_.named(text.substr(0, place))) moved.push_back(text.substr(0, place));
     for (const std::string& name : moved)
       add_clue(add(part, name, files_.named(name)->file), kBesideFile, text.substr(place + arrow.size()));
+    return part;
+  }
+  // "Move 'a.txt' to Letters"
+  for (const auto& [open, close] : kQuotes) {
+    const size_t begin = text.find(open), end = text.find(close, begin + open.size());
+    if (begin == std::string::npos || end == std::string::npos) continue;
+    const std::string name = text.substr(begin + open.size(), end - begin - open.size());
+    const auto file = files_.named(name);
+    if (!file || !file->is_exact) continue;
+    const std::string rest = text.substr(0, begin) + text.substr(end + close.size());
+    add_clue(add(part, name, file->file), kBesideFile, std::string(where_it_goes(rest)));
     return part;
   }
   // "a.txt (from Ann)", "a.txt: can't tell"
@@ -349,7 +363,7 @@ void ReplyMentions::read_below_file(const LooseJson::Member& member, Part& part)
   FileMention& mention = add(part, member.key, files_.named(member.key)->file);
   const auto text = plain_text(member.value);
   if (member.value.kind == LooseJson::kObject) return add_row(mention, member.value);
-  add_clue(mention, kBesideFile, text.value_or(""));
+  add_clue(mention, kBesideFile, std::string(where_it_goes(text.value_or(""))));
 }
 
 FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t file) {
@@ -385,6 +399,8 @@ void ReplyMentions::add_row(FileMention& mention, const LooseJson& row,
       mention.new_name = text;
     } else if (says(key, ReplyWord::kReason)) {
       mention.reason = text;
+    } else if (says(key, ReplyWord::kAction) && text && where_it_goes(*text) != *text) {
+      add_clue(mention, "into", std::string(where_it_goes(*text)));
     } else {
       add_clue(mention, says(key, ReplyWord::kTitle) ? kOwnTitle : std::string_view(key), text.value_or(""));
     }

@@ -50,12 +50,12 @@ constexpr Language kLanguages[] = {
          ambiguous)",
      R"(file files folder folders subfolder* director* plan sorted sorting result* proposal* proposed
          suggest* structure* categor* group* list* overview topic* theme* type* step* batch* phase* confidence
-         certainty priority certain sure high medium low move moves moved assign* organi*)",
+         certainty priority certain sure high medium low move moves moved go goes assign* organi*)",
      R"(rest later pending check review the a an in at on to of for by with it its is are be as this that there here where now yet just
          current* original right correct own user me you your my i we please if or and do does don t can should
          could would may need more info* any all alone place* location position level change* action* require*
          relevant applicable decide* determine* match* fit fits suitable target touch* n new existing documents
-         part moving manual* input one anywhere anything)"},
+         part moving manual* input one anywhere anything into put)"},
     {R"(lassen lass lasst gelassen liegen liegenlassen bleib* belassen behalten unverandert* kein* nicht
          nichts nirgends* nirgendwo ohne loschen geloscht* ubersp* ignorieren ignoriert* schon bereits
          hauptordner)",
@@ -220,6 +220,18 @@ bool may_be_heading(std::string_view text) {
 
 bool has_only_small_words(std::string_view text) {
   return parts_in(text) != kNoPart;
+}
+
+std::string_view where_it_goes(std::string_view text) {
+  std::string small(text);
+  for (char& c : small) c += c >= 'A' && c <= 'Z' ? 'a' - 'A' : 0;
+  size_t behind = 0;
+  for (const std::string_view word : kInto)
+    if (const size_t at = small.rfind(word);
+        at != small.npos && at > 0 && (small[at - 1] == ' ' || word.back() != ' '))
+      behind = std::max(behind, at + word.size());
+  if (behind == 0 || !is_heading(text.substr(0, behind))) return text;
+  return text.substr(behind, small.find(" verschieben", behind) - behind);
 }
 
 bool says(std::string_view key, ReplyWord word) {
