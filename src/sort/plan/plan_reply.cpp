@@ -328,6 +328,11 @@ class PlanReader {
     std::unordered_map<size_t, size_t> of_file;
   };
 
+  // {"file": "a.txt", "folder": "Letters", "reason": "Correction: it is a letter"}
+  static bool corrects(const FileMention& mention) {
+    return mention.reason && says(reply_key(*mention.reason), ReplyWord::kCorrection);
+  }
+
   // What is said last holds; but of several rows in one list the first, as models name their best idea first.
   void place(const Judged& judged, Places& places) const {
     const size_t said_before = places.all.size();
@@ -337,7 +342,8 @@ class PlanReader {
       const auto [known, is_new] = places.of_file.try_emplace(mention->file, places.all.size());
       if (is_new || mention->file >= files_.size()) {
         places.all.emplace_back(mention, std::move(*place));
-      } else if (auto& before = places.all[known->second]; known->second < said_before) {
+      } else if (auto& before = places.all[known->second];
+                 known->second < said_before || corrects(*mention)) {
         before = {mention, std::move(*place)};
       }
     }

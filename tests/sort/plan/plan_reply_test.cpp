@@ -442,6 +442,8 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "rent.pdf: Home; notes.txt: Home"},  // The last one is asked about again.
       {R"-({"pasos":["Mover \"rent.pdf\" a Casa","Mover \"song.mp3\" a Coro","Dejar \"README\" donde está"]})-",
        "rent.pdf: Casa; song.mp3: Coro; README: "},
+      {R"-([{"file":"rent.pdf","folder":"Home"},{"file":"song.mp3","folder":"Music"},{"file":"rent.pdf","folder":"Flat","reason":"Korrektur: nicht das Haus"},{"file":"song.mp3","folder":"Old songs"}])-",
+       "rent.pdf: Flat; song.mp3: Music"},
       {R"-({"Home":["rent.pdf","notes.txt"],"Music":"song.mp3"})-",
        "rent.pdf: Home; notes.txt: Home; song.mp3: Music"},
       {R"-({"lebensbereiche":{"Haus":{"warum":"die Wohnung","dateien":["rent.pdf","notes.txt"]},"Musik":{"warum":"Chor","dateien":"song.mp3"}},"liegt gut, wo es ist":{"warum":"eine Notiz","dateien":["README"]}})-",
