@@ -10,7 +10,9 @@
 #include "documents/text/file_text.h"
 #include "documents/text/readable_types.h"
 #include "files/paths/file_names.h"
+#include "knowledge/reading/reading_memory.h"
 #include "os/file_content.h"
+#include "os/file_facts.h"
 #include "os/system_error.h"
 
 namespace quorva::rules {
@@ -31,9 +33,19 @@ std::string plain_text(const std::string& file) {
 
 std::optional<std::string> text_of_scan(Database& db, OcrService* ocr, const std::string& file,
                                         const Run& run) {
-  if (ocr && ocr_enabled(db)) return ocr->text_of(file, OcrLabel::kOther, run);
-  const OcrCacheKey key = ocr_cache_key(file, ocr_langs::fingerprint(db));
-  return non_blank_text(ocr_cache_select(db, key));
+  if (!ocr || !ocr_enabled(db)) {
+    const OcrCacheKey key = ocr_cache_key(file, ocr_langs::fingerprint(db));
+    return non_blank_text(ocr_cache_select(db, key));
+  }
+  // A picture that is damaged, or takes minutes, is tried as often as for the index.
+  const FileFacts facts = file_facts_behind_links(file).value_or(FileFacts());
+  const FileState state(file, facts.modified, facts.size);
+  if (failures_suppress_retry(db, state, OcrConditions(db))) return std::nullopt;
+  auto text = ocr->text_of(file, OcrLabel::kOther, run);
+  if (!text && !ocr->is_ocr_queued(file) && ocr_cache_lookup_for_file(db, file) == OcrCacheState::kMissing)
+    record_failure(db, state,
+                   ocr->ocr_in_flight_contains(file) ? FailureKind::kTimeout : FailureKind::kOcrError);
+  return text;
 }
 
 std::optional<std::string> load_rule_file_content(const std::string& file, uint64_t size,

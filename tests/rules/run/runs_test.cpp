@@ -9,6 +9,7 @@
 #include "db/ledger/session_history.h"
 #include "db/rules.h"
 #include "db/settings.h"
+#include "documents/ocr/installation.h"
 #include "files/backup/backup_restore.h"
 #include "files/backup/backups.h"
 #include "files/move/running_operations.h"
@@ -1342,6 +1343,18 @@ TEST_F(Runs, FindWordsOnScansAsTheirPreviewsDo) {
   run(save(rule), all_files());
   EXPECT_THAT(tree(),
               ElementsAre("Power/letter.png: P1 Electricity for Ann Smith\xff", "photo.png: P1 \xff"));
+}
+
+TEST_F(Runs, TryADamagedPictureTwiceForAllTheirPreviews) {
+  set_ocr_assets_dir(pdf_program().parent_path() / "ocr-assets");  // Else text recognition is off.
+  write_script(sandbox_, "tesseract", "echo >>starts; exit 1");
+  OcrService ocr(*db, {.assets = sandbox_.path()});
+  put("photo.png", "P1 cut o");
+  const std::string id = save_for_all({move_to("{entity.date.year|Undated}")});
+  RuleInput input = all_files();
+  input.ocr = &ocr;
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(dry_run_rule_by_id(*db, id, input, Run()).files_matched, 1);
+  EXPECT_EQ(sandbox_.read("starts"), "\n\n");
 }
 
 TEST_F(Runs, KeepTheirFilesFromLaterRulesAlsoWhenTheyFail) {
