@@ -308,10 +308,10 @@ class PlanReader {
     TitledLists lists = {};
     Sureness sureness = {};
 
-    const FileMention* last() const { return *std::ranges::max_element(listing); }
-    std::tuple<bool, Sureness, const FileMention*> rank() const { return {!key.empty(), sureness, last()}; }
+    const FileMention* first() const { return *std::ranges::min_element(listing, {}, &FileMention::number); }
+    std::tuple<bool, Sureness, size_t> rank() const { return {!key.empty(), sureness, first()->number}; }
     bool corrects() const {
-      return !sureness.has_most && std::ranges::any_of(last()->above, [](const std::string& title) {
+      return !sureness.has_most && std::ranges::any_of(first()->above, [](const std::string& title) {
         return says(reply_key(title), ReplyWord::kCorrection);
       });
     }

@@ -30,6 +30,7 @@ std::string with_lower_level(std::string folder, std::string_view lower);
 struct FileMention {
   std::string written;
   size_t file;                     // See FileRefIndex::named.
+  size_t number;                   // In the order of the reply.
   std::vector<Clue> clues;         // The titles over its list, and the other texts of its row.
   std::vector<std::string> above;  // The keys on the way down to it, as they are written.
   std::optional<std::string> new_name, reason, source_path;
