@@ -33,6 +33,18 @@ std::string inexact_key(std::string_view reference) {
   return to_lower(without_accents(normalize_ref_key(with_plain_slashes(trim(reference)))));
 }
 
+// Letters and digits alone, and the same for "Müller", "Mueller" and "Muller".
+std::string letters_key(std::string_view key) {
+  std::string letters = letters_and_digits(key);
+  for (const std::string_view written : {"ae", "oe", "ue", "ß", "ss"}) {
+    for (size_t at; (at = letters.find(written)) != letters.npos;) {
+      if (written == "ß") letters[at] = 's';
+      letters.erase(at + 1, 1);
+    }
+  }
+  return letters;
+}
+
 // "3. ", "- " or "(3) ", as lists begin.
 constinit const FixedPattern kListMark(R"(^[\s*_`"']*(?:[-*•–]|#\d+|[(\[#]?\d+[.:)\]])\s+(?=\S))");
 
@@ -95,9 +107,9 @@ const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, 
         const std::string key = inexact_key(file), stem(stem_of(key));
         for (const size_t id : ids) {
           add(tables[0], key, id);
-          add(tables[1], letters_and_digits(key), id);
+          add(tables[1], letters_key(key), id);
           add(tables[2], stem, id);
-          add(tables[3], letters_and_digits(stem), id);
+          add(tables[3], letters_key(stem), id);
         }
       }
     };
@@ -108,7 +120,7 @@ const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, 
   if (std::string plain = inexact_key(without_list_mark(reference)); plain != keys[0])
     keys.push_back(std::move(plain));
   const auto find_in = [](const Tables& tables, size_t way, const std::string& key) {
-    const auto found = tables[way].find(way % 2 ? letters_and_digits(key) : key);
+    const auto found = tables[way].find(way % 2 ? letters_key(key) : key);
     return found == tables[way].end() ? nullptr : &found->second;
   };
   for (size_t way = 0; way < std::tuple_size_v<Tables>; ++way) {
@@ -118,6 +130,18 @@ const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, 
     }
   }
   if (is_path || keys.back().find("../") != std::string::npos) return nullptr;
+  // "A long name that is cut…"
+  if (reference.ends_with("...") || reference.ends_with("…")) {
+    std::string begin = letters_key(keys.back());
+    if (!begin.empty()) begin.pop_back();  // A slash.
+    const Ids* meant = nullptr;
+    for (const auto& [key, ids] : inexact_->by_name[3]) {
+      if (begin.empty() || !key.starts_with(begin)) continue;
+      if (meant) return nullptr;
+      meant = &ids;
+    }
+    return meant;
+  }
   // The folders before it may be others, when only one file has the name.
   const std::string name = keys.back().substr(keys.back().rfind('/') + 1);
   for (const size_t way : {0, 1}) {

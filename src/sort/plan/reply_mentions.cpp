@@ -114,18 +114,23 @@ ReplyMentions::ReplyMentions(const LooseJson& value, const FileRefIndex& files) 
   whole_ = read(value);
 }
 
-// "a.txt, b.txt". Empty where it isn't a list of files alone: "Paris, Rome" may be a folder.
+// "a.txt, b.txt and c.txt". Empty where it isn't a list of files alone: "Paris, Rome" may be a folder.
 std::vector<std::string> ReplyMentions::files_in_text(std::string_view text) const {
   std::vector<std::string> names;
   bool is_sure = false;
   while (!text.empty()) {
-    const size_t end = std::min(text.find_first_of(",;\n"), text.size());
+    size_t end = std::min(text.find_first_of(",;\n"), text.size());
+    size_t next = end + 1;
+    if (!files_.named(trim(text.substr(0, end)))) {
+      for (const std::string_view word : {" and ", " und ", " et ", " y ", " e ", " & "})
+        if (const size_t at = text.find(word); at < end) end = at, next = at + word.size();
+    }
     const std::string_view name = trim(text.substr(0, end));
     const auto file = files_.named(name);
     if (!name.empty() && !file) return {};
     is_sure |= file && (file->is_exact || !name_extension(name).empty());
     if (!name.empty()) names.emplace_back(name);
-    text.remove_prefix(std::min(end + 1, text.size()));
+    text.remove_prefix(std::min(next, text.size()));
   }
   return is_sure ? names : std::vector<std::string>();
 }

@@ -446,6 +446,8 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "rent.pdf: Flat; song.mp3: Music"},
       {R"-({"first_idea":{"A":["rent.pdf"],"B":["song.mp3"]},"final_plan":{"Home":["rent.pdf"],"Music":["song.mp3"]},"leave_alone":["README"]})-",
        "rent.pdf: Home; song.mp3: Music; README stays"},
+      {R"-({"Home":["rent.pdf, README and notes.txt"],"Music":["song.mp3"]})-",
+       "rent.pdf: Home; README: Home; notes.txt: Home; song.mp3: Music"},
       {R"-({"Home":["rent.pdf","notes.txt"],"Music":"song.mp3"})-",
        "rent.pdf: Home; notes.txt: Home; song.mp3: Music"},
       {R"-({"lebensbereiche":{"Haus":{"warum":"die Wohnung","dateien":["rent.pdf","notes.txt"]},"Musik":{"warum":"Chor","dateien":"song.mp3"}},"liegt gut, wo es ist":{"warum":"eine Notiz","dateien":["README"]}})-",
