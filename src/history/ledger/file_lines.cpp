@@ -359,6 +359,8 @@ void FileLines::follow_marks() {
   for (auto& [_, session] : sessions_) {
     for (const auto& [path, all] : std::exchange(session.made_folders, {})) {
       for (const Made& made : all) {
+        const std::string* identity = things_[made.folder].identity;
+        if (identity && was_born_before(*identity, made.fate.made_after)) continue;  // The person's own.
         note_made(session, made.folder);
         std::vector<Fate>& fates = things_[made.folder].fates;
         fates.insert(std::ranges::upper_bound(fates, made.fate.step, {}, &Fate::step), made.fate);

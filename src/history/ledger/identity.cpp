@@ -21,6 +21,11 @@ std::optional<std::string> identity_of(const fs::path& path) {
   return fmt::format("{} {}", details->number, details->created->time_since_epoch().count());
 }
 
+bool was_born_before(const std::string& identity, const std::string& time) {
+  const WallTime birth{WallTime::duration(std::stoll(identity.substr(identity.find(' ') + 1)))};
+  return time_text(birth + kBirthTick) < time;
+}
+
 std::optional<WallTime> folder_birth(const fs::path& folder) {
   const auto details = own_file_details(folder);
   return details && details->kind == FileKind::kFolder ? details->created : std::nullopt;

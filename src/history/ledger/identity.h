@@ -2,6 +2,7 @@
 // of birth of each file and folder, whatever it is called.
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <map>
 #include <optional>
@@ -18,6 +19,9 @@ namespace quorva {
 // for each other. Nothing either for a file with several names (hard links), of which each may go its own
 // way.
 std::optional<std::string> identity_of(const std::filesystem::path& path);
+
+constexpr std::chrono::milliseconds kBirthTick{50};  // By so much the system may note a birth too early.
+bool was_born_before(const std::string& identity, const std::string& time);
 
 std::optional<WallTime> folder_birth(const std::filesystem::path& folder);
 

@@ -24,8 +24,6 @@ using WhenEmpty = Thing::WhenEmpty;
 
 namespace {
 
-constexpr std::chrono::milliseconds kTick{50};  // By so much the system may note a birth too early.
-
 bool differs_only_in_letters(const Place& one, const Place& other) {
   return one.folder == other.folder && one.name != other.name && to_lower(one.name) == to_lower(other.name);
 }
@@ -295,7 +293,7 @@ void Finding::belongs_to(Item item, const Place& own) {
 // Those that may go, and those that shall be there again.
 void Finding::find_folders(const std::unordered_set<Item>& unclear) {
   for (Item folder = 1; folder < lines_.count_items(); ++folder) {
-    if (after_.first_steps().contains(folder) || unclear.contains(folder)) continue;
+    if (unclear.contains(folder)) continue;
     const bool may_be_there = after_.rights(folder) || after_.may_have_come_back(folder);
     if (may_be_there || after_.leads_through(folder) || after_.ends_a_run_of(folder)) add_folder(folder);
     if (may_be_there) find_removed_folder(folder);
@@ -307,10 +305,11 @@ void Finding::find_removed_folder(Item folder) {
   const fs::path path = lines_.path(folder);
   const auto place = place_at(path);
   const auto there = place ? at(*place) : std::nullopt;
-  if (there == folder) belongs_to(folder, lines_.belongs(folder));
+  if (there == folder && !after_.first_steps().contains(folder)) belongs_to(folder, lines_.belongs(folder));
   if (!there || !things_.at(folder).is_gone || !things_.at(*there).is_folder || was_touched(*there)) return;
   const auto birth = folder_birth(path);
-  if (birth && time_text(*birth + kTick) >= lines_.fates(folder).back().created_at) recognise(path, folder);
+  if (birth && time_text(*birth + kBirthTick) >= lines_.fates(folder).back().created_at)
+    recognise(path, folder);
 }
 
 // With those around it, also when they are gone.
@@ -421,7 +420,8 @@ std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, 
   };
   std::optional<Item> found;
   for (const Item item : known->second) {  // Of two, the one that a run has touched.
-    const bool is_hidden = !lines_.now(item) || (!was_touched(item) && found && was_touched(*found));
+    const bool is_hidden =
+        !lines_.now(item) || was_of_undone_runs(item) || (!was_touched(item) && found && was_touched(*found));
     if (may_be_it(item) && (!found || !is_hidden)) found = item;
   }
   return found;
@@ -432,6 +432,14 @@ bool Finding::was_touched(Item item) const {
   if (item >= lines_.count_items()) return false;
   const auto is_of_run = [&](const auto& fate) { return lines_.at(fate.step).by == FileLines::By::kRun; };
   return !lines_.steps_of(item).empty() || std::ranges::any_of(lines_.fates(item), is_of_run);
+}
+
+// Then it went with them, and what is there came back.
+bool Finding::was_of_undone_runs(Item folder) const {
+  const auto& fates = lines_.fates(folder);
+  return !fates.empty() && !fates.front().removed && std::ranges::all_of(fates, [&](const auto& fate) {
+    return lines_.standing_steps_of(std::string(fate.session)).empty();
+  });
 }
 
 // What was taken for a stranger. The next look begins with that knowledge.
@@ -476,7 +484,7 @@ bool Finding::is_older_than_its_runs(Item folder) const {
   const auto made =
       std::ranges::find_if(fates.rbegin(), fates.rend(), [](const auto& fate) { return !fate.removed; });
   const auto birth = made == fates.rend() ? std::nullopt : folder_birth(path(folder));
-  return birth && time_text(*birth + kTick) < made->made_after;
+  return birth && time_text(*birth + kBirthTick) < made->made_after;
 }
 
 }  // namespace quorva

@@ -81,6 +81,7 @@ class Finding {
   Place place_by_ledger(Item item) const;
   std::optional<Item> known_at(const Place& place, const std::filesystem::path& path, bool is_folder) const;
   bool was_touched(Item item) const;  // By a run.
+  bool was_of_undone_runs(Item folder) const;
   void recognise(const std::filesystem::path& path, Item item);
   bool is_seen_in_other_letters(const Place& place, const FileFacts& facts) const;
   void look_into(Item folder);

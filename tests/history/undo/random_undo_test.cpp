@@ -243,10 +243,10 @@ class RandomUndoTest : public UndoTestBase {
     run_ = quorva::Run();
     UndoContext context = undo_search_roots(run_, {});
     std::optional<DiskTrouble> stop;
-    if (is_hard_ && may_stop_ && any(3) == 0) {
-      const int step = 1 + any(20);
-      stop.emplace(step, [this] { run_.stop("enough"); });
-      told("  (to be stopped at step " + std::to_string(step) + ")");
+    if (is_hard_ && may_stop_ && any(3) == 0) stops_at_ = 1 + any(20);
+    if (stops_at_ > 0) {
+      told("  (to be stopped at step " + std::to_string(stops_at_) + ")");
+      stop.emplace(std::exchange(stops_at_, 0), [this] { run_.stop("enough"); });
     }
     undo(context);
     if (run_.stopped()) told("  which was stopped");
@@ -408,29 +408,30 @@ class RandomUndoTest : public UndoTestBase {
     }
   }
 
-  // The program dies at any step, and starts again.
-  void take_step_and_die() {
-    const size_t step = 1 + any(25);
+  // The program dies at that step, and starts again.
+  void die_at(int step, const std::function<void()>& what) {
     told("It dies at step " + std::to_string(step) + " of:");
     const bool has_died = dies_at(step, {}, [&] {
       const auto of_parent = std::exchange(db, Database::open(sandbox_ / "quorva.db", {}));
       is_dying_ = true;
-      take_step();
+      what();
     });
-    story_ += sandbox_.read(kLastWords) + (has_died ? "" : "  which had ended before\n");
+    const std::string words = sandbox_.read(kLastWords);
+    story_ += words + (has_died ? "" : "  which had ended before\n");
     fs::remove(sandbox_ / kLastWords);
+    has_continued_ = has_continued_ || words.find("continue") != std::string::npos;
     start_again();
     const std::string run = "run " + std::to_string(++count_);
-    if (get_session_status(db, run)) {
-      runs_.push_back(run);
-    } else {
-      has_continued_ = true;  // Perhaps.
-    }
+    if (get_session_status(db, run)) runs_.push_back(run);
   }
 
   void play() {
     for (size_t steps = 4 + any(is_hard_ ? 10 : 5); steps > 0 && !HasFailure(); --steps) {
-      is_hard_&& any(20) == 0 ? take_step_and_die() : take_step();
+      if (is_hard_ && any(20) == 0) {
+        die_at(1 + any(25), [&] { take_step(); });
+      } else {
+        take_step();
+      }
       check_laws();
     }
     if (HasFailure()) return;
@@ -504,58 +505,67 @@ class RandomUndoTest : public UndoTestBase {
   void repeat(const std::string& story) {
     fs::remove_all(folder);
     fs::create_directories(folder);
-    std::istringstream lines(story);
-    std::string line;
-    std::getline(lines, line);
+    std::istringstream in(story);
+    std::vector<std::string> lines;
+    for (std::string line; std::getline(in, line);) lines.push_back(line);
     const std::regex file("\"(.+?)(/|: .+?)\"");
-    for (std::sregex_iterator each(line.begin(), line.end(), file), end; each != end; ++each) {
+    for (std::sregex_iterator each(lines[0].begin(), lines[0].end(), file), end; each != end; ++each) {
       const std::string path = (*each)[1];
       (*each)[2] == "/" ? void(fs::create_directories(folder / path)) : put(path, path);
     }
     let_grow_older(sandbox_.write("newest", ""));
     begin();
     may_stop_ = false;
-    LedgerRun::Entry entry;
-    std::unique_ptr<LedgerRun> run;
-    std::string merged;
-    const auto end_run = [&] {
-      if (run && !merged.empty()) remove_left_folders(*run, merged);
-      if (run) run->close();
-      run.reset();
-    };
-    while (std::getline(lines, line)) {
-      std::smatch part;
-      const auto says = [&](const char* text) { return std::regex_match(line, part, std::regex(text)); };
-      if (says("  (.+) -> (.+)")) {
-        if (!fs::exists(folder / part[1].str())) continue;
-        if (!run) run = std::make_unique<LedgerRun>(*db, entry);
-        move(*run, part[1], part[2]);
-        continue;
-      }
-      end_run();
-      if (says("(continue )?(run \\d+)( merges (.+) into .+| .+)?")) {
-        told(line);
-        merged = part[4];
-        entry = {.id = part[2], .folder = folder, .prompt = {}, .continues = part[1].matched};
-        has_continued_ = has_continued_ || entry.continues;
-      } else if (says(" in (.+)")) {
-        entry.folder = folder / part[1].str();
-      } else if (says("undo (run \\d+).*") && undoable().contains(part[1])) {
-        undo_one(part[1]);
-      } else if (says("by hand: (.+) (<->|->) (.+)")) {
-        const bool are_there =
-            fs::exists(folder / part[1].str()) && fs::exists(folder / part[3].str()) == (part[2] == "<->");
-        if (are_there) drag(part[1], part[3]);
-      } else if (says("revert (.+) to (.+)")) {
-        revert(part[1], part[2]);
-      } else if (says("put everything back.*")) {
-        put_everything_back();
-      }
-      check_laws();
-    }
-    end_run();
+    repeat_steps({lines.begin() + 1, lines.end()});
     if (!undoable().empty()) put_everything_back();
     expect_all_as_before();
+  }
+
+  void repeat_steps(std::vector<std::string> lines) {
+    for (auto step = lines.begin(); step != lines.end();) {
+      const auto next =
+          std::find_if(step + 1, lines.end(), [](const auto& line) { return !line.starts_with(" "); });
+      repeat_step(*step, {step + 1, next});
+      if (!is_dying_) check_laws();
+      step = next;
+    }
+  }
+
+  void repeat_step(const std::string& step, std::vector<std::string> details) {
+    std::smatch part;
+    const auto says = [&](const char* text, const std::string& line) {
+      return std::regex_match(line, part, std::regex(text));
+    };
+    if (says("It dies at step (\\d+) of:", step)) {
+      for (std::string& line : details) line.erase(0, 2);
+      die_at(std::stoi(part[1]), [&] { repeat_steps(details); });
+    } else if (says("(continue )?(run \\d+)( merges (.+) into .+| .+)?", step)) {
+      const std::string merged = part[4];
+      LedgerRun::Entry entry{.id = part[2], .folder = folder, .prompt = {}, .continues = part[1].matched};
+      told(step);
+      has_continued_ = has_continued_ || entry.continues;
+      std::unique_ptr<LedgerRun> run;
+      for (const std::string& line : details) {
+        if (says(" in (.+)", line)) entry.folder = folder / part[1].str();
+        if (!says("  (.+) -> (.+)", line) || !fs::exists(folder / part[1].str())) continue;
+        if (!run) run = std::make_unique<LedgerRun>(*db, entry);
+        move(*run, part[1], part[2]);
+      }
+      if (run && !merged.empty()) remove_left_folders(*run, merged);
+      if (run) run->close();
+    } else if (says("undo (run \\d+).*", step) && undoable().contains(part[1])) {
+      const std::string run = part[1];
+      if (!details.empty() && says("  \\(to be stopped at step (\\d+)\\)", details[0]))
+        stops_at_ = std::stoi(part[1]);
+      undo_one(run);
+    } else if (says("by hand: (.+) (<->|->) (.+)", step)) {
+      const bool is_there = fs::exists(folder / part[1].str());
+      if (is_there && fs::exists(folder / part[3].str()) == (part[2] == "<->")) drag(part[1], part[3]);
+    } else if (says("revert (.+) to (.+)", step)) {
+      revert(part[1], part[2]);
+    } else if (says("put everything back.*", step)) {
+      put_everything_back();
+    }
   }
 
   // As an earlier version, a torn file or a fault of the program may leave it.
@@ -624,6 +634,7 @@ class RandomUndoTest : public UndoTestBase {
   static constexpr const char* kLastWords = "last words";
   bool is_hard_ = false;
   bool may_stop_ = true;
+  int stops_at_ = 0;
   bool is_dying_ = false;  // In a process of its own.
   bool works_inside_ = false;
   bool has_continued_ = false;
@@ -672,6 +683,39 @@ run 2
   E/e -> E/new
 undo run 1
 by hand: B/E/A/c <-> A/new)",
+    // A run goes on in a folder of the same name as one that was there, and was moved and merged since.
+    R"({ "B/E/", "B/a: B/a", "a: a" }
+run 1
+  B/a -> B/E/D/a
+run 2 moves a folder
+  B/E -> C/E
+run 3 merges C/E into E
+  C/E/D/a -> E/D/a
+continue run 1
+  a -> B/E/D/a
+undo run 1
+undo run 2)",
+    // An empty folder came back within one that stood in for another, and had been moved before.
+    R"({ "B/E/", "C/A/a: C/A/a", "E/" }
+run 1 moves a folder
+  E -> C/A/E
+run 2 merges C/A into B
+  C/A/a -> B/a
+run 3 moves a folder
+  B/E -> C/A
+undo run 2)",
+    // An empty folder came back to a place where an undone run had made one.
+    R"({ "A/C/a: A/C/a", "B/E/", "b: b" }
+run 1 moves a folder
+  B/E -> E/C
+run 2
+  b -> E/C/e
+run 3 merges E/C into B/E
+  E/C/e -> B/E/e
+run 4
+  A/C/a -> a
+undo run 1
+undo run 2)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
