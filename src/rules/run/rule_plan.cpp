@@ -66,7 +66,7 @@ class Placing {
     leave_out_impossible_moves(file);
     file.wanted = last_place(file, file.path);
     if (file.wanted != file.path) file.target = free_place(file);
-    if (file.target != file.path) file.steps = turn.steps_to(step_, file.path, file.target);
+    if (file.target != file.path) file.steps = turn.steps_to(step_, file.path, file.wanted);
     remember(file);
   }
 
@@ -93,7 +93,7 @@ class Placing {
     };
     file.wanted = beside(owner.wanted);
     file.target = beside(owner.target);
-    if (file.target != file.path) file.steps = turn.steps_to(step_, file.path, file.target);
+    if (file.target != file.path) file.steps = turn.steps_to(step_, file.path, file.wanted);
     remember(file);
   }
 

@@ -374,6 +374,22 @@ TEST_F(Runs, OfSeveralRulesEndWhereAFirstOneWould) {
   }
 }
 
+TEST_F(Runs, OfAnEditedRuleNumberNoFilesThatALaterOneTellsApart) {
+  put("a.txt", "1");
+  put("Papers/a.txt", "22");
+  Rule rule = rule_of({}, {replace_in_name("_", " ")});
+  rule.stop_on_match = false;
+  rule.priority = 1;
+  rule.id = save(rule);
+  const Texts ids = {*rule.id, save_for_all({move_to("All"), rename_to("{stem} {file.size}")})};
+  run_rules_in_order(*db, ids, all_files(), Run());
+  EXPECT_THAT(tree(), ElementsAre("All/a 1.txt: 1", "All/a 2.txt: 22", "Papers/"));
+  rule.actions = {rename_to("new {stem}")};
+  update_rule(*db, rule);
+  run_rules_in_order(*db, ids, all_files(), Run());
+  EXPECT_THAT(tree(), ElementsAre("All/new a 1.txt: 1", "All/new a 2.txt: 22", "Papers/"));
+}
+
 TEST_F(Runs, OfAnEditedRuleSayWhyANameStays) {
   put("Gates.txt", "a");
   Rule prefix = rule_of({}, {rename_to("2025 Bill {stem}")});
