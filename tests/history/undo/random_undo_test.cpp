@@ -464,13 +464,19 @@ class RandomUndoTest : public UndoTestBase {
     EXPECT_EQ(preview_restore_everything_scan(*db, {}, check).files, 0u);
   }
 
+  void let_all_grow_older() {
+    const fs::path newest = sandbox_.write("newest", "");
+    let_grow_older(newest);
+    fs::remove(newest);
+  }
+
   // Each person's folder has to grow older before the first run, so those of many are made at once.
   void prepare(const std::vector<int>& seeds) {
     for (const int seed : seeds) {
       lay_out(seed);
       fs::rename(folder, sandbox_ / std::to_string(seed));
     }
-    let_grow_older(sandbox_.write("newest", ""));
+    let_all_grow_older();
   }
 
   template <class Play>
@@ -513,7 +519,7 @@ class RandomUndoTest : public UndoTestBase {
       const std::string path = (*each)[1];
       (*each)[2] == "/" ? void(fs::create_directories(folder / path)) : put(path, path);
     }
-    let_grow_older(sandbox_.write("newest", ""));
+    let_all_grow_older();
     begin();
     may_stop_ = false;
     repeat_steps({lines.begin() + 1, lines.end()});
