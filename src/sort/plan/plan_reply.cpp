@@ -43,8 +43,7 @@ constinit const FixedPattern kDateOrShare(R"(^\d{4}-\d\d-\d\d|^\d+([.,]\d+)? ?%$
 // perhaps)". A year in brackets is more than a mark.
 constinit const FixedPattern kMarked(
     R"(^(?:[\p{So}\p{Sk}\x{FE0F}\x{200D}\s•→]|[-*#>]\s)*(\d{1,3}(?:[.):]\s|\x{FE0F}?\x{20E3})\s*)?(?:([^:]+):\s+)?)"
-    R"((.+?)(?:\s*[(\[](?:\d{1,3}(?:\s[^()\[\]\d]*)?|((?:new|neue?r?|nouveau|nouvelle|nuev[ao]|nuov[ao]|新建?|새)(?:\s[^()\[\]]*)?)|)"
-    R"([^()\[\]\d]*[,?][^()\[\]\d]*)[)\]])?[\p{So}\p{Sk}\x{FE0F}\x{200D}\s]*$)");
+    R"((.+?)(?:\s*[(\[](?:\d{1,3}(?:\s[^()\[\]\d]*)?|([^()\[\]\d]+))[)\]])?[\p{So}\p{Sk}\x{FE0F}\x{200D}\s]*$)");
 
 // "2023", "May 2023", "05"
 bool has_date(std::string_view name) {
@@ -78,7 +77,8 @@ std::string_view without_marks(std::string_view folder) {
 std::string as_path(std::string_view written) {
   std::string folder(without_marks(written));
   while (folder.ends_with('/')) folder.pop_back();
-  for (size_t at; (at = folder.find(" > ")) != std::string::npos;) folder.replace(at, 3, "/");
+  for (const std::string_view mark : {" > ", " → ", " -> ", " › ", " » "})
+    for (size_t at; (at = folder.find(mark)) != std::string::npos;) folder.replace(at, mark.size(), "/");
   return folder;
 }
 
@@ -159,14 +159,20 @@ class PlanReader {
     std::map<std::string, std::map<std::string, std::string>> marked;  // What is written, by what is left.
     for (const std::string& folder : folders) {
       for (const std::string_view name : split(folder, '/')) {
-        const auto match = is_folder(name) ? std::nullopt : kMarked->find(name);
+        if (is_folder(name)) continue;
+        if (const std::string_view inside = folder_within(name); !inside.empty())
+          plain_.emplace(name, inside);
+        const auto match = kMarked->find(name);
         if (!match || match->groups[3].size() == name.size()) continue;
         const std::string left(match->groups[3]);
+        const std::string_view remark = match->groups[4];
+        const bool is_remark = remark.find_first_of(",?") != remark.npos || has_only_small_words(remark);
+        if (!remark.empty() && !is_remark) continue;  // "Letters (old)"
         // But "Letters (new)" and "Letters (old)" are two.
-        const bool is_new =
-            !match->groups[4].empty() && std::ranges::none_of(folders, [&](const auto& other) {
-              return other != name && other.starts_with(left + " (");
-            });
+        const bool is_new = !remark.empty() && has_only_small_words(remark) &&
+                            std::ranges::none_of(folders, [&](const auto& other) {
+                              return other != name && other.starts_with(left + " (");
+                            });
         if (!is_new && !is_folder(left) && !folders.contains(left)) continue;
         const std::string word = reply_key(match->groups[2]);
         if (!word.empty() && !says(word, ReplyWord::kFolder) && !says(word, ReplyWord::kGroup)) continue;
@@ -178,6 +184,18 @@ class PlanReader {
     for (const auto& [key, names] : marked)
       if (names.size() == 1 && (numbered_.size() > 1 || !numbered_.contains(key)))
         plain_.insert(*names.begin());
+  }
+
+  // "Letters" in "the Letters folder"
+  std::string_view folder_within(std::string_view name) const {
+    if (!is_sentence(name) || !may_be_heading(name)) return {};
+    const std::vector<std::string_view> words = split(name, ' ');
+    const auto is_name = [](std::string_view word) { return !has_only_small_words(word); };
+    const auto first = std::ranges::find_if(words, is_name);
+    if (first == words.end()) return {};
+    const auto last = std::ranges::find_if(words.rbegin(), words.rend(), is_name);
+    name = std::string_view(first->data(), last->data() + last->size());
+    return is_known(name) ? name : std::string_view();
   }
 
   bool is_known(std::string_view written) const {
@@ -388,7 +406,11 @@ class PlanReader {
   }
 
   // What the model has said in place of a folder is better than nothing.
-  static Sentence why_it_stays(const FileMention& mention, std::string_view said) {
+  // Beside what may be a folder after all, the model's reason may be one for moving it.
+  Sentence why_it_stays(const FileMention& mention, std::string_view said) const {
+    const bool is_doubtful =
+        stays_.contains(folder_key(said)) && !is_sentence(said) && !may_say_it_stays(said);
+    if (is_doubtful) return Sentence(kNoFolderNamed);
     if (mention.reason) return Sentence(*mention.reason);
     const bool is_for_people = !says_nothing(said) && said.find('_') == said.npos;
     return is_for_people ? Sentence(std::string(said)) : Sentence(kNoFolderNamed);
@@ -826,7 +848,7 @@ std::set<std::string> possible_folders(const ReplyMentions& mentions) {
   for (const FileMention& mention : mentions.all()) {
     texts.insert(mention.above.begin(), mention.above.end());
     for (const Clue& clue : mention.clues)
-      if (!is_sentence(clue.text)) texts.insert(as_path(clue.text));
+      if (!is_sentence(clue.text) || says(clue.key, ReplyWord::kFolder)) texts.insert(as_path(clue.text));
   }
   return texts;
 }

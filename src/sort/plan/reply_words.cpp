@@ -54,7 +54,7 @@ constexpr Language kLanguages[] = {
      R"(rest later pending check review the a an in at on to of for by with it its is are be as this that there here where now yet just
          current* original right correct own user me you your my i we please if or and do does don t can should
          could would may need more info* any all alone place* location position level change* action* require*
-         relevant applicable decide* determine* match* fit fits suitable target touch* n new existing documents
+         relevant applicable decide* determine* match* fit fits suitable target touch* n new exist* documents
          part moving manual* input one anywhere anything into put)"},
     {R"(lassen lass lasst gelassen liegen liegenlassen bleib* belassen behalten unverandert* kein* nicht
          nichts nirgends* nirgendwo ohne loschen geloscht* ubersp* ignorieren ignoriert* schon bereits
@@ -66,7 +66,7 @@ constexpr Language kLanguages[] = {
      R"(rest restliche* spater der die das den dem des ein eine* im am auf zu zum zur es sie ist sind wird werden soll so wie hier
          da dort wo jetzt aktuell* bisherig* gleich* richtig* selb* bitte benutzer* nutzer* muss noch mehr
          bewegen andern geandert anderung* zugeordnet zuzuordnen betroffen notig platz ort stelle bestimmen
-         anfassen passt und oder von mit mir nach mein* fur passend* eindeutig* art neue* bestehende*
+         anfassen passt und oder von mit mir nach mein* fur passend* eindeutig* art neu neue* bestehende*
          vorhandene* dokumente mittlere* teil)"},
     {R"(laisser laisse laissez garder garde gardez reste rester restent restant* conserver conserve maintenir
          pas non aucun aucune rien inchange* sans supprimer ignorer ignore* deja racine)",

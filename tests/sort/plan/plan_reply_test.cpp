@@ -448,6 +448,8 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "rent.pdf: Home; song.mp3: Music; README stays"},
       {R"-({"Home":["rent.pdf, README and notes.txt"],"Music":["song.mp3"]})-",
        "rent.pdf: Home; README: Home; notes.txt: Home; song.mp3: Music"},
+      {R"-([{"file":"rent.pdf","targetFolder":"Work (already exists)"},{"file":"song.mp3","targetFolder":"the Old folder"},{"file":"README","targetFolder":"Old (ones)"},{"file":"notes.txt","targetFolder":"Work → 2025"}])-",
+       "rent.pdf: Work; song.mp3: Old; README: Old (ones); notes.txt: Work/2025"},
       {R"-({"Home":["rent.pdf","notes.txt"],"Music":"song.mp3"})-",
        "rent.pdf: Home; notes.txt: Home; song.mp3: Music"},
       {R"-({"lebensbereiche":{"Haus":{"warum":"die Wohnung","dateien":["rent.pdf","notes.txt"]},"Musik":{"warum":"Chor","dateien":"song.mp3"}},"liegt gut, wo es ist":{"warum":"eine Notiz","dateien":["README"]}})-",
