@@ -380,6 +380,8 @@ void LedgerRun::write_ahead(Group& group) {
   std::vector<fs::path> files;
   std::vector<std::string> folders;
   std::unordered_set<std::string> filled;
+  operations.reserve(group.rows.size());
+  files.reserve(2 * group.rows.size());
   for (const Row& row : group.rows) {
     if (row.result) continue;
     operations.push_back(row.operation);

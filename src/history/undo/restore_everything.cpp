@@ -130,6 +130,9 @@ std::string status_message(const RestoreResult& result) {
 // while others worked.
 std::vector<FileOperation> operations_of(Database& db, const std::vector<RestorableSession>& sessions) {
   std::vector<FileOperation> operations;
+  size_t standing = 0;
+  for (const RestorableSession& session : sessions) standing += session.pending;
+  operations.reserve(standing);
   for (const RestorableSession& session : sessions | std::views::reverse)
     std::ranges::move(list_session_operations(db, session.id), std::back_inserter(operations));
   if (!std::ranges::is_sorted(operations, {}, &FileOperation::created_at))

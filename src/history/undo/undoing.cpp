@@ -445,10 +445,10 @@ void Undoing::settle(const Finding& finding, Item item) {
   if (!settled_.insert(own.newest().id).second) return;
   done_ += own.rows.size();
   const FileLines& lines = *context_.lines;
-  for (const std::string& row : finding.after().rows_undone(item)) {
-    marks_.add(row);
-    settled_rows_.push_back(row);
-    const std::string run(lines.at(lines.find(row).value()).session);
+  for (const int step : finding.after().steps_undone(item)) {
+    marks_.add(lines.at(step).id);
+    settled_rows_.push_back(lines.at(step).id);
+    const std::string run(lines.at(step).session);
     context_.settled_runs.insert(run);
     const auto left = left_of_runs_.find(run);
     if (left != left_of_runs_.end() && --left->second == 0 && context_.quiet) tell_progress("restoring");

@@ -89,12 +89,11 @@ bool AfterUndo::is_undone(int step) const {
   return first != first_steps_.end() && step >= first->second && !later_names_.contains(step);
 }
 
-std::vector<std::string> AfterUndo::rows_undone(Item item) const {
-  std::vector<std::string> rows;
-  for (const int step : lines_.steps_of(item)) {
-    if (stands(step) && is_undone(step)) rows.push_back(lines_.at(step).id);
-  }
-  return rows;
+std::vector<int> AfterUndo::steps_undone(Item item) const {
+  std::vector<int> steps;
+  std::ranges::copy_if(lines_.steps_of(item), std::back_inserter(steps),
+                       [&](int step) { return stands(step) && is_undone(step); });
+  return steps;
 }
 
 Place AfterUndo::home(Item item, const std::optional<Place>& now) const {

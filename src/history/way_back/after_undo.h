@@ -25,7 +25,7 @@ class AfterUndo {
   // A thing goes past all that has moved it since. What has only given it another name stands on its own.
   bool is_undone(int step) const;
   bool will_stand(int step) const { return stands(step) && !is_undone(step); }
-  std::vector<std::string> rows_undone(Item item) const;
+  std::vector<int> steps_undone(Item item) const;
 
   // Where a thing belongs: its history once more, without the rows that are undone. A file that lies at `now`
   // keeps the name that a person or another run has given it since; without `now` it gets its own again.

@@ -105,8 +105,9 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
     }
     Thing& thing = things_.at(item);
     thing.left_home = step + 1;
-    for (const std::string& row : after_.rows_undone(item)) {
-      if (const auto answer = answers.find(row); answer != answers.end()) thing.if_taken = answer->second;
+    for (const int undone : after_.steps_undone(item)) {
+      if (const auto answer = answers.find(lines_.at(undone).id); answer != answers.end())
+        thing.if_taken = answer->second;
     }
     const Place home = after_.home(item);
     add_folder(home.folder);  // Another one may have its name by now.

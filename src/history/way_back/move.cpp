@@ -22,6 +22,7 @@ Moving::Moving(const Finding& finding, const Plan& plan, LedgerRun& ledger, cons
       run_(run),
       caller_(std::move(caller)),
       now_(plan.decision.now) {
+  moves_.reserve(plan.changes.size());
   for (const Item item : plan.decision.replaced) replaced_.emplace(finding.things().at(item).place, item);
 }
 
