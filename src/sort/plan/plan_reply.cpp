@@ -31,8 +31,9 @@ namespace quorva {
 namespace {
 
 constexpr std::string_view kAskedKey = "target folder";
-constexpr std::string_view kAbove = "↑";         // The keys above a file are one clue.
-constexpr UChar32 kFirstWithoutBlanks = 0x2E80;  // Chinese, Japanese and Korean words follow each other.
+constexpr std::string_view kWishedLevels = "↓↓";  // What stands under the keys that the wish names.
+constexpr std::string_view kAbove = "↑";          // The keys above a file are one clue.
+constexpr UChar32 kFirstWithoutBlanks = 0x2E80;   // Chinese, Japanese and Korean words follow each other.
 
 constinit const FixedPattern kYear(R"((?<!\d)(19|20)\d\d(?!\d))");
 constinit const FixedPattern kUnchanged(
@@ -43,7 +44,7 @@ constinit const FixedPattern kDateOrShare(R"(^\d{4}-\d\d-\d\d|^\d+([.,]\d+)? ?%$
 // perhaps)". A year in brackets is more than a mark.
 constinit const FixedPattern kMarked(
     R"(^(?:[\p{So}\p{Sk}\x{FE0F}\x{200D}\s•→]|[-*#>]\s)*(\d{1,3}(?:[.):]\s|\x{FE0F}?\x{20E3})\s*)?(?:([^:]+):\s+)?)"
-    R"((.+?)(?:\s*[(\[](?:\d{1,3}(?:\s[^()\[\]\d]*)?|([^()\[\]\d]+))[)\]])?[\p{So}\p{Sk}\x{FE0F}\x{200D}\s]*$)");
+    R"((.+?)(?:\s*[(\[](?:(\d{1,3})(?:\s[^()\[\]\d]*)?|([^()\[\]\d]+))[)\]])?[\p{So}\p{Sk}\x{FE0F}\x{200D}\s]*$)");
 
 // "2023", "May 2023", "05"
 bool has_date(std::string_view name) {
@@ -157,6 +158,7 @@ class PlanReader {
   void hear(const std::set<std::string>& folders) {
     if (wish_.find("emoji") != wish_.npos) return;
     std::map<std::string, std::map<std::string, std::string>> marked;  // What is written, by what is left.
+    std::set<std::string> counted;
     for (const std::string& folder : folders) {
       for (const std::string_view name : split(folder, '/')) {
         if (is_folder(name)) continue;
@@ -165,7 +167,8 @@ class PlanReader {
         const auto match = kMarked->find(name);
         if (!match || match->groups[3].size() == name.size()) continue;
         const std::string left(match->groups[3]);
-        const std::string_view remark = match->groups[4];
+        const bool has_count = !match->groups[4].empty();
+        const std::string_view remark = match->groups[5];
         const bool is_remark = remark.find_first_of(",?") != remark.npos || has_only_small_words(remark);
         if (!remark.empty() && !is_remark) continue;  // "Letters (old)"
         // But "Letters (new)" and "Letters (old)" are two.
@@ -173,16 +176,22 @@ class PlanReader {
                             std::ranges::none_of(folders, [&](const auto& other) {
                               return other != name && other.starts_with(left + " (");
                             });
-        if (!is_new && !is_folder(left) && !folders.contains(left)) continue;
+        const bool is_there = is_folder(left) || folders.contains(left);
+        if (!is_new && !is_there && !has_count) continue;
         const std::string word = reply_key(match->groups[2]);
         if (!word.empty() && !says(word, ReplyWord::kFolder) && !says(word, ReplyWord::kGroup)) continue;
-        const std::string key = folder_key(match->groups[3]);
-        marked[key].emplace(name, match->groups[3]);
+        const std::string key = folder_key(left);
+        marked[key].emplace(name, left);
+        if (has_count && !is_there) counted.insert(key);
         if (!match->groups[1].empty() && !is_known(key)) numbered_.insert(key);
       }
     }
+    // One number alone may be part of the name.
+    const auto is_mark = [](const auto& keys, const std::string& key) {
+      return keys.size() > 1 || !keys.contains(key);
+    };
     for (const auto& [key, names] : marked)
-      if (names.size() == 1 && (numbered_.size() > 1 || !numbered_.contains(key)))
+      if (names.size() == 1 && is_mark(numbered_, key) && is_mark(counted, key))
         plain_.insert(*names.begin());
   }
 
@@ -323,6 +332,7 @@ class PlanReader {
     bool is_unclear = false;          // Another clue may tell them as well.
     std::string one_folder_key = {};  // Of a clue that may tell one folder for all of them.
     std::string name_key = {};        // Of the clue that tells new names.
+    std::vector<std::string> levels = {};
     TitledLists lists = {};
     Sureness sureness = {};
 
@@ -408,10 +418,9 @@ class PlanReader {
   // What the model has said in place of a folder is better than nothing.
   // Beside what may be a folder after all, the model's reason may be one for moving it.
   Sentence why_it_stays(const FileMention& mention, std::string_view said) const {
-    const bool is_doubtful =
+    const bool may_be_folder =
         stays_.contains(folder_key(said)) && !is_sentence(said) && !may_say_it_stays(said);
-    if (is_doubtful) return Sentence(kNoFolderNamed);
-    if (mention.reason) return Sentence(*mention.reason);
+    if (mention.reason && !may_be_folder) return Sentence(*mention.reason);
     const bool is_for_people = !says_nothing(said) && said.find('_') == said.npos;
     return is_for_people ? Sentence(std::string(said)) : Sentence(kNoFolderNamed);
   }
@@ -525,6 +534,10 @@ class PlanReader {
       place.folder = judged.lists.at(mention.above).folder;
       return place.folder.empty() ? std::nullopt : std::optional(std::move(place));
     }
+    if (judged.key == kWishedLevels) {
+      place.folder = on_levels(mention, judged.levels);
+      return place.folder.empty() ? std::nullopt : std::optional(std::move(place));
+    }
     const Clue* const clue = clue_of(mention, judged.key);
     if (!clue) return std::nullopt;
     if (const FileMention* const other = same_as(clue->text, mention, judged)) {
@@ -603,6 +616,32 @@ class PlanReader {
     });
   }
 
+  // The keys that "by kind, then by year" names, in that order: {"kind": "Gas", "year": 2024}.
+  std::vector<std::string> levels_in(const std::vector<Column>& columns) const {
+    std::map<size_t, std::string> levels;
+    for (const Column& column : columns) {
+      const std::string key = plain_key(column.key);
+      if (key.size() < 3 || says(column.key, ReplyWord::kFolder)) continue;
+      for (const char* by : {"by ", "nach ", "par ", "por ", "per ", "按", "&", ", ", "then ", "dann ",
+                             "puis ", "luego ", "poi "})
+        if (const size_t at = wish_.find(by + key); at != wish_.npos) levels.emplace(at, column.key);
+    }
+    std::vector<std::string> keys;
+    for (auto& [at, key] : levels) keys.push_back(std::move(key));
+    return keys;
+  }
+
+  // Empty where one of them is missing.
+  static std::string on_levels(const FileMention& mention, const std::vector<std::string>& levels) {
+    std::string folder;
+    for (const std::string& level : levels) {
+      const Clue* const clue = clue_of(mention, level);
+      if (!clue || clue->text.empty()) return {};
+      folder.append(folder.empty() ? "" : "/").append(clue->text);
+    }
+    return folder;
+  }
+
   Judged judge(Listing listing) const {
     Judged judged{.listing = std::move(listing)};
     judged.lists = lists_in(judged.listing);
@@ -620,6 +659,16 @@ class PlanReader {
       for (const Clue& clue : mention->clues) add(clue.key, clue.text);
       const std::string& above = judged.lists.at(mention->above).folder;
       if (!above.empty()) add(std::string(kAbove), above);
+    }
+    std::set<std::string_view> folders_above;
+    for (const auto& [above, list] : judged.lists) folders_above.insert(list.folder);
+    judged.levels = levels_in(columns);
+    if (judged.levels.size() > 1 || (judged.levels.size() == 1 && folders_above.size() == 1)) {
+      Column column{std::string(kWishedLevels)};
+      for (const FileMention* mention : judged.listing)
+        if (std::string folder = on_levels(*mention, judged.levels); !folder.empty())
+          column.texts.emplace_back(mention, std::move(folder));
+      columns.insert(columns.begin(), std::move(column));
     }
     std::ranges::stable_partition(columns, [](const Column& column) { return column.key != kOwnTitle; });
     // "ancien dossier" beside "nouveau dossier": where all files lie already is no place for them.
@@ -673,10 +722,10 @@ class PlanReader {
         }),
         .is_asked = key == kAskedKey,
         .says_folder = says(key, ReplyWord::kFolder),
-        .is_known =
-            is_wished || (most_texts(is_folder_or_none) &&
-                          std::ranges::any_of(
-                              texts, [&](std::string_view text) { return !text.empty() && is_there(text); })),
+        .is_known = is_wished || key == kWishedLevels ||
+                    (most_texts(is_folder_or_none) &&
+                     std::ranges::any_of(
+                         texts, [&](std::string_view text) { return !text.empty() && is_there(text); })),
         .says_group = says(key, ReplyWord::kGroup)};
     const bool is_sure = sureness.is_asked || sureness.is_known || sureness.says_folder;
     if (says(key, ReplyWord::kAction) && !sureness.is_known) return;  // "move"

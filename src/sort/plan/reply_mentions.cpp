@@ -26,6 +26,8 @@ constinit const FixedPattern kJson(R"([{\[]\s*["{\[][^{}\[\]]*["}\]])");
 constinit const FixedPattern kMoves(
     R"(^((should|to|will|needs|is|be) )*(mov(e|ed|ing)|relocat|match|relevant|applicable|verschieb|verschoben|déplac|mover|移动|移動|이동))");
 
+constinit const FixedPattern kYearWord(R"(^(year|jahr|année|año|anno|年份?|연도)$)");
+
 constexpr std::pair<std::string_view, std::string_view> kQuotes[] = {
     {"\"", "\""}, {"'", "'"}, {"`", "`"}, {"“", "”"}, {"„", "“"}, {"«", "»"}, {"「", "」"}};
 
@@ -397,7 +399,8 @@ void ReplyMentions::add_row(FileMention& mention, const LooseJson& row,
                          (word == "false" && kMoves->matches(key)) ||
                          (word == "true" && says_it_stays(key) && !says_unsure(key));
     if (&member == named || (!text && !member.value.is_null())) continue;
-    if (is_year(member.value) && !says(key, ReplyWord::kFolder)) continue;  // "size": 1900
+    if (is_year(member.value) && !says(key, ReplyWord::kFolder) && !kYearWord->matches(key))
+      continue;  // "size": 1900
     if (key == kSourceKey) {
       if (text && !text->empty()) mention.source_path = text;
     } else if (says(key, ReplyWord::kNewName)) {

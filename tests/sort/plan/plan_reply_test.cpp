@@ -450,6 +450,8 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "rent.pdf: Home; README: Home; notes.txt: Home; song.mp3: Music"},
       {R"-([{"file":"rent.pdf","targetFolder":"Work (already exists)"},{"file":"song.mp3","targetFolder":"the Old folder"},{"file":"README","targetFolder":"Old (ones)"},{"file":"notes.txt","targetFolder":"Work → 2025"}])-",
        "rent.pdf: Work; song.mp3: Old; README: Old (ones); notes.txt: Work/2025"},
+      {R"-({"Home (1)":["rent.pdf"],"Music (2)":["song.mp3","README"],"total":3})-",
+       "song.mp3: Music; README: Music; rent.pdf: Home"},
       {R"-({"Home":["rent.pdf","notes.txt"],"Music":"song.mp3"})-",
        "rent.pdf: Home; notes.txt: Home; song.mp3: Music"},
       {R"-({"lebensbereiche":{"Haus":{"warum":"die Wohnung","dateien":["rent.pdf","notes.txt"]},"Musik":{"warum":"Chor","dateien":"song.mp3"}},"liegt gut, wo es ist":{"warum":"eine Notiz","dateien":["README"]}})-",
@@ -578,6 +580,12 @@ TEST(PlanReplyTest, TheWishTellsFoldersFromWordsAroundThem) {
   const struct {
     const char *wish, *reply, *rent, *song;
   } rows[] = {
+      {"Nach Art, dann Jahr",
+       R"-({"briefe":[{"file":"rent.pdf","jahr":2023,"art":"Miete"},{"file":"song.mp3","jahr":2024,"art":"Musik"}]})-",
+       "Miete/2023", "Musik/2024"},
+      {"By type",
+       R"-([{"file":"rent.pdf","type":"text","folder":"Home"},{"file":"song.mp3","type":"sound","folder":"Music"}])-",
+       "Home", "Music"},
       {"In Chor und Küche", R"-({"Ergebnis":{"Chor":["rent.pdf"],"Küche":["song.mp3"]}})-", "Chor", "Küche"},
       {"In Chor und Küche", R"-({"Ann":{"Chor":["rent.pdf"],"Küche":["song.mp3"]}})-", "Chor", "Küche"},
       {"In Chor und Küche", R"-({"2024":{"Chor":["rent.pdf"],"Küche":["song.mp3"]}})-", "2024/Chor",
