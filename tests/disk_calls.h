@@ -1,5 +1,5 @@
 // The calls by which a program changes the disk. Each comes by here and asks first whether it may: whoever
-// includes this answers with `disk_kind` and `trouble_at`.
+// includes this answers with `disk_kind`, `may_bring_trouble` and `trouble_at`.
 //
 // Of a database only the write that completes a transaction asks. Until then the transaction never was,
 // whatever happens.
@@ -35,6 +35,7 @@ struct DiskKind {
 };
 DiskKind disk_kind();
 
+bool may_bring_trouble();        // Else nobody needs to know the paths.
 constexpr int kProgramDies = 0;  // In place of an error.
 // What happens at this step, a call that changes the file of that path. Mostly nothing.
 std::optional<int> trouble_at(const char* call, const std::filesystem::path& path);
@@ -51,6 +52,7 @@ inline int fail(int error) {
 }
 
 inline std::filesystem::path path_of(int file) {
+  if (!may_bring_trouble()) return {};
   std::error_code unknown;
   return std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file), unknown);
 }

@@ -35,6 +35,7 @@ class DiskTrouble {
 
   bool came() const { return steps_ >= fails_at_; }
 
+  static bool is_expected() { return now != nullptr; }
   static DiskKind kind() { return now ? now->kind_ : DiskKind(); }
   static std::optional<int> next() {
     if (!now || ++now->steps_ != now->fails_at_) return std::nullopt;
@@ -54,6 +55,9 @@ class DiskTrouble {
 
 inline DiskKind disk_kind() {
   return DiskTrouble::kind();
+}
+inline bool may_bring_trouble() {
+  return DiskTrouble::is_expected();
 }
 inline std::optional<int> trouble_at(const char*, const std::filesystem::path&) {
   return DiskTrouble::next();

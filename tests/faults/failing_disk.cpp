@@ -65,6 +65,10 @@ DiskKind disk_kind() {
           .fails_late = wishes().fails_late != 0};
 }
 
+bool may_bring_trouble() {
+  return true;
+}
+
 std::optional<int> trouble_at(const char* call, const std::filesystem::path& path) {
   if (!counts(path)) return std::nullopt;
   Wishes& wish = wishes();

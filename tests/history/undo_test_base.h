@@ -104,6 +104,9 @@ class UndoTestBase : public FolderTestBase {
   }
   void start_again() {
     db = Database::open(sandbox_ / "quorva.db", {});
+    recover();
+  }
+  void recover() {
     remove_left_partial_files();
     reconcile_interrupted_sessions(db, recover_interrupted_runs(*db));
   }

@@ -412,7 +412,8 @@ class RandomUndoTest : public UndoTestBase {
   void die_at(int step, const std::function<void()>& what) {
     told("It dies at step " + std::to_string(step) + " of:");
     const bool has_died = dies_at(step, {}, [&] {
-      const auto of_parent = std::exchange(db, Database::open(sandbox_ / "quorva.db", {}));
+      const auto* of_parent = new std::shared_ptr(db);  // Which is not to be closed here.
+      db = Database::open(sandbox_ / "quorva.db", {});
       is_dying_ = true;
       what();
     });
@@ -420,7 +421,7 @@ class RandomUndoTest : public UndoTestBase {
     story_ += words + (has_died ? "" : "  which had ended before\n");
     fs::remove(sandbox_ / kLastWords);
     has_continued_ = has_continued_ || words.find("continue") != std::string::npos;
-    start_again();
+    recover();
     const std::string run = "run " + std::to_string(++count_);
     if (get_session_status(db, run)) runs_.push_back(run);
   }
