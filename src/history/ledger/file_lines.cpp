@@ -266,10 +266,11 @@ std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
 
 // An undo takes an item back to an earlier place. What had led farther has no part in where it is now.
 int FileLines::top_after(const Thing& thing, const Step& step) const {
-  const bool leaves_name = thing.top != kNone && only_renames(thing.top) &&
-                           name_in(steps_[thing.top].to) == name_in(step.to) &&
-                           name_in(step.from) == name_in(step.to);
-  if (leaves_name) return thing.top;
+  for (int each = thing.top; each != kNone; each = steps_[each].before) {  // It may leave a later name.
+    const bool has_name = only_renames(each) && name_in(steps_[each].to) == name_in(step.to);
+    const bool had_name = each == thing.top && name_in(step.from) == name_in(step.to);
+    if (has_name && (had_name || !steps_[each].undone)) return each;
+  }
   const auto is_back_at = [&](const std::string& place) {
     return place == step.to || is_restored_name(step.to, place);
   };

@@ -690,6 +690,23 @@ run 2
   E/e -> E/new
 undo run 1
 by hand: B/E/A/c <-> A/new)",
+    // One run gives a file a new name between two that are undone together. The name stays until its own
+    // undo.
+    R"({ "B/C/d: B/C/d", "C/A/e: C/A/e" }
+run 1
+  C/A/e -> B/e
+  B/C/d -> B/C/new
+by hand: B/e <-> B/C/new
+run 2
+  B/e -> B/new
+run 3
+  B/new -> B/C/new (1)
+run 4 moves a folder
+  B/C -> C/A/C
+run 5
+  C/A/C/new -> C/newer
+undo run 4
+undo run 1)",
     // A run goes on in a folder of the same name as one that was there, and was moved and merged since.
     R"({ "B/E/", "B/a: B/a", "a: a" }
 run 1
