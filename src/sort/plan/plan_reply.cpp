@@ -160,7 +160,8 @@ class PlanReader {
     std::map<std::string, std::map<std::string, std::string>> marked;  // What is written, by what is left.
     std::set<std::string> counted;
     for (const std::string& folder : folders) {
-      for (const std::string_view name : split(folder, '/')) {
+      for (const std::string_view written : split(folder, '/')) {
+        const std::string_view name = without_marks(written);
         if (is_folder(name)) continue;
         if (const std::string_view inside = folder_within(name); !inside.empty())
           plain_.emplace(name, inside);
@@ -385,8 +386,8 @@ class PlanReader {
   }
 
   std::string plain(std::string_view name) const {
-    const auto known = plain_.find(std::string(name));
-    return known == plain_.end() ? std::string(name) : known->second;
+    const auto known = plain_.find(std::string(without_marks(name)));
+    return std::string(without_marks(known == plain_.end() ? name : known->second));
   }
 
   bool knows_part_of(std::string_view folder) const {
@@ -536,7 +537,11 @@ class PlanReader {
     }
     if (judged.key == kWishedLevels) {
       place.folder = on_levels(mention, judged.levels);
-      return place.folder.empty() ? std::nullopt : std::optional(std::move(place));
+      const bool says_none = std::ranges::any_of(judged.levels, [&](const std::string& level) {
+        const Clue* const clue = clue_of(mention, level);
+        return clue && clue->text.empty();
+      });
+      return place.folder.empty() && !says_none ? std::nullopt : std::optional(std::move(place));
     }
     const Clue* const clue = clue_of(mention, judged.key);
     if (!clue) return std::nullopt;

@@ -197,6 +197,15 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
       add_clue(add(part, name, files_.named(name)->file), kBesideFile, text.substr(place + arrow.size()));
     return part;
   }
+  // "Letters: a.txt, b.txt"
+  const size_t colon = text.find(": ");
+  if (colon != std::string::npos && !files_.named(text.substr(0, colon))) {
+    above_.push_back(text.substr(0, colon));
+    for (const std::string& name : files_in_text(std::string_view(text).substr(colon + 2)))
+      add(part, name, files_.named(name)->file);
+    above_.pop_back();
+    if (!part.own.empty()) return part;
+  }
   // "Move 'a.txt' to Letters"
   for (const auto& [open, close] : kQuotes) {
     const size_t begin = text.find(open), end = text.find(close, begin + open.size());

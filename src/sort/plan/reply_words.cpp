@@ -44,7 +44,7 @@ struct Language {
 };
 constexpr Language kLanguages[] = {
     {R"(none null no not never leave leaves leaving left keep keeps keeping kept stay stays staying remain
-         remains remaining doesn isn nothing nowhere unchanged unmoved untouched skip* ignore* omit* exclude*
+         remains remaining nothing nowhere unchanged unmoved untouched skip* ignore* omit* exclude*
          delete deleted discard* already cannot)",
      R"(same root unclear unsure uncertain* unknown undecided undetermined maybe perhaps possibly tbd tba tbc ask decided decision undecidable needs wait verify confirm clarify
          ambiguous)",
@@ -52,7 +52,7 @@ constexpr Language kLanguages[] = {
          suggest* structure* categor* group* list* overview topic* theme* type* step* batch* phase* confidence
          certainty priority certain sure high medium low move moves moved go goes assign* organi*)",
      R"(rest later pending check review the a an in at on to of for by with it its is are be as this that there here where now yet just
-         current* original right correct own user me you your my i we please if or and do does don t can should
+         current* original right correct own user me you your my i we please if or and do does ca wo can clear tell should
          could would may need more info* any all alone place* location position level change* action* require*
          relevant applicable decide* determine* match* fit fits suitable target touch* n new exist* documents
          part moving manual* input one anywhere anything into put)"},
@@ -141,6 +141,7 @@ class Parts {
     int found = kNoPart;
     std::string written(text);
     for (size_t at; (at = written.find("’")) != written.npos;) written.replace(at, 3, "'");
+    for (size_t at; (at = written.find("n't")) != written.npos;) written.replace(at, 3, " not");
     const std::string key = composed(without_accents(reply_key(written)));
     for (const std::string_view word : split(key, ' ')) {
       const int alone = in_word(word);
