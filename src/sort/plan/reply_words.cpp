@@ -75,7 +75,7 @@ constexpr Language kLanguages[] = {
      R"(fichier* dossier* proposition* classement resultat* categorie* groupe* etape* confiance surs deplacer
          deplace*)",
      R"(le la les l un une des du de d en dans au aux avec sur ce cet cette ici endroit emplacement est sont
-         tel telle quel comme ou et utilisateur actuel* bon bonne meme plus changer changement* modifi* bouger
+         tel telle quel comme ou et utilisateur actuel* bon bonne meme plus changer changement* modifi* bouge*
          toucher concerne* classer besoin faire adapte* je s il elle qu que y ne c se sera etre pour par mon ma
          mes vous origine haute moyenne faible nouveau* nouvelle* existant* sous)"},
     {R"(dejar deja dejalo dejarlo dejado queda quedan quedar quedarse mantener mantiene conservar permanece*

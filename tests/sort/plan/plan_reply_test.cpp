@@ -500,7 +500,9 @@ TEST(PlanReplyTest, WhatStaysIsKnownByTheWordsThatSaySo) {
                            "in root",
                            "Bleibt im Ordner",
                            "稍后再处理",
-                           "Perhaps later"};
+                           "Perhaps later",
+                           "Don’t move",
+                           "ne bouge pas"};
   const auto row = [](const char* folder) {
     return fmt::format(R"([{{"file":"rent.pdf","folder":"Work"}},{{"file":"song.mp3","folder":"{}"}}])",
                        folder);
