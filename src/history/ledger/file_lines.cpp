@@ -566,8 +566,19 @@ std::vector<fs::path> FileLines::left_folders(const std::vector<int>& steps,
   if (const auto found = sessions_.find(session); found != sessions_.end())
     for (const Item folder : found->second.made) add(folder);
   std::vector<fs::path> paths;
-  for (const Item folder : folders) paths.push_back(path(folder));
+  for (const Item folder : folders) {
+    const std::string path = this->path(folder);
+    if (!is_older_than_its_runs(folder, path)) paths.push_back(path);
+  }
   return paths;
+}
+
+bool FileLines::is_older_than_its_runs(Item folder, const fs::path& path) const {
+  const std::vector<Fate>& fates = things_[folder].fates;
+  const auto made =
+      std::ranges::find_if(fates.rbegin(), fates.rend(), [](const Fate& fate) { return !fate.removed; });
+  const auto birth = made == fates.rend() ? std::nullopt : folder_birth(path);
+  return birth && time_text(*birth + kBirthTick) < made->made_after;
 }
 
 // Under the name that it has in that path.

@@ -12,8 +12,8 @@
 // one.
 //
 // Only `read` looks at the disk, for links among the sorted folders and for moved folders that a person has
-// renamed since. Meanwhile others can use the database: a disk may take long to answer. Not thread-safe.
-// Reading throws DatabaseError.
+// renamed since, and whatever tells how old a folder is. Meanwhile others can use the database: a disk may
+// take long to answer. Not thread-safe. Reading throws DatabaseError.
 #pragma once
 
 #include <cstdint>
@@ -140,6 +140,8 @@ class FileLines {
   // file. One that was moved as a whole goes by its own undo.
   std::vector<std::filesystem::path> left_folders(const std::vector<int>& steps,
                                                   const std::string& session) const;
+  // Then what lies at `path` isn't the one that a run has made there, but the person's own.
+  bool is_older_than_its_runs(Item folder, const std::filesystem::path& path) const;
   bool was_made(Item folder) const { return things_[folder].was_made; }
   // That a run has made a folder, perhaps anew, or has removed it.
   struct Fate {

@@ -463,7 +463,9 @@ Place Finding::place_by_ledger(Item item) const {
 void Finding::look_into(Item folder) {
   Thing& thing = things_.at(folder);
   if (thing.is_gone) return;
-  thing.when_empty = is_older_than_its_runs(folder) ? WhenEmpty::kStays : after_.when_empty(folder);
+  const bool is_persons =
+      folder < lines_.count_items() && lines_.is_older_than_its_runs(folder, path(folder));
+  thing.when_empty = is_persons ? WhenEmpty::kStays : after_.when_empty(folder);
   if (thing.when_empty == WhenEmpty::kStays) return;
   std::error_code error;  // One that can't be read can't be removed, either.
   for (const auto& entry : fs::directory_iterator(path(folder), error)) at({folder, entry.path().filename()});
@@ -476,16 +478,6 @@ bool Finding::is_link_to_known_folder(const Place& place) const {
   const auto facts = file_facts_behind_links(path(place));
   return facts && facts->kind == FileKind::kFolder &&
          std::ranges::any_of(known->second, [&](Item item) { return lines_.is_folder(item); });
-}
-
-// Then it isn't the one that a run has made there, but the person's own.
-bool Finding::is_older_than_its_runs(Item folder) const {
-  if (folder >= lines_.count_items()) return false;
-  const auto& fates = lines_.fates(folder);
-  const auto made =
-      std::ranges::find_if(fates.rbegin(), fates.rend(), [](const auto& fate) { return !fate.removed; });
-  const auto birth = made == fates.rend() ? std::nullopt : folder_birth(path(folder));
-  return birth && time_text(*birth + kBirthTick) < made->made_after;
 }
 
 }  // namespace quorva

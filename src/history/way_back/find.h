@@ -86,7 +86,6 @@ class Finding {
   bool is_seen_in_other_letters(const Place& place, const FileFacts& facts) const;
   void look_into(Item folder);
   bool is_link_to_known_folder(const Place& place) const;
-  bool is_older_than_its_runs(Item folder) const;
 
   const FileLines& lines_;
   AfterUndo after_;

@@ -707,6 +707,17 @@ run 5
   C/A/C/new -> C/newer
 undo run 4
 undo run 1)",
+    // A run had made folders where the person's own lie again.
+    R"({ "B/E/", "a: a" }
+run 1 moves a folder
+  B -> A/C
+run 2
+  a -> B/E/new
+undo run 2
+run 3
+  a -> A/C/E/new
+undo run 1
+revert B/E/new to a)",
     // A run goes on in a folder of the same name as one that was there, and was moved and merged since.
     R"({ "B/E/", "B/a: B/a", "a: a" }
 run 1
