@@ -125,7 +125,8 @@ class PlanReader {
       : files_(files), known_before_(known), wish_(plain_key(known.wish)) {
     for (const std::string& word : known.doubtful) {
       know(word);
-      stays_.insert(folder_key(word));
+      // But whoever says "Without date" again means it.
+      if (is_sentence(word) || is_small(word) || !may_say_it_stays(word)) stays_.insert(folder_key(word));
     }
     for (const std::string& folder : known.folders) know(folder);
     for (const std::string& folder : sort_requirements(known.wish).roots) know(folder);
@@ -154,8 +155,15 @@ class PlanReader {
     know(folder);
   }
 
+  // Whoever lists apart what stays may well have a folder "Keep" or "Without date".
+  void know_what_stays_is_listed() { lists_what_stays_ = true; }
+
   // Marks around a folder's name go when what is left is known. But "1. Class" and "2. Class" are two.
   void hear(const std::set<std::string>& folders) {
+    if (!lists_what_stays_ && std::ranges::any_of(folders, says_left_here)) {
+      lists_what_stays_ = true;
+      means_stay_.clear();
+    }
     if (wish_.find("emoji") != wish_.npos) return;
     std::map<std::string, std::map<std::string, std::string>> marked;  // What is written, by what is left.
     std::set<std::string> counted;
@@ -171,7 +179,7 @@ class PlanReader {
         const bool has_count = !match->groups[4].empty();
         const std::string_view remark = match->groups[5];
         const bool is_remark = remark.find_first_of(",?") != remark.npos || has_only_small_words(remark);
-        if (!remark.empty() && !is_remark) continue;  // "Letters (old)"
+        if (says_left_here(remark) || (!remark.empty() && !is_remark)) continue;  // "Letters (old)"
         // But "Letters (new)" and "Letters (old)" are two.
         const bool is_new = !remark.empty() && has_only_small_words(remark) &&
                             std::ranges::none_of(folders, [&](const auto& other) {
@@ -223,7 +231,8 @@ class PlanReader {
       if (folder.empty() || knows_part_of(folder)) continue;
       if (is_in_wish(folder) && wished(folder) != Wished::kLeft) continue;
       if (has_capitals && is_small(folder)) small.insert(folder);
-      if (may_say_it_stays(folder) || (has_capitals && is_sentence(folder))) odd.insert(folder);
+      if ((!lists_what_stays_ && may_say_it_stays(folder)) || (has_capitals && is_sentence(folder)))
+        odd.insert(folder);
     }
     if (small.size() == 1) odd.merge(small);
     return odd;
@@ -432,6 +441,8 @@ class PlanReader {
     const bool is_question = text.ends_with('?') || text.ends_with("？");
     const bool is_in_brackets =
         (text.starts_with('(') && text.ends_with(')')) || (text.starts_with("（") && text.ends_with("）"));
+    const size_t remark = text.find(" (");  // "Unsorted (leave as is)"
+    if (remark != text.npos && says_left_here(text.substr(remark))) return true;
     const bool has_end = text.ends_with('.') || text.ends_with('!');
     return is_question || is_in_brackets || text.size() > kLongestName || text.ends_with("。") ||
            text.find("，") != text.npos || (has_end && std::ranges::count(text, ' ') > 2);
@@ -465,7 +476,8 @@ class PlanReader {
                            (folder.size() > 1 && !is_known(folder) && as_wished == Wished::kLeft &&  // "A"
                             (has_only_small_words(folder) || is_sentence(folder))) ||
                            (!is_known(folder) && as_wished != Wished::kFolder &&
-                            (is_sign(folder) || is_remark_by_form(folder) || says_it_stays(words)));
+                            (is_sign(folder) || is_remark_by_form(folder) ||
+                             (lists_what_stays_ ? says_left_here(words) : says_it_stays(words))));
   }
 
   // In a change to a plan, "unchanged" is about the plan.
@@ -892,6 +904,7 @@ class PlanReader {
   std::unordered_set<std::string> known_;      // By folder_key(): whole paths, and last names.
   std::unordered_set<std::string> uppermost_;  // Their first names.
   std::unordered_set<std::string> stays_;      // By folder_key(): words that are none.
+  bool lists_what_stays_ = false;
   mutable std::unordered_map<std::string, bool> means_stay_;
   std::unordered_map<std::string, std::string> plain_;  // Names without the marks around them: see hear().
   std::set<std::string> numbered_;                      // What is left of those with a number.
@@ -907,17 +920,24 @@ std::set<std::string> possible_folders(const ReplyMentions& mentions) {
   return texts;
 }
 
-// The model's own list of new folders.
-void add_new_folders(const LooseJson& value, std::set<std::string>& folders) {
-  for (const auto& [key, member] : value.members) {
-    if (reply_key(key) != "new folders") {
-      add_new_folders(member, folders);
-      continue;
+// What the model lists as it was asked to: new folders, and what stays.
+struct OwnLists {
+  std::set<std::string> new_folders = {};
+  bool has_left_in_place = false;
+
+  void read(const LooseJson& value) {
+    for (const auto& [key, member] : value.members) {
+      const std::string word = reply_key(key);
+      has_left_in_place |= word == "left in place" && !member.members.empty();
+      if (word != "new folders") {
+        read(member);
+        continue;
+      }
+      for (const auto& [none, folder] : member.members)
+        if (folder.is_text() && !folder.text.empty()) new_folders.insert(as_path(folder.text));
     }
-    for (const auto& [none, folder] : member.members)
-      if (folder.is_text() && !folder.text.empty()) folders.insert(as_path(folder.text));
   }
-}
+};
 
 // A row may name a folder a little otherwise than the reply's own list: "Czech" for "Recipes/Czech", or
 // "Protocol" for "Protocols". Names of people are as close as the latter, so there the one on the list must
@@ -992,10 +1012,12 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   if (values.empty()) throw UnusableReply("parse: there is no JSON in it");
 
   PlanReader reader(files, known);
-  std::set<std::string> listed, new_folders;
-  for (const LooseJson& value : values) add_new_folders(value, listed);
-  reader.hear(listed);
-  for (const std::string& folder : listed) new_folders.insert(reader.meant(folder));
+  OwnLists lists;
+  std::set<std::string> new_folders;
+  for (const LooseJson& value : values) lists.read(value);
+  if (lists.has_left_in_place) reader.know_what_stays_is_listed();
+  reader.hear(lists.new_folders);
+  for (const std::string& folder : lists.new_folders) new_folders.insert(reader.meant(folder));
   for (const std::string& folder : new_folders) reader.know_as_new(folder);
   PlanReply plan;
   std::unordered_set<size_t> named_later;

@@ -40,80 +40,91 @@ constinit const FixedPattern kWords[] = {
 // they have the same few parts. "keep*" stands for all that begins so, and "=안" only for a
 // whole word. Accents are left out.
 struct Language {
-  std::string_view stays, unsure, headings, others;
+  std::string_view stays, unsure, headings, here, others;
 };
 constexpr Language kLanguages[] = {
-    {R"(none null no not never leave leaves leaving left keep keeps keeping kept stay stays staying remain
-         remains remaining nothing nowhere unchanged unmoved untouched skip* ignore* omit* exclude*
-         delete deleted discard* already cannot)",
-     R"(same root unclear unsure uncertain* unknown undecided undetermined maybe perhaps possibly tbd tba tbc ask decided decision undecidable needs wait verify confirm clarify
-         ambiguous)",
+    {R"(none null no not never leave leaves leaving left keep keeps keeping kept stay stays staying
+         remain remains remaining nothing nowhere unchanged unmoved untouched skip* ignore* omit*
+         exclude* delete deleted discard* already cannot)",
+     R"(same root unclear unsure uncertain* unknown undecided undetermined maybe perhaps possibly tbd
+         tba tbc ask decided decision undecidable needs wait verify confirm clarify ambiguous)",
      R"(file files folder folders subfolder* director* plan sorted sorting result* proposal* proposed
-         suggest* structure* categor* group* list* overview topic* theme* type* step* batch* phase* confidence
-         certainty priority certain sure high medium low move moves moved go goes assign* organi*)",
-     R"(rest later pending check review the a an in at on to of for by with it its is are be as this that there here where now yet just
-         current* original right correct own user me you your my i we please if or and do does ca wo can clear tell should
-         could would may need more info* any all alone place* location position level change* action* require*
-         relevant applicable decide* determine* match* fit fits suitable target touch* n new exist* documents
-         part moving manual* input one anywhere anything into put)"},
-    {R"(lassen lass lasst gelassen liegen liegenlassen bleib* belassen behalten unverandert* kein* nicht
-         nichts nirgends* nirgendwo ohne loschen geloscht* ubersp* ignorieren ignoriert* schon bereits
-         hauptordner)",
-     R"(unklar* unsicher* unbekannt* unentschieden unbestimmt* ungewiss* vielleicht entscheiden entscheidung weiss weiß fragen nachfragen ruckfrage* prufen uberprufen klaren)",
+         suggest* structure* categor* group* list* overview topic* theme* type* step* batch* phase*
+         confidence certainty priority certain sure high medium low move moves moved go goes assign*
+         organi*)",
+     R"(none null know nowhere stay stays ask tbd tba tbc maybe perhaps possibly staying remain remains
+         remaining unchanged unmoved untouched here place* position move moves moved change* same root
+         touch* n is it alone)",
+     R"(rest later pending check review the a an in at on to of for by with its are be as this that
+         there where now yet just current* original right correct own user me you your my i we please
+         if or and do does ca wo can clear tell should could would may need* more info* any all
+         location level action* require* relevant applicable decide* determine* match* fit fits
+         suitable target new exist* documents part moving manual* input one anywhere anything into put)"},
+    {R"(lassen lass lasst gelassen liegen liegenlassen bleib* belassen behalten unverandert* kein*
+         nicht nichts nirgends* nirgendwo ohne loschen geloscht* ubersp* ignorieren ignoriert* schon
+         bereits hauptordner)",
+     R"(unklar* unsicher* unbekannt* unentschieden unbestimmt* ungewiss* vielleicht entscheiden
+         entscheidung weiss weiß fragen nachfragen ruckfrage* prufen uberprufen klaren)",
      R"(datei dateien ordner unterordner verzeichnis* vorschlag vorschlage sortier* ergebnis* struktur*
-         kategorie* gruppe* liste* ubersicht* thema themen schritt* hohe niedrige* sicher sichere sicherheit
-         zuordnung* aufteilung* einteilung* verschieben verschoben)",
-     R"(rest restliche* spater der die das den dem des ein eine* im am auf zu zum zur es sie ist sind wird werden soll so wie hier
-         da dort wo jetzt aktuell* bisherig* gleich* richtig* selb* bitte benutzer* nutzer* muss noch mehr
-         bewegen andern geandert anderung* zugeordnet zuzuordnen betroffen notig platz ort stelle bestimmen
-         anfassen passt und oder von mit mir nach mein* fur passend* eindeutig* art neu neue* bestehende*
-         vorhandene* dokumente mittlere* teil)"},
-    {R"(laisser laisse laissez garder garde gardez reste rester restent restant* conserver conserve maintenir
-         pas non aucun aucune rien inchange* sans supprimer ignorer ignore* deja racine)",
+         kategorie* gruppe* liste* ubersicht* thema themen schritt* hohe niedrige* sicher sichere
+         sicherheit zuordnung* aufteilung* einteilung* verschieben verschoben)",
+     R"(bleib* unverandert* nirgends* liegen nachfragen vielleicht liegenlassen belassen hier ort
+         stelle platz verschieben verschoben bewegen anfassen andern anderung* gleich* hauptordner so
+         es)",
+     R"(rest restliche* spater der die das den dem des ein eine* im am auf zu zum zur sie ist sind wird
+         werden soll wie da dort wo jetzt aktuell* bisherig* richtig* selb* bitte benutzer* nutzer*
+         muss noch mehr geandert zugeordnet zuzuordnen betroffen notig bestimmen passt und oder von mit
+         mir nach mein* fur passend* eindeutig* art neu neue* bestehende* vorhandene* dokumente
+         mittlere* teil)"},
+    {R"(laisser laisse laissez garder garde gardez reste rester restent restant* conserver conserve
+         maintenir pas non aucun aucune rien inchange* sans supprimer ignorer ignore* deja racine)",
      R"(incertain* inconnu* indetermine* indecis* doute* demander verifier voir sais definir determiner
          decider confirmer preciser tard peut)",
-     R"(fichier* dossier* proposition* classement resultat* categorie* groupe* etape* confiance surs deplacer
-         deplace*)",
-     R"(le la les l un une des du de d en dans au aux avec sur ce cet cette ici endroit emplacement est sont
-         tel telle quel comme ou et utilisateur actuel* bon bonne meme plus changer changement* modifi* bouge*
-         toucher concerne* classer besoin faire adapte* je s il elle qu que y ne c se sera etre pour par mon ma
-         mes vous origine haute moyenne faible nouveau* nouvelle* existant* sous)"},
-    {R"(dejar deja dejalo dejarlo dejado queda quedan quedar quedarse mantener mantiene conservar permanece*
-         sin ningun ninguno ninguna nada eliminar borrar omitir omitido* ignorar ignorado* ya igual raiz)",
+     R"(fichier* dossier* proposition* classement resultat* categorie* groupe* etape* confiance surs
+         deplacer deplace*)",
+     R"(rester restent inchange* aucun demander determiner peut aucune ici endroit emplacement deplacer
+         deplace* bouge* toucher changement* racine tel telle quel)",
+     R"(le la les l un une des du de d en dans au aux avec sur ce cet cette est sont comme ou et
+         utilisateur actuel* bon bonne meme plus changer modifi* concerne* classer besoin faire adapte*
+         je s il elle qu que y ne c se sera etre pour par mon ma mes vous origine haute moyenne faible
+         nouveau* nouvelle* existant* sous)"},
+    {R"(dejar deja dejalo dejarlo dejado queda quedan quedar quedarse mantener mantiene conservar
+         permanece* sin ningun ninguno ninguna nada eliminar borrar omitir omitido* ignorar ignorado*
+         ya igual raiz)",
      R"(incierto* dudoso* desconocido* indefinido* indeterminado* preguntar consultar revisar decidir
          verificar aclarar luego despues quiza quizas tarde vez)",
-     R"(archivo* carpeta* subcarpeta* propuesta* resultado* estructura* categoria* grupo* tema* tipo* paso*
-         confianza seguro* mover movido* clasificacion organizacion)",
-     R"(resto pendiente el los las lo del al su es esta estan este esto aqui ahi donde sitio lugar ubicacion mismo misma
-         usuario mi por para o mas cambio* cambiar tocar accion clasificar tal con hay como adecuad* encaja
-         hacer requiere* necesita* alta media baja nuevo* nueva* existente* documentos parte)"},
+     R"(archivo* carpeta* subcarpeta* propuesta* resultado* estructura* categoria* grupo* tema* tipo*
+         paso* confianza seguro* mover movido* clasificacion organizacion)",
+     R"(queda quedan quedar quedarse permanece* ninguno preguntar quiza quizas ninguna nada aqui sitio
+         lugar ubicacion mover cambio* tocar mismo misma igual raiz tal asi)",
+     R"(resto pendiente el los las lo del al su es esta estan este esto ahi donde usuario mi por para o
+         mas cambiar accion clasificar con hay como adecuad* encaja hacer requiere* necesita* alta
+         media baja nuevo* nueva* existente* documentos parte)"},
     {R"(lasciare lascia lasciato lasciati resta restano restare rimane rimangono rimanere mantenere
-         conservare non nessun nessuno nessuna niente invariat* senza eliminare cancellare saltare ignorare
-         ignorat* gia radice)",
-     R"(incert* sconosciut* dubbio indefinit* indeterminat* chiedere verificare controllare decidere definire
-         confermare chiarire dopo forse tardi)",
-     R"(argomenti argomento cartell* sottocartell* proposta proposte risultat* struttura* categori* gruppo gruppi elenco temi
-         tipi fiducia sicuro sicuri spostare spostat* organizzazione elementi)",
-     R"(lo gli uno di della dei nel nella alla da si sono com cosi qui qua li dove posto posizione attual*
-         stess* giust* utente che adatt* toccare fare so all dov piu modific* serve azione bassa nuov*
-         esistent* documenti piano)"},
-    {R"(不 未 无 無 没 沒 勿 别 別 留 保持 保留 原位 原地 原处 原處 原样 原樣 仍 已 跳过 跳過 略过 略過 忽略
-         删除 刪除 删掉 刪掉 排除  根目录 根目錄)",
-     R"(待 不确定 不確定 不清楚 不明 未知 问 問 询问 詢問 确认 確認 稍后 稍後 以后 以後 再说 再說 可能 也许
-         也許 暂 暫 决定 決定 放着 放著)",
-     R"(文件 文件夹 檔案 資料夾 目录 目錄 方案 计划 計劃 建议 建議 整理 结果 結果 分类 分類 类别 類別 结构
-         結構 列表 清单 清單 主题 主題 类型 類型 步骤 步驟 置信度 确定 確定 移动 移動)",
-     R"(未分类 未分類 其余 其餘 剩余 剩餘 在 的 原 原来 原來 处 處 位置 地方 动 動 变 變 变更 變更 改 更改 改变 改變 需要 需 要 用 须 当前 當前
-         目前 现在 現在 此 这里 這裡 放 让 讓 请 請 用户 用戶 使用者 着 著 知道 清楚 判断 判斷 归类 歸類 合适
-         合適 匹配 任何 操作 维持 維持 再 时 時 先 处理 處理 能 可以 法 可 到 有 是 于 於 您 你 我 作 定 明 识别
-         識別 高 低 新 现有 現有)"},
-    {R"(그대로 유지 제자리 =안 않 없 보류 남기 남김 남겨 남은 둠 두기 두세요 놔두 건너 제외 삭제 지우 지워 무시
-         루트)",
+         conservare non nessun nessuno nessuna niente invariat* senza eliminare cancellare saltare
+         ignorare ignorat* gia radice)",
+     R"(incert* sconosciut* dubbio indefinit* indeterminat* chiedere verificare controllare decidere
+         definire confermare chiarire dopo forse tardi)",
+     R"(argomenti argomento cartell* sottocartell* proposta proposte risultat* struttura* categori*
+         gruppo gruppi elenco temi tipi fiducia sicuro sicuri spostare spostat* organizzazione elementi)",
+     R"(resta restano restare rimane rimangono rimanere invariat* nessuno chiedere forse nessuna niente
+         qui qua posto posizione spostare toccare modific* stess* radice cosi)",
+     R"(lo gli uno di della dei nel nella alla da si sono com li dove attual* giust* utente che adatt*
+         fare so all dov piu serve azione bassa nuov* esistent* documenti piano)"},
+    {R"(不 未 无 無 没 沒 勿 别 別 留 保持 保留 原位 原地 原处 原處 原样 原樣 仍 已 跳过 跳過 略过 略過 忽略 删除 刪除 删掉 刪掉 排除 根目录 根目錄)",
+     R"(待 不确定 不確定 不清楚 不明 未知 问 問 询问 詢問 确认 確認 稍后 稍後 以后 以後 再说 再說 可能 也许 也許 暂 暫 决定 決定 放着 放著)",
+     R"(文件 文件夹 檔案 資料夾 目录 目錄 方案 计划 計劃 建议 建議 整理 结果 結果 分类 分類 类别 類別 结构 結構 列表 清单 清單 主题 主題 类型 類型 步骤 步驟 置信度 确定
+         確定 移动 移動)",
+     R"(原位 原地 原处 原處 原样 原樣 位置 问 問 询问 詢問 可能 也许 也許 再说 再說 移动 移動 动 動 变 變 变更 變更 改变 改變 这里 這裡 根目录 根目錄)",
+     R"(未分类 未分類 其余 其餘 剩余 剩餘 在 的 原 原来 原來 处 處 地方 改 更改 需要 需 要 用 须 当前 當前 目前 现在 現在 此 放 让 讓 请 請 用户 用戶 使用者 着 著
+         知道 清楚 判断 判斷 归类 歸類 合适 合適 匹配 任何 操作 维持 維持 再 时 時 先 处理 處理 能 可以 法 可 到 有 是 于 於 您 你 我 作 定 明 识别 識別 高 低
+         新 现有 現有)"},
+    {R"(그대로 유지 제자리 =안 않 없 보류 남기 남김 남겨 남은 둠 두기 두세요 놔두 건너 제외 삭제 지우 지워 무시 루트)",
      R"(미정 미확인 확인 나중 모름 모르 문의 물어 불명 불확실 불분명 애매 아마)",
      R"(파일 폴더 계획 제안 정리 결과 분류 카테고리 구조 목록 주제 유형 단계 신뢰도 확실 이동)",
-     R"(나머지 그냥 어요 아요 해요 중 건드리 잘 겠 하 함 한 할 합 해 해야 됨 된 되 음 기 지 고 게 을 를 은 는 이 가 의 에 에게 로 으로
-         에서 도 세요 주세요 요 있 곳 것 현재 원래 위치 자리 여기 상태 변경 옮기 옮김 필요 사용자 보기 결정 다
-         니다 습니다 임 적합 맞 알 수 때 새 기존 높음 낮음 뛰)"},
+     R"(그대로 제자리 여기 문의 물어 아마 자리 위치 이동 옮기 옮김 건드리 변경 루트)",
+     R"(나머지 그냥 어요 아요 해요 중 잘 겠 하 함 한 할 합 해 해야 됨 된 되 음 기 지 고 게 을 를 은 는 이 가 의 에 에게 로 으로 에서 도 세요 주세요 요 있 곳
+         것 현재 원래 상태 필요 사용자 보기 결정 다 니다 습니다 임 적합 맞 알 수 때 새 기존 높음 낮음 뛰)"},
 };
 
 // Of other languages a few words are known, and what follows them isn't.
@@ -123,7 +134,15 @@ constinit const FixedPattern kStaysElsewhere(
     R"(ramane|neschimb|ostaje|ostavi|kal(sın|sin|ır\b)|degismez|остав|оста[её]т|остаются|без изм|залиш|без змін|παραμεν|)"
     R"(μενει|tetap\b|giu nguyen|そのまま|変更なし|移動しない|يبقى|נשאר))");
 
-enum Part { kNoPart = 0, kSaysStays = 1, kSaysUnsure = 2, kSaysHeading = 4, kSaysLittle = 8, kSaysMore = 16 };
+enum Part {
+  kNoPart = 0,
+  kSaysStays = 1,
+  kSaysUnsure = 2,
+  kSaysHeading = 4,
+  kSaysHere = 8,
+  kSaysLittle = 16,
+  kSaysMore = 32
+};
 
 class Parts {
  public:
@@ -132,6 +151,7 @@ class Parts {
       add(language.stays, kSaysStays);
       add(language.unsure, kSaysUnsure);
       add(language.headings, kSaysHeading);
+      add(language.here, kSaysHere);
       add(language.others, kSaysLittle);
     }
   }
@@ -197,7 +217,13 @@ int parts_in(std::string_view text) {
 }  // namespace
 
 bool says_it_stays(std::string_view text) {
-  return reply_key(text) == "n a" || (parts_in(text) & (kSaysStays | kSaysUnsure)) != 0 ||
+  return says_left_here(text) || (parts_in(text) & (kSaysStays | kSaysUnsure)) != 0;
+}
+
+bool says_left_here(std::string_view text) {
+  const int said = parts_in(text);
+  const bool says_so = (said & kSaysHere) != 0 && (said & (kSaysStays | kSaysUnsure)) != 0;
+  return says_so || reply_key(text) == "n a" ||
          kStaysElsewhere->matches(composed(without_accents(reply_key(text))));
 }
 

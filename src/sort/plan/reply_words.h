@@ -24,6 +24,8 @@ bool says(std::string_view key, ReplyWord word);  // By reply_key().
 
 // The same for texts that have only such words: "leave it here", "ask the user", "Neue Ordner".
 bool says_it_stays(std::string_view text);
+bool says_left_here(
+    std::string_view text);  // Not only "Keep", "Unknown" or "No category", which may be folders.
 bool may_say_it_stays(std::string_view text);  // It has one of them, and others: "Ne rien faire", "No date".
 bool says_unsure(std::string_view text);       // So it stays, unless folders stand below it.
 bool is_heading(std::string_view text);
