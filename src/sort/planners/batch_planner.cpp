@@ -20,6 +20,7 @@
 #include "sort/plan/input_files.h"
 #include "sort/plan/plan_reply.h"
 #include "sort/plan/progress.h"
+#include "sort/planners/asked_form.h"
 #include "sort/planners/meant_places.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/planners/plan_stream.h"
@@ -64,7 +65,8 @@ class BatchPlanner {
         run_(run),
         listed_(sort.folders ? sort.folders->folders : std::vector<std::string>()),
         existing_(sort.existing_folders.begin(), sort.existing_folders.end()),
-        places_(sort) {
+        places_(sort),
+        asked_form_(sort, models, run) {
     for (const SortingPlan& row : state.rows) {
       folders_.insert(row.target_folder);
       if (row.source_path) settled_.insert(*row.source_path);
@@ -120,7 +122,7 @@ class BatchPlanner {
   SortProgress progress_of(const Batch& batch) const;
   void show_rows(const Batch& batch);
 
-  void take(const std::string& reply, const Batch& batch);
+  void take(const std::string& given_reply, const Batch& batch);
   void take_rows(PlanReply& plan, const Batch& batch);
   std::string place_of(const std::string& folder, std::span<const SortingPlan> batch) const;
   std::set<std::string, std::less<>> known_folders() const;
@@ -150,6 +152,7 @@ class BatchPlanner {
   size_t answers_in_vain_ = 0;
   std::string last_reply_;
   std::set<std::string> doubtful_;  // See PlanReply.
+  AskedForm asked_form_;
 };
 
 Batch BatchPlanner::next_batch(size_t size) const {
@@ -238,11 +241,13 @@ std::string BatchPlanner::ask_with_stream(const LLMRequest& request, Batch& batc
   }
 }
 
-void BatchPlanner::take(const std::string& reply, const Batch& batch) {
+void BatchPlanner::take(const std::string& given_reply, const Batch& batch) {
   FileRefIndex files(batch.files);
   KnownBefore known = known_before(sort_);
   known.doubtful = doubtful_;
   known.folders.insert(known.folders.end(), folders_.begin(), folders_.end());
+  const std::string reply =
+      batch.is_cut ? given_reply : asked_form_.of(given_reply, batch.files, known.folders);
   PlanReply plan = read_plan_reply(reply, files, known);
   if (plan.unknown > 0 && plan.is_empty()) throw UnusableReply("no row in it is about a file of this sort");
   state_.unclear.merge(plan.unclear);

@@ -11,6 +11,7 @@
 #include "sort/plan/file_refs.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/plan_reply.h"
+#include "sort/planners/asked_form.h"
 #include "sort/planners/meant_places.h"
 
 namespace quorva {
@@ -28,7 +29,8 @@ class ChunkRunner {
         models_(models),
         run_(run),
         places_(sort, chunk.files,
-                chunk.folders ? std::span(chunk.folders->folders) : std::span<const std::string>()) {
+                chunk.folders ? std::span(chunk.folders->folders) : std::span<const std::string>()),
+        asked_form_(sort, models, run) {
     waiting_.emplace_back(chunk.files.begin(), chunk.files.end());
   }
 
@@ -65,6 +67,7 @@ class ChunkRunner {
   PreviewRunState done_;
   std::string last_reply_;
   std::set<std::string> doubtful_;  // See PlanReply.
+  AskedForm asked_form_;
 };
 
 std::string ChunkRunner::ask(const Files& files) {
@@ -84,7 +87,7 @@ void ChunkRunner::take(const std::string& reply, const Files& files) {
   known.doubtful = doubtful_;
   if (chunk_.folders)
     known.folders.insert(known.folders.end(), chunk_.folders->folders.begin(), chunk_.folders->folders.end());
-  PlanReply plan = read_plan_reply(reply, index, known);
+  PlanReply plan = read_plan_reply(asked_form_.of(reply, files, known.folders), index, known);
   done_.unclear.merge(plan.unclear);
   doubtful_.merge(plan.doubtful);
   places_.tidy(plan.rows, plan.left_in_place);

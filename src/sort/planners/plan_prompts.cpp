@@ -127,6 +127,22 @@ constexpr std::string_view kReplyWithNames =
 constexpr std::string_view kReply =
     R"({"newFolders":["folder1","folder2"],"sortingPlan":[{"file":"name","targetFolder":"folder1","reason":"why"}],"leftInPlace":[{"file":"name","reason":"why it stays"}]})";
 
+constexpr std::string_view kOnceMore =
+    R"(You were asked where these files shall go, and have answered in a form of your own. Write your answer once more, in the form below.
+Files: {}
+What the person had asked for: {}
+Your answer:
+{}
+
+- Change no decision. Where your answer changes its mind, what it says last holds.
+- "targetFolder" is the path of a folder, from the sorted folder on, with "/" between its levels: without counts, marks or remarks, and without headings that are no folders. If your answer tells the levels apart, such as year and kind, join them as the person wants.{}
+- Files that your answer leaves where they are stand in "leftInPlace". Leave out those of which it says nothing.
+
+Respond with JSON in this format:
+{})";
+constexpr std::string_view kThereAlready =
+    R"( These are there already, and written exactly as here where your answer means one of them: {}.)";
+
 bool has_folder(const InputFile& file) {
   return !file.relative_dir().empty();
 }
@@ -289,6 +305,28 @@ LLMRequest sort_batch_request(const SortToPlan& sort, const PromptBatch& batch, 
   request.system_prompt = sort_system_prompt(sort.language);
   request.user_prompt = sort_batch_prompt(sort, batch);
   request.max_tokens = longest_answer;
+  request.response_format = ResponseFormat::kJson;
+  return request;
+}
+
+LLMRequest asked_form_request(const SortToPlan& sort, std::span<const InputFile> files,
+                              const std::vector<std::string>& folders, std::string_view answer) {
+  const auto quoted = [](const std::vector<std::string>& texts) {
+    std::vector<std::string> all;
+    for (const std::string& text : texts) all.push_back(json::json_quote_text(text));
+    return fmt::format("{}", fmt::join(all, ", "));
+  };
+  std::vector<std::string> names;
+  for (const InputFile& file : files) names.push_back(relative_ref_key(file));
+  const std::vector<std::string> known =
+      folders_to_tell(folders, files, sort.contexts, kMostFoldersToTell / 4);
+  LLMRequest request;
+  request.task_type = TaskType::kSort;
+  request.system_prompt = sort_system_prompt(sort.language);
+  request.user_prompt = fmt::format(kOnceMore, quoted(names), sort.prompt, answer,
+                                    known.empty() ? "" : fmt::format(kThereAlready, quoted(known)),
+                                    sort.rename ? kReplyWithNames : kReply);
+  request.max_tokens = longest_plan(files.size(), sort.rename);
   request.response_format = ResponseFormat::kJson;
   return request;
 }

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <utility>
 
+#include "base/log.h"
 #include "base/meaning.h"
 #include "base/paths.h"
 #include "base/text.h"
@@ -23,6 +24,7 @@
 #include "sort/plan/reasons.h"
 #include "sort/plan/reply_mentions.h"
 #include "sort/plan/reply_words.h"
+#include "sort/planners/asked_form.h"
 #include "sort/planners/companions.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/prepare/plain_wish.h"
@@ -392,6 +394,43 @@ struct Answer {
   size_t told = 0;
 };
 
+constexpr std::string_view kOnceMore = R"(
+
+You have answered so:
+{}
+
+That isn't the format. Write the same answer once more in it, and change no decision.)";
+
+// Else the model may mean something else by it than we read; see planners/asked_form.h.
+bool is_as_asked(const std::string& answer, const SortToPlan& sort) {
+  std::vector<LooseJson> values = loose_values_in_reply(answer);
+  if (values.size() != 1) return false;
+  LooseJson& value = values.front();
+  LooseJson folders, others;
+  take(value, "folder changes", folders);
+  for (const char* key : {"undo", "new plan", "message"}) take(value, key, others);
+  const auto is_change = [](const LooseJson::Member& change) {
+    const auto& members = change.value.members;
+    return members.size() == 2 && reply_key(members[0].key) == "from" && reply_key(members[1].key) == "to";
+  };
+  const auto is_empty = [](const LooseJson::Member& member) { return member.value.members.empty(); };
+  return std::ranges::all_of(folders.members, is_change) &&
+         (std::ranges::all_of(value.members, is_empty) ||
+          has_asked_form(written(value), FileRefIndex(sort.files), sort.existing_folders));
+}
+
+std::string ask_once_more(LLMService& models, LLMRequest question, const std::string& answer,
+                          const SortToPlan& sort, const Run& run) {
+  question.user_prompt += fmt::format(kOnceMore, answer);
+  try {
+    const std::string again = models.llm_generate(question, run).content;
+    return is_as_asked(again, sort) ? again : answer;
+  } catch (const LLMError& error) {
+    log_warn("The answer about a plan's change is read as it is: {}", loggable_text(error));
+    return answer;
+  }
+}
+
 std::vector<std::string> unfinished_in(const std::filesystem::path& folder) {
   constexpr size_t kMost = 5;
   std::vector<std::string> names;
@@ -421,7 +460,9 @@ Answer ask(LLMService& models, const PlanChangeRequest& request, const SortToPla
     asked.max_tokens = longest_plan(std::min(question.told, kMostRows), true);
     asked.response_format = ResponseFormat::kJson;
     try {
-      return {models.llm_generate(asked, run).content, question.told};
+      std::string answer = models.llm_generate(asked, run).content;
+      if (!is_as_asked(answer, sort)) answer = ask_once_more(models, std::move(asked), answer, sort, run);
+      return {std::move(answer), question.told};
     } catch (const LLMError& error) {
       if (is_too_much_at_once(error, question.told) && room / 2 >= kLeastRoom) continue;
       throw Error(meaning(error.sentence(), fmt::format("LLM request failed: {}", error.what())));

@@ -276,6 +276,20 @@ TEST_F(PreviewTest, AnAnswerThatWasWatchedIsCompletedAndLookedAfterLikeAnyOther)
   EXPECT_THAT(files_asked(), ElementsAre(2, 50, 10));
 }
 
+TEST_F(PreviewTest, AModelWritesAnAnswerInAFormOfItsOwnOnceMore) {
+  add_files(2);
+  const json::Value::Object as_asked{
+      {"contains", "in a form of your own"},
+      {"text", R"({"sortingPlan": [{"file": "0000.txt", "targetFolder": "Home/Gas"},
+                                   {"file": "0001.txt", "targetFolder": "Home"}]})"}};
+  play({R"j(return '{"0000.txt": "goes into Gas, below Home", "0001.txt": "Home (for now)"}')j"}, {as_asked});
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Home/Gas", "/in/0001.txt > Home"));
+  EXPECT_THAT(server.requests().back().body, HasSubstr("below Home")) << "It sees its first answer.";
+
+  play({R"(return '{"Home": ["0000.txt"], "Work": ["0001.txt"]}')"});
+  EXPECT_THAT(places(preview()), SizeIs(2)) << "Where it can't, that answer is read as it is.";
+}
+
 TEST_F(PreviewTest, AWordThatLooksLikeNoFolderIsAskedAboutOnceMore) {
   add_files(4);
   const std::string first = "return plan(files.map((file, n) => row(file, n < 2 ? 'Letters' : 'vissza')))";

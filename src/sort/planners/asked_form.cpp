@@ -1,0 +1,130 @@
+#include "sort/planners/asked_form.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <set>
+#include <utility>
+
+#include "base/characters.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "files/paths/file_names.h"
+#include "llm/protocol/reply.h"
+#include "sort/plan/known_folders.h"
+#include "sort/plan/reply_words.h"
+#include "sort/planners/plan_prompts.h"
+
+namespace quorva {
+namespace {
+
+constexpr size_t kMostFiles = 60;  // A batch has fewer.
+
+// "goes into Letters", but "my letters".
+bool is_small_phrase(std::string_view name) {
+  return name.find(' ') != name.npos && u_islower(take_character(name));
+}
+
+// Reads only what can't be misread.
+class StrictReader {
+ public:
+  StrictReader(const FileRefIndex& files, const std::vector<std::string>& folders) : files_(files) {
+    for (const std::string& folder : folders) folders_.insert(folder_key(folder));
+  }
+
+  bool reads(const LooseJson& reply) {
+    if (reply.kind == LooseJson::kList) return reads_rows(reply, false) && has_plain_folders();
+    size_t plans = 0;
+    for (const auto& [key, list] : reply.members) {
+      const std::string word = reply_key(key);
+      const bool stays = word == "left in place";
+      if (word == "new folders") {
+        for (const auto& [_, folder] : list.members) folders_.insert(folder_key(folder.text));
+      } else if (!list.members.empty()) {
+        plans += !stays;
+        if (plans > 1 || !reads_rows(list, stays)) return false;
+      }
+    }
+    return has_plain_folders();
+  }
+
+ private:
+  // Known, or at least a name: no "goes into Letters", no "Letters (3)".
+  bool is_folder(const std::string& text) const {
+    return text.empty() || folders_.contains(folder_key(text)) ||
+           std::ranges::all_of(split(text, '/'), [&](std::string_view name) {
+             const auto file = files_.named(name);
+             return !name.empty() && !(file && file->is_exact) && !is_small_phrase(name) &&
+                    name.find_first_of("()[]{}<>:;!?\"*") == name.npos && name.find("→") == name.npos;
+           });
+  }
+
+  bool has_plain_folders() const {
+    const bool may_mean_others = has_unknown_ && placed_.size() < files_.size();
+    return !placed_.empty() && !may_mean_others &&
+           std::ranges::all_of(placed_, [&](const auto& row) { return is_folder(row.second); });
+  }
+
+  bool reads_rows(const LooseJson& list, bool stays) {
+    return list.kind == LooseJson::kList &&
+           std::ranges::all_of(list.members, [&](const auto& row) { return reads_row(row.value, stays); });
+  }
+
+  bool reads_row(const LooseJson& row, bool stays) {
+    std::optional<std::string> file, folder;
+    for (const auto& [key, value] : row.members) {
+      const std::string word = reply_key(key);
+      const bool is_folder = says(word, ReplyWord::kFolder) || says(word, ReplyWord::kGroup);
+      auto& text = is_folder ? folder : file;
+      if (!is_folder && !says(word, ReplyWord::kFile)) continue;
+      if (!value.is_text() || text) return false;
+      text = value.text;
+    }
+    const auto named = file ? files_.named(*file) : std::nullopt;
+    if (!file || (!stays && !folder)) return false;
+    has_unknown_ = has_unknown_ || !named;
+    if (!named) return true;
+    const std::string place = stays ? "" : *folder;
+    return placed_.emplace(named->file, place).first->second == place;  // It changes its mind.
+  }
+
+  const FileRefIndex& files_;
+  std::set<std::string> folders_;         // By folder_key().
+  std::map<size_t, std::string> placed_;  // Where each file goes; empty if it stays.
+  bool has_unknown_ = false;              // Files that nobody asked about, or whose names are misspelt.
+};
+
+bool names_some(std::string_view reply, const FileRefIndex& files) {
+  for (size_t file = 0; file < files.size(); ++file) {
+    const std::string_view stem = name_stem(files.name_at(file));
+    if (stem.size() > 2 && reply.find(stem) != reply.npos) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool has_asked_form(std::string_view reply, const FileRefIndex& files,
+                    const std::vector<std::string>& folders) {
+  const std::vector<LooseJson> values = loose_values_in_reply(reply);
+  return values.size() == 1 && StrictReader(files, folders).reads(values.front());
+}
+
+std::string AskedForm::of(const std::string& reply, std::span<const InputFile> files,
+                          const std::vector<std::string>& folders) {
+  const FileRefIndex refs(files);
+  const bool may_ask = !is_in_vain_ && files.size() <= kMostFiles && names_some(reply, refs);
+  if (!may_ask || has_asked_form(reply, refs, folders)) return reply;
+  log_info("Sort: the answer about {} files has a form of its own; asking the model to write it as asked",
+           files.size());
+  try {
+    std::string again = models_.llm_generate(asked_form_request(sort_, files, folders, reply), run_).content;
+    if (has_asked_form(again, refs, folders)) return again;
+  } catch (const LLMError& error) {
+    log_warn("Sort: the answer is read as it is: {}", loggable_text(error));
+  }
+  is_in_vain_ = true;
+  return reply;
+}
+
+}  // namespace quorva
