@@ -43,7 +43,7 @@ constinit const FixedPattern kDateOrShare(R"(^\d{4}-\d\d-\d\d|^\d+([.,]\d+)? ?%$
 // "🎵 Letters", "1. Letters", "Folder: Letters", "Letters (5 files)", "Letters (new)", "Letters (or Home,
 // perhaps)". A year in brackets is more than a mark.
 constinit const FixedPattern kMarked(
-    R"(^(?:[\p{So}\p{Sk}\x{FE0F}\x{200D}\s•→]|[-*#>]\s)*(\d{1,3}(?:[.):]\s|\x{FE0F}?\x{20E3})\s*)?(?:([^:]+):\s+)?)"
+    R"(^(?:[\p{So}\p{Sk}\x{FE0F}\x{200D}\s•→]|[-*#>]\s)*(\d{1,3}(?:[.):]\s|\x{FE0F}?\x{20E3})\s*)?(?:([^:：]+)(?::\s+|：\s*))?)"
     R"((.+?)(?:\s*[(\[](?:(\d{1,3})(?:\s[^()\[\]\d]*)?|([^()\[\]\d]+))[)\]])?[\p{So}\p{Sk}\x{FE0F}\x{200D}\s]*$)");
 
 // "2023", "May 2023", "05"
@@ -186,9 +186,11 @@ class PlanReader {
                               return other != name && other.starts_with(left + " (");
                             });
         const bool is_there = is_folder(left) || folders.contains(left);
-        if (!is_new && !is_there && !has_count) continue;
-        const std::string word = reply_key(match->groups[2]);
-        if (!word.empty() && !says(word, ReplyWord::kFolder) && !says(word, ReplyWord::kGroup)) continue;
+        std::string_view title = trim(match->groups[2]);  // "Theme 1" of "Theme 1: House"
+        if (title.size() > 2 && title[title.size() - 2] == ' ') title.remove_suffix(2);  // Also "Theme B".
+        const bool has_title =
+            !title.empty() && (is_heading(title) || says(reply_key(title), ReplyWord::kFolder));
+        if (title.empty() ? !is_new && !is_there && !has_count : !has_title) continue;
         const std::string key = folder_key(left);
         marked[key].emplace(name, left);
         if (has_count && !is_there) counted.insert(key);
@@ -880,7 +882,8 @@ class PlanReader {
     if (lists.front()->titles.size() > 1) return true;
     const bool is_over_files =
         std::ranges::all_of(lists, [](const TitledList* list) { return list->keys.size() == 1; });
-    if (is_over_files) return is_only && is_in_known;
+    // {"Work": {"Einträge": […]}}, {"Work": {"namen": […]}}; but {"Work": {"Bills": […]}}.
+    if (is_over_files) return is_only && is_in_known && (is_heading(key) || is_small(key));
     const auto has_below = [&](auto is_so) {
       return std::ranges::any_of(lists, [&](const TitledList* list) {
         return std::ranges::any_of(std::span(list->keys).subspan(1), is_so);

@@ -48,7 +48,7 @@ constexpr Language kLanguages[] = {
          exclude* delete deleted discard* already cannot)",
      R"(same root unclear unsure uncertain* unknown undecided undetermined maybe perhaps possibly tbd
          tba tbc ask decided decision undecidable needs wait verify confirm clarify ambiguous)",
-     R"(file files folder folders subfolder* director* plan sorted sorting result* proposal* proposed
+     R"(file files entries folder folders subfolder* director* plan sorted sorting result* proposal* proposed
          suggest* structure* categor* group* list* overview topic* theme* type* step* batch* phase*
          confidence certainty priority certain sure high medium low move moves moved go goes assign*
          organi*)",
@@ -65,7 +65,7 @@ constexpr Language kLanguages[] = {
          bereits hauptordner)",
      R"(unklar* unsicher* unbekannt* unentschieden unbestimmt* ungewiss* vielleicht entscheiden
          entscheidung weiss weiß fragen nachfragen ruckfrage* prufen uberprufen klaren)",
-     R"(datei dateien ordner unterordner verzeichnis* vorschlag vorschlage sortier* ergebnis* struktur*
+     R"(datei dateien eintrag* ordner unterordner verzeichnis* vorschlag vorschlage sortier* ergebnis* struktur*
          kategorie* gruppe* liste* ubersicht* thema themen schritt* hohe niedrige* sicher sichere
          sicherheit zuordnung* aufteilung* einteilung* verschieben verschoben)",
      R"(bleib* unverandert* nirgends* liegen nachfragen vielleicht liegenlassen belassen hier ort
@@ -80,7 +80,7 @@ constexpr Language kLanguages[] = {
          maintenir pas non aucun aucune rien inchange* sans supprimer ignorer ignore* deja racine)",
      R"(incertain* inconnu* indetermine* indecis* doute* demander verifier voir sais definir determiner
          decider confirmer preciser tard peut)",
-     R"(fichier* dossier* proposition* classement resultat* categorie* groupe* etape* confiance surs
+     R"(fichier* elements theme themes dossier* proposition* classement resultat* categorie* groupe* etape* confiance surs
          deplacer deplace*)",
      R"(rester restent inchange* aucun demander determiner peut aucune ici endroit emplacement deplacer
          deplace* bouge* toucher changement* racine tel telle quel)",
@@ -93,7 +93,7 @@ constexpr Language kLanguages[] = {
          ya igual raiz)",
      R"(incierto* dudoso* desconocido* indefinido* indeterminado* preguntar consultar revisar decidir
          verificar aclarar luego despues quiza quizas tarde vez)",
-     R"(archivo* carpeta* subcarpeta* propuesta* resultado* estructura* categoria* grupo* tema* tipo*
+     R"(archivo* elementos entradas carpeta* subcarpeta* propuesta* resultado* estructura* categoria* grupo* tema* tipo*
          paso* confianza seguro* mover movido* clasificacion organizacion)",
      R"(queda quedan quedar quedarse permanece* ninguno preguntar quiza quizas ninguna nada aqui sitio
          lugar ubicacion mover cambio* tocar mismo misma igual raiz tal asi)",
@@ -121,7 +121,7 @@ constexpr Language kLanguages[] = {
          新 现有 現有)"},
     {R"(그대로 유지 제자리 =안 않 없 보류 남기 남김 남겨 남은 둠 두기 두세요 놔두 건너 제외 삭제 지우 지워 무시 루트)",
      R"(미정 미확인 확인 나중 모름 모르 문의 물어 불명 불확실 불분명 애매 아마)",
-     R"(파일 폴더 계획 제안 정리 결과 분류 카테고리 구조 목록 주제 유형 단계 신뢰도 확실 이동)",
+     R"(파일 폴더 계획 제안 정리 결과 분류 카테고리 구조 목록 주제 테마 유형 단계 신뢰도 확실 이동)",
      R"(그대로 제자리 여기 문의 물어 아마 자리 위치 이동 옮기 옮김 건드리 변경 루트)",
      R"(나머지 그냥 어요 아요 해요 중 잘 겠 하 함 한 할 합 해 해야 됨 된 되 음 기 지 고 게 을 를 은 는 이 가 의 에 에게 로 으로 에서 도 세요 주세요 요 있 곳
          것 현재 원래 상태 필요 사용자 보기 결정 다 니다 습니다 임 적합 맞 알 수 때 새 기존 높음 낮음 뛰)"},
@@ -189,6 +189,7 @@ class Parts {
   }
   // Chinese has no blanks, and Korean few.
   int in_words(std::string_view words) const {
+    if (words.size() < 3 && words.find_first_not_of("0123456789") == words.npos) return kSaysLittle;
     if (static_cast<unsigned char>(words.front()) < 0x80) return kNoPart;
     constexpr size_t kLongestPart = 15;  // Bytes.
     for (size_t length = std::min(words.size(), kLongestPart); length > 0; --length) {
