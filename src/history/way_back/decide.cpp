@@ -105,6 +105,10 @@ class Deciding {
       for (Item each = item; each != kTopItem && known.insert(each).second; each = goal(each).folder)
         contents_[goal(each).folder].push_back(each);
     }
+    of_no_use_.clear();
+    for (const auto& [item, thing] : things_) {
+      if (thing.is_folder && !thing.is_gone && !known.contains(item)) of_no_use_.emplace(goal(item), item);
+    }
   }
 
   bool is_wanted_for_itself(Item item, const Thing& thing) const {
@@ -127,7 +131,12 @@ class Deciding {
         // What one of them belongs to may just have given way.
         if (has_changed_) std::erase_if(rivals, [&](Item item) { return goal(item).name != name; });
         if (rivals.empty()) continue;
-        const Item first = first_of(rivals);
+        Item first = first_of(rivals);
+        const auto there = of_no_use_.find({folder, name});
+        if (there != of_no_use_.end() && is_only_around_others(first)) {  // Why make another one?
+          rivals.push_back(there->second);
+          first = there->second;
+        }
         for (const Item item : rivals) {
           if (item != first) give_way(item, first);
         }
@@ -158,6 +167,11 @@ class Deciding {
       const Thing& thing = things_.at(item);
       return std::tuple(!makes_room(item), !thing.is_gone, !goes_home(item), thing.left_home, item);
     });
+  }
+
+  bool is_only_around_others(Item item) const {
+    const Thing& thing = things_.at(item);
+    return thing.is_folder && thing.is_gone && !thing.comes_back;
   }
 
   // An empty folder of a run, perhaps with others in it.
@@ -255,6 +269,7 @@ class Deciding {
   // Of this round:
   bool has_changed_ = false;
   std::unordered_map<Item, std::vector<Item>> contents_;  // By the folder in which each will be.
+  std::unordered_map<Place, Item, HashPlace> of_no_use_;  // Folders that are there.
 };
 
 }  // namespace

@@ -93,9 +93,10 @@ class RandomUndoTest : public UndoTestBase {
   }
 
   bool move(LedgerRun& ledger, const std::string& from, const std::string& to) {
+    if (is_dying_) told("  " + from + " -> " + to);  // It may not come farther.
     const LedgerMoveResult result = ledger.move({.from = folder / from, .to = folder / to});
     const bool has_moved = result.state == LedgerMoveResult::State::kMoved;
-    told("  " + from + " -> " + (has_moved ? short_path(result.place) : "(stays)"));
+    if (!is_dying_) told("  " + from + " -> " + (has_moved ? short_path(result.place) : "(stays)"));
     return has_moved;
   }
 
@@ -289,7 +290,8 @@ class RandomUndoTest : public UndoTestBase {
     if (run_.stopped()) promised.clear();
     for (const auto& [content, place] : promised) EXPECT_EQ(folder / where(content), place) << content;
     const std::set<std::string> after = undoable();
-    EXPECT_TRUE(std::ranges::includes(before, after)) << "a run can be undone again";
+    // Unless the person had put its files back where it had sorted them, and stops this undo.
+    EXPECT_TRUE(run_.stopped() || std::ranges::includes(before, after)) << "a run can be undone again";
   }
 
   void check_laws() {
@@ -551,15 +553,14 @@ class RandomUndoTest : public UndoTestBase {
       LedgerRun::Entry entry{.id = part[2], .folder = folder, .prompt = {}, .continues = part[1].matched};
       told(step);
       has_continued_ = has_continued_ || entry.continues;
-      std::unique_ptr<LedgerRun> run;
+      if (!details.empty() && says(" in (.+)", details[0])) entry.folder = folder / part[1].str();
+      LedgerRun run(*db, entry);
       for (const std::string& line : details) {
-        if (says(" in (.+)", line)) entry.folder = folder / part[1].str();
-        if (!says("  (.+) -> (.+)", line) || !fs::exists(folder / part[1].str())) continue;
-        if (!run) run = std::make_unique<LedgerRun>(*db, entry);
-        move(*run, part[1], part[2]);
+        const bool is_move = says("  (.+) -> (.+)", line) && fs::exists(folder / part[1].str());
+        if (is_move) move(run, part[1], part[2]);
       }
-      if (run && !merged.empty()) remove_left_folders(*run, merged);
-      if (run) run->close();
+      if (!merged.empty()) remove_left_folders(run, merged);
+      run.close();
     } else if (says("undo (run \\d+).*", step) && undoable().contains(part[1])) {
       const std::string run = part[1];
       if (!details.empty() && says("  \\(to be stopped at step (\\d+)\\)", details[0]))
@@ -718,6 +719,32 @@ run 3
   a -> A/C/E/new
 undo run 1
 revert B/E/new to a)",
+    // A folder was moved into one that a run had made, and that stands in for the person's own by now.
+    R"({ "B/C/e: B/C/e", "E/" }
+run 1 moves a folder
+  B -> C/B
+run 2 merges C into A
+  C/B/C/e -> A/B/C/e
+run 3
+  A/B/C/e -> B/C/e
+run 4 moves a folder
+  E -> B/C/E
+undo run 1
+undo run 3)",
+    // What came back to a folder that stands in for its own stays there while others go home.
+    R"({ "B/C/b: B/C/b", "B/a: B/a", "a: a" }
+run 1
+  a -> d
+run 2
+  B/C/b -> E/b
+run 3 merges B into E
+  B/a -> E/a
+run 4 moves a folder
+  E -> B
+undo run 2
+undo run 1
+undo run 4
+undo run 3)",
     // A run goes on in a folder of the same name as one that was there, and was moved and merged since.
     R"({ "B/E/", "B/a: B/a", "a: a" }
 run 1
