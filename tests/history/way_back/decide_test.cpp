@@ -151,6 +151,7 @@ TEST(Decide, TellsWhereEachThingWillBe) {
       {"no folder comes to lie in itself",
        {{"x/", "x/y/x/"}, {"x/y/"}, {"x/a", "a"}},
        {"x: within itself", "x/y", "a"}},
+      {"unless the inner one comes out of it", {{"x/", "x/y/x/"}, {"x/y/", "y/"}}, {"y/x", "y"}},
       {"of two that would lie in each other, one goes home",
        {{"x/", "y/x/", older}, {"y/", "x/y/", newer}},
        {"y/x", "y: within itself"}},
