@@ -130,18 +130,6 @@ const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, 
     }
   }
   if (is_path || keys.back().find("../") != std::string::npos) return nullptr;
-  // "A long name that is cut…"
-  if (reference.ends_with("...") || reference.ends_with("…")) {
-    std::string begin = letters_key(keys.back());
-    if (!begin.empty()) begin.pop_back();  // A slash.
-    const Ids* meant = nullptr;
-    for (const auto& [key, ids] : inexact_->by_name[3]) {
-      if (begin.empty() || !key.starts_with(begin)) continue;
-      if (meant) return nullptr;
-      meant = &ids;
-    }
-    return meant;
-  }
   // The folders before it may be others, when only one file has the name.
   const std::string name = keys.back().substr(keys.back().rfind('/') + 1);
   for (const size_t way : {0, 1}) {

@@ -32,8 +32,12 @@ namespace {
 
 constexpr std::string_view kAskedKey = "target folder";
 constexpr std::string_view kWishedLevels = "↓↓";  // What stands under the keys that the wish names.
-constexpr std::string_view kAbove = "↑";          // The keys above a file are one clue.
-constexpr UChar32 kFirstWithoutBlanks = 0x2E80;   // Chinese, Japanese and Korean words follow each other.
+// What stands before a folder in a wish.
+constexpr std::string_view kInto[] = {"into ",    "in ",       "to ",     "nach ",   "dans ",
+                                      "en ",      "a ",        "folder ", "ordner ", "dossier ",
+                                      "carpeta ", "cartella ", "到",      "文件夹"};
+constexpr std::string_view kAbove = "↑";         // The keys above a file are one clue.
+constexpr UChar32 kFirstWithoutBlanks = 0x2E80;  // Chinese, Japanese and Korean words follow each other.
 
 constinit const FixedPattern kYear(R"((?<!\d)(19|20)\d\d(?!\d))");
 constinit const FixedPattern kUnchanged(
@@ -301,7 +305,7 @@ class PlanReader {
         const Clue* const beside = clue_of(mention, kBesideFile);
         std::string_view why =
             is_asked || mention.above.empty() ? "" : std::string_view(mention.above.back());
-        if (beside && is_sentence(beside->text)) why = beside->text;
+        if (beside && beside->text.find(" ") != std::string::npos) why = beside->text;
         const bool has_why = !is_asked || mention.reason || !why.empty();
         plan.left_in_place.push_back({mention.written,
                                       has_why ? std::optional(why_it_stays(mention, why)) : std::nullopt,
@@ -440,7 +444,7 @@ class PlanReader {
   // "Delete?", "(laisser ici)", "I can't tell what this is."
   static bool is_remark_by_form(std::string_view text) {
     constexpr size_t kLongestName = 80;
-    const bool is_question = text.ends_with('?') || text.ends_with("？");
+    const bool is_question = text.find('?') != text.npos || text.ends_with("？");
     const bool is_in_brackets =
         (text.starts_with('(') && text.ends_with(')')) || (text.starts_with("（") && text.ends_with("）"));
     const size_t remark = text.find(" (");  // "Unsorted (leave as is)"
@@ -467,6 +471,16 @@ class PlanReader {
     return known_before_.wish.find(name) == std::string::npos ? Wished::kNotNamed : Wished::kFolder;
   }
 
+  // "same folder as rent.pdf"
+  bool names_file(std::string_view text) const {
+    for (size_t at = text.find(' '); at != text.npos && !name_extension(text).empty();
+         at = text.find(' ', at + 1)) {
+      const auto file = files_.named(text.substr(at + 1));
+      if (file && file->is_exact && has_only_small_words(text.substr(0, at))) return true;
+    }
+    return false;
+  }
+
   bool means_stay(std::string_view written) const {
     const std::string_view folder = without_marks(written);
     const auto [known, is_new] = means_stay_.try_emplace(std::string(folder));
@@ -478,7 +492,7 @@ class PlanReader {
                            (folder.size() > 1 && !is_known(folder) && as_wished == Wished::kLeft &&  // "A"
                             (has_only_small_words(folder) || is_sentence(folder))) ||
                            (!is_known(folder) && as_wished != Wished::kFolder &&
-                            (is_sign(folder) || is_remark_by_form(folder) ||
+                            (is_sign(folder) || is_remark_by_form(folder) || names_file(folder) ||
                              (lists_what_stays_ ? says_left_here(words) : says_it_stays(words))));
   }
 
@@ -559,15 +573,8 @@ class PlanReader {
     }
     const Clue* const clue = clue_of(mention, judged.key);
     if (!clue) return std::nullopt;
-    if (const FileMention* const other = same_as(clue->text, mention, judged)) {
-      const Clue* const theirs = clue_of(*other, judged.key);
-      if (!theirs || same_as(theirs->text, *other, judged)) return std::nullopt;
-      std::optional<Place> same = place_of(*other, judged);
-      if (same) same->new_name.reset();
-      return same;
-    }
     place.folder = clue->text;
-    take_name(place, mention, judged);
+    if (!means_stay(place.folder)) take_name(place, mention, judged);
     // {"targetFolder": "Home", "subfolder": "Bills"}
     for (const Clue& lower : mention.clues) {
       const bool is_level = lower.key == kLowerLevel || says(lower.key, ReplyWord::kFolder) ||
@@ -578,21 +585,6 @@ class PlanReader {
     if (is_as_planned(place.folder)) return std::nullopt;
     if (means_stay(place.folder)) place.why = std::exchange(place.folder, {});
     return place;
-  }
-
-  // "same folder as rent.pdf"
-  const FileMention* same_as(const std::string& text, const FileMention& mention,
-                             const Judged& judged) const {
-    if (name_extension(text).empty()) return nullptr;
-    for (size_t at = text.find(' '); at != text.npos; at = text.find(' ', at + 1)) {
-      const auto other = files_.named(text.substr(at + 1));
-      if (!other || !other->is_exact || other->file == mention.file ||
-          !has_only_small_words(text.substr(0, at)))
-        continue;
-      const auto row = std::ranges::find(judged.listing, other->file, &FileMention::file);
-      return row == judged.listing.end() ? nullptr : *row;
-    }
-    return nullptr;
   }
 
   // "Home/Letter.pdf" for rent.pdf. A file without extension may well go into a folder of its own name: there
@@ -669,6 +661,7 @@ class PlanReader {
     std::unordered_set<size_t> files;
     for (const FileMention* mention : judged.listing) {
       files.insert(mention->file);
+      if (stays(*mention)) continue;  // {"stays": {"a.txt": "I can't tell"}}
       judged.rows += !mention->clues.empty();
       const auto add = [&](const std::string& key, const std::string& text) {
         const auto [place, is_new] = places.try_emplace(key, columns.size());

@@ -28,9 +28,6 @@ constinit const FixedPattern kMoves(
 
 constinit const FixedPattern kYearWord(R"(^(year|jahr|année|año|anno|年份?|연도)$)");
 
-constexpr std::pair<std::string_view, std::string_view> kQuotes[] = {
-    {"\"", "\""}, {"'", "'"}, {"`", "`"}, {"“", "”"}, {"„", "“"}, {"«", "»"}, {"「", "」"}};
-
 constinit const FixedPattern kFileWord(
     R"(^(datei(name)?|fichier|archivo|文件|檔案|파일|document|source|from)$)");
 
@@ -116,23 +113,18 @@ ReplyMentions::ReplyMentions(const LooseJson& value, const FileRefIndex& files) 
   whole_ = read(value);
 }
 
-// "a.txt, b.txt and c.txt". Empty where it isn't a list of files alone: "Paris, Rome" may be a folder.
+// "a.txt, b.txt". Empty where it isn't a list of files alone: "Paris, Rome" may be a folder.
 std::vector<std::string> ReplyMentions::files_in_text(std::string_view text) const {
   std::vector<std::string> names;
   bool is_sure = false;
   while (!text.empty()) {
-    size_t end = std::min(text.find_first_of(",;\n"), text.size());
-    size_t next = end + 1;
-    if (!files_.named(trim(text.substr(0, end)))) {
-      for (const std::string_view word : {" and ", " und ", " et ", " y ", " e ", " & "})
-        if (const size_t at = text.find(word); at < end) end = at, next = at + word.size();
-    }
+    const size_t end = std::min(text.find_first_of(",;\n"), text.size());
     const std::string_view name = trim(text.substr(0, end));
     const auto file = files_.named(name);
     if (!name.empty() && !file) return {};
     is_sure |= file && (file->is_exact || !name_extension(name).empty());
     if (!name.empty()) names.emplace_back(name);
-    text.remove_prefix(std::min(next, text.size()));
+    text.remove_prefix(std::min(end + 1, text.size()));
   }
   return is_sure ? names : std::vector<std::string>();
 }
@@ -197,38 +189,6 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
       add_clue(add(part, name, files_.named(name)->file), kBesideFile, text.substr(place + arrow.size()));
     return part;
   }
-  // "Letters: a.txt, b.txt"
-  const size_t colon = text.find(": ");
-  if (colon != std::string::npos && !files_.named(text.substr(0, colon))) {
-    above_.push_back(text.substr(0, colon));
-    for (const std::string& name : files_in_text(std::string_view(text).substr(colon + 2)))
-      add(part, name, files_.named(name)->file);
-    above_.pop_back();
-    if (!part.own.empty()) return part;
-  }
-  // "Move 'a.txt' to Letters"
-  for (const auto& [open, close] : kQuotes) {
-    const size_t begin = text.find(open), end = text.find(close, begin + open.size());
-    if (begin == std::string::npos || end == std::string::npos) continue;
-    const std::string name = text.substr(begin + open.size(), end - begin - open.size());
-    const auto file = files_.named(name);
-    if (!file || !file->is_exact) continue;
-    const std::string rest = text.substr(0, begin) + text.substr(end + close.size());
-    add_clue(add(part, name, file->file), kBesideFile, std::string(where_it_goes(rest)));
-    return part;
-  }
-  // "a.txt (from Ann)", "a.txt: can't tell"
-  for (size_t end = text.find(' '); end != std::string::npos; end = text.find(' ', end + 1)) {
-    const bool has_colon = end > 0 && text[end - 1] == ':';
-    const std::string name = text.substr(0, end - has_colon);
-    const auto file = name_extension(name).empty() && !has_colon ? std::nullopt : files_.named(name);
-    if (!file || !file->is_exact) continue;
-    FileMention& mention = add(part, name, file->file);
-    const std::string_view rest = trim(std::string_view(text).substr(end));
-    if (has_colon || rest.starts_with(':'))
-      add_clue(mention, kBesideFile, std::string(trim(rest.substr(!has_colon))));
-    break;
-  }
   return part;
 }
 
@@ -276,7 +236,13 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
     return file && (file->is_exact || (may_be_file && (files > 1 || files_.size() == 1)));
   };
   // "Notes" is a title, though there may be a notes.txt.
+  // {"2024": "tax 2024", "2025": "tax 2025"}
+  const bool has_only_files = std::ranges::all_of(object.members, [&](const LooseJson::Member& member) {
+    return member.value.is_text() && files_.named(member.value.text) &&
+           !says(reply_key(member.key), ReplyWord::kFolder);
+  });
   const auto is_title = [&](const LooseJson::Member& member) {
+    if (has_only_files) return false;
     const auto text = member.value.kind == LooseJson::kList ? std::nullopt : plain_text(member.value);
     return text && !is_more_than_name(*text) && !is_file(member) && files_in_text(*text).empty();
   };
@@ -379,7 +345,7 @@ void ReplyMentions::read_below_file(const LooseJson::Member& member, Part& part)
   FileMention& mention = add(part, member.key, files_.named(member.key)->file);
   const auto text = plain_text(member.value);
   if (member.value.kind == LooseJson::kObject) return add_row(mention, member.value);
-  add_clue(mention, kBesideFile, std::string(where_it_goes(text.value_or(""))));
+  add_clue(mention, kBesideFile, text.value_or(""));
 }
 
 FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t file) {
@@ -416,8 +382,6 @@ void ReplyMentions::add_row(FileMention& mention, const LooseJson& row,
       mention.new_name = text;
     } else if (says(key, ReplyWord::kReason)) {
       mention.reason = text;
-    } else if (says(key, ReplyWord::kAction) && text && where_it_goes(*text) != *text) {
-      add_clue(mention, "into", std::string(where_it_goes(*text)));
     } else {
       add_clue(mention, says(key, ReplyWord::kTitle) ? kOwnTitle : std::string_view(key), text.value_or(""));
     }

@@ -250,18 +250,6 @@ bool has_only_small_words(std::string_view text) {
   return parts_in(text) != kNoPart;
 }
 
-std::string_view where_it_goes(std::string_view text) {
-  std::string small(text);
-  for (char& c : small) c += c >= 'A' && c <= 'Z' ? 'a' - 'A' : 0;
-  size_t behind = 0;
-  for (const std::string_view word : kInto)
-    if (const size_t at = small.rfind(word);
-        at != small.npos && at > 0 && (small[at - 1] == ' ' || word.back() != ' '))
-      behind = std::max(behind, at + word.size());
-  if (behind == 0 || !is_heading(text.substr(0, behind))) return text;
-  return text.substr(behind, small.find(" verschieben", behind) - behind);
-}
-
 bool says(std::string_view key, ReplyWord word) {
   return kWords[static_cast<size_t>(word)]->matches(key);
 }

@@ -32,11 +32,4 @@ bool is_heading(std::string_view text);
 bool may_be_heading(std::string_view text);  // It has one of them, and others: "Ecco la struttura".
 bool has_only_small_words(std::string_view text);
 
-// What stands before a folder in a sentence.
-inline constexpr std::string_view kInto[] = {"into ",    "in ",       "to ",      "folder ", "nach ",
-                                             "ordner ",  "dans ",     "dossier ", "en ",     "a ",
-                                             "carpeta ", "cartella ", "到",       "文件夹"};
-// "Letters" for "move it to Letters"; else the text itself.
-std::string_view where_it_goes(std::string_view text);
-
 }  // namespace quorva

@@ -32,8 +32,11 @@ class StrictReader {
     for (const std::string& folder : folders) folders_.insert(folder_key(folder));
   }
 
-  bool reads(const LooseJson& reply) {
-    if (reply.kind == LooseJson::kList) return reads_rows(reply, false) && has_plain_folders();
+  bool reads(const LooseJson& reply) { return reads_places(reply) && has_plain_folders(); }
+
+  // Whatever the folders look like.
+  bool reads_places(const LooseJson& reply) {
+    if (reply.kind == LooseJson::kList) return reads_rows(reply, false) && has_places();
     size_t plans = 0;
     for (const auto& [key, list] : reply.members) {
       const std::string word = reply_key(key);
@@ -45,13 +48,13 @@ class StrictReader {
         if (plans > 1 || !reads_rows(list, stays)) return false;
       }
     }
-    return has_plain_folders();
+    return has_places();
   }
 
  private:
   // Known, or at least a name: no "goes into Letters", no "Letters (3)".
   bool is_folder(const std::string& text) const {
-    return text.empty() || folders_.contains(folder_key(text)) ||
+    return text.empty() || folders_.contains(folder_key(text)) || says_left_here(text) ||
            std::ranges::all_of(split(text, '/'), [&](std::string_view name) {
              const auto file = files_.named(name);
              return !name.empty() && !(file && file->is_exact) && !is_small_phrase(name) &&
@@ -60,9 +63,12 @@ class StrictReader {
   }
 
   bool has_plain_folders() const {
+    return std::ranges::all_of(placed_, [&](const auto& row) { return is_folder(row.second); });
+  }
+
+  bool has_places() const {
     const bool may_mean_others = has_unknown_ && placed_.size() < files_.size();
-    return !placed_.empty() && !may_mean_others &&
-           std::ranges::all_of(placed_, [&](const auto& row) { return is_folder(row.second); });
+    return !placed_.empty() && !may_mean_others;
   }
 
   bool reads_rows(const LooseJson& list, bool stays) {
@@ -82,7 +88,7 @@ class StrictReader {
     }
     const auto named = file ? files_.named(*file) : std::nullopt;
     if (!file || (!stays && !folder)) return false;
-    has_unknown_ = has_unknown_ || !named;
+    has_unknown_ = has_unknown_ || (!named && !stays);  // "all others" stay.
     if (!named) return true;
     const std::string place = stays ? "" : *folder;
     return placed_.emplace(named->file, place).first->second == place;  // It changes its mind.
@@ -119,7 +125,8 @@ std::string AskedForm::of(const std::string& reply, std::span<const InputFile> f
            files.size());
   try {
     std::string again = models_.llm_generate(asked_form_request(sort_, files, folders, reply), run_).content;
-    if (has_asked_form(again, refs, folders)) return again;
+    const std::vector<LooseJson> values = loose_values_in_reply(again);
+    if (values.size() == 1 && StrictReader(refs, folders).reads_places(values.front())) return again;
   } catch (const LLMError& error) {
     log_warn("Sort: the answer is read as it is: {}", loggable_text(error));
   }

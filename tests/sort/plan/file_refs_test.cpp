@@ -26,7 +26,6 @@ TEST(FileRefsTest, AReferenceMeansOneFileOrNone) {
                     input_file("a b.txt"),
                     input_file("….pdf"),
                     input_file("Straße Müller.txt"),
-                    input_file("Kündigung Fitnessstudio 2026.txt"),
                     json::Value(7),
                     json::Value::Object{{"name", "no path.txt"}}};
   const struct {
@@ -59,8 +58,6 @@ TEST(FileRefsTest, AReferenceMeansOneFileOrNone) {
       {"a_b.txt", {}, {}},
       {"Strasse Mueller", {}, "/in/Straße Müller.txt"},
       {"Strase Muller.txt", {}, "/in/Straße Müller.txt"},
-      {"Kuendigung Fitness...", {}, "/in/Kündigung Fitnessstudio 2026.txt"},
-      {"C...", {}, {}},
       {"pdf", {}, {}},
       // "\" separates only where no name has it.
       {R"(two\plan.txt)", {}, "/in/two/plan.txt"},

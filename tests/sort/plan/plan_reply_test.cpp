@@ -430,30 +430,16 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "rent.pdf: Home; song.mp3: Songs (neu); README: Songs (alt)"},
       {R"-(["rent.pdf, notes.txt -> Home","song.mp3 -> Music","README -> Music (or Home, perhaps)"])-",
        "rent.pdf: Home; notes.txt: Home; song.mp3: Music; README: Music"},
-      {R"-({"Home":["rent.pdf (the flat)","README: how to"],"Music":["song.mp3 - for Ann"],"stays":{"notes.txt":"can't tell"}})-",
-       "rent.pdf: Home; README: Home; song.mp3: Music; notes.txt stays"},
-      {R"-([{"document":"rent.pdf","decision":"goes into Home","comment":"Not into Work"},{"document":"song.mp3","decision":"stays put","comment":"a song"}])-",
-       "rent.pdf: Home; song.mp3 stays"},
       {R"-([{"document":"rent.pdf","decision":"Work"},{"document":"song.mp3","decision":"leave it where it is"}])-",
        "rent.pdf: Work; song.mp3 stays"},
-      {R"-({"rent.pdf":"In den Ordner Haus verschieben","song.mp3":"Move to Music/Old","README":"All in One"})-",
-       "rent.pdf: Haus; song.mp3: Music/Old; README: All in One"},
-      {R"-([{"file":"rent.pdf","folder":"Home"},{"file":"notes.txt","folder":"misma carpeta que rent.pdf"},{"file":"README","folder":"same folder as notes.txt"}])-",
-       "rent.pdf: Home; notes.txt: Home"},  // The last one is asked about again.
-      {R"-({"pasos":["Mover \"rent.pdf\" a Casa","Mover \"song.mp3\" a Coro","Dejar \"README\" donde está"]})-",
-       "rent.pdf: Casa; song.mp3: Coro; README: "},
       {R"-([{"file":"rent.pdf","folder":"Home"},{"file":"song.mp3","folder":"Music"},{"file":"rent.pdf","folder":"Flat","reason":"Korrektur: nicht das Haus"},{"file":"song.mp3","folder":"Old songs"}])-",
        "rent.pdf: Flat; song.mp3: Music"},
       {R"-({"first_idea":{"A":["rent.pdf"],"B":["song.mp3"]},"final_plan":{"Home":["rent.pdf"],"Music":["song.mp3"]},"leave_alone":["README"]})-",
        "rent.pdf: Home; song.mp3: Music; README stays"},
-      {R"-({"Home":["rent.pdf, README and notes.txt"],"Music":["song.mp3"]})-",
-       "rent.pdf: Home; README: Home; notes.txt: Home; song.mp3: Music"},
       {R"-([{"file":"rent.pdf","targetFolder":"Work (already exists)"},{"file":"song.mp3","targetFolder":"the Old folder"},{"file":"README","targetFolder":"Old (ones)"},{"file":"notes.txt","targetFolder":"Work → 2025"}])-",
        "rent.pdf: Work; song.mp3: Old; README: Old (ones); notes.txt: Work/2025"},
       {R"-({"Home (1)":["rent.pdf"],"Music (2)":["song.mp3","README"],"total":3})-",
        "song.mp3: Music; README: Music; rent.pdf: Home"},
-      {R"-({"plan":["Home: rent.pdf, notes.txt","Music: song.mp3","Don't move: README"]})-",
-       "rent.pdf: Home; notes.txt: Home; song.mp3: Music; README stays"},
       {R"-([{"name":"**Work**","subfolders":[{"name":"Bills","files":["rent.pdf"]}]},{"name":"**Music** (new folder)","files":["song.mp3"]}])-",
        "rent.pdf: Work/Bills; song.mp3: Music"},
       {R"-({"Thème 1 : Maison":["rent.pdf"],"Thème 2 : Chorale":["song.mp3"],"Lee: Letters":["README"]})-",
@@ -480,6 +466,24 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
     for (const LeftInPlaceItem& item : plan.left_in_place) said.push_back(item.file + " stays");
     for (const auto& [path, why] : plan.unclear) said.push_back(path.substr(4) + "?");
     EXPECT_EQ(fmt::format("{}", fmt::join(said, "; ")), says) << reply;
+  }
+}
+
+// The planners ask the model to write these as it was asked to. If it can't, nothing moves.
+TEST(PlanReplyTest, SentencesInPlaceOfNamesMoveNothing) {
+  const Files files{input_file("notes.txt"), input_file("rent.pdf"), input_file("song.mp3")};
+  for (
+      const char* reply :
+      {R"-({"Home":["rent.pdf (the flat)","notes.txt: how to"],"Music":["song.mp3 - for Ann"]})-",
+       R"-({"Home":["rent.pdf and notes.txt"],"Music":["the song"]})-",
+       R"-({"plan":["Home: rent.pdf, notes.txt","Music: song.mp3"]})-",
+       R"-({"pasos":["Mover \"rent.pdf\" a Casa","Mover \"song.mp3\" a Coro"]})-",
+       R"-([{"document":"rent.pdf","decision":"goes into Home"},{"document":"song.mp3","decision":"stays put"}])-",
+       R"-([{"file":"notes.txt","folder":"misma carpeta que rent.pdf"},{"file":"rent.pdf","folder":"Home? No, rather: Flat"}])-"}) {
+    try {
+      for (const auto& [file, folder] : folders_in(reply, files)) EXPECT_EQ(folder, "") << reply;
+    } catch (const UnusableReply&) {  // The model is asked again.
+    }
   }
 }
 
