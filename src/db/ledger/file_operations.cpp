@@ -176,6 +176,13 @@ std::vector<FileOperation> list_session_operations(const Connection& db, std::st
   return operations;
 }
 
+bool was_moved_on(const Connection& db, const FileOperation& operation) {
+  return db.exists(
+      "SELECT 1 FROM file_operations WHERE source_path = ? AND identity = ? AND session_id <> ? AND "
+      "created_at > ?",
+      operation.target_path, operation.identity, operation.session_id, operation.created_at);
+}
+
 std::vector<FoundOperation> find_file_moves_rows(const Connection& db, std::string_view text, int64_t limit) {
   // instr, because LIKE would take "%" and "_" in the text for wildcards.
   static const std::string sql =

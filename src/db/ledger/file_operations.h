@@ -66,6 +66,8 @@ struct FileOperation {
 };
 std::vector<FileOperation> list_session_operations(const Connection& db,
                                                    std::string_view session_id);  // Oldest first.
+// Another run has taken that very file on from there.
+bool was_moved_on(const Connection& db, const FileOperation& operation);
 
 struct FoundOperation {
   FileOperation operation;

@@ -64,12 +64,13 @@ void clean_up_after(std::span<const FileOperation> planned) {
 }
 
 // Takes the rows of moves that never happened off the end, and answers them.
-std::vector<std::string> drop_planned_moves(std::vector<FileOperation>& rows) {
+std::vector<std::string> drop_planned_moves(Database& db, std::vector<FileOperation>& rows) {
   if (!rows.empty() && !can_be_seen(rows.back())) throw system_error(ENOENT);  // Its drive may be away.
   size_t first = rows.size();
   for (size_t i = rows.size(); i-- > 0 && !rows[i].undone;) {
     const Moved moved = has_moved(rows[i]);
-    if (moved == Moved::kYes) break;
+    // Another run may have taken it back since, before this one went on.
+    if (moved == Moved::kYes || was_moved_on(db, rows[i])) break;
     if (moved == Moved::kNo) first = i;
   }
   clean_up_after(std::span(rows).subspan(first));
@@ -209,7 +210,7 @@ void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
 
 void recover(Database& db, const std::string& session) {
   std::vector<FileOperation> rows = list_session_operations(db, session);
-  const std::vector<std::string> dropped = drop_planned_moves(rows);
+  const std::vector<std::string> dropped = drop_planned_moves(db, rows);
   const std::vector<std::string> gone = remove_empty_folders(get_created_folders(db, session));
   take_back_file_operations(db, dropped);
   take_back_file_operations(db, take_back_names(rows));

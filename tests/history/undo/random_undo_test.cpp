@@ -745,6 +745,15 @@ undo run 2
 undo run 1
 undo run 4
 undo run 3)",
+    // Another run had taken the file home before this one went on, and died.
+    R"({ "D/C/e: D/C/e" }
+run 1
+  D/C/e -> E/e
+run 2
+  E/e -> D/C/e
+It dies at step 5 of:
+  continue run 1
+    D/C/e -> A/e)",
     // A run goes on in a folder of the same name as one that was there, and was moved and merged since.
     R"({ "B/E/", "B/a: B/a", "a: a" }
 run 1
