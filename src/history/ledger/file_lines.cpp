@@ -623,7 +623,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
     const size_t known = things_.size();
     for (std::string_view folder : folder_ancestors(step.to)) {
       const auto made = session.made_folders.find(folder);
-      if (made == session.made_folders.end()) continue;
+      const bool was_there = is_within(step.from, folder);  // What it moves comes out of it.
+      if (made == session.made_folders.end() || was_there) continue;
       if (made->second.empty() && !session.just_met.contains(made->first)) {
         const Item there = folder_at(folder);
         const auto renamed = std::ranges::find_if(session.renamed_folders, [&](const auto& each) {

@@ -754,6 +754,19 @@ run 2
 It dies at step 5 of:
   continue run 1
     D/C/e -> A/e)",
+    // A run goes on in a new folder, as the person has renamed the one in which it had begun.
+    R"({ "A/a: A/a", "B/C/c: B/C/c" }
+run 1
+  A/a -> B/C/e
+run 2 moves a folder
+  B -> E/B
+run 3
+  E/B/C/e -> E/e
+  E/B/C/c -> E/B/c
+by hand: E/B/c <-> E/e
+by hand: E/B -> E/B by hand
+continue run 3
+  E/B by hand/c -> E/B/c)",
     // A run goes on in a folder of the same name as one that was there, and was moved and merged since.
     R"({ "B/E/", "B/a: B/a", "a: a" }
 run 1
