@@ -170,13 +170,10 @@ class PlanReader {
     }
     if (wish_.find("emoji") != wish_.npos) return;
     std::map<std::string, std::map<std::string, std::string>> marked;  // What is written, by what is left.
-    std::set<std::string> counted;
     for (const std::string& folder : folders) {
       for (const std::string_view written : split(folder, '/')) {
         const std::string_view name = without_marks(written);
         if (is_folder(name)) continue;
-        if (const std::string_view inside = folder_within(name); !inside.empty())
-          plain_.emplace(name, inside);
         const auto match = kMarked->find(name);
         if (!match || match->groups[3].size() == name.size()) continue;
         const std::string left(match->groups[3]);
@@ -197,29 +194,14 @@ class PlanReader {
         if (title.empty() ? !is_new && !is_there && !has_count : !has_title) continue;
         const std::string key = folder_key(left);
         marked[key].emplace(name, left);
-        if (has_count && !is_there) counted.insert(key);
-        if (!match->groups[1].empty() && !is_known(key)) numbered_.insert(key);
+        const bool has_number = !match->groups[1].empty() && !is_known(key);
+        if (has_number || (has_count && !is_there)) numbered_.insert(key);
       }
     }
     // One number alone may be part of the name.
-    const auto is_mark = [](const auto& keys, const std::string& key) {
-      return keys.size() > 1 || !keys.contains(key);
-    };
     for (const auto& [key, names] : marked)
-      if (names.size() == 1 && is_mark(numbered_, key) && is_mark(counted, key))
+      if (names.size() == 1 && (numbered_.size() > 1 || !numbered_.contains(key)))
         plain_.insert(*names.begin());
-  }
-
-  // "Letters" in "the Letters folder"
-  std::string_view folder_within(std::string_view name) const {
-    if (!is_sentence(name) || !may_be_heading(name)) return {};
-    const std::vector<std::string_view> words = split(name, ' ');
-    const auto is_name = [](std::string_view word) { return !has_only_small_words(word); };
-    const auto first = std::ranges::find_if(words, is_name);
-    if (first == words.end()) return {};
-    const auto last = std::ranges::find_if(words.rbegin(), words.rend(), is_name);
-    name = std::string_view(first->data(), last->data() + last->size());
-    return is_known(name) ? name : std::string_view();
   }
 
   bool is_known(std::string_view written) const {
@@ -911,7 +893,7 @@ std::set<std::string> possible_folders(const ReplyMentions& mentions) {
   for (const FileMention& mention : mentions.all()) {
     texts.insert(mention.above.begin(), mention.above.end());
     for (const Clue& clue : mention.clues)
-      if (!is_sentence(clue.text) || says(clue.key, ReplyWord::kFolder)) texts.insert(as_path(clue.text));
+      if (!is_sentence(clue.text)) texts.insert(as_path(clue.text));
   }
   return texts;
 }

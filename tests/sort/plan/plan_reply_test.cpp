@@ -437,7 +437,7 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
       {R"-({"first_idea":{"A":["rent.pdf"],"B":["song.mp3"]},"final_plan":{"Home":["rent.pdf"],"Music":["song.mp3"]},"leave_alone":["README"]})-",
        "rent.pdf: Home; song.mp3: Music; README stays"},
       {R"-([{"file":"rent.pdf","targetFolder":"Work (already exists)"},{"file":"song.mp3","targetFolder":"the Old folder"},{"file":"README","targetFolder":"Old (ones)"},{"file":"notes.txt","targetFolder":"Work → 2025"}])-",
-       "rent.pdf: Work; song.mp3: Old; README: Old (ones); notes.txt: Work/2025"},
+       "rent.pdf: Work; README: Old (ones); notes.txt: Work/2025; song.mp3?"},
       {R"-({"Home (1)":["rent.pdf"],"Music (2)":["song.mp3","README"],"total":3})-",
        "song.mp3: Music; README: Music; rent.pdf: Home"},
       {R"-([{"name":"**Work**","subfolders":[{"name":"Bills","files":["rent.pdf"]}]},{"name":"**Music** (new folder)","files":["song.mp3"]}])-",
