@@ -378,7 +378,7 @@ void FileLines::follow_marks() {
     if (step.by != By::kRun || step.undone || step.before == kNone || !steps_[step.before].undone) continue;
     if (was_taken_past[each]) {
       step.undone = step.was_left_standing = true;
-    } else {
+    } else if (!only_renames(each)) {
       step.before = kNone;  // A person had taken the file home, and then put one there.
     }
   }

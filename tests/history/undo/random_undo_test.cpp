@@ -767,6 +767,16 @@ by hand: E/B/c <-> E/e
 by hand: E/B -> E/B by hand
 continue run 3
   E/B by hand/c -> E/B/c)",
+    // The person puts a file back to where an undone run had filed it. That run stands again.
+    R"({ "B/C/e: B/C/e", "D/C/a: D/C/a" }
+run 1
+  B/C/e -> A/e
+run 2
+  A/e -> A/new
+undo run 1
+run 3 moves a folder
+  D/C -> C
+revert B/C/new to A/e)",
     // A run goes on in a folder of the same name as one that was there, and was moved and merged since.
     R"({ "B/E/", "B/a: B/a", "a: a" }
 run 1
