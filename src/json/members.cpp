@@ -6,6 +6,10 @@
 
 namespace quorva::json {
 
+bool reads(const Record& record, std::string_view key) {
+  return RecordTable::of(record).find(key, 0) != RecordTable::kNone;
+}
+
 Members::Members(std::string_view text) {
   TextReader in(text);
   if (in.form() != Form::kObject) {

@@ -18,6 +18,8 @@ namespace quorva::json {
 
 class Record;
 
+bool reads(const Record& record, std::string_view key);  // Unknown keys are skipped without a word.
+
 class Members {
  public:
   // Any JSON but an object has no members. Throws ReadError for what is no JSON.

@@ -3119,6 +3119,8 @@ export const phrases = {
   "rule_draft.problem": "\"{rule}\": {cause}",
   // Fixed: "That rename would leave every file name exactly as it is, so no automation was created. Try describing the change with an example name, like: rename \"2020_11 Acme.csv\" to \"Acme_2020_11.csv\"."
   "rule_draft.renames_nothing": "That rename would leave every file name exactly as it is, so no rule was created. Describe the change with an example, such as: rename “2020_11 Acme.csv” to “Acme_2020_11.csv”.",
+  // Fixed: "the rule has \"{part}\", which is no part of it: say the same with conditions and params"
+  "rule_draft.says_more": "The model’s rule also says “{part}”, which Quorva can’t follow, so it wasn’t used. Describe in other words which files are meant.",
   // Fixed: "Generated rule would move each matching file to {destinations} different destinations. A rule applies every action to every matched file, so this needs one rule per destination. Try describing one group at a time."
   "rule_draft.several_destinations": "This would move each matching file to {destinations} different folders. Each folder needs a rule of its own, so describe one group of files at a time.",
   // Fixed: "its conditions match EVERY file (a rule with no conditions matches everything), so it would move every file in the folder. Add a condition that picks out the files the user asked for, unless they explicitly asked to act on ALL files; then keep it and say so in the summary."
@@ -3127,7 +3129,7 @@ export const phrases = {
   "rule_draft.takes_nearly_every_file": "Its conditions match nearly every file.",
   // Fixed: "Action {n} (Rename) takes a date from the file's timestamps, but the example \"{from}\" -> \"{expected}\" takes it from the current name. A file's dates are when it was saved, not the date in its name: use find/replace with capture groups to move the part of the name into place."
   "rule_draft.takes_wrong_date": "Action {n} (Rename) takes the date on which a file was saved, and not the one in a name such as “{from}”.",
-  // Fixed: "Failed to parse {what}: {details}"
+  // Fixed: "Failed to parse AI rule result: {details}"
   "rule_draft.unreadable": "The model's answer can't be read.",
   // Fixed: "This automation is already running. Wait for that run to finish before starting it again. Nothing was changed."
   "rules.already_running": "This rule is already running. Wait for that run to finish before you start it again. Nothing was changed.",

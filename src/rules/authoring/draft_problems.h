@@ -68,7 +68,12 @@ inline constexpr Phrase kGivesOneName{
 inline constexpr Phrase kModelFailed{"rule_draft.model_failed", "The model gave no answer: {cause}",
                                      Fixed("LLM request failed: {cause}")};
 inline constexpr Phrase kAnswerUnreadable{"rule_draft.unreadable", "The model's answer can't be read.",
-                                          Fixed("Failed to parse {what}: {details}")};
+                                          Fixed("Failed to parse AI rule result: {details}")};
+inline constexpr Phrase kSaysMore{
+    "rule_draft.says_more",
+    "The model’s rule also says “{part}”, which Quorva can’t follow, so it wasn’t used. Describe in other "
+    "words which files are meant.",
+    Fixed("the rule has \"{part}\", which is no part of it: say the same with conditions and params")};
 inline constexpr Phrase kNoRule{
     "rule_draft.no_rule",
     "That request did not turn into a rule. Say what should happen to which files, for example “move PDFs "
@@ -113,6 +118,7 @@ inline constexpr Phrase kDraftProblems[] = {kDraftProblem,
                                             kGivesOneName,
                                             kModelFailed,
                                             kAnswerUnreadable,
+                                            kSaysMore,
                                             kNoRule,
                                             kNoRuleBecause,
                                             kModelDeclines,

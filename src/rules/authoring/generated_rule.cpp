@@ -1,10 +1,16 @@
 #include "rules/authoring/generated_rule.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <set>
 
 #include "base/number_text.h"
+#include "base/patterns.h"
 #include "base/text.h"
+#include "json/members.h"
 #include "llm/protocol/reply.h"
+#include "rules/authoring/draft_problems.h"
 #include "rules/language/canonical.h"
 #include "rules/language/values.h"
 #include "rules/language/vocabulary.h"
@@ -12,19 +18,15 @@
 namespace quorva::rules {
 namespace {
 
-// A bare list means that all of it must hold; so does a single condition.
-void read_condition_group_lenient(json::Source& in, ConditionGroup& group) {
-  const json::Type& wanted = json::type_of<ConditionGroup>;
-  json::Value written = fitted(in.read<json::Value>(), wanted);
-  if (written.is_null()) return;
-  const auto* members = written.get<json::Value::Object>();
-  const bool is_empty =
-      members && (members->empty() || (members->size() == 1 && members->contains("operator")));
-  if (!is_empty && !written.find("conditions") && !written.find("children"))
-    written = fitted(json::Value::Object{{"conditions", std::move(written)}}, wanted);
-  move_nested_groups_to_children(written);
-  group = json::from_json<ConditionGroup>(written);
-}
+constinit const FixedPattern kWhen("^(when|if|where|match(es)?|filters?|criteria)$");
+constinit const FixedPattern kUnless("^(unless|except(ions?)?|exclu(de|sions?)|not|none)$");
+constinit const FixedPattern kOperator("^(ALL|ANY|NONE)$");
+constinit const FixedPattern kParam("^(MOVE destination|RENAME (pattern|find|replace)|TAG (tags?|mode))$");
+// Such words about a rule change nothing in it.
+constinit const FixedPattern kRemark(
+    "^(id|name|title|label|summary|explanation|description|reason(ing)?|rationale|(note|comment|remark|"
+    "thought|warning|assumption)s?|message|confidence( score| level)?|status|language|version|enabled|"
+    "priority|stop on match|(created|updated) at|create( folders?)?)$");
 
 bool has_key(const json::Value& value, std::string_view key) {
   const auto* const members = value.get<json::Value::Object>();
@@ -32,12 +34,65 @@ bool has_key(const json::Value& value, std::string_view key) {
          std::ranges::any_of(*members, [&](const auto& one) { return reply_key(one.first) == key; });
 }
 
-bool holds_condition(const json::Value& value) {
-  const auto* const list = value.get<json::Value::Array>();
+// What stands under such a key, or null. "when": "manual" is no condition.
+json::Value take(json::Value::Object& members, const FixedPattern& keys) {
+  const auto found = std::ranges::find_if(members, [&](const auto& member) {
+    return keys->matches(reply_key(member.first)) && !member.second.template get<std::string>();
+  });
+  return found == members.end() ? nullptr : std::move(members.extract(found).mapped());
+}
+
+// A rule that has lost its "unless" takes files that the person keeps out.
+void refuse_unread(std::string_view key, const json::Value& member) {
+  const auto* text = member.get<std::string>();
+  const bool says_nothing_else = kRemark->matches(reply_key(key)) || member == json::Value(false) ||
+                                 says_nothing(text ? *text : json::to_json_string(member));
+  if (!says_nothing_else) throw Error(kSaysMore, {{"part", key}});
+}
+
+void refuse_unread(const json::Value& value, const json::Record& record) {
+  const bool is_group = &record == &ConditionGroup::record;
+  if (const auto* list = value.get<json::Value::Array>())
+    for (const json::Value& element : *list) refuse_unread(element, record);
   const auto* const members = value.get<json::Value::Object>();
-  return has_key(value, "field") || (list && std::ranges::any_of(*list, holds_condition)) ||
-         (members &&
-          std::ranges::any_of(*members, [](const auto& one) { return holds_condition(one.second); }));
+  for (const auto& [key, member] : members ? *members : json::Value::Object()) {
+    if (!json::reads(record, key)) refuse_unread(key, member);
+    if (is_group && key == "conditions") refuse_unread(member, Condition::record);
+    if (is_group && key == "children") refuse_unread(member, record);
+    const auto* op = is_group && key == "operator" ? member.get<std::string>() : nullptr;
+    if (op && !kOperator->matches(canonical_group_operator(*op))) refuse_unread(*op, member);
+  }
+}
+
+// Of two lists under one key, the second would replace the first.
+void refuse_second_lists(const LooseJson& value) {
+  std::set<std::string> keys;
+  for (const auto& [key, member] : value.members) {
+    if (!key.empty() && !keys.insert(reply_key(key)).second)
+      throw json::ReadError(fmt::format("\"{}\" stands twice in it", key));
+    refuse_second_lists(member);
+  }
+}
+
+// A bare list means that all of it must hold; so does a single condition.
+void read_condition_group_lenient(json::Source& in, ConditionGroup& group) {
+  const json::Type& wanted = json::type_of<ConditionGroup>;
+  json::Value written = fitted(in.read<json::Value>(), wanted);
+  if (written.is_null()) return;
+  auto* const members = written.get<json::Value::Object>();
+  json::Value unless = members ? take(*members, kUnless) : nullptr;
+  const bool is_empty =
+      members && (members->empty() || (members->size() == 1 && members->contains("operator")));
+  if (!is_empty && !written.find("conditions") && !written.find("children"))
+    written = fitted(json::Value::Object{{"conditions", std::move(written)}}, wanted);
+  move_nested_groups_to_children(written);
+  refuse_unread(written, ConditionGroup::record);
+  group = json::from_json<ConditionGroup>(written);
+  if (unless.is_null()) return;
+  if (parse_group_operator(group.op) != GroupOperator::kAll) group = {.children = {group}};
+  const json::Value::Object none{{"operator", "NONE"}, {"conditions", std::move(unless)}};
+  group.children.push_back(
+      json::from_json<GeneratedRule>(json::Value(json::Value::Object{{"conditions", none}})).conditions);
 }
 
 // {"when": [{"field": …}], "actions": […]} would take every file.
@@ -47,14 +102,12 @@ void name_conditions(json::Value& value) {
   if (!members) return;
   if (!members->contains("actions")) {
     for (auto& [key, member] : *members) name_conditions(member);
-  } else if (!members->contains("conditions")) {
-    const auto found = std::ranges::find_if(
-        *members, [](const auto& one) { return one.first != "actions" && holds_condition(one.second); });
-    if (found == members->end()) return;
-    auto node = members->extract(found);
-    node.key() = "conditions";
-    members->insert(std::move(node));
+    return;
   }
+  if (!members->contains("conditions")) members->emplace("conditions", take(*members, kWhen));
+  json::Value& conditions = members->at("conditions");
+  if (json::Value unless = take(*members, kUnless); !unless.is_null())
+    conditions = without_nulls(json::Value::Object{{"conditions", conditions}, {"unless", unless}});
 }
 
 // What an action has beside its own keys are its params: {"type": "MOVE", "destination": "Bills"},
@@ -82,6 +135,17 @@ void read_actions(json::Source& in, std::vector<Action>& actions) {
     (*own)["params"] = with_small_keys(std::move(params));
   }
   actions = json::from_json<std::vector<Action>>(written);
+  for (Action action : actions) {
+    const auto has = [&](const std::string_view& key) {
+      return first_param_str(action, {&key, 1}).has_value();
+    };
+    if (std::ranges::count_if(kMoveDestinationKeys, has) > 1) throw json::ReadError("a MOVE has two folders");
+    canonicalize_action(action);
+    const auto* const params = action_kind(action) ? action.params.get<json::Value::Object>() : nullptr;
+    for (const auto& [key, member] : params ? *params : json::Value::Object())
+      if (!kParam->matches(action.action_type + " " + key))
+        refuse_unread(key == "name" ? "new name" : key, member);
+  }
 }
 
 void read_trigger_type(json::Source& in, std::optional<std::string>& trigger) {
@@ -115,9 +179,8 @@ json::Value answer_in(std::string_view reply) {
   if (!answer.is_null()) return answer;
   if (const auto values = values_in_reply(reply, CutShort::kRefuse); !values.empty()) {
     const json::Value& last = values.back();
-    if (is_rule(last)) return Object{{"success", true}, {"rule", last}};
     const auto* list = last.get<json::Value::Array>();
-    if (list && !list->empty() && std::ranges::all_of(*list, is_rule))
+    if (is_rule(last) || (list && !list->empty() && std::ranges::all_of(*list, is_rule)))
       return Object{{"success", true}, {"rules", last}};
   }
   answer = find_in_reply(reply, {"success", "summary", "suggestions", "error"}, CutShort::kRefuse);
@@ -178,6 +241,7 @@ std::string_view AIRuleGenerationResult::explanation() const {
 }
 
 AIRuleGenerationResult parse_rule_generation_result(std::string_view reply) {
+  for (const LooseJson& value : loose_values_in_reply(reply, CutShort::kRefuse)) refuse_second_lists(value);
   json::Value answer = fitted(without_nulls(answer_in(reply)), json::type_of<AIRuleGenerationResult>);
   name_conditions(answer);
   // What isn't readable beside the rules is not worth losing them. "rule": "none" is no rule.
@@ -186,6 +250,13 @@ AIRuleGenerationResult parse_rule_generation_result(std::string_view reply) {
       const bool may_be_rule = member.first.starts_with("rule") && !member.second.get<std::string>();
       return !may_be_rule && !read_record<AIRuleGenerationResult>(json::Value::Object{member});
     });
+  refuse_unread(answer, AIRuleGenerationResult::record);
+  const json::Value* const rule = answer.find("rule");
+  const json::Value* const rules = answer.find("rules");
+  if (rule) refuse_unread(*rule, GeneratedRule::record);
+  if (rules) refuse_unread(*rules, GeneratedRule::record);
+  if (rule && rules && *rules != json::Value::Array{*rule})
+    throw json::ReadError("it has \"rule\" and \"rules\"");
   return json::from_json<AIRuleGenerationResult>(answer);
 }
 

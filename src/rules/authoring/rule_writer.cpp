@@ -63,32 +63,25 @@ struct Repair {
   Draft draft;
 };
 
-LLMRequest request_for_repair(std::string_view reply, const std::vector<std::string_view>& problems) {
-  return request_for_rules(
-      TaskType::kRuleRefine,
-      fmt::format("You answered:\n{}\n\nIt has these problems:\n- {}\n\nFix every problem and "
-                  "respond with the "
-                  "corrected JSON in the same format. Keep the user's intent. Use only the condition fields, "
-                  "comparators and template variables listed in the instructions.",
-                  without_thoughts(reply), fmt::join(problems, "\n- ")));
-}
-
 // Nothing when the second try is of no use at all: the first draft is still worth showing.
 std::optional<Repair> ask_for_repair(LLMService& models, std::string_view first_reply, const Draft& draft,
                                      const Run& run) {
   log_info("Generated rule needs repair: {} problem(s)", draft.problems.size());
-  std::vector<std::string_view> problems;
-  for (const Sentence& problem : draft.problems) problems.push_back(problem.text);
+  std::string problems;
+  for (const Sentence& problem : draft.problems) problems += "\n- " + problem.text;
+  const LLMRequest request = request_for_rules(
+      TaskType::kRuleRefine,
+      fmt::format("You answered:\n{}\n\nIt has these problems:{}\n\nFix every problem and respond with the "
+                  "corrected JSON in the same format. Keep the user's intent. Use only the condition fields, "
+                  "comparators and template variables listed in the instructions.",
+                  without_thoughts(first_reply), problems));
   try {
-    const auto reply = parse_rule_generation_result(
-        models.llm_generate(request_for_repair(first_reply, problems), run).content);
+    const auto reply = parse_rule_generation_result(models.llm_generate(request, run).content);
     return Repair{reply, Draft(reply)};
   } catch (const LLMError& error) {
     log_warn("Repair request failed, keeping first draft's problems: {}", loggable_text(error));
-  } catch (const json::ReadError&) {
-    log_warn("Repair reply unreadable, keeping first draft's problems");
-  } catch (const Error& refusal) {
-    log_warn("Repair unusable, keeping first draft's problems: {}", refusal.what());
+  } catch (const Error&) {
+    log_warn("Repair unusable, keeping first draft's problems");
   }
   return std::nullopt;
 }
@@ -127,24 +120,29 @@ AIRuleGenerationResult result_of(AIRuleGenerationResult reply, const Draft& draf
   return reply;
 }
 
-AIRuleGenerationResult read_reply(std::string_view text, std::string_view what) {
-  try {
-    return parse_rule_generation_result(text);
-  } catch (const json::ReadError& error) {
-    throw Error(kAnswerUnreadable, {{"what", what}, {"details", error.what()}});
+// The reply as a text, too. Nobody knows as well what a form of its own means as the model that chose it, so
+// it writes it once more.
+std::pair<std::string, AIRuleGenerationResult> ask_for_rules(LLMService& models, LLMRequest request,
+                                                             const Run& run) {
+  for (bool is_first = true;; is_first = false) {
+    const std::string text = ask(models, request, run);
+    try {
+      return {text, parse_rule_generation_result(text)};
+    } catch (const Error& strange) {
+      const bool may_ask = is_first && text.find('{') != text.npos;
+      if (!may_ask && strange.is(kSaysMore)) throw;
+      if (!may_ask) throw Error(kAnswerUnreadable, {{"details", strange.what()}});
+      request.user_prompt += fmt::format(
+          "\n\nYou have answered so:\n{}\n\nThat isn't the format: {}. Write the same answer once more in "
+          "it, "
+          "and change no decision.",
+          without_thoughts(text), strange.what());
+    }
   }
 }
 
-AIRuleGenerationResult write_rules(LLMService& models, const LLMRequest& request, std::string_view what,
-                                   const Run& run) {
-  std::string text = ask(models, request, run);
-  AIRuleGenerationResult reply;
-  try {
-    reply = parse_rule_generation_result(text);
-  } catch (const json::ReadError& error) {
-    if (text.find('{') != text.npos) text = ask(models, request_for_repair(text, {error.what()}), run);
-    reply = read_reply(text, what);
-  }
+AIRuleGenerationResult write_rules(LLMService& models, const LLMRequest& request, const Run& run) {
+  auto [text, reply] = ask_for_rules(models, request, run);
   Draft draft(reply);
   refuse_if_empty(draft, reply.explanation());
 
@@ -187,7 +185,7 @@ AIRuleGenerationResult generate_rule_from_prompt(LLMService& models, const std::
                                                  const std::optional<std::string>& folder, const Run& run,
                                                  const KnownFiles& known) {
   const std::string question = prompt + surroundings(prompt, folder, known);
-  return write_rules(models, request_for_rules(TaskType::kRuleGenerate, question), "AI rule result", run);
+  return write_rules(models, request_for_rules(TaskType::kRuleGenerate, question), run);
 }
 
 AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule,
@@ -195,17 +193,17 @@ AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule,
                                    const std::string& refinement, const Run& run, const KnownFiles& known) {
   const auto ask_with = [&](const std::string& changes) {
     const std::string question = changes + surroundings(refinement, rule.scope_folder_path, known);
-    return write_rules(models, request_for_rules(TaskType::kRuleRefine, question), "refinement result", run);
+    return write_rules(models, request_for_rules(TaskType::kRuleRefine, question), run);
   };
-  if (!others || others->empty()) {
-    return ask_with(fmt::format("Here is an existing rule:\n{}\n\nPlease modify it according to:\n{}",
-                                json::to_json_string_indented(rule), refinement));
-  }
   GeneratedRule first;
   first.name = rule.name;
   first.description = rule.description;
   first.conditions = rule.conditions;
   first.actions = rule.actions;
+  if (!others || others->empty()) {
+    return ask_with(fmt::format("Here is an existing rule:\n{}\n\nPlease modify it according to:\n{}",
+                                json::to_json_string_indented(first), refinement));
+  }
   std::vector<GeneratedRule> rules = {std::move(first)};
   rules.insert(rules.end(), others->begin(), others->end());
   for (size_t place = 0; place < rules.size(); ++place) rules[place].number = place + 1;
@@ -240,8 +238,7 @@ AIRuleGenerationResult suggest_rules(LLMService& models, std::vector<FileMetadat
   }
   const std::string question = "Based on these sample files, suggest useful organization rules:\n" +
                                json::to_json_string_indented(samples);
-  const std::string reply = ask(models, request_for_rules(TaskType::kRuleGenerate, question), run);
-  return read_reply(reply, "suggestions");
+  return ask_for_rules(models, request_for_rules(TaskType::kRuleGenerate, question), run).second;
 }
 
 }  // namespace quorva::rules

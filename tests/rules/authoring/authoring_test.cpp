@@ -138,6 +138,100 @@ TEST(GeneratedRules, MeanTheSameWhateverModelWritesThem) {
   }
 }
 
+constexpr const char* kGig = R"({"field": "name", "op": "has", "value": "gig"})";
+constexpr const char* kYork = R"({"field": "name", "op": "has", "value": "York"})";
+
+// Which of these files the rules of the reply take: "York", "Rome", both, or "?" when it isn't read.
+std::string taken_by(const std::string& reply) {
+  std::string taken;
+  try {
+    const std::vector<GeneratedRule> rules = check_generated_rule(parse_rule_generation_result(reply));
+    for (const char* town : {"York", "Rome"}) {
+      FileMetadata file;
+      file.name = fmt::format("gig {}.pdf", town);
+      PatternBudget budget;
+      const auto takes = [&](const GeneratedRule& rule) {
+        return ReadyConditions(rule.conditions, LocalTime(), budget).group_matches(file).value();
+      };
+      if (std::ranges::any_of(rules, takes)) taken += town;
+    }
+  } catch (const Error&) {
+    return "?";
+  }
+  return taken;
+}
+
+TEST(GeneratedRules, NeverLoseAnException) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {R"("rule": {GIGS, ACTIONS})", "YorkRome"},
+      {R"("rule": {"conditions": {"operator": "AND", GIGS, "unless": [YORK]}, ACTIONS})", "Rome"},
+      {R"("rule": {"conditions": {"operator": "OR", GIGS, "except": YORK}, ACTIONS})", "Rome"},
+      {R"("rule": {GIGS, "Exclude": {"operator": "ALL", "conditions": [YORK]}, ACTIONS})", "Rome"},
+      {R"("rule": {"unless": [YORK], ACTIONS})", "Rome"},
+      {R"("rule": {"when": {GIGS}, "not": YORK, ACTIONS})", "Rome"},
+      {R"("rule": {GIGS, "unless": [], "exclude": null, "limit": "none", ACTIONS})", "YorkRome"},
+      {R"("rule": {GIGS, "id": 7, "notes": ["Not York"], "confidence": 0.9, ACTIONS}, "message": "So")",
+       "YorkRome"},
+      {R"("rule": {GIGS, "unless": "York", ACTIONS})", "?"},
+      {R"("rule": {GIGS, "unless": [YORK], "except": [YORK], ACTIONS})", "?"},
+      {R"("rule": {"skip_if": [YORK], ACTIONS})", "?"},
+      {R"("rule": {GIGS, "also": [YORK], ACTIONS})", "?"},
+      {R"("rule": {GIGS, "limit": 1, ACTIONS})", "?"},
+      {R"("rule": {"conditions": [{"operator": "EXCEPT", "conditions": [YORK]}], ACTIONS})", "?"},
+      {R"("rule": {"conditions": [{"field": "name", "op": "has", "value": "gig", "but_not": "York"}], ACTIONS})",
+       "?"},
+      {R"("rule": {"conditions": {"operator": "ANY", "children": [{GIGS, "only": YORK}]}, ACTIONS})", "?"},
+      {R"("rule": {GIGS, "actions": [{"type": "MOVE", "to": "Gigs", "if": YORK}]})", "?"},
+      {R"("rule": {GIGS, "actions": [{"type": "MOVE", "to": "Gigs", "except": ["York"]}]})", "?"},
+      {R"("rule": {GIGS, "actions": [{"type": "MOVE", "params": {"to": "Gigs", "folder": "Rome"}}]})", "?"},
+      {R"("rule": {GIGS, "actions": [{"type": "MOVE", "to": "Gigs", "name": "{file.stem} York"}]})", "?"},
+      {R"("rule": {GIGS, "Conditions": [YORK], ACTIONS})", "?"},
+      {R"("rule": {GIGS, ACTIONS}, "except": ["York"])", "?"},
+      {R"("rule": {GIGS, ACTIONS}, "rules": [{"conditions": YORK, ACTIONS}])", "?"},
+  };
+  for (const auto& [form, files] : kCases) {
+    const std::string text = Pattern("GIGS|YORK|ACTIONS").replace_all(form, [](const PatternMatch& word) {
+      if (word.groups[0] == "GIGS") return fmt::format(R"("conditions": [{}])", kGig);
+      return word.groups[0] == "YORK" ? std::string(kYork) : fmt::format(R"("actions": [{}])", kMove);
+    });
+    EXPECT_EQ(taken_by("{" + text + "}"), files) << text;
+  }
+}
+
+void collect_objects(json::Value& value, std::vector<json::Value::Object*>& objects) {
+  if (auto* list = value.get<json::Value::Array>())
+    for (json::Value& element : *list) collect_objects(element, objects);
+  auto* const members = value.get<json::Value::Object>();
+  if (!members) return;
+  objects.push_back(members);
+  for (auto& [key, member] : *members) collect_objects(member, objects);
+}
+
+TEST(GeneratedRules, NeverLoseAnExceptionWhereverItStands) {
+  const json::Value york = json::parse(kYork);
+  const json::Value kForms[] = {
+      york, json::Value::Array{york}, "York", json::Value::Array{"York"},
+      json::Value::Object{{"operator", "OR"}, {"conditions", json::Value::Array{york}}}};
+  const char* const kKeys[] = {"unless", "Except", "exclude", "not", "but_not", "skipIf", "only", "limits"};
+  int read = 0;
+  for (int seed = 0; seed < 1000; ++seed) {
+    std::mt19937 chance(seed);
+    json::Value reply =
+        bent(json::parse(fmt::format(R"({{"success": true, "summary": "s", "rules": [{{"name": "Gigs",
+            "conditions": {{"operator": "{}", "conditions": [{}]}}, "actions": [{}]}}]}})",
+                                     chance() % 2 ? "ANY" : "ALL", kGig, kMove)),
+             chance);
+    std::vector<json::Value::Object*> objects;
+    collect_objects(reply, objects);
+    objects[chance() % objects.size()]->emplace(kKeys[chance() % std::size(kKeys)],
+                                                kForms[chance() % std::size(kForms)]);
+    const std::string taken = taken_by(json::to_json_string(reply));
+    ASSERT_THAT(taken, testing::AnyOf("Rome", "?")) << seed << json::to_json_string(reply);
+    read += taken == "Rome";
+  }
+  EXPECT_GT(read, 50);
+}
+
 TEST(GeneratedRules, AreReadWithoutWhatStandsAroundThem) {
   const std::string rule = fmt::format(R"({{"conditions": {}, "actions": [{}], "name": "N"}})", kPdfs, kMove);
   for (const std::string& text :
@@ -289,6 +383,15 @@ TEST_F(RuleWriter, ADraftThatNobodyCanReadIsAskedForOnceMore) {
   const auto written = write({reply("\"PDFs\"", kMove), reply(kPdfs, kMove)});
   EXPECT_THAT(question(), AllOf(HasSubstr("\"PDFs\""), HasSubstr("expected struct Condition")));
   EXPECT_EQ(written.rule->conditions.conditions.at(0).field, "file.extension");
+}
+
+TEST_F(RuleWriter, ARuleThatSaysMoreIsWrittenOnceMoreOrRefused) {
+  const std::string odd = reply(kPdfs, kMove, R"("unless": "York")");
+  const auto written = write({odd, reply(kPdfs, kMove, R"("name": "Not York")")});
+  EXPECT_THAT(question(),
+              AllOf(HasSubstr("Tidy up"), HasSubstr(odd), HasSubstr("\"unless\", which is no part")));
+  EXPECT_EQ(written.rule->name, "Not York");
+  EXPECT_THAT([&] { write({odd, odd}); }, ThrowsMessage<Error>(HasSubstr("\"unless\", which is no part")));
 }
 
 TEST_F(RuleWriter, TheModelKnowsTheFilesAndTheFoldersThatAreMeant) {
