@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <set>
 
 #include "base/number_text.h"
 #include "base/patterns.h"
@@ -63,7 +64,8 @@ constinit const FixedPattern kConfidence("(?i)confiden|certain|probab|likel|scor
 constinit const FixedPattern kRationale("(?i)rational|reason|why|expla|grund|raison|motiv");
 constinit const FixedPattern kCategory("(?i)categ|kateg|type");
 constinit const FixedPattern kNewName("(?i)(new|suggest|better).*name|rename");
-constinit const FixedPattern kNoMatch("(?i)^no.?match");
+constinit const FixedPattern kNoMatch(
+    "(?i)^(no.?match|unmatch|skip|exclu(de|sion)|except|reject|ignor|unless|not([ _-]|$))");
 constinit const FixedPattern kFile("(?i)file|doc|datei|fichier|archivo");
 
 std::string text_in(const json::Value& value) {
@@ -122,7 +124,7 @@ class ReplyReader {
 
   Assignment operator[](const std::string& file) const {
     const auto found = by_file_.find(file);
-    return found == by_file_.end() ? Assignment() : found->second;
+    return found == by_file_.end() || left_out_.contains(file) ? Assignment() : found->second;
   }
 
  private:
@@ -142,6 +144,13 @@ class ReplyReader {
   // Of several for one file the last counts.
   Assignment* begin(const std::string& file) { return &(by_file_[files_.at(file)] = {}); }
 
+  // "except": ["letter.pdf"], beside the list or in a match.
+  void leave_out(const json::Value& value) {
+    const std::string written = json::to_json_string(value);
+    for (const auto& [name, file] : files_)
+      if (written.find(json::json_quote_text(name)) != written.npos) left_out_.insert(file);
+  }
+
   void read(const json::Value& value, Assignment* file) {
     if (const auto* members = value.get<json::Value::Object>()) return read_members(*members, file);
     const auto* list = value.get<json::Value::Array>();
@@ -156,9 +165,12 @@ class ReplyReader {
   }
 
   void read_members(const json::Value::Object& members, Assignment* file) {
+    const auto takes_back = [&](const std::string& key) {
+      return kNoMatch->matches(key) && !kRationale->matches(key) && !files_.contains(key);
+    };
     const std::string* named = nullptr;
     for (const auto& [key, member] : members) {
-      if (files_.contains(text_in(member)) &&
+      if (!takes_back(key) && files_.contains(text_in(member)) &&
           (kFile->matches(key) || (!file && !named && !matter_in(member))))
         named = &key;
     }
@@ -166,10 +178,14 @@ class ReplyReader {
     Match match{};
     for (const auto& [key, member] : members) {
       if (named == &key) continue;
-      if (!file) {
+      if (takes_back(key) &&
+          (!file || member.get<json::Value::Array>() || member.get<json::Value::Object>())) {
+        leave_out(member);
+      } else if (!file) {
         read(member, files_.contains(key) ? begin(key) : nullptr);
-      } else if (kNoMatch->matches(key)) {
-        file->no_match = fitted(member, json::type_of<bool>) == json::Value(true);
+      } else if (takes_back(key)) {
+        const json::Value said = fitted(member, json::type_of<bool>);
+        file->no_match = said == json::Value(true) || !says_nothing(text_in(said));
       } else if (kConfidence->matches(key)) {
         match.confidence = confidence_in(member);
       } else if (kRationale->matches(key)) {
@@ -201,6 +217,7 @@ class ReplyReader {
   std::map<std::string, std::string> files_;  // Their ids, by these and by a name that only one has.
   std::map<std::string, const ClioMatterBrief*> matters_;  // By id, and by a number that only one has.
   std::map<std::string, Assignment> by_file_;
+  std::set<std::string> left_out_;
 };
 
 std::vector<ClioMatterMatch> matches_of(const Assignment& assignment) {

@@ -110,6 +110,14 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
        "upload 1:0.9"},
       {R"({"assignments":[{"file_id":"f","no_match":"false","matches":{"matter_id":"1","confidence":0.9}}]})",
        "upload 1:0.9"},
+      // What the model takes back is no match.
+      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]],"rejected":[["2",0.95]]}]})", "upload 1:0.9"},
+      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]],"except":["Smith.pdf"]}]})", "skip"},
+      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]],"unless":"it is a draft"}]})", "skip"},
+      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]]}],"except_this_file":"f"})", "skip"},
+      {R"({"Smith.pdf":{"1":0.9},"excluded":{"Smith.pdf":"It is a draft"}})", "skip"},
+      {R"([{"file":"f","matter":1,"confidence":0.9,"no_match":true,"no_match_reason":"It is a draft"}])",
+       "skip"},
   };
   for (const auto& [reply, proposed] : replies)
     EXPECT_EQ(told(match({file("Smith.pdf")}, reply).results.at(0)), proposed) << reply;
@@ -134,8 +142,8 @@ class BentReply {
           pick(2) && percent[i].size() == 1
               ? match_members(percent[i].begin()->first, written(percent[i].begin()->second, unit))
               : fmt::format(R"("{}":[{}])", key, matches);
-      const std::string more =
-          any({"", R"(,"no_match":"no")", R"(,"category_id":null)", R"(,"Summary":"A deed")"});
+      const std::string more = any({"", R"(,"no_match":"no")", R"(,"category_id":null)",
+                                    R"(,"Summary":"A deed")", R"(,"Excluded":[["11",0.99]])"});
       list += form == 0 ? fmt::format("{}:{{{}{}}},", file, members, more)
                         : fmt::format(R"({{"{}":{},{}{}}},)", file_key, file, members, more);
     }
