@@ -78,6 +78,7 @@ class StrictReader {
 
   bool reads_row(const LooseJson& row, bool stays) {
     std::optional<std::string> file, folder;
+    if (stays && row.is_text()) file = row.text;
     for (const auto& [key, value] : row.members) {
       const std::string word = reply_key(key);
       const bool is_folder = says(word, ReplyWord::kFolder) || says(word, ReplyWord::kGroup);

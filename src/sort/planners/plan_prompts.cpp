@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 #include <utility>
 
 #include "base/local_date.h"
@@ -318,8 +319,10 @@ LLMRequest asked_form_request(const SortToPlan& sort, std::span<const InputFile>
   };
   std::vector<std::string> names;
   for (const InputFile& file : files) names.push_back(relative_ref_key(file));
+  std::set<std::string> there(folders.begin(), folders.end());
+  there.erase(std::string(kNoMatchingFolder));
   const std::vector<std::string> known =
-      folders_to_tell(folders, files, sort.contexts, kMostFoldersToTell / 4);
+      folders_to_tell({there.begin(), there.end()}, files, sort.contexts, kMostFoldersToTell / 4);
   LLMRequest request;
   request.task_type = TaskType::kSort;
   request.system_prompt = sort_system_prompt(sort.language);

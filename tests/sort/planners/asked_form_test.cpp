@@ -26,6 +26,7 @@ TEST(AskedForm, IsWhatCannotBeMisread) {
        R"j({"newFolders": ["Bills (2024)"], "sortingPlan": [{"file": "a.txt", "targetFolder": "Bills (2024)"}]})j"},
       {true,
        R"j({"sortingPlan": [{"file": "a.txt", "targetFolder": "(lasciare qui)"}],"leftInPlace": [{"file": "all others"}]})j"},
+      {true, R"j({"sortingPlan": [{"file": "a.txt", "targetFolder": "Bills"}],"leftInPlace": ["b.txt"]})j"},
       {false, R"j({"Bills": ["a.txt", "b.txt"]})j"},
       {false, R"j({"a.txt": "Bills"})j"},
       {false, R"j([{"file": "a.txt", "folder": "Bills (3)"}])j"},
