@@ -13,7 +13,7 @@ export interface NamePlace {
 
 const kWishes: Parts = [...kActions, "undo", "back", "stop", "cancel", "find", "lost", "rule"];
 const kWays: Parts = ["by", ...kCriteria];
-const kEach = /(?<!\p{L})(?:each|every|jede|cada|chaque)|每|마다/iu;
+export const kEach = /(?<!\p{L})(?:each|every|jede|cada|chaque)|每|마다/iu;
 const kLinks: Parts = ["in", "from", "into"];
 const kAround: Parts = ["polite", "agree", "files", "small", "and", "in", "from", "too", "only", "sort"];
 
@@ -86,6 +86,8 @@ function kindOf(
   const others = words.filter((word) => !inside.includes(word));
   const before = others.findLast((word) => word.at < at && !isAny(word, ["small", "files"]));
   const after = others.find((word) => word.at > at);
+  const isThing = others.findLast((word) => word.at < at)?.parts.has("these") && !after?.parts.has("folder");
+  if (isThing) return undefined; // "Sort these covers"
   const says = (parts: Parts) => inside.some((word) => isAny(word, parts));
   const isProper =
     text.slice(at, end) === name && /^\p{Lu}/u.test(name) && before !== undefined && !before.sign;

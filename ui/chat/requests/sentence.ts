@@ -11,7 +11,7 @@ import {
   type Part,
   type Token,
 } from "./words";
-import { foldersIn } from "./names";
+import { foldersIn, kEach } from "./names";
 import {
   isAny,
   kActions,
@@ -49,6 +49,12 @@ export interface Situation {
 const kInstead: Parts = ["stop", "cancel", "not", "sort", "only"];
 const kBesideName: Parts = ["sort", "and", "polite", "my", "agree", "only"];
 
+// One name, in several words.
+function joined(text: string, first: Token, last: Token): Token {
+  const said = text.slice(first.at, last.at + last.text.length);
+  return { ...first, text: said, parts: new Set(), name: first.name ?? "folder", folder: undefined };
+}
+
 // What stands beside "folder" is one's name, whole: "the Bills folder", "the folder called Bills", 账单文件夹
 function withFolders(text: string, tokens: readonly Token[]): Token[] {
   const names = tokens.flatMap(({ parts }, place) =>
@@ -59,12 +65,7 @@ function withFolders(text: string, tokens: readonly Token[]): Token[] {
     if (end === 0) return [token];
     if (place > begin) return [];
     const last = tokens[end - 1]!;
-    const joined = {
-      text: text.slice(token.at, last.at + last.text.length),
-      parts: new Set<Part>(),
-      folder: undefined,
-    };
-    return [{ ...token, ...(token !== last && joined), name: "folder", isSure: true }];
+    return [{ ...(token === last ? token : joined(text, token, last)), name: "folder", isSure: true }];
   });
 }
 
@@ -110,14 +111,8 @@ function withOuter(text: string, tokens: readonly Token[]): Token[] {
     const isFolder = standard ?? outer.name ?? (isUnknown(outer) && /^\p{Lu}/u.test(outer.text));
     if (!inner.isSure || inner.name === "path" || !isFolder) continue;
     const path = `${outer.folder ?? (standard ? asNamed(standard) : outer.text)}/${inner.folder ?? inner.text}`;
-    whole.splice(begin, place - begin + 1, {
-      text: text.slice(first.at, last.at + last.text.length),
-      at: first.at,
-      parts: new Set(),
-      name: "folder",
-      folder: path,
-      isSure: true,
-    });
+    const name = { ...joined(text, first, last), name: "folder", folder: path, isSure: true } as const;
+    whole.splice(begin, place - begin + 1, name);
     place = begin + 1;
   }
   return whole;
@@ -147,14 +142,7 @@ function withLongNames(text: string, tokens: readonly Token[]): Token[] {
       isBeside &&
       (isUnknown(token) || token.parts.has("when")) &&
       (last.name === "path" || (isFolder(last) && isNamed));
-    if (isLonger)
-      whole[whole.length - 1] = {
-        ...last,
-        text: text.slice(last.at, token.at + token.text.length),
-        parts: new Set(),
-        name: last.name ?? "folder",
-        folder: undefined,
-      };
+    if (isLonger) whole[whole.length - 1] = joined(text, last, token);
     else whole.push(token);
   }
   return whole;
@@ -373,7 +361,8 @@ export class Utterance {
       !(planWaits && this.isQuestion) &&
       (isOther || (!this.#refused.size && !this.#isOnlySome)) &&
       this.isOnly([...kOnlyFolder, ...beside]);
-    const isThing = !isNext && (planWaits || (isInFolder && !this.has("sort")));
+    const isThing =
+      (isInFolder && (this.#meansThese || (!isNext && !this.has("sort")))) || (planWaits && !isNext);
     const guess = isThing ? undefined : this.#mentions[0];
     const isGuessed = !sure.length && (planWaits || isInFolder || !guess);
     const unknown = isGuessed ? this.#unknownFolder() : undefined;
@@ -386,6 +375,12 @@ export class Utterance {
       folderPlace: found.isPlace && !this.isOnly(kOnlyFolder), // But 문서 폴더로
       ...(hints.size > 1 && { moreFolders: [...hints].filter((hint) => hint !== found.hint) }),
     };
+  }
+
+  // "Sort these songs", "tidy these up, photos first": they lie in the open folder, if there is one.
+  get #meansThese(): boolean {
+    const said = this.clauses.filter((clause) => this.wants(clause, ["these"])).flat();
+    return this.wants(said, ["sort", ...kKinds]);
   }
 
   // "Sort Wedding Stuff", "find copies in Wedding Stuff"
@@ -412,7 +407,7 @@ export class Utterance {
       this.has(...kKinds) &&
       this.isOnly([...kBesideName, ...kKinds, "when"], isUnknown) &&
       !this.isQuestion;
-    if (!isBare && !clause.some(isSort)) return undefined;
+    if ((!isBare && !clause.some(isSort)) || this.#meansThese) return undefined;
     const isEnd = (token: Token, place: number) =>
       // But for "à" in "aide-moi à trier"
       isAny(token, ["into", "from", "in", "not"]) && !clause[place + 1]?.parts.has("sort");
@@ -478,8 +473,8 @@ export class Utterance {
     if (!standard && name !== "path" && name !== "folder") return [];
     // "Thanks ~" is friendly, and "sort ~" is about the home folder.
     if (text === "~" && !isAny(this.tokens[place - 1] ?? token, [...kActions, "in", "from"])) return [];
-    // "By project" doesn't mean the folder that is called "Project".
-    if (!token.isSure && isAny(token, ["topic"]) && this.#isCriterion(place)) return [];
+    // "By song" and "by project" say how, also where a folder is called so.
+    if (!token.isSure && isAny(token, kNouns) && this.#isCriterion(place)) return [];
 
     const { isInFolder, folderName } = this.situation;
     const moves = this.has("put") && !this.has("sort") && !this.addsDate();
@@ -552,6 +547,7 @@ export class Utterance {
   // "in my pictures", 图片里, 사진에서
   #isBehind(place: number, part: "in" | "from" | "into"): boolean {
     const next = this.tokens[place + 1];
+    if (part === "in" && next?.parts.has("and") && this.#meansThese) return false; // "Esto en fotos y cartas"
     const after = next?.parts.has("folder") ? this.tokens[place + 2] : next;
     const before = this.#before(place);
     if (before?.parts.has(part) && !/^[\p{Script=Hangul}里裡内內中上下]/u.test(before.text)) return true;
@@ -569,11 +565,13 @@ export class Utterance {
     return isBehind || this.tokens.slice(0, place).some(isPut);
   }
 
-  // "by supplier", 고객별로
+  // "by supplier", 고객별로, but not "sort every photo", nor "verschiebe sie nach Rom"
   #isCriterion(place: number): boolean {
+    const [verb, before] = [this.tokens[place - 2], this.#before(place)];
     const after = this.tokens[place + 1];
-    const isBy = this.#before(place)?.parts.has("by") || (after?.parts.has("by") && isHangul(after.text));
-    return isBy === true && !this.has("put");
+    const isBy = before?.parts.has("by") || (after?.parts.has("by") && isHangul(after.text));
+    const isThing = kEach.test(before?.text ?? "") && verb?.parts.has("sort");
+    return isBy === true && !isThing && !(this.has("put") && this.#isBehind(place, "into"));
   }
 
   #before(place: number): Token | undefined {

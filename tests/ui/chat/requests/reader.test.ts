@@ -273,3 +273,26 @@ test.each<[Locale, string, string, string | undefined]>([
   const situation = { language, folderNames: [name], planWaits: true, isInFolder: true };
   expect(readWish(message, situation).folderHint).toBe(hint);
 });
+
+// "How" is no place, and "these" are the files of the folder that is open.
+test.each<[Locale, string, whenOpen: string | undefined, whenNot: string | undefined]>([
+  ["en", "Sort these by song", undefined, undefined],
+  ["en", "split them by picture", undefined, undefined],
+  ["en", "Sort my downloads by song", "Downloads", "Downloads"],
+  ["en", "Sort these songs by artist", undefined, "Music"],
+  ["en", "Sort these covers by band", undefined, undefined],
+  ["en", "Tidy these up, photos first", undefined, "Pictures"],
+  ["en", "This is great! Now sort Documents", "Documents", "Documents"],
+  ["en", "Tidy this Covers folder", "Covers", "Covers"],
+  ["en", "Sort my songs", "Music", "Music"],
+  ["en", "Sort the photos by year", "Pictures", "Pictures"],
+  ["en", "Sort every photo by year", "Pictures", "Pictures"],
+  ["es", "Ordena esto en canciones y portadas", undefined, "Music"],
+  ["es", "Ordena lo que hay en Documentos y Descargas", "Documents", "Documents"],
+])("in %s, %j is about %s while a folder is open, and else about %s", async (language, message, ...hints) => {
+  await loadWords(language);
+  const read = [true, false].map((isInFolder) =>
+    readWish(message, { language, isInFolder, folderNames: ["Tracks", "Covers"] }),
+  );
+  expect(read.map(({ folderHint }) => folderHint)).toEqual(hints);
+});

@@ -14,6 +14,8 @@ export interface Seeds {
   inside: [outer: string, inner: string, frames: string[]]; // Both at home, and one of that name in the other.
   unknown: string[]; // Names of folders that Quorva hasn't met.
   by: Record<"type" | "year" | "month" | "topic", string[]>;
+  how: string[]; // By a {kind} of files, which is also the name of a folder.
+  these: string[]; // Files of the open folder, which are of that kind.
   files: [said: string, media: "photo" | "video"][];
   find: string[]; // With {name}.
   names: [said: string, term: string][];
@@ -90,8 +92,15 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["by type", "by file type"],
       year: ["by year"],
       month: ["by month"],
-      topic: ["by client", "by supplier"],
+      topic: ["by client", "by supplier", "by song"],
     },
+    how: [
+      "sort these by {kind}",
+      "group them by {kind}",
+      "arrange everything by {kind}, please",
+      "split this by {kind}",
+    ],
+    these: ["sort these {kind} by year", "tidy these up, {kind} first"],
     files: [
       ["the photos", "photo"],
       ["my videos", "video"],
@@ -208,8 +217,10 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["nach Typ", "nach Dateityp"],
       year: ["nach Jahr", "nach Jahren"],
       month: ["nach Monat"],
-      topic: ["nach Kunde", "nach Lieferant"],
+      topic: ["nach Kunde", "nach Lieferant", "nach Lied"],
     },
+    how: ["sortier die nach {kind}", "bitte alles nach {kind} ordnen", "gruppiere diese Dateien nach {kind}"],
+    these: ["sortier diese {kind} nach Jahr", "ordne das hier, {kind} zuerst"],
     files: [
       ["die Fotos", "photo"],
       ["meine Videos", "video"],
@@ -327,8 +338,10 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["por tipo", "por tipo de archivo"],
       year: ["por año", "por años"],
       month: ["por mes"],
-      topic: ["por cliente", "por proveedor"],
+      topic: ["por cliente", "por proveedor", "por canción"],
     },
+    how: ["ordena estos por {kind}", "agrupa todo por {kind}", "organiza los archivos por {kind}, por favor"],
+    these: ["ordena estas {kind} por año", "ordena esto, {kind} primero", "ordena esto en {kind} y lo demás"],
     files: [
       ["las fotos", "photo"],
       ["mis vídeos", "video"],
@@ -448,8 +461,10 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["par type", "par type de fichier"],
       year: ["par année", "par an"],
       month: ["par mois"],
-      topic: ["par client", "par fournisseur"],
+      topic: ["par client", "par fournisseur", "par chanson"],
     },
+    how: ["trie-les par {kind}", "range tout par {kind}", "classe ces fichiers par {kind}, merci"],
+    these: ["trie ces {kind} par année", "range ça, les {kind} d'abord", "trie ça en {kind} et le reste"],
     files: [
       ["les photos", "photo"],
       ["mes vidéos", "video"],
@@ -555,8 +570,10 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["종류별로", "파일 형식별로"],
       year: ["연도별로"],
       month: ["월별로"],
-      topic: ["고객별로", "업체별로"],
+      topic: ["고객별로", "업체별로", "노래별로"],
     },
+    how: ["이것들을 {kind}별로 정리해 줘", "파일을 {kind}별로 나눠 줘", "{kind} 기준으로 분류해"],
+    these: ["이 {kind} 연도별로 정리해 줘", "이것들 정리해 줘, {kind} 먼저"],
     files: [
       ["사진", "photo"],
       ["동영상", "video"],
@@ -632,8 +649,10 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["按类型", "按文件类型"],
       year: ["按年份", "按年"],
       month: ["按月份"],
-      topic: ["按客户", "按供应商"],
+      topic: ["按客户", "按供应商", "按歌曲"],
     },
+    how: ["把这些按{kind}整理", "按照{kind}分类", "根据{kind}整理一下文件"],
+    these: ["按年份整理这些{kind}", "把这些整理一下，先整理{kind}"],
     files: [
       ["照片", "photo"],
       ["视频", "video"],
@@ -699,8 +718,10 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["依類型", "按檔案類型"],
       year: ["依年份", "按年"],
       month: ["依月份"],
-      topic: ["依客戶", "依供應商"],
+      topic: ["依客戶", "依供應商", "依歌曲"],
     },
+    how: ["把這些依{kind}整理", "按照{kind}分類", "根據{kind}整理一下檔案"],
+    these: ["依年份整理這些{kind}", "把這些整理一下，先整理{kind}"],
     files: [
       ["照片", "photo"],
       ["影片", "video"],

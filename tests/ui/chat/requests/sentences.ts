@@ -23,18 +23,22 @@ export interface Said {
 const kKnownFolder = "Tax Papers";
 const kStandard = ["Downloads", "Desktop", "Documents"];
 
-// Folders may be called like any word of the tables, or like a way of sorting: "Sort", "Documento", "By year".
-const kOddNames = new Map<Locale, readonly string[]>();
-function oddNames(language: Locale): readonly string[] {
-  const known = kOddNames.get(language);
-  if (known) return known;
+// Those of the language's table that are plain words.
+function wordsOf(language: Locale, parts?: string[]): string[] {
   const table: Record<string, string> = JSON.parse(readFileSync(`ui/text/wishes/${language}.json`, "utf8"));
-  const words = Object.values(table)
+  return (parts?.map((part) => table[part]!) ?? Object.values(table))
     .flatMap((entries) => entries.split(", "))
     .filter((entry) => /^\p{L}[\p{L} ]*[~?]?$/u.test(entry))
     .flatMap((entry) =>
       entry.endsWith("?") ? [entry.slice(0, -1), entry.slice(0, -2)] : entry.replace("~", ""),
     );
+}
+
+// Folders may be called like any word of the tables, or like a way of sorting: "Sort", "Documento", "By year".
+const kOddNames = new Map<Locale, readonly string[]>();
+function oddNames(language: Locale): readonly string[] {
+  const known = kOddNames.get(language);
+  if (known) return known;
   const { by, tell, folders } = seeds[language];
   const ways = [...Object.values(by).flat(), ...tell.map((frame) => frame.replace(/\{\}|[,，]/g, "").trim())];
   // Those that the sentences name are meant by their words.
@@ -44,7 +48,7 @@ function oddNames(language: Locale): readonly string[] {
     .filter(Boolean);
   const isSaid = (name: string) =>
     said.some((word) => (isEastern(name) ? word.includes(name) || name.includes(word) : word === name));
-  const names = [...words, ...ways]
+  const names = [...wordsOf(language), ...ways]
     .filter((name) => name.length > 1 && !isSaid(plainName(name)))
     .map((name) => name.charAt(0).toUpperCase() + name.slice(1));
   kOddNames.set(language, [...new Set(names)]);
@@ -54,6 +58,8 @@ const kWishes = [
   "sort",
   "bare",
   "inside",
+  "how",
+  "these",
   "copies",
   "naming",
   "find",
@@ -154,6 +160,12 @@ function sentence(dice: Dice, language: Locale, situation: Situation): Said {
       by: criterion,
       isForPages: true,
     };
+  }
+  if (wish === "how" || wish === "these") {
+    const kind = dice.pick(wordsOf(language, ["documents", "pictures", "photos", "videos", "music"]));
+    const text = said(dice, words, dice.pick(words[wish]), { kind }, style);
+    situation.isInFolder ||= wish === "these" || dice.roll() < 0.5;
+    return { text, situation, meaning: { intent: "sort", folderHint: undefined } };
   }
   if (wish === "unknown") {
     const isAsked = dice.roll() < 0.4;
