@@ -448,8 +448,9 @@ std::vector<int> FileLines::led_to(int step) const {
 }
 
 std::vector<int> FileLines::settled_by(int undo) const {
+  const std::vector<int> led = led_to(undo);
   std::vector<int> settled;
-  for (int each = steps_[undo].before; each != kNone && each != steps_[undo].after;
+  for (int each = steps_[undo].before; each != kNone && std::ranges::count(led, each) == 0;
        each = steps_[each].before)
     settled.push_back(each);
   return settled;

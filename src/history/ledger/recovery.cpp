@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <iterator>
 #include <span>
 #include <string>
 #include <system_error>
@@ -199,12 +200,17 @@ void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
   if (!is_of_undo(rows)) return;
   const FileLines lines = FileLines::read(db);
   std::vector<int> steps;
+  std::vector<std::string> standing;
   for (const FileOperation& row : rows) {
-    for (const int step : lines.settled_by(lines.find(row.id).value())) steps.push_back(step);
+    const int own = lines.find(row.id).value();
+    std::ranges::copy(lines.settled_by(own), std::back_inserter(steps));
+    if (row.operation_type != "revert_move") continue;  // Which may lead to where an undone run had put it.
+    for (const int step : lines.led_to(own)) standing.push_back(lines.at(step).id);
   }
   std::vector<std::string> settled;
   for (const int step : steps) settled.push_back(lines.at(step).id);
   settle_file_operations(db, settled);
+  let_file_operations_stand(db, standing);
   remove_empty_parent_dirs(lines.left_folders(steps, ""));
 }
 
