@@ -20,9 +20,8 @@ namespace {
 
 constexpr size_t kMostFiles = 60;  // A batch has fewer.
 
-// "goes into Letters", but "my letters".
-bool is_small_phrase(std::string_view name) {
-  return name.find(' ') != name.npos && u_islower(take_character(name));
+bool is_small(std::string_view text) {
+  return u_islower(take_character(text));
 }
 
 // Reads only what can't be misread.
@@ -32,11 +31,8 @@ class StrictReader {
     for (const std::string& folder : folders) folders_.insert(folder_key(folder));
   }
 
-  bool reads(const LooseJson& reply) { return reads_places(reply) && has_plain_folders(); }
-
-  // Whatever the folders look like.
-  bool reads_places(const LooseJson& reply) {
-    if (reply.kind == LooseJson::kList) return reads_rows(reply, false) && has_places();
+  bool reads(const LooseJson& reply) {
+    if (reply.kind == LooseJson::kList) return reads_rows(reply, false) && has_plain_folders();
     size_t plans = 0;
     for (const auto& [key, list] : reply.members) {
       const std::string word = reply_key(key);
@@ -48,27 +44,26 @@ class StrictReader {
         if (plans > 1 || !reads_rows(list, stays)) return false;
       }
     }
-    return has_places();
+    return has_plain_folders();
   }
 
  private:
-  // Known, or at least a name: no "goes into Letters", no "Letters (3)".
+  // Known, or at least a name: no "Letters (3)", "goes into Letters" or "nobody in the house".
   bool is_folder(const std::string& text) const {
-    return text.empty() || folders_.contains(folder_key(text)) || says_left_here(text) ||
-           std::ranges::all_of(split(text, '/'), [&](std::string_view name) {
-             const auto file = files_.named(name);
-             return !name.empty() && !(file && file->is_exact) && !is_small_phrase(name) &&
-                    name.find_first_of("()[]{}<>:;!?\"*") == name.npos && name.find("→") == name.npos;
-           });
+    if (text.empty() || folders_.contains(folder_key(text)) || says_left_here(text)) return true;
+    const bool has_levels = text.find('/') != text.npos;
+    return std::ranges::all_of(split(text, '/'), [&](std::string_view name) {
+      const auto file = files_.named(name);
+      const bool is_phrase = name.find(' ') != name.npos && (!has_levels || is_small(name));
+      return !name.empty() && !is_phrase && !(file && file->is_exact) &&
+             name.find_first_of("()[]{}<>:;!?\"*") == name.npos && name.find("→") == name.npos;
+    });
   }
 
   bool has_plain_folders() const {
-    return std::ranges::all_of(placed_, [&](const auto& row) { return is_folder(row.second); });
-  }
-
-  bool has_places() const {
     const bool may_mean_others = has_unknown_ && placed_.size() < files_.size();
-    return !placed_.empty() && !may_mean_others;
+    return !placed_.empty() && !may_mean_others &&
+           std::ranges::all_of(placed_, [&](const auto& row) { return is_folder(row.second); });
   }
 
   bool reads_rows(const LooseJson& list, bool stays) {
@@ -126,8 +121,7 @@ std::string AskedForm::of(const std::string& reply, std::span<const InputFile> f
            files.size());
   try {
     std::string again = models_.llm_generate(asked_form_request(sort_, files, folders, reply), run_).content;
-    const std::vector<LooseJson> values = loose_values_in_reply(again);
-    if (values.size() == 1 && StrictReader(refs, folders).reads_places(values.front())) return again;
+    if (!find_in_reply(again, {"sortingPlan"}).is_null() && names_some(again, refs)) return again;
   } catch (const LLMError& error) {
     log_warn("Sort: the answer is read as it is: {}", loggable_text(error));
   }

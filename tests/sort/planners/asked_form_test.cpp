@@ -30,7 +30,7 @@ TEST(AskedForm, IsWhatCannotBeMisread) {
       {false, R"j({"Bills": ["a.txt", "b.txt"]})j"},
       {false, R"j({"a.txt": "Bills"})j"},
       {false, R"j([{"file": "a.txt", "folder": "Bills (3)"}])j"},
-      {false, R"j([{"file": "a.txt", "folder": "goes into Bills"}])j"},
+      {false, R"j([{"file": "a.txt", "folder": "nobody in the house"}])j"},
       {false, R"j([{"file": "a.txt", "folder": "Bills → Gas"}])j"},
       {false, R"j([{"file": "a.txt", "folder": "Bills/a.txt"}])j"},
       {false, R"j([{"file": "a.txt", "folder": "Home", "subfolder": "Gas"}])j"},
