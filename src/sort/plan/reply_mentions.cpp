@@ -48,8 +48,10 @@ bool holds_lists(const LooseJson& value) {
   });
 }
 
-constexpr std::string_view kUpperLevels[] = {"main ", "top ", "haupt", "ober", "上级", "上級", "상위"};
-constexpr std::string_view kLowerLevels[] = {"sub", "unter", "sous ", "sotto", "子", "下级", "下級", "하위"};
+constexpr std::string_view kUpperLevels[] = {"main ", "top ", "haupt", "ober",
+                                             "一级",  "一級", "上级",  "상위"};
+constexpr std::string_view kLowerLevels[] = {"sub",  "unter", "sous ", "sotto", "子",
+                                             "二级", "二級",  "下级",  "하위"};
 
 // "category" and "subcategory", "main folder" and "sub folder", "level1" and "level2" are one clue.
 void add_clue(FileMention& mention, std::string_view key, std::string text) {

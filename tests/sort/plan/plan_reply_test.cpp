@@ -400,6 +400,8 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "no plan"},
       {R"-([{"file":"rent.pdf","category":"Papers","subcategory":"Home"},{"file":"song.mp3","subcategory":"Songs","category":"Papers"}])-",
        "rent.pdf: Papers/Home; song.mp3: Papers/Songs"},
+      {R"-({"整理方案":[{"一级目录":"账单","二级目录":"电费","文件":["rent.pdf"]},{"一级目录":"合同","二级目录":"无","文件":["song.mp3","README"]}]})-",
+       "song.mp3: 合同; README: 合同; rent.pdf: 账单/电费"},
       {R"-([{"file":"rent.pdf","dossier":"Work","sous_dossier":"Home"},{"file":"song.mp3","dossier":"Work","sous_dossier":"Work/Songs"},{"file":"README","dossier":"Old","sous_dossier":"aucun"}])-",
        "rent.pdf: Work/Home; song.mp3: Work/Songs; README: Old"},
       {R"-([{"file":"rent.pdf","targetFolder":"Work","subfolder":"Home"},{"file":"song.mp3","targetFolder":"Work","sub":"Songs"},{"file":"README","targetFolder":"Old"}])-",
