@@ -113,22 +113,18 @@ void name_conditions(json::Value& value) {
 // What an action has beside its own keys are its params: {"type": "MOVE", "destination": "Bills"},
 // {"type": "MOVE", "parameters": {"destination": "Bills"}}
 void read_actions(json::Source& in, std::vector<Action>& actions) {
-  constexpr std::string_view kOwn[] = {"id", "actionType", "type", "continueOnError", "params", "orderIndex"};
+  constexpr std::string_view kOwn[] = {"id", "actionType", "type", "continueOnError", "orderIndex"};
   json::Value written = fitted(in.read<json::Value>(), json::type_of<std::vector<Action>>);
   for (json::Value& action : *written.get<json::Value::Array>()) {
     auto* const own = action.get<json::Value::Object>();
     if (!own) continue;
     json::Value::Object params;
-    if (const auto* given = action.find("params")) {
-      const auto* text = given->get<std::string>();
-      const auto read = text ? json::parse_if_json(*text) : std::optional(*given);
-      if (!read || !read->get<json::Value::Object>()) continue;
-      params = *read->get<json::Value::Object>();
-    }
-    for (auto& [key, member] : *own) {
-      if (std::ranges::find(kOwn, key) != std::end(kOwn)) continue;
-      if (const auto* inside = member.get<json::Value::Object>())
-        params.insert(inside->begin(), inside->end());
+    for (const auto& [key, member] : *own) {
+      if (member.is_null() || std::ranges::find(kOwn, key) != std::end(kOwn)) continue;
+      const auto* text = member.get<std::string>();
+      const json::Value read = text ? json::parse_if_json(*text).value_or(member) : member;
+      if (const auto* inside = read.get<json::Value::Object>())
+        for (const auto& [name, param] : *inside) params.insert_or_assign(name, param);
       else
         params.emplace(key, member);
     }
