@@ -522,6 +522,9 @@ class RandomUndoTest : public UndoTestBase {
       const std::string path = (*each)[1];
       (*each)[2] == "/" ? void(fs::create_directories(folder / path)) : put(path, path);
     }
+    for (const auto& [path, rights] : kEmptyFolders) {
+      if (fs::exists(folder / path)) fs::permissions(folder / path, rights);
+    }
     let_all_grow_older();
     begin();
     may_stop_ = false;
@@ -555,11 +558,12 @@ class RandomUndoTest : public UndoTestBase {
       has_continued_ = has_continued_ || entry.continues;
       if (!details.empty() && says(" in (.+)", details[0])) entry.folder = folder / part[1].str();
       LedgerRun run(*db, entry);
+      bool has_moved = false;
       for (const std::string& line : details) {
         const bool is_move = says("  (.+) -> (.+)", line) && fs::exists(folder / part[1].str());
-        if (is_move) move(run, part[1], part[2]);
+        has_moved |= is_move && move(run, part[1], part[2]);
       }
-      if (!merged.empty()) remove_left_folders(run, merged);
+      if (has_moved && !merged.empty()) remove_left_folders(run, merged);
       run.close();
     } else if (says("undo (run \\d+).*", step) && undoable().contains(part[1])) {
       const std::string run = part[1];
@@ -777,6 +781,13 @@ undo run 1
 run 3 moves a folder
   D/C -> C
 revert B/C/new to A/e)",
+    // Putting one file back makes its folders first. They get their rights all the same.
+    R"({ "B/E/", "D/C/c: D/C/c" }
+run 1 moves a folder
+  D/C -> B/E/C
+run 2 merges B/E into E
+  B/E/C/c -> E/C/c
+revert E/C/c to B/E/C/c)",
     // A run goes on in a folder of the same name as one that was there, and was moved and merged since.
     R"({ "B/E/", "B/a: B/a", "a: a" }
 run 1
