@@ -1,21 +1,29 @@
 // Plans with many files.
 #include <benchmark/benchmark.h>
 #include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <malloc.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <limits>
+#include <map>
 #include <stdexcept>
 #include <string>
 
 #include "bench/ratio.h"
 #include "net/endpoints.h"
 #include "sort/apply/apply_sort.h"
+#include "sort/plan/plan_reply.h"
 #include "sort/preview/preview.h"
+#include "tests/cases/bent_replies.h"
 #include "tests/sandbox.h"
+#include "tests/sort/input_file.h"
 #include "tests/stand-ins/model_server.h"
 
 namespace quorva {
@@ -188,6 +196,54 @@ BENCHMARK_CAPTURE(plan_many_files, in_batches, LLMStrategy::kLocalOllama, false)
 BENCHMARK_CAPTURE(plan_many_files, by_inexact_names, LLMStrategy::kLocalOllama, true)
     ->Unit(benchmark::kMillisecond)
     ->Iterations(3);
+
+// One plan in each of the forms into which models bend it.
+struct BentPlan {
+  explicit BentPlan(size_t count) {
+    std::vector<MeantRow> plan;
+    for (size_t n = 0; n < count; ++n) {
+      const std::string file = fmt::format("{}/Notes {}.txt", n % 300, n);
+      files.push_back(input_file(file));
+      plan.push_back({file, n % 20 ? fmt::format("Topic {}/Part {}", n % 10, n % 100) : ""});
+    }
+    for (BentReply& reply : bent_replies(plan)) replies[reply.kind] = std::move(reply.text);
+    for (MixedReply& reply : mixed_replies(1, 60, plan))
+      replies[fmt::format("{}", fmt::join(reply.ways, ", "))] = std::move(reply.text);
+  }
+
+  std::chrono::microseconds read(const std::string& form) const {
+    FileRefIndex index(files);
+    const auto start = FilesToPlan::processor_time();
+    read_plan_reply(replies.at(form), index);
+    return FilesToPlan::processor_time() - start;
+  }
+
+  std::vector<InputFile> files;
+  std::map<std::string, std::string> replies;
+};
+
+void read_a_large_reply(benchmark::State& state) {
+  // In a virtual machine, new memory takes longer than the reading. So what is free is kept.
+  mallopt(M_MMAP_THRESHOLD, 32 << 20);
+  mallopt(M_TRIM_THRESHOLD, 1 << 30);
+  const BentPlan small(1000), large(10'000);
+  std::map<double, std::string> forms;  // By how many times as long they take.
+  for (auto _ : state) {
+    for (const auto& [form, reply] : large.replies) {
+      double least = std::numeric_limits<double>::max();  // Others use the computer, too.
+      for (int round = 0; round < 3; ++round) {
+        std::chrono::duration<double> ten_small{};
+        for (int i = 0; i < 10; ++i) ten_small += small.read(form);
+        least = std::min(least, 10 * (large.read(form) / ten_small));
+      }
+      forms[least] = form;
+    }
+  }
+  const auto& [ratio, form] = *forms.rbegin();
+  tell_ratio(state, "takes", ratio,
+             fmt::format("long as for a tenth of the rows in the worst form, {}", form), 12);
+}
+BENCHMARK(read_a_large_reply)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 void show_many_files(benchmark::State& state) {
   FilesToPlan files(LLMStrategy::kLocalOllama);

@@ -13,6 +13,7 @@ foreach(source ${benches})
   target_link_libraries(${name} PRIVATE quorva_${room} benchmark::benchmark_main)
   add_dependencies(bench ${name})
 endforeach()
+target_compile_definitions(sort_bench PRIVATE TEST_CASES="${PROJECT_SOURCE_DIR}/tests/cases")
 add_dependencies(host_bench quorva-host)
 add_dependencies(handoff_bench ask_for_file)
 target_compile_definitions(shell_bench PRIVATE UNSEEN_SCREEN="${PROJECT_SOURCE_DIR}/tests/shell/on_unseen_screen"

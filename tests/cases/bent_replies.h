@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "json/record.h"
+#include "tests/sandbox.h"
 
 namespace quorva {
 
@@ -32,9 +33,12 @@ inline const json::Record BentReply::record{"BentReply", json::field("kind", &Be
                                             json::field("text", &BentReply::text),
                                             json::field("bendsFolders", &BentReply::bends_folders)};
 
+// The plan goes in by a file: a command has no room for that of a thousand files.
 template <class Reply>
-std::vector<Reply> replies_of(const std::string& arguments) {
-  const std::string command = "node '" TEST_CASES "'/" + arguments;
+std::vector<Reply> replies_of(const std::vector<MeantRow>& plan, const std::string& script) {
+  const Sandbox folder;
+  const std::string input = folder.write("plan.json", json::to_json_string(plan));
+  const std::string command = fmt::format("node '" TEST_CASES "'/{} <{}", script, input);
   FILE* const node = popen(command.c_str(), "re");
   if (!node) throw std::runtime_error("node does not start");
   std::string replies;
@@ -46,7 +50,7 @@ std::vector<Reply> replies_of(const std::string& arguments) {
 }
 
 inline std::vector<BentReply> bent_replies(const std::vector<MeantRow>& plan) {
-  return replies_of<BentReply>("bent_replies.mjs '" + json::to_json_string(plan) + "'");
+  return replies_of<BentReply>(plan, "bent_replies.mjs");
 }
 
 struct MixedReply {
@@ -64,8 +68,7 @@ inline const json::Record MixedReply::record{
 // folders that the reader knows, or "nothing" for replies that say none.
 inline std::vector<MixedReply> mixed_replies(int first_seed, int count, const std::vector<MeantRow>& plan,
                                              std::string_view kind = "") {
-  return replies_of<MixedReply>(
-      fmt::format("mixed_replies.mjs {} '{}' {} {}", first_seed, json::to_json_string(plan), count, kind));
+  return replies_of<MixedReply>(plan, fmt::format("mixed_replies.mjs {} {} {}", first_seed, count, kind));
 }
 
 }  // namespace quorva

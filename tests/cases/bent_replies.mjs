@@ -1,9 +1,10 @@
 // The ways in which real models bend the reply that they were asked for. Each still says plainly which file goes into
 // which folder. The model server plays them, and the tests of the core read them all:
 //
-//   node tests/cases/bent_replies.mjs '[{"file": "rent.pdf", "folder": "Home"}]'
+//   echo '[{"file": "rent.pdf", "folder": "Home"}]' | node tests/cases/bent_replies.mjs
 //
 // A plan is a list of { file, folder }, each file as the question named it.
+import { readFileSync } from "node:fs";
 import { pathToFileURL } from "node:url";
 import { mixReply } from "./mixed_replies.mjs";
 
@@ -93,7 +94,7 @@ export function bend(kind, said) {
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
-  const plan = JSON.parse(process.argv[2]);
+  const plan = JSON.parse(readFileSync(0, "utf8"));
   const replies = bentReplies.map(({ kind, bendsFolders = false, write }) => ({
     ...{ kind, bendsFolders, text: write(plan) },
   }));

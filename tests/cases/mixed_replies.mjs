@@ -1,7 +1,7 @@
 // Replies put together at random from the ways in which models bend a plan. Each way alone is easily read; mixtures of
 // them are what real models write.
 //
-//   node tests/cases/mixed_replies.mjs 7 '[{"file": "rent.pdf", "folder": "Home"}, {"file": "setup.exe"}]' 100
+//   echo '[{"file": "rent.pdf", "folder": "Home"}, {"file": "setup.exe"}]' | node tests/cases/mixed_replies.mjs 7 100
 //
 // answers the replies of the seeds 7 to 106: { seed, ways, text, names }. A file without a folder stays; `names` has the
 // new name of each file that gets one. What no person could read either is left out. With "known" behind the count, the
@@ -510,8 +510,9 @@ export function sayNothing(seed, plan) {
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
-  const [first, plan, count = 1, kind] = process.argv.slice(2);
+  const [first, count = 1, kind] = process.argv.slice(2);
+  const plan = JSON.parse(readFileSync(0, "utf8"));
   const seeds = Array.from({ length: Number(count) }, (_, n) => Number(first) + n);
   const write = kind === "nothing" ? sayNothing : mixReply;
-  console.log(JSON.stringify(seeds.map((seed) => write(seed, JSON.parse(plan), kind)).filter(Boolean)));
+  console.log(JSON.stringify(seeds.map((seed) => write(seed, plan, kind)).filter(Boolean)));
 }
