@@ -1,8 +1,8 @@
 #include "sort/plan/file_refs.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
-#include <tuple>
 #include <utility>
 
 #include "base/patterns.h"
@@ -60,10 +60,26 @@ std::string_view stem_of(std::string_view file) {
   return dot == std::string_view::npos || dot <= name ? std::string_view() : file.substr(0, dot);
 }
 
-void add(std::unordered_map<std::string, std::vector<size_t>>& table, std::string key, size_t id) {
+using Table = std::unordered_map<std::string, std::vector<size_t>>;
+
+void add(Table& table, std::string key, size_t id) {
   if (key.empty()) return;
   std::vector<size_t>& ids = table[std::move(key)];
   if (ids.empty() || ids.back() != id) ids.push_back(id);
+}
+
+// "notes" is notes.txt, unless there is a file "notes".
+Table by_letters(const std::vector<std::string>& files, auto part) {
+  Table whole, stems;
+  whole.reserve(2 * files.size());
+  stems.reserve(files.size());
+  for (size_t id = 0; id < files.size(); ++id) {
+    const std::string key = inexact_key(part(files[id]));
+    add(whole, letters_key(key), id);
+    add(stems, letters_key(stem_of(key)), id);
+  }
+  whole.merge(stems);
+  return whole;
 }
 
 }  // namespace
@@ -85,63 +101,67 @@ FileRefIndex::FileRefIndex(std::span<const InputFile> files) {
   claimed_.resize(paths_.size());
 }
 
-const FileRefIndex::Ids* FileRefIndex::find(std::string_view file,
-                                            const std::optional<std::string>& source_path) const {
+FileRefIndex::Found FileRefIndex::find(std::string_view file,
+                                       const std::optional<std::string>& source_path) const {
   const bool has_path = source_path && !source_path->empty();
   const std::string_view reference = has_path ? *source_path : file;
-  for (const std::string& key :
-       {normalize_ref_key(reference), normalize_ref_key(with_plain_slashes(reference))}) {
+  std::vector<std::string> keys{normalize_ref_key(reference)};
+  if (std::string plain = normalize_ref_key(with_plain_slashes(reference)); plain != keys[0])
+    keys.push_back(std::move(plain));
+  for (const std::string& key : keys) {
     const bool is_path = has_path || reference.starts_with("./") || key.find('/') != std::string::npos;
-    const Table& table = is_path ? by_path_ : by_name_;
-    if (const auto found = table.find(key); found != table.end()) return &found->second;
+    const auto found = is_path ? by_path_.find(key) : by_name_.find(name_ref_key(key));
+    if (found != (is_path ? by_path_ : by_name_).end()) return {found->second, true, true};
   }
   return find_inexact(reference, has_path);
 }
 
-const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, bool is_path) const {
+FileRefIndex::Found FileRefIndex::find_inexact(std::string_view reference, bool is_path) const {
   if (!inexact_) {
-    inexact_.emplace();
-    const auto add_all = [](Tables& tables, const Table& exact) {
-      for (Table& table : tables) table.reserve(exact.size());
-      for (const auto& [file, ids] : exact) {
-        const std::string key = inexact_key(file), stem(stem_of(key));
-        for (const size_t id : ids) {
-          add(tables[0], key, id);
-          add(tables[1], letters_key(key), id);
-          add(tables[2], stem, id);
-          add(tables[3], letters_key(stem), id);
-        }
-      }
-    };
-    add_all(inexact_->by_name, by_name_);
-    add_all(inexact_->by_path, by_path_);
+    const auto last_name = [](std::string_view file) { return name_ref_key(file); };
+    inexact_ = {.by_name = by_letters(names_, last_name), .by_path = by_letters(names_, std::identity())};
   }
   std::vector<std::string> keys{inexact_key(reference)};
   if (std::string plain = inexact_key(without_list_mark(reference)); plain != keys[0])
     keys.push_back(std::move(plain));
-  const auto find_in = [](const Tables& tables, size_t way, const std::string& key) {
-    const auto found = tables[way].find(way % 2 ? letters_key(key) : key);
-    return found == tables[way].end() ? nullptr : &found->second;
+  const auto find_in = [&](const Table& table, std::string_view key) {
+    const auto found = table.find(letters_key(key));
+    return found == table.end() ? std::span<const size_t>() : closest(found->second, key);
   };
-  for (size_t way = 0; way < std::tuple_size_v<Tables>; ++way) {
-    for (const std::string& key : keys) {
-      const bool has_folder = is_path || key.find('/') != std::string::npos;
-      if (const Ids* ids = find_in(has_folder ? inexact_->by_path : inexact_->by_name, way, key)) return ids;
-    }
+  for (const std::string& key : keys) {
+    const bool has_folder = is_path || key.find('/') != std::string::npos;
+    const auto ids = find_in(has_folder ? inexact_->by_path : inexact_->by_name, key);
+    if (!ids.empty()) return {ids, false, true};
   }
-  if (is_path || keys.back().find("../") != std::string::npos) return nullptr;
   // The folders before it may be others, when only one file has the name.
-  const std::string name = keys.back().substr(keys.back().rfind('/') + 1);
-  for (const size_t way : {0, 1}) {
-    if (const Ids* ids = find_in(inexact_->by_name, way, name); ids && ids->size() == 1) return ids;
-  }
-  return nullptr;
+  const std::string& key = keys.back();
+  const size_t slash = key.rfind('/');
+  if (slash == std::string::npos || key.find("../") != std::string::npos) return {};
+  const std::string name = key.substr(slash + 1);
+  const auto ids = find_in(inexact_->by_name, name);
+  if (ids.size() != 1) return {};
+  const std::string path = inexact_key(paths_[ids.front()]);
+  if (letters_key(path) == letters_key(key)) return {ids, false, true};
+  const bool is_its_name = letters_key(name_ref_key(path)) == letters_key(name);
+  return !is_path && is_its_name ? Found{ids} : Found();
 }
 
-std::optional<size_t> FileRefIndex::resolve(const Ids* candidates, bool allow_claimed) const {
+// "a-b.txt" is no "a b.txt" where there are both. Many are namesakes in other folders.
+std::span<const size_t> FileRefIndex::closest(const Ids& alike, std::string_view key) const {
+  constexpr size_t kMostSpellings = 20;
+  if (alike.size() == 1 || alike.size() > kMostSpellings) return alike;
+  const auto is_written_so = [&](size_t id) {
+    const std::string path = inexact_key(paths_[id]);
+    return path.ends_with(key) || stem_of(path).ends_with(key);
+  };
+  const auto written_so = std::ranges::find_if(alike, is_written_so);
+  const bool is_one = std::ranges::count_if(alike, is_written_so) == 1;
+  return is_one ? std::span(written_so, 1) : std::span(alike);
+}
+
+std::optional<size_t> FileRefIndex::resolve(std::span<const size_t> candidates, bool allow_claimed) const {
   std::optional<size_t> found;
-  if (!candidates) return found;
-  for (const size_t id : *candidates) {
+  for (const size_t id : candidates) {
     if (!allow_claimed && claimed_[id]) continue;
     if (found) return std::nullopt;
     found = id;
@@ -151,7 +171,7 @@ std::optional<size_t> FileRefIndex::resolve(const Ids* candidates, bool allow_cl
 
 std::optional<size_t> FileRefIndex::claim(std::string_view file,
                                           const std::optional<std::string>& source_path, bool again) {
-  const Ids* candidates = find(file, source_path);
+  const auto candidates = find(file, source_path).ids;
   std::optional<size_t> id = resolve(candidates, false);
   if (!id && again) id = resolve(candidates, true);
   if (id) claimed_[*id] = true;
@@ -175,8 +195,7 @@ bool FileRefIndex::claim_for(SortingPlan& row, const std::optional<std::string>&
 
 std::vector<std::string> FileRefIndex::unclear(std::string_view file) const {
   std::vector<std::string> paths;
-  const Ids* const ids = find(file, std::nullopt);
-  for (const size_t id : ids ? *ids : Ids()) {
+  for (const size_t id : find(file, std::nullopt).ids) {
     if (!claimed_[id]) paths.push_back(paths_[id]);
   }
   return paths.size() > 1 ? paths : std::vector<std::string>();
@@ -187,14 +206,6 @@ const std::string& FileRefIndex::name_of(const std::string& path) const {
   return names_[*std::ranges::find(ids, path, [&](size_t id) { return paths_[id]; })];
 }
 
-bool FileRefIndex::has_exactly(std::string_view file) const {
-  for (const std::string& reference : {std::string(file), with_plain_slashes(file)}) {
-    if (by_path_.contains(normalize_ref_key(reference)) || by_name_.contains(name_ref_key(reference)))
-      return true;
-  }
-  return false;
-}
-
 std::optional<FileRefIndex::Named> FileRefIndex::named(std::string_view text) const {
   const auto [known, is_new] = named_.try_emplace(std::string(text));
   if (is_new) known->second = find_named(text);
@@ -202,18 +213,17 @@ std::optional<FileRefIndex::Named> FileRefIndex::named(std::string_view text) co
 }
 
 std::optional<FileRefIndex::Named> FileRefIndex::find_named(std::string_view text) const {
-  const Ids* ids = trim(text).empty() ? nullptr : find(text, std::nullopt);
-  if (!ids) return std::nullopt;
-  const size_t file = ids->size() == 1 ? ids->front() : paths_.size() + ids->front();
-  const std::string path = normalize_ref_key(with_plain_slashes(text));
-  if (path.find('/') == std::string::npos) return Named{file, has_exactly(text), true};
+  const auto [ids, is_exact, is_whole] = trim(text).empty() ? Found() : find(text, std::nullopt);
+  if (ids.empty()) return std::nullopt;
+  if (ids.size() > 1) return Named{paths_.size() + ids.front(), is_exact, is_whole};
   // "Downloads/a.txt" is the one in the sorted folder, if that is called so.
-  const bool is_exact = by_path_.contains(path) || (ids->size() == 1 && paths_[file].ends_with("/" + path));
-  return Named{file, is_exact, is_exact || find_inexact(text, true)};
+  const std::string path = normalize_ref_key(with_plain_slashes(text));
+  const bool is_end = path.find('/') != std::string::npos && paths_[ids.front()].ends_with("/" + path);
+  return Named{ids.front(), is_exact || is_end, is_whole || is_end};
 }
 
 bool FileRefIndex::contains(std::string_view file) const {
-  return has_exactly(file) || find_inexact(file, false);
+  return by_name_.contains(name_ref_key(with_plain_slashes(file))) || !find(file, std::nullopt).ids.empty();
 }
 
 void claim_files(std::span<SortingPlan> rows, FileRefIndex& files) {

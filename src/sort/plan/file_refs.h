@@ -4,7 +4,6 @@
 // top.
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <optional>
 #include <span>
@@ -47,17 +46,21 @@ class FileRefIndex {
     bool is_whole;  // With its folders, where there are some: "Letters/Notes" may be a folder beside "notes".
   };
   std::optional<Named> named(std::string_view text) const;
-  bool contains(std::string_view file) const;     // Knows it, even if it can't tell which one it is.
-  bool has_exactly(std::string_view file) const;  // As it is written.
+  bool contains(std::string_view file) const;  // Knows it, even if it can't tell which one it is.
 
  private:
   using Ids = std::vector<size_t>;
   using Table = std::unordered_map<std::string, Ids>;
+  struct Found {
+    std::span<const size_t> ids = {};
+    bool is_exact = false, is_whole = false;  // See Named.
+  };
 
-  const Ids* find(std::string_view file, const std::optional<std::string>& source_path) const;
-  const Ids* find_inexact(std::string_view reference, bool is_path) const;
+  Found find(std::string_view file, const std::optional<std::string>& source_path) const;
+  Found find_inexact(std::string_view reference, bool is_path) const;
+  std::span<const size_t> closest(const Ids& alike, std::string_view key) const;
   std::optional<Named> find_named(std::string_view text) const;
-  std::optional<size_t> resolve(const Ids* candidates, bool allow_claimed) const;
+  std::optional<size_t> resolve(std::span<const size_t> candidates, bool allow_claimed) const;
   std::optional<size_t> claim(std::string_view file, const std::optional<std::string>& source_path,
                               bool again);
 
@@ -68,11 +71,9 @@ class FileRefIndex {
   Table by_name_;
   Table by_path_;  // Whole, and below the sorted folder.
 
-  // Made when the first reference fits nothing. By inexact_key(), by its letters and digits alone, and both
-  // once more without extension.
-  using Tables = std::array<Table, 4>;
+  // Made when the first reference fits nothing: by letters and digits alone, also without extension.
   struct Inexact {
-    Tables by_name, by_path;
+    Table by_name, by_path;
   };
   mutable std::optional<Inexact> inexact_;
   mutable std::unordered_map<std::string, std::optional<Named>>

@@ -46,6 +46,7 @@ TEST(FileRefsTest, AReferenceMeansOneFileOrNone) {
       {"three/plan.txt", {}, {}},
       {"plan.txt", "one/plan.txt", "/in/one/plan.txt"},
       {"only.txt", "/in/gone.txt", {}},
+      {"it", "/in/Capture d'écran 2024-05.png", "/in/Capture d’écran 2024–05.png"},
       {"only.txt", "", "/in/only.txt"},
       {"spaced.txt", {}, "/in/spaced.txt "},
       // Another apostrophe, dash or blank, and marks around it.
