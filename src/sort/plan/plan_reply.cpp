@@ -4,6 +4,7 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
+#include <deque>
 #include <iterator>
 #include <map>
 #include <optional>
@@ -350,7 +351,7 @@ class PlanReader {
   };
 
   struct Places {
-    std::vector<std::pair<const FileMention*, Place>> all;
+    std::deque<std::pair<const FileMention*, Place>> all;
     std::unordered_map<size_t, size_t> of_file;
   };
 
@@ -986,7 +987,7 @@ void place_below_known(std::vector<SortingPlan>& rows, const KnownBefore& known,
 
 PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const KnownBefore& known) {
   if (trim(reply).empty()) throw UnusableReply("empty response");
-  const std::vector<LooseJson> values = loose_values_in_reply(reply);
+  std::vector<LooseJson> values = loose_values_in_reply(reply);
   if (values.empty()) throw UnusableReply("parse: there is no JSON in it");
 
   PlanReader reader(files, known);
@@ -997,43 +998,32 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   reader.hear(lists.new_folders);
   for (const std::string& folder : lists.new_folders) new_folders.insert(reader.meant(folder));
   for (const std::string& folder : new_folders) reader.know_as_new(folder);
-  PlanReply plan;
-  std::unordered_set<size_t> named_later;
-  // The last one first: what stands before it may be a draft, and a file has one row.
-  for (const ReplyMentions& mentions : std::views::reverse(mentions_in(values, files))) {
-    plan.unknown += mentions.unknown_files();
-    const size_t again = std::ranges::count_if(
-        mentions.all(), [&](const FileMention& mention) { return named_later.contains(mention.file); });
-    if (2 * again > mentions.all().size()) continue;
-    for (const FileMention& mention : mentions.all()) named_later.insert(mention.file);
-    reader.hear(possible_folders(mentions));
-    PlanReply found = reader.read(mentions);
-    claim_files(found.rows, files);
-    for (LeftInPlaceItem& item : found.left_in_place)
-      item.source_path = files.claim_file_ref(item.file, item.source_path);
-    std::set<std::string_view> unmatched;
-    for (SortingPlan& row : found.rows) {
-      // What stays by its path leaves a bare name to the other file.
-      if (row.source_path || files.claim_for(row, std::nullopt)) continue;
-      ++(files.contains(row.file) ? plan.repeated : plan.unknown);
-      unmatched.insert(row.file);
-    }
-    for (const std::string_view file : unmatched)
-      for (std::string& path : files.unclear(file)) plan.unclear.emplace(std::move(path), kUnmatched);
-    claim_files(found.only_names, files);
-    // People read its name as it is, not as the model wrote it.
-    const auto take = [&](auto& all, auto& some) {
-      std::erase_if(some, [](const auto& row) { return !row.source_path; });
-      for (auto& row : some) row.file = files.name_of(*row.source_path);
-      all.insert(all.end(), std::move_iterator(some.rbegin()), std::move_iterator(some.rend()));
-    };
-    take(plan.rows, found.rows);
-    take(plan.left_in_place, found.left_in_place);
-    take(plan.only_names, found.only_names);
+  // What it holds is copied. A long reply needs the room for what follows.
+  const ReplyMentions mentions = mentions_in(std::exchange(values, {}), files);
+  reader.hear(possible_folders(mentions));
+  PlanReply plan = reader.read(mentions);
+  plan.unknown = mentions.unknown_files();
+  claim_files(plan.rows, files);
+  for (LeftInPlaceItem& item : plan.left_in_place)
+    item.source_path = files.claim_file_ref(item.file, item.source_path);
+  std::set<std::string_view> unmatched;
+  for (SortingPlan& row : plan.rows) {
+    // What stays by its path leaves a bare name to the other file.
+    if (row.source_path || files.claim_for(row, std::nullopt)) continue;
+    ++(files.contains(row.file) ? plan.repeated : plan.unknown);
+    unmatched.insert(row.file);
   }
-  std::ranges::reverse(plan.rows);
-  std::ranges::reverse(plan.left_in_place);
-  std::ranges::reverse(plan.only_names);
+  for (const std::string_view file : unmatched)
+    for (std::string& path : files.unclear(file)) plan.unclear.emplace(std::move(path), kUnmatched);
+  claim_files(plan.only_names, files);
+  // People read its name as it is, not as the model wrote it.
+  const auto name_files = [&](auto& rows) {
+    std::erase_if(rows, [](const auto& row) { return !row.source_path; });
+    for (auto& row : rows) row.file = files.name_of(*row.source_path);
+  };
+  name_files(plan.rows);
+  name_files(plan.left_in_place);
+  name_files(plan.only_names);
   const auto names_plan = [&] {
     return !find_in_reply(reply, {"sortingPlan", "sorting_plan", "leftInPlace", "left_in_place"}).is_null();
   };

@@ -111,8 +111,9 @@ std::string with_lower_level(std::string folder, std::string_view lower) {
                                                                            : folder.append("/").append(lower);
 }
 
-ReplyMentions::ReplyMentions(const LooseJson& value, const FileRefIndex& files) : files_(files) {
-  whole_ = read(value);
+ReplyMentions::ReplyMentions(const std::vector<LooseJson>& values, const FileRefIndex& files)
+    : files_(files) {
+  for (const LooseJson& value : values) whole_.parts.push_back(read(value));
 }
 
 // "a.txt, b.txt". Empty where it isn't a list of files alone: "Paris, Rome" may be a folder.
@@ -273,10 +274,11 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
     const bool is_folder = is_in_list_ || !has_it_below(title->key);
     titles_.push_back({reply_key(title->key), is_folder ? *plain_text(title->value) : ""});
   }
-  for (const LooseJson::Member* member : others) {
-    above_.push_back(member->key);
-    Part below = read(member->value);
-    above_.pop_back();
+  for (size_t i = 0; i < others.size(); ++i) {
+    const bool counts = others[i]->key == std::to_string(i + 1);  // {"1": …, "2": …}
+    if (!counts) above_.push_back(others[i]->key);
+    Part below = read(others[i]->value);
+    if (!counts) above_.pop_back();
     if (!below.own.empty() || !below.parts.empty()) part.parts.push_back(std::move(below));
   }
   titles_.resize(titles_before);
@@ -439,22 +441,19 @@ std::vector<Listing> ReplyMentions::listings_in(const Part& part) const {
   return found;
 }
 
-std::vector<ReplyMentions> mentions_in(const std::vector<LooseJson>& values, const FileRefIndex& files) {
-  std::vector<ReplyMentions> plain;
-  for (const LooseJson& value : values) plain.emplace_back(value, files);
-  const auto is_empty = [](const ReplyMentions& some) { return some.all().empty(); };
-  if (files.size() == 0 || !std::ranges::all_of(plain, is_empty)) return plain;
+ReplyMentions mentions_in(const std::vector<LooseJson>& values, const FileRefIndex& files) {
+  ReplyMentions plain(values, files);
+  if (files.size() == 0 || !plain.all().empty()) return plain;
 
   // The first and the last file tell whether the model counts from 1 or from 0.
   for (const size_t first : {1, 0}) {
-    std::vector<ReplyMentions> numbered;
-    for (const LooseJson& value : values)
-      numbered.emplace_back(with_names_for_numbers(value, files, first), files);
+    std::vector<LooseJson> named = values;
+    for (LooseJson& value : named) value = with_names_for_numbers(std::move(value), files, first);
+    ReplyMentions numbered(named, files);
     const auto has = [&](size_t file) {
-      return std::ranges::any_of(numbered, [&](const ReplyMentions& some) {
-        const auto named = files.named(files.name_at(file));
-        return named && std::ranges::find(some.all(), named->file, &FileMention::file) != some.all().end();
-      });
+      const auto known = files.named(files.name_at(file));
+      return known &&
+             std::ranges::find(numbered.all(), known->file, &FileMention::file) != numbered.all().end();
     };
     if (has(0) && has(files.size() - 1)) return numbered;
   }

@@ -44,7 +44,7 @@ using Listing = std::vector<const FileMention*>;
 
 class ReplyMentions {
  public:
-  ReplyMentions(const LooseJson& value, const FileRefIndex& files);
+  ReplyMentions(const std::vector<LooseJson>& values, const FileRefIndex& files);
 
   size_t unknown_files() const { return unknown_files_; }  // Rows for files that nobody asked about.
   const std::deque<FileMention>& all() const { return all_; }
@@ -82,7 +82,7 @@ class ReplyMentions {
   Part whole_;
 };
 
-// Of each value of a reply. Where no file is named, numbers may stand for them, as the question had them.
-std::vector<ReplyMentions> mentions_in(const std::vector<LooseJson>& values, const FileRefIndex& files);
+// Of all values of a reply. Where no file is named, numbers may stand for them, as the question had them.
+ReplyMentions mentions_in(const std::vector<LooseJson>& values, const FileRefIndex& files);
 
 }  // namespace quorva
