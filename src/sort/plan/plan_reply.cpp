@@ -241,7 +241,7 @@ class PlanReader {
       if (!row.rename) continue;
       const std::string name = name_of(row);
       constexpr size_t kLongestWord = 12;
-      const bool is_word = name.size() <= kLongestWord && says_it_stays(name);
+      const bool is_word = says_left_here(name) || (name.size() <= kLongestWord && says_it_stays(name));
       if ((is_word || files[{row.target_folder, name}].size() > 2) && !is_in_wish(name)) row.rename.reset();
     }
   }

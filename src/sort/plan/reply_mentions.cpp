@@ -245,7 +245,7 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
            !says(reply_key(member.key), ReplyWord::kFolder);
   });
   const auto is_title = [&](const LooseJson::Member& member) {
-    if (has_only_files) return false;
+    if (has_only_files || says_it_stays(member.key)) return false;
     const auto text = member.value.kind == LooseJson::kList ? std::nullopt : plain_text(member.value);
     return text && !is_more_than_name(*text) && !is_file(member) && files_in_text(*text).empty();
   };

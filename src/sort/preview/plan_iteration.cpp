@@ -352,7 +352,9 @@ class Changing {
     change.sorting_plan = std::move(settled.rows);
     for (LeftInPlaceItem& item : settled.left_in_place) {
       const auto row = rows_.find(*item.source_path);
-      const bool was_to_move = row != rows_.end() && !row->second.target_folder.empty();
+      // A file that shall lie in the sorted folder itself, and does, stays.
+      const bool was_to_move =
+          row != rows_.end() && !row->second.target_folder.empty() && row->second.target_folder != kTopFolder;
       if (was_to_move && !says_filed(item.reason)) {
         change.refused.push_back(std::move(item));
       } else if (!place_of(item).stays) {

@@ -402,6 +402,8 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "rent.pdf: Papers/Home; song.mp3: Papers/Songs"},
       {R"-({"整理方案":[{"一级目录":"账单","二级目录":"电费","文件":["rent.pdf"]},{"一级目录":"合同","二级目录":"无","文件":["song.mp3","README"]}]})-",
        "song.mp3: 合同; README: 合同; rent.pdf: 账单/电费"},
+      {R"-({"Work/Bills":["rent"],"Trips":{"Rome":["song"]},"bleibt liegen":"README","Rest":"wie geplant"})-",
+       "rent.pdf: Work/Bills; song.mp3: Trips/Rome; README stays"},
       {R"-([{"file":"rent.pdf","dossier":"Work","sous_dossier":"Home"},{"file":"song.mp3","dossier":"Work","sous_dossier":"Work/Songs"},{"file":"README","dossier":"Old","sous_dossier":"aucun"}])-",
        "rent.pdf: Work/Home; song.mp3: Work/Songs; README: Old"},
       {R"-([{"file":"rent.pdf","targetFolder":"Work","subfolder":"Home"},{"file":"song.mp3","targetFolder":"Work","sub":"Songs"},{"file":"README","targetFolder":"Old"}])-",
@@ -687,6 +689,7 @@ TEST(PlanReplyTest, OneNameForAllIsNoneUnlessItWasWished) {
   };
   EXPECT_EQ(names("Holiday", "By topic"), 1);
   EXPECT_EQ(names("N/A", "By topic"), 1);
+  EXPECT_EQ(names("(unverändert)", "By topic"), 1);
   EXPECT_EQ(names("Rome", "Call them all Rome"), 4);
 }
 

@@ -113,6 +113,7 @@ TEST_F(PlanIterationTest, OnlyWhatTheModelNamesChanges) {
        R"([{"file":"Old/bill.pdf","targetFolder":"","rename":"Rent"}])",
        {"Old/bill.pdf > Old as Rent.pdf"}},
       {"a file that stays", R"({"leftInPlace":[{"file":"./bill.pdf"}]})", {"bill.pdf stays"}},
+      {"a file that stays at the top", R"([{"file":"./bill.pdf","targetFolder":"."}])", {"bill.pdf stays"}},
       {"a file that was to stay", R"([{"file":"setup.exe","folder":"Programs"}])", {"setup.exe > Programs"}},
       {"the old and the new folder",
        R"({"modifications":[{"fichier":"payslip.pdf","ancien dossier":"Finance","nouveau dossier":"Finance/Mai"}],
