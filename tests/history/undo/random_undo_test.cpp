@@ -420,7 +420,8 @@ class RandomUndoTest : public UndoTestBase {
       what();
     });
     const std::string words = sandbox_.read(kLastWords);
-    story_ += words + (has_died ? "" : "  which had ended before\n");
+    story_ += words + (words.empty() || words.ends_with('\n') ? "" : "\n") +
+              (has_died ? "" : "  which had ended before\n");
     fs::remove(sandbox_ / kLastWords);
     has_continued_ = has_continued_ || words.find("continue") != std::string::npos;
     recover();
