@@ -116,9 +116,17 @@ int FileLines::add(Step step, std::optional<Item> item) {
   step.from_folder = from.folder;
   session.steps.push_back(number);
   note_folders(session, step);
-  session.last_row_at = step.created_at;
+  const size_t known = things_.size();
   const Place to = place_at(step.to);
   step.to_folder = to.folder;
+  for (Item folder = known; folder < things_.size() && step.by != By::kRun; ++folder) {
+    // Made within one that stands in for another. If it was there already, its birth tells.
+    things_[folder].fates.push_back({.session = step.session,
+                                     .step = number,
+                                     .created_at = std::string(step.created_at),
+                                     .made_after = session.last_row_at});
+  }
+  session.last_row_at = step.created_at;
 
   Thing& thing = things_[step.item];
   step.before = thing.top;

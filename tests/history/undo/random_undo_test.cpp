@@ -789,6 +789,25 @@ run 1 moves a folder
 run 2 merges B/E into E
   B/E/C/c -> E/C/c
 revert E/C/c to B/E/C/c)",
+    // A folder came back within one that stands in for another, and a merge removes it there again.
+    R"({ "C/A/a: C/A/a", "D/C/c: D/C/c" }
+run 1 merges C into D
+  C/A/a -> D/A/a
+run 2 moves a folder
+  D/C -> C
+undo run 1
+run 3 merges C into B/E
+  C/A/a -> B/E/A/a)",
+    // The same with folders of runs.
+    R"({ "A/a: A/a" }
+run 1
+  A/a -> D/C/B/a
+run 2 merges D into B
+  D/C/B/a -> B/C/B/a
+run 3 moves a folder
+  B/C -> D/C
+undo run 2
+undo run 3)",
     // A run goes on in a folder of the same name as one that was there, and was moved and merged since.
     R"({ "B/E/", "B/a: B/a", "a: a" }
 run 1
