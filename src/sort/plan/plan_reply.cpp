@@ -946,8 +946,8 @@ void name_as_listed(std::vector<SortingPlan>& rows, const std::set<std::string>&
   }
 }
 
-// Where only "Home/Bills" is there, "Bills" is that one: unless the reply makes new folders at the top
-// anyway, or it or the wish says that this is one.
+// Where only "Home/Bills" is there and the wish speaks of "Home", "Bills" is that one. Else it is a new
+// folder: "Ann/Bills" may be Ann's alone.
 void place_below_known(std::vector<SortingPlan>& rows, const KnownBefore& known,
                        const std::set<std::string>& new_folders) {
   const auto top_of = [](std::string_view folder) { return folder_key(folder.substr(0, folder.find('/'))); };
@@ -964,17 +964,14 @@ void place_below_known(std::vector<SortingPlan>& rows, const KnownBefore& known,
         kInto, [&](auto word) { return has_words(wish, std::string(word) + plain_key(top)); });
   };
   std::map<std::string, std::string> meant;  // By the name at the top.
-  size_t new_ones = 0;
   for (const SortingPlan& row : rows) {
     const std::string top = top_of(row.target_folder);
     if (top.empty() || top == kTopFolder || top_folders.contains(top) || meant.contains(top)) continue;
     const auto there = by_name.find(top);
-    const bool is_meant =
-        there != by_name.end() && there->second.size() == 1 && !has_date(top) && !is_wished(top);
-    meant[top] = is_meant ? *there->second.begin() : "";
-    new_ones += !is_meant;
+    const std::string one = there != by_name.end() && there->second.size() == 1 ? *there->second.begin() : "";
+    const bool is_meant = !one.empty() && has_words(wish, plain_key(top_of(one)), true);
+    meant[top] = is_meant && !has_date(top) && !is_wished(top) ? one : "";
   }
-  if (2 * new_ones >= meant.size()) return;
   for (SortingPlan& row : rows) {
     const auto known = meant.find(top_of(row.target_folder));
     if (known == meant.end() || known->second.empty()) continue;

@@ -140,11 +140,12 @@ TEST(PlanReplyTest, AFolderCalledByItsLastNameIsTheOneThatIsThere) {
   const struct {
     const char *wish, *a, *b, *c, *says;
   } rows[] = {
-      {"", "Bills", "Mia/School", "Home/Roof", "Home/Bills, Kids/Mia/School, Home/Roof"},
-      {"Bills to Home, the rest to the child", "Bills", "Mia", "Home", "Home/Bills, Kids/Mia, Home"},
+      {"Into the folders of Home and Kids", "Bills", "Mia/School", "Home/Roof",
+       "Home/Bills, Kids/Mia/School, Home/Roof"},
+      {"Sort this", "Bills", "Mia", "Home", "Bills, Mia, Home"},
+      {"Bills to Home, the rest to the kids", "Bills", "Mia", "Home", "Home/Bills, Kids/Mia, Home"},
       {"Bills into Bills", "Bills", "Home", "Home", "Bills, Home, Home"},
-      {"By type", "Bills", "Letters", "Photos", "Bills, Letters, Photos"},  // New ones, as all here.
-      {"", "2024", "Old", "Home", "2024, Old, Home"},                       // Which one?
+      {"", "2024", "Old", "Home", "2024, Old, Home"},  // Which one?
   };
   for (const auto& [wish, a, b, c, says] : rows) {
     const std::string reply = fmt::format(
