@@ -422,11 +422,13 @@ bool is_as_asked(const std::string& answer, const SortToPlan& sort) {
 }
 
 std::string ask_once_more(LLMService& models, LLMRequest question, const std::string& answer,
-                          const SortToPlan& sort, const Run& run) {
+                          const Run& run) {
   question.user_prompt += fmt::format(kOnceMore, answer);
   try {
     const std::string again = models.llm_generate(question, run).content;
-    return is_as_asked(again, sort) ? again : answer;
+    const json::Value change =
+        find_in_reply(again, {"sortingPlan", "leftInPlace", "folderChanges", "newPlan", "undo", "message"});
+    return change.is_null() ? answer : again;
   } catch (const LLMError& error) {
     log_warn("The answer about a plan's change is read as it is: {}", loggable_text(error));
     return answer;
@@ -463,7 +465,7 @@ Answer ask(LLMService& models, const PlanChangeRequest& request, const SortToPla
     asked.response_format = ResponseFormat::kJson;
     try {
       std::string answer = models.llm_generate(asked, run).content;
-      if (!is_as_asked(answer, sort)) answer = ask_once_more(models, std::move(asked), answer, sort, run);
+      if (!is_as_asked(answer, sort)) answer = ask_once_more(models, std::move(asked), answer, run);
       return {std::move(answer), question.told};
     } catch (const LLMError& error) {
       if (is_too_much_at_once(error, question.told) && room / 2 >= kLeastRoom) continue;

@@ -42,7 +42,9 @@ class PlanIterationTest : public WithModel {
   }
 
   PlanChange change(const std::string& wish, const std::string& reply) {
-    answer(reply);
+    server.play(json::to_json_string(
+        json::Value::Array{json::Value::Object{{"contains", "That isn't the format"}, {"text", once_more}},
+                           json::Value::Object{{"text", reply}}}));
     PlanChangeRequest request{.files = files, .plan = shown, .wish = wish, .base_path = "/in"};
     request.allowed_folders = allowed;
     request.last_change = last_change;
@@ -69,7 +71,15 @@ class PlanIterationTest : public WithModel {
   std::vector<std::string> allowed;
   std::string last_change;
   std::string plan_wish = "By topic";
+  std::string once_more = "I can't.";  // Where a reply isn't as it was asked for.
 };
+
+TEST_F(PlanIterationTest, AnAnswerInAFormOfItsOwnIsWrittenOnceMore) {
+  once_more =
+      R"({"sortingPlan":[{"file":"payslip.pdf","targetFolder":"Work"}],"leftInPlace":["all others"]})";
+  EXPECT_THAT(changes("Payslips apart", R"({"Work":["payslip"],"stays":"bill","others":"as planned"})"),
+              UnorderedElementsAre("payslip.pdf > Work"));
+}
 
 TEST_F(PlanIterationTest, WhatIsOfNoUseAloneGoesAlong) {
   for (const char* file : {"trip.jpg", "trip.xmp"}) {
