@@ -291,7 +291,7 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
   std::string written;
   FileRefIndex::Named file{};
   int best = -1;
-  std::unordered_set<size_t> others;
+  std::unordered_set<size_t> exact, others;  // The latter may be folders: "Tasks" beside "tasks.md".
   bool has_folder = false;
   bool names_unknown = false;
   for (const LooseJson::Member& member : object.members) {
@@ -312,7 +312,7 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
     has_folder |= !found && is_folder_key;
     names_unknown |= !found && is_file_key;
     if (!found) continue;
-    others.insert(found->file);
+    (found->is_exact ? exact : others).insert(found->file);
     const int sureness = 4 * is_file_key + 2 * found->is_exact;
     if (sureness <= best) continue;
     best = sureness;
@@ -331,7 +331,8 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
   // A title that is like the name of a file; or files under the names of their folders.
   if (std::ranges::any_of(object.members, is_list) && !file.is_exact) return false;
   // {"Letters": ["a.txt", "b.txt"], "Bills": "c.txt"}
-  const bool holds_others = others.size() > 1 || std::ranges::any_of(object.members, [&](const auto& member) {
+  const bool holds_others = (file.is_exact ? exact : others).size() > 1 ||
+                            std::ranges::any_of(object.members, [&](const LooseJson::Member& member) {
                               return !plain_text(member.value) && names_files(member.value);
                             });
   if (!has_file_key && !has_folder && holds_others) return false;
