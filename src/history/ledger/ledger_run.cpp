@@ -491,7 +491,6 @@ uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
 void LedgerRun::make_folders_again(const FolderRights& folders) {
   for (const auto& [folder, rights] : folders) {  // Outer ones first.
     if (is_drive_away(db_, folder)) continue;
-    if (std::erase(created_folders_, folder)) chmod(folder.c_str(), rights);  // For a file that came back.
     // Twice, because the move of a file that belongs there would make it without its rights.
     if (!make_folder(folder, rights)) continue;
     if (const auto error = make_folder(folder, rights))

@@ -73,23 +73,15 @@ Sentence reason_of_failure(const LedgerMove& move, const LedgerMoveResult& resul
   return reason_of_failed_move(move, result);
 }
 
-// Exactly those moves stand that had led to where it is now. With the last of a run, the folders come back
-// that it had removed.
-void settle(Database& db, const FileLines& lines, FileLines::Item item, const std::vector<int>& led,
-            LedgerRun& ledger) {
-  std::vector<std::string> standing, settled;
-  std::vector<int> taken_back, undone;
+// With the last move of a run, the folders come back that it had removed. They come first: after a kill
+// nobody would come back for them.
+void make_folders_again(const FileLines& lines, FileLines::Item item, const std::vector<int>& led,
+                        LedgerRun& ledger) {
+  std::vector<int> undone;
   for (const int each : lines.steps_of(item)) {
-    const FileLines::Step& step = lines.at(each);
-    if (step.by != FileLines::By::kRun) continue;
-    const bool stands = std::ranges::count(led, each) > 0;
-    if (stands == step.undone) (stands ? standing : settled).push_back(step.id);
-    if (!stands) taken_back.push_back(each);
-    if (!stands && !step.undone) undone.push_back(each);
+    const bool stands = lines.at(each).by == FileLines::By::kRun && !lines.at(each).undone;
+    if (stands && std::ranges::count(led, each) == 0) undone.push_back(each);
   }
-  settle_file_operations(db, settled);
-  let_file_operations_stand(db, standing);
-  remove_empty_parent_dirs(lines.left_folders(taken_back, ""));
   const AfterUndo after(lines, undone);
   FolderRights removed;
   for (FileLines::Item folder = 1; folder < lines.count_items(); ++folder) {
@@ -98,6 +90,22 @@ void settle(Database& db, const FileLines& lines, FileLines::Item item, const st
     if (rights) removed.emplace(lines.path(folder), *rights);
   }
   ledger.make_folders_again(removed);
+}
+
+// Exactly those moves stand that had led to where it is now.
+void settle(Database& db, const FileLines& lines, FileLines::Item item, const std::vector<int>& led) {
+  std::vector<std::string> standing, settled;
+  std::vector<int> taken_back;
+  for (const int each : lines.steps_of(item)) {
+    const FileLines::Step& step = lines.at(each);
+    if (step.by != FileLines::By::kRun) continue;
+    const bool stands = std::ranges::count(led, each) > 0;
+    if (stands == step.undone) (stands ? standing : settled).push_back(step.id);
+    if (!stands) taken_back.push_back(each);
+  }
+  settle_file_operations(db, settled);
+  let_file_operations_stand(db, standing);
+  remove_empty_parent_dirs(lines.left_folders(taken_back, ""));
 }
 
 // A person may have put it where the ledger has another one.
@@ -155,15 +163,15 @@ void take_companions(Database& db, const FileLines& lines, const std::vector<fs:
                      const fs::path& from, const fs::path& home, const fs::path& now, LedgerRun& ledger) {
   for (const fs::path& companion : companions) {
     const auto item = find_item(lines, companion);
+    const auto visit = item ? lines.visit(*item, place_beside(companion, from, home)) : std::nullopt;
+    if (visit) make_folders_again(lines, *item, visit->led, ledger);
     const LedgerMoveResult moved = ledger.move({.from = companion,
                                                 .to = place_beside(companion, from, now),
                                                 .if_taken = LedgerMove::IfTaken::kFail,
                                                 .name = companion.filename()});
     if (moved.state == LedgerMoveResult::State::kFailed)
       log_warn("{} stays without its file: {}", companion.native(), moved.reason.text);
-    if (moved.state != LedgerMoveResult::State::kMoved || !item) continue;
-    const auto visit = lines.visit(*item, place_beside(companion, from, home));
-    if (visit) settle(db, lines, *item, visit->led, ledger);
+    if (moved.state == LedgerMoveResult::State::kMoved && visit) settle(db, lines, *item, visit->led);
   }
 }
 
@@ -236,11 +244,12 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
 
   try {
     LedgerRun ledger = LedgerRun::revert(db, current_path);
+    make_folders_again(lines, *item, visit->led, ledger);
     const LedgerMoveResult result = ledger.move(*move, run);
     if (result.state == LedgerMoveResult::State::kFailed && run.stopped()) throw Stopped();
     if (result.state == LedgerMoveResult::State::kFailed) throw Error(reason_of_failure(*move, result));
     try {
-      settle(db, lines, *item, visit->led, ledger);
+      settle(db, lines, *item, visit->led);
       take_companions(db, lines, companions, current_path, visit->place, result.place, ledger);
     } catch (const DatabaseError& error) {  // The file has moved. The next undo sees that by itself.
       log_warn("Earlier moves of {} can't be marked yet: {}", current_path, error.what());

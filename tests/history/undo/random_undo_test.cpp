@@ -808,6 +808,14 @@ run 3 moves a folder
   B/C -> D/C
 undo run 2
 undo run 3)",
+    // Nobody would come back for the folder that belongs to the last file.
+    R"({ "A/a: A/a", "B/E/" }
+run 1
+  A/a -> B/E/a
+run 2 merges B/E into B/C
+  B/E/a -> B/C/a
+It dies at step 7 of:
+  revert B/C/a to A/a)",
     // A run goes on in a folder of the same name as one that was there, and was moved and merged since.
     R"({ "B/E/", "B/a: B/a", "a: a" }
 run 1
