@@ -73,21 +73,26 @@ Sentence reason_of_failure(const LedgerMove& move, const LedgerMoveResult& resul
   return reason_of_failed_move(move, result);
 }
 
-// With the last move of a run, the folders come back that it had removed. They come first: after a kill
-// nobody would come back for them.
-void make_folders_again(const FileLines& lines, FileLines::Item item, const std::vector<int>& led,
+// Those around the file get the rights that they had. With the last move of a run, all come back that it had
+// removed. They come first: after a kill nobody would come back for them.
+void make_folders_again(const FileLines& lines, FileLines::Item item, const FileLines::Visit& visit,
                         LedgerRun& ledger) {
   std::vector<int> undone;
   for (const int each : lines.steps_of(item)) {
     const bool stands = lines.at(each).by == FileLines::By::kRun && !lines.at(each).undone;
-    if (stands && std::ranges::count(led, each) == 0) undone.push_back(each);
+    if (stands && std::ranges::count(visit.led, each) == 0) undone.push_back(each);
   }
   const AfterUndo after(lines, undone);
   FolderRights removed;
   for (FileLines::Item folder = 1; folder < lines.count_items(); ++folder) {
+    const auto& fates = lines.fates(folder);
+    const std::string path = lines.path(folder);
     const bool is_persons = after.when_empty(folder) == Thing::WhenEmpty::kStays;
-    const auto rights = is_persons && after.ends_a_run_of(folder) ? after.rights(folder) : std::nullopt;
-    if (rights) removed.emplace(lines.path(folder), *rights);
+    const bool is_around = !fates.empty() && fates.front().removed && is_within(visit.place, path);
+    const auto rights = is_persons && after.ends_a_run_of(folder) ? after.rights(folder)
+                        : is_around                               ? fates.back().removed
+                                                                  : std::nullopt;
+    if (rights) removed.emplace(path, *rights);
   }
   ledger.make_folders_again(removed);
 }
@@ -164,7 +169,7 @@ void take_companions(Database& db, const FileLines& lines, const std::vector<fs:
   for (const fs::path& companion : companions) {
     const auto item = find_item(lines, companion);
     const auto visit = item ? lines.visit(*item, place_beside(companion, from, home)) : std::nullopt;
-    if (visit) make_folders_again(lines, *item, visit->led, ledger);
+    if (visit) make_folders_again(lines, *item, *visit, ledger);
     const LedgerMoveResult moved = ledger.move({.from = companion,
                                                 .to = place_beside(companion, from, now),
                                                 .if_taken = LedgerMove::IfTaken::kFail,
@@ -244,7 +249,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
 
   try {
     LedgerRun ledger = LedgerRun::revert(db, current_path);
-    make_folders_again(lines, *item, visit->led, ledger);
+    make_folders_again(lines, *item, *visit, ledger);
     const LedgerMoveResult result = ledger.move(*move, run);
     if (result.state == LedgerMoveResult::State::kFailed && run.stopped()) throw Stopped();
     if (result.state == LedgerMoveResult::State::kFailed) throw Error(reason_of_failure(*move, result));
