@@ -783,13 +783,13 @@ class PlanReader {
           says(reply_key(without_name(list->keys.back(), list->keys.end()[-2])), ReplyWord::kFolderItself))
         list->keys.pop_back();
     }
-    name_folders(std::move(open), false);
+    name_folders(std::move(open));
     return lists;
   }
 
   // These lie in one folder so far. Keys side by side are of one kind: all are names, or none is that isn't
   // known as one. What lies right below the latter has no folder.
-  void name_folders(std::vector<TitledList*> lists, bool is_in_known) const {
+  void name_folders(std::vector<TitledList*> lists) const {
     while (!lists.empty()) {
       std::map<std::string_view, std::vector<TitledList*>> titles;
       for (TitledList* list : lists)
@@ -803,8 +803,7 @@ class PlanReader {
             title.second.size() == lists.size() ||
             (is_one_over_names && is_over_names(title) &&
              (may_be_heading(title.first) || (titles.size() == 2 && is_unlike_names(title, titles))));
-        return !is_name(title.first, title.second) &&
-               stands_over_names(title.first, title.second, is_only, is_in_known);
+        return !is_name(title.first, title.second) && stands_over_names(title.first, title.second, is_only);
       };
       const bool has_heading = std::ranges::any_of(
           titles, [&](const auto& title) { return is_over_names(title) && is_heading(title); });
@@ -816,7 +815,7 @@ class PlanReader {
           if (is_folder) list->folder.append(list->folder.empty() ? "" : "/").append(title);
         }
         if (is_folder) {
-          name_folders(titled, is_in_known || this->is_folder(title));
+          name_folders(titled);
         } else {
           std::ranges::copy(titled, std::back_inserter(below));
         }
@@ -835,8 +834,8 @@ class PlanReader {
 
   // By itself, whatever stands around it: a known folder, a year, or what the files there are called.
   bool is_name(std::string_view key, const std::vector<TitledList*>& lists) const {
-    if (is_known(key) || is_uppermost(key)) return true;
-    if (has_only_small_words(key) || means_stay(key)) return false;
+    if (is_known(key)) return true;
+    if (has_only_small_words(key)) return false;
     // "Invoices" for "invoice 7.pdf"
     const std::string words = plain_key(key);
     constexpr size_t kLongestEnding = 2, kShortestWord = 4;
@@ -852,21 +851,19 @@ class PlanReader {
   }
 
   // {"sure": {"Letters": […]}}, {"Letters": {"Items": […]}}; but {"Photos": {"2023": […], "2024": […]}}.
-  bool stands_over_names(std::string_view key, const std::vector<TitledList*>& lists, bool is_only,
-                         bool is_in_known) const {
+  bool stands_over_names(std::string_view key, const std::vector<TitledList*>& lists, bool is_only) const {
     // {"Gruppen": [{"Titel": "Letters", "Inhalt": […]}, {"Titel": "Bills", "Inhalt": […]}]}
     if (lists.front()->titles.size() > 1) return true;
     const bool is_over_files =
         std::ranges::all_of(lists, [](const TitledList* list) { return list->keys.size() == 1; });
     // {"Work": {"Einträge": […]}}, {"Work": {"namen": […]}}; but {"Work": {"Bills": […]}}.
-    if (is_over_files) return is_only && is_in_known && (is_heading(key) || is_small(key));
+    if (is_over_files) return is_only && (is_heading(key) || is_small(key));
     const auto has_below = [&](auto is_so) {
       return std::ranges::any_of(lists, [&](const TitledList* list) {
         return std::ranges::any_of(std::span(list->keys).subspan(1), is_so);
       });
     };
     if (is_heading(key)) return true;
-    if (!lists.front()->folder.empty()) return is_only && is_in_known;
     return has_below([&](std::string_view name) { return is_uppermost(name); }) ||
            (is_only &&
             (has_only_small_words(key) || has_below([&](std::string_view name) { return !has_date(name); })));

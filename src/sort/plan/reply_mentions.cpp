@@ -297,12 +297,6 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
   for (const LooseJson::Member& member : object.members) {
     const std::string key = reply_key(member.key);
     const auto text = plain_text(member.value);
-    const bool holds_row = !text && member.value.kind == LooseJson::kObject &&
-                           std::ranges::any_of(member.value.members, [&](const LooseJson::Member& inside) {
-                             const auto file = files_.named(inside.value.text);
-                             return inside.value.is_text() && file && file->is_exact;
-                           });
-    if (holds_row) return false;
     if (!text || is_more_than_name(*text) || key == kNewFolders || says(key, ReplyWord::kReason)) continue;
     const bool is_file_key = says(key, ReplyWord::kFile), is_folder_key = says(key, ReplyWord::kFolder);
     auto found = says(key, ReplyWord::kNewName) ? std::nullopt : files_.named(*text);
