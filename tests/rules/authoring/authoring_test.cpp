@@ -180,6 +180,8 @@ TEST(GeneratedRules, NeverLoseAnException) {
       {R"("rule": {"conditions": [{"operator": "EXCEPT", "conditions": [YORK]}], ACTIONS})", "?"},
       {R"("rule": {"conditions": [{"field": "name", "op": "has", "value": "gig", "but_not": "York"}], ACTIONS})",
        "?"},
+      {R"("rule": {"conditions": [{"field": "file.name", "comparator": "contains", "value": "York", "not": true}], ACTIONS})",
+       "?"},
       {R"("rule": {"conditions": {"operator": "ANY", "children": [{GIGS, "only": YORK}]}, ACTIONS})", "?"},
       {R"("rule": {GIGS, "actions": [{"type": "MOVE", "to": "Gigs", "if": YORK}]})", "?"},
       {R"("rule": {GIGS, "actions": [{"type": "MOVE", "to": "Gigs", "except": ["York"]}]})", "?"},
