@@ -165,10 +165,6 @@ class PlanReader {
 
   // Marks around a folder's name go when what is left is known. But "1. Class" and "2. Class" are two.
   void hear(const std::set<std::string>& folders) {
-    if (!lists_what_stays_ && std::ranges::any_of(folders, says_left_here)) {
-      lists_what_stays_ = true;
-      means_stay_.clear();
-    }
     if (wish_.find("emoji") != wish_.npos) return;
     std::map<std::string, std::map<std::string, std::string>> marked;  // What is written, by what is left.
     for (const std::string& folder : folders) {

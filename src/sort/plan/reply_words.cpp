@@ -52,7 +52,7 @@ constexpr Language kLanguages[] = {
          suggest* structure* categor* group* list* overview topic* theme* type* step* batch* phase*
          confidence certainty priority certain sure high medium low move moves moved go goes assign*
          organi*)",
-     R"(none null know nowhere stay stays ask tbd tba tbc maybe perhaps possibly staying remain remains
+     R"(none null know no not never nothing nowhere stay stays ask tbd tba tbc maybe perhaps possibly staying remain remains
          remaining unchanged unmoved untouched here place* position move moves moved change* same root
          touch* n is it alone)",
      R"(rest later pending check review the a an in at on to of for by with its are be as this that
@@ -68,7 +68,7 @@ constexpr Language kLanguages[] = {
      R"(datei dateien eintrag* ordner unterordner verzeichnis* vorschlag vorschlage sortier* ergebnis* struktur*
          kategorie* gruppe* liste* ubersicht* thema themen schritt* hohe niedrige* sicher sichere
          sicherheit zuordnung* aufteilung* einteilung* verschieben verschoben)",
-     R"(bleib* unverandert* nirgends* liegen nachfragen vielleicht liegenlassen belassen hier ort
+     R"(bleib* unverandert* nirgends* liegen kein* nicht nichts nachfragen vielleicht liegenlassen belassen hier ort
          stelle platz verschieben verschoben bewegen anfassen andern anderung* gleich* hauptordner so
          es)",
      R"(rest restliche* spater der die das den dem des ein eine* im am auf zu zum zur sie ist sind wird
@@ -82,7 +82,7 @@ constexpr Language kLanguages[] = {
          decider confirmer preciser tard peut)",
      R"(fichier* elements theme themes dossier* proposition* classement resultat* categorie* groupe* etape* confiance surs
          deplacer deplace*)",
-     R"(rester restent inchange* aucun demander determiner peut aucune ici endroit emplacement deplacer
+     R"(rester restent inchange* aucun pas rien demander determiner peut aucune ici endroit emplacement deplacer
          deplace* bouge* toucher changement* racine tel telle quel)",
      R"(le la les l un une des du de d en dans au aux avec sur ce cet cette est sont comme ou et
          utilisateur actuel* bon bonne meme plus changer modifi* concerne* classer besoin faire adapte*
@@ -95,7 +95,7 @@ constexpr Language kLanguages[] = {
          verificar aclarar luego despues quiza quizas tarde vez)",
      R"(archivo* elementos entradas carpeta* subcarpeta* propuesta* resultado* estructura* categoria* grupo* tema* tipo*
          paso* confianza seguro* mover movido* clasificacion organizacion)",
-     R"(queda quedan quedar quedarse permanece* ninguno preguntar quiza quizas ninguna nada aqui sitio
+     R"(queda quedan quedar quedarse permanece* ninguno ningun preguntar quiza quizas ninguna nada aqui sitio
          lugar ubicacion mover cambio* tocar mismo misma igual raiz tal asi)",
      R"(resto pendiente el los las lo del al su es esta estan este esto ahi donde usuario mi por para o
          mas cambiar accion clasificar con hay como adecuad* encaja hacer requiere* necesita* alta
@@ -107,7 +107,7 @@ constexpr Language kLanguages[] = {
          definire confermare chiarire dopo forse tardi)",
      R"(argomenti argomento cartell* sottocartell* proposta proposte risultat* struttura* categori*
          gruppo gruppi elenco temi tipi fiducia sicuro sicuri spostare spostat* organizzazione elementi)",
-     R"(resta restano restare rimane rimangono rimanere invariat* nessuno chiedere forse nessuna niente
+     R"(resta restano restare rimane rimangono rimanere invariat* nessuno non nessun chiedere forse nessuna niente
          qui qua posto posizione spostare toccare modific* stess* radice cosi)",
      R"(lo gli uno di della dei nel nella alla da si sono com li dove attual* giust* utente che adatt*
          fare so all dov piu serve azione bassa nuov* esistent* documenti piano)"},
@@ -115,14 +115,14 @@ constexpr Language kLanguages[] = {
      R"(待 不确定 不確定 不清楚 不明 未知 问 問 询问 詢問 确认 確認 稍后 稍後 以后 以後 再说 再說 可能 也许 也許 暂 暫 决定 決定 放着 放著)",
      R"(文件 文件夹 檔案 資料夾 目录 目錄 方案 计划 計劃 建议 建議 整理 结果 結果 分类 分類 类别 類別 结构 結構 列表 清单 清單 主题 主題 类型 類型 步骤 步驟 置信度 确定
          確定 移动 移動)",
-     R"(原位 原地 原处 原處 原样 原樣 位置 问 問 询问 詢問 可能 也许 也許 再说 再說 移动 移動 动 動 变 變 变更 變更 改变 改變 这里 這裡 根目录 根目錄)",
+     R"(原位 原地 原处 原處 原样 原樣 位置 不 没 沒 问 問 询问 詢問 可能 也许 也許 再说 再說 移动 移動 动 動 变 變 变更 變更 改变 改變 这里 這裡 根目录 根目錄)",
      R"(未分类 未分類 其余 其餘 剩余 剩餘 在 的 原 原来 原來 处 處 地方 改 更改 需要 需 要 用 须 当前 當前 目前 现在 現在 此 放 让 讓 请 請 用户 用戶 使用者 着 著
          知道 清楚 判断 判斷 归类 歸類 合适 合適 匹配 任何 操作 维持 維持 再 时 時 先 处理 處理 能 可以 法 可 到 有 是 于 於 您 你 我 作 定 明 识别 識別 高 低
          新 现有 現有)"},
     {R"(그대로 유지 제자리 =안 않 없 보류 남기 남김 남겨 남은 둠 두기 두세요 놔두 건너 제외 삭제 지우 지워 무시 루트)",
      R"(미정 미확인 확인 나중 모름 모르 문의 물어 불명 불확실 불분명 애매 아마)",
      R"(파일 폴더 계획 제안 정리 결과 분류 카테고리 구조 목록 주제 테마 유형 단계 신뢰도 확실 이동)",
-     R"(그대로 제자리 여기 문의 물어 아마 자리 위치 이동 옮기 옮김 건드리 변경 루트)",
+     R"(그대로 제자리 여기 모름 모르 없 문의 물어 아마 자리 위치 이동 옮기 옮김 건드리 변경 루트)",
      R"(나머지 그냥 어요 아요 해요 중 잘 겠 하 함 한 할 합 해 해야 됨 된 되 음 기 지 고 게 을 를 은 는 이 가 의 에 에게 로 으로 에서 도 세요 주세요 요 있 곳
          것 현재 원래 상태 필요 사용자 보기 결정 다 니다 습니다 임 적합 맞 알 수 때 새 기존 높음 낮음 뛰)"},
 };
@@ -223,7 +223,8 @@ bool says_it_stays(std::string_view text) {
 
 bool says_left_here(std::string_view text) {
   const int said = parts_in(text);
-  const bool says_so = (said & kSaysHere) != 0 && (said & (kSaysStays | kSaysUnsure)) != 0;
+  const bool is_phrase = (said & kSaysHere) != 0 || std::ranges::count(trim(text), ' ') > 1;
+  const bool says_so = is_phrase && (said & (kSaysStays | kSaysUnsure)) != 0;
   return says_so || reply_key(text) == "n a" ||
          kStaysElsewhere->matches(composed(without_accents(reply_key(text))));
 }

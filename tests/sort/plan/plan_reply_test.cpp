@@ -546,28 +546,27 @@ TEST(PlanReplyTest, WhatStaysIsKnownByTheWordsThatSaySo) {
     EXPECT_EQ(folders_in(row(folder), files, {{"Work"}})["/in/song.mp3"], folder);
 }
 
-// Whoever says in its own way what stays has folders of such names, also where it forgets to list them.
+// Whoever lists apart what stays has folders of such names, also where it forgets to list them.
 TEST(PlanReplyTest, AFolderMayBeCalledAlmostLikeWhatStays) {
   const Files files{input_file("a.txt"), input_file("b.txt"), input_file("c.txt"), input_file("d.txt")};
-  const auto folder_of_a = [&](const char* folder, const char* stays) {
+  const auto folder_of_a = [&](const char* folder) {
     const std::string reply = fmt::format(
         R"({{"newFolders":[],"sortingPlan":[{{"file":"a.txt","targetFolder":"{0}"}},{{"file":"b.txt","targetFolder":"{0}"}},
-            {{"file":"c.txt","targetFolder":"Music"}}{1}}})",
-        folder, stays);
+            {{"file":"c.txt","targetFolder":"Music"}}],"leftInPlace":[{{"file":"d.txt","reason":"as wished"}}]}})",
+        folder);
     return folders_in(reply, files)["/in/a.txt"];
   };
-  for (const char* stays : {R"(],"leftInPlace":[{"file":"d.txt","reason":"as wished"}])",
-                            R"(,{"file":"d.txt","targetFolder":"Leave in place"}])"}) {
-    for (const char* folder :
-         {"Keep",       "Delete",       "Unknown",   "No Date",    "Not Paid", "Annual Leave",
-          "Left Bank",  "Needs Review", "Zu prüfen", "Ohne Datum", "Fragen",   "Löschen",
-          "À garder",   "Sans titre",   "Plus tard", "Sin fecha",  "Revisar",  "Da controllare",
-          "Senza data", "未整理",       "待处理",    "보류",       "미확인"})
-      EXPECT_EQ(folder_of_a(folder, stays), folder) << stays;
-    for (const char* folder : {"Leave here", "No change", "None", "I don’t know", "Nicht verschieben",
-                               "Laisser ici", "Dejar en su lugar", "Lasciare qui", "留在原处", "그대로 유지"})
-      EXPECT_EQ(folder_of_a(folder, stays), "") << folder << stays;
-  }
+  for (const char* folder :
+       {"Keep",       "Delete",       "Unknown",   "No Date",    "Not Paid", "Annual Leave",
+        "Left Bank",  "Needs Review", "Zu prüfen", "Ohne Datum", "Fragen",   "Löschen",
+        "À garder",   "Sans titre",   "Plus tard", "Sin fecha",  "Revisar",  "Da controllare",
+        "Senza data", "未整理",       "待处理",    "보류",       "미확인"})
+    EXPECT_EQ(folder_of_a(folder), folder);
+  for (const char* folder :
+       {"Leave here", "No change", "None", "I don’t know", "Not sure", "Weiß nicht", "Kein passender Ordner",
+        "Je ne sais pas", "No lo sé", "À décider plus tard", "不知道", "모르겠음", "Nicht verschieben",
+        "Laisser ici", "Dejar en su lugar", "Lasciare qui", "留在原处", "그대로 유지"})
+    EXPECT_EQ(folder_of_a(folder), "") << folder;
 }
 
 TEST(PlanReplyTest, KeysAroundKnownFoldersAreNone) {
