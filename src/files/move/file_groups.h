@@ -40,6 +40,8 @@ class FileGroups {
 
   std::optional<Path> owner_of(const Path& file);
   std::vector<Path> companions_of(const Path& file);
+  // Otherwise whatever takes its place would get the edits of another photo, or that one would get these.
+  bool stands_alone(const Path& file) { return !owner_of(file) && relatives_of(file).empty(); }
 
   // Whether the file and its companions can have that name there. `is_free` tells of single names, and
   // `there` of the folders as they will be, if this one doesn't follow the moves.

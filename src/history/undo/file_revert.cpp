@@ -155,7 +155,7 @@ std::optional<LedgerMove> plan_revert(const fs::path& from, const fs::path& to,
   const bool are_files =
       facts && facts->kind != FileKind::kFolder && occupant && occupant->kind != FileKind::kFolder;
   // Nobody has agreed to lose another photo's edits, nor may this one get them.
-  if (resolution == UndoAction::kOverwrite && are_files && have_room(to)) {
+  if (resolution == UndoAction::kOverwrite && are_files && have_room(to) && FileGroups().stands_alone(to)) {
     move.if_taken = LedgerMove::IfTaken::kReplace;
   } else {
     for (int number = 1; number == 1 || !is_free(move.to); ++number) move.to = restored_name(to, number);

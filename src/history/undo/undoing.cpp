@@ -143,6 +143,7 @@ Finding Undoing::find() {
   known_folders_.clear();
   free_.clear();
   have_room_.clear();
+  groups_ = {};
   for (const FileOperation& operation : operations_) {
     const auto known = lines.find(operation.id);
     if (!known || lines.at(*known).undone) continue;
@@ -187,8 +188,18 @@ bool Undoing::may_replace(const FileOperation& operation) {
   const auto [known, is_new] = checks_.try_emplace(operation.session_id);
   if (is_new) known->second = last_check_of_run(db_, operation.session_id);
   const auto checked = known->second ? parse_time(*known->second) : std::nullopt;
-  const auto there = file_facts(context_.lines->home(context_.lines->find(operation.id).value()));
-  return !checked || !there || there->changed <= *checked;
+  const int step = context_.lines->find(operation.id).value();
+  const fs::path home = context_.lines->home(step);
+  const auto there = file_facts(home);
+  return (!checked || !there || there->changed <= *checked) &&
+         can_replace(context_.lines->at(step).item, home);
+}
+
+// Only files replace files. And nobody has agreed to lose another photo's edits, nor may this one get them.
+bool Undoing::can_replace(Item item, const fs::path& other) {
+  const auto there = file_facts(other);
+  const bool is_folder = context_.lines->is_folder(item) || (there && there->kind == FileKind::kFolder);
+  return !is_folder && groups_.stands_alone(other);
 }
 
 std::optional<fs::path> Undoing::search(Item file) {

@@ -19,6 +19,7 @@
 
 #include "db/engine/database.h"
 #include "db/ledger/file_operations.h"
+#include "files/move/file_groups.h"
 #include "history/ledger/ledger_run.h"
 #include "history/undo/undo_context.h"
 #include "history/undo/undo_records.h"
@@ -67,6 +68,7 @@ class Undoing {
   const std::optional<std::string>& folder_of(const std::string& session);
   bool is_to_stay(const Own& own) const;
   bool may_replace(const FileOperation& operation);
+  bool can_replace(Item item, const std::filesystem::path& other);
 
   void tell(const Finding& finding, const Plan& plan);
   WayBack way_of(Item item, const Own& own, const Finding& finding, const Decision& decision);
@@ -97,6 +99,7 @@ class Undoing {
   std::unordered_map<std::string, Folder> known_folders_;
   std::unordered_map<uint64_t, uint64_t> free_;  // Bytes, by volume, when all that was found comes there.
   std::unordered_set<Item> have_room_;
+  FileGroups groups_;                                                    // As they lie now.
   std::unordered_map<std::string, std::optional<std::string>> folders_;  // In which runs have worked.
   std::unordered_map<std::string, std::optional<std::string>> checks_;   // Of the runs, the last ones.
   std::unordered_map<std::string, uint64_t> left_of_runs_;               // Rows.

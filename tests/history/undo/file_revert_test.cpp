@@ -139,14 +139,16 @@ TEST_F(FileRevertTest, WhatBelongsToAFileGoesBackWithIt) {
 }
 
 TEST_F(FileRevertTest, APhotoThatReplacesAnotherNeverGetsItsEdits) {
-  put("a.jpg", "photo");
+  for (const char* photo : {"a.jpg", "b.jpg"}) put(photo, "photo");
   put("a.xmp", "edits");
-  sort({{"a.jpg", "x/a.jpg"}, {"a.xmp", "x/a.xmp"}});
-  put("a.jpg", "other photo");
-  put("a.xmp", "other edits");
-  revert("x/a.jpg", "a.jpg", UndoAction::kOverwrite);
+  sort({{"a.jpg", "x/a.jpg"}, {"a.xmp", "x/a.xmp"}, {"b.jpg", "x/b.jpg"}});
+  for (const char* photo : {"a.jpg", "b.jpg"}) put(photo, "other photo");
+  for (const char* edits : {"a.xmp", "b.xmp"}) put(edits, "other edits");
+  for (const char* photo : {"a.jpg", "b.jpg"})
+    revert(std::string("x/") + photo, photo, UndoAction::kOverwrite);
   EXPECT_THAT(tree(), ElementsAre("a (restored).jpg: photo", "a (restored).xmp: edits", "a.jpg: other photo",
-                                  "a.xmp: other edits"));
+                                  "a.xmp: other edits", "b (restored).jpg: photo", "b.jpg: other photo",
+                                  "b.xmp: other edits"));
 }
 
 TEST_F(FileRevertTest, AFileThatCannotMoveStaysAndLeavesNoEntry) {

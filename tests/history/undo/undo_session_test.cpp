@@ -119,16 +119,39 @@ TEST_F(UndoSessionTest, AlsoTheLongestNameComesBackBesideAnother) {
   EXPECT_EQ(undo(session, UndoAction::kRename).files_restored, 1);
 }
 
-TEST_F(UndoSessionTest, AFolderIsNeverReplaced) {
+TEST_F(UndoSessionTest, AFolderIsNeverReplacedNorReplacesAFile) {
   put("a", "a");
   put("docs/x", "x");
-  const std::string session = sort({{"a", "1/a"}, {"docs", "1/docs"}});
+  put("papers/y", "y");
+  const std::string session = sort({{"a", "1/a"}, {"docs", "1/docs"}, {"papers", "1/papers"}});
   put("a/new", "new");
   put("docs/new", "new");
+  put("papers", "new");
   put("a (restored)/new", "new");
-  EXPECT_EQ(undo(session, UndoAction::kOverwrite).files_restored, 2);
-  EXPECT_THAT(tree(), ElementsAre("a (restored 2): a", "a (restored)/new: new", "a/new: new",
-                                  "docs (restored)/x: x", "docs/new: new"));
+  EXPECT_EQ(undo(session, UndoAction::kOverwrite).files_restored, 3);
+  EXPECT_THAT(tree(),
+              ElementsAre("a (restored 2): a", "a (restored)/new: new", "a/new: new", "docs (restored)/x: x",
+                          "docs/new: new", "papers (restored)/y: y", "papers: new"));
+}
+
+TEST_F(UndoSessionTest, APhotoWithEditsIsNeverReplaced) {
+  for (const bool has_own_edits : {false, true}) {
+    fs::remove_all(folder);
+    put("1.jpg", "old photo");
+    Moves moves = {{"1.jpg", "x/1.jpg"}};
+    if (has_own_edits) put("1.xmp", "old edits");
+    if (has_own_edits) moves.emplace_back("1.xmp", "x/1.xmp");
+    const std::string session = sort(moves);
+    put("1.jpg", "photo");
+    put("1.xmp", "edits");
+    std::vector<ConflictResolution> answer = {
+        {list_session_operations(db, session).front().id, UndoAction::kOverwrite}};
+    UndoContext context = undo_search_roots({}, {});
+    EXPECT_EQ(undo_session(*db, session, answer, context).files_restored, moves.size());
+    std::vector<std::string> expected = {"1 (restored).jpg: old photo", "1.jpg: photo", "1.xmp: edits"};
+    if (has_own_edits) expected.insert(expected.begin() + 1, "1 (restored).xmp: old edits");
+    EXPECT_EQ(tree(), expected);
+  }
 }
 
 TEST_F(UndoSessionTest, AFileThatCameBackIsNotReplacedByTheNext) {
