@@ -128,7 +128,22 @@ bool Finding::find_file(Item file, const Help& help) {
     if (there != file) return false;
   }
   find_folders_around(file);
+  find_newcomer(file);
   return true;
+}
+
+// A person has given another name to the folder that a run had made, and the old one to a new folder: since
+// this one is there, the file hasn't moved.
+void Finding::find_newcomer(Item file) {
+  const Item folder = lines_.lies(file).folder;
+  if (things_.at(file).place.folder == folder || !lines_.was_made(folder)) return;
+  add_folder(folder);
+  const auto& fates = lines_.fates(folder);
+  const bool was_made_later = !fates.empty() && fates.back().step > lines_.last_step(file);
+  const auto birth = things_.at(folder).is_gone || was_made_later ? std::nullopt : folder_birth(path(folder));
+  if (!birth || facts_.at(file).changed >= *birth) return;
+  newcomers_.insert(folder);
+  look_into(folder);
 }
 
 // A person may have renamed the folder around those that a run has made.
@@ -467,7 +482,8 @@ void Finding::look_into(Item folder) {
   Thing& thing = things_.at(folder);
   if (thing.is_gone) return;
   const bool is_persons =
-      folder < lines_.count_items() && lines_.is_older_than_its_runs(folder, path(folder));
+      newcomers_.contains(folder) ||
+      (folder < lines_.count_items() && lines_.is_older_than_its_runs(folder, path(folder)));
   thing.when_empty = is_persons ? WhenEmpty::kStays : after_.when_empty(folder);
   if (thing.when_empty == WhenEmpty::kStays) return;
   std::error_code error;  // One that can't be read can't be removed, either.

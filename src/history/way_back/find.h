@@ -62,6 +62,7 @@ class Finding {
   void find_what_goes_back(const Answers& answers, const Help& help);
   bool find_file(Item file, const Help& help);
   void find_folders_around(Item file);
+  void find_newcomer(Item file);
   void keep_names();
   void find_obstacles(const Help& help);
   void find_guests(const std::unordered_set<Item>& unclear);
@@ -94,7 +95,8 @@ class Finding {
   bool has_recognised_ = false;                                     // Something, since this look began.
   std::unordered_map<Place, std::optional<Item>, HashPlace> seen_;  // By the disk, what lies there.
   std::unordered_map<uint64_t, Item> by_number_;                    // The same, by the file's number.
-  std::unordered_set<Item> unseen_;  // Folders that were gone when something was looked for in them.
+  std::unordered_set<Item> newcomers_;  // Folders that only have the place of what a run had made.
+  std::unordered_set<Item> unseen_;     // Folders that were gone when something was looked for in them.
   Things things_;
   std::unordered_map<Item, FileFacts> facts_;
   std::unordered_map<Item, Sentence> obstacles_;

@@ -137,7 +137,7 @@ Your answer:
 
 - Change no decision. Where your answer changes its mind, what it says last holds.
 - "targetFolder" is the path of a folder, from the sorted folder on, with "/" between its levels: without counts, marks or remarks, and without headings that are no folders. If your answer tells the levels apart, such as year and kind, join them as the person wants.{}
-- Files that your answer leaves where they are stand in "leftInPlace". Leave out those of which it says nothing.
+- Files that your answer leaves where they are stand in "leftInPlace", each by its name, also where it speaks of "all others". Leave out those of which it says nothing.
 
 Respond with JSON in this format:
 {})";

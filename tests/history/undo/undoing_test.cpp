@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <thread>
+
 #include "history/undo/file_revert.h"
 #include "tests/history/undo_test_base.h"
 
@@ -203,6 +206,16 @@ TEST_F(UndoingTest, AFolderOfARunGoesThoughAMovedOneHadItsNameBefore) {
   put_back("merge");
   put_back(renamed);
   EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoingTest, AFolderOfThePersonStaysThoughOneOfTheRunHadItsName) {
+  put("a", "a");
+  const std::string run = sort({{"a", "x/a"}});
+  fs::rename(folder / "x", folder / "tens");
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));  // The clock of files ticks slowly.
+  fs::create_directory(folder / "x");
+  put_back(run);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "tens/", "x/"));
 }
 
 // The first undo takes it home under the last name, which goes with the run that had given it.
