@@ -1647,6 +1647,7 @@ export type PackCreator = {
 export type PathConflict = {
   existingFilePath: string;
   existingFileSize: number | null;
+  mustStay?: boolean;
 };
 
 export type PathHistory = {
@@ -1685,6 +1686,7 @@ export type PreflightEntry = {
   status: "ok" | "modified_externally" | "moved_by_later_sort" | "traced_and_found" | "missing" | "conflict";
   conflictDetail: PathConflict | null;
   missingReason?: "found_elsewhere" | "deleted_from_duplicates" | "must_stay";
+  waitsFor?: string;
 };
 
 export type PreflightResult = {

@@ -62,6 +62,8 @@ struct WayBack {
   std::string home;               // Where it goes.
   std::string then;               // Where it will lie, if it stays in a folder that goes.
   std::optional<uint64_t> taken;  // The size of what lies there, if it isn't free.
+  bool is_kept = false;           // That can't be replaced.
+  std::string waits_for = {};     // The row of the photo or the like whose place is taken.
   Sentence reason;                // Of a failure.
   bool has_moved = false;
 

@@ -21,6 +21,7 @@ const json::Record PathConflict::record{
     "PathConflict",
     json::field("existingFilePath", &PathConflict::existing_file_path),
     json::field("existingFileSize", &PathConflict::existing_file_size),
+    json::field("mustStay", &PathConflict::must_stay).omit_empty(),
 };
 
 constexpr auto kMissingReasons = json::words("found_elsewhere", "deleted_from_duplicates", "must_stay");
@@ -34,6 +35,7 @@ const json::Record PreflightEntry::record{
     json::field("status", &PreflightEntry::status),
     json::field("conflictDetail", &PreflightEntry::conflict_detail),
     json::word_field<kMissingReasons>("missingReason", &PreflightEntry::missing_reason).omit_empty(),
+    json::field("waitsFor", &PreflightEntry::waits_for).omit_empty(),
 };
 
 const json::Record PreflightResult::record{
@@ -67,14 +69,16 @@ PreflightEntry entry_of(const FileOperation& operation, const WayBack& way) {
                        .undo_destination = way.home,
                        .status = PreflightStatus::kOk,
                        .conflict_detail = {},
-                       .missing_reason = {}};
+                       .missing_reason = {},
+                       .waits_for = {}};
+  if (!way.waits_for.empty()) entry.waits_for = way.waits_for;
   const fs::path& place = way.found.path;
   if (!place.empty() && place != operation.target_path) entry.actual_location = place;
   if (way.found.is_modified) entry.status = PreflightStatus::kModified;
   if (way.found.kind == Kind::kMovedOn) entry.status = PreflightStatus::kMovedOn;
   if (way.found.kind == Kind::kFound) entry.status = PreflightStatus::kFound;
   if (way.taken) {
-    entry.conflict_detail = {way.home, way.taken};
+    entry.conflict_detail = {way.home, way.taken, way.is_kept};
     entry.status = PreflightStatus::kConflict;
   }
   if (way.end == WayBack::End::kFailed || way.end == WayBack::End::kDeleted) {
@@ -117,7 +121,7 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
     } else if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
       result.warnings.push_back(
           {kMovedOnTo, {{"file", operation.file_name}, {"place", way->second.found.path.native()}}});
-    } else if (must_stay(way->second)) {
+    } else if (must_stay(way->second) && !entry.waits_for) {
       result.warnings.push_back(way->second.reason);
     }
     if (way->second.taken && !is_way_out_told &&

@@ -18,6 +18,7 @@ namespace quorva {
 struct PathConflict {
   std::string existing_file_path;
   std::optional<uint64_t> existing_file_size;
+  bool must_stay = false;  // It can't be replaced.
   static const json::Record record;
 };
 
@@ -40,8 +41,10 @@ struct PreflightEntry {
   std::string undo_destination;
   PreflightStatus status = PreflightStatus::kOk;
   std::optional<PathConflict> conflict_detail;
-  // "found_elsewhere", "deleted_from_duplicates", or "must_stay": it is there, and a warning tells why.
+  // "found_elsewhere", "deleted_from_duplicates", or "must_stay": it is there, and a warning tells why, if it
+  // doesn't wait for another.
   std::optional<std::string> missing_reason;
+  std::optional<std::string> waits_for;  // The operation of its photo or the like. One answer holds for both.
   static const json::Record record;
 };
 

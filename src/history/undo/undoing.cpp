@@ -277,6 +277,9 @@ void Undoing::tell(const Finding& finding, const Plan& plan) {
     way = way_of(item, own, finding, plan.decision);
     way.has_moved = has_moved;
   }
+  for (const auto& [_, way] : ways_) {
+    if (!way.waits_for.empty() && file_facts(way.home)) ways_.at(way.waits_for).is_kept = true;
+  }
 }
 
 WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const Decision& decision) {
@@ -324,11 +327,15 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     case Reason::kTaken: {
       const auto occupant = file_facts(finding.path(home));
       way.taken = occupant ? occupant->size : 0;
+      way.is_kept = !can_replace(item, finding.path(home));
       way.end = End::kStays;
       return way;
     }
     case Reason::kBelongsTo: {
       const Item other = decision.stays_with.at(item);
+      const auto own_other = own_.find(other);
+      if (own_other != own_.end() && decision.stays.at(other) == Reason::kTaken)
+        way.waits_for = own_other->second.newest().id;
       const Sentence cause(kBelongsTo, {{"file", finding.things().at(other).place.name}});
       return fail({kNotPutBack, {{"file", own.newest().file_name}, {"cause", cause}}});
     }

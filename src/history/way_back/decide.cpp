@@ -88,8 +88,7 @@ class Deciding {
       if (things_.at(each).is_folder) continue;  // It may go when it is empty.
       const auto [first, end] = going_to_.equal_range(things_.at(each).place);
       for (auto other = first; other != end; ++other) {
-        if (things_.at(other->second).if_taken == IfTaken::kStays)
-          next.emplace_back(other->second, Reason::kTaken);
+        if (!has_answer(other->second)) next.emplace_back(other->second, Reason::kTaken);
       }
     }
   }
@@ -186,11 +185,11 @@ class Deciding {
   void give_way(Item item, Item to) {
     if (makes_room(item)) return;  // It won't be there any more.
     if (things_.at(item).is_gone) return things_.at(to).is_folder ? stand_in(to, item) : keep_out_of(item);
-    const IfTaken if_taken = things_.at(item).if_taken;
     const bool comes_home_too = goes_home(to);
-    if (if_taken == IfTaken::kStays && !comes_home_too) return stay(item, Reason::kTaken);
+    if (!has_answer(item) && !comes_home_too) return stay(item, Reason::kTaken);
     const bool want_one_name = goal(item) == goal(to);
-    if (if_taken == IfTaken::kReplaces && want_one_name && !comes_home_too && !things_.at(to).is_folder) {
+    if (things_.at(item).if_taken == IfTaken::kReplaces && want_one_name && !comes_home_too &&
+        !things_.at(to).is_folder) {
       decision_.replaced.insert(to);
       replaces_[item] = to;
     } else {  // It goes beside the other, under the next number. If that is taken, the next round counts on.
@@ -201,6 +200,12 @@ class Deciding {
       }
     }
     has_changed_ = true;
+  }
+
+  // That for a photo holds for its edits, too. But it replaces only what the person was asked about.
+  bool has_answer(Item item) const {
+    const auto is_answered = [&](Item each) { return things_.at(each).if_taken != IfTaken::kStays; };
+    return is_answered(item) || std::ranges::any_of(together_with(item), is_answered);
   }
 
   // What belongs to it goes elsewhere, or nowhere.

@@ -129,6 +129,36 @@ TEST_F(UndoPreflightTest, APlaceThatTheUndoItselfFreesIsNotTaken) {
   EXPECT_THAT(told(check(session)), ElementsAre("b: conflict", "a: conflict"));
 }
 
+TEST_F(UndoPreflightTest, TellsWhatCanBeReplacedAndOneAnswerHoldsForAPhotoAndItsEdits) {
+  const Moves moves = {{"1.jpg", "x/1.jpg"}, {"1.xmp", "x/1.xmp"}, {"2.jpg", "x/2.jpg"}, {"2.xmp", "x/2.xmp"},
+                       {"3.cr2", "x/3.cr2"}, {"3.jpg", "x/3.jpg"}, {"4", "x/4"}};
+  for (const auto& [file, target] : moves) put(file == "4" ? "4/old" : file, "old");
+  const std::string session = sort(moves);
+  for (const char* file : {"1.jpg", "1.xmp", "2.jpg", "3.cr2", "3.jpg", "4/new"}) put(file, "new");
+
+  const PreflightResult result = check(session);
+  std::vector<std::string> told;
+  std::vector<ConflictResolution> answers;
+  for (const PreflightEntry& entry : result.operations) {
+    const auto is_photo = [&](const auto& each) { return each.operation_id == entry.waits_for; };
+    const auto photo = std::ranges::find_if(result.operations, is_photo);
+    if (photo != result.operations.end()) told.push_back(entry.file_name + " waits for " + photo->file_name);
+    if (!entry.conflict_detail) continue;
+    told.push_back(entry.file_name + (entry.conflict_detail->must_stay ? " goes beside" : " can replace"));
+    answers.push_back({entry.operation_id, UndoAction::kOverwrite});
+  }
+  EXPECT_THAT(told, ElementsAre("1.jpg goes beside", "1.xmp waits for 1.jpg", "2.jpg can replace",
+                                "2.xmp waits for 2.jpg", "3.cr2 goes beside", "3.jpg waits for 3.cr2",
+                                "4 goes beside"));
+  EXPECT_THAT(result.warnings, IsEmpty());
+  UndoContext context = undo_search_roots({}, {});
+  EXPECT_EQ(undo_session(*db, session, answers, context).files_restored, moves.size());
+  EXPECT_THAT(tree(),
+              ElementsAre("1 (restored).jpg: old", "1 (restored).xmp: old", "1.jpg: new", "1.xmp: new",
+                          "2.jpg: old", "2.xmp: old", "3 (restored).cr2: old", "3 (restored).jpg: old",
+                          "3.cr2: new", "3.jpg: new", "4 (restored)/old: old", "4/new: new"));
+}
+
 TEST_F(UndoPreflightTest, TellsWhatMustStayAsItsFolderMayNotBeChanged) {
   for (const char* file : {"a", "open/b"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"open/b", "y/b"}});

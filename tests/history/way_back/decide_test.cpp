@@ -132,7 +132,7 @@ TEST(Decide, TellsWhereEachThingWillBe) {
 
       {"and replace nothing where only one of them may",
        {{"x/"}, {"x/1.jpg", "1.jpg", replaces}, {"x/1.xmp", "1.xmp", of_second}, {"1.jpg"}, {"1.xmp"}},
-       {"x", "x/1.jpg: belongs to 1.xmp", "x/1.xmp: taken", "1.jpg", "1.xmp"}},
+       {"x", "1 (restored).jpg", "1 (restored).xmp", "1.jpg", "1.xmp"}},
 
       {"photos of two cameras get no common name",
        {{"x/"}, {"x/1.jpg", "1.jpg", stranger_of_third}, {"x/2.cr2", "1.cr2", newer}},

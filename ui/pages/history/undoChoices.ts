@@ -26,8 +26,8 @@ export function toResolutions(choices: Choices): ConflictResolution[] {
 }
 
 export function countRestorable(check: PreflightResult, choices: Choices): number {
-  return awayOf(check).filter(({ operationId, status }) => {
-    return status !== "missing" && choices[operationId] !== "skip";
+  return awayOf(check).filter(({ operationId, status, waitsFor }) => {
+    return (waitsFor || status !== "missing") && choices[waitsFor ?? operationId] !== "skip";
   }).length;
 }
 

@@ -176,7 +176,8 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
       operations: [
         operation("plain", "ok"),
         operation("taken", "conflict"),
-        operation("replaced", "conflict"),
+        { ...operation("replaced", "conflict"), conflictDetail: { mustStay: true } },
+        { ...operation("edits", "missing"), missingReason: "must_stay", waitsFor: "taken" },
         operation("later", "moved_by_later_sort"),
         operation("gone", "missing"),
         {
@@ -210,9 +211,11 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   within(dialog).getByRole("alert"); // It costs the newer file.
   await fireEvent.click(choices.getByLabelText("Rename"));
   expect(within(dialog).queryByRole("alert")).toBeNull();
-  expect(count()).toBe("3");
+  expect(count()).toBe("4"); // With its edits.
+  const others = within(within(dialog).getByRole("radiogroup", { name: /replaced/ }));
+  expect(others.getAllByRole("radio")).toHaveLength(2); // What lies there can't be overwritten.
   await press("Skip all");
-  expect(count()).toBe("2");
+  expect(count()).toBe("3");
   await press("Confirm Undo");
 
   await screen.findByText("Undo finished with errors");
