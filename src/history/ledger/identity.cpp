@@ -6,6 +6,7 @@
 #include <system_error>
 #include <unordered_set>
 
+#include "base/number_text.h"
 #include "base/paths.h"
 #include "os/file_facts.h"
 
@@ -22,8 +23,8 @@ std::optional<std::string> identity_of(const fs::path& path) {
 }
 
 bool was_born_before(const std::string& identity, const std::string& time) {
-  const WallTime birth{WallTime::duration(std::stoll(identity.substr(identity.find(' ') + 1)))};
-  return time_text(birth + kBirthTick) < time;
+  const auto birth = parse_number<int64_t>(std::string_view(identity).substr(identity.find(' ') + 1));
+  return birth && time_text(WallTime(WallTime::duration(*birth)) + kBirthTick) < time;
 }
 
 std::optional<WallTime> folder_birth(const fs::path& folder) {
