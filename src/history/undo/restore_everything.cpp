@@ -150,7 +150,7 @@ void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
     if (GoneFiles::was_looked_for_in_vain(way) && gone.contains(item)) continue;  // The person knows it.
     if (way.end == End::kFailed) result.errors.push_back(way.reason);
     if (way.end == End::kStays && way.taken) result.errors.push_back(of_taken_place(way.then, way.home));
-    const bool is_back = way.was_put_back() && !way.then.empty();  // An empty folder of a run has gone.
+    const bool is_back = way.was_put_back();
     result.files_restored += is_back;
     result.folders_restored += is_back && context.lines->is_folder(item);
     result.files_skipped += way.end == End::kStays || way.end == End::kDeleted;

@@ -67,7 +67,8 @@ struct WayBack {
   Sentence reason;                // Of a failure.
   bool has_moved = false;
 
-  bool was_put_back() const { return end == End::kBack && has_moved; }  // Not there already.
+  // Not there already, nor an empty folder of a run, which has gone.
+  bool was_put_back() const { return end == End::kBack && has_moved && !then.empty(); }
 };
 
 struct UndoContext {

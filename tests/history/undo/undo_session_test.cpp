@@ -191,8 +191,9 @@ TEST_F(UndoSessionTest, FollowsFilesThatLaterSortsMoved) {
   EXPECT_THAT(result.status_message, HasSubstr("2 files restored (2 traced through cascaded sorts)"));
   EXPECT_THAT(tree(), testing::IsSupersetOf({"a: a", "b: b"}));
 
-  // The second sort's file is home already, so only its folder is left.
-  EXPECT_EQ(undo(second).files_restored, 1);
+  // The second sort's file is home already, so only its empty folder is left, and goes.
+  EXPECT_THAT(undo(second).status_message,
+              HasSubstr("0 files restored, 0 skipped, 0 failed, 1 empty directory removed"));
   EXPECT_THAT(tree(), testing::IsSupersetOf({"a: a", "b: b"}));
 }
 
