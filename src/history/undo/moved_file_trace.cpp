@@ -161,9 +161,14 @@ std::optional<fs::path> search(UndoContext& context, const FileOperation& operat
   return *std::ranges::max_element(found, {}, shared_length);
 }
 
-// The person has only given another name to a folder around the files, and has not moved any.
-bool is_renamed(const fs::path& before, const fs::path& now) {
-  if (file_facts(before)) return false;
+// The person has only given another name to a folder around the file, and has not moved it. The old name may
+// be that of a new folder.
+bool is_in_renamed(const fs::path& before, const fs::path& file) {
+  const fs::path now = file.parent_path();
+  const auto facts = file_facts(file);
+  const auto birth = folder_birth(before);
+  const bool is_new = facts && birth && facts->changed < *birth;
+  if (!is_new && file_facts(before)) return false;
   fs::path renamed = before;
   while (renamed.has_relative_path() && !file_facts(renamed.parent_path())) renamed = renamed.parent_path();
   const fs::path around = renamed.parent_path();
@@ -321,7 +326,7 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, const FileOpe
   if (!found) return {};
   const FileLines& lines = *context.lines;
   const fs::path last = lines.target(lines.last_step(lines.at(lines.find(operation.id).value()).item));
-  const bool is_near = lies_in(*found, near) || is_renamed(last.parent_path(), found->parent_path());
+  const bool is_near = lies_in(*found, near) || is_in_renamed(last.parent_path(), *found);
   return {is_near ? Kind::kFound : Kind::kOutside, *found};
 }
 

@@ -284,7 +284,7 @@ class PlanReader {
         const Clue* const beside = clue_of(mention, kBesideFile);
         std::string_view why =
             is_asked || mention.above.empty() ? "" : std::string_view(mention.above.back());
-        if (beside && beside->text.find(" ") != std::string::npos) why = beside->text;
+        if (beside && beside->text.find(' ') != std::string::npos) why = beside->text;
         const bool has_why = !is_asked || mention.reason || !why.empty();
         plan.left_in_place.push_back({mention.written,
                                       has_why ? std::optional(why_it_stays(mention, why)) : std::nullopt,
@@ -433,7 +433,8 @@ class PlanReader {
            text.find("，") != text.npos || (has_end && std::ranges::count(text, ' ') > 2);
   }
 
-  // "into Keep, Delete and Other" names three folders, "der Rest bleibt" leaves what such a word means.
+  // "into Keep, Delete and Other" names three folders, "der Rest bleibt" leaves what such a word means. But
+  // "everything else stays where it is" names none.
   enum class Wished { kNotNamed, kFolder, kLeft };
   Wished wished(std::string_view name) const {
     const std::string key = plain_key(name);
@@ -447,7 +448,8 @@ class PlanReader {
           return key.find(word) == key.npos && says_it_stays(word);
         }))
       return Wished::kLeft;
-    return known_before_.wish.find(name) == std::string::npos ? Wished::kNotNamed : Wished::kFolder;
+    const bool is_written_so = known_before_.wish.find(name) != std::string::npos;
+    return is_written_so && !says_left_here(name) ? Wished::kFolder : Wished::kNotNamed;
   }
 
   // "same folder as rent.pdf"

@@ -109,7 +109,7 @@ constexpr Language kLanguages[] = {
          gruppo gruppi elenco temi tipi fiducia sicuro sicuri spostare spostat* organizzazione elementi)",
      R"(resta restano restare rimane rimangono rimanere invariat* nessuno non nessun chiedere forse nessuna niente
          qui qua posto posizione spostare toccare modific* stess* radice cosi)",
-     R"(lo gli uno di della dei nel nella alla da si sono com li dove attual* giust* utente che adatt*
+     R"(e lo gli uno di della dei nel nella alla da si sono com li dove attual* giust* utente che adatt*
          fare so all dov piu serve azione bassa nuov* esistent* documenti piano)"},
     {R"(不 未 无 無 没 沒 勿 别 別 留 保持 保留 原位 原地 原处 原處 原样 原樣 仍 已 跳过 跳過 略过 略過 忽略 删除 刪除 删掉 刪掉 排除 根目录 根目錄)",
      R"(待 不确定 不確定 不清楚 不明 未知 问 問 询问 詢問 确认 確認 稍后 稍後 以后 以後 再说 再說 可能 也许 也許 暂 暫 决定 決定 放着 放著)",

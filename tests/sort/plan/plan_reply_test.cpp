@@ -538,6 +538,16 @@ TEST(PlanReplyTest, WhatStaysIsKnownByTheWordsThatSaySo) {
   for (const char* reason :
        {"nothing to do with the choir", "Nothing to do with the choir", "not about the choir"})
     EXPECT_EQ(folders_in(row(reason), files, {{"Work"}, choir})["/in/song.mp3"], "") << reason;
+  const std::pair<const char*, const char*> own_words[] = {
+      {"Rent into Work, everything else stays where it is.", "stays where it is"},
+      {"Nur die Miete nach Work, alles andere bleibt liegen.", "bleibt liegen"},
+      {"Le loyer dans Work, le reste reste en place.", "reste en place"},
+      {"El alquiler a Work, lo demás se queda donde está.", "se queda donde está"},
+      {"L'affitto in Work, il resto rimane dov'è.", "rimane dov'è"},
+      {"房租放进Work,其他的留在原处", "留在原处"},
+      {"집세는 Work로, 나머지는 그대로 두세요", "그대로 두세요"}};
+  for (const auto& [wish, stays] : own_words)
+    EXPECT_EQ(folders_in(row(stays), files, {{"Work"}, wish})["/in/song.mp3"], "") << wish;
   EXPECT_EQ(folders_in(row("school stuff"), files,
                        {{}, "Into school stuff and Work and leave the rest"})["/in/song.mp3"],
             "school stuff");
