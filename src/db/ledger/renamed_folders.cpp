@@ -1,5 +1,8 @@
 #include "db/ledger/renamed_folders.h"
 
+#include <vector>
+
+#include "base/paths.h"
 #include "json/record.h"
 
 namespace quorva {
@@ -9,11 +12,29 @@ bool has_moved_folders(const Connection& db) {
 }
 
 std::optional<std::string> place_of_moved_folder(const Connection& db, std::string_view identity) {
-  return db.first(
+  struct Move {
+    int64_t row = 0;
+    std::string from, to;
+  };
+  const auto read = [](const Row& row) { return Move{row.integer(0), row.text(1), row.text(2)}; };
+  auto last = db.first(
       R"sql(
-        SELECT target_path FROM file_operations
+        SELECT rowid, source_path, target_path FROM file_operations
         WHERE identity = ? ORDER BY created_at DESC, rowid DESC LIMIT 1)sql",
-      [](const Row& row) { return row.text(0); }, identity);
+      read, identity);
+  if (!last) return std::nullopt;
+  for (std::string place = last->to;;) {  // It has gone along with those around it.
+    std::vector<std::string> around;
+    for (const std::string_view folder : folder_ancestors(place)) around.emplace_back(folder);
+    const auto next = db.first(
+        R"sql(
+          SELECT rowid, source_path, target_path FROM file_operations
+          WHERE source_path IN (SELECT value FROM json_each(?)) AND rowid > ? ORDER BY rowid LIMIT 1)sql",
+        read, json::to_json_string(around), last->row);
+    if (!next) return place;
+    place = next->to + place.substr(next->from.size());
+    last = next;
+  }
 }
 
 void record_renamed_folders(const Connection& db, std::string_view session, RenamedFolders folders) {

@@ -664,6 +664,30 @@ class RandomUndoTest : public UndoTestBase {
 
 // What has gone wrong once. STORY=file plays another one.
 constexpr const char* kStories[] = {
+    // The run that goes on makes the folder anew which the person has renamed.
+    R"({ "B/C/a: B/C/a", "c: c" }
+run 3
+ in E
+  c -> B/C/A/c
+by hand: B/C/A -> B/C/A by hand
+continue run 3
+  B/C/a -> B/C/A/a)",
+    // Another run moves the folder around one that this run had found, and then makes both anew.
+    R"({ "B/a: B/a", "C/A/b: C/A/b", "c: c" }
+run 1 moves a folder
+  C/A -> E/A
+run 2 moves a folder
+  B -> E/A/A
+continue run 2
+  c -> C/c
+run 4
+  E/A/b -> E/b
+run 5 moves a folder
+  E -> C/A/E
+run 6
+  C/c -> C/A/E/A/A/E/new 3
+continue run 2
+  C/A/E/A/A/E/new 3 -> E/A/A/C/new 3)",
     // An undo that had moved nothing came after one that had.
     R"({ "B/e: B/e" }
 run 1 merges B into E
