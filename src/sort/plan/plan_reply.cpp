@@ -440,7 +440,7 @@ class PlanReader {
     const std::string key = plain_key(name);
     const size_t at = name.empty() || !is_in_wish(name) ? wish_.npos : wish_.find(key);
     if (at == wish_.npos) return Wished::kNotNamed;
-    constexpr std::string_view kEnds = ",.;:!?\n&";  // "&" is "and" there.
+    constexpr std::string_view kEnds = ",.;:!?\n&\"";  // "&" is "and" there.
     const size_t before = wish_.find_last_of(kEnds, at), after = wish_.find_first_of(kEnds, at + key.size());
     const size_t begin = before == wish_.npos ? 0 : before + 1;
     const std::string clause = wish_.substr(begin, after - begin);

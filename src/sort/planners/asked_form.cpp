@@ -1,6 +1,7 @@
 #include "sort/planners/asked_form.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <set>
@@ -13,6 +14,7 @@
 #include "llm/protocol/reply.h"
 #include "sort/plan/known_folders.h"
 #include "sort/plan/reply_words.h"
+#include "sort/plan/requirements.h"
 #include "sort/planners/plan_prompts.h"
 
 namespace quorva {
@@ -45,6 +47,18 @@ class StrictReader {
       }
     }
     return has_plain_folders();
+  }
+
+  // Of what it has read: phrases, where the reply doesn't call them new folders.
+  std::set<std::string> phrases(std::string_view wish) const {
+    std::set<std::string> found;
+    for (const auto& [_, text] : placed_) {
+      const bool is_of_wish =
+          wish.find(text) == wish.npos && to_lower(wish).find(to_lower(text)) != wish.npos;
+      if (text.find(' ') != text.npos && (is_small(text) || is_of_wish) && !is_folder(text))
+        found.insert(text);
+    }
+    return found;
   }
 
  private:
@@ -112,16 +126,27 @@ bool has_asked_form(std::string_view reply, const FileRefIndex& files,
   return values.size() == 1 && StrictReader(files, folders).reads(values.front());
 }
 
-std::string AskedForm::of(const std::string& reply, std::span<const InputFile> files,
-                          const std::vector<std::string>& folders) {
+std::string AskedForm::of(const std::string& reply, std::span<const InputFile> files, KnownBefore& known) {
   const FileRefIndex refs(files);
-  const bool may_ask = !is_in_vain_ && files.size() <= kMostFiles && names_some(reply, refs);
-  if (!may_ask || has_asked_form(reply, refs, folders)) return reply;
+  const bool may_ask = files.size() <= kMostFiles && names_some(reply, refs);
+  if (!may_ask || has_asked_form(reply, refs, known.folders)) return reply;
+  const std::string answer = is_in_vain_ ? reply : once_more(reply, files, known.folders);
+  std::vector<std::string> folders = known.folders;
+  std::ranges::copy(sort_requirements(sort_.prompt).roots, std::back_inserter(folders));
+  StrictReader reader(refs, folders);
+  for (const LooseJson& value : loose_values_in_reply(answer)) reader.reads(value);
+  known.doubtful.merge(reader.phrases(sort_.prompt));
+  return answer;
+}
+
+std::string AskedForm::once_more(const std::string& reply, std::span<const InputFile> files,
+                                 const std::vector<std::string>& folders) {
   log_info("Sort: the answer about {} files has a form of its own; asking the model to write it as asked",
            files.size());
   try {
     std::string again = models_.llm_generate(asked_form_request(sort_, files, folders, reply), run_).content;
-    if (!find_in_reply(again, {"sortingPlan"}).is_null() && names_some(again, refs)) return again;
+    if (!find_in_reply(again, {"sortingPlan"}).is_null() && names_some(again, FileRefIndex(files)))
+      return again;
   } catch (const LLMError& error) {
     log_warn("Sort: the answer is read as it is: {}", loggable_text(error));
   }

@@ -26,11 +26,14 @@ class AskedForm {
   AskedForm(const SortToPlan& sort, LLMService& models, const Run& run)
       : sort_(sort), models_(models), run_(run) {}
 
-  // Of the reply about these files. Throws nothing but Stopped.
-  std::string of(const std::string& reply, std::span<const InputFile> files,
-                 const std::vector<std::string>& folders);
+  // Of the reply about these files. Notes as doubtful what the model goes on writing in place of folders:
+  // "nothing to do with me". Throws nothing but Stopped.
+  std::string of(const std::string& reply, std::span<const InputFile> files, KnownBefore& known);
 
  private:
+  std::string once_more(const std::string& reply, std::span<const InputFile> files,
+                        const std::vector<std::string>& folders);
+
   const SortToPlan& sort_;
   LLMService& models_;
   const Run& run_;

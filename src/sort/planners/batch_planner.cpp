@@ -246,8 +246,7 @@ void BatchPlanner::take(const std::string& given_reply, const Batch& batch) {
   KnownBefore known = known_before(sort_);
   known.doubtful = doubtful_;
   known.folders.insert(known.folders.end(), folders_.begin(), folders_.end());
-  const std::string reply =
-      batch.is_cut ? given_reply : asked_form_.of(given_reply, batch.files, known.folders);
+  const std::string reply = batch.is_cut ? given_reply : asked_form_.of(given_reply, batch.files, known);
   PlanReply plan = read_plan_reply(reply, files, known);
   if (plan.unknown > 0 && plan.is_empty()) throw UnusableReply("no row in it is about a file of this sort");
   state_.unclear.merge(plan.unclear);

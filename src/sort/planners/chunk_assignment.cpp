@@ -87,7 +87,8 @@ void ChunkRunner::take(const std::string& reply, const Files& files) {
   known.doubtful = doubtful_;
   if (chunk_.folders)
     known.folders.insert(known.folders.end(), chunk_.folders->folders.begin(), chunk_.folders->folders.end());
-  PlanReply plan = read_plan_reply(asked_form_.of(reply, files, known.folders), index, known);
+  const std::string as_asked = asked_form_.of(reply, files, known);
+  PlanReply plan = read_plan_reply(as_asked, index, known);
   done_.unclear.merge(plan.unclear);
   doubtful_.merge(plan.doubtful);
   places_.tidy(plan.rows, plan.left_in_place);

@@ -290,6 +290,18 @@ TEST_F(PreviewTest, AModelWritesAnAnswerInAFormOfItsOwnOnceMore) {
   EXPECT_THAT(places(preview()), SizeIs(2)) << "Where it can't, that answer is read as it is.";
 }
 
+// "I won't touch the rest" in whatever language, as the person has said it.
+TEST_F(PreviewTest, WhatAModelGoesOnWritingInPlaceOfAFolderIsNone) {
+  add_files(3);
+  request.prompt = "Bills into Bills, a reszty nie ruszaj";
+  play(
+      {R"(return plan([row(files[0], 'Bills'), row(files[1], 'nie ruszaj'), row(files[2], 'A reszty nie ruszaj')],
+                       { newFolders: ['Bills'] });)"});
+  const SortingResult plan = preview();
+  EXPECT_THAT(places(plan), ElementsAre("/in/0000.txt > Bills"));
+  EXPECT_THAT(plan.left_in_place, SizeIs(2));
+}
+
 TEST_F(PreviewTest, AWordThatLooksLikeNoFolderIsAskedAboutOnceMore) {
   add_files(4);
   const std::string first = "return plan(files.map((file, n) => row(file, n < 2 ? 'Letters' : 'vissza')))";
