@@ -548,6 +548,9 @@ TEST(PlanReplyTest, WhatStaysIsKnownByTheWordsThatSaySo) {
       {"집세는 Work로, 나머지는 그대로 두세요", "그대로 두세요"}};
   for (const auto& [wish, stays] : own_words)
     EXPECT_EQ(folders_in(row(stays), files, {{"Work"}, wish})["/in/song.mp3"], "") << wish;
+  const char* fallback =
+      "By topic. If you are not sure where a file belongs, put it in \"Needs Review\". Do not guess.";
+  EXPECT_EQ(folders_in(row("Needs Review"), files, {{"Work"}, fallback})["/in/song.mp3"], "Needs Review");
   EXPECT_EQ(folders_in(row("school stuff"), files,
                        {{}, "Into school stuff and Work and leave the rest"})["/in/song.mp3"],
             "school stuff");
