@@ -21,6 +21,7 @@ namespace quorva {
 namespace {
 
 constexpr size_t kMostFiles = 60;  // A batch has fewer.
+constexpr std::string_view kOddSigns = "/()[]{}<>:;!?\"*";
 
 bool is_small(std::string_view text) {
   return u_islower(take_character(text));
@@ -41,6 +42,7 @@ class StrictReader {
       const bool stays = word == "left in place";
       if (word == "new folders") {
         for (const auto& [_, folder] : list.members) folders_.insert(folder_key(folder.text));
+        lists_new_ = !list.members.empty();
       } else if (!list.members.empty()) {
         plans += !stays;
         if (plans > 1 || !reads_rows(list, stays)) return false;
@@ -49,13 +51,14 @@ class StrictReader {
     return has_plain_folders();
   }
 
-  // Of what it has read: phrases, where the reply doesn't call them new folders.
-  std::set<std::string> phrases(std::string_view wish) const {
+  // What it has read in place of folders: nobody knows them, and the reply lists others as new, or they are
+  // phrases in small letters.
+  std::set<std::string> no_folders() const {
     std::set<std::string> found;
     for (const auto& [_, text] : placed_) {
-      const bool is_of_wish =
-          wish.find(text) == wish.npos && to_lower(wish).find(to_lower(text)) != wish.npos;
-      if (text.find(' ') != text.npos && (is_small(text) || is_of_wish) && !is_folder(text))
+      const bool is_phrase = text.find(' ') != text.npos && is_small(text);
+      const bool is_unknown = !text.empty() && !folders_.contains(folder_key(text));
+      if (is_unknown && (is_phrase || lists_new_) && text.find_first_of(kOddSigns) == text.npos)
         found.insert(text);
     }
     return found;
@@ -70,7 +73,7 @@ class StrictReader {
       const auto file = files_.named(name);
       const bool is_phrase = name.find(' ') != name.npos && (!has_levels || is_small(name));
       return !name.empty() && !is_phrase && !(file && file->is_exact) &&
-             name.find_first_of("()[]{}<>:;!?\"*") == name.npos && name.find("→") == name.npos;
+             name.find_first_of(kOddSigns) == name.npos && name.find("→") == name.npos;
     });
   }
 
@@ -107,7 +110,8 @@ class StrictReader {
   const FileRefIndex& files_;
   std::set<std::string> folders_;         // By folder_key().
   std::map<size_t, std::string> placed_;  // Where each file goes; empty if it stays.
-  bool has_unknown_ = false;              // Files that nobody asked about, or whose names are misspelt.
+  bool lists_new_ = false;
+  bool has_unknown_ = false;  // Files that nobody asked about, or whose names are misspelt.
 };
 
 bool names_some(std::string_view reply, const FileRefIndex& files) {
@@ -135,7 +139,7 @@ std::string AskedForm::of(const std::string& reply, std::span<const InputFile> f
   std::ranges::copy(sort_requirements(sort_.prompt).roots, std::back_inserter(folders));
   StrictReader reader(refs, folders);
   for (const LooseJson& value : loose_values_in_reply(answer)) reader.reads(value);
-  known.doubtful.merge(reader.phrases(sort_.prompt));
+  known.doubtful.merge(reader.no_folders());
   return answer;
 }
 

@@ -293,9 +293,9 @@ TEST_F(PreviewTest, AModelWritesAnAnswerInAFormOfItsOwnOnceMore) {
 // "I won't touch the rest" in whatever language, as the person has said it.
 TEST_F(PreviewTest, WhatAModelGoesOnWritingInPlaceOfAFolderIsNone) {
   add_files(3);
-  request.prompt = "Bills into Bills, a reszty nie ruszaj";
+  request.prompt = "Bills into Bills, a reszty nie ruszaj. Resten rör du inte.";
   play(
-      {R"(return plan([row(files[0], 'Bills'), row(files[1], 'nie ruszaj'), row(files[2], 'A reszty nie ruszaj')],
+      {R"(return plan([row(files[0], 'Bills'), row(files[1], 'Resten rör du inte'), row(files[2], 'A reszty nie ruszaj')],
                        { newFolders: ['Bills'] });)"});
   const SortingResult plan = preview();
   EXPECT_THAT(places(plan), ElementsAre("/in/0000.txt > Bills"));
