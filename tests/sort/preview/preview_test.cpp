@@ -300,6 +300,10 @@ TEST_F(PreviewTest, WhatAModelGoesOnWritingInPlaceOfAFolderIsNone) {
   const SortingResult plan = preview();
   EXPECT_THAT(places(plan), ElementsAre("/in/0000.txt > Bills"));
   EXPECT_THAT(plan.left_in_place, SizeIs(2));
+
+  play({R"(return plan(files.map((file) => row(file, 'trouble with the landlord')),
+                       { newFolders: ['trouble with the landlord'] });)"});
+  EXPECT_THAT(preview().new_folders, testing::Each("trouble with the landlord"));
 }
 
 TEST_F(PreviewTest, AWordThatLooksLikeNoFolderIsAskedAboutOnceMore) {
