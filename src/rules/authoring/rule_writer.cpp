@@ -133,9 +133,8 @@ std::pair<std::string, AIRuleGenerationResult> ask_for_rules(LLMService& models,
       if (!may_ask && strange.is(kSaysMore)) throw;
       if (!may_ask) throw Error(kAnswerUnreadable, {{"details", strange.what()}});
       request.user_prompt += fmt::format(
-          "\n\nYou have answered so:\n{}\n\nThat isn't the format: {}. Write the same answer once more in "
-          "it, "
-          "and change no decision.",
+          "\n\nYou have answered so:\n{}\n\nThat isn't the format: {}. Write the same answer once more "
+          "in it, and change no decision.",
           without_thoughts(text), strange.what());
     }
   }

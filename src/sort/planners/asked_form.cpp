@@ -31,7 +31,7 @@ bool is_small(std::string_view text) {
 class StrictReader {
  public:
   StrictReader(const FileRefIndex& files, const std::vector<std::string>& folders) : files_(files) {
-    for (const std::string& folder : folders) folders_.insert(folder_key(folder));
+    for (const std::string& folder : folders) know(folder);
   }
 
   bool reads(const LooseJson& reply) {
@@ -41,7 +41,7 @@ class StrictReader {
       const std::string word = reply_key(key);
       const bool stays = word == "left in place";
       if (word == "new folders") {
-        for (const auto& [_, folder] : list.members) folders_.insert(folder_key(folder.text));
+        for (const auto& [_, folder] : list.members) know(folder.text);
         lists_new_ = !list.members.empty();
       } else if (!list.members.empty()) {
         plans += !stays;
@@ -65,6 +65,12 @@ class StrictReader {
   }
 
  private:
+  // With each of its levels: a row may name "Finance" or "Bills" where the list has "Finance/Bills".
+  void know(const std::string& folder) {
+    folders_.insert(folder_key(folder));
+    for (const std::string_view name : split(folder, '/')) folders_.insert(folder_key(name));
+  }
+
   // Known, or at least a name: no "Letters (3)", "goes into Letters" or "nobody in the house".
   bool is_folder(const std::string& text) const {
     if (text.empty() || folders_.contains(folder_key(text)) || says_left_here(text)) return true;

@@ -15,8 +15,8 @@
 
 namespace quorva {
 
-// Whether each row names one file and its folder, and nothing else places files. New folders are among these,
-// or the reply lists them.
+// Whether each row names one file and its folder, and nothing else places files. A folder is one of these or
+// of those that the reply lists as new, or at least a plain name.
 bool has_asked_form(std::string_view reply, const FileRefIndex& files,
                     const std::vector<std::string>& folders);
 

@@ -301,6 +301,11 @@ TEST_F(PreviewTest, WhatAModelGoesOnWritingInPlaceOfAFolderIsNone) {
   EXPECT_THAT(places(plan), ElementsAre("/in/0000.txt > Bills"));
   EXPECT_THAT(plan.left_in_place, SizeIs(2));
 
+  // Beside a remark, for which the model is asked.
+  play({R"(return plan([row(files[0], 'Home/Gas'), row(files[1], 'Home'), row(files[2], 'who knows that')],
+                       { newFolders: ['Home/Gas', 'Home/Rent'] });)"});
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Home/Gas", "/in/0001.txt > Home"));
+
   play({R"(return plan(files.map((file) => row(file, 'trouble with the landlord')),
                        { newFolders: ['trouble with the landlord'] });)"});
   EXPECT_THAT(preview().new_folders, testing::Each("trouble with the landlord"));
