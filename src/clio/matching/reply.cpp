@@ -48,9 +48,11 @@ struct Confidence {
   bool is_bare = false;  // Whether 45 is in percent, the others tell.
 };
 
+constexpr Confidence kUnsaid{0.5};  // The person is asked.
+
 struct Match {
   const ClioMatterBrief* matter;
-  std::optional<Confidence> confidence;
+  Confidence confidence = kUnsaid;
   std::string rationale = {};
 };
 
@@ -58,6 +60,7 @@ struct Assignment {
   bool no_match = false;
   std::vector<Match> matches;
   std::string category_id, suggested_name;
+  const LooseJson* list = nullptr;  // Each of its rows is a match itself.
 };
 
 constinit const FixedPattern kConfidence("(?i)confiden|certain|probab|likel|score|sicher|wahrschein");
@@ -66,23 +69,22 @@ constinit const FixedPattern kCategory("(?i)categ|kateg|type");
 constinit const FixedPattern kNewName("(?i)(new|suggest|better).*name|rename");
 constinit const FixedPattern kNoMatch(
     "(?i)^(no.?match|unmatch|skip|exclu(de|sion)|except|reject|ignor|unless|not([ _-]|$))");
+constinit const FixedPattern kMatches("(?i)^match(es)?$");
 constinit const FixedPattern kFile("(?i)file|doc|datei|fichier|archivo");
 
-std::string text_in(const json::Value& value) {
-  if (const auto* number = value.get<int64_t>()) return std::to_string(*number);
-  const auto* text = value.get<std::string>();
-  return text ? std::string(trim(*text)) : "";
+std::string text_in(const LooseJson& value) {
+  return value.is_null() ? "" : std::string(trim(value.text));
 }
 
-constinit const FixedPattern kShare(R"(^(\d*\.?\d+) *(?:(%|percent|prozent|pour|por)|/ *(\d+)|$|\())");
-constinit const FixedPattern kUnlikely(R"(^(\w+ )?(low|un\w+|niedrig|gering|faible|baj[ao]|低|낮음)$)");
+constinit const FixedPattern kShare(R"(^(-?\d*\.?\d+) *(?:(%|percent|prozent|pour|por)|/ *(\d+)|$|\())");
+constinit const FixedPattern kUnlikely(
+    R"(^(\w+ )?(low|un\w+|niedrig|gering|faible|baj[ao]|低|낮음)$|^((not?|less|nicht|weniger|pas|peu|poco|pouco|não) |不))");
 constinit const FixedPattern kMayBe(
     R"(^(\w+ )?(medium|moderate|probable|mittel|moyen(ne)?|medi[ao]|中|보통)$)");
 constinit const FixedPattern kLikely(R"(^(\w+ )?(high|certain|hoch|sicher|élevée?|alt[ao]|高|높음)$)");
 
 // 0.9, "0.9", "0,9", "90 %", "9/10", "high"
-std::optional<Confidence> confidence_in(const json::Value& value) {
-  if (const auto number = value.number()) return Confidence{*number, true};
+std::optional<Confidence> confidence_in(const LooseJson& value) {
   const std::string text = replace_each(to_lower(text_in(value)), ',', '.');
   if (const auto found = kShare->find(text)) {
     const double number = parse_number<double>(found->groups[1]).value_or(0);
@@ -95,15 +97,21 @@ std::optional<Confidence> confidence_in(const json::Value& value) {
   return kLikely->matches(text) ? std::optional(Confidence{0.9}) : std::nullopt;
 }
 
+template <class Known>
+Known* found_in(const std::map<std::string, Known*>& all, const std::string& text) {
+  const auto found = all.find(text);
+  return found == all.end() ? nullptr : found->second;
+}
+
 // Known are the files and matters of the question. So they are found under any key, and a match also beside
 // its file.
 class ReplyReader {
  public:
   ReplyReader(const Question& question, std::string_view reply) {
-    for (const FileForMatching& file : question.files) files_[file.file_id] = file.file_id;
     for (const FileForMatching& file : question.files) {
+      files_[file.file_id] = &by_file_[file.file_id];
       if (std::ranges::count(question.files, file.name, &FileForMatching::name) == 1)
-        files_.emplace(file.name, file.file_id);
+        files_.emplace(file.name, &by_file_[file.file_id]);
     }
     std::map<std::string, std::vector<const ClioMatterBrief*>> numbers;
     for (const ClioMatterBrief& matter : question.candidates) {
@@ -112,119 +120,145 @@ class ReplyReader {
     }
     for (const auto& [number, matters] : numbers)
       if (!number.empty() && matters.size() == 1) matters_.emplace(number, matters.front());
-    for (const json::Value& value : values_in_reply(reply)) read(value, nullptr);
-    const json::Value answer = find_in_reply(reply, {"assignments"});
-    const json::Value* list = answer.find("assignments");
-    if (by_file_.empty() && !(list && list->get<json::Value::Array>())) {
+    for (const LooseJson& value : loose_values_in_reply(reply)) read(value, nullptr);
+    if (!is_told_ && find_list_in_reply(reply, "assignments", "file_id") != json::Value::Array()) {
       throw Error(meaning({kModelUnreadable, {{"words", "it has no list of assignments"}}},
                           "matter_matching response not valid JSON: it has no list of assignments"));
     }
+    for (Assignment* file : left_out_) *file = {};
     in_percent();
   }
 
-  Assignment operator[](const std::string& file) const {
-    const auto found = by_file_.find(file);
-    return found == by_file_.end() || left_out_.contains(file) ? Assignment() : found->second;
-  }
+  const Assignment& operator[](const std::string& file) const { return by_file_.at(file); }
 
  private:
-  const ClioMatterBrief* matter_in(const json::Value& value) const {
-    if (const auto* members = value.get<json::Value::Object>()) {  // {"id": "12", "client": "Smith"}
-      const ClioMatterBrief* matter = nullptr;
-      for (const auto& [key, member] : *members) {
-        if (kConfidence->matches(key) || matter_in(key)) return nullptr;
-        if (!matter) matter = matter_in(member);
-      }
-      return matter;
-    }
-    const auto matter = matters_.find(to_lower(text_in(value)));
-    return matter == matters_.end() ? nullptr : matter->second;
+  const ClioMatterBrief* matter_called(const std::string& text) const {
+    return found_in(matters_, to_lower(text));
   }
 
-  // Of several for one file the last counts.
-  Assignment* begin(const std::string& file) { return &(by_file_[files_.at(file)] = {}); }
+  const ClioMatterBrief* matter_in(const LooseJson& value) const {
+    const ClioMatterBrief* matter = matter_called(text_in(value));
+    if (value.kind != LooseJson::kObject) return matter;
+    for (const auto& [key, member] : value.members) {  // {"id": "12", "client": "Smith"}
+      if (kConfidence->matches(key) || matter_called(key)) return nullptr;
+      if (!matter) matter = matter_in(member);
+    }
+    return matter;
+  }
 
   // "except": ["letter.pdf"], beside the list or in a match.
-  void leave_out(const json::Value& value) {
-    const std::string written = json::to_json_string(value);
+  void leave_out(const LooseJson& value) {
+    const std::string written = json::to_json_string(strictly(value));
     for (const auto& [name, file] : files_)
       if (written.find(json::json_quote_text(name)) != written.npos) left_out_.insert(file);
   }
 
-  void read(const json::Value& value, Assignment* file) {
-    if (const auto* members = value.get<json::Value::Object>()) return read_members(*members, file);
-    const auto* list = value.get<json::Value::Array>();
-    if (!list) return;
-    const auto* matter = file && list->size() > 1 ? matter_in(list->front()) : nullptr;
-    const auto confidence = matter ? confidence_in((*list)[1]) : std::nullopt;
-    if (confidence && !matter_in((*list)[1])) {  // ["12", 0.9, "its client"]
-      file->matches.push_back({matter, confidence, list->size() > 2 ? text_in((*list)[2]) : ""});
-    } else {
-      for (const json::Value& element : *list) read(element, file);
-    }
+  // Of several for one file the last counts.
+  Assignment begin(Assignment& file) {
+    is_told_ = true;
+    return std::exchange(file, {});
   }
 
-  void read_members(const json::Value::Object& members, Assignment* file) {
+  void read(const LooseJson& value, Assignment* file) {
+    if (value.kind == LooseJson::kObject) return read_members(value, file);
+    const auto& list = value.members;
+    const auto* matter = file ? matter_in(list.empty() ? value : list.front().value) : nullptr;
+    const auto confidence =
+        matter && list.size() > 1 && !matter_in(list[1].value) ? confidence_in(list[1].value) : std::nullopt;
+    if (matter && (list.empty() || confidence)) {  // "12", or ["12", 0.9, "its client"]
+      file->matches.push_back(
+          {matter, confidence.value_or(kUnsaid), list.size() > 2 ? text_in(list[2].value) : ""});
+      return;
+    }
+    const LooseJson* outer = std::exchange(list_, &value);
+    for (const auto& element : list)
+      if (element.value.kind != LooseJson::kWord) read(element.value, file);
+    list_ = outer;
+  }
+
+  void read_members(const LooseJson& object, Assignment* file) {
     const auto takes_back = [&](const std::string& key) {
       return kNoMatch->matches(key) && !kRationale->matches(key) && !files_.contains(key);
     };
-    const std::string* named = nullptr;
-    for (const auto& [key, member] : members) {
-      if (!takes_back(key) && files_.contains(text_in(member)) &&
-          (kFile->matches(key) || (!file && !named && !matter_in(member))))
-        named = &key;
+    std::set<Assignment*> named;
+    if (file) named.insert(file);
+    const std::string* place = nullptr;  // Where its matches stand. Elsewhere are the other side's.
+    for (const auto& [key, member] : object.members) {
+      if (kMatches->matches(key) && member.kind > LooseJson::kWord) place = &key;
+      auto* const known = found_in(files_, text_in(member));
+      if (!known || takes_back(key) || kRationale->matches(key) || kNewName->matches(key)) continue;
+      if (kFile->matches(key) || (!file && !matter_in(member))) named.insert(known);
     }
-    if (named) file = begin(text_in(members.at(*named)));
+    Assignment earlier;
+    if (named.size() > 1) {
+      file = nullptr;  // Nobody can tell of which it speaks.
+    } else if (!file && !named.empty()) {
+      file = *named.begin();
+      earlier = begin(*file);
+    }
+
     Match match{};
-    for (const auto& [key, member] : members) {
-      if (named == &key) continue;
-      if (takes_back(key) &&
-          (!file || member.get<json::Value::Array>() || member.get<json::Value::Object>())) {
+    bool is_clear = !place;  // Whether the row itself is a match.
+    const size_t known = file ? file->matches.size() : 0;
+    for (const auto& [key, member] : object.members) {
+      if (takes_back(key) && (!file || !member.members.empty())) {
         leave_out(member);
       } else if (!file) {
-        read(member, files_.contains(key) ? begin(key) : nullptr);
+        auto* const known = found_in(files_, key);
+        if (known) begin(*known);
+        read(member, known);
       } else if (takes_back(key)) {
-        const json::Value said = fitted(member, json::type_of<bool>);
-        file->no_match = said == json::Value(true) || !says_nothing(text_in(said));
+        file->no_match = fitted(strictly(member), json::type_of<bool>) != json::Value(false) &&
+                         !says_nothing(text_in(member));
       } else if (kConfidence->matches(key)) {
-        match.confidence = confidence_in(member);
+        match.confidence = confidence_in(member).value_or(kUnsaid);
       } else if (kRationale->matches(key)) {
         match.rationale = text_in(member);
       } else if (kCategory->matches(key)) {
         file->category_id = text_in(member);
       } else if (kNewName->matches(key)) {
         file->suggested_name = text_in(member);
-      } else if (const auto* matter = matter_in(member)) {
+      } else if (const auto* matter = place == &key ? nullptr : matter_in(member)) {
+        is_clear = is_clear && (!match.matter || match.matter == matter);
         match.matter = matter;
-      } else if (matter_in(key) && confidence_in(member)) {  // {"12": 0.9}
-        file->matches.push_back({matter_in(key), confidence_in(member)});
-      } else {
+      } else if (const auto share = confidence_in(member); share && matter_called(key)) {  // {"12": 0.9}
+        file->matches.push_back({matter_called(key), *share});
+        place = &key;
+      } else if (!place || place == &key) {
         read(member, file);
+        const bool is_empty = member.kind > LooseJson::kWord && member.members.empty();
+        if (is_empty || file->matches.size() > known) place = &key;
       }
     }
-    if (match.matter && match.confidence) file->matches.push_back(std::move(match));
+    if (!match.matter || !is_clear) return;
+    file->matches.erase(file->matches.begin() + known, file->matches.end());
+    if (earlier.list && earlier.list == list_) *file = std::move(earlier);
+    file->list = list_;
+    file->matches.push_back(std::move(match));
   }
 
   void in_percent() {
     std::vector<double*> bare;
     for (auto& [file, assignment] : by_file_)
       for (Match& match : assignment.matches)
-        if (match.confidence->is_bare) bare.push_back(&match.confidence->share);
+        if (match.confidence.is_bare) bare.push_back(&match.confidence.share);
     if (std::ranges::none_of(bare, [](const double* share) { return *share >= 2; })) return;
     for (double* share : bare) *share /= 100;
   }
 
-  std::map<std::string, std::string> files_;  // Their ids, by these and by a name that only one has.
-  std::map<std::string, const ClioMatterBrief*> matters_;  // By id, and by a number that only one has.
   std::map<std::string, Assignment> by_file_;
-  std::set<std::string> left_out_;
+  std::map<std::string, Assignment*> files_;               // By id, and by a name that only one has.
+  std::map<std::string, const ClioMatterBrief*> matters_;  // By id, and by a number that only one has.
+  std::set<Assignment*> left_out_;
+  bool is_told_ = false;             // Of any file.
+  const LooseJson* list_ = nullptr;  // That is being read.
 };
 
 std::vector<ClioMatterMatch> matches_of(const Assignment& assignment) {
   std::vector<ClioMatterMatch> matches;
   for (const auto& [matter, confidence, rationale] : assignment.matches) {
     matches.push_back(
-        {matter->id, std::clamp(static_cast<float>(confidence->share), 0.0f, 1.0f), rationale, *matter});
+        {matter->id, std::clamp(static_cast<float>(confidence.share), 0.0f, 1.0f), rationale, *matter});
   }
   std::ranges::stable_sort(matches, std::greater(), &ClioMatterMatch::confidence);
   return matches;

@@ -105,7 +105,8 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
       {R"({"Smith.pdf":{"matter":"00017-Smith","confidence":0.9}})", "upload 1:0.9"},
       {R"({"result":{"f":{"1":0.7,"2":"0.3"}}})", "needs_review 1:0.7 2:0.3"},
       {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":"1"},{"matter_id":"2","confidence":0.7}]}]})",
-       "needs_review 2:0.7"},
+       "needs_review 2:0.7 1:0.5"},
+      {R"({"Smith.pdf":"00017-Smith"})", "skip 1:0.5"},
       {R"({"assignments":[{"file_id":"f","match":{"matter":{"id":"1","name":"Smith"},"confidence":"0,9"}}]})",
        "upload 1:0.9"},
       {R"({"assignments":[{"file_id":"f","no_match":"false","matches":{"matter_id":"1","confidence":0.9}}]})",
@@ -118,9 +119,34 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
       {R"({"Smith.pdf":{"1":0.9},"excluded":{"Smith.pdf":"It is a draft"}})", "skip"},
       {R"([{"file":"f","matter":1,"confidence":0.9,"no_match":true,"no_match_reason":"It is a draft"}])",
        "skip"},
+      // Ranked matches in rows of their own. Of two lists the last counts.
+      {R"([{"file":"f","matter":1,"confidence":0.95},{"file":"f","matter":2,"confidence":0.7}])",
+       "upload 1:0.95 2:0.7"},
+      {R"({"first":[{"file":"f","matter":2,"confidence":0.95}],"final":[{"file":"f","matter":1,"confidence":0.9}]})",
+       "upload 1:0.9"},
+      // The other side's matter, or one that was ruled out, stands beside the matches.
+      {R"([{"file_id":"f","matter_id":1,"confidence":0.9,"opposing_matter":2}])", "skip"},
+      {R"([{"file_id":"f","matter_id":1,"confidence":0.9,"matched_entities":["Smith"]}])", "upload 1:0.9"},
+      {R"([{"file_id":"f","matter_id":2,"number":"00017-Smith","confidence":0.9}])", "skip"},
+      {R"([{"file_id":"f","matches":[["1",0.9]],"opponent":2,"confidence":0.95}])", "upload 1:0.9"},
+      {R"([{"file_id":"f","conflict":{"matter_id":2,"confidence":0.99},"matches":[["1",0.9]]}])",
+       "upload 1:0.9"},
+      {R"([{"file_id":"f","matches":[],"ruled_out":[["2",0.97]]}])", "skip"},
+      {R"([{"file_id":"f","alternative":{"matter_id":2,"confidence":0.9},"matter_id":1,"confidence":0.9}])",
+       "upload 1:0.9"},
+      {R"([{"file_id":"f","best":{"matter_id":1,"confidence":0.7},"alternative":{"matter_id":2,"confidence":0.7}}])",
+       "needs_review 1:0.7"},
+      {R"([{"file_id":"f","matter_id":1,"confidence":"not certain"}])", "skip 1:0.3"},
+      // Another file in its row, or a new name that another has.
+      {R"([{"file_id":"f","matches":[["1",0.9]]},{"file_id":"g","related_file":"f","matches":[["3",0.9]]}])",
+       "upload 1:0.9"},
+      {R"([{"file_id":"f","file_name":"Baker.pdf","matches":[["1",0.9]]},{"file_id":"g","matches":[]}])",
+       "skip"},
+      {R"([{"file_id":"f","new_file_name":"Baker.pdf","matches":[["1",0.9]]}])", "upload 1:0.9 Baker.pdf"},
   };
   for (const auto& [reply, proposed] : replies)
-    EXPECT_EQ(told(match({file("Smith.pdf")}, reply).results.at(0)), proposed) << reply;
+    EXPECT_EQ(told(match({file("Smith.pdf"), file("Baker.pdf", "g")}, reply).results.at(0)), proposed)
+        << reply;
   EXPECT_THROW(match({file("Smith.pdf")}, R"({"answer":"none"})"), Error);
 }
 
@@ -142,8 +168,10 @@ class BentReply {
           pick(2) && percent[i].size() == 1
               ? match_members(percent[i].begin()->first, written(percent[i].begin()->second, unit))
               : fmt::format(R"("{}":[{}])", key, matches);
-      const std::string more = any({"", R"(,"no_match":"no")", R"(,"category_id":null)",
-                                    R"(,"Summary":"A deed")", R"(,"Excluded":[["11",0.99]])"});
+      const std::string more =
+          any({"", R"(,"no_match":"no")", R"(,"category_id":null)", R"(,"Summary":"A deed")",
+               R"(,"Excluded":[["11",0.99]])", R"(,"Ruled out":[["11",0.99]])",
+               R"(,"Other side":{"matter_id":11,"confidence":0.99})"});
       list += form == 0 ? fmt::format("{}:{{{}{}}},", file, members, more)
                         : fmt::format(R"({{"{}":{},{}{}}},)", file_key, file, members, more);
     }
