@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 #include <utility>
 
@@ -115,6 +116,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
   }
   step.from_folder = from.folder;
   session.steps.push_back(number);
+  if (step.by != By::kRun) let_removed_come_back(session, step);
   note_folders(session, step);
   const size_t known = things_.size();
   const Place to = place_at(step.to);
@@ -244,6 +246,23 @@ std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, cons
     if (std::ranges::count(folders_above(place.folder), folder) == 0) return folder;
   }
   return std::nullopt;
+}
+
+// An undo makes those folders anew out of which its run had taken the thing, wherever they belong by then.
+void FileLines::let_removed_come_back(const Session& session, const Step& undo) {
+  Item folder = kRoot;
+  for (int each = things_[undo.item].top; each != kNone; each = steps_[each].before) {
+    if (session.parent.empty() || steps_[each].session == session.parent) folder = steps_[each].from_folder;
+  }
+  std::string_view path = undo.to;
+  std::vector<std::pair<Item, std::string>> back;
+  for (; things_[folder].removed; folder = things_[folder].place.folder) {
+    path = path.substr(0, path.rfind('/'));
+    if (name_in(path) != things_[folder].place.name) return;
+    if (look_up(folders_, std::string(path))) return;  // Which stands in for it.
+    back.emplace_back(folder, path);
+  }
+  for (const auto& [item, place] : back | std::views::reverse) put_folder(item, place);
 }
 
 // An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now.
@@ -380,6 +399,7 @@ void FileLines::follow_marks() {
   for (int undo = 0; undo < std::ssize(steps_); ++undo) {
     if (steps_[undo].by == By::kRun) continue;
     for (const int step : settled_by(undo)) was_taken_past[step] = true;
+    for (const int step : led_to(undo)) was_taken_past[step] = false;  // A person had it put back there.
   }
   for (int each = 0; each < std::ssize(steps_); ++each) {
     Step& step = steps_[each];
@@ -646,7 +666,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const Item item = folder_at(folder);
       const bool is_new = item >= known || things_[item].removed;
       if (!is_new && !made->second.empty()) continue;
-      std::erase_if(made->second, [&](const Made& each) { return !each.is_sure || each.folder == item; });
+      std::erase_if(made->second, [](const Made& each) { return !each.is_sure; });
       const Fate fate{.session = step.session,
                       .step = count(),
                       .created_at = std::string(step.created_at),

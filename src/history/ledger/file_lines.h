@@ -197,6 +197,7 @@ class FileLines {
   void follow_renamed_folders(Session& session, const Step& step);
   void find_renamed_folders(const FoundFolders& found);
   void let_renamed_leave(Item folder);
+  void let_removed_come_back(const Session& session, const Step& undo);
   std::optional<Item> renamed_to(std::string_view path, const Place& place) const;
 
   Places& places(bool is_folder) { return is_folder ? folders_ : files_; }

@@ -19,6 +19,7 @@
 #include "files/read/fingerprint.h"
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/file_lines.h"
+#include "history/ledger/identity.h"
 #include "history/ledger/moved_items.h"
 #include "os/file_facts.h"
 #include "os/remove.h"
@@ -35,10 +36,12 @@ Moved has_moved(const FileOperation& row) {
   const auto source = file_facts(row.source_path);
   const auto target = file_facts(row.target_path);
   if (!source) return target ? Moved::kYes : Moved::kUnknown;
+  const bool is_another = row.identity && identity_of(row.source_path) != row.identity;
   // A folder, or what can't be read.
-  if (!row.file_hash) return target && !is_placeholder(row.target_path) ? Moved::kYes : Moved::kNo;
+  if (!row.file_hash)
+    return is_another || (target && !is_placeholder(row.target_path)) ? Moved::kYes : Moved::kNo;
   const auto fingerprint = file_content_fingerprint(row.source_path);
-  const bool is_the_same = fingerprint && fingerprint->hash == row.file_hash &&
+  const bool is_the_same = !is_another && fingerprint && fingerprint->hash == row.file_hash &&
                            static_cast<int64_t>(fingerprint->size) == row.file_size;
   if (is_the_same) return Moved::kNo;
   // Somebody has changed it, or has put a new file in the place of the one that moved.
@@ -69,6 +72,7 @@ std::vector<std::string> drop_planned_moves(Database& db, std::vector<FileOperat
   if (!rows.empty() && !can_be_seen(rows.back())) throw system_error(ENOENT);  // Its drive may be away.
   size_t first = rows.size();
   for (size_t i = rows.size(); i-- > 0 && !rows[i].undone;) {
+    if (rows[i].operation_type == "folder_move" && i + 1 < rows.size()) break;  // The next ones came later.
     const Moved moved = has_moved(rows[i]);
     // Another run may have taken it back since, before this one went on.
     if (moved == Moved::kYes || was_moved_on(db, rows[i])) break;

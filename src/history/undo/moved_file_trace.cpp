@@ -274,7 +274,7 @@ void find_lost_folders(Database& db, UndoContext& context,
     return !context.gone_folders.contains(folder.second) && is_needed(folder.first) &&
            !is_drive_away(db, folder.first);
   });
-  if (!may_be_found) return;
+  if (!may_be_found || !context.looks_far) return;
   emit_undo_progress(context, "searching", 0, 0);
   std::vector<fs::path> roots = context.extra_roots;
   std::ranges::copy(context.standing_roots | std::views::reverse, std::back_inserter(roots));
@@ -296,7 +296,7 @@ namespace {
 
 TraceOutcome search_everywhere(Database& db, UndoContext& context, const FileOperation& operation,
                                const std::optional<std::string>& folder) {
-  if (!set_aside_index(db, context) || context.run.stopped()) return {};
+  if (!context.looks_far || !set_aside_index(db, context) || context.run.stopped()) return {};
 
   std::vector<fs::path> sorted;
   if (folder && is_folder(*folder)) sorted.push_back(*folder);

@@ -264,4 +264,18 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   return preview;
 }
 
+std::unordered_set<std::string> rows_that_go_home_together(Database& db) {
+  UndoContext context;
+  context.looks_far = false;
+  context.lines = FileLines::read(db);
+  const std::vector<FileOperation> operations = operations_of(db, restorable_sessions(db, {}));
+  Undoing(db, context, operations, {}).check();
+  std::unordered_set<std::string> rows;
+  for (const FileOperation& operation : operations) {
+    const auto way = context.ways.find(context.lines->at(context.lines->find(operation.id).value()).item);
+    if (way != context.ways.end() && way->second.end == WayBack::End::kBack) rows.insert(operation.id);
+  }
+  return rows;
+}
+
 }  // namespace quorva

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "db/engine/database.h"
@@ -61,5 +62,8 @@ struct RestorePreview {
 };
 // Searches for what isn't where the program had put it, as the restore does. That can take a minute.
 RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope, UndoContext& context);
+
+// The rows of all that it would take home, as far as that is known without such a search.
+std::unordered_set<std::string> rows_that_go_home_together(Database& db);
 
 }  // namespace quorva

@@ -92,6 +92,7 @@ struct UndoContext {
   std::optional<std::unordered_map<std::string, int>> known_places;
 
   // Where files are looked for that a person has moved; see moved_file_trace.h.
+  bool looks_far = true;                              // Else only where the ledger has ever put one.
   std::vector<std::filesystem::path> standing_roots;  // The home folder, then Spaces that lie elsewhere.
   std::vector<std::filesystem::path> extra_roots;
   FileLocator locator;

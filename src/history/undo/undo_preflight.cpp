@@ -2,15 +2,16 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <unordered_set>
 
 #include "base/log.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/paths/drives.h"
 #include "history/ledger/failures.h"
-#include "history/ledger/identity.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
+#include "history/undo/restore_everything.h"
 #include "history/undo/undo_session.h"
 #include "json/words.h"
 #include "os/file_facts.h"
@@ -90,27 +91,9 @@ PreflightEntry entry_of(const FileOperation& operation, const WayBack& way) {
   return entry;
 }
 
-// Whether another run has put something there, or into the folder that lies there.
-bool is_taken_by_other_run(const FileLines& lines, const FileOperation& operation, const std::string& place) {
-  const auto may_hold_it = [&](int step) {
-    const FileLines::Step& each = lines.at(step);
-    return each.by == FileLines::By::kRun && !each.undone && each.session != operation.session_id;
-  };
-  const std::string identity = identity_of(place).value_or("");  // A person may have put it there.
-  auto other = lines.file_with(identity);
-  if (!other) other = lines.folder_with(identity);
-  if (!other) other = lines.item_at(place);
-  if (other && std::ranges::any_of(lines.steps_of(*other), may_hold_it)) return true;
-  const auto folder = is_folder_move(operation) ? lines.folder_known_at(place) : std::nullopt;
-  if (!folder) return false;
-  for (int each = 0; each < lines.count(); ++each) {
-    const auto lies_in = [&] { return lines.folders_above(lines.at(each).to_folder); };
-    if (may_hold_it(each) && std::ranges::count(lies_in(), *folder) > 0) return true;
-  }
-  return false;
-}
-
-void tell(PreflightResult& result, const std::vector<FileOperation>& operations, const UndoContext& context) {
+void tell(PreflightResult& result, Database& db, const std::vector<FileOperation>& operations,
+          const UndoContext& context) {
+  std::optional<std::unordered_set<std::string>> go_home_together;
   bool is_way_out_told = false;
   for (const FileOperation& operation : operations) {
     const auto way = context.ways.find(context.lines->at(context.lines->find(operation.id).value()).item);
@@ -124,8 +107,8 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
     } else if (must_stay(way->second) && !entry.waits_for) {
       result.warnings.push_back(way->second.reason);
     }
-    if (way->second.taken && !is_way_out_told &&
-        is_taken_by_other_run(*context.lines, operation, way->second.home)) {
+    if (way->second.taken && !go_home_together) go_home_together = rows_that_go_home_together(db);
+    if (way->second.taken && !is_way_out_told && go_home_together->contains(operation.id)) {
       is_way_out_told = true;
       result.warnings.push_back({kTakenByOtherSort, {{"place", way->second.home}}});
     }
@@ -199,7 +182,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
     result.cancelled = true;
     return result;
   }
-  tell(result, operations, context);
+  tell(result, db, operations, context);
   note_gone_files(db, context);
   const bool is_drive_away = std::ranges::any_of(
       context.ways, [](const auto& way) { return way.second.reason.code == kDriveAway.code; });

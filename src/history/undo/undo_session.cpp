@@ -116,14 +116,19 @@ bool let_stand_again(Database& db, UndoContext& context, const std::vector<FileO
       continue;
     const std::string* folder = lines.is_folder(item) ? lines.identity(item) : nullptr;
     const std::vector<int>& steps = lines.steps_of(item);
-    const auto back = std::ranges::find_if(steps.rbegin(), steps.rend(), [&](int each) {
-      const FileLines::Step& step = lines.at(each);
+    const auto is_run = [&](int each, bool undone) {
+      return lines.at(each).by == FileLines::By::kRun && lines.at(each).undone == undone;
+    };
+    // What has moved it on since can be undone, and then it comes home, too.
+    const auto end =
+        std::find_if(steps.rbegin(), steps.rend(), [&](int each) { return is_run(each, false); });
+    const auto back = std::find_if(steps.rbegin(), end, [&](int each) {
       const std::string place = lines.target(each);
       const auto other = lines.item_at(place);
-      return step.by == FileLines::By::kRun && step.undone && (!other || other == item) &&
-             is_recorded(step, place) && (!folder || identity_of(place) == *folder);
+      return is_run(each, true) && (!other || other == item) && is_recorded(lines.at(each), place) &&
+             (!folder || identity_of(place) == *folder);
     });
-    if (back == steps.rend()) continue;
+    if (back == end) continue;
     for (const int each : lines.led_to(*back)) standing.insert(each);
   }
   if (standing.empty()) return false;

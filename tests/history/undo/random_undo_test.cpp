@@ -188,13 +188,7 @@ class RandomUndoTest : public UndoTestBase {
   // left to find it by. After a run that did the same, the check may name a place halfway.
   void drag_by_hand() {
     if (works_inside_) return;  // What has left the sorted folder stays there.
-    const FileLines lines = FileLines::read(*db);
-    std::vector<std::string> sorted;
-    for (const std::string& file : files()) {
-      const auto item = lines.file_with(identity_of(folder / file).value());
-      const bool is_in_place = item && lines.now(*item) == folder / file;
-      if (is_in_place && lines.has_standing_steps(*item)) sorted.push_back(file);
-    }
+    const std::vector<std::string> sorted = sorted_files();
     if (sorted.empty()) return;
     const std::string one = one_of(sorted), other = one_of(sorted);
     const std::vector<std::string> there = folders();
@@ -202,6 +196,15 @@ class RandomUndoTest : public UndoTestBase {
     const std::string to = one == other ? one_of(there) + "/" + fs::path(one).filename().native() : other;
     if (one == other && fs::exists(folder / to)) return;
     drag(one, to);
+  }
+  std::vector<std::string> sorted_files() {
+    const FileLines lines = FileLines::read(*db);
+    std::vector<std::string> sorted = files();
+    std::erase_if(sorted, [&](const std::string& file) {
+      const auto item = lines.file_with(identity_of(folder / file).value());
+      return !item || lines.now(*item) != folder / file || !lines.has_standing_steps(*item);
+    });
+    return sorted;
   }
   void drag(const std::string& from, const std::string& to) {
     const bool is_taken = fs::exists(folder / to);
@@ -295,6 +298,7 @@ class RandomUndoTest : public UndoTestBase {
   }
 
   void check_laws() {
+    if (std::getenv("TREES")) told("    now " + testing::PrintToString(tree()));
     EXPECT_EQ(contents(), contents_);
     for (const std::string& file : files()) {
       EXPECT_FALSE(file.ends_with(" (moving)")) << "left halfway";
@@ -339,23 +343,16 @@ class RandomUndoTest : public UndoTestBase {
     });
   }
 
-  // Things of two runs may lie in each other's places. Neither run may move what belongs to the other. Or a
-  // run had found a thing where an earlier one had put it, and that place isn't free.
+  // Things of two runs may lie in each other's places. Neither run may move what belongs to the other.
   void expect_way_out_is_told() {
-    const FileLines lines = FileLines::read(*db);
     for (const std::string& id : undoable()) {
       UndoContext context = undo_search_roots({}, {});
       const PreflightResult check = preflight_undo_session(*db, id, context);
       const bool is_told = std::ranges::any_of(check.warnings, [](const Sentence& warning) {
         return warning.code == kTakenByOtherSort.code || warning.code == kWaitsForFolder.code;
       });
-      const bool was_halfway = std::ranges::any_of(lines.standing_steps_of(id), [&](int step) {
-        return std::ranges::any_of(lines.steps_of(lines.at(step).item), [&](int each) {
-          return each < step && !lines.at(each).undone && lines.at(each).session != id;
-        });
-      });
-      EXPECT_TRUE(is_told || was_halfway) << id << " can't be undone alone, and its check says only: "
-                                          << testing::PrintToString(texts(check.warnings));
+      EXPECT_TRUE(is_told) << id << " can't be undone alone, and its check says only: "
+                           << testing::PrintToString(texts(check.warnings));
     }
   }
 
@@ -440,23 +437,25 @@ class RandomUndoTest : public UndoTestBase {
     }
     if (HasFailure()) return;
     may_stop_ = false;
-    if (any(3) == 0) {
-      put_everything_back();
-    } else {
-      for (std::vector<std::string> before; !undoable().empty() && before != tree();) {
-        before = tree();
-        std::vector<std::string> order(runs_.begin(), runs_.end());
-        std::ranges::shuffle(order, random_);
-        for (const std::string& id : order) {
-          if (undoable().contains(id)) undo_one(id);
-        }
-      }
-      if (!undoable().empty()) {
-        expect_way_out_is_told();
-        put_everything_back();
+    any(3) ? undo_one_by_one() : put_everything_back();
+    expect_all_as_before();
+  }
+
+  // Until none can be undone alone.
+  void undo_one_by_one() {
+    told("undo one by one");
+    for (std::vector<std::string> before; !undoable().empty() && before != tree();) {
+      before = tree();
+      const std::set<std::string> left = undoable();
+      std::vector<std::string> order(left.begin(), left.end());
+      std::ranges::shuffle(order, random_);
+      for (const std::string& id : order) {
+        if (undoable().contains(id)) undo_one(id);
       }
     }
-    expect_all_as_before();
+    if (undoable().empty()) return;
+    expect_way_out_is_told();
+    put_everything_back();
   }
 
   void expect_all_as_before() {
@@ -561,7 +560,7 @@ class RandomUndoTest : public UndoTestBase {
       LedgerRun run(*db, entry);
       bool has_moved = false;
       for (const std::string& line : details) {
-        const bool is_move = says("  (.+) -> (.+)", line) && fs::exists(folder / part[1].str());
+        const bool is_move = says("  (.+) -> ([^(].*)", line) && fs::exists(folder / part[1].str());
         has_moved |= is_move && move(run, part[1], part[2]);
       }
       if (has_moved && !merged.empty()) remove_left_folders(run, merged);
@@ -572,10 +571,15 @@ class RandomUndoTest : public UndoTestBase {
         stops_at_ = std::stoi(part[1]);
       undo_one(run);
     } else if (says("by hand: (.+) (<->|->) (.+)", step)) {
-      const bool is_there = fs::exists(folder / part[1].str());
-      if (is_there && fs::exists(folder / part[3].str()) == (part[2] == "<->")) drag(part[1], part[3]);
+      const std::vector<std::string> sorted = sorted_files();
+      const bool is_there = fs::is_directory(folder / part[1].str()) || std::ranges::count(sorted, part[1]);
+      const bool is_free = !fs::exists(folder / part[3].str());
+      if (is_there && (part[2] == "->" ? is_free : std::ranges::count(sorted, part[3]) > 0))
+        drag(part[1], part[3]);
     } else if (says("revert (.+) to (.+)", step)) {
       revert(part[1], part[2]);
+    } else if (step == "undo one by one") {
+      undo_one_by_one();
     } else if (says("put everything back.*", step)) {
       put_everything_back();
     }
@@ -873,6 +877,92 @@ run 4
   A/C/a -> a
 undo run 1
 undo run 2)",
+    // A run that goes on dies. The folder that it had moved lay in one that another run has moved since.
+    R"({ "A/C/a: A/C/a", "e: e" }
+run 1 moves a folder
+  A/C -> E/C
+run 4 moves a folder
+  E -> A/C
+It dies at step 6 of:
+  continue run 1
+    e -> A/e)",
+    // The person drags a file to where an undone run had put it. Another run has moved it on since.
+    R"({ "B/C/a: B/C/a", "C/A/d: C/A/d" }
+run 1
+  B/C/a -> B/a
+run 2 lets two files change places
+  B/a -> B/a (moving)
+  C/A/d -> B/a
+  B/a (moving) -> C/A/d
+undo run 1
+run 4
+  B/a -> C/A/a
+  B/C/a -> D/a
+by hand: D/a -> B/a
+undo run 2)",
+    // The folder that an earlier one has made has its place, and comes home with it alone.
+    R"({ "A/C/d: A/C/d", "A/a: A/a", "A/c: A/c", "B/C/e: B/C/e", "B/E/", "B/b: B/b", "E/", "a: a" }
+run 1
+  a -> B/E/a
+  B/C/e -> A/C/e
+continue run 1
+  A/C/d -> A/B/d
+  A/c -> E/new 1
+run 2 moves a folder
+  B/E -> A/C/B
+run 3
+  B/b -> b
+  b -> E/b
+run 4
+ in A/B
+  A/C/B/a -> D/a
+run 5 moves a folder
+  A/C -> E/C
+run 6
+  E/new 1 -> A/new 1
+run 7 moves a folder
+  B -> A/C/B
+run 8 moves a folder
+  A/C -> B/C/C
+run 9
+  A/a -> D/a (1)
+undo one by one)",
+    // A name that was taken back, and given again by putting the file back.
+    R"({ "B/C/d: B/C/d" }
+run 3 lets two files change places
+  B/C/d -> B/C/d (moving)
+  B/C/d (moving) -> C/a
+run 5
+  C/a -> C/new 3
+undo run 5
+revert C/a to C/new 3
+undo run 3)",
+    // Folders that a run had removed come back to where those around them belong by then.
+    R"({ "A/C/a: A/C/a", "A/a: A/a", "B/E/" }
+run 1 merges A/C into B/E
+  A/C/a -> B/E/a
+run 2 moves a folder
+  B -> E/B
+run 3 moves a folder
+  E/B -> B/B
+run 4 merges B/B into A
+  B/B/E/a -> A/E/a
+run 5 lets two files change places
+  A/a -> new 2
+undo run 3
+undo run 4
+undo run 2
+undo run 1)",
+    // A run makes a folder anew that another one had removed.
+    R"({ "A/a: A/a", "B/C/e: B/C/e" }
+run 1 moves a folder
+  B -> C/C
+run 2
+  A/a -> B/a
+run 3 merges B into C/C/C
+  B/a -> C/C/C/a
+continue run 2
+  C/C/C/a -> B/E/a)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
