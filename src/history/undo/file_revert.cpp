@@ -216,7 +216,8 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   }
   const auto is_away = reason_of_drive(db, current_path, place);
   if (is_away) result.warnings.push_back(*is_away);
-  if (const auto occupant = file_facts(place)) result.conflict_detail = {place, occupant->size, false};
+  if (const auto occupant = file_facts(place))
+    result.conflict_detail = conflict_with(place, *occupant, false);
   const fs::path folder = fs::path(place).parent_path();
   if (!folder.empty() && !file_facts_behind_links(folder)) {
     result.warnings.push_back({kMakesFolder, {{"folder", folder.native()}}});

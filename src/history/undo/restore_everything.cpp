@@ -148,7 +148,7 @@ void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
   for (const auto& [item, way] : context.ways) {
     using End = WayBack::End;
     if (GoneFiles::was_looked_for_in_vain(way) && gone.contains(item)) continue;  // The person knows it.
-    if (way.end == End::kFailed) result.errors.push_back(way.reason);
+    if (way.end == End::kFailed || !way.waits_for.empty()) result.errors.push_back(way.reason);
     if (way.end == End::kStays && way.taken) result.errors.push_back(of_taken_place(way.then, way.home));
     const bool is_back = way.was_put_back();
     result.files_restored += is_back;
@@ -171,22 +171,19 @@ void close_earlier_restores(Database& db) {
 
 void count(RestorePreview& preview, const UndoContext& context) {
   for (const auto& [item, way] : context.ways) {
-    const bool moves = way.found.kind != TraceOutcome::Kind::kAlreadyHome && !way.then.empty();
+    const bool moves = way.found.kind != TraceOutcome::Kind::kAlreadyHome;
     switch (way.end) {
       case WayBack::End::kBack:
         preview.files_ready += moves;
         preview.folders += moves && context.lines->is_folder(item);
         break;
-      case WayBack::End::kStays:
-        ++preview.files_whose_spot_is_taken;
-        preview.errors.push_back(of_taken_place(way.found.path, way.home));
-        break;
       case WayBack::End::kDeleted:
         ++preview.files_already_deleted;
         break;
+      case WayBack::End::kStays:
       case WayBack::End::kFailed:
-        ++preview.files_staying;
-        preview.errors.push_back(way.reason);
+        ++(way.taken ? preview.files_whose_spot_is_taken : preview.files_staying);
+        preview.errors.push_back(way.taken ? of_taken_place(way.found.path, way.home) : way.reason);
         break;
       case WayBack::End::kGone:  // Nothing is left of it that could go back.
       case WayBack::End::kNotReached:

@@ -23,6 +23,7 @@
 #include "history/ledger/file_lines.h"
 #include "history/undo/content_reader.h"
 #include "history/undo/file_locator.h"
+#include "os/file_facts.h"
 
 namespace quorva {
 
@@ -54,21 +55,20 @@ struct WayBack {
     kStays,
     kDeleted,  // A copy, from _Duplicates.
     kFailed,
-    kGone,  // A folder that a merge had removed, and that is empty where it belongs, too.
+    kGone,  // An empty folder of no more use. It goes, or has gone.
   };
   End end = End::kNotReached;
-  std::string operation_id;       // The newest of the run.
-  TraceOutcome found;             // Where it lay before.
-  std::string home;               // Where it goes.
-  std::string then;               // Where it will lie, if it stays in a folder that goes.
-  std::optional<uint64_t> taken;  // The size of what lies there, if it isn't free.
-  bool is_kept = false;           // That can't be replaced.
-  std::string waits_for = {};     // The row of the photo or the like whose place is taken.
-  Sentence reason;                // Of a failure.
+  std::string operation_id;        // The newest of the run.
+  TraceOutcome found;              // Where it lay before.
+  std::string home;                // Where it goes.
+  std::string then;                // Where it will lie, if it stays in a folder that goes.
+  std::optional<FileFacts> taken;  // What lies there, if it isn't free.
+  bool is_kept = false;            // That can't be replaced.
+  std::string waits_for = {};      // The row of the photo or the like whose place is taken.
+  Sentence reason;                 // Of a failure, or why it waits.
   bool has_moved = false;
 
-  // Not there already, nor an empty folder of a run, which has gone.
-  bool was_put_back() const { return end == End::kBack && has_moved && !then.empty(); }
+  bool was_put_back() const { return end == End::kBack && has_moved; }  // Not there already.
 };
 
 struct UndoContext {

@@ -57,8 +57,9 @@ namespace fs = std::filesystem;
 namespace {
 
 bool must_stay(const WayBack& way) {
-  return way.end == WayBack::End::kFailed && way.found.kind != TraceOutcome::Kind::kOutside &&
-         !GoneFiles::was_looked_for_in_vain(way);
+  return !way.waits_for.empty() ||
+         (way.end == WayBack::End::kFailed && way.found.kind != TraceOutcome::Kind::kOutside &&
+          !GoneFiles::was_looked_for_in_vain(way));
 }
 
 PreflightEntry entry_of(const FileOperation& operation, const WayBack& way) {
@@ -79,10 +80,10 @@ PreflightEntry entry_of(const FileOperation& operation, const WayBack& way) {
   if (way.found.kind == Kind::kMovedOn) entry.status = PreflightStatus::kMovedOn;
   if (way.found.kind == Kind::kFound) entry.status = PreflightStatus::kFound;
   if (way.taken) {
-    entry.conflict_detail = {way.home, way.taken, way.is_kept};
+    entry.conflict_detail = conflict_with(way.home, *way.taken, way.is_kept);
     entry.status = PreflightStatus::kConflict;
   }
-  if (way.end == WayBack::End::kFailed || way.end == WayBack::End::kDeleted) {
+  if (way.end == WayBack::End::kFailed || way.end == WayBack::End::kDeleted || entry.waits_for) {
     entry.status = PreflightStatus::kMissing;
     if (way.found.kind == Kind::kOutside) entry.missing_reason = "found_elsewhere";
     if (must_stay(way)) entry.missing_reason = "must_stay";
@@ -138,6 +139,11 @@ void note_gone_files(Database& db, const UndoContext& context) {
 }
 
 }  // namespace
+
+PathConflict conflict_with(const std::string& path, const FileFacts& facts, bool must_stay) {
+  const bool is_folder = facts.kind == FileKind::kFolder;
+  return {path, is_folder ? std::nullopt : std::optional(facts.size), must_stay};
+}
 
 PreflightResult preflight_undo_session(Database& db, const std::string& session_id, UndoContext& context) {
   refuse_undo_of_undo(db, session_id);

@@ -17,10 +17,11 @@ namespace quorva {
 // What lies where a file should come back to.
 struct PathConflict {
   std::string existing_file_path;
-  std::optional<uint64_t> existing_file_size;
-  bool must_stay = false;  // It can't be replaced.
+  std::optional<uint64_t> existing_file_size;  // Folders have none.
+  bool must_stay = false;                      // It can't be replaced.
   static const json::Record record;
 };
+PathConflict conflict_with(const std::string& path, const FileFacts& facts, bool must_stay);
 
 enum class PreflightStatus { kOk, kModified, kMovedOn, kFound, kMissing, kConflict };
 template <>

@@ -295,6 +295,11 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     way.reason = std::move(reason);
     return way;
   };
+  const auto goes = [&] {
+    way.end = End::kGone;
+    way.found = {.path = way.home};  // Nothing has a way to go.
+    return way;
+  };
   if (unclear_.contains(item)) return fail({kUnclear, {{"file", own.newest().file_name}}});
   if (!finding.after().first_steps().contains(item)) {
     way.end = End::kStays;
@@ -304,20 +309,19 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     const bool comes_back = decision.wanted.contains(item) && finding.things().at(item).is_gone;
     // A folder that a run had made, or removed, leaves nothing to look for.
     if (!comes_back && (!lines.is_folder(item) || lines.fates(item).empty())) return missing(way, own);
-    way.end = End::kGone;
-    way.found.path = way.home;  // Nothing has a way to go.
-    return way;
+    return goes();
   }
   if (const Sentence* obstacle = finding.obstacle(item)) return fail(*obstacle);
   const Thing& thing = finding.things().at(item);
   const auto wanted = decision.wanted.find(item);
-  if (wanted != decision.wanted.end()) way.then = "/" + path_in(decision.wanted, wanted->second);
+  if (wanted == decision.wanted.end()) return goes();
+  way.then = "/" + path_in(decision.wanted, wanted->second);
   const auto stays = decision.stays.find(item);
   if (stays == decision.stays.end()) {
     way.end = End::kBack;
-    if (!way.then.empty()) way.home = way.then;
+    way.home = way.then;
     // Another folder may stand in for its own. Then it is at home there.
-    if (wanted != decision.wanted.end() && wanted->second == thing.place) way.found.kind = Kind::kAlreadyHome;
+    if (wanted->second == thing.place) way.found.kind = Kind::kAlreadyHome;
     return way;
   }
   const Place home = thing.home.value_or(thing.place);
@@ -325,19 +329,20 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
   way.home = is_folder_there ? "/" + path_in(decision.wanted, home) : finding.path(home).native();
   switch (stays->second) {
     case Reason::kTaken: {
-      const auto occupant = file_facts(finding.path(home));
-      way.taken = occupant ? occupant->size : 0;
+      way.taken = file_facts(finding.path(home)).value_or(FileFacts());
       way.is_kept = !can_replace(item, finding.path(home));
       way.end = End::kStays;
       return way;
     }
     case Reason::kBelongsTo: {
       const Item other = decision.stays_with.at(item);
-      const auto own_other = own_.find(other);
-      if (own_other != own_.end() && decision.stays.at(other) == Reason::kTaken)
-        way.waits_for = own_other->second.newest().id;
       const Sentence cause(kBelongsTo, {{"file", finding.things().at(other).place.name}});
-      return fail({kNotPutBack, {{"file", own.newest().file_name}, {"cause", cause}}});
+      fail({kNotPutBack, {{"file", own.newest().file_name}, {"cause", cause}}});
+      const auto own_other = own_.find(other);
+      if (own_other == own_.end() || decision.stays.at(other) != Reason::kTaken) return way;
+      way.waits_for = own_other->second.newest().id;
+      way.end = End::kStays;  // As that one does.
+      return way;
     }
     case Reason::kWithinItself:
       return fail({kWaitsForFolder, {{"folder", way.found.path.native()}}});
@@ -452,7 +457,7 @@ void Undoing::came_home(const Finding& finding, Item item) {
   const FileLines& lines = *context_.lines;
   const fs::path folder = finding.path(item).parent_path();
   const bool was_put_there = std::ranges::any_of(
-      lines.steps_of(item), [&](int step) { return fs::path(lines.at(step).to).parent_path() == folder; });
+      lines.steps_of(item), [&](int step) { return fs::path(lines.target(step)).parent_path() == folder; });
   if (!lines.is_folder(item) && !was_put_there) context_.persons_folders.insert(folder);
   report_undo_progress(context_, "restoring", done_, operations_.size());
 }

@@ -151,6 +151,14 @@ TEST_F(UndoPreflightTest, TellsWhatCanBeReplacedAndOneAnswerHoldsForAPhotoAndIts
                                 "2.xmp waits for 2.jpg", "3.cr2 goes beside", "3.jpg waits for 3.cr2",
                                 "4 goes beside"));
   EXPECT_THAT(result.warnings, IsEmpty());
+  const auto size_there = [&](size_t i) {
+    return result.operations.at(i).conflict_detail.value().existing_file_size;
+  };
+  EXPECT_EQ(size_there(0), 3u);
+  EXPECT_EQ(size_there(6), std::nullopt) << "a folder";
+  const UndoResult skipped = undo(session);
+  EXPECT_EQ(skipped.files_skipped, moves.size());
+  EXPECT_THAT(skipped.errors, IsEmpty());
   UndoContext context = undo_search_roots({}, {});
   EXPECT_EQ(undo_session(*db, session, answers, context).files_restored, moves.size());
   EXPECT_THAT(tree(),
@@ -187,8 +195,15 @@ TEST_F(UndoPreflightTest, AFolderThatIsGoneHasNoWayToGo) {
   out.move({.from = folder / "new/a", .to = folder / "x/a"});
   out.remove_left_folders({folder / "new"});
   out.close();
-  const PreflightResult result = check(moved);
-  EXPECT_EQ(result.operations.at(0).actual_location, result.operations.at(0).undo_destination);
+  put("b", "b");
+  const std::string made = sort({{"b", "y/b"}}), renamed = sort({{"y", "z"}});
+  undo(made);
+  for (const std::string& run : {moved, renamed}) {
+    const PreflightEntry entry = check(run).operations.at(0);
+    EXPECT_EQ(entry.actual_location, entry.undo_destination);
+    EXPECT_EQ(undo(run).files_restored, 0u);
+    EXPECT_EQ(list_sort_history(db, {}).front().folders_moved, 0);
+  }
 }
 
 TEST_F(UndoPreflightTest, SaysWhyThereIsNothingToUndo) {

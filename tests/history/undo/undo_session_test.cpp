@@ -1060,7 +1060,7 @@ TEST_F(UndoSessionTest, AnEmptyFolderOfARunGoesWhenItsOwnMoveIsUndone) {
   const std::vector<std::string> before = tree();
   const std::string first = sort({{"a", "x/a"}});
   const std::string moved = sort({{"x", "y/x"}});
-  undo(first);
+  EXPECT_THAT(undo(first).folders_left_empty, IsEmpty()) << "nobody has named it";
   undo(moved);
   EXPECT_EQ(tree(), before);
 }

@@ -42,8 +42,8 @@ class UndoingTest : public UndoTestBase {
       case WayBack::End::kBack:
         return edited + "from " + short_path(way.found.path) + " to " + short_path(way.home);
       case WayBack::End::kStays:
-        return "stays at " + short_path(way.then) + ", taken by " + std::to_string(way.taken.value_or(0)) +
-               " bytes";
+        return "stays at " + short_path(way.then) + ", taken by " +
+               std::to_string(way.taken.value_or(FileFacts()).size) + " bytes";
       case WayBack::End::kFailed:
         return way.reason.code;
       case WayBack::End::kDeleted:
