@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include <chrono>
 
 #include "base/clock.h"
@@ -31,16 +33,21 @@ SortSession read_session(const Row& row) {
 }
 
 HistoryEntry read_history_entry(const Row& row) {
-  return {.session = read_session(row),
-          .last_preflight_at = row.maybe_text(11),
-          .last_preflight_restorable = row.maybe_integer(12),
-          .ops_total = row.integer(13),
-          .ops_restored = row.integer(14),
-          .reapplied_after_undo = row.flag(15),
-          .duplicates_set_aside = row.integer(16),
-          .folders_moved = row.integer(17),
-          .only_renamed = row.flag(18),
-          .was_cut_off = row.flag(19)};
+  HistoryEntry entry{.session = read_session(row),
+                     .last_preflight_at = row.maybe_text(11),
+                     .last_preflight_restorable = row.maybe_integer(12),
+                     .ops_total = row.integer(13),
+                     .ops_restored = row.integer(14),
+                     .reapplied_after_undo = row.flag(15),
+                     .duplicates_set_aside = row.integer(16),
+                     .folders_moved = row.integer(17),
+                     .only_renamed = row.flag(18),
+                     .was_cut_off = row.flag(19)};
+  if (entry.session.session_type == "undo") {  // It also moves empty folders, only to remove them.
+    const int64_t files = entry.ops_total - entry.folders_moved;
+    entry.folders_moved = std::clamp<int64_t>(entry.session.file_count - files, 0, entry.folders_moved);
+  }
+  return entry;
 }
 
 template <class... Values>
