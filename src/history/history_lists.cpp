@@ -86,7 +86,10 @@ std::optional<std::string> path_in_ledger(Database& db, const std::string& path)
   if (!identity) return std::nullopt;
   const FileLines lines = FileLines::read(db);
   const auto file = lines.file_with(*identity);
-  return file ? std::optional(lines.at(lines.last_step(*file)).to) : std::nullopt;
+  if (!file) return std::nullopt;
+  const FileLines::Step& last = lines.at(lines.last_step(*file));  // The sorted folder may have a new name.
+  const auto rows = list_session_operations(db, std::string(last.session));
+  return std::ranges::find(rows, last.id, &FileOperation::id)->target_path;
 }
 
 FileOperation& operation_of(FileOperation& row) {

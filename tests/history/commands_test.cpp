@@ -308,11 +308,13 @@ TEST_F(HistoryCommandsTest, ANameThatAFileHadOnItsWayIsNoPlaceToGoBackTo) {
 }
 
 TEST_F(HistoryCommandsTest, TheHistoryOfAFileIsFoundAfterThePersonHasRenamedItsFolder) {
-  for (const char* file : {"docs/a", "b"}) put(file, file);
+  for (const char* file : {"docs/a", "b", "in/c"}) put(file, file);
   sort({{"docs", "old/docs"}, {"b", "new/b"}});
+  sort_in(folder / "in", *db, {{"c", "x/c"}});
   move_by_hand("old/docs", "old/papers");
   move_by_hand("new", "newer");
-  for (const char* file : {"old/papers/a", "newer/b"}) {
+  move_by_hand("in", "inbox");
+  for (const char* file : {"old/papers/a", "newer/b", "inbox/x/c"}) {
     const json::Value answer =
         json::parse(call("get_file_history_by_path", {{"filePath", (folder / file).native()}}));
     EXPECT_EQ(answer.count_at("/historyCount"), 1u) << file;
