@@ -137,8 +137,10 @@ function leftoverOf(file: PreflightEntry, home: string): Leftover {
   const { undoDestination: to } = file;
   const [name, path] = [nameOf(to), placeOf(file)];
   const places = { original: breadcrumb(folderOf(to), home), current: breadcrumb(folderOf(path), home) };
-  if (file.status === "conflict")
-    return { name, path, to, detail: t("chatHome.engine.undo.leftover.conflict", places) };
+  if (file.status === "conflict") {
+    const kind = file.conflictDetail?.existingFileSize === null ? "Folder" : "";
+    return { name, path, to, detail: t(`chatHome.engine.undo.leftover.conflict${kind}`, places) };
+  }
   if (isFound(file)) return { name, path, detail: t("chatHome.engine.undo.leftover.elsewhere", places) };
   return { name, detail: t("chatHome.engine.undo.leftover.missing", places) };
 }

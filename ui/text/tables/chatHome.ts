@@ -198,6 +198,8 @@ export default {
   "engine.undo.leftover.changed": "Changed since it was moved, so it stays where it is",
   "engine.undo.leftover.conflict":
     "{original} has another file with this name, so this one stays in {current}",
+  "engine.undo.leftover.conflictFolder":
+    "{original} has another folder with this name, so this one stays in {current}",
   "engine.undo.leftover.elsewhere":
     "Gone from {original}. A file with the same name and contents is in {current}, and stays there",
   "engine.undo.leftover.intro.one": "{count} file couldn’t go back:",

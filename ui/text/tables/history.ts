@@ -96,6 +96,7 @@ export default {
   recommendationDetail:
     "You have newer sorts that moved some of these files further. Undoing in reverse order (newest first) is the cleanest approach. You can still proceed here, but you'll need to choose what to do with each affected file.",
   filesCanBeRestored: "{count} of {total} files can be restored",
+  itemsCanBeRestored: "{count} of {total} items can be restored",
   "placesLost.one": "Quorva no longer knows where {count} file was before",
   "placesLost.other": "Quorva no longer knows where {count} files were before",
   blockers: "Blockers",
@@ -126,6 +127,7 @@ export default {
   "namingConflicts.one": "{count} file has a naming conflict at the destination",
   "namingConflicts.other": "{count} files have a naming conflict at the destination",
   fileAlreadyExists: "A file already exists at {destination}",
+  folderAlreadyExists: "A folder already exists at {destination}",
   andMoreSkipped: "...and {count} more, which will be skipped.",
   choiceFor: "What to do with {file}",
   revert: "Revert",

@@ -169,6 +169,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   });
   const { calls } = startCore({
     ...core,
+    get_sort_history: () => ({ sessions: [{ ...entry("1", "/home/ann/Downloads"), foldersMoved: 1 }] }),
     preflight_undo: () => ({
       canProceed: true,
       isTopOfStack: false,
@@ -176,7 +177,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
       operations: [
         operation("plain", "ok"),
         operation("taken", "conflict"),
-        { ...operation("replaced", "conflict"), conflictDetail: { mustStay: true } },
+        { ...operation("replaced", "conflict"), conflictDetail: { mustStay: true, existingFileSize: null } },
         { ...operation("edits", "missing"), missingReason: "must_stay", waitsFor: "taken" },
         operation("later", "moved_by_later_sort"),
         operation("gone", "missing"),
@@ -202,9 +203,12 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   await press("Undo");
   const dialog = await screen.findByRole("dialog");
   const count = () => dialog.querySelector("strong")!.textContent;
+  expect(dialog.textContent).toContain("2 of 7 items can be restored");
   expect(count()).toBe("2"); // Whatever has a conflict stays, unless the person says otherwise.
   within(dialog).getByText("1 file was moved by you, and stays there");
   within(dialog).getByText("dragged.txt · Now at: /home/ann/Desktop/dragged.txt");
+  within(dialog).getByText("A file already exists at /home/ann/taken.txt");
+  within(dialog).getByText("A folder already exists at /home/ann/replaced.txt");
 
   const choices = within(within(dialog).getByRole("radiogroup", { name: /taken/ }));
   await fireEvent.click(choices.getByLabelText("Overwrite"));
