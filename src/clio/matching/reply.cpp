@@ -60,10 +60,12 @@ struct Assignment {
   bool no_match = false;
   std::vector<Match> matches;
   std::string category_id, suggested_name;
-  const LooseJson* list = nullptr;  // Each of its rows is a match itself.
+  const LooseJson* list = nullptr;  // In which this was said.
+  bool is_match = false;            // Its row names the matter itself. Others beside it may rank lower.
 };
 
-constinit const FixedPattern kConfidence("(?i)confiden|certain|probab|likel|score|sicher|wahrschein");
+constinit const FixedPattern kConfidence(
+    "(?i)[ck]onfi[ad]|신뢰|확신|置信|certain|probab|likel|score|sicher|wahrschein");
 constinit const FixedPattern kRationale("(?i)rational|reason|why|expla|grund|raison|motiv");
 constinit const FixedPattern kCategory("(?i)categ|kateg|type");
 constinit const FixedPattern kNewName("(?i)(new|suggest|better).*name|rename");
@@ -120,7 +122,10 @@ class ReplyReader {
     }
     for (const auto& [number, matters] : numbers)
       if (!number.empty() && matters.size() == 1) matters_.emplace(number, matters.front());
-    for (const LooseJson& value : loose_values_in_reply(reply)) read(value, nullptr);
+    for (const LooseJson& value : loose_values_in_reply(reply)) {
+      for (auto& [id, file] : by_file_) file.list = nullptr;  // What came before was a draft.
+      read(value, nullptr);
+    }
     if (!is_told_ && find_list_in_reply(reply, "assignments", "file_id") != json::Value::Array()) {
       throw Error(meaning({kModelUnreadable, {{"words", "it has no list of assignments"}}},
                           "matter_matching response not valid JSON: it has no list of assignments"));
@@ -153,10 +158,21 @@ class ReplyReader {
       if (written.find(json::json_quote_text(name)) != written.npos) left_out_.insert(file);
   }
 
-  // Of several for one file the last counts.
-  Assignment begin(Assignment& file) {
+  // Of several rows for one file the last counts. Two lists that differ tell nothing.
+  void read_for(Assignment& file, const LooseJson& value) {
     is_told_ = true;
-    return std::exchange(file, {});
+    Assignment earlier = std::exchange(file, {});
+    read(value, &file);
+    file.list = list_;
+    if (!earlier.list || earlier.matches.empty()) return;
+    if (earlier.list == list_) {
+      if (earlier.is_match && file.is_match)
+        file.matches.insert(file.matches.begin(), earlier.matches.begin(), earlier.matches.end());
+    } else if (file.matches.empty() && !file.no_match) {
+      file = std::move(earlier);  // This was the question once more.
+    } else if (!file.no_match && file.matches.front().matter != earlier.matches.front().matter) {
+      left_out_.insert(&file);
+    }
   }
 
   void read(const LooseJson& value, Assignment* file) {
@@ -189,24 +205,20 @@ class ReplyReader {
       if (!known || takes_back(key) || kRationale->matches(key) || kNewName->matches(key)) continue;
       if (kFile->matches(key) || (!file && !matter_in(member))) named.insert(known);
     }
-    Assignment earlier;
-    if (named.size() > 1) {
-      file = nullptr;  // Nobody can tell of which it speaks.
-    } else if (!file && !named.empty()) {
-      file = *named.begin();
-      earlier = begin(*file);
-    }
+    if (named.size() > 1) file = nullptr;  // Nobody can tell of which it speaks.
+    if (named.size() == 1 && !file) return read_for(**named.begin(), object);
 
     Match match{};
-    bool is_clear = !place;  // Whether the row itself is a match.
+    bool is_clear = true, is_none = false;
     const size_t known = file ? file->matches.size() : 0;
     for (const auto& [key, member] : object.members) {
       if (takes_back(key) && (!file || !member.members.empty())) {
         leave_out(member);
       } else if (!file) {
+        const LooseJson* outer = std::exchange(list_, &object);
         auto* const known = found_in(files_, key);
-        if (known) begin(*known);
-        read(member, known);
+        known ? read_for(*known, member) : read(member, nullptr);
+        list_ = outer;
       } else if (takes_back(key)) {
         file->no_match = fitted(strictly(member), json::type_of<bool>) != json::Value(false) &&
                          !says_nothing(text_in(member));
@@ -218,32 +230,32 @@ class ReplyReader {
         file->category_id = text_in(member);
       } else if (kNewName->matches(key)) {
         file->suggested_name = text_in(member);
-      } else if (const auto* matter = place == &key ? nullptr : matter_in(member)) {
+      } else if (place && place != &key) {
+        continue;
+      } else if (const auto* matter = matter_in(member)) {
         is_clear = is_clear && (!match.matter || match.matter == matter);
         match.matter = matter;
       } else if (const auto share = confidence_in(member); share && matter_called(key)) {  // {"12": 0.9}
         file->matches.push_back({matter_called(key), *share});
-        place = &key;
-      } else if (!place || place == &key) {
+      } else if (file->matches.size() == known && !is_none) {
         read(member, file);
-        const bool is_empty = member.kind > LooseJson::kWord && member.members.empty();
-        if (is_empty || file->matches.size() > known) place = &key;
+        is_none = member.kind > LooseJson::kWord && member.members.empty();
       }
     }
-    if (!match.matter || !is_clear) return;
+    if (file) file->is_match = match.matter && is_clear;
+    if (!file || !file->is_match) return;
     file->matches.erase(file->matches.begin() + known, file->matches.end());
-    if (earlier.list && earlier.list == list_) *file = std::move(earlier);
-    file->list = list_;
     file->matches.push_back(std::move(match));
   }
 
   void in_percent() {
     std::vector<double*> bare;
-    for (auto& [file, assignment] : by_file_)
-      for (Match& match : assignment.matches)
-        if (match.confidence.is_bare) bare.push_back(&match.confidence.share);
-    if (std::ranges::none_of(bare, [](const double* share) { return *share >= 2; })) return;
-    for (double* share : bare) *share /= 100;
+    for (auto& [id, file] : by_file_)
+      for (auto& [matter, confidence, rationale] : file.matches)
+        if (confidence.is_bare) bare.push_back(&confidence.share);
+    const bool is_in_percent = std::ranges::any_of(bare, [](const double* share) { return *share >= 2; });
+    if (is_in_percent)
+      for (double* share : bare) *share /= 100;
   }
 
   std::map<std::string, Assignment> by_file_;

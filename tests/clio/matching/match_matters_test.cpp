@@ -119,11 +119,17 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
       {R"({"Smith.pdf":{"1":0.9},"excluded":{"Smith.pdf":"It is a draft"}})", "skip"},
       {R"([{"file":"f","matter":1,"confidence":0.9,"no_match":true,"no_match_reason":"It is a draft"}])",
        "skip"},
-      // Ranked matches in rows of their own. Of two lists the last counts.
+      // Ranked matches in rows of their own. Two lists that differ tell nothing, and an echo changes nothing.
       {R"([{"file":"f","matter":1,"confidence":0.95},{"file":"f","matter":2,"confidence":0.7}])",
        "upload 1:0.95 2:0.7"},
-      {R"({"first":[{"file":"f","matter":2,"confidence":0.95}],"final":[{"file":"f","matter":1,"confidence":0.9}]})",
+      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]]}],"second_choices":[{"file_id":"f","matches":[["2",0.7]]}]})",
+       "skip"},
+      {R"({"assignments":{"f":{"1":0.9}},"alternatives":{"f":{"2":0.7}}})", "skip"},
+      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]]}],"files":[{"file_id":"f","name":"Smith.pdf","folder":[]}]})",
        "upload 1:0.9"},
+      {R"(First: [{"file":"f","matter":2,"confidence":0.95}] Better: [{"file":"f","matter":1,"confidence":0.9}])",
+       "upload 1:0.9"},
+      {R"([{"fichier":"f","dossier":"00017-Smith","confiance":"élevée"}])", "upload 1:0.9"},
       // The other side's matter, or one that was ruled out, stands beside the matches.
       {R"([{"file_id":"f","matter_id":1,"confidence":0.9,"opposing_matter":2}])", "skip"},
       {R"([{"file_id":"f","matter_id":1,"confidence":0.9,"matched_entities":["Smith"]}])", "upload 1:0.9"},
@@ -156,11 +162,17 @@ class BentReply {
   explicit BentReply(int seed) : chance_(seed) {}
 
   std::string of(const std::vector<FileForMatching>& files, const std::vector<std::map<int, int>>& percent) {
-    const size_t form = pick(3), unit = pick(5);
+    const size_t form = pick(4), unit = pick(5);
     const std::string file_key = any({"file_id", "File", "document", "Datei"});
     std::string list;
     for (size_t i = 0; i < files.size(); ++i) {
       const std::string file = quoted(pick(2) ? files[i].file_id : files[i].name);
+      if (form == 3) {  // Each match is a row.
+        for (const auto& [matter, share] : percent[i])
+          list +=
+              fmt::format(R"({{"{}":{},{}}},)", file_key, file, match_members(matter, written(share, unit)));
+        continue;
+      }
       std::string matches;
       for (const auto& [matter, share] : percent[i]) matches += match(matter, written(share, unit)) + ",";
       const std::string key = any({"matches", "Matters", "proposals"});
@@ -177,8 +189,11 @@ class BentReply {
     }
     list = form == 0 ? "{" + list + "}" : "[" + list + "]";
     return fmt::format(
-        fmt::runtime(any({"{}", R"({{"assignments":{}}})", R"({{"Result":{{"Assignments":{}}}}})",
-                          "<think>{{}}</think>```json\n{} // done\n```"})),
+        fmt::runtime(
+            any({"{}", R"({{"assignments":{}}})", R"({{"Result":{{"Assignments":{}}}}})",
+                 "<think>{{}}</think>```json\n{} // done\n```",
+                 R"({{"assignments":{},"files":[{{"file_id":"f1","name":"Deed.pdf","folder":[]}}]}})",
+                 R"(First: [{{"file_id":"f1","matches":[["11",0.99]]}}], or rather: {})"})),
         list);
   }
 
