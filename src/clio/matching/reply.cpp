@@ -124,7 +124,7 @@ class ReplyReader {
       if (!number.empty() && matters.size() == 1) matters_.emplace(number, matters.front());
     for (const LooseJson& value : loose_values_in_reply(reply)) {
       for (auto& [id, file] : by_file_) file.list = nullptr;  // What came before was a draft.
-      read(value, nullptr);
+      read(value, nullptr, nullptr);
     }
     if (!is_told_ && find_list_in_reply(reply, "assignments", "file_id") != json::Value::Array()) {
       throw Error(meaning({kModelUnreadable, {{"words", "it has no list of assignments"}}},
@@ -159,13 +159,13 @@ class ReplyReader {
   }
 
   // Of several rows for one file the last counts. Two lists that differ tell nothing.
-  void read_for(Assignment& file, const LooseJson& value) {
+  void read_for(Assignment& file, const LooseJson& value, const LooseJson* list) {
     is_told_ = true;
     Assignment earlier = std::exchange(file, {});
-    read(value, &file);
-    file.list = list_;
+    read(value, &file, nullptr);
+    file.list = list;
     if (!earlier.list || earlier.matches.empty()) return;
-    if (earlier.list == list_) {
+    if (earlier.list == list) {
       if (earlier.is_match && file.is_match)
         file.matches.insert(file.matches.begin(), earlier.matches.begin(), earlier.matches.end());
     } else if (file.matches.empty() && !file.no_match) {
@@ -175,77 +175,86 @@ class ReplyReader {
     }
   }
 
-  void read(const LooseJson& value, Assignment* file) {
-    if (value.kind == LooseJson::kObject) return read_members(value, file);
-    const auto& list = value.members;
-    const auto* matter = file ? matter_in(list.empty() ? value : list.front().value) : nullptr;
+  void read(const LooseJson& value, Assignment* file, const LooseJson* list) {
+    if (value.kind == LooseJson::kObject) return read_members(value, file, list);
+    const auto& all = value.members;
+    const auto* matter = file ? matter_in(all.empty() ? value : all.front().value) : nullptr;
     const auto confidence =
-        matter && list.size() > 1 && !matter_in(list[1].value) ? confidence_in(list[1].value) : std::nullopt;
-    if (matter && (list.empty() || confidence)) {  // "12", or ["12", 0.9, "its client"]
-      file->matches.push_back(
-          {matter, confidence.value_or(kUnsaid), list.size() > 2 ? text_in(list[2].value) : ""});
+        matter && all.size() > 1 && !matter_in(all[1].value) ? confidence_in(all[1].value) : std::nullopt;
+    if (matter && (all.empty() || confidence)) {  // "12", or ["12", 0.9, "its client"]
+      const std::string rationale = all.size() > 2 ? text_in(all[2].value) : "";
+      file->matches.push_back({matter, confidence.value_or(kUnsaid), rationale});
       return;
     }
-    const LooseJson* outer = std::exchange(list_, &value);
-    for (const auto& element : list)
-      if (element.value.kind != LooseJson::kWord) read(element.value, file);
-    list_ = outer;
+    for (const auto& element : all)
+      if (element.value.kind != LooseJson::kWord) read(element.value, file, &value);
   }
 
-  void read_members(const LooseJson& object, Assignment* file) {
-    const auto takes_back = [&](const std::string& key) {
-      return kNoMatch->matches(key) && !kRationale->matches(key) && !files_.contains(key);
-    };
+  bool takes_back(const std::string& key) const {
+    return kNoMatch->matches(key) && !kRationale->matches(key) && !files_.contains(key);
+  }
+
+  void read_members(const LooseJson& object, Assignment* file, const LooseJson* list) {
     std::set<Assignment*> named;
     if (file) named.insert(file);
-    const std::string* place = nullptr;  // Where its matches stand. Elsewhere are the other side's.
     for (const auto& [key, member] : object.members) {
-      if (kMatches->matches(key) && member.kind > LooseJson::kWord) place = &key;
       auto* const known = found_in(files_, text_in(member));
       if (!known || takes_back(key) || kRationale->matches(key) || kNewName->matches(key)) continue;
       if (kFile->matches(key) || (!file && !matter_in(member))) named.insert(known);
     }
-    if (named.size() > 1) file = nullptr;  // Nobody can tell of which it speaks.
-    if (named.size() == 1 && !file) return read_for(**named.begin(), object);
+    // Of two files nobody can tell whose matter this is.
+    if (named.size() == 1) return file ? read_row(object, *file) : read_for(**named.begin(), object, list);
+    for (const auto& [key, member] : object.members) {
+      auto* const known = found_in(files_, key);
+      if (takes_back(key))
+        leave_out(member);
+      else if (known)
+        read_for(*known, member, &object);
+      else
+        read(member, nullptr, &object);
+    }
+  }
 
+  // Where "matches" was left out, they are the row itself or stand under another key. What stands elsewhere
+  // is the other side's, or was ruled out.
+  void read_row(const LooseJson& row, Assignment& file) {
+    const auto is_asked = [](const LooseJson::Member& member) {
+      return kMatches->matches(member.key) && member.value.kind > LooseJson::kWord;
+    };
+    const auto asked = std::ranges::find_if(row.members, is_asked);
+    const size_t known = file.matches.size();
     Match match{};
     bool is_clear = true, is_none = false;
-    const size_t known = file ? file->matches.size() : 0;
-    for (const auto& [key, member] : object.members) {
-      if (takes_back(key) && (!file || !member.members.empty())) {
+    for (const auto& [key, member] : row.members) {
+      if (takes_back(key) && !member.members.empty()) {
         leave_out(member);
-      } else if (!file) {
-        const LooseJson* outer = std::exchange(list_, &object);
-        auto* const known = found_in(files_, key);
-        known ? read_for(*known, member) : read(member, nullptr);
-        list_ = outer;
       } else if (takes_back(key)) {
-        file->no_match = fitted(strictly(member), json::type_of<bool>) != json::Value(false) &&
-                         !says_nothing(text_in(member));
+        file.no_match = fitted(strictly(member), json::type_of<bool>) != json::Value(false) &&
+                        !says_nothing(text_in(member));
       } else if (kConfidence->matches(key)) {
         match.confidence = confidence_in(member).value_or(kUnsaid);
       } else if (kRationale->matches(key)) {
         match.rationale = text_in(member);
       } else if (kCategory->matches(key)) {
-        file->category_id = text_in(member);
+        file.category_id = text_in(member);
       } else if (kNewName->matches(key)) {
-        file->suggested_name = text_in(member);
-      } else if (place && place != &key) {
+        file.suggested_name = text_in(member);
+      } else if (asked != row.members.end() && &key != &asked->key) {
         continue;
       } else if (const auto* matter = matter_in(member)) {
         is_clear = is_clear && (!match.matter || match.matter == matter);
         match.matter = matter;
       } else if (const auto share = confidence_in(member); share && matter_called(key)) {  // {"12": 0.9}
-        file->matches.push_back({matter_called(key), *share});
-      } else if (file->matches.size() == known && !is_none) {
-        read(member, file);
+        file.matches.push_back({matter_called(key), *share});
+      } else if (file.matches.size() == known && !is_none) {
+        read(member, &file, nullptr);
         is_none = member.kind > LooseJson::kWord && member.members.empty();
       }
     }
-    if (file) file->is_match = match.matter && is_clear;
-    if (!file || !file->is_match) return;
-    file->matches.erase(file->matches.begin() + known, file->matches.end());
-    file->matches.push_back(std::move(match));
+    file.is_match = match.matter && is_clear;
+    if (!file.is_match) return;
+    file.matches.erase(file.matches.begin() + known, file.matches.end());
+    file.matches.push_back(std::move(match));
   }
 
   void in_percent() {
@@ -262,19 +271,8 @@ class ReplyReader {
   std::map<std::string, Assignment*> files_;               // By id, and by a name that only one has.
   std::map<std::string, const ClioMatterBrief*> matters_;  // By id, and by a number that only one has.
   std::set<Assignment*> left_out_;
-  bool is_told_ = false;             // Of any file.
-  const LooseJson* list_ = nullptr;  // That is being read.
+  bool is_told_ = false;  // Of any file.
 };
-
-std::vector<ClioMatterMatch> matches_of(const Assignment& assignment) {
-  std::vector<ClioMatterMatch> matches;
-  for (const auto& [matter, confidence, rationale] : assignment.matches) {
-    matches.push_back(
-        {matter->id, std::clamp(static_cast<float>(confidence.share), 0.0f, 1.0f), rationale, *matter});
-  }
-  std::ranges::stable_sort(matches, std::greater(), &ClioMatterMatch::confidence);
-  return matches;
-}
 
 DefaultAction action_for(float confidence) {
   if (confidence >= kCertain) return DefaultAction::kUpload;
@@ -285,7 +283,11 @@ ClioFileMatch file_match_from_assignment(const FileForMatching& file, const Assi
                                          const Question& question) {
   ClioFileMatch result{file.file_id, file.path};
   if (assignment.no_match) return result;
-  result.matches = matches_of(assignment);
+  for (const auto& [matter, confidence, rationale] : assignment.matches) {
+    const float share = std::clamp(static_cast<float>(confidence.share), 0.0f, 1.0f);
+    result.matches.push_back({matter->id, share, rationale, *matter});
+  }
+  std::ranges::stable_sort(result.matches, std::greater(), &ClioMatterMatch::confidence);
   if (!result.matches.empty()) {
     result.no_match = false;
     result.top_confidence = result.matches.front().confidence;
