@@ -43,7 +43,8 @@ std::optional<std::string> clean_suggested_name(std::string_view suggestion, std
   const std::string_view extension = name_extension(file_name);
   std::string_view stem = first_characters(cleaned, kMostCharacters);
   if (!extension.empty()) stem = without_extension(stem, extension);
-  if (says_nothing(stem) || says_nothing(suggestion)) return std::nullopt;
+  // "YYYY-MM-DD Description" is how the question shows it.
+  if (stem.starts_with("YYYY") || says_nothing(stem) || says_nothing(suggestion)) return std::nullopt;
 
   const std::string name = extension.empty() ? std::string(stem) : fmt::format("{}.{}", stem, extension);
   if (name_compare_key(name_stem(name)) == name_compare_key(name_stem(file_name))) return std::nullopt;

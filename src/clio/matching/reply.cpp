@@ -310,6 +310,10 @@ std::vector<ClioFileMatch> parse_matter_match_reply(const Question& question, st
   for (const FileForMatching& file : question.files) {
     results.push_back(file_match_from_assignment(file, assignments[file.file_id], question));
   }
+  for (const auto all = results; ClioFileMatch & result : results) {  // "Legal Document" tells none apart.
+    if (std::ranges::count(all, result.suggested_name, &ClioFileMatch::suggested_name) > 2)
+      result.suggested_name.reset();
+  }
   return results;
 }
 

@@ -61,6 +61,7 @@ TEST(CluesTest, ASuggestedNameIsFitForAFileAndSaysSomethingNew) {
       {"-", "scan.pdf", std::nullopt},
       {"N/A", "scan.pdf", std::nullopt},
       {"None.pdf", "scan.pdf", std::nullopt},
+      {"YYYY-MM-DD Description", "scan.pdf", std::nullopt},
   };
   for (const auto& [suggestion, file, name] : cases) {
     EXPECT_EQ(clean_suggested_name(suggestion, file), name) << suggestion;

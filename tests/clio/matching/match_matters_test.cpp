@@ -254,6 +254,21 @@ TEST_F(MatchMattersTest, EachFileGetsItsOwnLastAssignment) {
   EXPECT_EQ(results[1].file_path, "/srv/secret/Baker.pdf");
 }
 
+TEST_F(MatchMattersTest, ANameForAllIsNone) {
+  const auto names = [&](const std::string& last) {
+    const auto results =
+        match(
+            {file("a.pdf", "a"), file("b.pdf", "b"), file("c.pdf", "c")},
+            R"({"assignments": [{"file_id": "a", "suggested_name": "Deed"}, {"file_id": "b", "suggested_name": "Deed"},
+                                  {"file_id": "c", "suggested_name": ")" +
+                last + "\"}]}")
+            .results;
+    return results.at(0).suggested_name.value_or("-") + " " + results.at(2).suggested_name.value_or("-");
+  };
+  EXPECT_EQ(names("Deed"), "- -");
+  EXPECT_EQ(names("Will"), "Deed.pdf Will.pdf");
+}
+
 TEST_F(MatchMattersTest, AQuestionThatFailsCostsTheOthersNothing) {
   std::vector<FileForMatching> files;
   for (int id = 0; id < 30; ++id) files.push_back(file("Smith.pdf", std::to_string(id)));
