@@ -224,6 +224,7 @@ class ReplyReader {
     const auto asked = std::ranges::find_if(row.members, is_asked);
     const size_t known = file.matches.size();
     Match match{};
+    std::optional<Confidence> least;
     bool is_clear = true, is_none = false;
     for (const auto& [key, member] : row.members) {
       if (takes_back(key) && !member.members.empty()) {
@@ -232,7 +233,8 @@ class ReplyReader {
         file.no_match = fitted(strictly(member), json::type_of<bool>) != json::Value(false) &&
                         !says_nothing(text_in(member));
       } else if (kConfidence->matches(key)) {
-        match.confidence = confidence_in(member).value_or(kUnsaid);
+        const Confidence said = confidence_in(member).value_or(kUnsaid);
+        if (!least || said.share < least->share) least = said;  // One may be that of the name.
       } else if (kRationale->matches(key)) {
         match.rationale = text_in(member);
       } else if (kCategory->matches(key)) {
@@ -254,6 +256,7 @@ class ReplyReader {
     file.is_match = match.matter && is_clear;
     if (!file.is_match) return;
     file.matches.erase(file.matches.begin() + known, file.matches.end());
+    match.confidence = least.value_or(kUnsaid);
     file.matches.push_back(std::move(match));
   }
 

@@ -143,6 +143,7 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
       {R"([{"file_id":"f","best":{"matter_id":1,"confidence":0.7},"alternative":{"matter_id":2,"confidence":0.7}}])",
        "needs_review 1:0.7"},
       {R"([{"file_id":"f","matter_id":1,"confidence":"not certain"}])", "skip 1:0.3"},
+      {R"([{"file_id":"f","matter_id":1,"confidence":0.3,"name_confidence":0.95}])", "skip 1:0.3"},
       // Another file in its row, or a new name that another has.
       {R"([{"file_id":"f","matches":[["1",0.9]]},{"file_id":"g","related_file":"f","matches":[["3",0.9]]}])",
        "upload 1:0.9"},
