@@ -75,21 +75,21 @@ class UndoTestBase : public FolderTestBase {
     UndoContext context = undo_search_roots(run, {});
     context.pause_between_reports = {};
     context.lines = FileLines::read(*db);
-    const std::vector<FileOperation> operations = operations_of(runs);
+    const std::vector<int> steps = steps_of(*context.lines, runs);
     std::vector<ConflictResolution> answers;
-    for (const FileOperation& operation : operations) {
-      if (action) answers.push_back({operation.id, *action});
+    for (const int step : steps) {
+      if (action) answers.push_back({context.lines->at(step).id, *action});
     }
-    const UndoResult result = Undoing(*db, context, operations, answers).put_back(ledger);
+    const UndoResult result = Undoing(*db, context, steps, answers).put_back(ledger);
     ledger.close(result.files_restored);
     return result;
   }
-  std::vector<FileOperation> operations_of(const std::set<std::string>& runs) {
-    std::vector<FileOperation> operations;
+  static std::vector<int> steps_of(const FileLines& lines, const std::set<std::string>& runs) {
+    std::vector<int> steps;
     for (const std::string& run : runs)
-      std::ranges::move(list_session_operations(db, run), std::back_inserter(operations));
-    std::ranges::sort(operations, {}, &FileOperation::created_at);
-    return operations;
+      std::ranges::copy(lines.steps_of_session(run), std::back_inserter(steps));
+    std::ranges::sort(steps);
+    return steps;
   }
 
   static std::vector<std::string> texts(const std::vector<Sentence>& sentences) {

@@ -87,9 +87,10 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
                .is_set_aside = row.operation_type == "duplicate_move",
                .undone = row.undone,
                .size = row.file_size,
-               .hash = row.file_hash.value_or(""),
-               .identity = row.identity ? *row.identity : std::string_view(),
-               .created_at = row.created_at});
+               .hash = std::move(row.file_hash).value_or(""),
+               .name = std::move(row.file_name),
+               .created_at = std::move(row.created_at),
+               .identity = row.identity ? *row.identity : std::string_view()});
   });
   for (const auto& [name, since] : lines.renamed_) {
     const Place place = lines.place_at(name.first);
@@ -125,7 +126,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
     // Made within one that stands in for another. If it was there already, its birth tells.
     things_[folder].fates.push_back({.session = step.session,
                                      .step = number,
-                                     .created_at = std::string(step.created_at),
+                                     .created_at = step.created_at,
                                      .made_after = session.last_row_at});
   }
   session.last_row_at = step.created_at;
@@ -138,7 +139,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
   put(step.item, to);
   for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
     things_[folder].removed.reset();
-  step.identity = step.created_at = {};
+  step.identity = {};
   steps_.push_back(std::move(step));
   by_id_.emplace(steps_.back().id, number);
   return number;
@@ -528,11 +529,15 @@ bool FileLines::has_standing_steps(Item item) const {
                              [&](int each) { return steps_[each].by == By::kRun && !steps_[each].undone; });
 }
 
+const std::vector<int>& FileLines::steps_of_session(const std::string& session) const {
+  static const std::vector<int> kNoSteps;
+  const auto found = sessions_.find(session);
+  return found == sessions_.end() ? kNoSteps : found->second.steps;
+}
+
 std::vector<int> FileLines::standing_steps_of(const std::string& session) const {
   std::vector<int> standing;
-  const auto found = sessions_.find(session);
-  if (found == sessions_.end()) return standing;
-  std::ranges::copy_if(found->second.steps, std::back_inserter(standing),
+  std::ranges::copy_if(steps_of_session(session), std::back_inserter(standing),
                        [&](int each) { return steps_[each].by == By::kRun && !steps_[each].undone; });
   return standing;
 }
@@ -669,7 +674,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
       std::erase_if(made->second, [](const Made& each) { return !each.is_sure; });
       const Fate fate{.session = step.session,
                       .step = count(),
-                      .created_at = std::string(step.created_at),
+                      .created_at = step.created_at,
                       .made_after = session.last_row_at};
       made->second.push_back({item, fate, is_new});
     }
@@ -683,7 +688,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
       things_[item].removed = each->second;
       things_[item].fates.push_back({.session = step.session,
                                      .step = count(),
-                                     .created_at = std::string(step.created_at),
+                                     .created_at = step.created_at,
                                      .removed = each->second});
       return session.removed_folders.erase(each);
     };

@@ -60,9 +60,10 @@ class FileLines {
     bool is_set_aside = false;  // As a duplicate.
     bool undone = false;        // Of runs alone: only their steps stand or are settled.
     std::optional<int64_t> size = {};
-    std::string hash = {};             // Empty when it isn't known. So is the other one.
-    std::string_view identity = {};    // See identity.h. Not kept.
-    std::string_view created_at = {};  // Not kept, either.
+    std::string hash = {};           // Empty when it isn't known. So is the identity.
+    std::string name = {};           // Of the file, also while it waits as "taxes (moving)".
+    std::string created_at = {};
+    std::string_view identity = {};  // See identity.h. Not kept.
 
     Item item = 0;  // The rest is found out by `add`.
     Item from_folder = 0;
@@ -109,6 +110,7 @@ class FileLines {
   std::optional<Item> item_at(const std::string& path) const;  // That has been moved there.
   std::optional<Item> folder_known_at(const std::string& path) const;
   bool has_standing_steps(Item item) const;
+  const std::vector<int>& steps_of_session(const std::string& session) const;
   std::vector<int> standing_steps_of(const std::string& session) const;
   const std::string& undone_by(const std::string& undo) const;  // The run; empty if it is more than one.
   void mark(const std::vector<int>& steps, bool undone);

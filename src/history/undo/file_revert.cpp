@@ -131,8 +131,8 @@ FileLines read_lines(Database& db, const std::string& file, const std::string& p
   UndoContext context = undo_search_roots(run, {});
   context.lines = FileLines::read(db);
   const auto visit = find_visit(*context.lines, file, place);
-  find_lost_folders(db, context,
-                    [&](const std::string& folder) { return visit && is_within(visit->place, folder); });
+  const auto is_around = [&](const std::string& folder) { return visit && is_within(visit->place, folder); };
+  if (find_lost_folders(db, context, is_around)) return FileLines::read(db, context.found_folders);
   return std::move(*context.lines);
 }
 

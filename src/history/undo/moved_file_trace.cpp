@@ -59,8 +59,7 @@ bool lies_among_duplicates(const fs::path& file) {
 }
 
 // Whether the last run that moved the file has set it aside. Then others hold the same.
-bool was_set_aside(const FileLines& lines, const FileOperation& operation) {
-  const int step = lines.find(operation.id).value();
+bool was_set_aside(const FileLines& lines, int step) {
   const std::vector<int> later = lines.later(step);
   return lines.at(later.empty() ? step : later.back()).is_set_aside;
 }
@@ -68,8 +67,7 @@ bool was_set_aside(const FileLines& lines, const FileOperation& operation) {
 // --- Recognizing a file by what it holds ---
 
 // What holds the content of this file, and lies where another one with other content should be, is this one.
-bool is_of_another(const FileLines& lines, const FileOperation& operation, const fs::path& path) {
-  const FileLines::Item item = lines.at(lines.find(operation.id).value()).item;
+bool is_of_another(const FileLines& lines, FileLines::Item item, const fs::path& path) {
   const auto there = lines.item_at(path);
   if (!there || there == item) return false;
   const FileLines::Step& own = lines.at(lines.last_step(item));
@@ -85,78 +83,66 @@ bool has_content(const fs::path& path, std::optional<int64_t> size, const std::s
   return fingerprint && fingerprint->hash == hash && static_cast<int64_t>(fingerprint->size) == size;
 }
 
-const std::string* own_identity(const FileLines& lines, const FileOperation& operation) {
-  return lines.identity(lines.at(lines.find(operation.id).value()).item);
-}
-
 // Whether what lies there is older than the run, and isn't the file that it has moved.
-bool was_beside_it(const UndoContext& context, const FileOperation& operation, const fs::path& place) {
+bool was_beside_it(const FileLines& lines, const FileLines::Step& step, const fs::path& place) {
   constexpr std::chrono::milliseconds kTick{50};  // By so much the system may note a birth too early.
-  const std::string* own = own_identity(*context.lines, operation);
+  const std::string* own = lines.identity(step.item);
   const auto identity = own ? identity_of(place) : std::nullopt;
   if (!identity || *identity == *own) return false;
   const auto details = own_file_details(place);
-  return details && details->created && *details->created + kTick < parse_time(operation.created_at);
+  return details && details->created && *details->created + kTick < parse_time(step.created_at);
 }
 
-bool may_be_it(UndoContext& context, const FileOperation& operation, const fs::path& path,
+bool may_be_it(UndoContext& context, const FileLines::Step& step, const fs::path& path,
                const std::vector<fs::path>& near) {
   const auto facts = file_facts(path);
-  if (path == operation.target_path || !facts || facts->kind != FileKind::kFile) return false;
+  if (path == step.to || !facts || facts->kind != FileKind::kFile) return false;
   const auto size = static_cast<int64_t>(facts->size);
-  if (size != operation.file_size) return false;
+  if (size != step.size) return false;
   // One that nobody has touched since before the run was not moved by anybody: it is another one.
-  const WallTime time = parse_time(operation.created_at).value_or(WallTime());
-  if (!may_be_touched_since(path, time) || was_beside_it(context, operation, path)) return false;
+  const WallTime time = parse_time(step.created_at).value_or(WallTime());
+  if (!may_be_touched_since(path, time) || was_beside_it(*context.lines, step, path)) return false;
 
   const bool is_elsewhere = is_cloud_placeholder(path);
-  if (operation.file_hash && size > 0) {
-    if (!is_elsewhere && !has_content(path, operation.file_size, *operation.file_hash)) return false;
+  if (!step.hash.empty() && size > 0) {
+    if (!is_elsewhere && !has_content(path, step.size, step.hash)) return false;
   } else if (!lies_in(path, near)) {
     return false;
   }
 
   const SetAsideIndex& index = *context.set_aside;
   const bool may_be_set_aside = index.sizes.contains(size) && !lies_among_duplicates(path) &&
-                                !same_file_path(path, operation.source_path);
+                                !same_file_path(path, step.from);
   if (may_be_set_aside) {
     const auto fingerprint = file_content_fingerprint(path);
     if (!fingerprint || index.fingerprints.contains({size, fingerprint->hash})) return false;
   }
   // What a run has put there is its own file, however equal.
-  return !is_of_another(*context.lines, operation, path);
+  return !is_of_another(*context.lines, step.item, path);
 }
 
-std::vector<std::string> search_names(const FileLines& lines, const FileOperation& operation) {
-  const int last =
-      lines.last_step(lines.at(lines.find(operation.id).value()).item);  // Of a later run, perhaps.
-  std::vector<std::string> names;
-  for (const std::string& name :
-       {fs::path(lines.at(last).to).filename().native(), fs::path(operation.target_path).filename().native(),
-        operation.rename_to.value_or(""), operation.file_name}) {
-    if (!name.empty() && std::ranges::count(names, name) == 0) names.push_back(name);
-  }
-  return names;
-}
-
-std::optional<fs::path> search(UndoContext& context, const FileOperation& operation,
-                               const std::vector<fs::path>& within, const std::vector<fs::path>& near) {
-  const std::string* own = own_identity(*context.lines, operation);
+std::optional<fs::path> search(UndoContext& context, int number, const std::vector<fs::path>& within,
+                               const std::vector<fs::path>& near) {
+  const FileLines& lines = *context.lines;
+  const FileLines::Step& step = lines.at(number);
+  const std::string* own = lines.identity(step.item);
   const auto same = own ? context.locator.file_with(*own) : std::nullopt;
   if (same) return same;  // Whatever it is called and holds by now.
-  if (was_set_aside(*context.lines, operation)) return std::nullopt;
+  if (was_set_aside(lines, number)) return std::nullopt;
   std::vector<fs::path> found;
-  for (const std::string& name : search_names(*context.lines, operation)) {
-    for (const fs::path& path : context.locator.files_named(name)) {
-      if (lies_in(path, within) && may_be_it(context, operation, path, near)) found.push_back(path);
+  const std::string& last = lines.at(lines.last_step(step.item)).to;  // Of a later run, perhaps.
+  for (const std::string_view name :
+       std::set{FileLines::name_in(last), FileLines::name_in(step.to), std::string_view(step.name)}) {
+    for (const fs::path& path : context.locator.files_named(std::string(name))) {
+      if (lies_in(path, within) && may_be_it(context, step, path, near)) found.push_back(path);
     }
   }
   if (found.empty()) return std::nullopt;
-  const bool are_equal = operation.file_hash && operation.file_size > 0;
+  const bool are_equal = !step.hash.empty() && step.size > 0;
   if (found.size() > 1 && !are_equal) return std::nullopt;
   // The nearest to where it should be.
   const auto shared_length = [&](const fs::path& path) {
-    return std::ranges::mismatch(path.native(), operation.target_path).in1 - path.native().begin();
+    return std::ranges::mismatch(path.native(), step.to).in1 - path.native().begin();
   };
   return *std::ranges::max_element(found, {}, shared_length);
 }
@@ -178,10 +164,12 @@ bool is_in_renamed(const fs::path& before, const fs::path& file) {
 }
 
 // Where the run's paths lead, outside the folders that are searched anyway.
-void add_extra_search_roots(UndoContext& context, const std::vector<FileOperation>& operations) {
+void add_extra_search_roots(UndoContext& context, const std::vector<int>& steps) {
   std::vector<fs::path> roots;
-  for (const FileOperation& operation : operations) {
-    for (const std::string& path : {operation.source_path, operation.target_path}) {
+  for (const int step : steps) {
+    const FileLines::Step& own = context.lines->at(step);
+    for (const std::string* place : {&own.from, &own.to}) {
+      const fs::path& path = *place;
       if (roots.size() == kMostExtraRoots || lies_in(path, context.standing_roots) || lies_in(path, roots))
         continue;
       const auto top = volume_top_folder(path);
@@ -194,10 +182,8 @@ void add_extra_search_roots(UndoContext& context, const std::vector<FileOperatio
   context.extra_roots = std::move(roots);
 }
 
-bool is_around(const FileLines& lines, const std::string& folder,
-               const std::vector<FileOperation>& operations) {
-  return std::ranges::any_of(operations, [&](const FileOperation& operation) {
-    const int step = lines.find(operation.id).value();
+bool is_around(const FileLines& lines, const std::string& folder, const std::vector<int>& steps) {
+  return std::ranges::any_of(steps, [&](int step) {
     return !lines.at(step).undone &&
            (is_within(lines.target(step), folder) || is_within(lines.home(step), folder) ||
             is_within(lines.now(lines.at(step).item).value_or(""), folder));
@@ -205,10 +191,6 @@ bool is_around(const FileLines& lines, const std::string& folder,
 }
 
 }  // namespace
-
-bool is_folder_move(const FileOperation& operation) {
-  return operation.operation_type == "folder_move";
-}
 
 size_t count_moved_files(const std::vector<FileOperation>& operations) {
   std::unordered_set<std::string_view> places;
@@ -220,20 +202,14 @@ size_t count_moved_files(const std::vector<FileOperation>& operations) {
   return files;
 }
 
-bool op_path_exists(const FileOperation& operation, const fs::path& path) {
-  if (path.empty()) return false;
-  if (!is_folder_move(operation)) {
-    const auto facts = file_facts_behind_links(path);
-    return facts && facts->kind != FileKind::kFolder;
-  }
-  const auto facts = file_facts(path);
-  return facts && facts->kind == FileKind::kFolder;
+bool is_there(const fs::path& path, bool is_folder) {
+  const auto facts = is_folder ? file_facts(path) : file_facts_behind_links(path);
+  return facts && (facts->kind == FileKind::kFolder) == is_folder;
 }
 
-bool is_deleted_from_duplicates(const FileLines& lines, const FileOperation& operation,
-                                const std::optional<std::string>& folder) {
-  return operation.operation_type == "duplicate_move" && own_identity(lines, operation) && folder &&
-         is_folder(*folder);
+bool is_deleted_from_duplicates(const FileLines& lines, int step, const std::optional<std::string>& folder) {
+  const FileLines::Step& own = lines.at(step);
+  return own.is_set_aside && lines.identity(own.item) && folder && is_folder(*folder);
 }
 
 std::optional<fs::path> volume_top_folder(const fs::path& path) {
@@ -261,26 +237,26 @@ bool is_recorded(const FileLines::Step& step, const fs::path& path) {
   return is_folder || has_content(path, step.size, step.hash);
 }
 
-void look_for_files_of(Database& db, UndoContext& context, const std::vector<FileOperation>& operations) {
-  add_extra_search_roots(context, operations);
-  find_lost_folders(db, context,
-                    [&](const std::string& folder) { return is_around(*context.lines, folder, operations); });
+bool look_for_files_of(Database& db, UndoContext& context, const std::vector<int>& steps) {
+  add_extra_search_roots(context, steps);
+  return find_lost_folders(
+      db, context, [&](const std::string& folder) { return is_around(*context.lines, folder, steps); });
 }
 
-void find_lost_folders(Database& db, UndoContext& context,
+bool find_lost_folders(Database& db, UndoContext& context,
                        const std::function<bool(const std::string& folder)>& is_needed) {
   const std::map<std::string, std::string> lost = context.lines->lost_folders();
   const bool may_be_found = std::ranges::any_of(lost, [&](const auto& folder) {
     return !context.gone_folders.contains(folder.second) && is_needed(folder.first) &&
            !is_drive_away(db, folder.first);
   });
-  if (!may_be_found || !context.looks_far) return;
+  if (!may_be_found || !context.looks_far) return false;
   emit_undo_progress(context, "searching", 0, 0);
   std::vector<fs::path> roots = context.extra_roots;
   std::ranges::copy(context.standing_roots | std::views::reverse, std::back_inserter(roots));
   for (const fs::path& root : roots) {
     if (is_folder(root)) context.locator.look_into(root, context.run);
-    if (context.run.stopped()) return;
+    if (context.run.stopped()) return false;
   }
   bool are_found = false;
   for (const auto& [_, identity] : lost) {  // They may lie in each other.
@@ -289,13 +265,15 @@ void find_lost_folders(Database& db, UndoContext& context,
     if (found) context.found_folders[identity] = *found;
     if (!found) context.gone_folders.insert(identity);
   }
-  if (are_found) context.lines = FileLines::read(db, context.found_folders);
+  return are_found;
 }
 
 namespace {
 
-TraceOutcome search_everywhere(Database& db, UndoContext& context, const FileOperation& operation,
+TraceOutcome search_everywhere(Database& db, UndoContext& context, int step,
                                const std::optional<std::string>& folder) {
+  const FileLines& lines = *context.lines;
+  const FileLines::Step& own = lines.at(step);
   if (!context.looks_far || !set_aside_index(db, context) || context.run.stopped()) return {};
 
   std::vector<fs::path> sorted;
@@ -307,10 +285,10 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, const FileOpe
   }
 
   std::optional<fs::path> found;
-  if (!sorted.empty() && operation.file_hash && operation.file_size > 0) {
+  if (!sorted.empty() && !own.hash.empty() && own.size > 0) {
     context.locator.look_into(sorted.front(), context.run);
     if (context.run.stopped()) return {};
-    found = search(context, operation, sorted, near);
+    found = search(context, step, sorted, near);
   }
   if (!found) {
     if (!context.has_searched) emit_undo_progress(context, "searching", 0, 0);
@@ -321,18 +299,17 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, const FileOpe
       if (is_folder(root)) context.locator.look_into(root, context.run);
     }
     if (context.run.stopped()) return {};
-    found = search(context, operation, everywhere, near);
+    found = search(context, step, everywhere, near);
   }
   if (!found) return {};
-  const FileLines& lines = *context.lines;
-  const fs::path last = lines.target(lines.last_step(lines.at(lines.find(operation.id).value()).item));
+  const fs::path last = lines.target(lines.last_step(own.item));
   const bool is_near = lies_in(*found, near) || is_in_renamed(last.parent_path(), *found);
   return {is_near ? Kind::kFound : Kind::kOutside, *found};
 }
 
 // Under another name in the same folder. Then what has the file's name is another one.
-std::optional<fs::path> find_beside(UndoContext& context, const FileOperation& operation,
-                                    const FileLines::Step& last, const fs::path& place) {
+std::optional<fs::path> find_beside(UndoContext& context, const FileLines::Step& last,
+                                    const fs::path& place) {
   if (last.size.value_or(0) == 0) return std::nullopt;  // Empty files are all alike.
   const fs::path folder = place.parent_path();
   const auto [known, is_new] = context.files_by_size.try_emplace(folder);
@@ -347,7 +324,7 @@ std::optional<fs::path> find_beside(UndoContext& context, const FileOperation& o
   for (auto file = first; file != end; ++file) {
     const fs::path& path = file->second;
     if (path != place && has_content(path, last.size, last.hash) &&
-        !is_of_another(*context.lines, operation, path))
+        !is_of_another(*context.lines, last.item, path))
       return path;
   }
   return std::nullopt;
@@ -386,11 +363,11 @@ bool was_moved_on(const FileLines& lines, int step) {
       [&](FileLines::Item folder) { return std::ranges::any_of(lines.steps_of(folder), is_later_run); });
 }
 
-TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOperation& operation,
+TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
                              const std::optional<std::string>& folder) {
   const FileLines& lines = *context.lines;
-  const int step = lines.find(operation.id).value();
-  const FileLines::Item item = lines.at(step).item;
+  const FileLines::Step& own = lines.at(step);
+  const FileLines::Item item = own.item;
   const FileLines::Step& last = lines.at(lines.last_step(item));
   const std::string home = lines.home(step);
   const auto is_its_own = [&](const fs::path& place) {
@@ -413,20 +390,20 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   const auto now = lines.now(item);
   std::optional<TraceOutcome> edited;
   for (const auto& place : {now, lines.last_seen(item)}) {
-    if (!place || !op_path_exists(operation, *place)) continue;
+    if (!place || !is_there(*place, own.is_folder)) continue;
     TraceOutcome found{.kind = *place == home              ? Kind::kAlreadyHome
                                : was_moved_on(lines, step) ? Kind::kMovedOn
                                                            : Kind::kAtTarget,
                        .path = *place};
     if (is_its_own(*place)) return found;
-    const auto beside = find_beside(context, operation, last, *place);
+    const auto beside = find_beside(context, last, *place);
     const std::string* identity = beside ? lines.identity(item) : nullptr;
     const bool is_copy = identity && identity_of(*beside).value_or(*identity) != *identity;
     if (beside && !is_copy) return {Kind::kFound, *beside};
     found.is_modified = true;
     if (!edited) edited = found;
   }
-  const std::string last_known = now && *now != operation.target_path ? *now : "";
+  const std::string last_known = now && *now != own.to ? *now : "";
   if (edited) {  // Or another file has its place.
     const std::string* identity = lines.identity(item);
     if (identity && identity_of(edited->path) == *identity) return *edited;
@@ -435,8 +412,8 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
     if (const auto place = find_in_other_place(context, item)) {
       return {is_home(*place) ? Kind::kAlreadyHome : Kind::kFound, *place};
     }
-    TraceOutcome elsewhere = search_everywhere(db, context, operation, folder);
-    const bool is_another = was_gone || was_beside_it(context, operation, edited->path);
+    TraceOutcome elsewhere = search_everywhere(db, context, step, folder);
+    const bool is_another = was_gone || was_beside_it(lines, own, edited->path);
     // Editors save a new file, too. So only the very same one elsewhere tells that this is another.
     const bool is_found =
         elsewhere.kind != Kind::kNotFound && (is_another || identity_of(elsewhere.path) == *identity);
@@ -445,22 +422,22 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
     return is_another ? TraceOutcome{Kind::kNotFound, last_known} : *edited;
   }
 
-  const bool is_known_by_content = !was_set_aside(lines, operation);
+  const bool is_known_by_content = !was_set_aside(lines, step);
   // A person may have taken it back to where it has lain.
   for (auto each = steps.rbegin(); is_known_by_content && each != steps.rend(); ++each) {
     for (const std::string& place : {lines.target(*each), lines.home(*each)}) {
-      if (!has_content(place, last.size, last.hash) || is_of_another(lines, operation, place)) continue;
+      if (!has_content(place, last.size, last.hash) || is_of_another(lines, item, place)) continue;
       return {is_home(place) ? Kind::kAlreadyHome : Kind::kFound, place};
     }
   }
   if (is_known_by_content && now && set_aside_index(db, context)) {  // Or given it another name.
-    const auto beside = find_beside(context, operation, last, *now);
-    if (beside && may_be_it(context, operation, *beside, {})) return {Kind::kFound, *beside};
+    const auto beside = find_beside(context, last, *now);
+    if (beside && may_be_it(context, own, *beside, {})) return {Kind::kFound, *beside};
   }
   if (const auto place = find_in_other_place(context, item)) {
     return {is_home(*place) ? Kind::kAlreadyHome : Kind::kFound, *place};
   }
-  TraceOutcome found = search_everywhere(db, context, operation, folder);
+  TraceOutcome found = search_everywhere(db, context, step, folder);
   if (found.kind == Kind::kNotFound) {
     found.path = last_known;
   } else if (is_home(found.path)) {

@@ -16,16 +16,16 @@
 namespace quorva {
 
 // Looks everywhere. `folder` is the one that the run worked in. The context has the lines of the ledger.
-TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOperation& operation,
+TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
                              const std::optional<std::string>& folder);
 
-// The next files are those of these operations. Folders around them may be lost.
-void look_for_files_of(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
+// The next files are those of these steps. Folders around them may be lost, see below.
+[[nodiscard]] bool look_for_files_of(Database& db, UndoContext& context, const std::vector<int>& steps);
 
-// Those that a person has moved elsewhere are looked for when one of them is needed. When some are found, the
-// lines of the ledger are read anew.
-void find_lost_folders(Database& db, UndoContext& context,
-                       const std::function<bool(const std::string& folder)>& is_needed);
+// Those that a person has moved elsewhere are looked for when one of them is needed. True when some are
+// found: then the lines of the ledger must be read anew.
+[[nodiscard]] bool find_lost_folders(Database& db, UndoContext& context,
+                                     const std::function<bool(const std::string& folder)>& is_needed);
 
 // The file that this row of the ledger had moved, and no other of that name. Folders are all alike.
 bool is_recorded(const FileLines::Step& step, const std::filesystem::path& path);
@@ -37,12 +37,10 @@ bool was_moved_on(const FileLines& lines, int step);
 size_t count_moved_files(const std::vector<FileOperation>& operations);
 
 // Whether a file, or the folder that was moved, lies there.
-bool op_path_exists(const FileOperation& operation, const std::filesystem::path& path);
-bool is_folder_move(const FileOperation& operation);
+bool is_there(const std::filesystem::path& path, bool is_folder);
 // Of a file that is found nowhere: whether it was a copy that was set aside. Such copies are there to be
 // deleted, so nothing is missing. Where files have no identity, it may still lie anywhere.
-bool is_deleted_from_duplicates(const FileLines& lines, const FileOperation& operation,
-                                const std::optional<std::string>& folder);
+bool is_deleted_from_duplicates(const FileLines& lines, int step, const std::optional<std::string>& folder);
 
 // The folder just below the root of its volume, or that root for what lies directly in it.
 std::optional<std::filesystem::path> volume_top_folder(const std::filesystem::path& path);

@@ -126,18 +126,13 @@ std::string status_message(const RestoreResult& result) {
                      about_duplicates);
 }
 
-// Of all these runs, in the order in which they had moved. The newest run comes first, and may have gone on
-// while others worked.
-std::vector<FileOperation> operations_of(Database& db, const std::vector<RestorableSession>& sessions) {
-  std::vector<FileOperation> operations;
-  size_t standing = 0;
-  for (const RestorableSession& session : sessions) standing += session.pending;
-  operations.reserve(standing);
-  for (const RestorableSession& session : sessions | std::views::reverse)
-    std::ranges::move(list_session_operations(db, session.id), std::back_inserter(operations));
-  if (!std::ranges::is_sorted(operations, {}, &FileOperation::created_at))
-    std::ranges::stable_sort(operations, {}, &FileOperation::created_at);
-  return operations;
+// That stand of all these runs, oldest first. One may have gone on while others worked.
+std::vector<int> steps_of(const FileLines& lines, const std::vector<RestorableSession>& sessions) {
+  std::vector<int> steps;
+  for (const RestorableSession& session : sessions)
+    std::ranges::copy(lines.standing_steps_of(session.id), std::back_inserter(steps));
+  std::ranges::sort(steps);
+  return steps;
 }
 
 Sentence of_taken_place(const fs::path& file, const fs::path& place) {
@@ -209,9 +204,8 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
 
   context.quiet = true;
   context.lines = read_history("Failed to read the ledger", [&] { return FileLines::read(db); });
-  const std::vector<FileOperation> operations = operations_of(db, sessions);
   for (const RestorableSession& session : sessions) close_earlier_undos(db, session.id);
-  result.cancelled = Undoing(db, context, operations, {}).put_back(ledger).cancelled;
+  result.cancelled = Undoing(db, context, steps_of(*context.lines, sessions), {}).put_back(ledger).cancelled;
   GoneFiles gone(db, *context.lines);
   count(result, context, gone);
   result.folders_left_empty = persons_empty_folders(context);
@@ -232,20 +226,19 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   const FileLines& lines = *context.lines;
   const GoneFiles gone(db, lines);
   RestorePreview preview;
-  std::vector<FileOperation> operations = operations_of(db, sessions);
+  std::vector<int> steps = steps_of(lines, sessions);
   std::set<FileLines::Item> seen;
   std::set<std::string> of_gone, of_others, of_copies;  // Runs.
-  std::erase_if(operations, [&](const FileOperation& operation) {
-    const int step = lines.find(operation.id).value();
-    if (lines.at(step).undone) return true;
+  std::erase_if(steps, [&](int step) {
     const FileLines::Item item = lines.at(step).item;
+    const std::string run(lines.at(step).session);
     const bool is_gone = gone.contains(item);
     preview.files_gone += is_gone && seen.insert(item).second;
-    (is_gone ? of_gone : of_others).insert(operation.session_id);
-    if (lines.at(step).is_set_aside) of_copies.insert(operation.session_id);
+    (is_gone ? of_gone : of_others).insert(run);
+    if (lines.at(step).is_set_aside) of_copies.insert(run);
     return is_gone;
   });
-  Undoing(db, context, operations, {}).check();
+  Undoing(db, context, std::move(steps), {}).check();
   count(preview, context);
   for (const RestorableSession& session : sessions | std::views::reverse) {
     if (of_gone.contains(session.id) && !of_others.contains(session.id)) continue;
@@ -265,12 +258,13 @@ std::unordered_set<std::string> rows_that_go_home_together(Database& db) {
   UndoContext context;
   context.looks_far = false;
   context.lines = FileLines::read(db);
-  const std::vector<FileOperation> operations = operations_of(db, restorable_sessions(db, {}));
-  Undoing(db, context, operations, {}).check();
+  const std::vector<int> steps = steps_of(*context.lines, restorable_sessions(db, {}));
+  Undoing(db, context, steps, {}).check();
   std::unordered_set<std::string> rows;
-  for (const FileOperation& operation : operations) {
-    const auto way = context.ways.find(context.lines->at(context.lines->find(operation.id).value()).item);
-    if (way != context.ways.end() && way->second.end == WayBack::End::kBack) rows.insert(operation.id);
+  for (const int number : steps) {
+    const FileLines::Step& step = context.lines->at(number);
+    const auto way = context.ways.find(step.item);
+    if (way != context.ways.end() && way->second.end == WayBack::End::kBack) rows.insert(step.id);
   }
   return rows;
 }

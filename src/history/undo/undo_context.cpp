@@ -40,10 +40,10 @@ std::vector<std::string> persons_empty_folders(const UndoContext& context) {
   return {empty.begin(), empty.end()};
 }
 
-void read_contents_of(UndoContext& context, const std::vector<FileOperation>& operations) {
+void read_contents_of(UndoContext& context, const std::vector<int>& steps) {
   std::vector<std::string> files;
-  for (const FileOperation& operation : operations | std::views::reverse) {  // The newest goes back first.
-    if (!operation.undone) files.push_back(operation.target_path);
+  for (const int step : steps | std::views::reverse) {  // The newest goes back first.
+    if (!context.lines->at(step).undone) files.push_back(context.lines->at(step).to);
   }
   context.contents.read(files, context.run);
 }

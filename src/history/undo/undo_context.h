@@ -17,7 +17,6 @@
 
 #include "base/clock.h"
 #include "base/task.h"
-#include "db/ledger/file_operations.h"
 #include "files/move/running_operations.h"
 #include "files/paths/watched_folders.h"
 #include "history/ledger/file_lines.h"
@@ -106,8 +105,8 @@ struct UndoContext {
 // Those of them that are empty now. They stay, and the person is told.
 std::vector<std::string> persons_empty_folders(const UndoContext& context);
 
-// Beside whatever comes next, most often while the ledger is read.
-void read_contents_of(UndoContext& context, const std::vector<FileOperation>& operations);
+// Beside whatever comes next.
+void read_contents_of(UndoContext& context, const std::vector<int>& steps);
 
 UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces);
 

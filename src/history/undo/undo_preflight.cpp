@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <filesystem>
 #include <unordered_set>
+#include <utility>
 
 #include "base/log.h"
+#include "db/ledger/file_operations.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/paths/drives.h"
@@ -13,6 +15,7 @@
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/restore_everything.h"
 #include "history/undo/undo_session.h"
+#include "history/undo/undoing.h"
 #include "json/words.h"
 #include "os/file_facts.h"
 
@@ -62,11 +65,11 @@ bool must_stay(const WayBack& way) {
           !GoneFiles::was_looked_for_in_vain(way));
 }
 
-PreflightEntry entry_of(const FileOperation& operation, const WayBack& way) {
+PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way) {
   using Kind = TraceOutcome::Kind;
-  PreflightEntry entry{.operation_id = operation.id,
-                       .file_name = operation.file_name,
-                       .recorded_target = operation.target_path,
+  PreflightEntry entry{.operation_id = step.id,
+                       .file_name = step.name,
+                       .recorded_target = step.to,
                        .actual_location = {},
                        .undo_destination = way.home,
                        .status = PreflightStatus::kOk,
@@ -75,7 +78,7 @@ PreflightEntry entry_of(const FileOperation& operation, const WayBack& way) {
                        .waits_for = {}};
   if (!way.waits_for.empty()) entry.waits_for = way.waits_for;
   const fs::path& place = way.found.path;
-  if (!place.empty() && place != operation.target_path) entry.actual_location = place;
+  if (!place.empty() && place != step.to) entry.actual_location = place;
   if (way.found.is_modified) entry.status = PreflightStatus::kModified;
   if (way.found.kind == Kind::kMovedOn) entry.status = PreflightStatus::kMovedOn;
   if (way.found.kind == Kind::kFound) entry.status = PreflightStatus::kFound;
@@ -92,24 +95,24 @@ PreflightEntry entry_of(const FileOperation& operation, const WayBack& way) {
   return entry;
 }
 
-void tell(PreflightResult& result, Database& db, const std::vector<FileOperation>& operations,
-          const UndoContext& context) {
+void tell(PreflightResult& result, Database& db, const UndoContext& context) {
   std::optional<std::unordered_set<std::string>> go_home_together;
   bool is_way_out_told = false;
-  for (const FileOperation& operation : operations) {
-    const auto way = context.ways.find(context.lines->at(context.lines->find(operation.id).value()).item);
-    if (way == context.ways.end() || way->second.operation_id != operation.id) continue;
-    PreflightEntry& entry = result.operations.emplace_back(entry_of(operation, way->second));
+  for (const int number : context.lines->steps_of_session(result.session_id)) {
+    const FileLines::Step& step = context.lines->at(number);
+    const auto way = context.ways.find(step.item);
+    if (way == context.ways.end() || way->second.operation_id != step.id) continue;
+    PreflightEntry& entry = result.operations.emplace_back(entry_of(step, way->second));
     if (entry.status == PreflightStatus::kModified) {
-      result.warnings.push_back({kModifiedSince, {{"file", operation.file_name}}});
+      result.warnings.push_back({kModifiedSince, {{"file", step.name}}});
     } else if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
       result.warnings.push_back(
-          {kMovedOnTo, {{"file", operation.file_name}, {"place", way->second.found.path.native()}}});
+          {kMovedOnTo, {{"file", step.name}, {"place", way->second.found.path.native()}}});
     } else if (must_stay(way->second) && !entry.waits_for) {
       result.warnings.push_back(way->second.reason);
     }
     if (way->second.taken && !go_home_together) go_home_together = rows_that_go_home_together(db);
-    if (way->second.taken && !is_way_out_told && go_home_together->contains(operation.id)) {
+    if (way->second.taken && !is_way_out_told && go_home_together->contains(step.id)) {
       is_way_out_told = true;
       result.warnings.push_back({kTakenByOtherSort, {{"place", way->second.home}}});
     }
@@ -156,39 +159,33 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
       read_history("Failed to get session timestamp", [&] { return get_session_created_at(db, session_id); });
   if (!created) throw Error(kNoSuchSession, {{"session", session_id}});
 
-  const auto read_operations = [&] {
-    return read_history("Failed to get session operations",
-                        [&] { return list_session_operations(db, session_id); });
-  };
-  std::vector<FileOperation> operations = read_operations();
-  read_contents_of(context, operations);
-  context.lines = read_history("Failed to read the ledger", [&] { return FileLines::read(db); });
-  if (let_stand_again(db, context, operations)) operations = read_operations();
-  const bool has_any = has_standing_moves(db, context, operations);
+  std::vector<int> steps = read_steps_of(db, session_id, context);
+  read_contents_of(context, steps);
+  const bool has_any = has_standing_moves(db, *context.lines, steps);
 
   if (const auto undone = undone_session(db, session_id)) {
     result.blockers.push_back(
         {kAlreadyUndoneOn,
-         {{"when", undone->undone_at.value_or("")}, {"count", count_moved_files(operations)}}});
+         {{"when", undone->undone_at.value_or("")}, {"count", count_moved_files(list_session_operations(db, session_id))}}});
     return result;
   }
-  if (operations.empty()) {
+  if (steps.empty()) {
     result.blockers.push_back(kNoMovesRecorded);
     return result;
   }
   if (!has_any) {
-    result.total_operations = operations.size();
+    result.total_operations = steps.size();
     result.blockers.push_back(kFullyReversed);
     return result;
   }
 
-  plan_undo(db, context, operations);
+  Undoing(db, context, std::move(steps), {}).check();
   if (context.run.stopped()) {  // A search that was stopped has found nothing.
     log_info("preflight_undo of {} cancelled by user", session_id);
     result.cancelled = true;
     return result;
   }
-  tell(result, db, operations, context);
+  tell(result, db, context);
   note_gone_files(db, context);
   const bool is_drive_away = std::ranges::any_of(
       context.ways, [](const auto& way) { return way.second.reason.code == kDriveAway.code; });

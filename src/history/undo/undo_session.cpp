@@ -10,6 +10,7 @@
 #include "base/clock.h"
 #include "base/counted.h"
 #include "base/log.h"
+#include "db/ledger/file_operations.h"
 #include "db/ledger/sort_sessions.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/identity.h"
@@ -35,21 +36,14 @@ std::string status_message(const UndoResult& result) {
 }
 
 // What there is to put back. Throws when there is nothing.
-std::vector<FileOperation> operations_to_undo(Database& db, const std::string& session_id,
-                                              UndoContext& context) {
+std::vector<int> steps_to_undo(Database& db, const std::string& session_id, UndoContext& context) {
   const auto created =
       read_history("Session lookup failed", [&] { return get_session_created_at(db, session_id); });
   if (!created) throw Error(kNoSuchEntry);
-  const auto read = [&] {
-    return read_history("Failed to get session operations",
-                        [&] { return list_session_operations(db, session_id); });
-  };
-  std::vector<FileOperation> operations = read();
-  if (operations.empty()) throw Error(kNothingRecorded);
-  if (!context.lines) context.lines = FileLines::read(db);
-  if (let_stand_again(db, context, operations)) operations = read();
-  if (!has_standing_moves(db, context, operations)) throw Error(kAlreadyUndone);
-  return operations;
+  std::vector<int> steps = read_steps_of(db, session_id, context);
+  if (steps.empty()) throw Error(kNothingRecorded);
+  if (!has_standing_moves(db, *context.lines, steps)) throw Error(kAlreadyUndone);
+  return steps;
 }
 
 void end_result(UndoResult& result, const LedgerRun& ledger, SteadyTime started) {
@@ -72,14 +66,14 @@ void close_earlier_undos(Database& db, const std::string& session_id) {
 
 UndoResult undo_session(Database& db, const std::string& session_id,
                         const std::vector<ConflictResolution>& resolutions, UndoContext& context) {
-  const std::vector<FileOperation> operations = operations_to_undo(db, session_id, context);
+  std::vector<int> steps = steps_to_undo(db, session_id, context);
   close_earlier_undos(db, session_id);
   LedgerRun ledger = or_throw(kUndoNotRecorded, {{"details", "Failed to create undo session"}},
                               [&] { return LedgerRun::undo(db, session_id); });
   const SteadyTime started = steady_now();
-  log_info("Undo of {} started: {} operations, undo session {}", session_id, operations.size(),
+  log_info("Undo of {} started: {} operations, undo session {}", session_id, steps.size(),
            ledger.session_id());
-  UndoResult result = Undoing(db, context, operations, resolutions).put_back(ledger);
+  UndoResult result = Undoing(db, context, std::move(steps), resolutions).put_back(ledger);
   end_result(result, ledger, started);
   GoneFiles(db, *context.lines).add_from(context);
   ledger.close(result.files_restored);
@@ -102,18 +96,16 @@ void refuse_undo_of_undo(Database& db, const std::string& session_id) {
   throw Error(kIsAnUndo);
 }
 
-bool let_stand_again(Database& db, UndoContext& context, const std::vector<FileOperation>& operations) {
+std::vector<int> read_steps_of(Database& db, const std::string& session_id, UndoContext& context) {
+  context.lines = read_history("Failed to read the ledger", [&] { return FileLines::read(db); });
   const FileLines& lines = *context.lines;
-  const auto is_there = [&](const FileOperation& operation, const std::optional<std::string>& place) {
-    return place && op_path_exists(operation, *place);
-  };
   std::set<int> standing;
-  for (const FileOperation& operation : operations) {
-    const int own = lines.find(operation.id).value();
+  for (const int own : lines.steps_of_session(session_id)) {
     const FileLines::Item item = lines.at(own).item;
-    if (!lines.at(own).undone || is_there(operation, lines.now(item)) ||
-        is_there(operation, lines.last_seen(item)))
-      continue;
+    const auto is_at = [&](const std::optional<std::string>& place) {
+      return place && is_there(*place, lines.at(own).is_folder);
+    };
+    if (!lines.at(own).undone || is_at(lines.now(item)) || is_at(lines.last_seen(item))) continue;
     const std::string* folder = lines.is_folder(item) ? lines.identity(item) : nullptr;
     const std::vector<int>& steps = lines.steps_of(item);
     const auto is_run = [&](int each, bool undone) {
@@ -131,7 +123,7 @@ bool let_stand_again(Database& db, UndoContext& context, const std::vector<FileO
     if (back == end) continue;
     for (const int each : lines.led_to(*back)) standing.insert(each);
   }
-  if (standing.empty()) return false;
+  if (standing.empty()) return lines.steps_of_session(session_id);
   log_info("{} move(s) stand again, because their files are back in their sorted places", standing.size());
   std::vector<std::string> ids;
   for (const int each : standing) ids.push_back(lines.at(each).id);
@@ -141,23 +133,16 @@ bool let_stand_again(Database& db, UndoContext& context, const std::vector<FileO
   } catch (const DatabaseError& error) {
     log_warn("Failed to let them stand again: {}", error.what());
   }
-  return true;
+  return context.lines->steps_of_session(session_id);
 }
 
-bool has_standing_moves(Database& db, UndoContext& context, const std::vector<FileOperation>& operations) {
+bool has_standing_moves(Database& db, const FileLines& lines, const std::vector<int>& steps) {
   std::vector<std::string> settled;
-  bool has_any = false;
-  for (const FileOperation& operation : operations) {
-    const bool stands = !context.lines->at(context.lines->find(operation.id).value()).undone;
-    has_any = has_any || stands;
-    if (!stands && !operation.undone) settled.push_back(operation.id);
+  for (const int step : steps) {
+    if (lines.at(step).was_left_standing) settled.push_back(lines.at(step).id);
   }
-  if (!settled.empty()) settle_file_operations(db, settled);  // Earlier versions have left them so.
-  return has_any;
-}
-
-void plan_undo(Database& db, UndoContext& context, const std::vector<FileOperation>& operations) {
-  Undoing(db, context, operations, {}).check();
+  if (!settled.empty()) settle_file_operations(db, settled);
+  return !std::ranges::all_of(steps, [&](int step) { return lines.at(step).undone; });
 }
 
 }  // namespace quorva

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "db/engine/database.h"
-#include "db/ledger/file_operations.h"
 #include "history/ledger/ledger_run.h"
 #include "history/undo/undo_context.h"
 #include "history/undo/undo_records.h"
@@ -44,15 +43,11 @@ UndoResult rollback_session_via_undo(Database& db, const std::string& session_id
 void refuse_running_sort(Database& db, const std::string& session_id);
 void refuse_undo_of_undo(Database& db, const std::string& session_id);
 
-// A person may have taken files back to their sorted places. Then exactly the moves stand again that had led
-// there, whichever runs they belong to. Answers whether there are any. The context has the lines of the
-// ledger.
-bool let_stand_again(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
+// Reads the ledger, and answers the steps of a run, oldest first. A person may have taken files back to their
+// sorted places: then exactly the moves stand again that had led there, whichever runs they belong to.
+std::vector<int> read_steps_of(Database& db, const std::string& session_id, UndoContext& context);
 
 // Whether anything is left to undo of them.
-bool has_standing_moves(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
-
-// For the check: finds out in the context what an undo would do, and moves nothing.
-void plan_undo(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
+bool has_standing_moves(Database& db, const FileLines& lines, const std::vector<int>& steps);
 
 }  // namespace quorva

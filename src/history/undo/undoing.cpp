@@ -44,11 +44,11 @@ bool is_contradiction(const std::exception& fault) {
 
 }  // namespace
 
-Undoing::Undoing(Database& db, UndoContext& context, const std::vector<FileOperation>& operations,
+Undoing::Undoing(Database& db, UndoContext& context, std::vector<int> steps,
                  const std::vector<ConflictResolution>& answers)
-    : db_(db), context_(context), operations_(operations) {
+    : db_(db), context_(context), steps_(std::move(steps)) {
   for (const ConflictResolution& each : answers) actions_[each.operation_id] = each.action;
-  look_for_files_of(db, context, operations_);
+  if (look_for_files_of(db, context, steps_)) read_anew();
 }
 
 void Undoing::check() {
@@ -59,11 +59,12 @@ void Undoing::check() {
 
 UndoResult Undoing::put_back(LedgerRun& ledger) {
   constexpr int kMostSurprises = 3;
-  for (const FileOperation& operation : operations_) left_of_runs_[operation.session_id] += !operation.undone;
+  for (const int step : steps_)
+    left_of_runs_[std::string(context_.lines->at(step).session)] += !context_.lines->at(step).undone;
   tell_progress("restoring");
   try {
     for (int surprises = 0; surprises < kMostSurprises;) {
-      report_undo_progress(context_, "restoring", done_, operations_.size());
+      report_undo_progress(context_, "restoring", done_, steps_.size());
       const size_t left_out = left_out_.size();
       const Thought thought = think();
       const bool is_all_done = make_changes(thought.finding, thought.plan, ledger);
@@ -126,14 +127,26 @@ void Undoing::find_what_is_unclear() {
 
 // --- Find ---
 
+// The steps have other numbers if the clock was wrong once.
+void Undoing::read_anew() {
+  std::vector<std::string> rows;
+  for (const int step : steps_) rows.push_back(context_.lines->at(step).id);
+  context_.lines = FileLines::read(db_, context_.found_folders);
+  steps_.clear();
+  for (const std::string& row : rows) {
+    if (const auto step = context_.lines->find(row)) steps_.push_back(*step);
+  }
+}
+
 // What was read of the disk and the ledger is of no use after the first moves.
 void Undoing::look_anew() {
-  context_.lines = FileLines::read(db_, context_.found_folders);
+  read_anew();
+  settled_steps_.clear();  // Their rows are marked by now.
   unclear_.clear();
   context_.locator = {};
   context_.known_places.reset();
   context_.files_by_size.clear();
-  look_for_files_of(db_, context_, operations_);
+  if (look_for_files_of(db_, context_, steps_)) read_anew();
 }
 
 Finding Undoing::find() {
@@ -144,28 +157,26 @@ Finding Undoing::find() {
   free_.clear();
   have_room_.clear();
   groups_ = {};
-  for (const FileOperation& operation : operations_) {
-    const auto known = lines.find(operation.id);
-    if (!known || lines.at(*known).undone) continue;
-    Own& own = own_[lines.at(*known).item];
-    own.rows.push_back(&operation);
-    if (const auto action = actions_.find(operation.id); action != actions_.end())
+  for (const int step : steps_) {
+    if (lines.at(step).undone) continue;
+    Own& own = own_[lines.at(step).item];
+    own.steps.push_back(step);
+    if (const auto action = actions_.find(lines.at(step).id); action != actions_.end())
       own.action = action->second;
   }
-  std::erase_if(own_, [&](const auto& each) { return left_out_.contains(each.second.newest().id); });
+  std::erase_if(own_, [&](const auto& each) { return left_out_.contains(newest(each.second).id); });
   std::vector<int> steps, left_standing;
   Finding::Answers answers;
   for (const auto& [item, own] : own_) {
     if (unclear_.contains(item)) continue;
     const bool stays = is_to_stay(own);
-    for (const FileOperation* operation : own.rows)
-      (stays ? left_standing : steps).push_back(lines.find(operation->id).value());
+    std::ranges::copy(own.steps, std::back_inserter(stays ? left_standing : steps));
     if (stays) continue;
-    const std::string& row = own.oldest().id;
+    const std::string& row = oldest(own).id;
     if (own.action == UndoAction::kRename || own.action == UndoAction::kRevert)
       answers[row] = Thing::IfTaken::kGoesBeside;
     if (own.action == UndoAction::kOverwrite) {
-      answers[row] = may_replace(own.oldest()) ? Thing::IfTaken::kReplaces : Thing::IfTaken::kGoesBeside;
+      answers[row] = may_replace(own) ? Thing::IfTaken::kReplaces : Thing::IfTaken::kGoesBeside;
     }
   }
   return Finding(lines, steps, answers,
@@ -180,19 +191,18 @@ Finding Undoing::find() {
 // taken.
 bool Undoing::is_to_stay(const Own& own) const {
   const bool stays = own.action == UndoAction::kSkip || own.action == UndoAction::kKeep;
-  return stays && was_moved_on(*context_.lines, context_.lines->find(own.newest().id).value());
+  return stays && was_moved_on(*context_.lines, own.steps.back());
 }
 
 // Only what the check had shown to the person. Something else may lie there by now.
-bool Undoing::may_replace(const FileOperation& operation) {
-  const auto [known, is_new] = checks_.try_emplace(operation.session_id);
-  if (is_new) known->second = last_check_of_run(db_, operation.session_id);
+bool Undoing::may_replace(const Own& own) {
+  const auto [known, is_new] = checks_.try_emplace(std::string(oldest(own).session));
+  if (is_new) known->second = last_check_of_run(db_, known->first);
   const auto checked = known->second ? parse_time(*known->second) : std::nullopt;
-  const int step = context_.lines->find(operation.id).value();
-  const fs::path home = context_.lines->home(step);
+  const fs::path home = context_.lines->home(own.steps.front());
   const auto there = file_facts(home);
   return (!checked || !there || there->changed <= *checked) &&
-         can_replace(context_.lines->at(step).item, home);
+         can_replace(oldest(own).item, home);
 }
 
 // Only files replace files. And nobody has agreed to lose another photo's edits, nor may this one get them.
@@ -207,8 +217,8 @@ std::optional<fs::path> Undoing::search(Item file) {
   TraceOutcome& found = known->second;
   const auto is_found = [&] { return found.kind != Kind::kNotFound && found.kind != Kind::kOutside; };
   if (is_new && !context_.run.stopped()) {
-    const FileOperation& operation = own_.at(file).oldest();
-    found = find_moved_file(db_, context_, operation, folder_of(operation.session_id));
+    const Own& own = own_.at(file);
+    found = find_moved_file(db_, context_, own.steps.front(), folder_of(oldest(own).session));
     const auto other =
         is_found() ? context_.lines->file_with(identity_of(found.path).value_or("")) : std::nullopt;
     if (other && *other != file) found = {};  // However equal.
@@ -228,7 +238,7 @@ std::optional<Sentence> Undoing::obstacle(const Finding& finding, Item item, con
   if (!error && !thing.is_folder && !has_room(item, finding.facts(item), to))
     error = std::make_error_code(std::errc::no_space_on_device);
   if (!error) return std::nullopt;
-  return Sentence(kNotPutBack, {{"file", own_.at(item).newest().file_name}, {"cause", sentence_of(error)}});
+  return Sentence(kNotPutBack, {{"file", newest(own_.at(item)).name}, {"cause", sentence_of(error)}});
 }
 
 bool Undoing::is_away(const fs::path& folder) {
@@ -261,8 +271,8 @@ bool Undoing::has_room(Item file, const FileFacts& facts, const fs::path& folder
   return true;
 }
 
-const std::optional<std::string>& Undoing::folder_of(const std::string& session) {
-  const auto [known, is_new] = folders_.try_emplace(session);
+const std::optional<std::string>& Undoing::folder_of(std::string_view session) {
+  const auto [known, is_new] = folders_.try_emplace(std::string(session));
   if (is_new) known->second = get_session_folder_path(db_, session);
   if (is_new && known->second) known->second = context_.lines->names().one_for_all(*known->second);
   return known->second;
@@ -272,7 +282,7 @@ const std::optional<std::string>& Undoing::folder_of(const std::string& session)
 
 void Undoing::tell(const Finding& finding, const Plan& plan) {
   for (const auto& [item, own] : own_) {
-    WayBack& way = ways_[own.newest().id];
+    WayBack& way = ways_[newest(own).id];
     const bool has_moved = way.has_moved;
     way = way_of(item, own, finding, plan.decision);
     way.has_moved = has_moved;
@@ -284,9 +294,9 @@ void Undoing::tell(const Finding& finding, const Plan& plan) {
 
 WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const Decision& decision) {
   const FileLines& lines = *context_.lines;
-  WayBack way{.operation_id = own.newest().id,
+  WayBack way{.operation_id = newest(own).id,
               .found = found(item, own, finding),
-              .home = lines.home(lines.find(own.oldest().id).value()),
+              .home = lines.home(own.steps.front()),
               .then = {},
               .taken = {},
               .reason = {}};
@@ -300,7 +310,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     way.found = {.path = way.home};  // Nothing has a way to go.
     return way;
   };
-  if (unclear_.contains(item)) return fail({kUnclear, {{"file", own.newest().file_name}}});
+  if (unclear_.contains(item)) return fail({kUnclear, {{"file", newest(own).name}}});
   if (!finding.after().first_steps().contains(item)) {
     way.end = End::kStays;
     return way;
@@ -337,10 +347,10 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     case Reason::kBelongsTo: {
       const Item other = decision.stays_with.at(item);
       const Sentence cause(kBelongsTo, {{"file", finding.things().at(other).place.name}});
-      fail({kNotPutBack, {{"file", own.newest().file_name}, {"cause", cause}}});
+      fail({kNotPutBack, {{"file", newest(own).name}, {"cause", cause}}});
       const auto own_other = own_.find(other);
       if (own_other == own_.end() || decision.stays.at(other) != Reason::kTaken) return way;
-      way.waits_for = own_other->second.newest().id;
+      way.waits_for = newest(own_other->second).id;
       way.end = End::kStays;  // As that one does.
       return way;
     }
@@ -361,7 +371,7 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
   if (!goes_back || thing->second.is_gone) {
     if (searched != searched_.end() && searched->second.kind == Kind::kOutside) return searched->second;
     const auto now = lines.now(item);
-    return {Kind::kNotFound, now && *now != own.oldest().target_path ? *now : ""};
+    return {Kind::kNotFound, now && *now != oldest(own).to ? *now : ""};
   }
   if (searched != searched_.end()) return searched->second;
   const FileLines::Step& last = lines.at(lines.last_step(item));
@@ -370,7 +380,7 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
     found.kind = Kind::kAlreadyHome;
   } else if (thing->second.place != lines.lies(item)) {
     found.kind = Kind::kFound;
-  } else if (was_moved_on(lines, lines.find(own.newest().id).value())) {
+  } else if (was_moved_on(lines, own.steps.back())) {
     found.kind = Kind::kMovedOn;
   }
   if (const ContentFingerprint* read = last.hash.empty() ? nullptr : context_.contents.find(found.path))
@@ -379,23 +389,23 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
 }
 
 WayBack Undoing::missing(WayBack way, const Own& own) {
-  const FileOperation& operation = own.oldest();
+  const std::string& target = oldest(own).to;
   const fs::path last_known = way.found.path;
-  const fs::path place = last_known.empty() ? fs::path(operation.target_path) : last_known;
+  const fs::path place = last_known.empty() ? fs::path(target) : last_known;
   const bool is_away = way.found.kind != Kind::kOutside && this->is_away(place.parent_path());
   way.end = End::kFailed;
   if (context_.run.stopped()) {  // A search that was stopped has found nothing.
     way.end = End::kNotReached;
   } else if (way.found.kind == Kind::kOutside) {
-    way.reason = {kOnlyOutside, {{"file", operation.target_path}, {"place", place.native()}}};
+    way.reason = {kOnlyOutside, {{"file", target}, {"place", place.native()}}};
   } else if (is_away) {
     way.reason = {kDriveAway, {{"folder", place.parent_path().native()}}};
-  } else if (is_deleted_from_duplicates(*context_.lines, operation, folder_of(operation.session_id))) {
+  } else if (is_deleted_from_duplicates(*context_.lines, own.steps.front(), folder_of(oldest(own).session))) {
     way.end = End::kDeleted;
   } else if (last_known.empty()) {
-    way.reason = {kFileGone, {{"file", operation.target_path}}};
+    way.reason = {kFileGone, {{"file", target}}};
   } else {
-    way.reason = {kTracedButGone, {{"file", operation.target_path}, {"place", place.native()}}};
+    way.reason = {kTracedButGone, {{"file", target}, {"place", place.native()}}};
   }
   return way;
 }
@@ -419,7 +429,7 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
   }
   result_.directories_removed += moving.folders_removed();
   for (const auto& [item, own] : own_) {
-    WayBack& way = ways_.at(own.newest().id);
+    WayBack& way = ways_.at(newest(own).id);
     if (way.end == End::kDeleted) settle(finding, item);
     if (way.end != End::kBack && way.end != End::kGone) continue;
     if (moving.is_home(item)) {
@@ -438,16 +448,15 @@ void Undoing::prepare(const Finding& finding, Item item, LedgerMove& move) const
   constexpr std::chrono::seconds kUntilItMoved{10};  // The row is written before.
   const auto own = own_.find(item);
   if (own == own_.end()) return;
-  const FileOperation& last = own->second.newest();
+  const FileLines::Step& last = newest(own->second);
   const FileFacts& facts = finding.facts(item);
-  const FileLines& lines = *context_.lines;
   const auto time = parse_time(last.created_at);
-  const bool is_known =
-      time && last.file_hash && last.file_size && lines.last_step(item) == lines.find(last.id);
+  const bool is_known = time && !last.hash.empty() && last.size &&
+                        context_.lines->last_step(item) == own->second.steps.back();
   const Thing& thing = finding.things().at(item);
   move.name = thing.home.value_or(thing.place).name;
   if (is_known && facts.modified < *time && facts.changed < *time + kUntilItMoved)
-    move.content = {static_cast<uint64_t>(*last.file_size), *last.file_hash};
+    move.content = {static_cast<uint64_t>(*last.size), last.hash};
 }
 
 void Undoing::came_home(const Finding& finding, Item item) {
@@ -459,18 +468,18 @@ void Undoing::came_home(const Finding& finding, Item item) {
   const bool was_put_there = std::ranges::any_of(
       lines.steps_of(item), [&](int step) { return fs::path(lines.target(step)).parent_path() == folder; });
   if (!lines.is_folder(item) && !was_put_there) context_.persons_folders.insert(folder);
-  report_undo_progress(context_, "restoring", done_, operations_.size());
+  report_undo_progress(context_, "restoring", done_, steps_.size());
 }
 
 // It is past all that had moved it since, whichever runs these were.
 void Undoing::settle(const Finding& finding, Item item) {
   const Own& own = own_.at(item);
-  if (!settled_.insert(own.newest().id).second) return;
-  done_ += own.rows.size();
+  if (!settled_.insert(newest(own).id).second) return;
+  done_ += own.steps.size();
   const FileLines& lines = *context_.lines;
   for (const int step : finding.after().steps_undone(item)) {
     marks_.add(lines.at(step).id);
-    settled_rows_.push_back(lines.at(step).id);
+    settled_steps_.push_back(step);
     const std::string run(lines.at(step).session);
     context_.settled_runs.insert(run);
     const auto left = left_of_runs_.find(run);
@@ -480,7 +489,7 @@ void Undoing::settle(const Finding& finding, Item item) {
 
 // A restore of everything counts runs, not their files.
 void Undoing::tell_progress(std::string_view phase) {
-  if (!context_.quiet) return emit_undo_progress(context_, phase, done_, operations_.size());
+  if (!context_.quiet) return emit_undo_progress(context_, phase, done_, steps_.size());
   const auto ended = std::ranges::count_if(left_of_runs_, [](const auto& run) { return run.second == 0; });
   emit_undo_progress(context_, phase, ended, left_of_runs_.size());
 }
@@ -493,21 +502,19 @@ void Undoing::fail(WayBack& way, const Own& own, const Moving::Failure& failure)
     way.reason = {kOldFolderNotMade, {{"folder", folder}, {"cause", result.reason}}};
   } else {
     const Sentence cause = result.error ? reason_of_failed_move(move, result) : result.reason;
-    way.reason = {kNotPutBack, {{"file", own.newest().file_name}, {"cause", cause}}};
+    way.reason = {kNotPutBack, {{"file", newest(own).name}, {"cause", cause}}};
   }
   log_warn("Not put back: {} -> {}: {}", move.from.native(), move.to.native(), way.reason.text);
   // A person may just have put something there, or taken it away. Then the next look tells.
   const bool is_new_to_us =
       result.error == std::errc::file_exists || result.error == std::errc::no_such_file_or_directory;
-  if (!is_new_to_us) left_out_.insert(own.newest().id);
+  if (!is_new_to_us) left_out_.insert(newest(own).id);
 }
 
 void Undoing::finish() {
   if (context_.running) context_.running->set_stage("cleaning_up");
   result_.folders_left_empty = persons_empty_folders(context_);
-  std::vector<int> steps;
-  for (const std::string& row : settled_rows_) steps.push_back(context_.lines->find(row).value());
-  context_.lines->mark(steps, true);
+  context_.lines->mark(settled_steps_, true);
   if (!context_.run.stopped()) {  // Each time the person was quicker.
     for (auto& [_, way] : ways_) {
       if (way.end == End::kNotReached) way.end = End::kStays;
@@ -520,7 +527,7 @@ void Undoing::finish() {
   publish();
   if (result_.cancelled) log_info("An undo was stopped after {} files", done_);
   if (!result_.cancelled) {
-    done_ = operations_.size();
+    done_ = steps_.size();
     for (auto& [_, left] : left_of_runs_) left = 0;
   }
   tell_progress("restoring");
@@ -534,11 +541,10 @@ void Undoing::publish() {
 }
 
 void Undoing::count() {
-  for (const FileOperation& operation : operations_ | std::views::reverse) {
-    const auto found = ways_.find(operation.id);
+  for (const int step : steps_ | std::views::reverse) {
+    const auto found = ways_.find(context_.lines->at(step).id);
     if (found == ways_.end()) continue;
     const WayBack& way = found->second;
-    const int step = context_.lines->find(operation.id).value();
     if (way.end == End::kFailed) result_.errors.push_back(way.reason);
     result_.files_restored += way.was_put_back();
     result_.folders_restored += way.was_put_back() && context_.lines->at(step).is_folder;

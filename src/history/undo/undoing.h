@@ -2,7 +2,7 @@
 // docs/architecture.md tells in "The way back". For each file and folder it tells in the context what becomes
 // of it. A check stops after the decision, so it promises what the undo does.
 //
-//   Undoing undoing(db, context, operations, answers);
+//   Undoing undoing(db, context, steps, answers);
 //   undoing.check();                                      // Or:
 //   const UndoResult result = undoing.put_back(ledger);
 //
@@ -18,7 +18,6 @@
 #include <vector>
 
 #include "db/engine/database.h"
-#include "db/ledger/file_operations.h"
 #include "files/move/file_groups.h"
 #include "history/ledger/ledger_run.h"
 #include "history/undo/undo_context.h"
@@ -31,8 +30,8 @@ namespace quorva {
 
 class Undoing {
  public:
-  // The context has the lines of the ledger. It and the operations, oldest first, must outlive this one.
-  Undoing(Database& db, UndoContext& context, const std::vector<FileOperation>& operations,
+  // Steps of the context's lines, oldest first. The context must outlive this one.
+  Undoing(Database& db, UndoContext& context, std::vector<int> steps,
           const std::vector<ConflictResolution>& answers);
 
   void check();
@@ -41,10 +40,8 @@ class Undoing {
  private:
   using End = WayBack::End;
   struct Own {
-    std::vector<const FileOperation*> rows = {};  // That are undone, oldest first.
+    std::vector<int> steps = {};  // That are undone, oldest first.
     std::optional<UndoAction> action = {};
-    const FileOperation& oldest() const { return *rows.front(); }
-    const FileOperation& newest() const { return *rows.back(); }
   };
 
   struct Thought {
@@ -54,6 +51,7 @@ class Undoing {
   Thought think();
   std::optional<Thought> try_to_think();
   void find_what_is_unclear();
+  void read_anew();
   void look_anew();
   Finding find();
   std::optional<std::filesystem::path> search(Item file);
@@ -65,9 +63,11 @@ class Undoing {
   };
   const Folder& folder_at(const std::filesystem::path& path);
   bool has_room(Item file, const FileFacts& facts, const std::filesystem::path& folder);
-  const std::optional<std::string>& folder_of(const std::string& session);
+  const FileLines::Step& oldest(const Own& own) const { return context_.lines->at(own.steps.front()); }
+  const FileLines::Step& newest(const Own& own) const { return context_.lines->at(own.steps.back()); }
+  const std::optional<std::string>& folder_of(std::string_view session);
   bool is_to_stay(const Own& own) const;
-  bool may_replace(const FileOperation& operation);
+  bool may_replace(const Own& own);
   bool can_replace(Item item, const std::filesystem::path& other);
 
   void tell(const Finding& finding, const Plan& plan);
@@ -87,7 +87,7 @@ class Undoing {
 
   Database& db_;
   UndoContext& context_;
-  const std::vector<FileOperation>& operations_;
+  std::vector<int> steps_;
   std::unordered_map<std::string, UndoAction> actions_;
   std::unordered_set<std::string> left_out_;  // What could not move, by its newest row.
   std::unordered_map<Item, Own> own_;
@@ -105,7 +105,7 @@ class Undoing {
   std::unordered_map<std::string, uint64_t> left_of_runs_;               // Rows.
   uint64_t done_ = 0;                                                    // Rows whose files are back.
   UndoneMarks marks_{db_};
-  std::vector<std::string> settled_rows_;
+  std::vector<int> settled_steps_;
   UndoResult result_;
 };
 

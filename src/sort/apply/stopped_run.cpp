@@ -32,7 +32,7 @@ PutBack put_back_stopped_run(Database& db, const std::string& session_id, std::s
   try {
     // What somebody has moved or deleted meanwhile isn't kept, either.
     done.kept = std::ranges::count_if(still_moved(db, session_id), [](const FileOperation& operation) {
-      return op_path_exists(operation, operation.target_path);
+      return is_there(operation.target_path, operation.operation_type == "folder_move");
     });
   } catch (const DatabaseError&) {
     // Then all that had moved counts.

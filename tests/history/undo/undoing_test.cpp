@@ -20,13 +20,13 @@ class UndoingTest : public UndoTestBase {
   std::vector<std::string> told(const std::string& session) {
     UndoContext context = undo_search_roots({}, {});
     context.lines = FileLines::read(*db);
-    const std::vector<FileOperation> operations = operations_of({session});
-    read_contents_of(context, operations);
-    Undoing(*db, context, operations, {}).check();
+    const std::vector<int> steps = steps_of(*context.lines, {session});
+    read_contents_of(context, steps);
+    Undoing(*db, context, steps, {}).check();
     std::vector<std::string> told;
-    for (const FileOperation& operation : operations) {
-      const int step = context.lines->find(operation.id).value();
-      told.push_back(operation.file_name + ": " + text_of(context.ways.at(context.lines->at(step).item)));
+    for (const int number : steps) {
+      const FileLines::Step& step = context.lines->at(number);
+      told.push_back(step.name + ": " + text_of(context.ways.at(step.item)));
     }
     return told;
   }
