@@ -131,14 +131,13 @@ void redirect_file_operation(const Connection& db, std::string_view id, std::str
 
 std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<std::string>& ids) {
   return db.transaction([&] {
-    const auto text = [](const Row& row) { return row.text(0); };
     std::set<std::string> sessions;
-    for (const std::string& id : ids) {
-      for (std::string& session :
-           db.all("UPDATE file_operations SET undone = 1 WHERE id = ? RETURNING session_id", text, id)) {
-        sessions.insert(std::move(session));
-      }
-    }
+    // One statement for all takes half as long as one for each.
+    db.each(
+        R"sql(
+          UPDATE file_operations SET undone = 1 WHERE id IN (SELECT value FROM json_each(?))
+          RETURNING session_id)sql",
+        [&](const Row& row) { sessions.insert(row.text(0)); }, json::to_json_string(ids));
     std::vector<std::string> undone;
     for (const std::string& id : sessions) {
       const int64_t ended = db.run(
