@@ -686,10 +686,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
     const auto note = [&](FolderRights::iterator each) {
       const Item item = folder_at(each->first);
       things_[item].removed = each->second;
-      things_[item].fates.push_back({.session = step.session,
-                                     .step = count(),
-                                     .created_at = step.created_at,
-                                     .removed = each->second});
+      things_[item].fates.push_back(
+          {.session = step.session, .step = count(), .created_at = step.created_at, .removed = each->second});
       return session.removed_folders.erase(each);
     };
     note(removed);

@@ -60,8 +60,8 @@ class FileLines {
     bool is_set_aside = false;  // As a duplicate.
     bool undone = false;        // Of runs alone: only their steps stand or are settled.
     std::optional<int64_t> size = {};
-    std::string hash = {};           // Empty when it isn't known. So is the identity.
-    std::string name = {};           // Of the file, also while it waits as "taxes (moving)".
+    std::string hash = {};  // Empty when it isn't known. So is the identity.
+    std::string name = {};  // Of the file, also while it waits as "taxes (moving)".
     std::string created_at = {};
     std::string_view identity = {};  // See identity.h. Not kept.
 

@@ -31,9 +31,9 @@ bool is_folder(const fs::path& path) {
   return facts && facts->kind == FileKind::kFolder;
 }
 
-bool lies_in(const fs::path& path, const std::vector<fs::path>& folders) {
-  return std::ranges::any_of(
-      folders, [&](const fs::path& folder) { return is_within(path.native(), folder.native()); });
+bool lies_in(const std::string& path, const std::vector<fs::path>& folders) {
+  return std::ranges::any_of(folders,
+                             [&](const fs::path& folder) { return is_within(path, folder.native()); });
 }
 
 // --- Copies that the duplicate finder has set aside: another equal file may lie in their place ---
@@ -111,8 +111,8 @@ bool may_be_it(UndoContext& context, const FileLines::Step& step, const fs::path
   }
 
   const SetAsideIndex& index = *context.set_aside;
-  const bool may_be_set_aside = index.sizes.contains(size) && !lies_among_duplicates(path) &&
-                                !same_file_path(path, step.from);
+  const bool may_be_set_aside =
+      index.sizes.contains(size) && !lies_among_duplicates(path) && !same_file_path(path, step.from);
   if (may_be_set_aside) {
     const auto fingerprint = file_content_fingerprint(path);
     if (!fingerprint || index.fingerprints.contains({size, fingerprint->hash})) return false;
@@ -169,10 +169,10 @@ void add_extra_search_roots(UndoContext& context, const std::vector<int>& steps)
   for (const int step : steps) {
     const FileLines::Step& own = context.lines->at(step);
     for (const std::string* place : {&own.from, &own.to}) {
-      const fs::path& path = *place;
-      if (roots.size() == kMostExtraRoots || lies_in(path, context.standing_roots) || lies_in(path, roots))
+      if (roots.size() == kMostExtraRoots || lies_in(*place, context.standing_roots) ||
+          lies_in(*place, roots))
         continue;
-      const auto top = volume_top_folder(path);
+      const auto top = volume_top_folder(*place);
       const bool holds_home = top && !context.standing_roots.empty() &&
                               is_within(context.standing_roots.front().native(), top->native());
       if (top && !holds_home) roots.push_back(*top);

@@ -164,9 +164,9 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
   const bool has_any = has_standing_moves(db, *context.lines, steps);
 
   if (const auto undone = undone_session(db, session_id)) {
-    result.blockers.push_back(
-        {kAlreadyUndoneOn,
-         {{"when", undone->undone_at.value_or("")}, {"count", count_moved_files(list_session_operations(db, session_id))}}});
+    result.blockers.push_back({kAlreadyUndoneOn,
+                               {{"when", undone->undone_at.value_or("")},
+                                {"count", count_moved_files(list_session_operations(db, session_id))}}});
     return result;
   }
   if (steps.empty()) {

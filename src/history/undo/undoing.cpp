@@ -201,8 +201,7 @@ bool Undoing::may_replace(const Own& own) {
   const auto checked = known->second ? parse_time(*known->second) : std::nullopt;
   const fs::path home = context_.lines->home(own.steps.front());
   const auto there = file_facts(home);
-  return (!checked || !there || there->changed <= *checked) &&
-         can_replace(oldest(own).item, home);
+  return (!checked || !there || there->changed <= *checked) && can_replace(oldest(own).item, home);
 }
 
 // Only files replace files. And nobody has agreed to lose another photo's edits, nor may this one get them.
@@ -451,8 +450,8 @@ void Undoing::prepare(const Finding& finding, Item item, LedgerMove& move) const
   const FileLines::Step& last = newest(own->second);
   const FileFacts& facts = finding.facts(item);
   const auto time = parse_time(last.created_at);
-  const bool is_known = time && !last.hash.empty() && last.size &&
-                        context_.lines->last_step(item) == own->second.steps.back();
+  const bool is_known =
+      time && !last.hash.empty() && last.size && context_.lines->last_step(item) == own->second.steps.back();
   const Thing& thing = finding.things().at(item);
   move.name = thing.home.value_or(thing.place).name;
   if (is_known && facts.modified < *time && facts.changed < *time + kUntilItMoved)
