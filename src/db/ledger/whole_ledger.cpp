@@ -119,6 +119,9 @@ void forget_sorted_folder(const Connection& db, std::string_view folder) {
         UPDATE sort_sessions SET renamed_folders = json_set(renamed_folders, '$.""', '')
         WHERE folder_path = ? AND renamed_folders IS NOT NULL)sql",
       folder);
+  db.run(
+      "UPDATE file_operations SET identity = NULL WHERE target_path > ?1 || '/' AND target_path < ?1 || '0'",
+      folder);
 }
 
 void each_operation(const Connection& db, const std::function<void(FileOperation)>& take) {

@@ -121,13 +121,11 @@ bool may_be_it(UndoContext& context, const FileLines::Step& step, const fs::path
   return !is_of_another(*context.lines, step.item, path);
 }
 
-std::optional<fs::path> search(UndoContext& context, int number, const std::vector<fs::path>& within,
-                               const std::vector<fs::path>& near) {
+std::optional<fs::path> search_by_content(UndoContext& context, int number,
+                                          const std::vector<fs::path>& within,
+                                          const std::vector<fs::path>& near) {
   const FileLines& lines = *context.lines;
   const FileLines::Step& step = lines.at(number);
-  const std::string* own = lines.identity(step.item);
-  const auto same = own ? context.locator.file_with(*own) : std::nullopt;
-  if (same) return same;  // Whatever it is called and holds by now.
   if (was_set_aside(lines, number)) return std::nullopt;
   std::vector<fs::path> found;
   const std::string& last = lines.at(lines.last_step(step.item)).to;  // Of a later run, perhaps.
@@ -270,8 +268,9 @@ bool find_lost_folders(Database& db, UndoContext& context,
 
 namespace {
 
+// `search` looks among what lies in some folders, of which the second ones are near.
 TraceOutcome search_everywhere(Database& db, UndoContext& context, int step,
-                               const std::optional<std::string>& folder) {
+                               const std::optional<std::string>& folder, const auto& search) {
   const FileLines& lines = *context.lines;
   const FileLines::Step& own = lines.at(step);
   if (!context.looks_far || !set_aside_index(db, context) || context.run.stopped()) return {};
@@ -288,7 +287,7 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, int step,
   if (!sorted.empty() && !own.hash.empty() && own.size > 0) {
     context.locator.look_into(sorted.front(), context.run);
     if (context.run.stopped()) return {};
-    found = search(context, step, sorted, near);
+    found = search(sorted, near);
   }
   if (!found) {
     if (!context.has_searched) emit_undo_progress(context, "searching", 0, 0);
@@ -299,7 +298,7 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, int step,
       if (is_folder(root)) context.locator.look_into(root, context.run);
     }
     if (context.run.stopped()) return {};
-    found = search(context, step, everywhere, near);
+    found = search(everywhere, near);
   }
   if (!found) return {};
   const fs::path last = lines.target(lines.last_step(own.item));
@@ -331,10 +330,8 @@ std::optional<fs::path> find_beside(UndoContext& context, const FileLines::Step&
 }
 
 // A person may have let it change places with another one, which has gone home since.
-std::optional<fs::path> find_in_other_place(UndoContext& context, FileLines::Item file) {
+std::optional<fs::path> find_in_other_place(UndoContext& context, const std::string& identity) {
   const FileLines& lines = *context.lines;
-  const std::string* identity = lines.identity(file);
-  if (!identity) return std::nullopt;
   if (!context.known_places) {
     context.known_places.emplace();
     for (int step = 0; step < lines.count(); ++step) {
@@ -342,10 +339,10 @@ std::optional<fs::path> find_in_other_place(UndoContext& context, FileLines::Ite
       if (there) context.known_places->emplace(*there, step);
     }
   }
-  const auto step = context.known_places->find(*identity);
+  const auto step = context.known_places->find(identity);
   if (step == context.known_places->end()) return std::nullopt;
   const fs::path place = lines.target(step->second);  // Its folder may have moved since.
-  return identity_of(place) == *identity ? std::optional(place) : std::nullopt;
+  return identity_of(place) == identity ? std::optional(place) : std::nullopt;
 }
 
 }  // namespace
@@ -369,81 +366,69 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
   const FileLines::Step& own = lines.at(step);
   const FileLines::Item item = own.item;
   const FileLines::Step& last = lines.at(lines.last_step(item));
+  const std::vector<int>& steps = lines.steps_of(item);
   const std::string home = lines.home(step);
+  const auto now = lines.now(item), last_seen = lines.last_seen(item);
+  const auto found_at = [&](const fs::path& place, Kind kind = Kind::kFound) {
+    const bool is_home =
+        place == home ||
+        std::ranges::any_of(steps, [&](int each) {  // Or where the first, undone run had found it.
+          const FileLines::Step& other = lines.at(each);
+          const bool is_first = each < step && other.before == FileLines::kNone;
+          return is_first && other.undone && lines.home(each) == place;
+        });
+    if (is_home) return TraceOutcome{Kind::kAlreadyHome, place};
+    if (place != now && place != last_seen) return TraceOutcome{kind, place};
+    return TraceOutcome{was_moved_on(lines, step) ? Kind::kMovedOn : Kind::kAtTarget, place};
+  };
+  // Whatever it is called and holds by now. What else lies in its places may be a copy.
+  const std::string* identity = lines.identity(item);
+  if (identity) {
+    if (const auto place = find_in_other_place(context, *identity)) return found_at(*place);
+    const TraceOutcome same = search_everywhere(db, context, step, folder, [&](const auto&, const auto&) {
+      return context.locator.file_with(*identity);
+    });
+    if (same.kind != Kind::kNotFound) return found_at(same.path, same.kind);
+  }
+
   const auto is_its_own = [&](const fs::path& place) {
     if (last.hash.empty()) return true;
     const ContentFingerprint* read = context.contents.find(place);
     return read ? read->hash == last.hash && static_cast<int64_t>(read->size) == last.size
                 : has_content(place, last.size, last.hash);
   };
-
-  const std::vector<int>& steps = lines.steps_of(item);
-  const auto is_home = [&](const fs::path& place) {
-    return place == home ||
-           std::ranges::any_of(steps, [&](int each) {  // Or where the first, undone run had found it.
-             const FileLines::Step& other = lines.at(each);
-             const bool is_first = each < step && other.before == FileLines::kNone;
-             return is_first && other.undone && lines.home(each) == place;
-           });
-  };
-
-  const auto now = lines.now(item);
   std::optional<TraceOutcome> edited;
-  for (const auto& place : {now, lines.last_seen(item)}) {
+  for (const auto& place : {now, last_seen}) {
     if (!place || !is_there(*place, own.is_folder)) continue;
-    TraceOutcome found{.kind = *place == home              ? Kind::kAlreadyHome
-                               : was_moved_on(lines, step) ? Kind::kMovedOn
-                                                           : Kind::kAtTarget,
-                       .path = *place};
+    TraceOutcome found = found_at(*place);
     if (is_its_own(*place)) return found;
-    const auto beside = find_beside(context, last, *place);
-    const std::string* identity = beside ? lines.identity(item) : nullptr;
-    const bool is_copy = identity && identity_of(*beside).value_or(*identity) != *identity;
-    if (beside && !is_copy) return {Kind::kFound, *beside};
+    const auto beside = identity ? std::nullopt : find_beside(context, last, *place);
+    if (beside) return {Kind::kFound, *beside};
     found.is_modified = true;
     if (!edited) edited = found;
   }
-  const std::string last_known = now && *now != own.to ? *now : "";
-  if (edited) {  // Or another file has its place.
-    const std::string* identity = lines.identity(item);
-    if (identity && identity_of(edited->path) == *identity) return *edited;
-    const bool was_gone = GoneFiles(db, lines).was_told(item);
-    if (!identity) return was_gone ? TraceOutcome{Kind::kNotFound, last_known} : *edited;
-    if (const auto place = find_in_other_place(context, item)) {
-      return {is_home(*place) ? Kind::kAlreadyHome : Kind::kFound, *place};
-    }
-    TraceOutcome elsewhere = search_everywhere(db, context, step, folder);
-    const bool is_another = was_gone || was_beside_it(lines, own, edited->path);
-    // Editors save a new file, too. So only the very same one elsewhere tells that this is another.
-    const bool is_found =
-        elsewhere.kind != Kind::kNotFound && (is_another || identity_of(elsewhere.path) == *identity);
-    if (is_found)
-      return is_home(elsewhere.path) ? TraceOutcome{Kind::kAlreadyHome, elsewhere.path} : elsewhere;
-    return is_another ? TraceOutcome{Kind::kNotFound, last_known} : *edited;
-  }
+  // Editors save a new file, too. Else another one has its place.
+  const bool is_another =
+      edited && (GoneFiles(db, lines).was_told(item) || was_beside_it(lines, own, edited->path));
+  if (edited && !is_another) return *edited;
 
   const bool is_known_by_content = !was_set_aside(lines, step);
   // A person may have taken it back to where it has lain.
   for (auto each = steps.rbegin(); is_known_by_content && each != steps.rend(); ++each) {
     for (const std::string& place : {lines.target(*each), lines.home(*each)}) {
-      if (!has_content(place, last.size, last.hash) || is_of_another(lines, item, place)) continue;
-      return {is_home(place) ? Kind::kAlreadyHome : Kind::kFound, place};
+      if (has_content(place, last.size, last.hash) && !is_of_another(lines, item, place))
+        return found_at(place);
     }
   }
   if (is_known_by_content && now && set_aside_index(db, context)) {  // Or given it another name.
     const auto beside = find_beside(context, last, *now);
     if (beside && may_be_it(context, own, *beside, {})) return {Kind::kFound, *beside};
   }
-  if (const auto place = find_in_other_place(context, item)) {
-    return {is_home(*place) ? Kind::kAlreadyHome : Kind::kFound, *place};
-  }
-  TraceOutcome found = search_everywhere(db, context, step, folder);
-  if (found.kind == Kind::kNotFound) {
-    found.path = last_known;
-  } else if (is_home(found.path)) {
-    found.kind = Kind::kAlreadyHome;
-  }
-  return found;
+  const TraceOutcome found = search_everywhere(
+      db, context, step, folder,
+      [&](const auto& within, const auto& near) { return search_by_content(context, step, within, near); });
+  if (found.kind != Kind::kNotFound) return found_at(found.path, found.kind);
+  return {Kind::kNotFound, now && *now != own.to ? *now : ""};
 }
 
 }  // namespace quorva

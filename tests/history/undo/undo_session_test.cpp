@@ -1146,6 +1146,30 @@ TEST_F(UndoSessionTest, ANewcomerUnderTheSortedNameOfADraggedFileStays) {
                                   "the old scan: scan"));
 }
 
+TEST_F(UndoSessionTest, ACopyInOneOfItsPlacesIsNotTakenForTheFile) {
+  const struct {
+    const char *is, *copy;  // Where the person has put the folder "Sorted", and the copy.
+    const char* then;       // Where the file itself lies after the undo.
+  } cases[] = {
+      {"Renamed", "Home/b", "Home/b (restored)"},   {"Renamed", "Sorted/b", "Home/b"},
+      {"Renamed", "Sorted/b copy", "Home/b"},       {"Desk/deep", "Home/b", "Home/b (restored)"},
+      {"../Elsewhere", "Home/b", "../Elsewhere/b"}, {"../Elsewhere", "Sorted/b", "../Elsewhere/b"},
+  };
+  for (const auto& [is, copy, then] : cases) {
+    SCOPED_TRACE(fmt::format("{}, {}", is, copy));
+    fs::remove_all(folder);
+    fs::remove_all(sandbox_ / "Elsewhere");
+    put("Home/b", "b");
+    const std::string session = sort({{"Home/b", "Sorted/b"}});
+    const auto identity = identity_of(folder / "Sorted/b");
+    move_by_hand("Sorted", is);
+    put(copy, "b");
+    undo(session, UndoAction::kRename);
+    EXPECT_EQ(identity_of(folder / then), identity);
+    EXPECT_EQ(read(copy), "b");
+  }
+}
+
 TEST_F(UndoSessionTest, FilesThatLieInEachOthersPlaceAllGoHome) {
   for (const char* file : {"a", "b", "c", "d"}) put(file, file);
   const std::vector<std::string> before = tree();
