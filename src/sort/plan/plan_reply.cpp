@@ -410,12 +410,11 @@ class PlanReader {
             mention.source_path};
   }
 
-  // What the model has said in place of a folder is better than nothing.
-  // Beside what may be a folder after all, the model's reason may be one for moving it.
+  // What the model has said in place of a folder is better than nothing. But that may be one after all, and
+  // the reason one for moving it.
   Sentence why_it_stays(const FileMention& mention, std::string_view said) const {
-    const bool may_be_folder =
-        stays_.contains(folder_key(said)) && !is_sentence(said) && !may_say_it_stays(said);
-    if (mention.reason && !may_be_folder) return Sentence(*mention.reason);
+    if (stays_.contains(folder_key(said)) && !may_say_it_stays(said)) return Sentence(kNoFolderNamed);
+    if (mention.reason) return Sentence(*mention.reason);
     const bool is_for_people = !says_nothing(said) && said.find('_') == said.npos;
     return is_for_people ? Sentence(std::string(said)) : Sentence(kNoFolderNamed);
   }
@@ -897,6 +896,7 @@ std::set<std::string> possible_folders(const ReplyMentions& mentions) {
 // What the model lists as it was asked to: new folders, and what stays.
 struct OwnLists {
   std::set<std::string> new_folders = {};
+  bool has_new_folders = false;  // Perhaps an empty list.
   bool has_left_in_place = false;
 
   void read(const LooseJson& value) {
@@ -907,8 +907,8 @@ struct OwnLists {
         read(member);
         continue;
       }
-      for (const auto& [none, folder] : member.members)
-        if (folder.is_text() && !folder.text.empty()) new_folders.insert(as_path(folder.text));
+      has_new_folders = true;
+      for (const std::string& folder : listed_folders(member)) new_folders.insert(as_path(folder));
     }
   }
 };
@@ -918,12 +918,17 @@ struct OwnLists {
 // be one that no row names.
 void name_as_listed(std::vector<SortingPlan>& rows, const std::set<std::string>& new_folders,
                     const std::vector<std::string>& existing) {
-  std::set<std::string> known, named, unlisted;  // The first two by folder_key().
-  for (const std::string& folder : existing) known.insert(folder_key(folder));
-  for (const std::string& folder : new_folders) known.insert(folder_key(folder));
-  for (const SortingPlan& row : rows) named.insert(folder_key(row.target_folder));
-  for (const SortingPlan& row : rows)
-    if (!known.contains(folder_key(row.target_folder))) unlisted.insert(row.target_folder);
+  std::map<std::string, std::string> known;  // By folder_key(), as are those that rows name.
+  std::set<std::string> named, unlisted;
+  for (const std::string& folder : existing) known.emplace(folder_key(folder), "");
+  for (const std::string& folder : new_folders) known.emplace(folder_key(folder), folder);
+  for (SortingPlan& row : rows) {
+    const auto listed = known.find(*named.insert(folder_key(row.target_folder)).first);
+    if (listed == known.end())
+      unlisted.insert(row.target_folder);
+    else if (!listed->second.empty())
+      row.target_folder = listed->second;
+  }
   constexpr size_t kMostSlips = 20;
   if (unlisted.size() > kMostSlips) return;  // The list is about others.
   for (const std::string& folder : unlisted) {
@@ -941,41 +946,56 @@ void name_as_listed(std::vector<SortingPlan>& rows, const std::set<std::string>&
   }
 }
 
-// Where only "Home/Bills" is there and the wish speaks of "Home", "Bills" is that one. Else it is a new
-// folder: "Ann/Bills" may be Ann's alone.
-void place_below_known(std::vector<SortingPlan>& rows, const KnownBefore& known,
-                       const std::set<std::string>& new_folders) {
-  const auto top_of = [](std::string_view folder) { return folder_key(folder.substr(0, folder.find('/'))); };
-  std::set<std::string> top_folders;
-  std::map<std::string, std::set<std::string>> by_name;
-  for (const std::string& folder : new_folders) top_folders.insert(top_of(folder));
+// Where only "Home/Bills" is there, "Bills" is that one when the reply lists its new folders without it, or
+// when the wish speaks of "Home". Else it is a new folder: "Ann/Bills" may be Ann's alone.
+void place_below_known(std::vector<SortingPlan>& rows, const KnownBefore& known, const OwnLists& lists) {
+  const auto top_of = [](std::string_view folder) { return plain_key(folder.substr(0, folder.find('/'))); };
+  std::set<std::string> top_folders{"", std::string(kTopFolder)};
+  ListedFolders there;
+  for (const std::string& folder : lists.new_folders) top_folders.insert(top_of(folder));
   for (const std::string& folder : folder_paths_with_ancestors(known.folders)) {
     top_folders.insert(top_of(folder));
-    by_name[folder_key(last_name(folder))].insert(folder);
+    there.add(folder);
   }
+  std::map<std::string, std::string> meant;  // By what the rows name.
+  for (const SortingPlan& row : rows)
+    if (!top_folders.contains(top_of(row.target_folder)))
+      meant.try_emplace(row.target_folder, there.only_one_meant(row.target_folder).value_or(""));
+  // Small models often forget some, or list none.
+  const bool lists_all = lists.has_new_folders &&
+                         std::ranges::none_of(meant, [](const auto& one) { return one.second.empty(); });
   const std::string wish = plain_key(known.wish);
   const auto is_wished = [&](const std::string& top) {
-    return std::ranges::any_of(
-        kInto, [&](auto word) { return has_words(wish, std::string(word) + plain_key(top)); });
+    return has_date(top) ||
+           std::ranges::any_of(kInto, [&](auto word) { return has_words(wish, std::string(word) + top); });
   };
-  std::map<std::string, std::string> meant;  // By the name at the top.
-  for (const SortingPlan& row : rows) {
-    const std::string top = top_of(row.target_folder);
-    if (top.empty() || top == kTopFolder || top_folders.contains(top) || meant.contains(top)) continue;
-    const auto there = by_name.find(top);
-    const std::string one = there != by_name.end() && there->second.size() == 1 ? *there->second.begin() : "";
-    const bool is_meant = !one.empty() && has_words(wish, plain_key(top_of(one)), true);
-    meant[top] = is_meant && !has_date(top) && !is_wished(top) ? one : "";
-  }
   for (SortingPlan& row : rows) {
-    const auto known = meant.find(top_of(row.target_folder));
-    if (known == meant.end() || known->second.empty()) continue;
-    const size_t below = std::min(row.target_folder.find('/'), row.target_folder.size());
-    row.target_folder.replace(0, below, known->second);
+    const auto one = meant.find(row.target_folder);
+    if (one == meant.end() || one->second.empty()) continue;
+    if (lists_all || (has_words(wish, top_of(one->second), true) && !is_wished(top_of(row.target_folder))))
+      row.target_folder = one->second;
   }
 }
 
 }  // namespace
+
+std::vector<std::string> listed_folders(const LooseJson& list) {
+  const auto may_be_name = [](const LooseJson::Member& member) {
+    const std::string key = reply_key(member.key);
+    return member.value.is_text() && !says(key, ReplyWord::kBeside) && !says(key, ReplyWord::kReason);
+  };
+  std::vector<std::string> folders;
+  for (const auto& [key, folder] : list.members) {
+    const auto name = std::ranges::find_if(folder.members, may_be_name);
+    if (folder.is_text()) {
+      folders.push_back(key.empty() ? folder.text : key);
+    } else if (key.empty() && folder.kind == LooseJson::kObject && name != folder.members.end()) {
+      folders.push_back(name->value.text);
+    }
+  }
+  std::erase(folders, "");
+  return folders;
+}
 
 PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const KnownBefore& known) {
   if (trim(reply).empty()) throw UnusableReply("empty response");
@@ -984,12 +1004,12 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
 
   PlanReader reader(files, known);
   OwnLists lists;
-  std::set<std::string> new_folders;
   for (const LooseJson& value : values) lists.read(value);
   if (lists.has_left_in_place) reader.know_what_stays_is_listed();
   reader.hear(lists.new_folders);
-  for (const std::string& folder : lists.new_folders) new_folders.insert(reader.meant(folder));
-  for (const std::string& folder : new_folders) reader.know_as_new(folder);
+  for (const std::string& folder : std::exchange(lists.new_folders, {}))
+    lists.new_folders.insert(reader.meant(folder));
+  for (const std::string& folder : lists.new_folders) reader.know_as_new(folder);
   // What it holds is copied. A long reply needs the room for what follows.
   const ReplyMentions mentions = mentions_in(std::exchange(values, {}), files);
   reader.hear(possible_folders(mentions));
@@ -1026,13 +1046,13 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   std::erase_if(plan.only_names, [](const SortingPlan& row) { return !row.rename; });
   // {"a.txt": "Letter to Ann.txt"}
   if (known.wishes_names && plan.rows.empty()) plan.rows = std::exchange(plan.only_names, {});
-  name_as_listed(plan.rows, new_folders, known.folders);
+  name_as_listed(plan.rows, lists.new_folders, known.folders);
   plan.doubtful = reader.odd_folders(plan.rows);
   std::erase_if(plan.rows, [&](const SortingPlan& row) {
     return plan.doubtful.contains(row.target_folder) &&
            plan.unclear.emplace(*row.source_path, kNoFolderNamed).second;
   });
-  place_below_known(plan.rows, known, new_folders);
+  place_below_known(plan.rows, known, lists);
   return plan;
 }
 

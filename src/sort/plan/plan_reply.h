@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/error.h"
+#include "llm/protocol/loose_json.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/plan.h"
 
@@ -43,6 +44,10 @@ struct KnownBefore {
   std::map<std::string, std::string> places = {};
   bool wishes_names = false;
 };
+
+// The names in a reply's list of new folders: ["Bills"], [{"name": "Bills", "description": "…"}] or
+// {"Bills": "…"}.
+std::vector<std::string> listed_folders(const LooseJson& list);
 
 // Throws UnusableReply when there is no plan in it, not even an empty one.
 PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const KnownBefore& known = {});

@@ -12,7 +12,10 @@
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
+#include "llm/protocol/thoughts.h"
+#include "sort/plan/folder_paths.h"
 #include "sort/plan/known_folders.h"
+#include "sort/plan/plan_reply.h"
 #include "sort/plan/reply_words.h"
 #include "sort/plan/requirements.h"
 #include "sort/planners/plan_prompts.h"
@@ -41,7 +44,7 @@ class StrictReader {
       const std::string word = reply_key(key);
       const bool stays = word == "left in place";
       if (word == "new folders") {
-        for (const auto& [_, folder] : list.members) know(folder.text);
+        for (const std::string& folder : listed_folders(list)) know(folder);
         lists_new_ = !list.members.empty();
       } else if (!list.members.empty()) {
         plans += !stays;
@@ -51,13 +54,19 @@ class StrictReader {
     return has_plain_folders();
   }
 
+  bool has_folder_in(std::string_view text) const {
+    return std::ranges::any_of(placed_, [&](const auto& row) {
+      return row.second.size() > 2 && text.find(row.second) != text.npos;
+    });
+  }
+
   // What it has read in place of folders: nobody knows them, and the reply lists others as new, or they are
   // phrases in small letters.
   std::set<std::string> no_folders() const {
     std::set<std::string> found;
     for (const auto& [_, text] : placed_) {
       const bool is_phrase = text.find(' ') != text.npos && is_small(text);
-      const bool is_unknown = !text.empty() && !folders_.contains(folder_key(text));
+      const bool is_unknown = !text.empty() && !is_known(text).value_or(false);
       if (is_unknown && (is_phrase || lists_new_) && text.find_first_of(kOddSigns) == text.npos)
         found.insert(text);
     }
@@ -65,15 +74,30 @@ class StrictReader {
   }
 
  private:
-  // With each of its levels: a row may name "Finance" or "Bills" where the list has "Finance/Bills".
+  static std::string key_of(std::string_view folder) { return without_accents(folder_key(folder)); }
+
+  // A row may name "Finance" or "Bills" where the list has "Finance/Bills".
   void know(const std::string& folder) {
-    folders_.insert(folder_key(folder));
-    for (const std::string_view name : split(folder, '/')) folders_.insert(folder_key(name));
+    for (const std::string& path : folder_paths_with_ancestors(std::span(&folder, 1))) {
+      folders_[key_of(path)].insert(key_of(path));
+      folders_[key_of(std::string_view(path).substr(path.rfind('/') + 1))].insert(key_of(path));
+    }
+  }
+
+  // False for "Bills" where there is "Home/Bills" and "Work/Bills", or only "Bills and taxes".
+  std::optional<bool> is_known(const std::string& text) const {
+    const std::string key = key_of(text);
+    if (const auto known = folders_.find(key); known != folders_.end())
+      return known->second.size() == 1 || known->second.contains(key);
+    const auto longer = folders_.lower_bound(key + " ");
+    return longer != folders_.end() && longer->first.starts_with(key + " ") ? std::optional(false)
+                                                                            : std::nullopt;
   }
 
   // Known, or at least a name: no "Letters (3)", "goes into Letters" or "nobody in the house".
   bool is_folder(const std::string& text) const {
-    if (text.empty() || folders_.contains(folder_key(text)) || says_left_here(text)) return true;
+    if (text.empty() || says_left_here(text)) return true;
+    if (const auto known = is_known(text)) return *known;
     const bool has_levels = text.find('/') != text.npos;
     return std::ranges::all_of(split(text, '/'), [&](std::string_view name) {
       const auto file = files_.named(name);
@@ -114,8 +138,8 @@ class StrictReader {
   }
 
   const FileRefIndex& files_;
-  std::set<std::string> folders_;         // By folder_key().
-  std::map<size_t, std::string> placed_;  // Where each file goes; empty if it stays.
+  std::map<std::string, std::set<std::string>> folders_;  // Their paths, by these and by their last names.
+  std::map<size_t, std::string> placed_;                  // Where each file goes; empty if it stays.
   bool lists_new_ = false;
   bool has_unknown_ = false;  // Files that nobody asked about, or whose names are misspelt.
 };
@@ -133,7 +157,18 @@ bool names_some(std::string_view reply, const FileRefIndex& files) {
 bool has_asked_form(std::string_view reply, const FileRefIndex& files,
                     const std::vector<std::string>& folders) {
   const std::vector<LooseJson> values = loose_values_in_reply(reply);
-  return values.size() == 1 && StrictReader(files, folders).reads(values.front());
+  return values.size() == 1 && StrictReader(files, folders).reads(values.front()) &&
+         !has_second_thoughts(reply, files);
+}
+
+bool has_second_thoughts(std::string_view reply, const FileRefIndex& files) {
+  const std::vector<LooseJson> values = loose_values_in_reply(reply);
+  if (values.size() != 1) return values.size() > 1;
+  StrictReader reader(files, {});
+  reader.reads(values.front());
+  const std::string said = without_thoughts(reply);
+  const std::string_view behind = std::string_view(said).substr(said.find_last_of("}]") + 1);
+  return names_some(behind, files) || reader.has_folder_in(behind);
 }
 
 std::string AskedForm::of(const std::string& reply, std::span<const InputFile> files, KnownBefore& known) {

@@ -117,6 +117,7 @@ TEST(PlanReplyTest, ARowMeansTheNewFolderThatTheReplyLists) {
   } rows[] = {
       {R"("Protokolle/2021","Protokolle/2022")", "Protokolle/2021", "Protokoll/2022", "Protokolle/2022"},
       {R"("Verträge","Fotos")", "Fotos", "Vertrag", "Verträge"},
+      {R"("Verträge","Fotos")", "Fotos", "verträge", "Verträge"},
       {R"("Rezepte/Böhmisch")", "Rezepte/Böhmisch", "Böhmisch", "Rezepte/Böhmisch"},
       {R"("Simone")", "Simone", "Simon", "Simon"},  // Two children?
       {R"("Bills/2022")", "Bills/2022", "2022", "2022"},
@@ -155,6 +156,26 @@ TEST(PlanReplyTest, AFolderCalledByItsLastNameIsTheOneThatIsThere) {
         folders_in(reply, files, {{"Home/Bills", "Home/Old", "Kids/Mia", "Kids/Old", "Kids/2024"}, wish});
     EXPECT_EQ(fmt::format("{}, {}, {}", found["/in/a.txt"], found["/in/b.txt"], found["/in/c.txt"]), says)
         << reply;
+  }
+}
+
+TEST(PlanReplyTest, WhoListsTheNewFoldersMeansOneThatIsThereWithAnyOther) {
+  const Files files{input_file("a.txt"), input_file("b.txt")};
+  const struct {
+    const char *listed, *a, *b, *says;
+  } rows[] = {
+      {R"("Wedding")", "Nóminas", "Wedding", "Trabajo/Nóminas, Wedding"},
+      {R"("Wedding")", "Nominas/2024", "Wedding", "Trabajo/Nóminas/2024, Wedding"},
+      {"", "Nóminas", "Casa", "Trabajo/Nóminas, Casa"},
+      {R"("Nóminas")", "Nóminas", "Casa", "Nóminas, Casa"},
+      {"", "Nóminas", "Letters", "Nóminas, Letters"},  // It has forgotten to list its own.
+  };
+  for (const auto& [listed, a, b, says] : rows) {
+    const std::string reply = fmt::format(
+        R"({{"newFolders":[{}],"sortingPlan":[{{"file":"a.txt","targetFolder":"{}"}},{{"file":"b.txt","targetFolder":"{}"}}]}})",
+        listed, a, b);
+    auto found = folders_in(reply, files, {.folders = {"Casa/Seguro", "Trabajo/Nóminas"}});
+    EXPECT_EQ(fmt::format("{}, {}", found["/in/a.txt"], found["/in/b.txt"]), says) << reply;
   }
 }
 

@@ -10,9 +10,8 @@
 namespace quorva {
 namespace {
 
-// Two files, a.txt and b.txt; the folder "old papers" is there.
 TEST(AskedForm, IsWhatCannotBeMisread) {
-  const std::vector<InputFile> files = {input_file("a.txt"), input_file("b.txt")};
+  const std::vector<InputFile> files = {input_file("a.txt"), input_file("b.txt"), input_file("tax 2024.pdf")};
   const FileRefIndex refs(files);
   const struct {
     bool is_asked;
@@ -41,9 +40,16 @@ TEST(AskedForm, IsWhatCannotBeMisread) {
        R"j({"first": [{"file": "a.txt", "folder": "Home"}], "last": [{"file": "b.txt", "folder": "Home"}]})j"},
       {false, R"j([{"file": "a.txt", "folder": "Home"}, {"file": "the other", "folder": "Home"}])j"},
       {false, "a.txt goes into Bills."},
+      {false, R"j([{"file": "a.txt", "folder": "Gas"}])j"},
+      {false, R"j([{"file": "a.txt", "folder": "Old"}])j"},
+      {true, R"j([{"file": "a.txt", "folder": "Rent"}] I hope that this helps!)j"},
+      {false, R"j([{"file": "a.txt", "folder": "Rent"}] On second thought: Rent -> Flat)j"},
+      {false, R"j([{"file": "a.txt", "folder": "Rent"}] But tax 2024 stays.)j"},
+      {false, R"j([{"file": "a.txt", "folder": "Rent"}] Correction: [{"file": "a.txt", "folder": "Flat"}])j"},
   };
   for (const auto& [is_asked, reply] : replies)
-    EXPECT_EQ(has_asked_form(reply, refs, {"old papers"}), is_asked) << reply;
+    EXPECT_EQ(has_asked_form(reply, refs, {"old papers", "Home/Gas", "Work/Gas", "Flat/Rent"}), is_asked)
+        << reply;
 }
 
 }  // namespace

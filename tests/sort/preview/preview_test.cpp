@@ -306,9 +306,24 @@ TEST_F(PreviewTest, WhatAModelGoesOnWritingInPlaceOfAFolderIsNone) {
                        { newFolders: ['Home/Gas', 'Home/Rent'] });)"});
   EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Home/Gas", "/in/0001.txt > Home"));
 
-  play({R"(return plan(files.map((file) => row(file, 'trouble with the landlord')),
-                       { newFolders: ['trouble with the landlord'] });)"});
-  EXPECT_THAT(preview().new_folders, testing::Each("trouble with the landlord"));
+  // Which of the two?
+  for (const char* folder : {"in/Home/Gas", "in/Work/Gas", "in/Work/Pay"})
+    fs::create_directories(home / folder);
+  request.base_path = home / "in";
+  play({R"(return plan([row(files[0], 'Gas'), row(files[1], 'Pay'), row(files[2], 'Wedding')],
+                       { newFolders: ['Wedding'] });)"});
+  const SortingResult unclear = preview();
+  EXPECT_THAT(places(unclear), ElementsAre("/in/0001.txt > Work/Pay", "/in/0002.txt > Wedding"));
+  EXPECT_EQ(unclear.left_in_place.at(0).reason, Sentence(kNoFolderNamed));
+
+  for (const char* listed :
+       {"['trouble with the landlord']", "[{ description: 'Letters', name: 'trouble with the landlord' }]",
+        "{ 'trouble with the landlord': 'letters' }"}) {
+    play({fmt::format(
+        "return plan(files.map((file) => row(file, 'Trouble with the landlord')), {{ newFolders: {} }});",
+        listed)});
+    EXPECT_THAT(places(preview()), testing::Each(HasSubstr("> trouble with the landlord"))) << listed;
+  }
 }
 
 TEST_F(PreviewTest, AWordThatLooksLikeNoFolderIsAskedAboutOnceMore) {
@@ -319,7 +334,7 @@ TEST_F(PreviewTest, AWordThatLooksLikeNoFolderIsAskedAboutOnceMore) {
   EXPECT_THAT(files_asked(), ElementsAre(4, 2));
   EXPECT_THAT(stays.sorting_plan, SizeIs(2));
   ASSERT_THAT(stays.left_in_place, SizeIs(2));
-  EXPECT_EQ(stays.left_in_place[0].reason, Sentence("vissza"));
+  EXPECT_EQ(stays.left_in_place[0].reason, Sentence(kNoFolderNamed));
 
   play({first, "return plan(files.map((file) => row(file, 'Bills')))"});
   EXPECT_THAT(preview().sorting_plan, SizeIs(4));
