@@ -230,7 +230,7 @@ void BatchPlanner::refuse_so_many(const Batch& batch, const LLMError& error) {
 
 std::string BatchPlanner::ask_with_stream(const LLMRequest& request, Batch& batch) {
   const Run call = run_.child();
-  PlanStream stream(call, progress_of(batch), feed_, batch.files.size(), batch.needs_care());
+  PlanStream stream(call, progress_of(batch), feed_, batch.files, batch.needs_care());
   try {
     return models_.stream_llm_generate(
         request, [&](std::string_view piece) { stream.take(piece); }, call);
