@@ -194,10 +194,22 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
   if (words && !says_nothing(*words) && !words->starts_with("what can't be done, and why"))
     reply.message = trim(*words);
 
+  // {"Work": "Job"}, where the wish speaks of "Job".
+  FileRefIndex refs(sort.files);
+  for (LooseJson& value : values)
+    std::erase_if(value.members, [&](const LooseJson::Member& member) {
+      const std::string& said = member.value.text;
+      if (!member.value.is_text() || !shown.has(member.key) || refs.named(said)) return false;
+      if (says_it_stays(said)) return true;
+      if (to_lower(wish).find(to_lower(said)) == wish.npos)
+        throw UnusableReply("what it says of a folder is unclear");
+      reply.folders.push_back({member.key, said});
+      return true;
+    });
+
   std::string rest;
   for (const LooseJson& value : values) rest.append(written(value)).append("\n");
   if (trim(text) == "{}") return reply;  // All that is empty was to be left out.
-  FileRefIndex refs(sort.files);
   KnownBefore known{.folders = sort.existing_folders, .wish = wish};
   for (const auto& [path, place] : places) known.places.emplace(path, place.folder);
   try {
@@ -415,7 +427,9 @@ bool is_as_asked(const std::string& answer, const SortToPlan& sort) {
     const auto& members = change.value.members;
     return members.size() == 2 && reply_key(members[0].key) == "from" && reply_key(members[1].key) == "to";
   };
-  const auto is_empty = [](const LooseJson::Member& member) { return member.value.members.empty(); };
+  const auto is_empty = [](const LooseJson::Member& member) {
+    return member.value.members.empty() && says_nothing(member.value.text);
+  };
   return std::ranges::all_of(folders.members, is_change) &&
          (std::ranges::all_of(value.members, is_empty) ||
           has_asked_form(written(value), FileRefIndex(sort.files), sort.existing_folders));

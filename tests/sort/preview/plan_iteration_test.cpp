@@ -79,6 +79,8 @@ TEST_F(PlanIterationTest, AnAnswerInAFormOfItsOwnIsWrittenOnceMore) {
       R"({"sortingPlan":[{"file":"payslip.pdf","targetFolder":"Work"}],"leftInPlace":["all others"]})";
   EXPECT_THAT(changes("Payslips apart", R"({"Work":["payslip"],"stays":"bill","others":"as planned"})"),
               UnorderedElementsAre("payslip.pdf > Work"));
+  EXPECT_THAT(changes("Photos into Work", R"({"folderChanges":[],"Photos/2024":"Work","setup.exe":"stays"})"),
+              UnorderedElementsAre("payslip.pdf > Work"));
 }
 
 TEST_F(PlanIterationTest, WhatIsOfNoUseAloneGoesAlong) {
@@ -144,6 +146,7 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
         R"({"Folder Changes":[{"From":"Finance","To":"Money"}]})",
         R"({"folderChanges":["Finance -> Money"]})", R"({"folderChanges":[["Finance","Money"]]})",
         R"({"folderChanges":[{"cartella":"Finance","diventa":"Money","motivo":"as wished"}]})",
+        R"({"folderChanges":[],"Finance":"Money"})", R"({"Finance":"Money"})",
         R"({"plan":{"folderChanges":[{"from":"Finance","to":"Money"}],"sortingPlan":[]},"message":"Done"})"})
     EXPECT_THAT(changes("Call Finance Money", reply), testing::UnorderedElementsAreArray(renamed)) << reply;
 
@@ -158,7 +161,9 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
                            "Finance/tax.pdf > Photos", "beach.jpg > Finance/2024 as Beach.jpg"));
   EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"Music","to":"Songs"}]})"), IsEmpty());
   EXPECT_THAT(changes("", R"({"folderChanges":["none"],"sortingPlan":[]})"), IsEmpty());
-  EXPECT_ANY_THROW(changes("", R"({"folderChanges":["Merge both"],"sortingPlan":[]})"));  // Not in silence.
+  for (const char* unclear : {R"({"folderChanges":["Merge both"],"sortingPlan":[]})",
+                              R"({"Finance":"It is about money","setup.exe":"Programs"})"})
+    EXPECT_ANY_THROW(changes("", unclear)) << "Not in silence.";
 }
 
 TEST_F(PlanIterationTest, AListOfFoldersHoldsUnlessThePersonNamesAnother) {
