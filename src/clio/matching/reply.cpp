@@ -12,6 +12,7 @@
 #include "base/text.h"
 #include "clio/api/failures.h"
 #include "clio/matching/names.h"
+#include "files/paths/file_names.h"
 #include "llm/protocol/errors.h"
 #include "llm/protocol/reply.h"
 
@@ -99,10 +100,23 @@ std::optional<Confidence> confidence_in(const LooseJson& value) {
   return kLikely->matches(text) ? std::optional(Confidence{0.9}) : std::nullopt;
 }
 
+// Which apostrophe or dash was written doesn't matter.
+std::string written_as(std::string_view name) {
+  return to_lower(letters_and_digits(name));
+}
+
 template <class Known>
 Known* found_in(const std::map<std::string, Known*>& all, const std::string& text) {
   const auto found = all.find(text);
   return found == all.end() ? nullptr : found->second;
+}
+
+// A name that two have means neither.
+template <class Known>
+void add(std::map<std::string, Known*>& all, const std::string& name, Known* known) {
+  if (name.empty()) return;
+  const auto [found, is_new] = all.emplace(name, known);
+  if (!is_new && found->second != known) found->second = nullptr;
 }
 
 // Known are the files and matters of the question. So they are found under any key, and a match also beside
@@ -110,18 +124,12 @@ Known* found_in(const std::map<std::string, Known*>& all, const std::string& tex
 class ReplyReader {
  public:
   ReplyReader(const Question& question, std::string_view reply) {
-    for (const FileForMatching& file : question.files) {
-      files_[file.file_id] = &by_file_[file.file_id];
-      if (std::ranges::count(question.files, file.name, &FileForMatching::name) == 1)
-        files_.emplace(file.name, &by_file_[file.file_id]);
-    }
-    std::map<std::string, std::vector<const ClioMatterBrief*>> numbers;
-    for (const ClioMatterBrief& matter : question.candidates) {
-      matters_[matter.id] = &matter;
-      numbers[to_lower(trim(matter.display_number))].push_back(&matter);
-    }
-    for (const auto& [number, matters] : numbers)
-      if (!number.empty() && matters.size() == 1) matters_.emplace(number, matters.front());
+    for (const auto& file : question.files)
+      for (const auto& name : {file.file_id, file.name})
+        add(files_, written_as(name), &by_file_[file.file_id]);
+    for (const auto& matter : question.candidates)
+      for (const auto& name : {matter.id, matter.display_number})
+        add(matters_, to_lower(trim(name)), &matter);
     for (const LooseJson& value : loose_values_in_reply(reply)) {
       for (auto& [id, file] : by_file_) file.list = nullptr;  // What came before was a draft.
       read(value, nullptr, nullptr);
@@ -137,7 +145,8 @@ class ReplyReader {
   const Assignment& operator[](const std::string& file) const { return by_file_.at(file); }
 
  private:
-  const ClioMatterBrief* matter_called(const std::string& text) const {
+  Assignment* file_called(std::string_view text) const { return found_in(files_, written_as(text)); }
+  const ClioMatterBrief* matter_called(std::string_view text) const {
     return found_in(matters_, to_lower(text));
   }
 
@@ -153,9 +162,11 @@ class ReplyReader {
 
   // "except": ["letter.pdf"], beside the list or in a match.
   void leave_out(const LooseJson& value) {
-    const std::string written = json::to_json_string(strictly(value));
-    for (const auto& [name, file] : files_)
-      if (written.find(json::json_quote_text(name)) != written.npos) left_out_.insert(file);
+    if (auto* const file = file_called(value.text)) left_out_.insert(file);
+    for (const auto& [key, member] : value.members) {
+      leave_out({LooseJson::kText, key, {}});
+      leave_out(member);
+    }
   }
 
   // Of several rows for one file the last counts. Two lists that differ tell nothing.
@@ -165,12 +176,13 @@ class ReplyReader {
     read(value, &file, nullptr);
     file.list = list;
     if (!earlier.list || earlier.matches.empty()) return;
-    if (earlier.list == list) {
-      if (earlier.is_match && file.is_match)
-        file.matches.insert(file.matches.begin(), earlier.matches.begin(), earlier.matches.end());
-    } else if (file.matches.empty() && !file.no_match) {
+    const bool may_rank = earlier.list == list && earlier.is_match && file.is_match;
+    if (earlier.list == list && !may_rank) return;
+    if (file.matches.empty() && !file.no_match) {
       file = std::move(earlier);  // This was the question once more.
-    } else if (!file.no_match && file.matches.front().matter != earlier.matches.front().matter) {
+    } else if (may_rank && file.matches[0].confidence.share != earlier.matches[0].confidence.share) {
+      file.matches.insert(file.matches.begin(), earlier.matches.begin(), earlier.matches.end());
+    } else if (!file.no_match && file.matches[0].matter != earlier.matches[0].matter) {
       left_out_.insert(&file);
     }
   }
@@ -191,27 +203,25 @@ class ReplyReader {
   }
 
   bool takes_back(const std::string& key) const {
-    return kNoMatch->matches(key) && !kRationale->matches(key) && !files_.contains(key);
+    return kNoMatch->matches(key) && !kRationale->matches(key) && !file_called(key);
   }
 
   void read_members(const LooseJson& object, Assignment* file, const LooseJson* list) {
     std::set<Assignment*> named;
     if (file) named.insert(file);
     for (const auto& [key, member] : object.members) {
-      auto* const known = found_in(files_, text_in(member));
+      auto* const known = file_called(text_in(member));
       if (!known || takes_back(key) || kRationale->matches(key) || kNewName->matches(key)) continue;
       if (kFile->matches(key) || (!file && !matter_in(member))) named.insert(known);
     }
     // Of two files nobody can tell whose matter this is.
     if (named.size() == 1) return file ? read_row(object, *file) : read_for(**named.begin(), object, list);
     for (const auto& [key, member] : object.members) {
-      auto* const known = found_in(files_, key);
+      auto* const known = file_called(key);
       if (takes_back(key))
         leave_out(member);
-      else if (known)
-        read_for(*known, member, &object);
       else
-        read(member, nullptr, &object);
+        known ? read_for(*known, member, &object) : read(member, nullptr, &object);
     }
   }
 

@@ -122,6 +122,8 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
       // Ranked matches in rows of their own. Two lists that differ tell nothing, and an echo changes nothing.
       {R"([{"file":"f","matter":1,"confidence":0.95},{"file":"f","matter":2,"confidence":0.7}])",
        "upload 1:0.95 2:0.7"},
+      {R"([{"file":"f","matter":1,"confidence":0.9},{"file":"f","matter":2,"confidence":0.9}])", "skip"},
+      {R"([{"file":"“Smith”.pdf","matter":"00017-Smith","confidence":0.9}])", "upload 1:0.9"},
       {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]]}],"second_choices":[{"file_id":"f","matches":[["2",0.7]]}]})",
        "skip"},
       {R"({"assignments":{"f":{"1":0.9}},"alternatives":{"f":{"2":0.7}}})", "skip"},
