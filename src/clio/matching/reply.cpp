@@ -67,7 +67,7 @@ struct Assignment {
 
 constinit const FixedPattern kConfidence(
     "(?i)[ck]onfi[ad]|신뢰|확신|置信|certain|probab|likel|score|sicher|wahrschein");
-constinit const FixedPattern kRationale("(?i)rational|reason|why|expla|grund|raison|motiv");
+constinit const FixedPattern kRationale("(?i)rational|reason|why|expla|gr[uü]nd|raison|motiv");
 constinit const FixedPattern kCategory("(?i)categ|kateg|type");
 constinit const FixedPattern kNewName("(?i)(new|suggest|better).*name|rename");
 constinit const FixedPattern kNoMatch(
@@ -113,7 +113,7 @@ Known* found_in(const std::map<std::string, Known*>& all, const std::string& tex
 
 // A name that two have means neither.
 template <class Known>
-void add(std::map<std::string, Known*>& all, const std::string& name, Known* known) {
+void add_name(std::map<std::string, Known*>& all, const std::string& name, Known* known) {
   if (name.empty()) return;
   const auto [found, is_new] = all.emplace(name, known);
   if (!is_new && found->second != known) found->second = nullptr;
@@ -126,10 +126,10 @@ class ReplyReader {
   ReplyReader(const Question& question, std::string_view reply) {
     for (const auto& file : question.files)
       for (const auto& name : {file.file_id, file.name})
-        add(files_, written_as(name), &by_file_[file.file_id]);
+        add_name(files_, written_as(name), &by_file_[file.file_id]);
     for (const auto& matter : question.candidates)
       for (const auto& name : {matter.id, matter.display_number})
-        add(matters_, to_lower(trim(name)), &matter);
+        add_name(matters_, to_lower(trim(name)), &matter);
     for (const LooseJson& value : loose_values_in_reply(reply)) {
       for (auto& [id, file] : by_file_) file.list = nullptr;  // What came before was a draft.
       read(value, nullptr, nullptr);
