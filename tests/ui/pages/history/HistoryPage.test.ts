@@ -107,6 +107,38 @@ test("a run that a notice undoes while the page is open is no longer offered to 
   await waitFor(() => expect(screen.queryByRole("button", { name: "Undo" })).toBeNull());
 });
 
+test("an open entry tells of each file whether it is back, also after an undo while it is open", async () => {
+  let run = entry("1", "/home/ann/Downloads");
+  const files = ["a", "b"].map((name) => ({
+    id: name,
+    fileName: name,
+    renameTo: null,
+    sourcePath: `/home/ann/Downloads/${name}`,
+    targetPath: `/home/ann/Downloads/Papers/${name}`,
+    undone: false,
+  }));
+  const { send } = startCore({
+    ...core,
+    get_sort_history: () => ({ sessions: [run] }),
+    get_session_details: () => ({ operations: files.map((file) => ({ ...file })) }),
+    get_running_undo: () => null,
+  });
+  await watchUndo();
+  render(HistoryPage);
+  await press("Show or hide activity details");
+  await screen.findByText("/home/ann/Downloads/Papers/a");
+  expect(screen.queryByText("moved back")).toBeNull();
+  send("undo-run-changed", { running: true, taskId: "undo-1", sessionId: "1" });
+  await tick();
+  files[0]!.undone = true;
+  run = { ...run, opsRestored: 1 };
+  send("undo-run-changed", { running: false });
+  const back = (await screen.findByText("moved back")).closest("li")!;
+  within(back).getByText("/home/ann/Downloads/a");
+  const left = screen.getByText("/home/ann/Downloads/Papers/b").closest("li")!; // Comes first.
+  expect(back.previousElementSibling).toBe(left);
+});
+
 test("files that a search has found are told where they lie now when another run has ended", async () => {
   const file = {
     id: 1,
