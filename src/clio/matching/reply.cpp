@@ -214,8 +214,8 @@ class ReplyReader {
       if (!known || takes_back(key) || kRationale->matches(key) || kNewName->matches(key)) continue;
       if (kFile->matches(key) || (!file && !matter_in(member))) named.insert(known);
     }
-    // Of two files nobody can tell whose matter this is.
     if (named.size() == 1) return file ? read_row(object, *file) : read_for(**named.begin(), object, list);
+    if (file) return;  // Of two files nobody can tell whose matter this is.
     for (const auto& [key, member] : object.members) {
       auto* const known = file_called(key);
       if (takes_back(key))

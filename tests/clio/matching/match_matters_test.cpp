@@ -151,6 +151,8 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
        "upload 1:0.9"},
       {R"([{"file_id":"f","file_name":"Baker.pdf","matches":[["1",0.9]]},{"file_id":"g","matches":[]}])",
        "skip"},
+      {R"([{"file_id":"f","matches":[["1",0.9],{"matter_id":2,"by":{"file":"g","of":{"file_id":"f"}}}]}])",
+       "upload 1:0.9 2:0.5"},
       {R"([{"file_id":"f","new_file_name":"Baker.pdf","matches":[["1",0.9]]}])", "upload 1:0.9 Baker.pdf"},
   };
   for (const auto& [reply, proposed] : replies)
@@ -240,6 +242,12 @@ TEST(MatterReplies, MeanTheSameHoweverTheyAreBent) {
     EXPECT_EQ(told(results.at(0)), "upload 12:0.9 11:0.45") << seed << reply;
     EXPECT_EQ(told(results.at(1)), "needs_review 12:0.7") << seed << reply;
     EXPECT_EQ(told(results.at(2)), "skip") << seed << reply;
+    try {  // Cut short it may tell less, but the less likely one never becomes certain. A draft alone does.
+      const auto cut = parse_matter_match_reply(question, reply.substr(0, seed * 7919u % reply.size()));
+      EXPECT_TRUE(reply.starts_with("First") || !told(cut.at(0)).starts_with("upload 11")) << seed << reply;
+    } catch (const Error&) {
+      // Nothing was left to read.
+    }
     if (HasFailure()) break;
   }
 }
