@@ -142,7 +142,7 @@ Sentence of_taken_place(const fs::path& file, const fs::path& place) {
 void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
   for (const auto& [item, way] : context.ways) {
     using End = WayBack::End;
-    if (GoneFiles::was_looked_for_in_vain(way) && gone.contains(item)) continue;  // The person knows it.
+    if (!way.was_put_back() && gone.contains(item)) continue;  // The person knows it.
     if (way.end == End::kFailed || !way.waits_for.empty()) result.errors.push_back(way.reason);
     if (way.end == End::kStays && way.taken) result.errors.push_back(of_taken_place(way.then, way.home));
     const bool is_back = way.was_put_back();
@@ -264,7 +264,8 @@ std::unordered_set<std::string> rows_that_go_home_together(Database& db) {
   for (const int number : steps) {
     const FileLines::Step& step = context.lines->at(number);
     const auto way = context.ways.find(step.item);
-    if (way != context.ways.end() && way->second.end == WayBack::End::kBack) rows.insert(step.id);
+    const auto end = way == context.ways.end() ? WayBack::End::kNotReached : way->second.end;
+    if (end == WayBack::End::kBack || end == WayBack::End::kGone) rows.insert(step.id);
   }
   return rows;
 }

@@ -63,7 +63,7 @@ struct RestorePreview {
 // Searches for what isn't where the program had put it, as the restore does. That can take a minute.
 RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope, UndoContext& context);
 
-// The rows of all that it would take home, as far as that is known without such a search.
+// The rows of all that it would settle, as far as that is known without such a search.
 std::unordered_set<std::string> rows_that_go_home_together(Database& db);
 
 }  // namespace quorva

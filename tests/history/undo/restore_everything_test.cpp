@@ -80,6 +80,9 @@ TEST_F(RestoreEverythingTest, ADeletedFileIsToldOnceAndComesHomeWhenItTurnsUpAga
   EXPECT_EQ(preview().files_gone, 1u);
   EXPECT_EQ(preview().sessions, 0u);
   EXPECT_EQ(restore().files_failed, 0u);
+  put("../a", "a");  // An equal one elsewhere is no news.
+  EXPECT_EQ(restore().files_failed, 0u);
+  fs::remove(folder / "../a");
 
   write_setting(*db, "mount_points_seen", fmt::format(R"(["{}"])", (folder / "x").native()));
   EXPECT_EQ(promised(), 1u) << "its drive is away";
