@@ -113,17 +113,18 @@ void add_check_commands(CommandTable& table) {
                        db, {std::move(folder), automations_only.value_or(false)}, context);
                  })
       .breaks_with("Preview task failed: {}");
-  table.task("preflight_file_revert", {"db", "currentPath", "targetPath", "requireUnchanged"},
-             [](Database& db, std::string current_path, std::string target_path,
+  table.task("preflight_file_revert", {"db", "spaces", "currentPath", "targetPath", "requireUnchanged"},
+             [](Database& db, WatchedFolders& spaces, std::string current_path, std::string target_path,
                 std::optional<bool> require_unchanged) {
-               return preflight_file_revert(db, current_path, target_path, require_unchanged.value_or(false));
+               return preflight_file_revert(db, current_path, target_path, require_unchanged.value_or(false),
+                                            spaces);
              });
   table.disk_task("execute_file_revert",
-                  {"db", "currentPath", "targetPath", "resolution", "requireUnchanged", "taskId?"},
-                  [](Database& db, std::string current_path, std::string target_path,
+                  {"db", "spaces", "currentPath", "targetPath", "resolution", "requireUnchanged", "taskId?"},
+                  [](Database& db, WatchedFolders& spaces, std::string current_path, std::string target_path,
                      std::optional<UndoAction> resolution, std::optional<bool> require_unchanged, Run run) {
                     return execute_file_revert(db, current_path, target_path, resolution,
-                                               require_unchanged.value_or(false), run);
+                                               require_unchanged.value_or(false), spaces, run);
                   });
 }
 

@@ -486,16 +486,25 @@ std::vector<int> FileLines::settled_by(int undo) const {
 }
 
 std::optional<FileLines::Visit> FileLines::visit(Item item, const std::string& given_place) const {
-  const std::string place = names_.one_for_all(given_place);
   const std::vector<int>& steps = things_[item].steps;
-  for (auto each = steps.rbegin(); each != steps.rend(); ++each) {  // The last time counts.
-    const Step& step = steps_[*each];
-    if (step.to == place || target(*each) == place) return Visit{target(*each), led_to(*each)};
-    const bool was_before = step.from == place || home(*each) == place;
-    if (was_before)
-      return Visit{home(*each), step.before == kNone ? std::vector<int>() : led_to(step.before)};
+  const auto last_visit = [&](const std::string& place) -> std::optional<Visit> {
+    for (const int each : steps | std::views::reverse) {
+      const Step& step = steps_[each];
+      if (step.to == place || target(each) == place) return Visit{target(each), led_to(each)};
+      const bool was_before = step.from == place || home(each) == place;
+      if (was_before)
+        return Visit{home(each), step.before == kNone ? std::vector<int>() : led_to(step.before)};
+    }
+    return std::nullopt;
+  };
+  const std::string place = names_.one_for_all(given_place);
+  auto visit = last_visit(place);
+  for (const Step& step : steps_) {  // It may have come from there with its folder.
+    if (visit) break;
+    if (step.is_folder && is_within(place, step.from))
+      visit = last_visit(path(step.item) + place.substr(step.from.size()));
   }
-  return std::nullopt;
+  return visit;
 }
 
 std::optional<FileLines::Item> FileLines::item_at(const std::string& given_path) const {

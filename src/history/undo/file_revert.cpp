@@ -127,9 +127,13 @@ std::optional<FileLines::Visit> find_visit(const FileLines& lines, const std::st
 
 // The ledger, after a look for the folder to which the file shall go back: a person may have dragged it
 // elsewhere.
-FileLines read_lines(Database& db, const std::string& file, const std::string& place, const Run& run) {
-  UndoContext context = undo_search_roots(run, {});
+FileLines read_lines(Database& db, const std::string& file, const std::string& place,
+                     const WatchedFolders& spaces, const Run& run) {
+  UndoContext context = undo_search_roots(run, spaces);
   context.lines = FileLines::read(db);
+  if (const auto item = find_item(*context.lines, file)) {
+    add_search_roots(context, context.lines->steps_of(*item));
+  }
   const auto visit = find_visit(*context.lines, file, place);
   const auto is_around = [&](const std::string& folder) { return visit && is_within(visit->place, folder); };
   if (find_lost_folders(db, context, is_around)) return FileLines::read(db, context.found_folders);
@@ -203,12 +207,14 @@ std::optional<FileChange> check_file_unchanged(const LastMoveInto& move, const s
 }
 
 FileRevertPreflight preflight_file_revert(Database& db, const std::string& current_path,
-                                          const std::string& target_path, bool require_unchanged) {
+                                          const std::string& target_path, bool require_unchanged,
+                                          const WatchedFolders& spaces) {
   FileRevertPreflight result;
   result.file_exists = file_facts(current_path).has_value();
   if (result.file_exists && require_unchanged) result.change_detail = check_file_unchanged(db, current_path);
   if (result.change_detail) result.warnings.push_back(describe(*result.change_detail));
-  const auto visit = find_visit(read_lines(db, current_path, target_path, {}), current_path, target_path);
+  const auto visit =
+      find_visit(read_lines(db, current_path, target_path, spaces, {}), current_path, target_path);
   const std::string place = visit ? visit->place : target_path;
   if (place != target_path) result.warnings.push_back({kFolderLiesElsewhere, {{"place", place}}});
   if (result.file_exists && !visit) {
@@ -232,14 +238,14 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
 FileRevertResult execute_file_revert(Database& db, const std::string& current_path,
                                      const std::string& target_path,
                                      const std::optional<UndoAction>& resolution, bool require_unchanged,
-                                     const Run& run) {
+                                     const WatchedFolders& spaces, const Run& run) {
   const auto place = begin_undo_run(db, UndoKind::kFileRevert, "", std::nullopt);
   if (!file_facts(current_path)) throw Error(kNotAtCurrentPath);
   if (const auto change = require_unchanged ? check_file_unchanged(db, current_path) : std::nullopt) {
     log_warn("Refusing to revert {}: {}", current_path, describe(*change).text);
     throw Error(describe(*change));
   }
-  const FileLines lines = read_lines(db, current_path, target_path, run);
+  const FileLines lines = read_lines(db, current_path, target_path, spaces, run);
   const auto item = find_item(lines, current_path);
   const auto visit = item ? lines.visit(*item, target_path) : std::nullopt;
   if (!visit) throw Error(kHasNotLainThere, {{"file", current_path}, {"place", target_path}});

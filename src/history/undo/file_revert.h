@@ -44,7 +44,8 @@ struct FileRevertPreflight {
   static const json::Record record;
 };
 FileRevertPreflight preflight_file_revert(Database& db, const std::string& current_path,
-                                          const std::string& target_path, bool require_unchanged);
+                                          const std::string& target_path, bool require_unchanged,
+                                          const WatchedFolders& spaces = {});
 
 struct FileRevertResult {
   std::optional<std::string> error;  // Always none: a failure is thrown.
@@ -58,6 +59,6 @@ struct FileRevertResult {
 FileRevertResult execute_file_revert(Database& db, const std::string& current_path,
                                      const std::string& target_path,
                                      const std::optional<UndoAction>& resolution, bool require_unchanged,
-                                     const Run& run = {});
+                                     const WatchedFolders& spaces = {}, const Run& run = {});
 
 }  // namespace quorva

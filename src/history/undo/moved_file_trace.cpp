@@ -161,25 +161,6 @@ bool is_in_renamed(const fs::path& before, const fs::path& file) {
   return now.lexically_relative(new_name) == before.lexically_relative(renamed);
 }
 
-// Where the run's paths lead, outside the folders that are searched anyway.
-void add_extra_search_roots(UndoContext& context, const std::vector<int>& steps) {
-  std::vector<fs::path> roots;
-  for (const int step : steps) {
-    const FileLines::Step& own = context.lines->at(step);
-    for (const std::string* place : {&own.from, &own.to}) {
-      if (roots.size() == kMostExtraRoots || lies_in(*place, context.standing_roots) ||
-          lies_in(*place, roots))
-        continue;
-      const auto top = volume_top_folder(*place);
-      const bool holds_home = top && !context.standing_roots.empty() &&
-                              is_within(context.standing_roots.front().native(), top->native());
-      if (top && !holds_home) roots.push_back(*top);
-    }
-  }
-  if (!roots.empty()) log_info("Undo: also searching {} folder(s)", roots.size());
-  context.extra_roots = std::move(roots);
-}
-
 bool is_around(const FileLines& lines, const std::string& folder, const std::vector<int>& steps) {
   return std::ranges::any_of(steps, [&](int step) {
     return !lines.at(step).undone &&
@@ -235,8 +216,26 @@ bool is_recorded(const FileLines::Step& step, const fs::path& path) {
   return is_folder || has_content(path, step.size, step.hash);
 }
 
+void add_search_roots(UndoContext& context, const std::vector<int>& steps) {
+  std::vector<fs::path> roots;
+  for (const int step : steps) {
+    const FileLines::Step& own = context.lines->at(step);
+    for (const std::string* place : {&own.from, &own.to}) {
+      if (roots.size() == kMostExtraRoots || lies_in(*place, context.standing_roots) ||
+          lies_in(*place, roots))
+        continue;
+      const auto top = volume_top_folder(*place);
+      const bool holds_home = top && !context.standing_roots.empty() &&
+                              is_within(context.standing_roots.front().native(), top->native());
+      if (top && !holds_home) roots.push_back(*top);
+    }
+  }
+  if (!roots.empty()) log_info("Undo: also searching {} folder(s)", roots.size());
+  context.extra_roots = std::move(roots);
+}
+
 bool look_for_files_of(Database& db, UndoContext& context, const std::vector<int>& steps) {
-  add_extra_search_roots(context, steps);
+  add_search_roots(context, steps);
   return find_lost_folders(
       db, context, [&](const std::string& folder) { return is_around(*context.lines, folder, steps); });
 }

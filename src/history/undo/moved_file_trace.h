@@ -19,6 +19,9 @@ namespace quorva {
 TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
                              const std::optional<std::string>& folder);
 
+// Where these steps lead, outside the folders that are searched anyway.
+void add_search_roots(UndoContext& context, const std::vector<int>& steps);
+
 // The next files are those of these steps. Folders around them may be lost, see below.
 [[nodiscard]] bool look_for_files_of(Database& db, UndoContext& context, const std::vector<int>& steps);
 

@@ -104,6 +104,25 @@ TEST_F(FileRevertTest, AFileFollowsItsFolder) {
   EXPECT_EQ(revert("x/a", "docs/a").restored_to, folder / "old/docs/a");
 }
 
+TEST_F(FileRevertTest, AFileGoesHomeToItsSortedFolderWhereverThePersonHasPutIt) {
+  setenv("HOME", "/nowhere", 1);
+  const WatchedFolders spaces{[this] { return std::vector<WatchedFolder>{{folder, "All"}}; }};
+  for (const char* file : {"in/a", "old/b"}) put(file, file);
+  sort_in(folder / "in", *db, {{"a", "x/a"}});
+  move_by_hand("in", "old/2024/in");
+  const fs::path now = folder / "old/2024/in";
+  EXPECT_EQ(preflight_file_revert(*db, now / "x/a", folder / "in/a", false, spaces).warnings.size(), 1u);
+  EXPECT_EQ(execute_file_revert(*db, now / "x/a", folder / "in/a", {}, false, spaces).restored_to, now / "a");
+}
+
+TEST_F(FileRevertTest, APlaceWhereTheFileHasLainWithItsFolderIsKnown) {
+  put("docs/a", "a");
+  sort({{"docs", "old/docs"}});
+  sort({{"old/docs/a", "x/a"}});
+  move_by_hand("old/docs", "old/papers");
+  EXPECT_EQ(revert("x/a", "docs/a").restored_to, folder / "old/papers/a");
+}
+
 TEST_F(FileRevertTest, ATakenPlaceIsLeftUnlessThePersonSaysOtherwise) {
   const struct {
     std::optional<UndoAction> resolution;
@@ -176,7 +195,7 @@ TEST_F(FileRevertTest, AFileThatCannotMoveStaysAndLeavesNoEntry) {
   Connection(db).batch("DROP TRIGGER refuse");
   const quorva::Run stopped;
   stopped.stop("stop");
-  EXPECT_THROW(execute_file_revert(*db, folder / "x/a", folder / "a", {}, false, stopped), Stopped);
+  EXPECT_THROW(execute_file_revert(*db, folder / "x/a", folder / "a", {}, false, {}, stopped), Stopped);
   EXPECT_THAT(tree(), ElementsAre("file: ", "x/a: longer", "x/b: B", "x/c: c"));
   EXPECT_EQ(count_finished_sessions(db), entries);
 }
