@@ -89,22 +89,25 @@ class StrictReader {
     const std::string key = key_of(text);
     if (const auto known = folders_.find(key); known != folders_.end())
       return known->second.size() == 1 || known->second.contains(key);
+    if (std::ranges::any_of(folders_, [&](const auto& any) { return differ_by_ending(any.first, key); }))
+      return true;
     const auto longer = folders_.lower_bound(key + " ");
     return longer != folders_.end() && longer->first.starts_with(key + " ") ? std::optional(false)
                                                                             : std::nullopt;
   }
 
-  // Known, or at least a name: no "Letters (3)", "goes into Letters" or "nobody in the house".
+  // Known, or at least a name: no "Letters (3)", "goes into Letters" or "nobody in the house". Nor "Geen"
+  // where the reply lists others as new.
   bool is_folder(const std::string& text) const {
     if (text.empty() || says_left_here(text)) return true;
     if (const auto known = is_known(text)) return *known;
     const bool has_levels = text.find('/') != text.npos;
-    return std::ranges::all_of(split(text, '/'), [&](std::string_view name) {
-      const auto file = files_.named(name);
-      const bool is_phrase = name.find(' ') != name.npos && (!has_levels || is_small(name));
-      return !name.empty() && !is_phrase && !(file && file->is_exact) &&
-             name.find_first_of(kOddSigns) == name.npos && name.find("→") == name.npos;
-    });
+    return (has_levels || !lists_new_) && std::ranges::all_of(split(text, '/'), [&](std::string_view name) {
+             const auto file = files_.named(name);
+             const bool is_phrase = name.find(' ') != name.npos && (!has_levels || is_small(name));
+             return !name.empty() && !is_phrase && !(file && file->is_exact) &&
+                    name.find_first_of(kOddSigns) == name.npos && name.find("→") == name.npos;
+           });
   }
 
   bool has_plain_folders() const {

@@ -42,6 +42,8 @@ TEST(AskedForm, IsWhatCannotBeMisread) {
       {false, "a.txt goes into Bills."},
       {false, R"j([{"file": "a.txt", "folder": "Gas"}])j"},
       {false, R"j([{"file": "a.txt", "folder": "Old"}])j"},
+      {false, R"j({"newFolders": ["Bills"], "sortingPlan": [{"file": "a.txt", "folder": "Geen"}]})j"},
+      {true, R"j({"newFolders": ["Bills"], "sortingPlan": [{"file": "a.txt", "folder": "Bill"}]})j"},
       {true, R"j([{"file": "a.txt", "folder": "Rent"}] I hope that this helps!)j"},
       {false, R"j([{"file": "a.txt", "folder": "Rent"}] On second thought: Rent -> Flat)j"},
       {false, R"j([{"file": "a.txt", "folder": "Rent"}] But tax 2024 stays.)j"},
