@@ -264,8 +264,8 @@ class ReplyReader {
       }
     }
     file.is_match = match.matter && is_clear;
+    if (match.matter) file.matches.erase(file.matches.begin() + known, file.matches.end());
     if (!file.is_match) return;
-    file.matches.erase(file.matches.begin() + known, file.matches.end());
     match.confidence = least.value_or(kUnsaid);
     file.matches.push_back(std::move(match));
   }

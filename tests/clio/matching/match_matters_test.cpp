@@ -134,6 +134,8 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
       {R"([{"fichier":"f","dossier":"00017-Smith","confiance":"élevée"}])", "upload 1:0.9"},
       // The other side's matter, or one that was ruled out, stands beside the matches.
       {R"([{"file_id":"f","matter_id":1,"confidence":0.9,"opposing_matter":2}])", "skip"},
+      {R"([{"file_id":"f","matter_id":1,"opponent":2,"confidence":0.9,"more":[{"matter_id":2,"confidence":0.7}]}])",
+       "skip"},
       {R"([{"file_id":"f","matter_id":1,"confidence":0.9,"matched_entities":["Smith"]}])", "upload 1:0.9"},
       {R"([{"file_id":"f","matter_id":2,"number":"00017-Smith","confidence":0.9}])", "skip"},
       {R"([{"file_id":"f","matches":[["1",0.9]],"opponent":2,"confidence":0.95}])", "upload 1:0.9"},

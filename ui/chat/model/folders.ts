@@ -16,6 +16,22 @@ export function plainName(name: string): string {
     .toLowerCase();
 }
 
+// Finds what a model calls by its path: also in other letters, or without its extension, if only one is called so.
+export function byName<Item>(items: readonly Item[], wayOf: (item: Item) => string) {
+  const tableBy = (form: (way: string) => string) => {
+    const table = new Map<string, Item | undefined>();
+    for (const item of items) {
+      const key = form(wayOf(item));
+      table.set(key, table.has(key) ? undefined : item);
+    }
+    return table;
+  };
+  const [whole, plain] = [tableBy((way) => way), tableBy(plainName)];
+  const stems = tableBy((way) => plainName(way.replace(/(?<=[^/])\.\w+$/, "")));
+  return (said: string) =>
+    whole.get(said) ?? (plain.has(plainName(said)) ? plain : stems).get(plainName(said));
+}
+
 export function isOrIsInside(path: string, folder: string): boolean {
   return path === folder || isInside(path, folder);
 }

@@ -4,7 +4,7 @@ import { call } from "../../../bridge/bridge";
 import { codeOf } from "../../../bridge/failure";
 import { folderOf, joinPath } from "../../../lib/paths";
 import type { AskedMove, Folder, ItemKind } from "../../model/blocks";
-import { absolutePath, isOrIsInside, withAncestors } from "../../model/folders";
+import { absolutePath, byName, isOrIsInside, withAncestors } from "../../model/folders";
 import { anyName, isPackage } from "../../safety/fileKinds";
 import { isDuplicatesFolder } from "../../safety/measures";
 import { safeName } from "../live/safeName";
@@ -52,8 +52,10 @@ export function foldersAsked(askedMoves: readonly AskedMove[], place: Place): st
 
 export function checkMoves(askedMoves: readonly AskedMove[], place: Place): CheckedMoves {
   const checked: CheckedMoves = { moves: [], refused: [] };
+  const find = byName(place.entries, ({ way }) => way);
   for (const asked of askedMoves) {
-    const move = check(asked, place, checked.moves);
+    const entry = find(wayTo(asked.item, place)?.join("/") ?? "");
+    const move = check(asked, entry, place, checked.moves);
     if (typeof move === "string") checked.refused.push({ ...asked, problem: move });
     else checked.moves.push(move);
   }
@@ -102,8 +104,12 @@ function refuse(
   return { moves: moves.filter((move) => !problemOf(move)), refused: [...refused, ...more] };
 }
 
-function check(asked: AskedMove, place: Place, earlier: readonly Move[]): Move | MoveProblem {
-  const entry = findItem(asked.item, place);
+function check(
+  asked: AskedMove,
+  entry: Entry | undefined,
+  place: Place,
+  earlier: readonly Move[],
+): Move | MoveProblem {
   if (!entry) return wayTo(asked.item, place)?.some(isDuplicatesFolder) ? "setAside" : "missing";
   if (earlier.some(({ way }) => way === entry.way)) return "duplicate";
   const names = targetNames(asked.to, place);
@@ -112,18 +118,6 @@ function check(asked: AskedMove, place: Place, earlier: readonly Move[]): Move |
   if (anyName(to, isPackage)) return "intoPackage";
   if (place.entries.some(({ way, kind }) => way === names[0] && kind === "file")) return "targetIsFile";
   return isOrIsInside(to, entry.way) ? "intoItself" : { ...entry, to, asked };
-}
-
-function findItem(item: string, place: Place): Entry | undefined {
-  const way = wayTo(item, place)?.join("/") ?? "";
-  const isAlike = (name: string) => name.toLowerCase() === way.toLowerCase();
-  const alike = place.entries.filter((entry) => isAlike(entry.way));
-  if (!alike.length)
-    // Models leave out extensions, too.
-    alike.push(
-      ...place.entries.filter((entry) => entry.kind === "file" && isAlike(entry.way.replace(/\.\w+$/, ""))),
-    );
-  return alike.find((entry) => entry.way === way) ?? (alike.length === 1 ? alike[0] : undefined);
 }
 
 function targetNames(target: string, place: Place): string[] | MoveProblem {

@@ -1,7 +1,7 @@
 // The new names of a rename: a date in front, or those that the agent proposes.
 import type { FileMetadata } from "../../../generated/commands";
 import type { DateFormat, DateSource, GivenName } from "../../model/blocks";
-import { relativeFolder } from "../../model/folders";
+import { byName, relativeFolder } from "../../model/folders";
 import type { Media } from "../../requests/reader";
 import { extensionOf, isPhoto, isVideo, programFileTest } from "../../safety/fileKinds";
 import { locale } from "../../../text/language.svelte";
@@ -84,8 +84,9 @@ export function buildGivenNames(root: string, files: readonly Named[], names: re
     files.map(({ path }) => path),
   );
   const below = ({ path, name }: Named) => plainPath(`${relativeFolder(path, root)}/${name}`);
-  const byPath = new Map(
-    files.filter(({ name }) => !name.startsWith(".")).map((file) => [below(file), file]),
+  const find = byName(
+    files.filter(({ name }) => !name.startsWith(".")),
+    below,
   );
   const places = new Set(files.map(below));
   const promised = new Set<string>();
@@ -93,7 +94,7 @@ export function buildGivenNames(root: string, files: readonly Named[], names: re
   const rows: RenameRow[] = [];
 
   function take({ from, to: wanted }: GivenName): Unusable | undefined {
-    const file = byPath.get(plainPath(from));
+    const file = find(plainPath(from));
     if (!file) return "notFound";
     if (candidates.has(file)) return "duplicate";
     if (isProgramFile(file.path)) return "protected";

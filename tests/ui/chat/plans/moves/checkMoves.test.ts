@@ -14,10 +14,11 @@ const entries = [
   entry("Bills", "folder"),
   entry("Old", "folder"),
   entry("may.pdf"),
-  entry("trip.jpg"),
-  entry("trip.pdf"),
   entry("Bills/may.pdf"),
   entry("Bills/2025", "folder"),
+  entry("Bills/Café.txt"),
+  entry("Bills/June.txt"),
+  entry("Bills/june.jpg"),
 ];
 const place = { folder, entries, home };
 
@@ -27,8 +28,8 @@ test.each([
   ["~/Downloads/Bills/may.pdf", "~/Downloads/Car", "Bills/may.pdf"],
   ["Downloads/bills/MAY.pdf", "Downloads/Car", "Bills/may.pdf"],
   ["Bills/2025/", "Old", "Bills/2025"],
-  ["May", "Car", "may.pdf"],
-  ["trip", "Car", "missing"], // Which one?
+  ["Bills/cafe\u0301", "Car", "Bills/Café.txt"],
+  ["Bills/june", "Car", "missing"], // Two are called so.
   ["Bills/june.pdf", "Car", "missing"],
   ["~/Documents/may.pdf", "Car", "missing"],
   ["../may.pdf", "Car", "missing"],
