@@ -108,10 +108,18 @@ std::vector<std::string> FileGroups::Folder::companions_of(const std::string& fi
   return names;
 }
 
-const FileGroups::Folder& FileGroups::folder(const fs::path& path) {
+// Whatever belongs together begins alike. So as long as nobody asks for others, only those are kept: each
+// file of a burst in a watched folder has a look of its own.
+const FileGroups::Folder& FileGroups::folder_around(const fs::path& file) {
+  const auto beginning_of = [](std::string_view name) { return name.substr(0, name.find('.')); };
+  const std::string name = file.filename();
+  const std::string_view beginning = beginning_of(name);
+  const fs::path path = file.parent_path();
   std::shared_ptr<Folder>& known = folders_[path];
-  if (known) return *known;
-  known = std::make_shared<Folder>();
+  if (known && known->only.value_or(std::string(beginning)) == beginning) return *known;
+  const std::optional<std::string> before = known ? known->only : std::nullopt;
+  if (!known) known = std::make_shared<Folder>();
+  known->only = before ? std::nullopt : std::optional(std::string(beginning));
   // One that isn't there or can't be read has nothing to tell.
   const std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(path.c_str()), closedir);
   while (const dirent* entry = open ? readdir(open.get()) : nullptr) {
@@ -119,14 +127,16 @@ const FileGroups::Folder& FileGroups::folder(const fs::path& path) {
       const auto facts = file_facts(path / entry->d_name);
       return facts && facts->kind == FileKind::kFile;
     };
+    const std::string_view its = beginning_of(entry->d_name);
+    if (before ? its == *before : its != beginning) continue;
     if (entry->d_type == DT_REG || (entry->d_type == DT_UNKNOWN && is_file())) known->add(entry->d_name);
   }
   return *known;
 }
 
-FileGroups::Folder& FileGroups::folder_to_change(const fs::path& path) {
-  folder(path);
-  std::shared_ptr<Folder>& known = folders_[path];
+FileGroups::Folder& FileGroups::folder_to_change(const fs::path& file) {
+  folder_around(file);
+  std::shared_ptr<Folder>& known = folders_[file.parent_path()];
   if (known.use_count() > 1) known = std::make_shared<Folder>(*known);
   return *known;
 }
@@ -143,7 +153,7 @@ FileGroups::FileGroups(const std::vector<fs::path>& files) {
 
 std::optional<fs::path> FileGroups::owner_of(const fs::path& file) {
   if (!sidecar_of(file.filename().native())) return std::nullopt;
-  const Folder& beside = folder(file.parent_path());
+  const Folder& beside = folder_around(file);
   if (!beside.names.contains(file.filename())) return std::nullopt;
   const std::vector<std::string> files = beside.files_of(file.filename());
   return files.empty() ? std::nullopt : std::optional(file.parent_path() / files.front());
@@ -152,7 +162,7 @@ std::optional<fs::path> FileGroups::owner_of(const fs::path& file) {
 std::vector<fs::path> FileGroups::companions_of(const fs::path& file) {
   std::vector<fs::path> own;
   if (sidecar_of(file.filename().native())) return own;
-  const Folder& beside = folder(file.parent_path());
+  const Folder& beside = folder_around(file);
   if (!beside.names.contains(file.filename())) return own;  // A folder, or a link.
   for (const std::string& name : beside.companions_of(file.filename()))
     if (beside.files_of(name).front() == file.filename()) own.push_back(file.parent_path() / name);
@@ -163,7 +173,7 @@ std::vector<fs::path> FileGroups::companions_of(const fs::path& file) {
 std::vector<fs::path> FileGroups::relatives_of(const fs::path& file) {
   std::vector<fs::path> relatives;
   if (sidecar_of(file.filename().native())) return relatives;
-  const Folder& beside = folder(file.parent_path());
+  const Folder& beside = folder_around(file);
   if (!beside.names.contains(file.filename())) return relatives;
   for (const std::string& name : beside.companions_of(file.filename())) {
     const std::vector<std::string> owners = beside.files_of(name);
@@ -194,7 +204,7 @@ bool FileGroups::meets_strangers(const fs::path& file, const fs::path& place, Fi
   if (meets_another_group(file, place, there) || meets_another_photo(file, place, there)) return true;
   const std::string name = place.filename();
   if (!is_part(name) && !may_have_parts(name)) return false;
-  const Folder& beside = there.folder(place.parent_path());
+  const Folder& beside = there.folder_around(place);
   const fs::path origin = origin_of(file);
   if (is_part(name)) {
     const auto owner = owner_of(file);
@@ -235,7 +245,7 @@ bool FileGroups::meets_another_photo(const fs::path& file, const fs::path& place
   if (!past_ || is_part(name) || !may_have_parts(name)) return false;
   const fs::path origin = origin_of(file);
   const auto [first, last] =
-      there.folder(place.parent_path()).files_by_companion().equal_range(std::string(name_stem(name)));
+      there.folder_around(place).files_by_companion().equal_range(std::string(name_stem(name)));
   return std::any_of(first, last, [&](const auto& entry) {
     const std::string& other = entry.second;
     if (other == name || !may_have_parts(other)) return false;
@@ -253,7 +263,7 @@ bool FileGroups::meets_another_group(const fs::path& file, const fs::path& place
   const auto owner_place = is_companion && !owner.empty() ? place_of_owner(file, owner, place) : place;
   if (owner.empty() || !owner_place) return false;
   const fs::path owner_origin = origin_of(owner);
-  const Folder& beside = there.folder(place.parent_path());
+  const Folder& beside = there.folder_around(place);
   const auto is_another = [&](const std::string& name) {
     const fs::path path = place.parent_path() / name;
     if (path == place || is_part(name)) return false;
@@ -264,7 +274,7 @@ bool FileGroups::meets_another_group(const fs::path& file, const fs::path& place
     }
     if (origin == path || belong_together(origin, owner) || belong_together(origin, owner_origin))
       return false;
-    return !folder(origin.parent_path()).files_of(origin.filename()).empty();
+    return !folder_around(origin).files_of(origin.filename()).empty();
   };
   if (std::ranges::any_of(beside.companions_of(owner_place->filename()), is_another)) return true;
   if (!is_companion) return false;
@@ -291,7 +301,7 @@ std::optional<fs::path> FileGroups::place_of_relatives(const fs::path& owner, co
     const int number = number_in(to.filename().native());
     if (number == 0 || to.parent_path() != wanted.parent_path() || !belong_together(from, owner)) continue;
     fs::path place = wanted.parent_path() / numbered_name(wanted.filename().native(), number);
-    if (place_beside(from, owner, place) == to && folder(to.parent_path()).names.contains(to.filename()))
+    if (place_beside(from, owner, place) == to && folder_around(to).names.contains(to.filename()))
       return place;
   }
   return std::nullopt;
@@ -329,11 +339,11 @@ void FileGroups::move(const fs::path& from, const fs::path& to) {
 
 bool FileGroups::take(const fs::path& file) {
   origins_.erase(file);
-  return folder_to_change(file.parent_path()).remove(file.filename());
+  return folder_to_change(file).remove(file.filename());
 }
 
 void FileGroups::put(const fs::path& file, fs::path origin) {
-  folder_to_change(file.parent_path()).add(file.filename());
+  folder_to_change(file).add(file.filename());
   if (sidecar_of(origin.filename().native())) note_companion(origin, file);
   origins_.insert_or_assign(file, std::move(origin));
 }

@@ -65,7 +65,8 @@ class FileGroups {
  private:
   struct Folder {
     using Names = std::unordered_multimap<std::string, std::string>;
-    std::unordered_set<std::string> names;  // Of all files in it.
+    std::optional<std::string> only = {};   // With which the names begin that are known, if not all are.
+    std::unordered_set<std::string> names;  // Of the files in it.
     Names companions;                       // By how their files can be called.
     mutable std::optional<Names> files = {};
     const Names& files_by_companion() const;  // By how those can be called. Made when somebody asks.
@@ -74,8 +75,8 @@ class FileGroups {
     std::vector<std::string> files_of(const std::string& companion) const;  // The likeliest first.
     std::vector<std::string> companions_of(const std::string& file) const;  // Perhaps also of others.
   };
-  const Folder& folder(const Path& path);
-  Folder& folder_to_change(const Path& path);
+  const Folder& folder_around(const Path& file);
+  Folder& folder_to_change(const Path& file);
   std::vector<Path> relatives_of(const Path& file);
   bool meets_strangers(const Path& file, const Path& place, FileGroups& there);
   bool were_together(const Path& companion, const Path& file) const;  // By their origins.
