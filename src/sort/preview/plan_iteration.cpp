@@ -95,7 +95,7 @@ ShownPlaces shown_places(ExistingPlan plan, const std::vector<InputFile>& files)
 // --- What the model has said ---
 
 struct FolderChange {
-  std::string from, to;  // Without the latter its files stay where they are.
+  std::string from, to;
 };
 
 struct ChangeReply {
@@ -194,23 +194,16 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
   if (words && !says_nothing(*words) && !words->starts_with("what can't be done, and why"))
     reply.message = trim(*words);
 
-  // {"Work": "Job"}, where the wish speaks of "Job", and {"leftInPlace": ["Work"]}.
+  // {"Work": "Job"}, where the wish speaks of "Job".
   FileRefIndex refs(sort.files);
   for (LooseJson& value : values)
-    std::erase_if(value.members, [&](LooseJson::Member& member) {
-      if (reply_key(member.key) == "left in place")
-        std::erase_if(member.value.members, [&](const LooseJson::Member& item) {
-          const LooseJson& named = item.value.members.empty() ? item.value : item.value.members.front().value;
-          if (!shown.has(named.text) || refs.named(named.text)) return false;
-          reply.folders.push_back({named.text, ""});
-          return true;
-        });
+    std::erase_if(value.members, [&](const LooseJson::Member& member) {
       const std::string& said = member.value.text;
       if (!member.value.is_text() || !shown.has(member.key) || refs.named(said)) return false;
-      const bool stays = says_it_stays(said);
-      if (!stays && to_lower(wish).find(to_lower(said)) == wish.npos)
+      if (says_it_stays(said)) return true;
+      if (to_lower(wish).find(to_lower(said)) == wish.npos)
         throw UnusableReply("what it says of a folder is unclear");
-      reply.folders.push_back({member.key, stays ? "" : said});
+      reply.folders.push_back({member.key, said});
       return true;
     });
 
@@ -257,7 +250,6 @@ class Changing {
     for (LeftInPlaceItem& item : reply.plan.left_in_place)
       if (!place_of(item).stays) plan.left_in_place.push_back(std::move(item));
     PlanChange change = sort_out(settle_plan(std::move(plan), sort_));
-    std::ranges::move(unknown_, std::back_inserter(change.refused));
     for (const auto& [path, why] : reply.plan.unclear)
       change.refused.push_back({path.substr(path.rfind('/') + 1), why, path});
     return change;
@@ -320,12 +312,9 @@ class Changing {
     for (FolderChange& change : changes) {
       const bool is_path =
           change.from.find('/') != std::string::npos || change.to.find('/') != std::string::npos;
-      std::string written = std::exchange(change.from, shown_folder(change.from, shown));
-      if (change.from.empty() && !written.empty())
-        unknown_.push_back({written, Sentence(kFolderGone, {{"folder", written}}), {}});
+      change.from = shown_folder(change.from, shown);
       const size_t slash = change.from.rfind('/');
-      if (!is_path && slash != std::string::npos && !change.to.empty())
-        change.to.insert(0, change.from, 0, slash + 1);
+      if (!is_path && slash != std::string::npos) change.to.insert(0, change.from, 0, slash + 1);
     }
     std::erase_if(changes, [](const FolderChange& change) { return change.from.empty(); });
     std::ranges::sort(changes, std::greater(), [](const FolderChange& change) { return change.from.size(); });
@@ -343,10 +332,8 @@ class Changing {
       SortingPlan row;
       row.file = relative_ref_key(file);
       row.source_path = file.path();
-      if (!change->to.empty()) {
-        row.reason = place->second.reason;
-        row.target_folder = change->to + std::string(folder.substr(change->from.size()));
-      }
+      row.reason = place->second.reason;
+      row.target_folder = change->to + std::string(folder.substr(change->from.size()));
       add(std::move(row));
     }
     // Or "work" would stay "work" when it shall be "Work".
@@ -395,7 +382,6 @@ class Changing {
   const std::string wish_;
   KnownFolders known_;
   std::map<std::string, SortingPlan> rows_;  // By path.
-  std::vector<LeftInPlaceItem> unknown_;     // Folders that it would change, and that nobody knows.
 };
 
 SortToPlan sort_of(Database& db, PlanChangeRequest& request, const Run& run) {
@@ -437,12 +423,9 @@ bool is_as_asked(const std::string& answer, const SortToPlan& sort) {
   LooseJson folders, others;
   take(value, "folder changes", folders);
   for (const char* key : {"undo", "new plan", "message"}) take(value, key, others);
-  KnownFolders shown;
-  for (const std::string& folder : sort.existing_folders) shown.add(folder);
-  const auto is_change = [&](const LooseJson::Member& change) {
+  const auto is_change = [](const LooseJson::Member& change) {
     const auto& members = change.value.members;
-    return members.size() == 2 && reply_key(members[0].key) == "from" && reply_key(members[1].key) == "to" &&
-           shown.has(members[0].value.text);
+    return members.size() == 2 && reply_key(members[0].key) == "from" && reply_key(members[1].key) == "to";
   };
   const auto is_empty = [](const LooseJson::Member& member) {
     return member.value.members.empty() && says_nothing(member.value.text);

@@ -7,7 +7,6 @@
 #include <map>
 
 #include "db/settings.h"
-#include "files/paths/skip_rules.h"
 #include "sort/plan/reasons.h"
 #include "tests/cases/bent_replies.h"
 #include "tests/sort/input_file.h"
@@ -160,13 +159,7 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
                               "sortingPlan":[{"file":"./bill.pdf","targetFolder":"Bills"}]})"),
       UnorderedElementsAre("payslip.pdf > Photos", "bill.pdf > Bills", "Old/bill.pdf > Photos/Old",
                            "Finance/tax.pdf > Photos", "beach.jpg > Finance/2024 as Beach.jpg"));
-  const PlanChange none = change("", R"({"folderChanges":[{"from":"Music","to":"Songs"}]})");
-  EXPECT_THAT(none.sorting_plan, IsEmpty());
-  EXPECT_EQ(none.refused.at(0).reason->code, kFolderGone.code);
-  for (const char* stay :
-       {R"({"leftInPlace":[{"file":"Finance","reason":"as wished"}]})", R"({"Finance":"stays"})"})
-    EXPECT_THAT(changes("", stay),
-                UnorderedElementsAre("payslip.pdf stays", "bill.pdf stays", "Old/bill.pdf stays"));
+  EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"Music","to":"Songs"}]})"), IsEmpty());
   EXPECT_THAT(changes("", R"({"folderChanges":["none"],"sortingPlan":[]})"), IsEmpty());
   for (const char* unclear : {R"({"folderChanges":["Merge both"],"sortingPlan":[]})",
                               R"({"Finance":"It is about money","setup.exe":"Programs"})"})
