@@ -32,7 +32,6 @@ namespace quorva {
 namespace {
 
 constexpr std::string_view kAskedKey = "target folder";
-constexpr std::string_view kWishedLevels = "↓↓";  // What stands under the keys that the wish names.
 // What stands before a folder in a wish.
 constexpr std::string_view kInto[] = {"into ",    "in ",       "to ",     "nach ",   "dans ",
                                       "en ",      "a ",        "folder ", "ordner ", "dossier ",
@@ -43,7 +42,6 @@ constexpr UChar32 kFirstWithoutBlanks = 0x2E80;  // Chinese, Japanese and Korean
 constinit const FixedPattern kYear(R"((?<!\d)(19|20)\d\d(?!\d))");
 constinit const FixedPattern kUnchanged(
     R"(chang|änder|cambi|modif|invari|planned|geplant|prévu|变|變|변경|그대로)");
-constinit const FixedPattern kDateOrShare(R"(^\d{4}-\d\d-\d\d|^\d+([.,]\d+)? ?%$)");
 
 // "🎵 Letters", "1. Letters", "Folder: Letters", "Letters (5 files)", "Letters (new)", "Letters (or Home,
 // perhaps)". A year in brackets is more than a mark.
@@ -299,7 +297,6 @@ class PlanReader {
  private:
   // How surely a clue tells the folders. The first that differs decides.
   struct Sureness {
-    bool is_in_asked_list = false;
     bool has_most = false;
     bool is_asked = false;
     bool says_folder = false;
@@ -323,11 +320,9 @@ class PlanReader {
     size_t rows = 0;       // With a clue of their own.
     bool is_path = false;  // With the file's own name, or its new one.
     bool has_new_names = false;
-    bool is_sure = false;             // By its key, or as most of these folders are known.
-    bool is_unclear = false;          // Another clue may tell them as well.
-    std::string one_folder_key = {};  // Of a clue that may tell one folder for all of them.
-    std::string name_key = {};        // Of the clue that tells new names.
-    std::vector<std::string> levels = {};
+    bool is_sure = false;       // By its key, or as most of these folders are known.
+    bool is_unclear = false;    // Another clue may tell them as well.
+    std::string name_key = {};  // Of the clue that tells new names.
     TitledLists lists = {};
     Sureness sureness = {};
 
@@ -543,14 +538,6 @@ class PlanReader {
       place.folder = judged.lists.at(mention.above).folder;
       return place.folder.empty() ? std::nullopt : std::optional(std::move(place));
     }
-    if (judged.key == kWishedLevels) {
-      place.folder = on_levels(mention, judged.levels);
-      const bool says_none = std::ranges::any_of(judged.levels, [&](const std::string& level) {
-        const Clue* const clue = clue_of(mention, level);
-        return clue && clue->text.empty();
-      });
-      return place.folder.empty() && !says_none ? std::nullopt : std::optional(std::move(place));
-    }
     const Clue* const clue = clue_of(mention, judged.key);
     if (!clue) return std::nullopt;
     place.folder = clue->text;
@@ -592,13 +579,13 @@ class PlanReader {
   // All that the rows of a list say under one key.
   struct Column {
     std::string key;
-    std::vector<std::pair<const FileMention*, std::string>> texts = {};
+    std::vector<std::pair<const FileMention*, std::string_view>> texts = {};
   };
 
   bool tells_places(const Column& column) const {
     return std::ranges::all_of(column.texts, [&](const auto& said) {
       const std::string& path = files_.path_at(said.first->file);
-      const std::string written(without_outer_slashes(meant(said.second)));
+      const std::string written(without_outer_slashes(meant(std::string(said.second))));
       const std::string folder = folder_key("/" + (written == "." ? "" : written));
       const auto place = known_before_.places.find(path);
       return (folder == "/" && files_.name_at(said.first->file).find('/') == std::string::npos) ||
@@ -607,60 +594,24 @@ class PlanReader {
     });
   }
 
-  // The keys that "by kind, then by year" names, in that order: {"kind": "Gas", "year": 2024}.
-  std::vector<std::string> levels_in(const std::vector<Column>& columns) const {
-    std::map<size_t, std::string> levels;
-    for (const Column& column : columns) {
-      const std::string key = plain_key(column.key);
-      if (key.size() < 3 || says(column.key, ReplyWord::kFolder)) continue;
-      for (const char* by : {"by ", "nach ", "par ", "por ", "per ", "按", "&", ", ", "then ", "dann ",
-                             "puis ", "luego ", "poi "})
-        if (const size_t at = wish_.find(by + key); at != wish_.npos) levels.emplace(at, column.key);
-    }
-    std::vector<std::string> keys;
-    for (auto& [at, key] : levels) keys.push_back(std::move(key));
-    return keys;
-  }
-
-  // Empty where one of them is missing.
-  static std::string on_levels(const FileMention& mention, const std::vector<std::string>& levels) {
-    std::string folder;
-    for (const std::string& level : levels) {
-      const Clue* const clue = clue_of(mention, level);
-      if (!clue || clue->text.empty()) return {};
-      folder.append(folder.empty() ? "" : "/").append(clue->text);
-    }
-    return folder;
-  }
-
   Judged judge(Listing listing) const {
     Judged judged{.listing = std::move(listing)};
     judged.lists = lists_in(judged.listing);
     std::vector<Column> columns;
-    std::unordered_map<std::string, size_t> places;
+    std::unordered_map<std::string_view, size_t> places;
     std::unordered_set<size_t> files;
     for (const FileMention* mention : judged.listing) {
       files.insert(mention->file);
       if (stays(*mention)) continue;  // {"stays": {"a.txt": "I can't tell"}}
       judged.rows += !mention->clues.empty();
-      const auto add = [&](const std::string& key, const std::string& text) {
+      const auto add = [&](std::string_view key, std::string_view text) {
         const auto [place, is_new] = places.try_emplace(key, columns.size());
-        if (is_new) columns.push_back({key});
+        if (is_new) columns.push_back({std::string(key)});
         if (!is_own_name(*mention, text)) columns[place->second].texts.emplace_back(mention, text);
       };
       for (const Clue& clue : mention->clues) add(clue.key, clue.text);
       const std::string& above = judged.lists.at(mention->above).folder;
-      if (!above.empty()) add(std::string(kAbove), above);
-    }
-    std::set<std::string_view> folders_above;
-    for (const auto& [above, list] : judged.lists) folders_above.insert(list.folder);
-    judged.levels = levels_in(columns);
-    if (judged.levels.size() > 1 || (judged.levels.size() == 1 && folders_above.size() == 1)) {
-      Column column{std::string(kWishedLevels)};
-      for (const FileMention* mention : judged.listing)
-        if (std::string folder = on_levels(*mention, judged.levels); !folder.empty())
-          column.texts.emplace_back(mention, std::move(folder));
-      columns.insert(columns.begin(), std::move(column));
+      if (!above.empty()) add(kAbove, above);
     }
     std::ranges::stable_partition(columns, [](const Column& column) { return column.key != kOwnTitle; });
     // "ancien dossier" beside "nouveau dossier": where all files lie already is no place for them.
@@ -670,8 +621,7 @@ class PlanReader {
       const bool is_old = &column >= std::to_address(begin_old.begin());
       if (!column.texts.empty() && !(is_old && judged.is_sure)) judge(column, files.size(), judged);
     }
-    const bool may_be_one = !judged.one_folder_key.empty() && judged.one_folder_key != judged.key;
-    if (judged.is_unclear || (may_be_one && !judged.is_sure)) judged.key.clear();
+    if (judged.is_unclear) judged.key.clear();
     return judged;
   }
 
@@ -683,15 +633,11 @@ class PlanReader {
       return 2 * static_cast<size_t>(count) > column.texts.size();
     };
     const auto most_texts = [&](auto is_so) {
-      return most([&](const FileMention&, const std::string& text) { return is_so(text); });
+      return most([&](const FileMention&, std::string_view text) { return is_so(text); });
     };
     const bool is_above = key == kAbove;
     if (says(key, ReplyWord::kBeside)) return;
-    // "2025-05-17 Wedding" is a folder where one is asked for.
-    const bool says_folder = is_above || key == kAskedKey || says(key, ReplyWord::kFolder);
-    if (!says_folder && most_texts([](const std::string& text) { return kDateOrShare->matches(text); }))
-      return;
-    const bool has_names = most([&](const FileMention& mention, const std::string& text) {
+    const bool has_names = most([&](const FileMention& mention, std::string_view text) {
       return ends_like_file(mention, text) && last_name(text) == text;
     });
     if (has_names || (key == kOwnTitle && !judged.key.empty())) {
@@ -701,33 +647,21 @@ class PlanReader {
     std::set<std::string_view> texts;
     for (const auto& [mention, text] : column.texts) texts.insert(text);
     const bool differs = texts.size() > 1;
-    // "documents" over all of them may mean anything.
-    const bool is_wished =
-        !differs && (is_above ? files < files_.size() : files > 1) && is_in_wish(*texts.begin());
     const auto is_there = [&](std::string_view text) { return is_folder(text) || is_uppermost(text); };
-    const auto is_folder_or_none = [&](const std::string& text) {
+    const auto is_folder_or_none = [&](std::string_view text) {
       return text.empty() || is_there(text) || means_stay(text);
     };
     const Sureness sureness{
-        .is_in_asked_list = most([](const FileMention& mention, const std::string&) {
-          return std::ranges::find(mention.above, "sorting plan", reply_key) != mention.above.end();
-        }),
         .is_asked = key == kAskedKey,
         .says_folder = says(key, ReplyWord::kFolder),
-        .is_known = is_wished || key == kWishedLevels ||
-                    (most_texts(is_folder_or_none) &&
+        .is_known = (most_texts(is_folder_or_none) &&
                      std::ranges::any_of(
                          texts, [&](std::string_view text) { return !text.empty() && is_there(text); })),
         .says_group = says(key, ReplyWord::kGroup)};
     const bool is_sure = sureness.is_asked || sureness.is_known || sureness.says_folder;
-    if (says(key, ReplyWord::kAction) && !sureness.is_known) return;  // "move"
     const bool is_about_few = 2 * column.texts.size() < judged.rows;
     if (!is_sure && (is_about_few || (!is_above && most_texts(is_sentence)))) return;
-    if (!differs && !is_sure) {
-      if (!texts.contains("") && !most_texts(is_small) && !most_texts(is_heading))
-        judged.one_folder_key = key;
-      if (files > 1 || is_above) return;
-    }
+    if (!differs && !is_sure && (files > 1 || is_above)) return;
     if (!judged.key.empty() && sureness <= judged.sureness) {
       judged.is_unclear |= is_sure ? !judged.is_sure : sureness == judged.sureness;
       return;
@@ -736,11 +670,11 @@ class PlanReader {
     judged.is_sure = is_sure;
     judged.key = key;
     judged.sureness = sureness;
-    const auto ends_with_own_name = [&](const FileMention& mention, const std::string& text) {
+    const auto ends_with_own_name = [&](const FileMention& mention, std::string_view text) {
       return is_own_name(mention, last_name(text));
     };
     judged.has_new_names = !most(ends_with_own_name);
-    judged.is_path = !judged.has_new_names || most([&](const FileMention& mention, const std::string& text) {
+    judged.is_path = !judged.has_new_names || most([&](const FileMention& mention, std::string_view text) {
       return ends_like_file(mention, text);
     });
   }
@@ -770,7 +704,7 @@ class PlanReader {
                          [](const TitledList* list) { return list->keys.size() > 1; });
     const std::string_view key = deep.empty() ? "" : deep.front()->keys.back();
     const bool end_alike =
-        last[key] > 1 && !is_name(key, deep) &&
+        last[key] > 1 && !is_name(key) &&
         std::ranges::all_of(deep, [&](const TitledList* list) { return list->keys.back() == key; });
     for (TitledList* list : open) {
       if (end_alike && !list->keys.empty() && list->keys.back() == key) list->keys.pop_back();
@@ -800,13 +734,13 @@ class PlanReader {
             title.second.size() == lists.size() ||
             (is_one_over_names && is_over_names(title) &&
              (may_be_heading(title.first) || (titles.size() == 2 && is_unlike_names(title, titles))));
-        return !is_name(title.first, title.second) && stands_over_names(title.first, title.second, is_only);
+        return !is_name(title.first) && stands_over_names(title.first, title.second, is_only);
       };
       const bool has_heading = std::ranges::any_of(
           titles, [&](const auto& title) { return is_over_names(title) && is_heading(title); });
       std::vector<TitledList*> below;
       for (const auto& [title, titled] : titles) {
-        const bool is_folder = has_heading ? is_name(title, titled) : !is_heading(std::pair(title, titled));
+        const bool is_folder = has_heading ? is_name(title) : !is_heading(std::pair(title, titled));
         for (TitledList* list : titled) {
           list->keys.erase(list->keys.begin());
           if (is_folder) list->folder.append(list->folder.empty() ? "" : "/").append(title);
@@ -829,22 +763,9 @@ class PlanReader {
             std::ranges::any_of(titles, [](const auto& any) { return is_sentence(any.first); }));
   }
 
-  // By itself, whatever stands around it: a known folder, a year, or what the files there are called.
-  bool is_name(std::string_view key, const std::vector<TitledList*>& lists) const {
-    if (is_known(key)) return true;
-    if (has_only_small_words(key)) return false;
-    // "Invoices" for "invoice 7.pdf"
-    const std::string words = plain_key(key);
-    constexpr size_t kLongestEnding = 2, kShortestWord = 4;
-    const bool has_ending = words.size() >= kShortestWord + kLongestEnding &&
-                            key.size() == count_characters(key, [](auto) { return true; });
-    const std::string_view word =
-        std::string_view(words).substr(0, words.size() - has_ending * kLongestEnding);
-    return is_folder(key) || has_date(key) || std::ranges::any_of(lists, [&](const TitledList* list) {
-             return std::ranges::any_of(list->files, [&](size_t file) {
-               return has_words(plain_key(files_.name_at(file)), word, has_ending);
-             });
-           });
+  // By itself, whatever stands around it.
+  bool is_name(std::string_view key) const {
+    return is_known(key) || (!has_only_small_words(key) && (is_folder(key) || has_date(key)));
   }
 
   // {"sure": {"Letters": […]}}, {"Letters": {"Items": […]}}; but {"Photos": {"2023": […], "2024": […]}}.

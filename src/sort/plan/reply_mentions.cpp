@@ -224,12 +224,7 @@ ReplyMentions::Part ReplyMentions::read_list(const LooseJson& list) {
 
 ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
   Part part;
-  // {"notes.txt": "Notes"}
-  const bool has_file_keys = std::ranges::any_of(object.members, [&](const LooseJson::Member& member) {
-    const auto file = files_.named(member.key);
-    return file && file->is_exact;
-  });
-  if (!has_file_keys && read_row(object, part)) return part;
+  if (read_row(object, part)) return part;
 
   const size_t files = std::ranges::count_if(
       object.members, [&](const LooseJson::Member& member) { return files_.named(member.key).has_value(); });
@@ -239,13 +234,7 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
     return file && (file->is_exact || (may_be_file && (files > 1 || files_.size() == 1)));
   };
   // "Notes" is a title, though there may be a notes.txt.
-  // {"2024": "tax 2024", "2025": "tax 2025"}
-  const bool has_only_files = std::ranges::all_of(object.members, [&](const LooseJson::Member& member) {
-    return member.value.is_text() && files_.named(member.value.text) &&
-           !says(reply_key(member.key), ReplyWord::kFolder);
-  });
   const auto is_title = [&](const LooseJson::Member& member) {
-    if (has_only_files || says_it_stays(member.key)) return false;
     const auto text = member.value.kind == LooseJson::kList ? std::nullopt : plain_text(member.value);
     return text && !is_more_than_name(*text) && !is_file(member) && files_in_text(*text).empty();
   };
@@ -274,11 +263,10 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
     const bool is_folder = is_in_list_ || !has_it_below(title->key);
     titles_.push_back({reply_key(title->key), is_folder ? *plain_text(title->value) : ""});
   }
-  for (size_t i = 0; i < others.size(); ++i) {
-    const bool counts = others[i]->key == std::to_string(i + 1);  // {"1": …, "2": …}
-    if (!counts) above_.push_back(others[i]->key);
-    Part below = read(others[i]->value);
-    if (!counts) above_.pop_back();
+  for (const LooseJson::Member* other : others) {
+    above_.push_back(other->key);
+    Part below = read(other->value);
+    above_.pop_back();
     if (!below.own.empty() || !below.parts.empty()) part.parts.push_back(std::move(below));
   }
   titles_.resize(titles_before);
@@ -302,7 +290,6 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
     auto found = says(key, ReplyWord::kNewName) ? std::nullopt : files_.named(*text);
     // {"a.txt": {"to": "Notes"}} is no row about notes.txt.
     if (found && !found->is_exact && !is_file_key && (is_folder_key || !found->is_whole)) found.reset();
-    if (!found && files_in_text(*text).size() > 1) return false;
     has_folder |= !found && is_folder_key;
     names_unknown |= !found && is_file_key;
     if (!found) continue;
@@ -319,11 +306,6 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
     return false;
   }
   const bool has_file_key = says(reply_key(named->key), ReplyWord::kFile);
-  const auto is_list = [&](const LooseJson::Member& member) {
-    return member.value.kind == LooseJson::kList && !plain_text(member.value);
-  };
-  // A title that is like the name of a file; or files under the names of their folders.
-  if (std::ranges::any_of(object.members, is_list) && !file.is_exact) return false;
   // {"Letters": ["a.txt", "b.txt"], "Bills": "c.txt"}
   const bool holds_others = (file.is_exact ? exact : others).size() > 1 ||
                             std::ranges::any_of(object.members, [&](const LooseJson::Member& member) {
@@ -331,10 +313,8 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
                             });
   if (!has_file_key && !has_folder && holds_others) return false;
 
-  // {"Letters": "a.txt"}, {"Letters": {"for": "Mum", "Dateien": "a.txt"}}; but {"Letters": [{"Datei":
-  // "a.txt"}]}
-  const bool is_file_word = is_in_list_ && !above_.empty() && kFileWord->matches(reply_key(named->key));
-  const bool is_list_of_one = object.members.size() == 1 ? !is_file_word : !is_in_list_ && !has_folder;
+  // {"Letters": "a.txt"}, {"Letters": {"for": "Mum", "Dateien": "a.txt"}}
+  const bool is_list_of_one = object.members.size() == 1 || (!is_in_list_ && !has_folder);
   if (!has_file_key && is_list_of_one) return false;
   add_row(add(part, written, file.file), object, named);
   return true;

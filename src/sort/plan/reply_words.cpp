@@ -23,7 +23,7 @@ constinit const FixedPattern kWords[] = {
     FixedPattern(
         R"(^(reason|why|explan|purpose|warum|grund|begründ|zweck|pourquoi|raison|por ?qu|razón|perch|motiv|原因|理由|为什么|為什麼|왜|이유))"),
     FixedPattern(
-        R"(^((year|jahr|année|año|anno|年份?|연도|old|from|von|desde|alt|alter|draft|step ?1|parent|type|kind|note|remark|comment)\b|)"
+        R"(^((old|from|von|desde|alt|alter|draft|step ?1|parent|type|kind|note|remark|comment)\b|)"
         R"(current|previous|actual|actuel|before|bisher|existing|original|similar|descri|beschr|说明|說明|説明|설명|описан|açıkla|analys|statisti|content|summary))"
         R"(|alternat|second|possib)"),
     FixedPattern(R"(^(action|status|decision|operation|aktion|acción|opération|操作|작업)$)"),

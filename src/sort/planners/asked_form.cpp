@@ -16,6 +16,7 @@
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/known_folders.h"
 #include "sort/plan/plan_reply.h"
+#include "sort/plan/reply_mentions.h"
 #include "sort/plan/reply_words.h"
 #include "sort/plan/requirements.h"
 #include "sort/planners/plan_prompts.h"
@@ -30,28 +31,35 @@ bool is_small(std::string_view text) {
   return u_islower(take_character(text));
 }
 
-// Reads only what can't be misread.
-class StrictReader {
+// Where the rows of a reply put files, and whether that can't be misread.
+class PlainRows {
  public:
-  StrictReader(const FileRefIndex& files, const std::vector<std::string>& folders) : files_(files) {
+  PlainRows(const std::vector<LooseJson>& values, const FileRefIndex& files,
+            const std::vector<std::string>& folders)
+      : files_(files) {
     for (const std::string& folder : folders) know(folder);
+    for (const LooseJson& value : values) know_new_folders(value);
+    const ReplyMentions mentions(values, files);
+    std::set<std::string> lists;  // That place files.
+    for (const FileMention& mention : mentions.all()) {
+      const std::string list = mention.above.empty() ? "" : reply_key(mention.above.back());
+      const bool stays = list == "left in place";
+      if (!stays) lists.insert(list);
+      std::vector<std::string> places;
+      for (const Clue& clue : mention.clues)
+        if (says(clue.key, ReplyWord::kFolder) || says(clue.key, ReplyWord::kGroup))
+          places.push_back(clue.text);
+      const std::string place = stays || places.empty() ? "" : places.front();
+      const bool is_row = mention.above.size() < 2 && !mention.has_title && (stays || places.size() == 1);
+      const bool is_same = placed_.emplace(mention.file, place).first->second == place;
+      is_plain_ = is_plain_ && is_row && is_same;  // Else it changes its mind.
+    }
+    const bool may_mean_others = mentions.unknown_files() > 0 && placed_.size() < files.size();
+    is_plain_ = is_plain_ && !placed_.empty() && lists.size() < 2 && !may_mean_others;
   }
 
-  bool reads(const LooseJson& reply) {
-    if (reply.kind == LooseJson::kList) return reads_rows(reply, false) && has_plain_folders();
-    size_t plans = 0;
-    for (const auto& [key, list] : reply.members) {
-      const std::string word = reply_key(key);
-      const bool stays = word == "left in place";
-      if (word == "new folders") {
-        for (const std::string& folder : listed_folders(list)) know(folder);
-        lists_new_ = !list.members.empty();
-      } else if (!list.members.empty()) {
-        plans += !stays;
-        if (plans > 1 || !reads_rows(list, stays)) return false;
-      }
-    }
-    return has_plain_folders();
+  bool has_asked_form() const {
+    return is_plain_ && std::ranges::all_of(placed_, [&](const auto& row) { return is_folder(row.second); });
   }
 
   bool has_folder_in(std::string_view text) const {
@@ -74,6 +82,14 @@ class StrictReader {
   }
 
  private:
+  void know_new_folders(const LooseJson& reply) {
+    for (const auto& [key, list] : reply.members) {
+      if (reply_key(key) != "new folders") continue;
+      for (const std::string& folder : listed_folders(list)) know(folder);
+      lists_new_ = lists_new_ || !list.members.empty();
+    }
+  }
+
   static std::string key_of(std::string_view folder) { return without_accents(folder_key(folder)); }
 
   // A row may name "Finance" or "Bills" where the list has "Finance/Bills".
@@ -110,41 +126,11 @@ class StrictReader {
            });
   }
 
-  bool has_plain_folders() const {
-    const bool may_mean_others = has_unknown_ && placed_.size() < files_.size();
-    return !placed_.empty() && !may_mean_others &&
-           std::ranges::all_of(placed_, [&](const auto& row) { return is_folder(row.second); });
-  }
-
-  bool reads_rows(const LooseJson& list, bool stays) {
-    return list.kind == LooseJson::kList &&
-           std::ranges::all_of(list.members, [&](const auto& row) { return reads_row(row.value, stays); });
-  }
-
-  bool reads_row(const LooseJson& row, bool stays) {
-    std::optional<std::string> file, folder;
-    if (stays && row.is_text()) file = row.text;
-    for (const auto& [key, value] : row.members) {
-      const std::string word = reply_key(key);
-      const bool is_folder = says(word, ReplyWord::kFolder) || says(word, ReplyWord::kGroup);
-      auto& text = is_folder ? folder : file;
-      if (!is_folder && !says(word, ReplyWord::kFile)) continue;
-      if (!value.is_text() || text) return false;
-      text = value.text;
-    }
-    const auto named = file ? files_.named(*file) : std::nullopt;
-    if (!file || (!stays && !folder)) return false;
-    has_unknown_ = has_unknown_ || (!named && !stays);  // "all others" stay.
-    if (!named) return true;
-    const std::string place = stays ? "" : *folder;
-    return placed_.emplace(named->file, place).first->second == place;  // It changes its mind.
-  }
-
   const FileRefIndex& files_;
   std::map<std::string, std::set<std::string>> folders_;  // Their paths, by these and by their last names.
   std::map<size_t, std::string> placed_;                  // Where each file goes; empty if it stays.
   bool lists_new_ = false;
-  bool has_unknown_ = false;  // Files that nobody asked about, or whose names are misspelt.
+  bool is_plain_ = true;
 };
 
 bool names_some(std::string_view reply, const FileRefIndex& files) {
@@ -160,18 +146,16 @@ bool names_some(std::string_view reply, const FileRefIndex& files) {
 bool has_asked_form(std::string_view reply, const FileRefIndex& files,
                     const std::vector<std::string>& folders) {
   const std::vector<LooseJson> values = loose_values_in_reply(reply);
-  return values.size() == 1 && StrictReader(files, folders).reads(values.front()) &&
+  return values.size() == 1 && PlainRows(values, files, folders).has_asked_form() &&
          !has_second_thoughts(reply, files);
 }
 
 bool has_second_thoughts(std::string_view reply, const FileRefIndex& files) {
   const std::vector<LooseJson> values = loose_values_in_reply(reply);
   if (values.size() != 1) return values.size() > 1;
-  StrictReader reader(files, {});
-  reader.reads(values.front());
   const std::string said = without_thoughts(reply);
   const std::string_view behind = std::string_view(said).substr(said.find_last_of("}]") + 1);
-  return names_some(behind, files) || reader.has_folder_in(behind);
+  return names_some(behind, files) || PlainRows(values, files, {}).has_folder_in(behind);
 }
 
 std::string AskedForm::of(const std::string& reply, std::span<const InputFile> files, KnownBefore& known) {
@@ -181,9 +165,7 @@ std::string AskedForm::of(const std::string& reply, std::span<const InputFile> f
   const std::string answer = is_in_vain_ ? reply : once_more(reply, files, known.folders);
   std::vector<std::string> folders = known.folders;
   std::ranges::copy(sort_requirements(sort_.prompt).roots, std::back_inserter(folders));
-  StrictReader reader(refs, folders);
-  for (const LooseJson& value : loose_values_in_reply(answer)) reader.reads(value);
-  known.doubtful.merge(reader.no_folders());
+  known.doubtful.merge(PlainRows(loose_values_in_reply(answer), refs, folders).no_folders());
   return answer;
 }
 

@@ -657,9 +657,9 @@ TEST(PlanReplyTest, TheWishTellsFoldersFromWordsAroundThem) {
   const struct {
     const char *wish, *reply, *rent, *song;
   } rows[] = {
-      {"Nach Art, dann Jahr",
+      {"Nach Art, dann Jahr",  // Two clues, and none says folder: the model is asked again.
        R"-({"briefe":[{"file":"rent.pdf","jahr":2023,"art":"Miete"},{"file":"song.mp3","jahr":2024,"art":"Musik"}]})-",
-       "Miete/2023", "Musik/2024"},
+       "", ""},
       {"By type",
        R"-([{"file":"rent.pdf","type":"text","folder":"Home"},{"file":"song.mp3","type":"sound","folder":"Music"}])-",
        "Home", "Music"},
@@ -681,7 +681,11 @@ TEST(PlanReplyTest, TheWishTellsFoldersFromWordsAroundThem) {
        "Home", "Music"},
   };
   for (const auto& [wish, reply, rent, song] : rows) {
-    auto found = folders_in(reply, files, {{}, wish});
+    std::map<std::string, std::string> found;
+    try {
+      found = folders_in(reply, files, {{}, wish});
+    } catch (const UnusableReply&) {
+    }
     EXPECT_EQ(found["/in/rent.pdf"], rent) << reply;
     EXPECT_EQ(found["/in/song.mp3"], song) << reply;
   }
