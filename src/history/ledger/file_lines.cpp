@@ -389,7 +389,8 @@ void FileLines::follow_marks() {
     for (const auto& [path, all] : std::exchange(session.made_folders, {})) {
       for (const Made& made : all) {
         const std::string* identity = things_[made.folder].identity;
-        if (identity && was_born_before(*identity, made.fate.made_after)) continue;  // The person's own.
+        const bool is_last = &made == &all.back();  // That one it has made, whatever had its name before.
+        if (!is_last && identity && was_born_before(*identity, made.fate.made_after)) continue;
         note_made(session, made.folder);
         std::vector<Fate>& fates = things_[made.folder].fates;
         fates.insert(std::ranges::upper_bound(fates, made.fate.step, {}, &Fate::step), made.fate);

@@ -1065,6 +1065,19 @@ TEST_F(UndoSessionTest, AnEmptyFolderOfARunGoesWhenItsOwnMoveIsUndone) {
   EXPECT_EQ(tree(), before);
 }
 
+// Whatever had that name long ago is another one.
+TEST_F(UndoSessionTest, AFolderOfARunGoesThoughOneOfItsNameWasMovedAndUndoneBefore) {
+  put("a", "a");
+  put("O/keep", "keep");
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"a", "x/a"}}), moved = sort({{"x", "O/x"}});
+  undo(moved);
+  undo(first);
+  Connection(db).run("UPDATE file_operations SET identity = '1 1' WHERE target_path LIKE '%/x'");
+  undo(sort({{"a", "x/a"}}));
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoSessionTest, AFileThatItsRunHasTakenBackItselfIsNotMoved) {
   for (const char* file : {"a", "b"}) put(file, file);
   const std::vector<std::string> before = tree();
