@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
@@ -9,7 +10,9 @@
 #include "db/ledger/file_operations.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
+#include "files/move/file_groups.h"
 #include "files/paths/drives.h"
+#include "files/paths/sidecars.h"
 #include "history/ledger/failures.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
@@ -124,6 +127,23 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
   }
 }
 
+// What a later run has moved on together goes back together.
+void bind_edits_to_photos(std::vector<PreflightEntry>& entries) {
+  const auto place = [](const PreflightEntry& entry) {
+    return entry.actual_location.value_or(entry.recorded_target);
+  };
+  std::unordered_map<std::string, const PreflightEntry*> moved_on;  // By where they lie.
+  for (const PreflightEntry& entry : entries) {
+    if (entry.status == PreflightStatus::kMovedOn) moved_on.emplace(place(entry), &entry);
+  }
+  FileGroups groups;
+  for (PreflightEntry& entry : entries) {
+    if (entry.status != PreflightStatus::kMovedOn || !sidecar_of(entry.file_name)) continue;
+    const auto photo = moved_on.find(groups.owner_of(place(entry)).value_or(""));
+    if (photo != moved_on.end()) entry.waits_for = photo->second->operation_id;
+  }
+}
+
 void record_check(Database& db, const std::string& session_id, const std::vector<PreflightEntry>& entries) {
   const int64_t restorable = std::ranges::count_if(entries, [](const PreflightEntry& entry) {
     return entry.status == PreflightStatus::kOk || entry.status == PreflightStatus::kFound;
@@ -186,6 +206,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
     return result;
   }
   tell(result, db, context);
+  bind_edits_to_photos(result.operations);
   note_gone_files(db, context);
   const bool is_drive_away = std::ranges::any_of(
       context.ways, [](const auto& way) { return way.second.reason.code == kDriveAway.code; });

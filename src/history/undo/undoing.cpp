@@ -169,7 +169,7 @@ Finding Undoing::find() {
   Finding::Answers answers;
   for (const auto& [item, own] : own_) {
     if (unclear_.contains(item)) continue;
-    const bool stays = is_to_stay(own);
+    const bool stays = is_to_stay(item, own);
     std::ranges::copy(own.steps, std::back_inserter(stays ? left_standing : steps));
     if (stays) continue;
     const std::string& row = oldest(own).id;
@@ -188,10 +188,14 @@ Finding Undoing::find() {
 }
 
 // Whoever says so of a file that a later run has moved wants it to stay, whether or not its old place is
-// taken.
-bool Undoing::is_to_stay(const Own& own) const {
-  const bool stays = own.action == UndoAction::kSkip || own.action == UndoAction::kKeep;
-  return stays && was_moved_on(*context_.lines, own.steps.back());
+// taken. That for a photo holds for its edits, too.
+bool Undoing::is_to_stay(Item item, const Own& own) {
+  const FileLines& lines = *context_.lines;
+  if (actions_.empty() || !was_moved_on(lines, own.steps.back())) return false;
+  const auto photo = own.action ? std::nullopt : groups_.owner_of(lines.now(item).value_or(""));
+  const auto other = own_.find(photo ? lines.item_at(*photo).value_or(item) : item);
+  const auto action = other == own_.end() ? own.action : other->second.action;
+  return action == UndoAction::kSkip || action == UndoAction::kKeep;
 }
 
 // Only what the check had shown to the person. Something else may lie there by now.

@@ -66,7 +66,7 @@ class Undoing {
   const FileLines::Step& oldest(const Own& own) const { return context_.lines->at(own.steps.front()); }
   const FileLines::Step& newest(const Own& own) const { return context_.lines->at(own.steps.back()); }
   const std::optional<std::string>& folder_of(std::string_view session);
-  bool is_to_stay(const Own& own) const;
+  bool is_to_stay(Item item, const Own& own);
   bool may_replace(const Own& own);
   bool can_replace(Item item, const std::filesystem::path& other);
 

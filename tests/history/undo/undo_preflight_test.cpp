@@ -167,6 +167,19 @@ TEST_F(UndoPreflightTest, TellsWhatCanBeReplacedAndOneAnswerHoldsForAPhotoAndIts
                           "3.cr2: new", "3.jpg: new", "4 (restored)/old: old", "4/new: new"));
 }
 
+TEST_F(UndoPreflightTest, OneAnswerHoldsForAPhotoAndItsEditsThatALaterRunHasMovedOn) {
+  for (const char* file : {"1.jpg", "1.xmp", "2.jpg"}) put(file, file);
+  const std::string session = sort({{"1.jpg", "x/1.jpg"}, {"1.xmp", "x/1.xmp"}, {"2.jpg", "x/2.jpg"}});
+  sort({{"x/1.jpg", "y/1.jpg"}, {"x/1.xmp", "y/1.xmp"}, {"x/2.jpg", "y/2.jpg"}});
+  const PreflightResult result = check(session);
+  const std::string photo = result.operations.at(0).operation_id;
+  EXPECT_EQ(result.operations.at(1).waits_for, photo);
+  EXPECT_EQ(result.operations.at(2).waits_for, std::nullopt);
+  UndoContext context = undo_search_roots({}, {});
+  EXPECT_EQ(undo_session(*db, session, {{photo, UndoAction::kSkip}}, context).files_skipped, 2u);
+  EXPECT_THAT(tree(), ElementsAre("2.jpg: 2.jpg", "y/1.jpg: 1.jpg", "y/1.xmp: 1.xmp"));
+}
+
 TEST_F(UndoPreflightTest, TellsWhatMustStayAsItsFolderMayNotBeChanged) {
   for (const char* file : {"a", "open/b"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"open/b", "y/b"}});

@@ -10,8 +10,8 @@ export type Choices = Readonly<Record<string, Action>>; // By the id of their op
 export function defaultChoices({ operations }: PreflightResult): Choices {
   const actions: Record<string, Action> = { conflict: "skip", moved_by_later_sort: "revert" };
   return Object.fromEntries(
-    operations.flatMap(({ operationId, status }) => {
-      const action = actions[status];
+    operations.flatMap(({ operationId, status, waitsFor }) => {
+      const action = waitsFor ? undefined : actions[status];
       return action ? [[operationId, action]] : [];
     }),
   );
@@ -49,7 +49,7 @@ export function groupEntries({ operations }: PreflightResult) {
     elsewhere: missing("found_elsewhere"),
     deletedCopies: missing("deleted_from_duplicates"),
     found: having("traced_and_found"),
-    movedOn: having("moved_by_later_sort"),
+    movedOn: having("moved_by_later_sort").filter(({ waitsFor }) => !waitsFor),
     modified: having("modified_externally"),
     conflicts: having("conflict"),
   };

@@ -212,6 +212,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
         { ...operation("replaced", "conflict"), conflictDetail: { mustStay: true, existingFileSize: null } },
         { ...operation("edits", "missing"), missingReason: "must_stay", waitsFor: "taken" },
         operation("later", "moved_by_later_sort"),
+        { ...operation("later edits", "moved_by_later_sort"), waitsFor: "later" },
         operation("gone", "missing"),
         {
           ...operation("dragged", "missing"),
@@ -235,10 +236,11 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   await press("Undo");
   const dialog = await screen.findByRole("dialog");
   const count = () => dialog.querySelector("strong")!.textContent;
-  expect(dialog.textContent).toContain("2 of 7 items can be restored");
-  expect(count()).toBe("2"); // Whatever has a conflict stays, unless the person says otherwise.
+  expect(dialog.textContent).toContain("3 of 8 items can be restored");
+  expect(count()).toBe("3"); // Whatever has a conflict stays, unless the person says otherwise.
   within(dialog).getByText("1 file was moved by you, and stays there");
   within(dialog).getByText("dragged.txt · Now at: /home/ann/Desktop/dragged.txt");
+  within(dialog).getByText("2 files were moved by a later sort");
   within(dialog).getByText("A file already exists at /home/ann/taken.txt");
   within(dialog).getByText("A folder already exists at /home/ann/replaced.txt");
 
@@ -247,7 +249,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   within(dialog).getByRole("alert"); // It costs the newer file.
   await fireEvent.click(choices.getByLabelText("Rename"));
   expect(within(dialog).queryByRole("alert")).toBeNull();
-  expect(count()).toBe("4"); // With its edits.
+  expect(count()).toBe("5"); // With its edits.
   const others = within(within(dialog).getByRole("radiogroup", { name: /replaced/ }));
   expect(others.getAllByRole("radio")).toHaveLength(2); // What lies there can't be overwritten.
   await press("Skip all");
