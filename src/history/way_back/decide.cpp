@@ -226,7 +226,7 @@ class Deciding {
       if (things_.at(item).is_gone) {
         keep_out_of(item);
       } else {
-        stay(item, Reason::kNoFolder);
+        stay(things_.at(item).belongs_to.value_or(item), Reason::kNoFolder);
       }
     }
   }
