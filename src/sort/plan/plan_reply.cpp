@@ -49,6 +49,8 @@ constinit const FixedPattern kMarked(
     R"(^(?:[\p{So}\p{Sk}\x{FE0F}\x{200D}\s•→]|[-*#>]\s)*(\d{1,3}(?:[.):]\s|\x{FE0F}?\x{20E3})\s*)?(?:([^:：]+)(?::\s+|：\s*))?)"
     R"((.+?)(?:\s*[(\[](?:(\d{1,3})(?:\s[^()\[\]\d]*)?|([^()\[\]\d]+))[)\]])?[\p{So}\p{Sk}\x{FE0F}\x{200D}\s]*$)");
 
+constinit const FixedPattern kQuoted(R"(^[^«„“"]+[«„“"]([^»”“"]+)[»”“"]$)");
+
 // "2023", "May 2023", "05"
 bool has_date(std::string_view name) {
   return kYear->matches(name) || (!name.empty() && name.find_first_not_of("0123456789-. ") == name.npos);
@@ -169,6 +171,8 @@ class PlanReader {
       for (const std::string_view written : split(folder, '/')) {
         const std::string_view name = without_marks(written);
         if (is_folder(name)) continue;
+        if (const auto quoted = kQuoted->find(name); quoted && is_known(quoted->groups[1]))
+          plain_.emplace(name, quoted->groups[1]);  // "Папка «Рецепты»"
         const auto match = kMarked->find(name);
         if (!match || match->groups[3].size() == name.size()) continue;
         const std::string left(match->groups[3]);

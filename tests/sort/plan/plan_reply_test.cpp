@@ -619,6 +619,8 @@ TEST(PlanReplyTest, KeysAroundKnownFoldersAreNone) {
        "Work/Plans", "Trips/Zoo"},
       {R"-({"2025":{"Work":["rent.pdf"]},"2026":{"Work":["song.mp3"],"Trips":["zoo.jpg"]}})-", "2025/Work",
        "2026/Work", "2026/Trips"},
+      {R"-({"Папка «Work»":["rent.pdf"],"Папка «Music»":["song.mp3"],"Zoo \"Park\"":["zoo.jpg"]})-", "Work",
+       "Music", "Zoo \"Park\""},
       {R"-({"Photos":{"2023":["rent.pdf","song.mp3"],"2024":["zoo.jpg"]}})-", "Photos/2023", "Photos/2023",
        "Photos/2024"},
       {R"-({"Voorstel":{"Bikes":["rent.pdf","song.mp3"],"Zoo":["zoo.jpg"]}})-", "Bikes", "Bikes", "Zoo"},

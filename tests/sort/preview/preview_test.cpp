@@ -285,6 +285,10 @@ TEST_F(PreviewTest, AModelWritesAnAnswerInAFormOfItsOwnOnceMore) {
   play({R"j(return '{"0000.txt": "goes into Gas, below Home", "0001.txt": "Home (for now)"}')j"}, {as_asked});
   EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Home/Gas", "/in/0001.txt > Home"));
   EXPECT_THAT(server.requests().back().body, HasSubstr("below Home")) << "It sees its first answer.";
+  play(
+      {R"(return plan(files.map((file) => row(file, 'Home'))) + ' Better: Home -> Home/Gas for the first.')"},
+      {as_asked});
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Home/Gas", "/in/0001.txt > Home"));
 
   play({R"(return '{"Home": ["0000.txt"], "Work": ["0001.txt"]}')"});
   EXPECT_THAT(places(preview()), SizeIs(2)) << "Where it can't, that answer is read as it is.";
