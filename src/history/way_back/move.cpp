@@ -132,8 +132,10 @@ void Moving::move_planned() {
                           const auto wanted = plan_.decision.wanted.find(change.item);
                           return wanted != plan_.decision.wanted.end() && wanted->second == change.place;
                         });
-  ledger_.move_all(moves_, may_stop ? run_ : Run(),
-                   [&](size_t i, const LedgerMoveResult& result) { after_move(i, result); });
+  ledger_.move_all(moves_, may_stop ? run_ : Run(), [&](size_t i, const LedgerMoveResult& result) {
+    // After a stop, others couldn't go where one should have stepped aside.
+    if (result.state != State::kFailed || !has_ended()) after_move(i, result);
+  });
   moves_.clear();
   planned_.clear();
   remove_emptied();

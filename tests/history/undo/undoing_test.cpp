@@ -344,5 +344,25 @@ TEST_F(UndoingTest, AStopBeforeTheBeginSettlesNothing) {
   for (const FileOperation& row : list_session_operations(db, session)) EXPECT_FALSE(row.undone);
 }
 
+// The first of them would have stepped aside.
+TEST_F(UndoingTest, AStopBeforeFilesChangePlacesIsNoFailure) {
+  for (const char* file : {"a", "b", "c"}) put(file, file);
+  const std::string session = sort({{"a", "a (moving)"}, {"c", "a"}, {"b", "c"}, {"a (moving)", "b"}});
+  const std::vector<std::string> before = tree();
+  const FileLines lines = FileLines::read(*db);
+  Finding finding(lines, lines.standing_steps_of(session), {}, {.search = {}});
+  const Plan plan = finding.plan();
+  quorva::Run run;
+  LedgerRun ledger = LedgerRun::undo(*db, session);
+  size_t prepared = 0;
+  const auto stop_before_all = [&](Item, LedgerMove&) {
+    if (++prepared == plan.changes.size()) run.stop("enough");
+  };
+  Moving moving(finding, plan, ledger, run, {.prepare = stop_before_all});
+  moving.make_changes();
+  EXPECT_EQ(tree(), before);
+  for (const auto& [item, _] : plan.decision.wanted) EXPECT_EQ(moving.failure(item), nullptr);
+}
+
 }  // namespace
 }  // namespace quorva
