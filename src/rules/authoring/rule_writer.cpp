@@ -12,6 +12,7 @@
 #include "rules/authoring/rename_checks.h"
 #include "rules/authoring/system_prompt.h"
 #include "rules/language/checks.h"
+#include "rules/run/special_folders.h"
 
 // Replies and problems quote the person's words and file names. The log gets only counts.
 
@@ -106,8 +107,15 @@ AIRuleGenerationResult result_of(AIRuleGenerationResult reply, const Draft& draf
   reply.error.reset();
   std::vector<GeneratedRule> rules = draft.rules;
   // The model was asked, and means them all. A rule without conditions says so on its page.
-  for (GeneratedRule& rule : rules)
+  for (GeneratedRule& rule : rules) {
     if (group_matches_every_file(rule.conditions)) rule.conditions = {};
+    for (Action& action : rule.actions) {
+      auto* const params = action.params.get<json::Value::Object>();
+      auto* const folder =
+          params && params->contains("destination") ? params->at("destination").get<std::string>() : nullptr;
+      if (folder) *folder = with_special_folder(*folder);
+    }
+  }
   set_rules(reply, rules);
   reply.warnings = draft.problems;
   std::erase_if(reply.warnings, [](const Sentence& problem) {
@@ -121,21 +129,27 @@ AIRuleGenerationResult result_of(AIRuleGenerationResult reply, const Draft& draf
 }
 
 // The reply as a text, too. Nobody knows as well what a form of its own means as the model that chose it, so
-// it writes it once more.
+// it writes it once more. It may mend only the fault that it was told of, and is told of the next one then.
 std::pair<std::string, AIRuleGenerationResult> ask_for_rules(LLMService& models, LLMRequest request,
                                                              const Run& run) {
-  for (bool is_first = true;; is_first = false) {
+  std::string told;
+  for (int tries = 1;; ++tries) {
     const std::string text = ask(models, request, run);
     try {
       return {text, parse_rule_generation_result(text)};
     } catch (const Error& strange) {
-      const bool may_ask = is_first && text.find('{') != text.npos;
+      constexpr std::string_view kOurWord = "actionType", kTheirWord = "action_type";
+      std::string fault = strange.what();
+      if (const size_t at = fault.find(kOurWord); at != fault.npos)
+        fault.replace(at, kOurWord.size(), kTheirWord);
+      const bool may_ask = tries < 4 && fault != told && text.find('{') != text.npos;
       if (!may_ask && strange.is(kSaysMore)) throw;
       if (!may_ask) throw Error(kAnswerUnreadable, {{"details", strange.what()}});
       request.user_prompt += fmt::format(
           "\n\nYou have answered so:\n{}\n\nThat isn't the format: {}. Write the same answer once more "
           "in it, and change no decision.",
-          without_thoughts(text), strange.what());
+          without_thoughts(text), fault);
+      told = fault;
     }
   }
 }

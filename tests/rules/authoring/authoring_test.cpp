@@ -396,6 +396,31 @@ TEST_F(RuleWriter, ARuleThatSaysMoreIsWrittenOnceMoreOrRefused) {
   EXPECT_THAT([&] { write({odd, odd}); }, ThrowsMessage<Error>(HasSubstr("\"unless\", which is no part")));
 }
 
+TEST_F(RuleWriter, AModelThatMendsOneFaultIsToldOfTheNext) {
+  const char* const odd = R"({"and": [{"file.name": {"contains": "Bill"}}]})";
+  const auto written = write(
+      {reply(odd, R"({"MOVE": "Docs"})"), reply(odd, kMove), reply(kPdfs, kMove, R"("name": "Bills")")});
+  EXPECT_THAT(question(), AllOf(HasSubstr("`action_type`"), HasSubstr("\"and\", which is no part")));
+  EXPECT_EQ(written.rule->name, "Bills");
+}
+
+TEST_F(RuleWriter, TheDesktopsOwnFoldersAreMeantInAnyLanguage) {
+  const std::string home = sandbox.path();
+  setenv("HOME", home.c_str(), 1);
+  sandbox.write("Bilder/a.jpg", "");
+  const std::pair<std::string, std::string> kCases[] = {
+      {"~/Dokumente/Bills", "{DOCUMENTS}/Bills"},
+      {home + "/Téléchargements", "{DOWNLOADS}"},
+      {"~/Документы/{file.created.year}", "{DOCUMENTS}/{file.created.year}"},
+      {"~/Bilder/Trips", "~/Bilder/Trips"},
+      {"~/Scans", "~/Scans"},
+  };
+  for (const auto& [said, meant] : kCases) {
+    const std::string move = fmt::format(R"({{"type": "MOVE", "destination": "{}"}})", said);
+    EXPECT_EQ(*write({reply(kPdfs, move)}).rule->actions.at(0).params.text_at("/destination"), meant);
+  }
+}
+
 TEST_F(RuleWriter, TheModelKnowsTheFilesAndTheFoldersThatAreMeant) {
   const std::string home = sandbox.path();
   setenv("HOME", home.c_str(), 1);
