@@ -1670,6 +1670,7 @@ export type PlanChange = {
   undo: boolean;
   newPlan: string | null;
   untold: number;
+  unmet?: string[];
 };
 
 export type PlannedFile = {

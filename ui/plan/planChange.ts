@@ -132,6 +132,7 @@ export function withRows(rows: readonly ReviewRow[], changed: readonly ReviewRow
 }
 
 const kMostNames = 3;
+const namesOf = (all: readonly string[]) => onOneLine(list(all.slice(0, kMostNames), all.length));
 
 // What the person reads: "1 file now goes to Work."
 export function tellChange(change: PlanChange, changed: readonly ReviewRow[], plan: ShownPlan): string {
@@ -157,11 +158,12 @@ export function tellChange(change: PlanChange, changed: readonly ReviewRow[], pl
     moved.length &&
       t("sort.change.moved", {
         count: moved.length,
-        folders: onOneLine(list(folders.slice(0, kMostNames), folders.length)),
+        folders: namesOf(folders),
       }),
     renamed && t("sort.change.renamed", { count: renamed }),
     staying && t("sort.change.staying", { count: staying }),
     ...[...refused].map(([reason, count]) => t("sort.change.refused", { count, reason })),
+    change.unmet && t("sort.change.unmet", { names: namesOf(change.unmet) }),
   ];
   const message = onOneLine((change.message ?? "").replace(/\s+/g, " "));
   if (!said.some(Boolean) && !message) said.push(t("sort.change.nothing"));

@@ -16,6 +16,7 @@
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
 #include "llm/protocol/reply.h"
+#include "sort/plan/customers.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
@@ -57,6 +58,7 @@ const json::Record PlanChange::record{
     json::field("undo", &PlanChange::undo),
     json::field("newPlan", &PlanChange::new_plan),
     json::field("untold", &PlanChange::untold),
+    json::field("unmet", &PlanChange::unmet).omit_empty(),
 };
 
 namespace {
@@ -94,6 +96,7 @@ ShownPlaces shown_places(ExistingPlan plan, const std::vector<InputFile>& files)
 
 // --- What the model has said ---
 
+// All that the plan puts into one folder goes to another, or stays where it lies if `to` is empty.
 struct FolderChange {
   std::string from, to;
 };
@@ -104,6 +107,67 @@ struct ChangeReply {
   std::string message;
   bool undo = false;
   std::optional<std::string> new_plan;  // The wish for it; empty when the model leaves that to us.
+  std::vector<std::string> unmet;       // What it names, and the plan doesn't have.
+};
+
+// The folders of the plan, as an answer calls them.
+class PlannedFolders {
+ public:
+  explicit PlannedFolders(const ShownPlaces& places) : places_(places) {
+    std::set<std::string> folders;
+    for (const auto& [path, place] : places)
+      if (!place.stays || place.is_filed) folders.emplace(without_outer_slashes(place.folder));
+    folders.erase("");
+    folders_ = folder_paths_with_ancestors(std::vector(folders.begin(), folders.end()));
+  }
+
+  // By its path, or by its last name alone where no other folder of the plan has it.
+  std::string called(std::string_view written) const {
+    return only_one([&](std::string_view path, std::string_view name) {
+      return 2 * same_name_ignoring_slashes(path, written) + same_name_ignoring_slashes(name, written);
+    });
+  }
+
+  // Or by words that no other has: "Recipes" is "My recipes".
+  std::string meant(std::string_view written) const {
+    const std::set<std::string> words = words_of(written);
+    const std::string folder = called(written);
+    if (!folder.empty() || words.empty()) return folder;
+    return only_one([&](std::string_view, std::string_view name) {
+      return int(std::ranges::includes(words_of(name), words));
+    });
+  }
+
+  // "The knitting" does, "all others" doesn't.
+  bool may_have(std::string_view written) const {
+    const std::set<std::string> words = words_of(written);
+    return std::ranges::any_of(places_, [&](const auto& file) {
+      const auto& [path, place] = file;
+      return std::ranges::any_of(words_of(path.substr(path.rfind('/') + 1) + " " + place.folder),
+                                 [&](const std::string& word) { return words.contains(word); });
+    });
+  }
+
+ private:
+  static std::set<std::string> words_of(std::string_view text) {
+    const std::vector<std::string> words = name_words(text);
+    return {words.begin(), words.end()};
+  }
+
+  // The one that fits best. `fit`: 0 if it doesn't at all.
+  std::string only_one(auto fit) const {
+    std::string best;
+    int most = 0;
+    for (const std::string& folder : folders_) {
+      const int fits = fit(folder, std::string_view(folder).substr(folder.rfind('/') + 1));
+      if (fits >= std::max(most, 1)) best = fits > most ? folder : "";
+      most = std::max(most, fits);
+    }
+    return best;
+  }
+
+  const ShownPlaces& places_;
+  std::vector<std::string> folders_;
 };
 
 // What stands under the key, wherever that lies: the last one, because drafts come first. It is taken out, so
@@ -158,6 +222,45 @@ void add_folder_changes(const LooseJson& value, const KnownFolders& shown,
   }
 }
 
+bool speaks_of(const std::string& wish, const std::string& text) {
+  return to_lower(wish).find(to_lower(text)) != std::string::npos;
+}
+
+// "Letters" in the place of a file means all that goes there, and so does {"Letters": "Mail"} where the wish
+// speaks of "Mail". That is taken out.
+void take_folders(LooseJson& value, bool is_left, const FileRefIndex& files, const PlannedFolders& planned,
+                  const std::string& wish, ChangeReply& reply) {
+  std::erase_if(value.members, [&](LooseJson::Member& member) {
+    auto& [key, said] = member;
+    const bool stays = is_left || reply_key(key) == "left in place" || says_it_stays(said.text);
+    if (said.is_text() && !files.named(said.text) && !planned.called(key).empty()) {
+      if (stays || speaks_of(wish, said.text))
+        reply.folders.push_back({key, stays ? "" : said.text});
+      else
+        reply.unmet.push_back(key);
+      return true;
+    }
+    std::string named = is_left && key.empty() ? said.text : "", to;
+    for (const auto& [part, text] : said.members) {
+      if (text.is_text() && says(reply_key(part), ReplyWord::kFile)) named = text.text;
+      if (text.is_text() && says(reply_key(part), ReplyWord::kFolder)) to = text.text;
+    }
+    const auto holds_more = [](const LooseJson::Member& part) { return !part.value.members.empty(); };
+    if (named.empty() || std::ranges::any_of(said.members, holds_more)) {
+      take_folders(said, stays, files, planned, wish, reply);
+      return false;
+    }
+    if (files.named(named)) return false;
+    const std::string folder = planned.called(named);
+    if (!folder.empty() && (stays || !to.empty())) {
+      reply.folders.push_back({folder, stays ? "" : to});
+      return true;
+    }
+    if (!stays || planned.may_have(named)) reply.unmet.push_back(named);
+    return false;
+  });
+}
+
 bool is_true(const Value& value) {
   const Value truth = fitted(value, json::type_of<bool>);
   return truth.get<bool>() && *truth.get<bool>();
@@ -184,9 +287,6 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
   KnownFolders shown;
   for (const std::string& folder : sort.existing_folders) shown.add(folder);
   add_folder_changes(taken_loosely("folder changes"), shown, reply.folders);
-  for (const auto& [from, to] : reply.folders)
-    if (from.empty() && !to.empty() && !says_nothing(to) && !says_it_stays(to))
-      throw UnusableReply("its change of a folder says no folder");
   reply.undo = is_true(taken("undo"));
   reply.new_plan = new_plan_in(taken("new plan"));
   const Value message = taken("message");
@@ -194,18 +294,22 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
   if (words && !says_nothing(*words) && !words->starts_with("what can't be done, and why"))
     reply.message = trim(*words);
 
-  // {"Work": "Job"}, where the wish speaks of "Job".
   FileRefIndex refs(sort.files);
-  for (LooseJson& value : values)
-    std::erase_if(value.members, [&](const LooseJson::Member& member) {
-      const std::string& said = member.value.text;
-      if (!member.value.is_text() || !shown.has(member.key) || refs.named(said)) return false;
-      if (says_it_stays(said)) return true;
-      if (to_lower(wish).find(to_lower(said)) == wish.npos)
-        throw UnusableReply("what it says of a folder is unclear");
-      reply.folders.push_back({member.key, said});
-      return true;
-    });
+  const PlannedFolders planned(places);
+  for (LooseJson& value : values) take_folders(value, false, refs, planned, wish, reply);
+  std::erase_if(reply.folders, [&](FolderChange& change) {
+    auto& [from, to] = change;
+    if (from.empty() && !to.empty() && !says_nothing(to) && !says_it_stays(to))
+      throw UnusableReply("its change of a folder says no folder");
+    if (says_left_here(to) || (says_it_stays(to) && !speaks_of(wish, to))) to.clear();
+    const std::string folder = planned.meant(from);
+    const size_t slash = folder.rfind('/');
+    const bool is_name = (from + to).find('/') == std::string::npos && !to.empty();
+    if (is_name && slash != std::string::npos) to.insert(0, folder, 0, slash + 1);
+    if (folder.empty() && !from.empty()) reply.unmet.push_back(from);
+    from = folder;
+    return folder.empty();
+  });
 
   std::string rest;
   for (const LooseJson& value : values) rest.append(written(value)).append("\n");
@@ -216,7 +320,9 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
     reply.plan = read_plan_reply(rest, refs, known);
   } catch (const UnusableReply&) {
     // No rows are needed beside any of these.
-    if (reply.folders.empty() && reply.message.empty() && !reply.undo && !reply.new_plan) throw;
+    if (reply.folders.empty() && reply.unmet.empty() && reply.message.empty() && !reply.undo &&
+        !reply.new_plan)
+      throw;
   }
   return reply;
 }
@@ -247,6 +353,8 @@ class Changing {
       believe_person(path);
       plan.rows.push_back(row);
     }
+    for (LeftInPlaceItem& item : staying_)
+      if (!rows_.contains(*item.source_path)) reply.plan.left_in_place.push_back(std::move(item));
     for (LeftInPlaceItem& item : reply.plan.left_in_place)
       if (!place_of(item).stays) plan.left_in_place.push_back(std::move(item));
     PlanChange change = sort_out(settle_plan(std::move(plan), sort_));
@@ -291,32 +399,9 @@ class Changing {
            planned_name(row.rename, name) == planned_name(new_name, name);
   }
 
-  // By its path, or by its last name alone where no other folder of the plan has it.
-  std::string shown_folder(std::string_view written, const std::vector<std::string>& shown) const {
-    std::vector<std::string> found;
-    for (const std::string& folder : shown) {
-      if (same_name_ignoring_slashes(folder, written)) return folder;
-      if (same_name_ignoring_slashes(folder.substr(folder.rfind('/') + 1), written)) found.push_back(folder);
-    }
-    return found.size() == 1 ? found.front() : "";
-  }
-
   // All at once: two folders may change their names with each other.
   void rename_folders(std::vector<FolderChange> changes) {
     if (changes.empty()) return;
-    std::set<std::string> folders;
-    for (const auto& [path, place] : places_)
-      if (!place.folder.empty()) folders.emplace(without_outer_slashes(place.folder));
-    const std::vector<std::string> shown =
-        folder_paths_with_ancestors(std::vector(folders.begin(), folders.end()));
-    for (FolderChange& change : changes) {
-      const bool is_path =
-          change.from.find('/') != std::string::npos || change.to.find('/') != std::string::npos;
-      change.from = shown_folder(change.from, shown);
-      const size_t slash = change.from.rfind('/');
-      if (!is_path && slash != std::string::npos) change.to.insert(0, change.from, 0, slash + 1);
-    }
-    std::erase_if(changes, [](const FolderChange& change) { return change.from.empty(); });
     std::ranges::sort(changes, std::greater(), [](const FolderChange& change) { return change.from.size(); });
 
     const auto lies_in = [](std::string_view folder, const FolderChange& change) {
@@ -329,6 +414,10 @@ class Changing {
       const auto change =
           std::ranges::find_if(changes, [&](const auto& each) { return lies_in(folder, each); });
       if (change == changes.end()) continue;
+      if (change->to.empty()) {
+        staying_.push_back({relative_ref_key(file), std::nullopt, std::string(file.path())});
+        continue;
+      }
       SortingPlan row;
       row.file = relative_ref_key(file);
       row.source_path = file.path();
@@ -382,6 +471,7 @@ class Changing {
   const std::string wish_;
   KnownFolders known_;
   std::map<std::string, SortingPlan> rows_;  // By path.
+  std::vector<LeftInPlaceItem> staying_;     // With their whole folder, unless a row says more of one.
 };
 
 SortToPlan sort_of(Database& db, PlanChangeRequest& request, const Run& run) {
@@ -413,7 +503,7 @@ constexpr std::string_view kOnceMore = R"(
 You have answered so:
 {}
 
-That isn't the format. Write the same answer once more in it, and change no decision.)";
+That isn't the format{}. Write the same answer once more in it, and change no decision.)";
 
 // Else the model may mean something else by it than we read; see planners/asked_form.h.
 bool is_as_asked(const std::string& answer, const SortToPlan& sort) {
@@ -435,9 +525,20 @@ bool is_as_asked(const std::string& answer, const SortToPlan& sort) {
           has_asked_form(written(value), FileRefIndex(sort.files), sort.existing_folders));
 }
 
+std::vector<std::string> unmet_in(const std::string& answer, const SortToPlan& sort,
+                                  const ShownPlaces& places, const std::string& wish) {
+  try {
+    return read_change(answer, sort, places, wish).unmet;
+  } catch (const UnusableReply&) {  // Which is no answer as it was asked for.
+    return {};
+  }
+}
+
 std::string ask_once_more(LLMService& models, LLMRequest question, const std::string& answer,
-                          const Run& run) {
-  question.user_prompt += fmt::format(kOnceMore, answer);
+                          const std::vector<std::string>& unmet, const Run& run) {
+  const std::string names =
+      unmet.empty() ? "" : ", and the plan has nothing called " + json::to_json_string(unmet);
+  question.user_prompt += fmt::format(kOnceMore, answer, names);
   try {
     const std::string again = models.llm_generate(question, run).content;
     const json::Value change =
@@ -479,7 +580,9 @@ Answer ask(LLMService& models, const PlanChangeRequest& request, const SortToPla
     asked.response_format = ResponseFormat::kJson;
     try {
       std::string answer = models.llm_generate(asked, run).content;
-      if (!is_as_asked(answer, sort)) answer = ask_once_more(models, std::move(asked), answer, run);
+      const std::vector<std::string> unmet = unmet_in(answer, sort, places, request.wish);
+      if (!unmet.empty() || !is_as_asked(answer, sort))
+        answer = ask_once_more(models, std::move(asked), answer, unmet, run);
       return {std::move(answer), question.told};
     } catch (const LLMError& error) {
       if (is_too_much_at_once(error, question.told) && room / 2 >= kLeastRoom) continue;
@@ -523,7 +626,9 @@ PlanChange iterate_sort(Database& db, LLMService& models, PlanChangeRequest requ
     // A model that was told only the beginning of a long wish knows only that.
     if (new_plan && (new_plan->empty() || request.plan_wish.size() > kLongestWish))
       new_plan = trim(request.plan_wish + "\n" + request.wish);
+    std::vector<std::string> unmet = std::move(reply.unmet);
     PlanChange change = Changing(sort, places, request.wish).settle(std::move(reply));
+    change.unmet = std::move(unmet);
     change.undo = undo;
     change.new_plan = std::move(new_plan);
     if (!message.empty()) change.message = message;

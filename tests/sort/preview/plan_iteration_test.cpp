@@ -161,9 +161,53 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
                            "Finance/tax.pdf > Photos", "beach.jpg > Finance/2024 as Beach.jpg"));
   EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"Music","to":"Songs"}]})"), IsEmpty());
   EXPECT_THAT(changes("", R"({"folderChanges":["none"],"sortingPlan":[]})"), IsEmpty());
-  for (const char* unclear : {R"({"folderChanges":["Merge both"],"sortingPlan":[]})",
-                              R"({"Finance":"It is about money","setup.exe":"Programs"})"})
-    EXPECT_ANY_THROW(changes("", unclear)) << "Not in silence.";
+  EXPECT_ANY_THROW(changes("", R"({"folderChanges":["Merge both"],"sortingPlan":[]})")) << "Not in silence.";
+}
+
+// Each of these is in an answer that the model has written twice.
+TEST_F(PlanIterationTest, WhatIsSaidOfAFolderIsDoneOrTold) {
+  shown.sorting_plan.push_back(row("soup.txt", "Folder «My recipes»"));
+  shown.sorting_plan.push_back(row("cake.txt", "Folder «My recipes»", "Cake.txt"));
+  for (const char* file : {"soup.txt", "cake.txt"}) files.push_back(input_file(file));
+  const struct {
+    const char* reply;
+    std::vector<std::string> changes, unmet;
+  } cases[] = {
+      {R"({"Photos":"Home/Pictures","Folder «My recipes»":"Cooking","payslip.pdf":"stays"})",
+       {"beach.jpg > Home/Pictures/2024 as Beach.jpg", "soup.txt > Cooking", "cake.txt > Cooking as Cake.txt",
+        "payslip.pdf stays"},
+       {}},
+      {R"({"folderChanges":[{"from":"Photos","to":"Home/Pictures"}],"Folder «My recipes»":"Cooking"})",
+       {"beach.jpg > Home/Pictures/2024 as Beach.jpg", "soup.txt > Cooking",
+        "cake.txt > Cooking as Cake.txt"},
+       {}},
+      {R"({"folderChanges":[{"from":"Folder Recipes","to":"Cooking"},{"from":"Music","to":"Songs"}]})",
+       {"soup.txt > Cooking", "cake.txt > Cooking as Cake.txt"},
+       {"Music"}},
+      {R"({"sortingPlan":[{"file":"soup.txt","targetFolder":"Soups"}],
+           "leftInPlace":[{"file":"Folder «My recipes»","reason":"can stay"},"all others"]})",
+       {"soup.txt > Soups", "cake.txt stays"},
+       {}},
+      {R"({"sortingPlan":[{"file":"Folder «My recipes»","targetFolder":"Cooking"},{"file":"diary.txt","targetFolder":"Work"}],
+           "leftInPlace":["the finance stuff"]})",
+       {"soup.txt > Cooking", "cake.txt > Cooking as Cake.txt"},
+       {"diary.txt", "the finance stuff"}},
+      {R"({"leftInPlace":{"Folder «My recipes»":"can stay"},"changes":{"2024":"Cooking"}})",
+       {"soup.txt stays", "cake.txt stays", "beach.jpg > Photos/Cooking as Beach.jpg"},
+       {}},
+      {R"({"Folder «My recipes»":"stays"})", {"soup.txt stays", "cake.txt stays"}, {}},
+      {R"({"folderChanges":[{"from":"Folder «My recipes»","to":"stays"}]})",
+       {"soup.txt stays", "cake.txt stays"},
+       {}},
+      {R"({"Finance":"It is about money","setup.exe":"Programs"})", {"setup.exe > Programs"}, {"Finance"}},
+  };
+  for (const auto& [reply, expected, unmet] : cases) {
+    once_more = reply;
+    EXPECT_THAT(changes("Cooking, and Home/Pictures", reply), testing::UnorderedElementsAreArray(expected))
+        << reply;
+    EXPECT_EQ(change("Cooking, and Home/Pictures", reply).unmet, unmet) << reply;
+  }
+  EXPECT_THAT(question(), HasSubstr(R"(the plan has nothing called ["Finance"])"));
 }
 
 TEST_F(PlanIterationTest, AListOfFoldersHoldsUnlessThePersonNamesAnother) {

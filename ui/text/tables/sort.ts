@@ -342,6 +342,7 @@ export default {
   "change.refused.other": "{count} files stay as planned: {reason}.",
   "change.untold.one": "{count} more file had no room in the question to the model, and stays as planned.",
   "change.untold.other": "{count} more files had no room in the question to the model, and stay as planned.",
+  "change.unmet": "The model’s answer also names what can’t be changed in this plan: {names}.",
   "change.nothing": "Nothing in the plan has changed.",
   "change.undone": "The last change was taken back.",
   "change.undo": "Take back",

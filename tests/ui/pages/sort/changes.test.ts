@@ -135,6 +135,7 @@ test("the plan stays, and the page says why, when nothing or no answer came of i
   expect((await ask("x", { refused, untold: 7 })).text).toMatch(
     /^1 file stays as planned: .+\. 7 more files/,
   );
+  expect((await ask("x", { unmet: ["Music"] })).text).toMatch(/can’t be changed in this plan: Music\.$/);
   expect(await ask("x", { newPlan: "By year" })).toMatchObject({ needsNewPlan: "By year" });
   const unreadable = await ask("x", () => refuse("Invalid response", "llm.unreadable"));
   expect(unreadable).toEqual({
