@@ -230,7 +230,8 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   }
   if (!result.file_exists) result.warnings.push_back(kNotAtCurrentPath);
   result.file_changed = result.change_detail.has_value();
-  result.destination_conflict = result.conflict_detail.has_value();
+  const auto move = plan_revert(current_path, place, FileGroups().companions_of(current_path), {});
+  result.destination_conflict = move && move->to != place;  // Also when only its companions have no room.
   result.can_proceed = result.file_exists && !result.file_changed && visit && !is_away;
   return result;
 }
