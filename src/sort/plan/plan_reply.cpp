@@ -133,6 +133,7 @@ class PlanReader {
       // But whoever says "Without date" again means it.
       if (is_sentence(word) || is_small(word) || !may_say_it_stays(word)) stays_.insert(folder_key(word));
     }
+    for (const std::string& word : known.no_folders) stays_.insert(folder_key(word));
     for (const std::string& folder : known.folders) know(folder);
     for (const std::string& folder : sort_requirements(known.wish).roots) know(folder);
   }

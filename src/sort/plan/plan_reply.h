@@ -39,7 +39,8 @@ struct PlanReply {
 struct KnownBefore {
   std::vector<std::string> folders = {};
   std::string wish = {};
-  std::set<std::string> doubtful = {};  // Of the replies before. Said again, it is none.
+  std::set<std::string> doubtful = {};    // Of the replies before. Said again, it is none.
+  std::set<std::string> no_folders = {};  // What the model goes on writing in place of one.
   // Where the question said that files are, by their paths, if that isn't where they lie.
   std::map<std::string, std::string> places = {};
   bool wishes_names = false;

@@ -165,7 +165,7 @@ std::string AskedForm::of(const std::string& reply, std::span<const InputFile> f
   const std::string answer = is_in_vain_ ? reply : once_more(reply, files, known.folders);
   std::vector<std::string> folders = known.folders;
   std::ranges::copy(sort_requirements(sort_.prompt).roots, std::back_inserter(folders));
-  known.doubtful.merge(PlainRows(loose_values_in_reply(answer), refs, folders).no_folders());
+  known.no_folders = PlainRows(loose_values_in_reply(answer), refs, folders).no_folders();
   return answer;
 }
 

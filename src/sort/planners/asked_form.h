@@ -29,7 +29,7 @@ class AskedForm {
   AskedForm(const SortToPlan& sort, LLMService& models, const Run& run)
       : sort_(sort), models_(models), run_(run) {}
 
-  // Of the reply about these files. Notes as doubtful what the model goes on writing in place of folders:
+  // Of the reply about these files. Notes what the model goes on writing in place of folders:
   // "nothing to do with me". Throws nothing but Stopped.
   std::string of(const std::string& reply, std::span<const InputFile> files, KnownBefore& known);
 

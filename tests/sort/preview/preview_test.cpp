@@ -305,6 +305,10 @@ TEST_F(PreviewTest, WhatAModelGoesOnWritingInPlaceOfAFolderIsNone) {
   EXPECT_THAT(places(plan), ElementsAre("/in/0000.txt > Bills"));
   EXPECT_THAT(plan.left_in_place, SizeIs(2));
 
+  play({R"(return plan([row(files[0], 'Bills'), row(files[1], 'Keiner')],
+                       { newFolders: ['Bills'], leftInPlace: [{ file: files[2].fileId }] });)"});
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Bills"));
+
   // Beside a remark, for which the model is asked.
   play({R"(return plan([row(files[0], 'Home/Gas'), row(files[1], 'Home'), row(files[2], 'who knows that')],
                        { newFolders: ['Home/Gas', 'Home/Rent'] });)"});
