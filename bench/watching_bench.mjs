@@ -103,7 +103,7 @@ async function bursts() {
   const folder = await quorva.watch();
   const atRest = await answerTime(quorva, sleep(3_000));
   const first = await burst(quorva, folder, 10_000);
-  tell("Filing 10,000 files takes", first.time, "long as 1,000", few.time, 12);
+  tell("Filing 10,000 files takes", first.time, "long as 1,000", few.time, 11);
   tell("Meanwhile get_spaces takes", first.answers, "long as at rest", atRest, 5);
   await burst(quorva, folder, 10_000);
   const third = await burst(quorva, folder, 10_000);

@@ -59,6 +59,10 @@ void add_session_counts(const Connection& db, std::string_view id, int64_t files
       id, files, folders, duration_ms.value_or(0));
 }
 
+bool has_moved_to(const Connection& db, std::string_view id, std::string_view path) {
+  return db.exists("SELECT 1 FROM file_operations WHERE target_path = ? AND +session_id = ?", path, id);
+}
+
 void recount_session_files(const Connection& db, std::string_view id) {
   db.run(fmt::format("UPDATE sort_sessions SET file_count = ({}) WHERE id = ?", kCountFiles), id);
 }

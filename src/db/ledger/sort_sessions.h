@@ -25,7 +25,10 @@ void create_in_progress_session(const Connection& db, std::string_view id, std::
 // Ends a run, or adds a later one to a session that it continued. An undone session stays as it is.
 void add_session_counts(const Connection& db, std::string_view id, int64_t files, int64_t folders,
                         std::optional<int64_t> duration_ms);
-// After a run that continued a session: a file that both have moved is still one file.
+// After a run that continued a session: a file that both have moved is still one file. To count them all
+// takes a while in a long session, so it is done only if that had moved one of them to where this run found
+// it.
+bool has_moved_to(const Connection& db, std::string_view id, std::string_view path);
 void recount_session_files(const Connection& db, std::string_view id);
 void reopen_completed_session(const Connection& db, std::string_view id);
 void note_session_unfinished(const Connection& db, std::string_view id);  // It ended early.

@@ -576,7 +576,11 @@ void LedgerRun::write_end(const Summary& summary, std::optional<int64_t> files, 
     } else {
       add_session_counts(open, id_, files.value_or(summary.moved), std::ssize(summary.created_folders),
                          summary.duration_ms);
-      if (kind_ == Kind::kContinued) recount_session_files(open, id_);
+      const auto was_moved_before = [&](const MovedItem& item) {
+        return has_moved_to(open, id_, item.from.native());
+      };
+      if (kind_ == Kind::kContinued && std::ranges::any_of(moved_, was_moved_before))
+        recount_session_files(open, id_);
       if (is_part_) reopen_completed_session(open, id_);
     }
   });
