@@ -107,7 +107,7 @@ struct ChangeReply {
   std::string message;
   bool undo = false;
   std::optional<std::string> new_plan;  // The wish for it; empty when the model leaves that to us.
-  std::vector<std::string> unmet;       // What it names, and the plan doesn't have.
+  std::vector<std::string> unmet;       // What it names, and nothing can be done for.
 };
 
 // The folders of the plan, as an answer calls them.
@@ -204,6 +204,15 @@ void add_folder_changes(const LooseJson& value, const KnownFolders& shown,
                        std::string(trim(std::string_view(value.text).substr(at + arrow.size())))});
     return;
   }
+  // {"from": ["Work", "Pay"], "to": "Job"}
+  const auto to =
+      std::ranges::find(value.members, "to", [](const auto& member) { return reply_key(member.key); });
+  if (to != value.members.end() && to->value.is_text() &&
+      value.members.front().value.kind == LooseJson::kList) {
+    for (const auto& [_, from] : value.members.front().value.members)
+      changes.push_back({from.text, to->value.text});
+    return;
+  }
   std::vector<const LooseJson::Member*> texts;
   bool is_pair = true;
   for (const LooseJson::Member& member : value.members) {
@@ -259,6 +268,25 @@ void take_folders(LooseJson& value, bool is_left, const FileRefIndex& files, con
     if (!stays || planned.may_have(named)) reply.unmet.push_back(named);
     return false;
   });
+}
+
+// Folders of the plan that stand anywhere else, unless they are places of the files that it names.
+void note_others(const LooseJson& value, const PlannedFolders& planned, const std::set<std::string>& places,
+                 std::vector<std::string>& unmet) {
+  for (const auto& [key, said] : value.members) {
+    const std::string word = reply_key(key);
+    if (word == "new folders" || word == "target folder") continue;
+    for (std::string_view text : {std::string_view(key), std::string_view(said.text)}) {
+      for (const std::string_view arrow : kArrows) text = trim(text.substr(0, text.find(arrow)));
+      const std::string folder = planned.called(text);
+      const bool is_place = std::ranges::any_of(places, [&](const std::string& place) {
+        return same_name_ignoring_slashes(place, folder) || is_path_under(folder, place);
+      });
+      if (!folder.empty() && !is_place && std::ranges::find(unmet, folder) == unmet.end())
+        unmet.push_back(folder);
+    }
+    note_others(said, planned, places, unmet);
+  }
 }
 
 bool is_true(const Value& value) {
@@ -324,6 +352,15 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
         !reply.new_plan)
       throw;
   }
+  std::set<std::string> used;
+  const auto use = [&](const auto& rows) {
+    for (const auto& row : rows) used.insert(places.find(*row.source_path)->second.folder);
+  };
+  use(reply.plan.rows);
+  use(reply.plan.left_in_place);
+  use(reply.plan.only_names);
+  for (const SortingPlan& row : reply.plan.rows) used.insert(row.target_folder);
+  for (const LooseJson& value : values) note_others(value, planned, used, reply.unmet);
   return reply;
 }
 
@@ -537,7 +574,9 @@ std::vector<std::string> unmet_in(const std::string& answer, const SortToPlan& s
 std::string ask_once_more(LLMService& models, LLMRequest question, const std::string& answer,
                           const std::vector<std::string>& unmet, const Run& run) {
   const std::string names =
-      unmet.empty() ? "" : ", and the plan has nothing called " + json::to_json_string(unmet);
+      unmet.empty() ? ""
+                    : ", and these are no files or folders of the plan, or it isn't clear where they go: " +
+                          json::to_json_string(unmet);
   question.user_prompt += fmt::format(kOnceMore, answer, names);
   try {
     const std::string again = models.llm_generate(question, run).content;

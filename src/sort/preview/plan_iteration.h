@@ -40,7 +40,7 @@ struct PlanChange {
   bool undo = false;                           // The last change is taken back, before the rest is done.
   std::optional<std::string> new_plan = {};    // The whole wish, when it takes a new plan for all files.
   uint64_t untold = 0;                         // Files that the model wasn't told: too many for a question.
-  std::vector<std::string> unmet = {};         // What the model names, and the plan doesn't have.
+  std::vector<std::string> unmet = {};         // What the model names, and nothing was done for.
   static const json::Record record;
 };
 

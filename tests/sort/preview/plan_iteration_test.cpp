@@ -199,6 +199,13 @@ TEST_F(PlanIterationTest, WhatIsSaidOfAFolderIsDoneOrTold) {
       {R"({"folderChanges":[{"from":"Folder «My recipes»","to":"stays"}]})",
        {"soup.txt stays", "cake.txt stays"},
        {}},
+      {R"({"folderChanges":[{"from":["Folder «My recipes»","2024"],"to":"Cooking/New"}]})",
+       {"soup.txt > Cooking/New", "cake.txt > Cooking/New as Cake.txt",
+        "beach.jpg > Cooking/New as Beach.jpg"},
+       {}},
+      {R"({"changes":["2024 -> Cooking","setup.exe -> Programs"],"more":{"Finance":{"call it":"Money"}}})",
+       {"setup.exe > Programs"},
+       {"Photos/2024", "Finance"}},
       {R"({"Finance":"It is about money","setup.exe":"Programs"})", {"setup.exe > Programs"}, {"Finance"}},
   };
   for (const auto& [reply, expected, unmet] : cases) {
@@ -207,7 +214,7 @@ TEST_F(PlanIterationTest, WhatIsSaidOfAFolderIsDoneOrTold) {
         << reply;
     EXPECT_EQ(change("Cooking, and Home/Pictures", reply).unmet, unmet) << reply;
   }
-  EXPECT_THAT(question(), HasSubstr(R"(the plan has nothing called ["Finance"])"));
+  EXPECT_THAT(question(), HasSubstr(R"(it isn't clear where they go: ["Finance"])"));
 }
 
 TEST_F(PlanIterationTest, AListOfFoldersHoldsUnlessThePersonNamesAnother) {
