@@ -1,5 +1,5 @@
-// Folders that a run had moved, and that the person has renamed since: the name under which a later run has
-// found them. They may have another one by now.
+// Folders that runs have met, by the names that these had then. They may have others by now: the person
+// renames them.
 #pragma once
 
 #include <map>
@@ -19,6 +19,9 @@ std::optional<std::string> place_of_moved_folder(const Connection& db, std::stri
 using RenamedFolders = std::map<std::string, std::string>;
 // In place of a name, for the folder in which the run has worked. A person may rename that one, too.
 inline constexpr std::string_view kSortedFolder = "";
+// Before the identity of a folder from where, or to where, the run has moved something. Without it, an
+// earlier run had moved that folder itself.
+inline constexpr std::string_view kMet = "met ";
 void record_renamed_folders(const Connection& db, std::string_view session, RenamedFolders folders);
 
 }  // namespace quorva

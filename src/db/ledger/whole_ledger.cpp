@@ -51,6 +51,23 @@ std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Conne
   return {folders.begin(), folders.end()};
 }
 
+std::vector<std::pair<std::string, std::string>> list_met_folders(const Connection& db) {
+  std::map<std::string, std::string> met;
+  std::set<std::string> made;
+  db.each(
+      "SELECT renamed_folders, created_folders FROM sort_sessions WHERE renamed_folders IS NOT NULL"
+      " ORDER BY created_at",
+      [&](const Row& row) {
+        for (const auto& [folder, identity] : read_folders<RenamedFolders>(row.maybe_text(0))) {
+          if (identity.starts_with(kMet)) met[folder] = identity.substr(kMet.size());
+        }
+        for (std::string& folder : read_folders<std::vector<std::string>>(row.maybe_text(1)))
+          made.insert(std::move(folder));
+      });
+  for (const std::string& folder : made) met.erase(folder);
+  return {met.begin(), met.end()};
+}
+
 std::vector<std::string> list_places_of_moved_folders(const Connection& db) {
   std::vector<std::string> places;
   db.each(

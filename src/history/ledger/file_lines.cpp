@@ -52,15 +52,20 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
     for (const auto& [folder, rights] : session.removed_folders)
       removed.emplace(lines.names_.one_for_all(folder), rights);
     RenamedFolders renamed_then;
+    std::set<std::string, std::less<>> met;
     session.renamed_folders.erase(std::string(kSortedFolder));
-    for (const auto& [folder, identity] : session.renamed_folders)
-      renamed_then.emplace(lines.names_.one_for_all(folder), identity);
+    for (const auto& [folder, identity] : session.renamed_folders) {
+      std::string name = lines.names_.one_for_all(folder);
+      identity.starts_with(kMet) ? void(met.insert(std::move(name)))
+                                 : void(renamed_then.emplace(std::move(name), identity));
+    }
     lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
                                    .last_row_at = std::move(session.created_at),
                                    .made_folders = std::move(made),
                                    .removed_folders = std::move(removed),
                                    .renamed_folders = std::move(renamed_then),
                                    .just_met = {},
+                                   .met_folders = std::move(met),
                                    .made = {},
                                    .steps = {}};
   }
@@ -107,6 +112,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
   const auto own = sessions_.try_emplace(std::string(step.session)).first;
   step.session = own->first;
   Session& session = own->second;
+  if (session.last_row_at.empty()) session.last_row_at = step.created_at;
   follow_renamed_folders(session, step);
   Place from = place_at(step.from);
   step.item = item ? *item : item_that_leaves(step, from);
@@ -686,7 +692,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
                       .step = count(),
                       .created_at = step.created_at,
                       .made_after = session.last_row_at};
-      made->second.push_back({item, fate, is_new});
+      const bool was_met = made->second.empty() && session.met_folders.contains(folder);
+      made->second.push_back({item, fate, is_new && !was_met});
     }
   }
   if (session.removed_folders.empty()) return;

@@ -22,6 +22,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -186,8 +187,9 @@ class FileLines {
     std::string last_row_at;                 // Or when it began.
     ByText<std::vector<Made>> made_folders;  // One may have moved away, and another was made.
     FolderRights removed_folders;
-    RenamedFolders renamed_folders;  // Of which it has not met any file yet,
-    RenamedFolders just_met;         // and those that its last step has met.
+    RenamedFolders renamed_folders;                  // Of which it has not met any file yet,
+    RenamedFolders just_met;                         // and those that its last step has met.
+    std::set<std::string, std::less<>> met_folders;  // That were there before it made one of that name.
     std::vector<Item> made;
     std::vector<int> steps;
   };

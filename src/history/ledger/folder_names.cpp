@@ -1,24 +1,35 @@
 #include "history/ledger/folder_names.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "base/paths.h"
 #include "db/ledger/whole_ledger.h"
+#include "files/paths/drives.h"
 #include "files/paths/file_paths.h"
 
 namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+bool lies_in_one_of(const std::vector<std::string>& folders, const std::string& path) {
+  return std::ranges::any_of(folders, [&](const auto& each) { return is_within(path, each); });
+}
+
+}  // namespace
 
 FolderNames FolderNames::read(Database& db, const FoundFolders& found) {
   Sorted sorted = list_sorted_folders(db);  // Nobody waits for the disk while it is held.
   const std::vector<std::string> moved = list_places_of_moved_folders(db);
-  return FolderNames(std::move(sorted), moved, found);
+  const Sorted met = list_met_folders(db);
+  FolderNames names(std::move(sorted), moved, found);
+  names.add_met(db, met, moved);
+  return names;
 }
 
 FolderNames::FolderNames(Sorted sorted, const std::vector<std::string>& places_of_moved,
                          const FoundFolders& found) {
-  const auto was_moved = [&](const std::string& folder) {
-    return std::ranges::any_of(places_of_moved, [&](const auto& each) { return is_within(folder, each); });
-  };
+  const auto was_moved = [&](const std::string& folder) { return lies_in_one_of(places_of_moved, folder); };
   // So that those in another one follow it.
   std::ranges::sort(sorted, {}, [](const auto& each) { return each.first.size(); });
   for (auto& [folder, identity] : sorted) {
@@ -37,6 +48,24 @@ FolderNames::FolderNames(Sorted sorted, const std::vector<std::string>& places_o
     const bool has_name = name_of_real != real;  // Through another link.
     const auto& [other, one] = has_name ? std::pair(name, name_of_real) : std::pair(real, name);
     if (!is_within(one, other)) others_.emplace_back(other, one);
+  }
+}
+
+void FolderNames::add_met(Database& db, const Sorted& folders,
+                          const std::vector<std::string>& places_of_moved) {
+  std::map<fs::path, FoundFolders> beside;          // Many may be gone from one folder.
+  for (const auto& [folder, identity] : folders) {  // Outer ones first.
+    const fs::path place = one_for_all(folder);
+    if (identity_of(place) == identity || lies_in_one_of(places_of_moved, folder)) continue;
+    if (is_drive_away(db, place)) continue;
+    const auto [siblings, is_new] = beside.try_emplace(place.parent_path());
+    std::error_code error;
+    if (is_new) {
+      for (const auto& entry : fs::directory_iterator(siblings->first, error))
+        siblings->second.emplace(identity_of(entry.path()).value_or(""), entry.path());
+    }
+    const auto now = siblings->second.find(identity);
+    if (now != siblings->second.end()) others_.emplace(others_.begin(), folder, now->second);
   }
 }
 

@@ -1,5 +1,5 @@
-// Sorted folders that have several names. One may lead through a link (symlink): "~/Documents" to
-// "/data/Documents". Or the person has renamed the folder since. For the ledger they are one.
+// Folders that have several names. A sorted one may lead through a link (symlink): "~/Documents" to
+// "/data/Documents". Or the person has renamed a folder since. For the ledger they are one.
 #pragma once
 
 #include <map>
@@ -22,6 +22,8 @@ class FolderNames {
   // its names for a time, and the ledger follows it by itself.
   explicit FolderNames(Sorted sorted, const std::vector<std::string>& places_of_moved = {},
                        const FoundFolders& found = {});
+  // Those from where, or to where, runs have moved something: they are only looked for beside their places.
+  void add_met(Database& db, const Sorted& folders, const std::vector<std::string>& places_of_moved);
   static FolderNames read(Database& db, const FoundFolders& found);
 
   // The same path for all names of a file: through the link that a person chose, in the folder as it is
@@ -32,7 +34,8 @@ class FolderNames {
   const std::map<std::string, std::string>& lost() const { return lost_; }
 
  private:
-  std::vector<std::pair<std::string, std::string>> others_;  // Each with the name that stands for it.
+  // Each with the name that stands for it, inner ones first where both are renamed.
+  std::vector<std::pair<std::string, std::string>> others_;
   std::map<std::string, std::string> lost_;
 };
 

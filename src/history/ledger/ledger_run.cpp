@@ -153,13 +153,20 @@ class LedgerRun::NextGroup {
   Group group_;
 };
 
-LedgerRun::LedgerRun(Database& db, Kind kind, std::string id, std::string operation)
-    : db_(db), kind_(kind), id_(std::move(id)), operation_(std::move(operation)), started_(steady_now()) {}
+LedgerRun::LedgerRun(Database& db, Kind kind, std::string id, std::string operation, fs::path folder)
+    : db_(db),
+      kind_(kind),
+      id_(std::move(id)),
+      operation_(std::move(operation)),
+      folder_(std::move(folder)),
+      started_(steady_now()) {}
 
 LedgerRun::LedgerRun(Database& db, const Entry& entry)
-    : LedgerRun(db, open_entry(db, entry), entry.id, entry.operation) {
+    : LedgerRun(db, open_entry(db, entry), entry.id, entry.operation, entry.folder) {
   lasting_folders_ = entry.lasting_folders;
   is_part_ = entry.is_part;
+  if (!entry.continues) return;
+  for (std::string& folder : get_created_folders(db, id_)) met_folders_.insert(std::move(folder));
 }
 
 LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
@@ -394,6 +401,7 @@ void LedgerRun::write_ahead(Group& group) {
   if (operations.empty()) return;
   try {
     RenamedFolders renamed = find_renamed_folders(db_, files);
+    meet_folders(files, renamed);
     Connection open(db_);
     open.transaction([&] {
       take_back_file_operations(open, stale_rows_);
@@ -410,6 +418,20 @@ void LedgerRun::write_ahead(Group& group) {
   } catch (const Error& error) {
     for (Row& row : group.rows) {
       if (!row.result) row.result = not_recorded(row.move, error);
+    }
+  }
+}
+
+// Those in and around the sorted folder that have a part in it. The person may rename them.
+void LedgerRun::meet_folders(const std::vector<fs::path>& files, RenamedFolders& met) {
+  if (folder_.empty()) return;
+  for (const fs::path& file : files) {
+    for (fs::path folder = file.parent_path(); !is_within(folder_.native(), folder.native());
+         folder = folder.parent_path()) {
+      if (recorded_folders_.contains(folder) || !met_folders_.insert(folder).second) continue;
+      const auto identity =
+          folder_birth(folder) ? identity_of(folder) : std::nullopt;  // Or a file makes room.
+      if (identity) met.emplace(folder, std::string(kMet) + *identity);
     }
   }
 }

@@ -25,6 +25,7 @@
 #include "base/phrase.h"
 #include "base/task.h"
 #include "db/engine/database.h"
+#include "db/ledger/renamed_folders.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/moved_items.h"
@@ -149,7 +150,8 @@ class LedgerRun {
 
  private:
   enum class Kind { kNew, kContinued, kContinuedAfterUndo, kUndo, kRevert };
-  LedgerRun(Database& db, Kind kind, std::string id, std::string operation);
+  LedgerRun(Database& db, Kind kind, std::string id, std::string operation,
+            std::filesystem::path folder = {});
   static Kind open_entry(Database& db, const Entry& entry);
 
   struct Row;
@@ -167,6 +169,7 @@ class LedgerRun {
   std::optional<std::string> missing_lasting_folder(const std::filesystem::path& folder) const;  // Around it.
   [[nodiscard]] std::error_code make_folder(const std::filesystem::path& folder,
                                             std::optional<uint32_t> rights = {});
+  void meet_folders(const std::vector<std::filesystem::path>& files, RenamedFolders& met);
   void give_up_waiting_rows();
   void remove_stale_rows();
   Summary end(std::optional<int64_t> files, bool is_whole);
@@ -176,6 +179,7 @@ class LedgerRun {
   const Kind kind_;
   const std::string id_;
   const std::string operation_;
+  const std::filesystem::path folder_;  // None for what puts files back.
   std::vector<std::string> lasting_folders_;
   bool is_part_ = false;
   const SteadyTime started_;
@@ -185,6 +189,7 @@ class LedgerRun {
   std::unordered_set<std::string> waiting_rows_;  // Their files move next.
   std::vector<std::string> stale_rows_;  // Their files did not move. They go before anything else moves.
   std::unordered_set<std::string> recorded_folders_;
+  std::unordered_set<std::string> met_folders_;
   std::unordered_set<std::string> ready_folders_;  // Seen or made by this run, so not looked at each time.
   std::vector<std::filesystem::path> created_folders_;
 };

@@ -963,6 +963,22 @@ run 3 merges B into C/C/C
   B/a -> C/C/C/a
 continue run 2
   C/C/C/a -> B/E/a)",
+    // The person's empty folder, where an undone run had made one that the file was then put back into.
+    R"({ "A/a: A/a", "B/E/" }
+run 1 moves a folder
+  B -> D/B
+continue run 1
+  A/a -> B/E/a
+undo run 1
+revert A/a to B/E/a)",
+    // A run makes the person's own folder anew after a merge has removed it.
+    R"({ "A/c: A/c", "D/C/a: D/C/a", "E/" }
+run 1
+  D/C/a -> E/a
+run 2 merges E into B/C
+  E/a -> B/C/a
+continue run 1
+  A/c -> E/c)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {

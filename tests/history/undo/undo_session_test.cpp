@@ -272,6 +272,39 @@ TEST_F(UndoSessionTest, AFileGoesHomeToARenamedFolderWhoseOldNameAnotherMovedOne
   EXPECT_THAT(tree(), ElementsAre("docs/a: docs/a", "docs/b: docs/b", "y/c: c"));
 }
 
+TEST_F(UndoSessionTest, AFileGoesHomeToAFolderThatHasAnotherNameNow) {
+  const struct {
+    std::vector<std::string> files;
+    Moves sorted, renamed;
+    std::vector<std::string> after;
+  } cases[] = {
+      {{"Old/c", "Old/keep"},
+       {{"Old/c", "X/c"}},
+       {{"Old", "Older"}},
+       {"Older/c: Old/c", "Older/keep: Old/keep"}},
+      {{"Old/c"}, {{"Old/c", "X/c"}}, {{"Old", "Older"}}, {"Older/c: Old/c"}},
+      {{"P/in/c", "P/in/d"},
+       {{"P/in/c", "X/c"}},
+       {{"P", "Q"}, {"Q/in", "Q/out"}},
+       {"Q/out/c: P/in/c", "Q/out/d: P/in/d"}},
+      // Another one has its old name.
+      {{"P/p", "Q/q"}, {{"P/p", "Q/p"}}, {{"P", "Pold"}, {"Q", "P"}}, {"P/q: Q/q", "Pold/p: P/p"}},
+      {{"P/in/a", "Q/q"},
+       {{"P/in", "Q/in"}},
+       {{"P", "R"}, {"Q", "P"}, {"R", "Q"}},
+       {"P/q: Q/q", "Q/in/a: P/in/a"}},
+  };
+  for (const auto& [files, sorted, renamed, after] : cases) {
+    SCOPED_TRACE(testing::PrintToString(after));
+    fs::remove_all(folder);
+    for (const std::string& file : files) put(file, file);
+    const std::string run = sort(sorted);
+    for (const auto& [from, to] : renamed) move_by_hand(from, to);
+    undo(run);
+    EXPECT_EQ(tree(), after);
+  }
+}
+
 TEST_F(UndoSessionTest, AFileIsAtHomeOnlyWhereNoRunHadPutIt) {
   put("a", "a");
   const std::string first = sort({{"a", "x/a"}});
