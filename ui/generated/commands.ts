@@ -1819,6 +1819,7 @@ export type RestoreResult = {
   sessionsRestored: number;
   filesRestored: number;
   foldersRestored?: number;
+  filesRenamed?: number;
   filesSkipped: number;
   filesAlreadyDeleted: number;
   filesFailed: number;

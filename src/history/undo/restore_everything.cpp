@@ -36,6 +36,7 @@ const json::Record RestoreResult::record{
     json::field("sessionsRestored", &RestoreResult::sessions_restored),
     json::field("filesRestored", &RestoreResult::files_restored),
     json::field("foldersRestored", &RestoreResult::folders_restored).omit_empty(),
+    json::field("filesRenamed", &RestoreResult::files_renamed).omit_empty(),
     json::field("filesSkipped", &RestoreResult::files_skipped),
     json::field("filesAlreadyDeleted", &RestoreResult::files_already_deleted),
     json::field("filesFailed", &RestoreResult::files_failed),
@@ -148,6 +149,9 @@ void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
     const bool is_back = way.was_put_back();
     result.files_restored += is_back;
     result.folders_restored += is_back && context.lines->is_folder(item);
+    const std::string& first = context.lines->at(context.lines->steps_of(item).front()).from;
+    result.files_renamed +=
+        is_back && is_restored_name(FileLines::name_in(way.then), FileLines::name_in(first));
     result.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
     result.files_already_deleted += way.end == End::kDeleted;
     result.files_failed += way.end == End::kFailed;

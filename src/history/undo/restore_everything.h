@@ -30,6 +30,7 @@ struct RestoreResult {
   uint64_t sessions_restored = 0;
   uint64_t files_restored = 0;  // With whole folders.
   uint64_t folders_restored = 0;
+  uint64_t files_renamed = 0;  // Of those: something else has the old name.
   uint64_t files_skipped = 0;
   uint64_t files_already_deleted = 0;
   uint64_t files_failed = 0;

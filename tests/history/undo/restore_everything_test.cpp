@@ -443,5 +443,15 @@ TEST_F(RestoreEverythingTest, OnePressDoesWhatItsPreviewSays) {
   }
 }
 
+// As downloads do that come again.
+TEST_F(RestoreEverythingTest, OfTwoFilesOfOneNameItTellsThatOneGotAnother) {
+  for (const char* target : {"x/a", "x/a (1)"}) {
+    put("a", target);
+    sort({{"a", target}});
+  }
+  EXPECT_EQ(restore().files_renamed, 1u);
+  EXPECT_THAT(tree(), ElementsAre("a (restored): x/a", "a: x/a (1)"));
+}
+
 }  // namespace
 }  // namespace quorva
