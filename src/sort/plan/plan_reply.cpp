@@ -165,43 +165,33 @@ class PlanReader {
   void know_what_stays_is_listed() { lists_what_stays_ = true; }
 
   // Marks around a folder's name go when what is left is known. But "1. Class" and "2. Class" are two.
-  void hear(const std::set<std::string>& folders) {
+  void hear(const auto& folders) {
     if (wish_.find("emoji") != wish_.npos) return;
-    std::map<std::string, std::map<std::string, std::string>> marked;  // What is written, by what is left.
+    std::map<std::string, std::string> plain;             // What is left of each name.
+    std::map<std::string, std::set<std::string>> marked;  // The names, by the key of what is left.
     for (const std::string& folder : folders) {
       for (const std::string_view written : split(folder, '/')) {
-        const std::string_view name = without_marks(written);
+        const std::string name(without_marks(written));
         if (is_folder(name)) continue;
         if (const auto quoted = kQuoted->find(name); quoted && is_known(quoted->groups[1]))
           plain_.emplace(name, quoted->groups[1]);  // "Папка «Рецепты»"
         const auto match = kMarked->find(name);
         if (!match || match->groups[3].size() == name.size()) continue;
         const std::string left(match->groups[3]);
-        const bool has_count = !match->groups[4].empty();
-        const std::string_view remark = match->groups[5];
-        const bool is_remark = remark.find_first_of(",?") != remark.npos || has_only_small_words(remark);
-        if (says_left_here(remark) || (!remark.empty() && !is_remark)) continue;  // "Letters (old)"
-        // But "Letters (new)" and "Letters (old)" are two.
-        const bool is_new = !remark.empty() && has_only_small_words(remark) &&
-                            std::ranges::none_of(folders, [&](const auto& other) {
-                              return other != name && other.starts_with(left + " (");
-                            });
-        const bool is_there = is_folder(left) || folders.contains(left);
+        marked[folder_key(left)].insert(name);
         std::string_view title = trim(match->groups[2]);  // "Theme 1" of "Theme 1: House"
         if (title.size() > 2 && title[title.size() - 2] == ' ') title.remove_suffix(2);  // Also "Theme B".
-        const bool has_title =
-            !title.empty() && (is_heading(title) || says(reply_key(title), ReplyWord::kFolder));
-        if (title.empty() ? !is_new && !is_there && !has_count : !has_title) continue;
-        const std::string key = folder_key(left);
-        marked[key].emplace(name, left);
-        const bool has_number = !match->groups[1].empty() && !is_known(key);
-        if (has_number || (has_count && !is_there)) numbered_.insert(key);
+        const std::string_view count = match->groups[4], remark = match->groups[5];
+        const bool is_new = has_only_small_words(remark) && !says_left_here(remark);
+        const bool is_doubt = remark.find_first_of(",?") != remark.npos;
+        const bool is_there = remark.empty() && (is_folder(left) || folders.contains(left));
+        const bool has_title = is_heading(title) || says(reply_key(title), ReplyWord::kFolder);
+        if (title.empty() ? is_new || is_doubt || is_there || !count.empty() : has_title)
+          plain.emplace(name, left);
       }
     }
-    // One number alone may be part of the name.
-    for (const auto& [key, names] : marked)
-      if (names.size() == 1 && (numbered_.size() > 1 || !numbered_.contains(key)))
-        plain_.insert(*names.begin());
+    for (const auto& [name, left] : plain)
+      if (marked[folder_key(left)].size() == 1) plain_.emplace(name, left);
   }
 
   bool is_known(std::string_view written) const {
@@ -229,19 +219,20 @@ class PlanReader {
   // "N/A" is no name, nor is one for all, unless the person has asked for it.
   void drop_empty_names(std::vector<SortingPlan>& rows) const {
     const auto name_of = [](const SortingPlan& row) { return to_lower(name_stem(row.rename.value_or(""))); };
-    std::map<std::pair<std::string, std::string>, std::set<std::string>> files;
+    std::unordered_map<std::string, std::unordered_set<std::string>> files;  // By their folder and name.
     for (const SortingPlan& row : rows) {
       // "IMG_5.CR2", "IMG_5.JPG" and "IMG_5.JPG.xmp" may share their name.
       const std::string& file = row.source_path ? *row.source_path : row.file;
       const size_t dot = file.find('.', file.rfind('/') + 2);
-      if (row.rename) files[{row.target_folder, name_of(row)}].insert(file.substr(0, dot));
+      if (row.rename) files[row.target_folder + '/' + name_of(row)].insert(file.substr(0, dot));
     }
     for (SortingPlan& row : rows) {
       if (!row.rename) continue;
       const std::string name = name_of(row);
       constexpr size_t kLongestWord = 12;
       const bool is_word = says_left_here(name) || (name.size() <= kLongestWord && says_it_stays(name));
-      if ((is_word || files[{row.target_folder, name}].size() > 2) && !is_in_wish(name)) row.rename.reset();
+      if ((is_word || files[row.target_folder + '/' + name].size() > 2) && !is_in_wish(name))
+        row.rename.reset();
     }
   }
 
@@ -303,17 +294,18 @@ class PlanReader {
   // How surely a clue tells the folders. The first that differs decides.
   struct Sureness {
     bool has_most = false;
+    bool is_new = false;  // They don't lie there already.
     bool is_asked = false;
     bool says_folder = false;
     bool is_known = false;
     bool says_group = false;
     auto operator<=>(const Sureness&) const = default;
+    bool is_sure() const { return is_asked || says_folder || is_known; }
   };
 
   // The keys above some files, and which folder they name.
   struct TitledList {
     std::vector<std::string_view> keys = {};  // That may still be names.
-    std::vector<size_t> files = {};
     std::string folder = {};
     std::set<std::string_view> titles = {};
   };
@@ -322,11 +314,8 @@ class PlanReader {
   struct Judged {
     Listing listing;
     std::string key = {};  // Of the clue that tells the folders.
-    size_t rows = 0;       // With a clue of their own.
     bool is_path = false;  // With the file's own name, or its new one.
     bool has_new_names = false;
-    bool is_sure = false;       // By its key, or as most of these folders are known.
-    bool is_unclear = false;    // Another clue may tell them as well.
     std::string name_key = {};  // Of the clue that tells new names.
     TitledLists lists = {};
     Sureness sureness = {};
@@ -599,16 +588,22 @@ class PlanReader {
     });
   }
 
+  static bool most(const Column& column, auto is_so) {
+    const auto says_so = [&](const auto& said) { return is_so(*said.first, said.second); };
+    return 2 * static_cast<size_t>(std::ranges::count_if(column.texts, says_so)) > column.texts.size();
+  }
+
   Judged judge(Listing listing) const {
     Judged judged{.listing = std::move(listing)};
     judged.lists = lists_in(judged.listing);
     std::vector<Column> columns;
     std::unordered_map<std::string_view, size_t> places;
     std::unordered_set<size_t> files;
+    size_t rows = 0;  // With a clue of their own.
     for (const FileMention* mention : judged.listing) {
       files.insert(mention->file);
       if (stays(*mention)) continue;  // {"stays": {"a.txt": "I can't tell"}}
-      judged.rows += !mention->clues.empty();
+      rows += !mention->clues.empty();
       const auto add = [&](std::string_view key, std::string_view text) {
         const auto [place, is_new] = places.try_emplace(key, columns.size());
         if (is_new) columns.push_back({std::string(key)});
@@ -619,69 +614,63 @@ class PlanReader {
       if (!above.empty()) add(kAbove, above);
     }
     std::ranges::stable_partition(columns, [](const Column& column) { return column.key != kOwnTitle; });
-    // "ancien dossier" beside "nouveau dossier": where all files lie already is no place for them.
-    const auto begin_old = std::ranges::stable_partition(
-        columns, [&](const Column& column) { return column.key == kAskedKey || !tells_places(column); });
+    const Column* best = nullptr;
+    bool is_unclear = false;  // Another clue may tell the folders as well.
     for (const Column& column : columns) {
-      const bool is_old = &column >= std::to_address(begin_old.begin());
-      if (!column.texts.empty() && !(is_old && judged.is_sure)) judge(column, files.size(), judged);
+      if (column.texts.empty() || says(column.key, ReplyWord::kBeside)) continue;
+      const bool has_names = most(column, [&](const FileMention& mention, std::string_view text) {
+        return ends_like_file(mention, text) && last_name(text) == text;
+      });
+      if (has_names || (column.key == kOwnTitle && best)) {
+        judged.name_key = column.key;
+        continue;
+      }
+      const auto sureness = sureness_of(column, files.size(), rows);
+      if (!sureness || (best && *sureness < judged.sureness)) continue;
+      is_unclear = best && *sureness == judged.sureness && !sureness->is_sure();
+      if (best && *sureness == judged.sureness) continue;
+      best = &column;
+      judged.sureness = *sureness;
     }
-    if (judged.is_unclear) judged.key.clear();
+    if (!best || is_unclear) return judged;
+    judged.key = best->key;
+    judged.has_new_names = !most(*best, [&](const FileMention& mention, std::string_view text) {
+      return is_own_name(mention, last_name(text));
+    });
+    judged.is_path =
+        !judged.has_new_names || most(*best, [&](const FileMention& mention, std::string_view text) {
+          return ends_like_file(mention, text);
+        });
     return judged;
   }
 
-  void judge(const Column& column, size_t files, Judged& judged) const {
+  // Nothing where it tells no folders.
+  std::optional<Sureness> sureness_of(const Column& column, size_t files, size_t rows) const {
     const std::string& key = column.key;
-    const auto most = [&](auto is_so) {
-      const auto count = std::ranges::count_if(
-          column.texts, [&](const auto& said) { return is_so(*said.first, said.second); });
-      return 2 * static_cast<size_t>(count) > column.texts.size();
-    };
-    const auto most_texts = [&](auto is_so) {
-      return most([&](const FileMention&, std::string_view text) { return is_so(text); });
-    };
     const bool is_above = key == kAbove;
-    if (says(key, ReplyWord::kBeside)) return;
-    const bool has_names = most([&](const FileMention& mention, std::string_view text) {
-      return ends_like_file(mention, text) && last_name(text) == text;
-    });
-    if (has_names || (key == kOwnTitle && !judged.key.empty())) {
-      judged.name_key = key;
-      return;
-    }
     std::set<std::string_view> texts;
     for (const auto& [mention, text] : column.texts) texts.insert(text);
-    const bool differs = texts.size() > 1;
-    const auto is_there = [&](std::string_view text) { return is_folder(text) || is_uppermost(text); };
-    const auto is_folder_or_none = [&](std::string_view text) {
-      return text.empty() || is_there(text) || means_stay(text);
+    const auto is_there = [&](std::string_view text) {
+      return !text.empty() && (is_folder(text) || is_uppermost(text));
     };
-    const Sureness sureness{
-        .is_asked = key == kAskedKey,
-        .says_folder = says(key, ReplyWord::kFolder),
-        .is_known = (most_texts(is_folder_or_none) &&
-                     std::ranges::any_of(
-                         texts, [&](std::string_view text) { return !text.empty() && is_there(text); })),
-        .says_group = says(key, ReplyWord::kGroup)};
-    const bool is_sure = sureness.is_asked || sureness.is_known || sureness.says_folder;
-    const bool is_about_few = 2 * column.texts.size() < judged.rows;
-    if (!is_sure && (is_about_few || (!is_above && most_texts(is_sentence)))) return;
-    if (!differs && !is_sure && (files > 1 || is_above)) return;
-    if (!judged.key.empty() && sureness <= judged.sureness) {
-      judged.is_unclear |= is_sure ? !judged.is_sure : sureness == judged.sureness;
-      return;
+    Sureness sureness{.is_asked = key == kAskedKey,
+                      .says_folder = says(key, ReplyWord::kFolder),
+                      .is_known = std::ranges::any_of(texts, is_there) &&
+                                  most(column,
+                                       [&](const FileMention&, std::string_view text) {
+                                         return text.empty() || is_there(text) || means_stay(text);
+                                       }),
+                      .says_group = says(key, ReplyWord::kGroup)};
+    if (sureness.is_sure()) {
+      // "ancien dossier" beside "nouveau dossier": where all files lie already is no place for them.
+      sureness.is_new = sureness.is_asked || !tells_places(column);
+      return sureness;
     }
-    judged.is_unclear = judged.is_sure && !is_sure;
-    judged.is_sure = is_sure;
-    judged.key = key;
-    judged.sureness = sureness;
-    const auto ends_with_own_name = [&](const FileMention& mention, std::string_view text) {
-      return is_own_name(mention, last_name(text));
-    };
-    judged.has_new_names = !most(ends_with_own_name);
-    judged.is_path = !judged.has_new_names || most([&](const FileMention& mention, std::string_view text) {
-      return ends_like_file(mention, text);
-    });
+    const bool is_about_few = 2 * column.texts.size() < rows;
+    const bool is_one = texts.size() == 1 && (files > 1 || is_above);  // It may mean anything.
+    const bool has_sentences =
+        !is_above && most(column, [](const FileMention&, auto text) { return is_sentence(text); });
+    return is_about_few || is_one || has_sentences ? std::nullopt : std::optional(sureness);
   }
 
   // --- Which keys above files name folders ---
@@ -690,34 +679,28 @@ class PlanReader {
     TitledLists lists;
     for (const FileMention* mention : listing) {
       TitledList& list = lists[mention->above];
-      list.files.push_back(mention->file);
       if (mention->has_title) list.titles.insert(mention->clues.front().text);
     }
-    // {"Letters": {"Dateien": […]}, "Bills": {"Dateien": […]}}
     std::vector<TitledList*> open;
     std::map<std::string_view, size_t> last;
     for (auto& [above, list] : lists) {
-      if (!above.empty()) ++last[above.back()];
       const bool is_left = std::ranges::any_of(
           above, [&](const std::string& key) { return means_stay(key) && !says_unsure(key); });
       if (is_left) continue;
       list.keys.assign(above.begin(), above.end());
+      if (above.size() > 1) ++last[above.back()];
       open.push_back(&list);
     }
-    std::vector<TitledList*> deep;
-    std::ranges::copy_if(open, std::back_inserter(deep),
-                         [](const TitledList* list) { return list->keys.size() > 1; });
-    const std::string_view key = deep.empty() ? "" : deep.front()->keys.back();
-    const bool end_alike =
-        last[key] > 1 && !is_name(key) &&
-        std::ranges::all_of(deep, [&](const TitledList* list) { return list->keys.back() == key; });
+    // {"Letters": {"Dateien": […]}, "Bills": {"Dateien": […]}}, {"Club": {"Bills": […], "directly in Club":
+    // […]}}
+    const bool end_alike = last.size() == 1 && last.begin()->second > 1;
     for (TitledList* list : open) {
-      if (end_alike && !list->keys.empty() && list->keys.back() == key) list->keys.pop_back();
-      while (!list->keys.empty() && is_frame(list->keys.back())) list->keys.pop_back();
-      // {"Club": {"Bills": […], "Dateien": […]}}, {"Club": {"Bills": […], "directly in Club": […]}}
-      if (list->keys.size() > 1 && !is_known(list->keys.back()) &&
-          says(reply_key(without_name(list->keys.back(), list->keys.end()[-2])), ReplyWord::kFolderItself))
-        list->keys.pop_back();
+      const auto says_files = [&](std::string_view key) {
+        const std::string_view above = list->keys.size() > 1 ? list->keys.end()[-2] : "";
+        return !is_name(key) && ((end_alike && key == last.begin()->first) || is_frame(key) ||
+                                 says(reply_key(without_name(key, above)), ReplyWord::kFolderItself));
+      };
+      while (!list->keys.empty() && says_files(list->keys.back())) list->keys.pop_back();
     }
     name_folders(std::move(open));
     return lists;
@@ -731,10 +714,10 @@ class PlanReader {
       for (TitledList* list : lists)
         if (!list->keys.empty()) titles[list->keys.front()].push_back(list);
       const auto is_over_names = [](const auto& title) { return title.second.front()->keys.size() > 1; };
-      // {"Ecco la struttura": {"Letters": […], "Bills": […]}, "others": […]}
       const bool is_one_over_names =
           lists.front()->folder.empty() && std::ranges::count_if(titles, is_over_names) == 1;
       const auto is_heading = [&](const auto& title) {
+        // {"Ecco la struttura": {"Letters": […], "Bills": […]}, "others": […]}
         const bool is_only =
             title.second.size() == lists.size() ||
             (is_one_over_names && is_over_names(title) &&
@@ -744,17 +727,14 @@ class PlanReader {
       const bool has_heading = std::ranges::any_of(
           titles, [&](const auto& title) { return is_over_names(title) && is_heading(title); });
       std::vector<TitledList*> below;
-      for (const auto& [title, titled] : titles) {
-        const bool is_folder = has_heading ? is_name(title) : !is_heading(std::pair(title, titled));
-        for (TitledList* list : titled) {
+      for (const auto& title : titles) {
+        const bool is_folder = has_heading ? is_name(title.first) : !is_heading(title);
+        for (TitledList* list : title.second) {
           list->keys.erase(list->keys.begin());
-          if (is_folder) list->folder.append(list->folder.empty() ? "" : "/").append(title);
+          if (is_folder) list->folder = with_lower_level(list->folder, title.first);
+          if (!is_folder) below.push_back(list);
         }
-        if (is_folder) {
-          name_folders(titled);
-        } else {
-          std::ranges::copy(titled, std::back_inserter(below));
-        }
+        if (is_folder) name_folders(title.second);
       }
       lists = std::move(below);
     }
@@ -763,9 +743,9 @@ class PlanReader {
   // {"areas of life": {"Home": […], "Car": […]}, "fine where it is": […]}
   static bool is_unlike_names(const auto& title, const auto& titles) {
     const std::string_view below = title.second.front()->keys[1];
-    return to_lower(below) != below &&
-           (is_small(title.first) ||
-            std::ranges::any_of(titles, [](const auto& any) { return is_sentence(any.first); }));
+    return !is_small(below) && (is_small(title.first) || std::ranges::any_of(titles, [](const auto& any) {
+                                  return is_sentence(any.first);
+                                }));
   }
 
   // By itself, whatever stands around it.
@@ -777,19 +757,16 @@ class PlanReader {
   bool stands_over_names(std::string_view key, const std::vector<TitledList*>& lists, bool is_only) const {
     // {"Gruppen": [{"Titel": "Letters", "Inhalt": […]}, {"Titel": "Bills", "Inhalt": […]}]}
     if (lists.front()->titles.size() > 1) return true;
-    const bool is_over_files =
-        std::ranges::all_of(lists, [](const TitledList* list) { return list->keys.size() == 1; });
-    // {"Work": {"Einträge": […]}}, {"Work": {"namen": […]}}; but {"Work": {"Bills": […]}}.
-    if (is_over_files) return is_only && (is_heading(key) || is_small(key));
     const auto has_below = [&](auto is_so) {
       return std::ranges::any_of(lists, [&](const TitledList* list) {
         return std::ranges::any_of(std::span(list->keys).subspan(1), is_so);
       });
     };
-    if (is_heading(key)) return true;
+    const bool is_over_files = !has_below([](std::string_view) { return true; });
+    if (is_over_files || is_heading(key)) return is_heading(key) && (is_only || !is_over_files);
     return has_below([&](std::string_view name) { return is_uppermost(name); }) ||
            (is_only &&
-            (has_only_small_words(key) || has_below([&](std::string_view name) { return !has_date(name); })));
+            (has_only_small_words(key) || has_below([](std::string_view name) { return !has_date(name); })));
   }
 
   bool is_uppermost(std::string_view folder) const {
@@ -806,11 +783,10 @@ class PlanReader {
   bool lists_what_stays_ = false;
   mutable std::unordered_map<std::string, bool> means_stay_;
   std::unordered_map<std::string, std::string> plain_;  // Names without the marks around them: see hear().
-  std::set<std::string> numbered_;                      // What is left of those with a number.
 };
 
-std::set<std::string> possible_folders(const ReplyMentions& mentions) {
-  std::set<std::string> texts;
+std::unordered_set<std::string> possible_folders(const ReplyMentions& mentions) {
+  std::unordered_set<std::string> texts;
   for (const FileMention& mention : mentions.all()) {
     texts.insert(mention.above.begin(), mention.above.end());
     for (const Clue& clue : mention.clues)

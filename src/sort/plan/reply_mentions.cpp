@@ -329,8 +329,8 @@ void ReplyMentions::read_below_file(const LooseJson::Member& member, Part& part)
 
 FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t file) {
   part.own.push_back(all_.size());
-  FileMention& mention = all_.emplace_back(written, file, all_.size());
-  mention.above = above_;
+  FileMention& mention =
+      all_.emplace_back(FileMention{written, file, all_.size(), *ways_.insert(above_).first});
   for (const Clue& title : titles_) {
     if (says(title.key, ReplyWord::kReason)) {
       mention.reason = title.text;

@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -29,11 +30,11 @@ std::string with_lower_level(std::string folder, std::string_view lower);
 
 struct FileMention {
   std::string written;
-  size_t file;                     // See FileRefIndex::named.
-  size_t number;                   // In the order of the reply.
-  std::vector<Clue> clues;         // The titles over its list, and the other texts of its row.
-  std::vector<std::string> above;  // The keys on the way down to it, as they are written.
-  std::optional<std::string> new_name, reason, source_path;
+  size_t file;                            // See FileRefIndex::named.
+  size_t number;                          // In the order of the reply.
+  const std::vector<std::string>& above;  // The keys on the way down to it, as they are written.
+  std::vector<Clue> clues = {};           // The titles over its list, and the other texts of its row.
+  std::optional<std::string> new_name = {}, reason = {}, source_path = {};
   bool has_title = false;  // Its list has: the first clue.
   bool says_stay = false;  // {"move": false}, {"action": "keep"}
 };
@@ -75,6 +76,7 @@ class ReplyMentions {
 
   const FileRefIndex& files_;
   std::deque<FileMention> all_;
+  std::set<std::vector<std::string>> ways_;  // What lies above them: many have the same.
   size_t unknown_files_ = 0;
   std::vector<Clue> titles_;  // Over what is read just now.
   std::vector<std::string> above_;
