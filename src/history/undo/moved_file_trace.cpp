@@ -411,7 +411,8 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
       edited && (GoneFiles(db, lines).was_told(item) || was_beside_it(lines, own, edited->path));
   if (edited && !is_another) return *edited;
 
-  const bool is_known_by_content = !was_set_aside(lines, step);
+  // Where nobody has looked for the file itself, an equal one tells nothing.
+  const bool is_known_by_content = !was_set_aside(lines, step) && (!identity || context.looks_far);
   // A person may have taken it back to where it has lain.
   for (auto each = steps.rbegin(); is_known_by_content && each != steps.rend(); ++each) {
     for (const std::string& place : {lines.target(*each), lines.home(*each)}) {

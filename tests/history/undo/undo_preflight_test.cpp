@@ -309,5 +309,15 @@ TEST_F(UndoPreflightTest, AFileThatStaysWhereThePersonHasPutItGoesNowhere) {
   EXPECT_THAT(result.warnings, IsEmpty());
 }
 
+TEST_F(UndoPreflightTest, ACopyInItsPlaceIsNotSaidToBeOfAnotherSort) {
+  put("a", "a");
+  const std::string session = sort({{"a", "x/a"}});
+  move_by_hand("x", "y");
+  put("a", "a");
+  const PreflightResult result = check(session);
+  EXPECT_THAT(told(result), ElementsAre("a: conflict at y/a"));
+  EXPECT_THAT(texts(result.warnings), IsEmpty());
+}
+
 }  // namespace
 }  // namespace quorva
