@@ -25,7 +25,7 @@ export function describeEntry(entry: HistoryEntry): EntryTexts {
   const isOfDuplicates = sessionType === "duplicates";
   const copies = isOfDuplicates ? 0 : duplicatesSetAside;
   const facts = [
-    ...(entry.onlyRenamed
+    ...(entry.onlyRenamed && !entry.foldersMoved // Which count among the files.
       ? [t("history.renamedCount", { count: fileCount })]
       : copies < fileCount || copies === 0
         ? countThings(fileCount - copies, entry.foldersMoved)

@@ -32,6 +32,8 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
   ["one for which the chat has worded the wish", { prompt: kDefaultPrompt }, { subtitle: "Manual sort" }],
   ["the AI step", { prompt: `AI step: Inbox (${crypto.randomUUID()})` }, { subtitle: "AI step: Inbox" }],
   ["a rule", { prompt: `Rule: Tax (old) (${crypto.randomUUID()})` }, { subtitle: "Rule: Tax (old)" }],
+  ["files with new names", { onlyRenamed: true }, { facts: ["9 files renamed"] }],
+  ["folders with new names", { onlyRenamed: true, foldersMoved: 9 }, { facts: ["9 folders"] }],
   ["merged folders", { prompt: "[folder_consolidation]" }, { subtitle: "Merge similar folders" }],
   [
     "a sort that set copies aside",
