@@ -301,7 +301,8 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, int step,
   }
   if (!found) return {};
   const fs::path last = lines.target(lines.last_step(own.item));
-  const bool is_near = lies_in(*found, near) || is_in_renamed(last.parent_path(), *found);
+  const bool is_near = lies_in(*found, near) || is_in_renamed(last.parent_path(), *found) ||
+                       *found == own.to;  // To which its run had led, outside.
   return {is_near ? Kind::kFound : Kind::kOutside, *found};
 }
 
