@@ -176,10 +176,16 @@ std::vector<FileOperation> list_session_operations(const Connection& db, std::st
 }
 
 bool was_moved_on(const Connection& db, const FileOperation& operation) {
+  std::vector<std::string> around;
+  for (const std::string_view folder : folder_ancestors(operation.target_path)) around.emplace_back(folder);
   return db.exists(
-      "SELECT 1 FROM file_operations WHERE source_path = ? AND identity = ? AND session_id <> ? AND "
-      "created_at > ?",
-      operation.target_path, operation.identity, operation.session_id, operation.created_at);
+      R"sql(
+        SELECT 1 FROM file_operations
+        WHERE ((source_path = ? AND identity = ?) OR
+               (source_path IN (SELECT value FROM json_each(?)) AND operation_type = 'folder_move'))
+          AND session_id <> ? AND created_at > ?)sql",
+      operation.target_path, operation.identity, json::to_json_string(around), operation.session_id,
+      operation.created_at);
 }
 
 std::vector<FoundOperation> find_file_moves_rows(const Connection& db, std::string_view text, int64_t limit) {

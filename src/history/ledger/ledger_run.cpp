@@ -425,9 +425,11 @@ void LedgerRun::write_ahead(Group& group) {
 // Those in and around the sorted folder that have a part in it. The person may rename them.
 void LedgerRun::meet_folders(const std::vector<fs::path>& files, RenamedFolders& met) {
   if (folder_.empty()) return;
+  const auto is_around_all = [&](const fs::path& folder) {
+    return !folder.has_relative_path() || (folder != folder_ && is_within(folder_.native(), folder.native()));
+  };
   for (const fs::path& file : files) {
-    for (fs::path folder = file.parent_path(); !is_within(folder_.native(), folder.native());
-         folder = folder.parent_path()) {
+    for (fs::path folder = file.parent_path(); !is_around_all(folder); folder = folder.parent_path()) {
       if (recorded_folders_.contains(folder) || !met_folders_.insert(folder).second) continue;
       const auto identity =
           folder_birth(folder) ? identity_of(folder) : std::nullopt;  // Or a file makes room.
