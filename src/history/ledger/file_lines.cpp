@@ -671,7 +671,8 @@ void FileLines::note_made(Session& session, Item folder) {
 void FileLines::note_folders(Session& session, const Step& step) {
   if (!session.made_folders.empty()) {
     const size_t known = things_.size();
-    for (std::string_view folder : folder_ancestors(step.to)) {
+    const std::vector<std::string_view> around = folder_ancestors(step.to);
+    for (std::string_view folder : around | std::views::reverse) {  // Outer ones first.
       const auto made = session.made_folders.find(folder);
       const bool was_there = is_within(step.from, folder);  // What it moves comes out of it.
       if (made == session.made_folders.end() || was_there) continue;
@@ -684,7 +685,12 @@ void FileLines::note_folders(Session& session, const Step& step) {
         if (renamed != session.renamed_folders.end()) put_folder(there, std::string(renamed->first));
         let_renamed_leave(there);
       }
-      const Item item = folder_at(folder);
+      Item item = folder_at(folder);
+      if (things_[item].removed && !things_[item].steps.empty()) {  // One that was moved there is gone.
+        const Place place = things_[item].place;
+        leave(item);
+        item = add_thing(place, true);
+      }
       const bool is_new = item >= known || things_[item].removed;
       if (!is_new && !made->second.empty()) continue;
       std::erase_if(made->second, [](const Made& each) { return !each.is_sure; });

@@ -979,6 +979,32 @@ run 2 merges E into B/C
   E/a -> B/C/a
 continue run 1
   A/c -> E/c)",
+    // The same with the folder in which the run works.
+    R"({ "B/C/b: B/C/b", "B/C/d: B/C/d", "E/" }
+run 2
+ in E
+  B/C/b -> E/B/b
+run 8 merges E into B
+  E/B/b -> B/B/b
+continue run 2
+  B/C/d -> E/B/d)",
+    // A folder that had been moved there is gone, and a run makes another one of its name.
+    R"({ "A/a: A/a", "C/a: C/a" }
+run 1 moves a folder
+  C -> D/C/C
+run 4 merges D into B/E/A
+  D/C/C/a -> B/E/A/C/C/a
+undo run 1
+run 6
+  A/a -> D/C/C/new 1)",
+    // A folder takes the file home before its run goes on, and that one dies.
+    R"({ "C/A/d: C/A/d" }
+run 1 merges C into B/C
+  C/A/d -> B/C/A/d
+run 2 moves a folder
+  B/C -> C
+It dies at step 4 of:
+  continue run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
