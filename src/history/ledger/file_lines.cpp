@@ -686,7 +686,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
         let_renamed_leave(there);
       }
       Item item = folder_at(folder);
-      if (things_[item].removed && !things_[item].steps.empty()) {  // One that was moved there is gone.
+      const bool is_gone = things_[item].removed && !things_[item].steps.empty();  // It was moved there.
+      if (is_gone && step.by == By::kRun) {
         const Place place = things_[item].place;
         leave(item);
         item = add_thing(place, true);

@@ -997,6 +997,15 @@ run 4 merges D into B/E/A
 undo run 1
 run 6
   A/a -> D/C/C/new 1)",
+    // But an undo makes the very same one again.
+    R"({ "A/a: A/a", "A/c: A/c" }
+run 1
+  A/a -> B/E/a
+run 3 moves a folder
+  A -> B/C/A
+run 4 merges B/C/A into E
+  B/C/A/c -> E/c
+undo run 1)",
     // A folder takes the file home before its run goes on, and that one dies.
     R"({ "C/A/d: C/A/d" }
 run 1 merges C into B/C
