@@ -62,10 +62,12 @@ test("forty files are matched, corrected, uploaded under the rate limit, archive
   // The model goes by the folder.
   const compute = ({ text }: { text: string }) => {
     const asked = JSON.parse(/Files:\n([^]*)\n\nCandidate/.exec(text)![1]!);
-    const assignments = asked.map(({ file_id, folder }: { file_id: string; folder: string[] }) => {
-      const matches = [{ matter_id: folder[0] === "Smith" ? "57" : "58", confidence: 0.9 }];
-      return { file_id, matches, category_id: "7", suggested_name: `Letter ${file_id}` };
-    });
+    const assignments = asked.map(
+      ({ file_id, name, folder }: { file_id: string; name: string; folder: string[] }) => {
+        const matches = [{ matter_id: folder[0] === "Smith" ? "57" : "58", confidence: 0.9 }];
+        return { file_id, matches, category_id: "7", suggested_name: `Letter ${parseInt(name.slice(5))}` };
+      },
+    );
     return JSON.stringify({ assignments });
   };
   await models.play([{ contains: "Candidate matters", always: true, compute }]);
@@ -106,7 +108,7 @@ test("forty files are matched, corrected, uploaded under the rate limit, archive
 
   const matters = files.map((_, n) => (n % 2 || n === 0 ? kBaker : kSmith));
   expect(clio.documents()).toMatchObject(
-    matters.map((matter, n) => ({ matter, name: `Letter f${n}.pdf`, category: 7 })),
+    matters.map((matter, n) => ({ matter, name: `Letter ${n}.pdf`, category: 7 })),
   );
   const filePaths = files.map((file) => `${folder}/${file}`);
   expect(

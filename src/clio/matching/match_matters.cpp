@@ -90,9 +90,15 @@ std::vector<UnlistedClients> unlisted_clients(const Connection& db, const Questi
   return unlisted;
 }
 
+// In the place of "f0" and "f1": a model that counts from one would shift each file into the next one's
+// matter.
+std::string uncountable_id(const FileForMatching& file) {
+  return fmt::format("f{:06x}", std::hash<std::string>()(file.file_id + file.path) & 0xffffff);
+}
+
 // For a file that shares no word with any matter, a weak match is a guess.
 void demote_weak_match(ClioFileMatch& result) {
-  if (result.default_action != DefaultAction::kSkip) return;
+  if (result.top_confidence >= kProbable) return;
   result = {
       .file_id = result.file_id, .file_path = result.file_path, .suggested_name = result.suggested_name};
 }
@@ -115,12 +121,16 @@ class Matching {
                       .unlisted = {},
                       .categories = or_nothing([&] { return list_clio_document_categories(db_); })};
     std::vector<Matters> hits;
-    for (FileForMatching& file : question.files) hits.push_back(search_for(file));
+    for (FileForMatching& file : question.files) {
+      hits.push_back(search_for(file));
+      file.file_id = uncountable_id(file);
+    }
     question.candidates = choose_candidates(hits);
     question.unlisted = or_nothing([&] { return unlisted_clients(db_, question); });
 
     std::vector<ClioFileMatch> results = answer(question);
     for (size_t i = 0; i < results.size(); ++i) {
+      results[i].file_id = files[i].file_id;
       if (hits[i].empty()) demote_weak_match(results[i]);
       log_match(results[i], hits[i].size());
       all_.results.push_back(std::move(results[i]));

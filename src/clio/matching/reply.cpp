@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <functional>
 #include <map>
-#include <set>
 
 #include "base/number_text.h"
 #include "base/patterns.h"
@@ -15,6 +14,7 @@
 #include "files/paths/file_names.h"
 #include "llm/protocol/errors.h"
 #include "llm/protocol/reply.h"
+#include "llm/protocol/thoughts.h"
 
 namespace quorva::clio {
 
@@ -42,18 +42,12 @@ const json::Record ClioFileMatch::record{
 namespace {
 
 constexpr float kCertain = 0.85f;
-constexpr float kProbable = 0.65f;
-
-struct Confidence {
-  double share;
-  bool is_bare = false;  // Whether 45 is in percent, the others tell.
-};
-
-constexpr Confidence kUnsaid{0.5};  // The person is asked.
+constexpr float kClearLead = 0.16f;  // Two that are both certain never have it.
+constexpr double kUnsaid = 0.5;
 
 struct Match {
   const ClioMatterBrief* matter;
-  Confidence confidence = kUnsaid;
+  double confidence = kUnsaid;
   std::string rationale = {};
 };
 
@@ -61,43 +55,58 @@ struct Assignment {
   bool no_match = false;
   std::vector<Match> matches;
   std::string category_id, suggested_name;
-  const LooseJson* list = nullptr;  // In which this was said.
-  bool is_match = false;            // Its row names the matter itself. Others beside it may rank lower.
+  bool is_draft = false;
+  bool is_believed = false;
 };
 
+constinit const FixedPattern kOnlyJson(R"((?s)^\s*(?:```\w*)?\s*(\{.*\})\s*(?:```)?\s*$)");
 constinit const FixedPattern kConfidence(
     "(?i)[ck]onfi[ad]|신뢰|확신|置信|certain|probab|likel|score|sicher|wahrschein");
 constinit const FixedPattern kRationale("(?i)rational|reason|why|expla|gr[uü]nd|raison|motiv");
 constinit const FixedPattern kCategory("(?i)categ|kateg|type");
 constinit const FixedPattern kNewName("(?i)(new|suggest|better).*name|rename");
-constinit const FixedPattern kNoMatch(
-    "(?i)^(no.?match|unmatch|skip|exclu(de|sion)|except|reject|ignor|unless|not([ _-]|$))");
+constinit const FixedPattern kNoMatch("(?i)^(no.?match|unmatch)");
 constinit const FixedPattern kMatches("(?i)^match(es)?$");
-constinit const FixedPattern kFile("(?i)file|doc|datei|fichier|archivo");
 
 std::string text_in(const LooseJson& value) {
   return value.is_null() ? "" : std::string(trim(value.text));
 }
 
 constinit const FixedPattern kShare(R"(^(-?\d*\.?\d+) *(?:(%|percent|prozent|pour|por)|/ *(\d+)|$|\())");
-constinit const FixedPattern kUnlikely(
-    R"(^(\w+ )?(low|un\w+|niedrig|gering|faible|baj[ao]|低|낮음)$|^((not?|less|nicht|weniger|pas|peu|poco|pouco|não) |不))");
-constinit const FixedPattern kMayBe(
-    R"(^(\w+ )?(medium|moderate|probable|mittel|moyen(ne)?|medi[ao]|中|보통)$)");
-constinit const FixedPattern kLikely(R"(^(\w+ )?(high|certain|hoch|sicher|élevée?|alt[ao]|高|높음)$)");
+constinit const FixedPattern kLikely(R"(^(very )?(high|certain|hoch|sicher|élevée?|alt[ao]|高|높음)$)");
 
 // 0.9, "0.9", "0,9", "90 %", "9/10", "high"
-std::optional<Confidence> confidence_in(const LooseJson& value) {
+std::optional<double> confidence_in(const LooseJson& value) {
   const std::string text = replace_each(to_lower(text_in(value)), ',', '.');
-  if (const auto found = kShare->find(text)) {
-    const double number = parse_number<double>(found->groups[1]).value_or(0);
-    const auto most = parse_number<double>(found->groups[3]);
-    if (most) return Confidence{number / std::max(*most, 1.0)};
-    return found->groups[2].empty() ? Confidence{number, true} : Confidence{number / 100};
-  }
-  if (kUnlikely->matches(text)) return Confidence{0.3};
-  if (kMayBe->matches(text)) return Confidence{0.7};
-  return kLikely->matches(text) ? std::optional(Confidence{0.9}) : std::nullopt;
+  const auto found = kShare->find(text);
+  if (!found) return kLikely->matches(text) ? std::optional(0.9) : std::nullopt;
+  const double number = parse_number<double>(found->groups[1]).value_or(0);
+  return number / parse_number<double>(found->groups[3]).value_or(found->groups[2].empty() ? 1 : 100);
+}
+
+bool has_only(const json::Value& object, std::initializer_list<std::string_view> keys) {
+  const auto* members = object.get<json::Value::Object>();
+  const auto is_asked = [&](const auto& member) { return std::ranges::count(keys, member.first) > 0; };
+  return members && std::ranges::all_of(*members, is_asked);
+}
+
+bool is_text(const json::Value* said) {
+  return !said || said->is_null() || said->get<std::string>();
+}
+
+// Whether the row has the form that was asked for, and says what was understood.
+bool is_as_asked(const json::Value& row, const Assignment& file) {
+  const auto is_same = [](const json::Value& said, const Match& match) {
+    const std::string* id = said.text_at("/matter_id");
+    const json::Value* share = said.find("confidence");
+    return has_only(said, {"matter_id", "confidence", "rationale"}) && is_text(said.find("rationale")) &&
+           id && *id == match.matter->id && share && share->number() == match.confidence;
+  };
+  const json::Value *matches = row.find("matches"), *no_match = row.find("no_match");
+  const auto* list = matches ? matches->get<json::Value::Array>() : nullptr;
+  return has_only(row, {"file_id", "no_match", "matches", "category_id", "suggested_name"}) &&
+         is_text(row.find("category_id")) && is_text(row.find("suggested_name")) &&
+         (!no_match || no_match->get<bool>()) && list && std::ranges::equal(*list, file.matches, is_same);
 }
 
 // Which apostrophe or dash was written doesn't matter.
@@ -131,15 +140,15 @@ class ReplyReader {
       for (const auto& name : {matter.id, matter.display_number})
         add_name(matters_, to_lower(trim(name)), &matter);
     for (const LooseJson& value : loose_values_in_reply(reply)) {
-      for (auto& [id, file] : by_file_) file.list = nullptr;  // What came before was a draft.
-      read(value, nullptr, nullptr);
+      for (auto& [id, file] : by_file_) file.is_draft = true;
+      read(value, nullptr);
     }
     if (!is_told_ && find_list_in_reply(reply, "assignments", "file_id") != json::Value::Array()) {
       throw Error(meaning({kModelUnreadable, {{"words", "it has no list of assignments"}}},
                           "matter_matching response not valid JSON: it has no list of assignments"));
     }
-    for (Assignment* file : left_out_) *file = {};
-    in_percent();
+    in_shares();
+    compare_with(without_thoughts(reply));
   }
 
   const Assignment& operator[](const std::string& file) const { return by_file_.at(file); }
@@ -160,35 +169,18 @@ class ReplyReader {
     return matter;
   }
 
-  // "except": ["letter.pdf"], beside the list or in a match.
-  void leave_out(const LooseJson& value) {
-    if (auto* const file = file_called(value.text)) left_out_.insert(file);
-    for (const auto& [key, member] : value.members) {
-      leave_out({LooseJson::kText, key, {}});
-      leave_out(member);
-    }
-  }
-
-  // Of several rows for one file the last counts. Two lists that differ tell nothing.
-  void read_for(Assignment& file, const LooseJson& value, const LooseJson* list) {
+  void read_for(Assignment& file, const LooseJson& value) {
     is_told_ = true;
     Assignment earlier = std::exchange(file, {});
-    read(value, &file, nullptr);
-    file.list = list;
-    if (!earlier.list || earlier.matches.empty()) return;
-    const bool may_rank = earlier.list == list && earlier.is_match && file.is_match;
-    if (earlier.list == list && !may_rank) return;
-    if (file.matches.empty() && !file.no_match) {
+    read(value, &file);
+    if (file.matches.empty() && !file.no_match && !earlier.matches.empty())
       file = std::move(earlier);  // This was the question once more.
-    } else if (may_rank && file.matches[0].confidence.share != earlier.matches[0].confidence.share) {
-      file.matches.insert(file.matches.begin(), earlier.matches.begin(), earlier.matches.end());
-    } else if (!file.no_match && file.matches[0].matter != earlier.matches[0].matter) {
-      left_out_.insert(&file);
-    }
+    else if (!earlier.is_draft)   // Ranked matches may have rows of their own.
+      file.matches.insert(file.matches.end(), earlier.matches.begin(), earlier.matches.end());
   }
 
-  void read(const LooseJson& value, Assignment* file, const LooseJson* list) {
-    if (value.kind == LooseJson::kObject) return read_members(value, file, list);
+  void read(const LooseJson& value, Assignment* file) {
+    if (value.kind == LooseJson::kObject) return read_members(value, file);
     const auto& all = value.members;
     const auto* matter = file ? matter_in(all.empty() ? value : all.front().value) : nullptr;
     const auto confidence =
@@ -199,92 +191,86 @@ class ReplyReader {
       return;
     }
     for (const auto& element : all)
-      if (element.value.kind != LooseJson::kWord) read(element.value, file, &value);
+      if (element.value.kind != LooseJson::kWord) read(element.value, file);
   }
 
-  bool takes_back(const std::string& key) const {
-    return kNoMatch->matches(key) && !kRationale->matches(key) && !file_called(key);
-  }
-
-  void read_members(const LooseJson& object, Assignment* file, const LooseJson* list) {
-    std::set<Assignment*> named;
-    if (file) named.insert(file);
-    for (const auto& [key, member] : object.members) {
-      auto* const known = file_called(text_in(member));
-      if (!known || takes_back(key) || kRationale->matches(key) || kNewName->matches(key)) continue;
-      if (kFile->matches(key) || (!file && !matter_in(member))) named.insert(known);
-    }
-    if (named.size() == 1) return file ? read_row(object, *file) : read_for(**named.begin(), object, list);
-    if (file) return;  // Of two files nobody can tell whose matter this is.
+  void read_members(const LooseJson& object, Assignment* file) {
+    if (file) return read_row(object, *file);
+    for (const auto& [key, member] : object.members)
+      if (auto* const known = file_called(text_in(member)); known && !kNewName->matches(key))
+        return read_for(*known, object);
     for (const auto& [key, member] : object.members) {
       auto* const known = file_called(key);
-      if (takes_back(key))
-        leave_out(member);
-      else
-        known ? read_for(*known, member, &object) : read(member, nullptr, &object);
+      known ? read_for(*known, member) : read(member, nullptr);
     }
   }
 
   // Where "matches" was left out, they are the row itself or stand under another key. What stands elsewhere
   // is the other side's, or was ruled out.
   void read_row(const LooseJson& row, Assignment& file) {
-    const auto is_asked = [](const LooseJson::Member& member) {
+    const bool has_matches = std::ranges::any_of(row.members, [](const auto& member) {
       return kMatches->matches(member.key) && member.value.kind > LooseJson::kWord;
-    };
-    const auto asked = std::ranges::find_if(row.members, is_asked);
+    });
     const size_t known = file.matches.size();
     Match match{};
-    std::optional<Confidence> least;
-    bool is_clear = true, is_none = false;
+    std::optional<double> said;
+    bool is_none = false;
     for (const auto& [key, member] : row.members) {
-      if (takes_back(key) && !member.members.empty()) {
-        leave_out(member);
-      } else if (takes_back(key)) {
-        file.no_match = fitted(strictly(member), json::type_of<bool>) != json::Value(false) &&
-                        !says_nothing(text_in(member));
-      } else if (kConfidence->matches(key)) {
-        const Confidence said = confidence_in(member).value_or(kUnsaid);
-        if (!least || said.share < least->share) least = said;  // One may be that of the name.
+      if (kConfidence->matches(key)) {
+        if (!said) said = confidence_in(member).value_or(kUnsaid);  // Another may be that of the name.
       } else if (kRationale->matches(key)) {
         match.rationale = text_in(member);
+      } else if (kNoMatch->matches(key)) {
+        file.no_match |= fitted(strictly(member), json::type_of<bool>) == json::Value(true);
       } else if (kCategory->matches(key)) {
         file.category_id = text_in(member);
       } else if (kNewName->matches(key)) {
         file.suggested_name = text_in(member);
-      } else if (asked != row.members.end() && &key != &asked->key) {
+      } else if (has_matches && !kMatches->matches(key)) {
         continue;
       } else if (const auto* matter = matter_in(member)) {
-        is_clear = is_clear && (!match.matter || match.matter == matter);
-        match.matter = matter;
+        if (!match.matter) match.matter = matter;
       } else if (const auto share = confidence_in(member); share && matter_called(key)) {  // {"12": 0.9}
         file.matches.push_back({matter_called(key), *share});
       } else if (file.matches.size() == known && !is_none) {
-        read(member, &file, nullptr);
+        read(member, &file);
         is_none = member.kind > LooseJson::kWord && member.members.empty();
       }
     }
-    file.is_match = match.matter && is_clear;
-    if (match.matter) file.matches.erase(file.matches.begin() + known, file.matches.end());
-    if (!file.is_match) return;
-    match.confidence = least.value_or(kUnsaid);
+    if (!match.matter) return;
+    match.confidence = said.value_or(kUnsaid);
+    file.matches.erase(file.matches.begin() + known, file.matches.end());
     file.matches.push_back(std::move(match));
   }
 
-  void in_percent() {
-    std::vector<double*> bare;
+  void in_shares() {
+    std::vector<double*> all;
     for (auto& [id, file] : by_file_)
-      for (auto& [matter, confidence, rationale] : file.matches)
-        if (confidence.is_bare) bare.push_back(&confidence.share);
-    const bool is_in_percent = std::ranges::any_of(bare, [](const double* share) { return *share >= 2; });
-    if (is_in_percent)
-      for (double* share : bare) *share /= 100;
+      for (Match& match : file.matches) all.push_back(&match.confidence);
+    const bool is_in_percent = std::ranges::any_of(all, [](const double* share) { return *share >= 2; });
+    for (double* share : all)
+      *share = std::clamp(is_in_percent && *share >= 1 ? *share / 100 : *share, 0.0, 1.0);
+  }
+
+  // Whatever a reply adds to the form that was asked for may say that a match is none, in words that nobody
+  // foresees. Where a file has no row, or two, the others' may be mixed up, too.
+  void compare_with(const std::string& answer) {
+    const auto only = kOnlyJson->find(answer);
+    const auto said = only ? json::parse_if_json(only->groups[1]) : std::nullopt;
+    const json::Value* found = said ? said->find("assignments") : nullptr;
+    const auto* rows = found ? found->get<json::Value::Array>() : nullptr;
+    if (!rows || rows->size() != by_file_.size() || said->get<json::Value::Object>()->size() > 1) return;
+    std::map<std::string, const json::Value*> by_id;
+    for (const json::Value& row : *rows)
+      if (const auto* id = row.text_at("/file_id"); id && by_file_.contains(*id)) by_id[*id] = &row;
+    if (by_id.size() != by_file_.size()) return;
+    for (auto& [id, file] : by_file_) file.is_believed = is_as_asked(*by_id[id], file);
   }
 
   std::map<std::string, Assignment> by_file_;
   std::map<std::string, Assignment*> files_;               // By id, and by a name that only one has.
   std::map<std::string, const ClioMatterBrief*> matters_;  // By id, and by a number that only one has.
-  std::set<Assignment*> left_out_;
-  bool is_told_ = false;  // Of any file.
+  bool is_told_ = false;                                   // Of any file.
 };
 
 DefaultAction action_for(float confidence) {
@@ -292,19 +278,31 @@ DefaultAction action_for(float confidence) {
   return confidence >= kProbable ? DefaultAction::kNeedsReview : DefaultAction::kSkip;
 }
 
+// Of the matches the first is the likeliest.
+bool is_clear(const std::vector<ClioMatterMatch>& matches, const Question& question) {
+  const ClioMatterMatch& best = matches.front();
+  const auto is_named = [&, said = words(best.rationale)](const ClioMatterBrief& other) {
+    return other.id != best.matter_id && (std::ranges::count(said, other.id) > 0 ||
+                                          (!other.display_number.empty() &&
+                                           best.rationale.find(other.display_number) != std::string::npos));
+  };
+  return std::ranges::none_of(question.candidates, is_named) &&
+         (matches.size() == 1 || best.confidence - matches[1].confidence >= kClearLead);
+}
+
 ClioFileMatch file_match_from_assignment(const FileForMatching& file, const Assignment& assignment,
                                          const Question& question) {
   ClioFileMatch result{file.file_id, file.path};
   if (assignment.no_match) return result;
   for (const auto& [matter, confidence, rationale] : assignment.matches) {
-    const float share = std::clamp(static_cast<float>(confidence.share), 0.0f, 1.0f);
-    result.matches.push_back({matter->id, share, rationale, *matter});
+    result.matches.push_back({matter->id, static_cast<float>(confidence), rationale, *matter});
   }
   std::ranges::stable_sort(result.matches, std::greater(), &ClioMatterMatch::confidence);
   if (!result.matches.empty()) {
     result.no_match = false;
     result.top_confidence = result.matches.front().confidence;
-    result.default_action = action_for(*result.top_confidence);
+    if (assignment.is_believed && is_clear(result.matches, question))
+      result.default_action = action_for(*result.top_confidence);
   }
   for (const ClioCategory& category : question.categories) {
     if (category.id != assignment.category_id) continue;

@@ -1,5 +1,6 @@
 // What the model answers, as proposals for the person. Nothing gets through that was not offered: a matter or
-// a category that the model has made up is dropped.
+// a category that the model has made up is dropped. A reply is read in any form, but only what has the very
+// form that was asked for goes to its matter unasked.
 #pragma once
 
 #include <optional>
@@ -11,6 +12,8 @@
 #include "json/record.h"
 
 namespace quorva::clio {
+
+inline constexpr float kProbable = 0.65f;  // What is less is weak.
 
 enum class DefaultAction { kUpload, kNeedsReview, kSkip };
 

@@ -6,6 +6,7 @@
 #include <map>
 #include <random>
 
+#include "base/patterns.h"
 #include "db/index/file_index.h"
 #include "db/index/search_index.h"
 #include "db/settings.h"
@@ -37,6 +38,17 @@ std::string told(const ClioFileMatch& result) {
   return text;
 }
 
+// The model is asked about other ids than the page's.
+std::string with_ids_of(const LLMRequest& request, const std::vector<FileForMatching>& files,
+                        std::string reply) {
+  const auto asked = Pattern(R"("file_id": ("\w+"))").find_all(request.user_prompt);
+  for (size_t i = 0; i < std::min(asked.size(), files.size()); ++i) {
+    const auto by_its_id = [&](const PatternMatch&) { return std::string(asked[i].groups[1]); };
+    reply = Pattern('"' + files[i].file_id + '"').replace_all(reply, by_its_id);
+  }
+  return reply;
+}
+
 class MatchMattersTest : public testing::Test {
  protected:
   MatchMattersTest() {
@@ -50,7 +62,7 @@ class MatchMattersTest : public testing::Test {
                          std::string reply = R"({"assignments": []})") {
     return clio_match_matters(*db, files, [&](const LLMRequest& request) {
       asked.push_back(request);
-      return reply;
+      return with_ids_of(request, files, reply);
     });
   }
 
@@ -66,96 +78,155 @@ TEST_F(MatchMattersTest, OnlyWhatWasOfferedIsProposedAndOnlyWhatIsCertainIsUploa
     const char* proposed;
   };
   const Case cases[] = {
-      {"Smith.pdf", R"("matches": [["1", 0.85]])", "upload 1:0.85 [Pleading] Deed.pdf"},
-      {"Smith.pdf", R"("matches": [["1", 0.65]])", "needs_review 1:0.65 [Pleading] Deed.pdf"},
-      {"Smith.pdf", R"("matches": [["1", 0.6499]])", "skip 1:0.6499 [Pleading] Deed.pdf"},
-      {"Smith.pdf", R"("matches": [["2", -0.2], ["1", 1.4]])", "upload 1:1 2:0 [Pleading] Deed.pdf"},
-      {"Smith.pdf", R"("matches": [["2", 0.7], ["1", 0.7]])", "needs_review 2:0.7 1:0.7 [Pleading] Deed.pdf"},
-      {"Smith.pdf", R"("matches": [{"matter_id": 1, "confidence": 0.9, "rationale": null}])",
-       "upload 1:0.9 [Pleading] Deed.pdf"},
+      {"Smith.pdf", "1 0.85", "upload 1:0.85 [Pleading] Deed.pdf"},
+      {"Smith.pdf", "1 0.65", "needs_review 1:0.65 [Pleading] Deed.pdf"},
+      {"Smith.pdf", "1 0.6499", "skip 1:0.6499 [Pleading] Deed.pdf"},
+      {"Smith.pdf", "2 0.7, 1 1.0", "upload 1:1 2:0.7 [Pleading] Deed.pdf"},
+      {"Smith.pdf", "1 1", "upload 1:1 [Pleading] Deed.pdf"},
+      // A second one is nearly as sure.
+      {"Smith.pdf", "2 0.7, 1 0.7", "skip 2:0.7 1:0.7 [Pleading] Deed.pdf"},
+      {"Smith.pdf", "2 0.85, 1 1", "skip 1:1 2:0.85 [Pleading] Deed.pdf"},
+      // Not on the scale.
+      {"Smith.pdf", "2 -0.2, 1 1.4", "skip 1:1 2:0 [Pleading] Deed.pdf"},
+      {"Smith.pdf", "2 45, 1 90", "skip 1:0.9 2:0.45 [Pleading] Deed.pdf"},
       // The index has this one, but it is no candidate.
-      {"Smith.pdf", R"("matches": [["3", 1], ["99", 1]])", "skip [Pleading] Deed.pdf"},
-      {"Smith.pdf", R"("matches": [["1", 1]], "no_match": true)", "skip"},
+      {"Smith.pdf", "3 1, 99 1", "skip [Pleading] Deed.pdf"},
+      {"Smith.pdf", "99 1, 1 0.9", "skip 1:0.9 [Pleading] Deed.pdf"},
       // Nothing in its name leads to any matter.
-      {"scan.pdf", R"("matches": [["3", 0.7]])", "needs_review 3:0.7 [Pleading] Deed.pdf"},
-      {"scan.pdf", R"("matches": [["3", 0.6]])", "skip Deed.pdf"},
+      {"scan.pdf", "3 0.7", "needs_review 3:0.7 [Pleading] Deed.pdf"},
+      {"scan.pdf", "3 0.6", "skip Deed.pdf"},
   };
   for (const auto& [name, said, proposed] : cases) {
+    const std::string matches =
+        Pattern(R"((\d+) ([-.\d]+))").replace_all(said, [](const PatternMatch& match) {
+          return fmt::format(R"({{"matter_id":"{}","confidence":{}}})", match.groups[1], match.groups[2]);
+        });
     const std::string reply = fmt::format(
-        R"({{"assignments": [{{"file_id": "f", "category_id": "7", "suggested_name": "Deed", {}}}]}})", said);
+        R"({{"assignments":[{{"file_id":"f","matches":[{}],"category_id":"7","suggested_name":"Deed"}}]}})",
+        matches);
     EXPECT_EQ(told(match({file(name)}, reply).results.at(0)), proposed) << said;
   }
 }
 
-TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItMeansTheSame) {
+// Whatever a model adds may say that a match is none, so a person has to look.
+TEST_F(MatchMattersTest, OnlyTheFormThatWasAskedForIsUploadedUnasked) {
+  upsert_clio_matters(db, {{.id = 2, .display_number = "00017-Smith", .description = "Smith estate"}});
+  struct Case {
+    const char* from;
+    const char* to;
+    const char* proposed = "skip 1:0.9";
+  };
+  const Case cases[] = {
+      {"", "", "upload 1:0.9"},
+      {R"({"ass)", "<think>Is it 2?</think>\n```json\n{\"ass", "upload 1:0.9"},
+      {R"(,"rationale":"Its client")", "", "upload 1:0.9"},
+      {R"("no_match":false,)", "", "upload 1:0.9"},
+      {R"("no_match":false)", R"("no_match":true)", "skip"},
+      {R"("no_match":false)", R"("no_match":"unsure")"},
+      {R"("no_match":false)", R"("matched":false)"},
+      {R"("no_match":false)", R"("no_match":false,"needs_human_review":true)"},
+      {R"("no_match":false)", R"("no_match":false,"best_match":"2")"},
+      {R"("confidence":0.9)", R"("confidence":0.9,"is_client":false)"},
+      {R"("confidence":0.9)", R"("confidence":0.9,"selected":false)"},
+      {R"("confidence":0.9)", R"("confidence":"0.9")"},
+      {R"("confidence":0.9)", R"("matter_score":0.9)"},
+      {R"("confidence":0.9)", R"("confidence":0.9,"confidence":0.95)"},
+      {R"("Its client")", R"({"against":"its client"})"},
+      {"Its client", "No, this belongs to 2"},
+      {"Its client", "Or is it 00017-Smith?"},
+      {R"({"ass)", R"({"not_sure":["f"],"ass)"},
+      {R"({"ass)", R"(A guess: {"ass)"},
+      {R"(,{"file_id":"g","no_match":true})", ""},
+      {R"("g")", R"("h")"},
+      {R"("g","no_match":true)", R"("f","no_match":false)"},
+  };
+  const std::string asked_for =
+      R"({"assignments":[{"file_id":"f","no_match":false,"matches":[{"matter_id":"1","confidence":0.9,"rationale":"Its client"}]},{"file_id":"g","no_match":true}]})";
+  for (const auto& [from, to, proposed] : cases) {
+    std::string reply = asked_for;
+    ASSERT_NE(reply.find(from), std::string::npos) << from;
+    reply.replace(reply.find(from), std::string_view(from).size(), to);
+    EXPECT_EQ(told(match({file("Smith.pdf"), file("Baker.pdf", "g")}, reply).results.at(0)), proposed)
+        << reply;
+  }
+  // Counted from one, each would get the next one's matter.
+  const std::vector<FileForMatching> files = {file("Smith.pdf", "f0"), file("Baker.pdf", "f1")};
+  const char* const shifted =
+      R"({"assignments":[{"file_id":"f1","matches":[{"matter_id":"1","confidence":0.9}]},
+                                                 {"file_id":"f2","matches":[{"matter_id":"3","confidence":0.9}]}]})";
+  EXPECT_THROW(clio_match_matters(*db, files, [&](const LLMRequest&) { return shifted; }), Error);
+}
+
+TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItIsProposed) {
   upsert_clio_matters(db, {{.id = 1, .display_number = "00017-Smith", .description = "Smith lease"}});
   const std::pair<const char*, const char*> replies[] = {
       {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":"1","confidence":45},{"matter_id":2,"confidence":90}]}]})",
-       "upload 2:0.9 1:0.45"},
+       "skip 2:0.9 1:0.45"},
       {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":1,"confidence":1},{"matter_id":2,"confidence":90}]}]})",
-       "upload 2:0.9 1:0.01"},
-      {R"([{"file":"f","matter":"00017-smith","confidence":"90 %"}])", "upload 1:0.9"},
+       "skip 2:0.9 1:0.01"},
+      {R"([{"file":"f","matter":"00017-smith","confidence":"90 %"}])", "skip 1:0.9"},
       {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":1,"confidence":"92 %"},{"matter_id":2,"confidence":88}]}]})",
-       "upload 1:0.92 2:0.88"},
+       "skip 1:0.92 2:0.88"},
       {R"({"Assignments":[{"File-ID":"f","Matches":[{"Matter ID":1,"Confidence":"9/10"},{"matter_id":2,"confidence":45},]}]})",
-       "upload 1:0.9 2:0.45"},
-      {R"({"f":{"1":"very high","2":80}})", "upload 1:0.9 2:0.8"},
+       "skip 1:0.9 2:0.45"},
+      {R"({"f":{"1":"very high","2":80}})", "skip 1:0.9 2:0.8"},
       {R"({"files":[{"document":"f","matters":[{"id":1,"certainty":"high","reason":"its client"}]}]})",
-       "upload 1:0.9"},
-      {R"({"Smith.pdf":{"matter":"00017-Smith","confidence":0.9}})", "upload 1:0.9"},
-      {R"({"result":{"f":{"1":0.7,"2":"0.3"}}})", "needs_review 1:0.7 2:0.3"},
+       "skip 1:0.9"},
+      {R"({"Smith.pdf":{"matter":"00017-Smith","confidence":0.9}})", "skip 1:0.9"},
+      {R"({"result":{"f":{"1":0.7,"2":"0.3"}}})", "skip 1:0.7 2:0.3"},
       {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":"1"},{"matter_id":"2","confidence":0.7}]}]})",
-       "needs_review 2:0.7 1:0.5"},
+       "skip 2:0.7 1:0.5"},
       {R"({"Smith.pdf":"00017-Smith"})", "skip 1:0.5"},
       {R"({"assignments":[{"file_id":"f","match":{"matter":{"id":"1","name":"Smith"},"confidence":"0,9"}}]})",
-       "upload 1:0.9"},
+       "skip 1:0.9"},
       {R"({"assignments":[{"file_id":"f","no_match":"false","matches":{"matter_id":"1","confidence":0.9}}]})",
-       "upload 1:0.9"},
-      // What the model takes back is no match.
-      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]],"rejected":[["2",0.95]]}]})", "upload 1:0.9"},
-      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]],"except":["Smith.pdf"]}]})", "skip"},
-      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]],"unless":"it is a draft"}]})", "skip"},
-      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]]}],"except_this_file":"f"})", "skip"},
-      {R"({"Smith.pdf":{"1":0.9},"excluded":{"Smith.pdf":"It is a draft"}})", "skip"},
+       "skip 1:0.9"},
+      // What contradicts itself is for a person, too.
+      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]],"rejected":[["2",0.95]]}]})", "skip 1:0.9"},
+      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]],"except":["Smith.pdf"]}]})", "skip 1:0.9"},
+      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]],"unless":"it is a draft"}]})", "skip 1:0.9"},
+      {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]]}],"except_this_file":"f"})", "skip 1:0.9"},
+      {R"({"Smith.pdf":{"1":0.9},"excluded":{"Smith.pdf":"It is a draft"}})", "skip 1:0.9"},
       {R"([{"file":"f","matter":1,"confidence":0.9,"no_match":true,"no_match_reason":"It is a draft"}])",
        "skip"},
-      // Ranked matches in rows of their own. Two lists that differ tell nothing, and an echo changes nothing.
+      // Ranked matches in rows of their own. An echo changes nothing.
       {R"([{"file":"f","matter":1,"confidence":0.95},{"file":"f","matter":2,"confidence":0.7}])",
-       "upload 1:0.95 2:0.7"},
-      {R"([{"file":"f","matter":1,"confidence":0.9},{"file":"f","matter":2,"confidence":0.9}])", "skip"},
-      {R"([{"file":"“Smith”.pdf","matter":"00017-Smith","confidence":0.9}])", "upload 1:0.9"},
+       "skip 1:0.95 2:0.7"},
+      {R"([{"file":"f","matter":1,"confidence":0.9},{"file":"f","matter":2,"confidence":0.9}])",
+       "skip 2:0.9 1:0.9"},
+      {R"([{"file":"“Smith”.pdf","matter":"00017-Smith","confidence":0.9}])", "skip 1:0.9"},
       {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]]}],"second_choices":[{"file_id":"f","matches":[["2",0.7]]}]})",
-       "skip"},
-      {R"({"assignments":{"f":{"1":0.9}},"alternatives":{"f":{"2":0.7}}})", "skip"},
+       "skip 1:0.9 2:0.7"},
+      {R"({"assignments":{"f":{"1":0.9}},"alternatives":{"f":{"2":0.7}}})", "skip 1:0.9 2:0.7"},
       {R"({"assignments":[{"file_id":"f","matches":[["1",0.9]]}],"files":[{"file_id":"f","name":"Smith.pdf","folder":[]}]})",
-       "upload 1:0.9"},
+       "skip 1:0.9"},
       {R"(First: [{"file":"f","matter":2,"confidence":0.95}] Better: [{"file":"f","matter":1,"confidence":0.9}])",
-       "upload 1:0.9"},
-      {R"([{"fichier":"f","dossier":"00017-Smith","confiance":"élevée"}])", "upload 1:0.9"},
+       "skip 1:0.9"},
+      {R"([{"fichier":"f","dossier":"00017-Smith","confiance":"élevée"}])", "skip 1:0.9"},
       // The other side's matter, or one that was ruled out, stands beside the matches.
-      {R"([{"file_id":"f","matter_id":1,"confidence":0.9,"opposing_matter":2}])", "skip"},
+      {R"([{"file_id":"f","matter_id":1,"confidence":0.9,"opposing_matter":2}])", "skip 1:0.9"},
       {R"([{"file_id":"f","matter_id":1,"opponent":2,"confidence":0.9,"more":[{"matter_id":2,"confidence":0.7}]}])",
-       "skip"},
-      {R"([{"file_id":"f","matter_id":1,"confidence":0.9,"matched_entities":["Smith"]}])", "upload 1:0.9"},
-      {R"([{"file_id":"f","matter_id":2,"number":"00017-Smith","confidence":0.9}])", "skip"},
-      {R"([{"file_id":"f","matches":[["1",0.9]],"opponent":2,"confidence":0.95}])", "upload 1:0.9"},
+       "skip 1:0.9"},
+      {R"([{"file_id":"f","matter_id":1,"confidence":0.9,"matched_entities":["Smith"]}])", "skip 1:0.9"},
+      {R"([{"file_id":"f","matter_id":2,"number":"00017-Smith","confidence":0.9}])", "skip 2:0.9"},
+      {R"([{"file_id":"f","matches":[["1",0.9]],"opponent":2,"confidence":0.95}])", "skip 1:0.9"},
       {R"([{"file_id":"f","conflict":{"matter_id":2,"confidence":0.99},"matches":[["1",0.9]]}])",
-       "upload 1:0.9"},
+       "skip 1:0.9"},
       {R"([{"file_id":"f","matches":[],"ruled_out":[["2",0.97]]}])", "skip"},
       {R"([{"file_id":"f","alternative":{"matter_id":2,"confidence":0.9},"matter_id":1,"confidence":0.9}])",
-       "upload 1:0.9"},
+       "skip 1:0.9"},
       {R"([{"file_id":"f","best":{"matter_id":1,"confidence":0.7},"alternative":{"matter_id":2,"confidence":0.7}}])",
-       "needs_review 1:0.7"},
-      {R"([{"file_id":"f","matter_id":1,"confidence":"not certain"}])", "skip 1:0.3"},
+       "skip 1:0.7"},
+      {R"([{"file_id":"f","matter_id":1,"confidence":"not certain"}])", "skip 1:0.5"},
       {R"([{"file_id":"f","matter_id":1,"confidence":0.3,"name_confidence":0.95}])", "skip 1:0.3"},
       // Another file in its row, or a new name that another has.
       {R"([{"file_id":"f","matches":[["1",0.9]]},{"file_id":"g","related_file":"f","matches":[["3",0.9]]}])",
-       "upload 1:0.9"},
+       "skip 1:0.9"},
       {R"([{"file_id":"f","file_name":"Baker.pdf","matches":[["1",0.9]]},{"file_id":"g","matches":[]}])",
-       "skip"},
+       "skip 1:0.9"},
       {R"([{"file_id":"f","matches":[["1",0.9],{"matter_id":2,"by":{"file":"g","of":{"file_id":"f"}}}]}])",
-       "upload 1:0.9 2:0.5"},
-      {R"([{"file_id":"f","new_file_name":"Baker.pdf","matches":[["1",0.9]]}])", "upload 1:0.9 Baker.pdf"},
+       "skip 1:0.9 2:0.5"},
+      {R"([{"file_id":"f","new_file_name":"Baker.pdf","matches":[["1",0.9]]}])", "skip 1:0.9 Baker.pdf"},
   };
   for (const auto& [reply, proposed] : replies)
     EXPECT_EQ(told(match({file("Smith.pdf"), file("Baker.pdf", "g")}, reply).results.at(0)), proposed)
@@ -241,12 +312,62 @@ TEST(MatterReplies, MeanTheSameHoweverTheyAreBent) {
   for (int seed = 0; seed < 2000; ++seed) {
     const std::string reply = BentReply(seed).of(question.files, percent);
     const auto results = parse_matter_match_reply(question, reply);
-    EXPECT_EQ(told(results.at(0)), "upload 12:0.9 11:0.45") << seed << reply;
-    EXPECT_EQ(told(results.at(1)), "needs_review 12:0.7") << seed << reply;
+    EXPECT_EQ(told(results.at(0)), "skip 12:0.9 11:0.45") << seed << reply;
+    EXPECT_EQ(told(results.at(1)), "skip 12:0.7") << seed << reply;
     EXPECT_EQ(told(results.at(2)), "skip") << seed << reply;
-    try {  // Cut short it may tell less, but the less likely one never becomes certain. A draft alone does.
-      const auto cut = parse_matter_match_reply(question, reply.substr(0, seed * 7919u % reply.size()));
-      EXPECT_TRUE(reply.starts_with("First") || !told(cut.at(0)).starts_with("upload 11")) << seed << reply;
+    if (HasFailure()) break;
+  }
+}
+
+TEST(MatterReplies, WhateverIsAddedOrCutOffNoFileGoesToAnotherMatterUnasked) {
+  const Question question{.files = {file("Deed.pdf", "f1"), file("Will.pdf", "f2")},
+                          .candidates = {{.id = "11", .display_number = "00011-Smith"},
+                                         {.id = "12", .display_number = "00012-Smith"}},
+                          .unlisted = {},
+                          .categories = {}};
+  const std::string asked_for = R"({"assignments":[
+      {"file_id":"f1","no_match":false,"matches":[{"matter_id":"11","confidence":0.9,"rationale":"Its client"}]},
+      {"file_id":"f2","no_match":false,"matches":[{"matter_id":"12","confidence":0.9,"rationale":"Its client"}]}]})";
+  const char* const keys[] = {"file_id",   "matter_id",   "confidence",  "matches",
+                              "no_match",  "assignments", "best_match",  "opponent",
+                              "Matter ID", "matched",     "confidence ", "note"};
+  const char* const values[] = {R"("11")",
+                                R"("12")",
+                                "12",
+                                R"("f1")",
+                                R"("f2")",
+                                R"("00012-Smith")",
+                                "0.99",
+                                "1",
+                                "99",
+                                "true",
+                                "false",
+                                "null",
+                                "[]",
+                                R"("no")",
+                                R"([{"matter_id":"12","confidence":0.99}])",
+                                R"({"matter_id":"11","confidence":0.99})",
+                                R"([{"file_id":"f1","matches":[["12",0.99]]}])"};
+  EXPECT_EQ(told(parse_matter_match_reply(question, asked_for).at(0)), "upload 11:0.9");
+  for (int seed = 0; seed < 5000; ++seed) {
+    std::mt19937 chance(seed);
+    const auto pick = [&](const auto& all) { return all[chance() % std::size(all)]; };
+    std::string reply = asked_for;
+    std::vector<size_t> places;  // In front of a key, or behind the last one.
+    for (size_t i = 0; i < reply.size(); ++i)
+      if (reply[i] == '{' || reply[i] == '}') places.push_back(i);
+    const size_t place = pick(places);
+    const std::string key = pick(keys), member = fmt::format(R"("{}":{})", key, pick(values));
+    reply[place] == '{' ? reply.insert(place + 1, member + ",") : reply.insert(place, "," + member);
+    if (seed % 5 == 0) reply.resize(chance() % reply.size());
+    try {
+      const auto results = parse_matter_match_reply(question, reply);
+      for (const auto& [result, meant] : {std::pair(results.at(0), "11"), std::pair(results.at(1), "12")})
+        EXPECT_TRUE(result.default_action == DefaultAction::kSkip || result.matches[0].matter_id == meant)
+            << seed << reply;
+      const bool is_asked = asked_for.find('"' + key + '"') != std::string::npos;
+      EXPECT_TRUE(is_asked || told(results[0]).starts_with("skip") || told(results[1]).starts_with("skip"))
+          << seed << reply;
     } catch (const Error&) {
       // Nothing was left to read.
     }
@@ -261,8 +382,8 @@ TEST_F(MatchMattersTest, EachFileGetsItsOwnLastAssignment) {
                        {"file_id": "b", "matches": [["3", 0.9]], "category_id": "8"},
                        {"file_id": "a", "matches": [["2", 0.9]]}]})");
   ASSERT_EQ(results.size(), 3u);
-  EXPECT_EQ(told(results[0]), "upload 2:0.9");
-  EXPECT_EQ(told(results[1]), "upload 3:0.9");
+  EXPECT_EQ(told(results[0]), "skip 2:0.9");
+  EXPECT_EQ(told(results[1]), "skip 3:0.9 1:0.9");
   EXPECT_EQ(told(results[2]), "skip");
   EXPECT_EQ(results[1].file_path, "/srv/secret/Baker.pdf");
 }
@@ -287,13 +408,13 @@ TEST_F(MatchMattersTest, AQuestionThatFailsCostsTheOthersNothing) {
   for (int id = 0; id < 30; ++id) files.push_back(file("Smith.pdf", std::to_string(id)));
   size_t questions = 0;
   const auto [results, stats, failure] =
-      clio_match_matters(*db, files, [&](const LLMRequest&) -> std::string {
+      clio_match_matters(*db, files, [&](const LLMRequest& request) -> std::string {
         if (++questions > 1) throw Error(Sentence("too slow"));
-        return "```json\n{\"assignments\": [{\"file_id\": \"0\", \"matches\": [[\"2\", 0.9]]}]}\n```";
+        return with_ids_of(request, files, R"({"assignments": [{"file_id": "0", "matches": [[2, 0.9]]}]})");
       });
   ASSERT_EQ(results.size(), files.size());
   EXPECT_GT(questions, 1u);
-  EXPECT_EQ(told(results.front()), "upload 2:0.9");
+  EXPECT_EQ(told(results.front()), "skip 2:0.9");
   EXPECT_EQ(told(results.back()), "skip");
   EXPECT_THAT(failure.value_or(Sentence()).text, HasSubstr("too slow"));
 }
