@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <ranges>
 
 #include "base/number_text.h"
 #include "base/patterns.h"
@@ -43,23 +44,17 @@ namespace {
 
 constexpr float kCertain = 0.85f;
 constexpr float kClearLead = 0.16f;  // Two that are both certain never have it.
-constexpr double kUnsaid = 0.5;
-
-struct Match {
-  const ClioMatterBrief* matter;
-  double confidence = kUnsaid;
-  std::string rationale = {};
-};
+constexpr float kUnsaid = 0.5f;
 
 struct Assignment {
   bool no_match = false;
-  std::vector<Match> matches;
+  std::vector<ClioMatterMatch> matches;
   std::string category_id, suggested_name;
   bool is_draft = false;
   bool is_believed = false;
 };
 
-constinit const FixedPattern kOnlyJson(R"((?s)^\s*(?:```\w*)?\s*(\{.*\})\s*(?:```)?\s*$)");
+constinit const FixedPattern kOnlyJson(R"((?s)^(?:```\w*\s*)?(\{.*\})\s*(?:```)?$)");
 constinit const FixedPattern kConfidence(
     "(?i)[ck]onfi[ad]|신뢰|확신|置信|certain|probab|likel|score|sicher|wahrschein");
 constinit const FixedPattern kRationale("(?i)rational|reason|why|expla|gr[uü]nd|raison|motiv");
@@ -76,12 +71,12 @@ constinit const FixedPattern kShare(R"(^(-?\d*\.?\d+) *(?:(%|percent|prozent|pou
 constinit const FixedPattern kLikely(R"(^(very )?(high|certain|hoch|sicher|élevée?|alt[ao]|高|높음)$)");
 
 // 0.9, "0.9", "0,9", "90 %", "9/10", "high"
-std::optional<double> confidence_in(const LooseJson& value) {
+std::optional<float> confidence_in(const LooseJson& value) {
   const std::string text = replace_each(to_lower(text_in(value)), ',', '.');
   const auto found = kShare->find(text);
-  if (!found) return kLikely->matches(text) ? std::optional(0.9) : std::nullopt;
-  const double number = parse_number<double>(found->groups[1]).value_or(0);
-  return number / parse_number<double>(found->groups[3]).value_or(found->groups[2].empty() ? 1 : 100);
+  if (!found) return kLikely->matches(text) ? std::optional(0.9f) : std::nullopt;
+  const float number = parse_number<float>(found->groups[1]).value_or(0);
+  return number / parse_number<float>(found->groups[3]).value_or(found->groups[2].empty() ? 1 : 100);
 }
 
 bool has_only(const json::Value& object, std::initializer_list<std::string_view> keys) {
@@ -96,11 +91,12 @@ bool is_text(const json::Value* said) {
 
 // Whether the row has the form that was asked for, and says what was understood.
 bool is_as_asked(const json::Value& row, const Assignment& file) {
-  const auto is_same = [](const json::Value& said, const Match& match) {
+  const auto is_same = [](const json::Value& said, const ClioMatterMatch& match) {
     const std::string* id = said.text_at("/matter_id");
     const json::Value* share = said.find("confidence");
     return has_only(said, {"matter_id", "confidence", "rationale"}) && is_text(said.find("rationale")) &&
-           id && *id == match.matter->id && share && share->number() == match.confidence;
+           id && *id == match.matter_id && share && share->number() &&
+           static_cast<float>(*share->number()) == match.confidence;
   };
   const json::Value *matches = row.find("matches"), *no_match = row.find("no_match");
   const auto* list = matches ? matches->get<json::Value::Array>() : nullptr;
@@ -187,7 +183,7 @@ class ReplyReader {
         matter && all.size() > 1 && !matter_in(all[1].value) ? confidence_in(all[1].value) : std::nullopt;
     if (matter && (all.empty() || confidence)) {  // "12", or ["12", 0.9, "its client"]
       const std::string rationale = all.size() > 2 ? text_in(all[2].value) : "";
-      file->matches.push_back({matter, confidence.value_or(kUnsaid), rationale});
+      file->matches.push_back({matter->id, confidence.value_or(kUnsaid), rationale, *matter});
       return;
     }
     for (const auto& element : all)
@@ -212,14 +208,15 @@ class ReplyReader {
       return kMatches->matches(member.key) && member.value.kind > LooseJson::kWord;
     });
     const size_t known = file.matches.size();
-    Match match{};
-    std::optional<double> said;
+    const ClioMatterBrief* own = nullptr;
+    std::optional<float> said;
+    std::string rationale;
     bool is_none = false;
     for (const auto& [key, member] : row.members) {
       if (kConfidence->matches(key)) {
         if (!said) said = confidence_in(member).value_or(kUnsaid);  // Another may be that of the name.
       } else if (kRationale->matches(key)) {
-        match.rationale = text_in(member);
+        rationale = text_in(member);
       } else if (kNoMatch->matches(key)) {
         file.no_match |= fitted(strictly(member), json::type_of<bool>) == json::Value(true);
       } else if (kCategory->matches(key)) {
@@ -229,33 +226,32 @@ class ReplyReader {
       } else if (has_matches && !kMatches->matches(key)) {
         continue;
       } else if (const auto* matter = matter_in(member)) {
-        if (!match.matter) match.matter = matter;
+        if (!own) own = matter;
       } else if (const auto share = confidence_in(member); share && matter_called(key)) {  // {"12": 0.9}
-        file.matches.push_back({matter_called(key), *share});
+        file.matches.push_back({matter_called(key)->id, *share, "", *matter_called(key)});
       } else if (file.matches.size() == known && !is_none) {
         read(member, &file);
         is_none = member.kind > LooseJson::kWord && member.members.empty();
       }
     }
-    if (!match.matter) return;
-    match.confidence = said.value_or(kUnsaid);
-    file.matches.erase(file.matches.begin() + known, file.matches.end());
-    file.matches.push_back(std::move(match));
+    if (!own) return;
+    file.matches.resize(known);
+    file.matches.push_back({own->id, said.value_or(kUnsaid), rationale, *own});
   }
 
   void in_shares() {
-    std::vector<double*> all;
+    float most = 0;
+    for (const auto& [id, file] : by_file_)
+      for (const auto& match : file.matches) most = std::max(most, match.confidence);
     for (auto& [id, file] : by_file_)
-      for (Match& match : file.matches) all.push_back(&match.confidence);
-    const bool is_in_percent = std::ranges::any_of(all, [](const double* share) { return *share >= 2; });
-    for (double* share : all)
-      *share = std::clamp(is_in_percent && *share >= 1 ? *share / 100 : *share, 0.0, 1.0);
+      for (float& share : file.matches | std::views::transform(&ClioMatterMatch::confidence))
+        share = std::clamp(most >= 2 && share >= 1 ? share / 100 : share, 0.0f, 1.0f);
   }
 
   // Whatever a reply adds to the form that was asked for may say that a match is none, in words that nobody
   // foresees. Where a file has no row, or two, the others' may be mixed up, too.
   void compare_with(const std::string& answer) {
-    const auto only = kOnlyJson->find(answer);
+    const auto only = kOnlyJson->find(trim(answer));
     const auto said = only ? json::parse_if_json(only->groups[1]) : std::nullopt;
     const json::Value* found = said ? said->find("assignments") : nullptr;
     const auto* rows = found ? found->get<json::Value::Array>() : nullptr;
@@ -294,9 +290,7 @@ ClioFileMatch file_match_from_assignment(const FileForMatching& file, const Assi
                                          const Question& question) {
   ClioFileMatch result{file.file_id, file.path};
   if (assignment.no_match) return result;
-  for (const auto& [matter, confidence, rationale] : assignment.matches) {
-    result.matches.push_back({matter->id, static_cast<float>(confidence), rationale, *matter});
-  }
+  result.matches = assignment.matches;
   std::ranges::stable_sort(result.matches, std::greater(), &ClioMatterMatch::confidence);
   if (!result.matches.empty()) {
     result.no_match = false;
