@@ -1,5 +1,6 @@
 #include "db/ledger/renamed_folders.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "base/paths.h"
@@ -42,7 +43,11 @@ void record_renamed_folders(const Connection& db, std::string_view session, Rena
   const auto recorded = db.first(
       "SELECT renamed_folders FROM sort_sessions WHERE id = ?",
       [](const Row& row) { return row.maybe_text(0); }, session);
-  if (recorded && *recorded) folders.merge(json::from_json<RenamedFolders>(**recorded));
+  if (recorded && *recorded) {
+    auto known = json::from_json<RenamedFolders>(**recorded);
+    if (std::ranges::includes(known, folders)) return;  // As for each file of a burst.
+    folders.merge(known);
+  }
   db.run("UPDATE sort_sessions SET renamed_folders = ?2 WHERE id = ?1", session,
          json::to_json_string(folders));
 }
