@@ -236,6 +236,13 @@ class PlanReader {
     }
   }
 
+  std::string_view sorted_folder() const {
+    if (files_.size() == 0) return {};
+    const std::string_view path = files_.path_at(0), name = files_.name_at(0);
+    return path.ends_with(name) ? path.substr(0, std::max<size_t>(path.size() - name.size(), 1) - 1)
+                                : std::string_view();
+  }
+
   // Its rows may still mean the same file.
   PlanReply read(const ReplyMentions& mentions) const {
     std::vector<Judged> all;
@@ -359,13 +366,6 @@ class PlanReader {
         before = {mention, std::move(*place)};
       }
     }
-  }
-
-  std::string_view sorted_folder() const {
-    if (files_.size() == 0) return {};
-    const std::string_view path = files_.path_at(0), name = files_.name_at(0);
-    return path.ends_with(name) ? path.substr(0, std::max<size_t>(path.size() - name.size(), 1) - 1)
-                                : std::string_view();
   }
 
   std::string plain(std::string_view name) const {
@@ -815,68 +815,62 @@ struct OwnLists {
   }
 };
 
-// A row may name a folder a little otherwise than the reply's own list: "Czech" for "Recipes/Czech", or
-// "Protocol" for "Protocols". Names of people are as close as the latter, so there the one on the list must
-// be one that no row names.
-void name_as_listed(std::vector<SortingPlan>& rows, const std::set<std::string>& new_folders,
-                    const std::vector<std::string>& existing) {
-  std::map<std::string, std::string> known;  // By folder_key(), as are those that rows name.
-  std::set<std::string> named, unlisted;
-  for (const std::string& folder : existing) known.emplace(folder_key(folder), "");
-  for (const std::string& folder : new_folders) known.emplace(folder_key(folder), folder);
-  for (SortingPlan& row : rows) {
-    const auto listed = known.find(*named.insert(folder_key(row.target_folder)).first);
-    if (listed == known.end())
-      unlisted.insert(row.target_folder);
-    else if (!listed->second.empty())
-      row.target_folder = listed->second;
-  }
-  constexpr size_t kMostSlips = 20;
-  if (unlisted.size() > kMostSlips) return;  // The list is about others.
-  for (const std::string& folder : unlisted) {
-    const bool may_be_end =
-        folder.find_first_not_of("0123456789-_. ") != std::string::npos;  // Unlike "2024".
-    std::vector<std::string> near;
-    std::ranges::copy_if(new_folders, std::back_inserter(near), [&](const std::string& other) {
-      const std::string key = folder_key(other);
-      return (may_be_end && key.ends_with("/" + folder_key(folder))) ||
-             (!named.contains(key) && differ_by_ending(folder, other));
-    });
-    if (near.size() != 1) continue;
-    for (SortingPlan& row : rows)
-      if (row.target_folder == folder) row.target_folder = near.front();
-  }
-}
-
-// Where only "Home/Bills" is there, "Bills" is that one when the reply lists its new folders without it, or
-// when the wish speaks of "Home". Else it is a new folder: "Ann/Bills" may be Ann's alone.
-void place_below_known(std::vector<SortingPlan>& rows, const KnownBefore& known, const OwnLists& lists) {
+// Rows may call a folder a little otherwise than the reply's own list: "Czech" for "Recipes/Czech",
+// "Protocol" for "Protocols". Names of people are as close as the latter, so there no row may name the one on
+// the list. Where only "Home/Bills" is there, "Bills" is that one when the reply lists its new folders
+// without it, or when the wish speaks of "Home". Else it is a new folder: "Ann/Bills" may be Ann's alone.
+void name_as_known(std::vector<SortingPlan>& rows, const KnownBefore& known, const OwnLists& lists,
+                   const std::filesystem::path& sorted_folder) {
   const auto top_of = [](std::string_view folder) { return plain_key(folder.substr(0, folder.find('/'))); };
-  std::set<std::string> top_folders{"", std::string(kTopFolder)};
-  ListedFolders there;
-  for (const std::string& folder : lists.new_folders) top_folders.insert(top_of(folder));
-  for (const std::string& folder : folder_paths_with_ancestors(known.folders)) {
-    top_folders.insert(top_of(folder));
-    there.add(folder);
-  }
-  std::map<std::string, std::string> meant;  // By what the rows name.
-  for (const SortingPlan& row : rows)
-    if (!top_folders.contains(top_of(row.target_folder)))
-      meant.try_emplace(row.target_folder, there.only_one_meant(row.target_folder).value_or(""));
-  // Small models often forget some, or list none.
-  const bool lists_all = lists.has_new_folders &&
-                         std::ranges::none_of(meant, [](const auto& one) { return one.second.empty(); });
-  const std::string wish = plain_key(known.wish);
-  const auto is_wished = [&](const std::string& top) {
-    return has_date(top) ||
-           std::ranges::any_of(kInto, [&](auto word) { return has_words(wish, std::string(word) + top); });
+  std::map<std::string, std::string> by_key;  // The new ones; nothing for those that are there.
+  std::set<std::string> tops, named;
+  ListedFolders all;
+  const auto know = [&](const std::string& folder, const std::string& name) {
+    by_key.emplace(folder_key(folder), name);
+    tops.insert(top_of(folder));
+    all.add(folder);
   };
-  for (SortingPlan& row : rows) {
-    const auto one = meant.find(row.target_folder);
-    if (one == meant.end() || one->second.empty()) continue;
-    if (lists_all || (has_words(wish, top_of(one->second), true) && !is_wished(top_of(row.target_folder))))
-      row.target_folder = one->second;
+  for (const std::string& folder : folder_paths_with_ancestors(known.folders)) know(folder, "");
+  for (const std::string& folder : lists.new_folders) know(folder, folder);
+
+  std::map<std::string, std::string> written, meant, perhaps;  // By what the rows name.
+  for (const SortingPlan& row : rows) {
+    const auto [folder, is_new] = written.try_emplace(row.target_folder);
+    if (is_new) folder->second = sanitize_target_folder(sorted_folder, row.target_folder);
+    named.insert(folder_key(folder->second));
   }
+  bool lists_all = lists.has_new_folders;  // Small models often forget some, or list none.
+  size_t slips = 0;
+  for (const auto& [name, folder] : written) {
+    const std::string key = folder_key(folder);
+    if (const auto same = by_key.find(key); folder.empty() || same != by_key.end()) {
+      if (!folder.empty() && !same->second.empty()) meant[name] = same->second;
+      continue;
+    }
+    constexpr size_t kMostSlips = 20;  // With more the list is about others.
+    std::vector<std::string> near;
+    if (++slips <= kMostSlips)
+      std::ranges::copy_if(lists.new_folders, std::back_inserter(near), [&](const std::string& other) {
+        return !named.contains(folder_key(other)) && differ_by_ending(folder, other);
+      });
+    if (near.size() == 1) meant[name] = near.front();
+    if (near.size() == 1 || tops.contains(top_of(folder))) continue;
+    const bool is_number = folder.find_first_not_of("0123456789-_. ") == folder.npos;
+    std::string one = is_number ? "" : all.only_one_meant(folder).value_or("");
+    if (const auto* longer = only_longer(by_key, key); longer && one.empty()) one = longer->second;
+    lists_all = lists_all && !one.empty();
+    if (!one.empty()) (lists.new_folders.contains(one) ? meant : perhaps)[name] = one;
+  }
+  const std::string wish = plain_key(known.wish);
+  for (const auto& [name, folder] : perhaps) {
+    const std::string top = top_of(name);
+    const bool is_wished = has_date(top) || std::ranges::any_of(kInto, [&](auto word) {
+                             return has_words(wish, std::string(word) + top);
+                           });
+    if (lists_all || (has_words(wish, top_of(folder), true) && !is_wished)) meant[name] = folder;
+  }
+  for (SortingPlan& row : rows)
+    if (const auto one = meant.find(row.target_folder); one != meant.end()) row.target_folder = one->second;
 }
 
 }  // namespace
@@ -948,13 +942,12 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   std::erase_if(plan.only_names, [](const SortingPlan& row) { return !row.rename; });
   // {"a.txt": "Letter to Ann.txt"}
   if (known.wishes_names && plan.rows.empty()) plan.rows = std::exchange(plan.only_names, {});
-  name_as_listed(plan.rows, lists.new_folders, known.folders);
   plan.doubtful = reader.odd_folders(plan.rows);
   std::erase_if(plan.rows, [&](const SortingPlan& row) {
     return plan.doubtful.contains(row.target_folder) &&
            plan.unclear.emplace(*row.source_path, kNoFolderNamed).second;
   });
-  place_below_known(plan.rows, known, lists);
+  name_as_known(plan.rows, known, lists, reader.sorted_folder());
   return plan;
 }
 

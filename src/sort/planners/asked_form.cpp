@@ -74,7 +74,8 @@ class PlainRows {
     std::set<std::string> found;
     for (const auto& [_, text] : placed_) {
       const bool is_phrase = text.find(' ') != text.npos && is_small(text);
-      const bool is_unknown = !text.empty() && !is_known(text).value_or(false);
+      const bool is_unknown = !text.empty() && !is_known(text).value_or(false) &&
+                              !(lists_new_ && only_longer(folders_, key_of(text)));
       if (is_unknown && (is_phrase || lists_new_) && text.find_first_of(kOddSigns) == text.npos)
         found.insert(text);
     }

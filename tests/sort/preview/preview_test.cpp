@@ -324,6 +324,11 @@ TEST_F(PreviewTest, WhatAModelGoesOnWritingInPlaceOfAFolderIsNone) {
   EXPECT_THAT(places(unclear), ElementsAre("/in/0001.txt > Work/Pay", "/in/0002.txt > Wedding"));
   EXPECT_EQ(unclear.left_in_place.at(0).reason, Sentence(kNoFolderNamed));
 
+  play({R"(return plan([row(files[0], 'Pay'), row(files[1], 'in/Wedding of Ann'), row(files[2], 'Wedding')],
+                       { newFolders: ['Wedding of Ann'] });)"});
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Work/Pay", "/in/0001.txt > Wedding of Ann",
+                                             "/in/0002.txt > Wedding of Ann"));
+
   for (const char* listed :
        {"['trouble with the landlord']", "[{ description: 'Letters', name: 'trouble with the landlord' }]",
         "{ 'trouble with the landlord': 'letters' }"}) {
