@@ -3,7 +3,6 @@
 // "Insurance". So a sort makes no second one.
 #pragma once
 
-#include <iterator>
 #include <optional>
 #include <set>
 #include <string>
@@ -46,17 +45,6 @@ class ListedFolders {
   Paths by_end_;  // Whole paths, by the keys of their ends.
   Paths by_end_in_brief_;
 };
-
-// The only one of these, by their keys, that goes on where another ends: "Recipes of Ann" for "Recipes", but
-// not "Recipes (old)".
-const auto* only_longer(const auto& folders, const std::string& key) {
-  const auto longer = folders.lower_bound(key + " "),
-             next = longer == folders.end() ? longer : std::next(longer);
-  const auto begins_so = [&](auto folder) {
-    return folder != folders.end() && folder->first.starts_with(key + " ");
-  };
-  return begins_so(longer) && !begins_so(next) && longer->first[key.size() + 1] != '(' ? &*longer : nullptr;
-}
 
 // Whether one name in them has an ending that the other lacks, as "Protocol/2022" and "Protocols/2022".
 bool differ_by_ending(std::string_view folder, std::string_view other);

@@ -819,8 +819,9 @@ struct OwnLists {
 // "Protocol" for "Protocols". Names of people are as close as the latter, so there no row may name the one on
 // the list. Where only "Home/Bills" is there, "Bills" is that one when the reply lists its new folders
 // without it, or when the wish speaks of "Home". Else it is a new folder: "Ann/Bills" may be Ann's alone.
-void name_as_known(std::vector<SortingPlan>& rows, const KnownBefore& known, const OwnLists& lists,
-                   const std::filesystem::path& sorted_folder) {
+// Returns what is no folder: the model was asked once more, and its list of new ones lacks it.
+std::set<std::string> name_as_known(std::vector<SortingPlan>& rows, const KnownBefore& known,
+                                    const OwnLists& lists, const std::filesystem::path& sorted_folder) {
   const auto top_of = [](std::string_view folder) { return plain_key(folder.substr(0, folder.find('/'))); };
   std::map<std::string, std::string> by_key;  // The new ones; nothing for those that are there.
   std::set<std::string> tops, named;
@@ -832,6 +833,11 @@ void name_as_known(std::vector<SortingPlan>& rows, const KnownBefore& known, con
   };
   for (const std::string& folder : folder_paths_with_ancestors(known.folders)) know(folder, "");
   for (const std::string& folder : lists.new_folders) know(folder, folder);
+  const auto only_longer = [&](const std::string& key) {  // "Recipes of Ann" for "Recipes".
+    const auto first = by_key.lower_bound(key + " "), end = by_key.lower_bound(key + "!");
+    return first != end && std::next(first) == end && first->first[key.size() + 1] != '(' ? first->second
+                                                                                          : "";
+  };
 
   std::map<std::string, std::string> written, meant, perhaps;  // By what the rows name.
   for (const SortingPlan& row : rows) {
@@ -839,7 +845,8 @@ void name_as_known(std::vector<SortingPlan>& rows, const KnownBefore& known, con
     if (is_new) folder->second = sanitize_target_folder(sorted_folder, row.target_folder);
     named.insert(folder_key(folder->second));
   }
-  bool lists_all = lists.has_new_folders;  // Small models often forget some, or list none.
+  const std::vector<std::string> roots = sort_requirements(known.wish).roots;
+  std::set<std::string> unknown;
   size_t slips = 0;
   for (const auto& [name, folder] : written) {
     const std::string key = folder_key(folder);
@@ -857,10 +864,15 @@ void name_as_known(std::vector<SortingPlan>& rows, const KnownBefore& known, con
     if (near.size() == 1 || tops.contains(top_of(folder))) continue;
     const bool is_number = folder.find_first_not_of("0123456789-_. ") == folder.npos;
     std::string one = is_number ? "" : all.only_one_meant(folder).value_or("");
-    if (const auto* longer = only_longer(by_key, key); longer && one.empty()) one = longer->second;
-    lists_all = lists_all && !one.empty();
-    if (!one.empty()) (lists.new_folders.contains(one) ? meant : perhaps)[name] = one;
+    if (one.empty()) one = only_longer(key);
+    if (!one.empty())
+      (lists.new_folders.contains(one) ? meant : perhaps)[name] = one;
+    else if (std::ranges::find(roots, folder) == roots.end())
+      unknown.insert(name);
   }
+  // Small models often forget some, or list none.
+  const bool is_sure = known.was_asked_again && !lists.new_folders.empty();
+  const bool lists_all = is_sure || (lists.has_new_folders && unknown.empty());
   const std::string wish = plain_key(known.wish);
   for (const auto& [name, folder] : perhaps) {
     const std::string top = top_of(name);
@@ -871,6 +883,7 @@ void name_as_known(std::vector<SortingPlan>& rows, const KnownBefore& known, con
   }
   for (SortingPlan& row : rows)
     if (const auto one = meant.find(row.target_folder); one != meant.end()) row.target_folder = one->second;
+  return is_sure ? unknown : std::set<std::string>();
 }
 
 }  // namespace
@@ -947,7 +960,12 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
     return plan.doubtful.contains(row.target_folder) &&
            plan.unclear.emplace(*row.source_path, kNoFolderNamed).second;
   });
-  name_as_known(plan.rows, known, lists, reader.sorted_folder());
+  const std::set<std::string> no_folders = name_as_known(plan.rows, known, lists, reader.sorted_folder());
+  std::erase_if(plan.rows, [&](const SortingPlan& row) {
+    const bool stays = no_folders.contains(row.target_folder);
+    if (stays) plan.left_in_place.push_back({row.file, Sentence(kNoFolderNamed), row.source_path});
+    return stays;
+  });
   return plan;
 }
 

@@ -41,6 +41,7 @@ struct KnownBefore {
   std::string wish = {};
   std::set<std::string> doubtful = {};    // Of the replies before. Said again, it is none.
   std::set<std::string> no_folders = {};  // What the model goes on writing in place of one.
+  bool was_asked_again = false;           // To write its answer in the asked form.
   // Where the question said that files are, by their paths, if that isn't where they lie.
   std::map<std::string, std::string> places = {};
   bool wishes_names = false;

@@ -68,15 +68,12 @@ class PlainRows {
     });
   }
 
-  // What it has read in place of folders: nobody knows them, and the reply lists others as new, or they are
-  // phrases in small letters.
+  // What it has read in place of folders: phrases in small letters that nobody knows.
   std::set<std::string> no_folders() const {
     std::set<std::string> found;
     for (const auto& [_, text] : placed_) {
       const bool is_phrase = text.find(' ') != text.npos && is_small(text);
-      const bool is_unknown = !text.empty() && !is_known(text).value_or(false) &&
-                              !(lists_new_ && only_longer(folders_, key_of(text)));
-      if (is_unknown && (is_phrase || lists_new_) && text.find_first_of(kOddSigns) == text.npos)
+      if (is_phrase && !is_known(text).value_or(false) && text.find_first_of(kOddSigns) == text.npos)
         found.insert(text);
     }
     return found;
@@ -164,6 +161,7 @@ std::string AskedForm::of(const std::string& reply, std::span<const InputFile> f
   const bool may_ask = files.size() <= kMostFiles && names_some(reply, refs);
   if (!may_ask || has_asked_form(reply, refs, known.folders)) return reply;
   const std::string answer = is_in_vain_ ? reply : once_more(reply, files, known.folders);
+  known.was_asked_again = true;
   std::vector<std::string> folders = known.folders;
   std::ranges::copy(sort_requirements(sort_.prompt).roots, std::back_inserter(folders));
   known.no_folders = PlainRows(loose_values_in_reply(answer), refs, folders).no_folders();

@@ -170,7 +170,7 @@ TEST(PlanReplyTest, WhoListsTheNewFoldersMeansOneThatIsThereWithAnyOther) {
       {R"("Nóminas")", "Nóminas", "Casa", "Nóminas, Casa"},
       {"", "Nóminas", "Letters", "Nóminas, Letters"},  // It has forgotten to list its own.
       {R"("Wedding")", "Nóminas", "in/Wedding", "Trabajo/Nóminas, Wedding"},  // Out of the folder "in".
-      {R"("in/Wedding")", "in/Nóminas", "Wedding/", "Trabajo/Nóminas, Wedding"},
+      {R"("Wedding")", "in/Nóminas", "Wedding/", "Trabajo/Nóminas, Wedding"},
       {R"("Wedding of Ann")", "Nóminas", "Wedding", "Trabajo/Nóminas, Wedding of Ann"},
       {R"("Wedding of Ann","Wedding of Ben")", "Casa", "Wedding", "Casa, Wedding"},
   };

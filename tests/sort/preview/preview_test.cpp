@@ -328,6 +328,9 @@ TEST_F(PreviewTest, WhatAModelGoesOnWritingInPlaceOfAFolderIsNone) {
                        { newFolders: ['Wedding of Ann'] });)"});
   EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Work/Pay", "/in/0001.txt > Wedding of Ann",
                                              "/in/0002.txt > Wedding of Ann"));
+  play({R"(return plan([row(files[0], 'Pay'), row(files[1], 'Work: Pay'), row(files[2], 'Nobody')],
+                       { newFolders: ['Wedding'] });)"});
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Work/Pay"));
 
   for (const char* listed :
        {"['trouble with the landlord']", "[{ description: 'Letters', name: 'trouble with the landlord' }]",
