@@ -29,7 +29,8 @@ inline constexpr Phrase kNameIsNoText{
     "sort.name_is_no_text", "Its name is not valid text, so it stays where it is. Rename it to sort it."};
 inline constexpr Phrase kNoFolderFits{"sort.no_folder_fits", "None of your folders clearly fits",
                                       Fixed("Did not clearly fit your folder list")};
-inline constexpr Phrase kNoFolderNamed{"sort.no_folder_named", "The plan has no folder for this file.",
+inline constexpr Phrase kNoFolderNamed{"sort.no_folder_named",
+                                       "The plan names no clear folder for this file.",
                                        Fixed("The plan names no folder for it inside the sorted one.")};
 inline constexpr Phrase kLiesOutside{
     "sort.lies_outside", "\"{folder}\" lies outside of the sorted folder. A rule can move it there."};
