@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <ranges>
 #include <set>
 
 #include "db/ledger/ledger_rows.h"
@@ -52,20 +53,24 @@ std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Conne
 }
 
 std::vector<std::pair<std::string, std::string>> list_met_folders(const Connection& db) {
-  std::map<std::string, std::string> met;
+  std::map<std::string, std::pair<size_t, std::string>> met;  // When it was met last.
+  size_t count = 0;
   std::set<std::string> made;
   db.each(
       "SELECT renamed_folders, created_folders FROM sort_sessions WHERE renamed_folders IS NOT NULL"
       " ORDER BY created_at",
       [&](const Row& row) {
         for (const auto& [folder, identity] : read_folders<RenamedFolders>(row.maybe_text(0))) {
-          if (identity.starts_with(kMet)) met[folder] = identity.substr(kMet.size());
+          if (identity.starts_with(kMet)) met[folder] = {++count, identity.substr(kMet.size())};
         }
         for (std::string& folder : read_folders<std::vector<std::string>>(row.maybe_text(1)))
           made.insert(std::move(folder));
       });
   for (const std::string& folder : made) met.erase(folder);
-  return {met.begin(), met.end()};
+  std::map<size_t, std::pair<std::string, std::string>> in_order;
+  for (const auto& [folder, last] : met) in_order[last.first] = {folder, last.second};
+  const auto folders = in_order | std::views::values;
+  return {folders.begin(), folders.end()};
 }
 
 std::vector<std::string> list_places_of_moved_folders(const Connection& db) {

@@ -21,9 +21,9 @@ bool lies_in_one_of(const std::vector<std::string>& folders, const std::string& 
 FolderNames FolderNames::read(Database& db, const FoundFolders& found) {
   Sorted sorted = list_sorted_folders(db);  // Nobody waits for the disk while it is held.
   const std::vector<std::string> moved = list_places_of_moved_folders(db);
-  const Sorted met = list_met_folders(db);
+  Sorted met = list_met_folders(db);
   FolderNames names(std::move(sorted), moved, found);
-  names.add_met(db, met, moved);
+  names.add_met(db, std::move(met), moved);
   return names;
 }
 
@@ -51,8 +51,10 @@ FolderNames::FolderNames(Sorted sorted, const std::vector<std::string>& places_o
   }
 }
 
-void FolderNames::add_met(Database& db, const Sorted& folders,
-                          const std::vector<std::string>& places_of_moved) {
+void FolderNames::add_met(Database& db, Sorted folders, const std::vector<std::string>& places_of_moved) {
+  std::map<std::string, std::string> last_names;  // Of those that are gone, too.
+  for (const auto& [folder, identity] : folders) last_names[identity] = folder;
+  std::ranges::sort(folders);
   std::map<fs::path, FoundFolders> beside;          // Many may be gone from one folder.
   for (const auto& [folder, identity] : folders) {  // Outer ones first.
     const fs::path place = one_for_all(folder);
@@ -65,7 +67,8 @@ void FolderNames::add_met(Database& db, const Sorted& folders,
         siblings->second.emplace(identity_of(entry.path()).value_or(""), entry.path());
     }
     const auto now = siblings->second.find(identity);
-    if (now != siblings->second.end()) others_.emplace(others_.begin(), folder, now->second);
+    const std::string name = now == siblings->second.end() ? last_names.at(identity) : now->second;
+    if (name != folder) others_.emplace(others_.begin(), folder, name);
   }
 }
 

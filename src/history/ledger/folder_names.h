@@ -23,7 +23,7 @@ class FolderNames {
   explicit FolderNames(Sorted sorted, const std::vector<std::string>& places_of_moved = {},
                        const FoundFolders& found = {});
   // Those from where, or to where, runs have moved something: they are only looked for beside their places.
-  void add_met(Database& db, const Sorted& folders, const std::vector<std::string>& places_of_moved);
+  void add_met(Database& db, Sorted folders, const std::vector<std::string>& places_of_moved);
   static FolderNames read(Database& db, const FoundFolders& found);
 
   // The same path for all names of a file: through the link that a person chose, in the folder as it is

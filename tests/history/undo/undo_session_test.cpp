@@ -305,6 +305,16 @@ TEST_F(UndoSessionTest, AFileGoesHomeToAFolderThatHasAnotherNameNow) {
   }
 }
 
+TEST_F(UndoSessionTest, AFolderThatIsGoneComesBackUnderItsLastName) {
+  for (const char* file : {"S/a", "b"}) put(file, file);
+  undo(sort({{"S/a", "T/a"}, {"b", "T/b"}}));
+  move_by_hand("S", "S2");
+  const std::string run = sort({{"S2/a", "T/a"}, {"b", "T/b"}});
+  fs::remove(folder / "S2");
+  undo(run);
+  EXPECT_THAT(tree(), ElementsAre("S2/a: S/a", "b: b"));
+}
+
 TEST_F(UndoSessionTest, AFileIsAtHomeOnlyWhereNoRunHadPutIt) {
   put("a", "a");
   const std::string first = sort({{"a", "x/a"}});
