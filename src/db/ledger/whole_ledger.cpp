@@ -53,22 +53,22 @@ std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Conne
 }
 
 std::vector<std::pair<std::string, std::string>> list_met_folders(const Connection& db) {
-  std::map<std::string, std::pair<size_t, std::string>> met;  // When it was met last.
+  std::map<std::pair<std::string, std::string>, size_t> met;  // When each was met last.
   size_t count = 0;
-  std::set<std::string> made;
+  std::set<std::string> made;  // By runs, until then.
   db.each(
       "SELECT renamed_folders, created_folders FROM sort_sessions WHERE renamed_folders IS NOT NULL"
       " ORDER BY created_at",
       [&](const Row& row) {
         for (const auto& [folder, identity] : read_folders<RenamedFolders>(row.maybe_text(0))) {
-          if (identity.starts_with(kMet)) met[folder] = {++count, identity.substr(kMet.size())};
+          const bool is_persons = identity.starts_with(kMet) && !made.contains(folder);
+          if (is_persons) met[{folder, identity.substr(kMet.size())}] = ++count;
         }
         for (std::string& folder : read_folders<std::vector<std::string>>(row.maybe_text(1)))
           made.insert(std::move(folder));
       });
-  for (const std::string& folder : made) met.erase(folder);
   std::map<size_t, std::pair<std::string, std::string>> in_order;
-  for (const auto& [folder, last] : met) in_order[last.first] = {folder, last.second};
+  for (const auto& [folder, last] : met) in_order[last] = folder;
   const auto folders = in_order | std::views::values;
   return {folders.begin(), folders.end()};
 }

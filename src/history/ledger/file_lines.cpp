@@ -45,21 +45,23 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
   lines.renamed_ = std::move(renamed);
   lines.names_ = names;
   for (LedgerSession& session : list_ledger_sessions(db)) {
+    FolderNames::Names then = names.names_then(session.renamed_folders, session.created_folders);
     ByText<std::vector<Made>> made;
     for (std::string& folder : session.created_folders)
-      made.emplace(lines.names_.one_for_all(std::move(folder)), std::vector<Made>());
+      made.emplace(names.one_for_all(std::move(folder), then), std::vector<Made>());
     FolderRights removed;
     for (const auto& [folder, rights] : session.removed_folders)
-      removed.emplace(lines.names_.one_for_all(folder), rights);
+      removed.emplace(names.one_for_all(folder, then), rights);
     RenamedFolders renamed_then;
     std::set<std::string, std::less<>> met;
     session.renamed_folders.erase(std::string(kSortedFolder));
     for (const auto& [folder, identity] : session.renamed_folders) {
-      std::string name = lines.names_.one_for_all(folder);
+      std::string name = names.one_for_all(folder, then);
       identity.starts_with(kMet) ? void(met.insert(std::move(name)))
                                  : void(renamed_then.emplace(std::move(name), identity));
     }
     lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
+                                   .names_then = std::move(then),
                                    .last_row_at = std::move(session.created_at),
                                    .made_folders = std::move(made),
                                    .removed_folders = std::move(removed),
@@ -107,11 +109,11 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
 
 int FileLines::add(Step step, std::optional<Item> item) {
   const int number = static_cast<int>(steps_.size());
-  step.from = names_.one_for_all(std::move(step.from));
-  step.to = names_.one_for_all(std::move(step.to));
   const auto own = sessions_.try_emplace(std::string(step.session)).first;
   step.session = own->first;
   Session& session = own->second;
+  step.from = names_.one_for_all(std::move(step.from), session.names_then);
+  step.to = names_.one_for_all(std::move(step.to), session.names_then);
   if (session.last_row_at.empty()) session.last_row_at = step.created_at;
   follow_renamed_folders(session, step);
   Place from = place_at(step.from);

@@ -184,6 +184,7 @@ class FileLines {
   };
   struct Session {
     std::string parent;
+    FolderNames::Names names_then;           // Of folders that have others now.
     std::string last_row_at;                 // Or when it began.
     ByText<std::vector<Made>> made_folders;  // One may have moved away, and another was made.
     FolderRights removed_folders;

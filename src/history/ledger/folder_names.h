@@ -27,15 +27,19 @@ class FolderNames {
   static FolderNames read(Database& db, const FoundFolders& found);
 
   // The same path for all names of a file: through the link that a person chose, in the folder as it is
-  // called today.
-  std::string one_for_all(std::string path) const;
+  // called today. A run may have met other folders by those names: `then` tells.
+  using Names = std::vector<std::pair<std::string, std::string>>;
+  std::string one_for_all(std::string path, const Names& then = {}) const;
+  // What a run has noted: folders that it met, and that it made.
+  Names names_then(const RenamedFolders& met, const std::vector<std::string>& made) const;
 
   // Those that are neither at their places nor beside them. Their identities, by these places.
   const std::map<std::string, std::string>& lost() const { return lost_; }
 
  private:
-  // Each with the name that stands for it, inner ones first where both are renamed.
-  std::vector<std::pair<std::string, std::string>> others_;
+  Names others_;   // Each with the name that stands for it.
+  Names renamed_;  // The same of those that were met, inner ones first.
+  std::map<std::pair<std::string, std::string>, std::string> met_;  // Where each lies now.
   std::map<std::string, std::string> lost_;
 };
 

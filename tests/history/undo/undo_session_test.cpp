@@ -297,11 +297,29 @@ TEST_F(UndoSessionTest, AFileGoesHomeToAFolderThatHasAnotherNameNow) {
   for (const auto& [files, sorted, renamed, after] : cases) {
     SCOPED_TRACE(testing::PrintToString(after));
     fs::remove_all(folder);
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
     for (const std::string& file : files) put(file, file);
     const std::string run = sort(sorted);
     for (const auto& [from, to] : renamed) move_by_hand(from, to);
     undo(run);
     EXPECT_EQ(tree(), after);
+  }
+}
+
+TEST_F(UndoSessionTest, AFileGoesHomeToItsFolderThoughALaterSortMetAnotherOfThatName) {
+  for (const bool is_made : {false, true}) {
+    fs::remove_all(folder);
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
+    for (const char* file : {"A/1", "A/5", "4"}) put(file, file);
+    const std::string run = sort({{"A/1", "X/1"}});
+    move_by_hand("A", "Y");
+    if (!is_made) put("A/own", "own");
+    const std::string later = sort({{"4", "A/4"}});
+    undo(run);
+    EXPECT_EQ(read("Y/1"), "A/1");
+    undo(later);
+    EXPECT_EQ(read("Y/1"), "A/1");
+    EXPECT_EQ(fs::exists(folder / "A"), !is_made);
   }
 }
 
