@@ -257,11 +257,12 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
       others.push_back(&member);
     }
   }
-  const size_t titles_before = titles_.size();
+  const size_t titles_before = titles_.size(), above_before = titles_above_;
   for (const LooseJson::Member* title : titles) {
     if (titles.size() > kMostTitles) break;
     const bool is_folder = is_in_list_ || !has_it_below(title->key);
     titles_.push_back({reply_key(title->key), is_folder ? *plain_text(title->value) : ""});
+    titles_above_ = above_.size();
   }
   for (const LooseJson::Member* other : others) {
     above_.push_back(other->key);
@@ -270,6 +271,7 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
     if (!below.own.empty() || !below.parts.empty()) part.parts.push_back(std::move(below));
   }
   titles_.resize(titles_before);
+  titles_above_ = above_before;
   return part;
 }
 
@@ -331,7 +333,12 @@ FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t f
   part.own.push_back(all_.size());
   FileMention& mention =
       all_.emplace_back(FileMention{written, file, all_.size(), *ways_.insert(above_).first});
+  // {"default": "Home", "exceptions": {"Bills": ["a.txt"]}}: the nearest name holds.
+  const bool has_nearer_name = above_.size() > titles_above_ + 1 &&
+                               !says(reply_key(above_.back()), ReplyWord::kFile) &&
+                               !kFileWord->matches(reply_key(above_.back()));
   for (const Clue& title : titles_) {
+    if (has_nearer_name) break;
     if (says(title.key, ReplyWord::kReason)) {
       mention.reason = title.text;
     } else {

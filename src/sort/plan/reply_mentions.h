@@ -78,7 +78,8 @@ class ReplyMentions {
   std::deque<FileMention> all_;
   std::set<std::vector<std::string>> ways_;  // What lies above them: many have the same.
   size_t unknown_files_ = 0;
-  std::vector<Clue> titles_;  // Over what is read just now.
+  std::vector<Clue> titles_;  // Over what is read just now,
+  size_t titles_above_ = 0;   // and how many keys stood above the last of them.
   std::vector<std::string> above_;
   bool is_in_list_ = false;
   Part whole_;

@@ -41,6 +41,20 @@ TEST(PlanReplyTest, HoweverAReplyIsBentItsRowsAreFound) {
   }
 }
 
+TEST(PlanReplyTest, TheNameNearestToAFileIsItsFolder) {
+  const Files files{input_file("rent.pdf"), input_file("soup.txt"), input_file("tax.pdf"),
+                    input_file("list.txt")};
+  const std::map<std::string, std::string> exceptions{{"/in/soup.txt", "Recipes"}, {"/in/tax.pdf", "Taxes"}};
+  const char* const kLists = R"({"Recipes":["soup.txt"],"Taxes":["tax.pdf"],"":["list.txt"]})";
+  for (const char* form : {R"({{"newFolders":["Taxes"],"default":"Home","exceptions":{}}})",
+                           R"({{"default":"Home","sortingPlan":{},"leftInPlace":["list.txt"]}})",
+                           R"({{"folder":"Home","files":["rent.pdf"],"others":{}}})"}) {
+    auto found = folders_in(fmt::format(fmt::runtime(form), kLists), files, {.folders = {"Home", "Recipes"}});
+    found.erase("/in/rent.pdf");
+    if (!found.empty()) EXPECT_EQ(found, exceptions) << form;  // They may also stay.
+  }
+}
+
 TEST(PlanReplyTest, AFolderMayBeCalledLikeAnotherFile) {
   Files files;
   std::vector<std::string> rows;
