@@ -98,9 +98,11 @@ bool is_as_asked(const json::Value& row, const Assignment& file) {
            id && *id == match.matter_id && share && share->number() &&
            static_cast<float>(*share->number()) == match.confidence;
   };
+  // They were to be ranked. Where the first isn't the surest, nobody knows which one is meant.
+  const bool is_ranked = std::ranges::is_sorted(file.matches, std::greater(), &ClioMatterMatch::confidence);
   const json::Value *matches = row.find("matches"), *no_match = row.find("no_match");
   const auto* list = matches ? matches->get<json::Value::Array>() : nullptr;
-  return has_only(row, {"file_id", "no_match", "matches", "category_id", "suggested_name"}) &&
+  return is_ranked && has_only(row, {"file_id", "no_match", "matches", "category_id", "suggested_name"}) &&
          is_text(row.find("category_id")) && is_text(row.find("suggested_name")) &&
          (!no_match || no_match->get<bool>()) && list && std::ranges::equal(*list, file.matches, is_same);
 }

@@ -81,7 +81,9 @@ TEST_F(MatchMattersTest, OnlyWhatWasOfferedIsProposedAndOnlyWhatIsCertainIsUploa
       {"Smith.pdf", "1 0.85", "upload 1:0.85 [Pleading] Deed.pdf"},
       {"Smith.pdf", "1 0.65", "needs_review 1:0.65 [Pleading] Deed.pdf"},
       {"Smith.pdf", "1 0.6499", "skip 1:0.6499 [Pleading] Deed.pdf"},
-      {"Smith.pdf", "2 0.7, 1 1.0", "upload 1:1 2:0.7 [Pleading] Deed.pdf"},
+      {"Smith.pdf", "1 1.0, 2 0.7", "upload 1:1 2:0.7 [Pleading] Deed.pdf"},
+      // Which one is meant?
+      {"Smith.pdf", "2 0.7, 1 1.0", "skip 1:1 2:0.7 [Pleading] Deed.pdf"},
       {"Smith.pdf", "1 1", "upload 1:1 [Pleading] Deed.pdf"},
       // A second one is nearly as sure.
       {"Smith.pdf", "2 0.7, 1 0.7", "skip 2:0.7 1:0.7 [Pleading] Deed.pdf"},
