@@ -77,7 +77,10 @@ function start(commands: Parameters<typeof startCore>[0] = {}, agent?: Agent) {
 const until = (holds: () => unknown) => vi.waitUntil(holds, { timeout: 200_000 });
 const kSort = `sort ${folder} by topic`;
 
-beforeEach(() => localStorage.clear());
+beforeEach(() => {
+  dispatchEvent(new Event("pagehide")); // What the test before has yet to store isn't for this one.
+  localStorage.clear();
+});
 
 test("a slip of the keys makes no folder and no lost file", async () => {
   const { chat, last, said } = start();
