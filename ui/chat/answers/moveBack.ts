@@ -48,8 +48,11 @@ export async function moveFileBack(
   const end = await revert(turn, path, to);
   if (end.kind === "moved") {
     change({ path: end.path, name: nameOf(end.path), location: place(end.path), movedBack: true });
-    if (end.path !== to)
-      say(turn, t("chatHome.engine.file.movedBackRenamed", { name: nameOf(end.path), folder: place(to) }));
+    if (end.isRenamed)
+      say(
+        turn,
+        t("chatHome.engine.file.movedBackRenamed", { name: nameOf(end.path), folder: place(end.path) }),
+      );
   } else if (end.kind === "changed") {
     change({ moveBack: undefined });
     say(turn, t("chatHome.engine.file.changedSinceMoved"));
@@ -79,9 +82,7 @@ export async function moveLeftoversBack(turn: TurnContext, block: ChatBlock & { 
   const ends = new Map<Leftover, RevertEnd>();
   for (const item of movable)
     if (!turn.signal.aborted) ends.set(item, await revert(turn, item.path, item.to));
-  const moved = [...ends].flatMap(([{ to }, end]) =>
-    end.kind === "moved" ? [{ path: end.path, isRenamed: end.path !== to }] : [],
-  );
+  const moved = [...ends.values()].filter((end) => end.kind === "moved");
   const changed = all.filter((item) => ends.get(item)?.kind === "changed");
   const items = all
     .filter((item) => ends.get(item)?.kind !== "moved")
@@ -124,7 +125,7 @@ function movedBackSentences(moved: { path: string; isRenamed: boolean }[], home:
 }
 
 type RevertEnd =
-  | { kind: "moved"; path: string }
+  | { kind: "moved"; path: string; isRenamed: boolean }
   | { kind: "changed" }
   | { kind: "gone" }
   | { kind: "failed"; error: string };
@@ -143,7 +144,8 @@ async function revert(turn: TurnContext, currentPath: string, targetPath: string
     }).result;
     if (!success || !restoredTo) throw new Error(error ?? t("chatHome.ui.card.failedDefault"));
     for (const folder of folders) invalidate(folder);
-    return { kind: "moved", path: restoredTo };
+    // Its folder may have another name by now.
+    return { kind: "moved", path: restoredTo, isRenamed: nameOf(restoredTo) !== nameOf(targetPath) };
   } catch (failure) {
     const again = await call("preflight_file_revert", file).catch(() => undefined);
     return again?.fileChanged ? { kind: "changed" } : { kind: "failed", error: sayFailure(failure) };

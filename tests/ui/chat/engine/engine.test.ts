@@ -926,6 +926,31 @@ test("a found file goes back to where it lay before the last change that still s
 });
 
 test.each([
+  ["in its folder, which has another name by now", "Garden/a.txt", undefined],
+  ["beside another one", "Garden/a (restored).txt", "Garden"],
+])("a found file comes back %s", async (_, restored, fullFolder) => {
+  const move = { sessionId: "s1", sourcePath: `${folder}/Yard/a.txt`, operationType: "move" };
+  const currentPath = `${folder}/Notes/a.txt`;
+  const found = {
+    ...move,
+    currentPath,
+    currentPathExists: true,
+    folderPath: folder,
+    createdAt: "2024-03-05",
+  };
+  const { chat, last, said } = start({
+    find_file_moves: () => ({ matches: [found] }),
+    get_file_history_by_path: () => ({ history: [move] }),
+    preflight_file_revert: () => ({ canProceed: true }),
+    execute_file_revert: () => ({ success: true, restoredTo: `${folder}/${restored}` }),
+  });
+  await chat.send('where is "a.txt"');
+  await chat.act({ type: "file.moveBack", blockId: last("files").id, path: currentPath });
+  expect(last("files").files).toMatchObject([{ path: `${folder}/${restored}`, movedBack: true }]);
+  expect(/(\w+) has another file with that name/.exec(said())?.[1]).toBe(fullFolder);
+});
+
+test.each([
   [5, "I found 5 files that could be it."],
   [6, "More than 5 files could be it. These are the likeliest."],
 ])("of %i files that could be it, five are shown", async (count, told) => {
