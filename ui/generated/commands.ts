@@ -1807,6 +1807,7 @@ export type RestorePreview = {
   filesAlreadyDeleted: number;
   filesStaying: number;
   filesGone?: number;
+  onlyMarked?: number;
   errors: string[];
   errorPhrases?: (SaidPhrase | null)[];
   oldestChange: string | null;

@@ -61,6 +61,7 @@ const json::Record RestorePreview::record{
     json::field("filesAlreadyDeleted", &RestorePreview::files_already_deleted),
     json::field("filesStaying", &RestorePreview::files_staying),
     json::field("filesGone", &RestorePreview::files_gone).omit_empty(),
+    json::field("onlyMarked", &RestorePreview::only_marked).omit_empty(),
     json::field("errors", &RestorePreview::errors),
     json::phrase_field("errorPhrases", &RestorePreview::errors),
     json::field("oldestChange", &RestorePreview::oldest_change),
@@ -173,7 +174,7 @@ void count(RestorePreview& preview, const UndoContext& context) {
     const bool moves = way.found.kind != TraceOutcome::Kind::kAlreadyHome;
     switch (way.end) {
       case WayBack::End::kBack:
-        preview.files_ready += moves;
+        ++(moves ? preview.files_ready : preview.only_marked);
         preview.folders += moves && context.lines->is_folder(item);
         break;
       case WayBack::End::kDeleted:
@@ -184,7 +185,9 @@ void count(RestorePreview& preview, const UndoContext& context) {
         ++(way.taken ? preview.files_whose_spot_is_taken : preview.files_staying);
         preview.errors.push_back(way.taken ? of_taken_place(way.found.path, way.home) : way.reason);
         break;
-      case WayBack::End::kGone:  // Nothing is left of it that could go back.
+      case WayBack::End::kGone:
+        ++preview.only_marked;
+        break;
       case WayBack::End::kNotReached:
         break;
     }

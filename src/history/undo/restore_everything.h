@@ -56,6 +56,7 @@ struct RestorePreview {
   uint64_t files_already_deleted = 0;
   uint64_t files_staying = 0;    // A person has moved or deleted them, or their drive is away.
   uint64_t files_gone = 0;       // None of `files`, see gone_files.h.
+  uint64_t only_marked = 0;      // Nor are these: at home already, or empty folders that only go.
   std::vector<Sentence> errors;  // Which files stay, and where.
   std::optional<std::string> oldest_change;
   std::optional<std::string> newest_change;

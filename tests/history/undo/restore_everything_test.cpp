@@ -107,6 +107,21 @@ TEST_F(RestoreEverythingTest, ADeletedFileIsToldOnceAndComesHomeWhenItTurnsUpAga
   EXPECT_THAT(list_restorable_sessions(db, {}, false), IsEmpty());
 }
 
+TEST_F(RestoreEverythingTest, OffersToEndRunsThatHaveNothingToPutBack) {
+  for (const char* file : {"a", "b", "old/c"}) put(file, file);
+  const std::string run = sort({{"a", "x/a"}});
+  sort({{"x", "old/x"}});
+  undo(run, UndoAction::kRevert);
+  sort({{"b", "y/b"}});
+  move_by_hand("y/b", "b");
+  const RestorePreview preview = this->preview();
+  EXPECT_EQ(preview.files, 0u);
+  EXPECT_EQ(preview.only_marked, 2u) << "an empty folder, and b";
+  EXPECT_EQ(restore().files_restored, 0u);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "old/c: old/c"));
+  EXPECT_THAT(list_restorable_sessions(db, {}, false), IsEmpty());
+}
+
 TEST_F(RestoreEverythingTest, PutsBackRunAfterRunAsOneEntry) {
   for (const char* file : {"a", "b", "c", "copy", "old copy"}) put(file, file);
   sort({{"copy", "_Duplicates/copy"}, {"old copy", "_Duplicates/old copy"}}, "duplicate_move");

@@ -171,6 +171,8 @@ export default {
   "restoreAllSummaryThings.other": "This puts {things} back, undoing {count} changes Quorva made.",
   duplicatesSweepOnlyDeleted:
     "Nothing needs to move back. Running this marks the copies deleted from _Duplicates as done in Activity.",
+  restoreAllOnlyMarks:
+    "This moves no file. It marks changes as done in Activity, and removes empty folders that Quorva had made.",
   "duplicatesSweepRuns.other":
     "{count} of these changes set duplicate copies aside in _Duplicates. The copies still there go back to where they were found.",
   "restoreAllSpotTaken.one":

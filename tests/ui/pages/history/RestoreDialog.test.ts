@@ -51,6 +51,12 @@ test.each([
     /^This puts 1 file back/,
     true,
   ],
+  [
+    "one folder is empty, and a file stays",
+    { files: 1, filesStaying: 1, onlyMarked: 1 },
+    /^This moves no/,
+    true,
+  ],
   ["copies were deleted", { files: 2, filesAlreadyDeleted: 2 }, /^Nothing needs to move back/, true],
 ])(
   "when %s, the button to put files back is there only if it does something",
