@@ -678,7 +678,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const auto made = session.made_folders.find(folder);
       const bool was_there = is_within(step.from, folder);  // What it moves comes out of it.
       if (made == session.made_folders.end() || was_there) continue;
-      if (made->second.empty() && !session.just_met.contains(made->first)) {
+      const bool was_met = made->second.empty() && session.met_folders.contains(folder);
+      if (made->second.empty() && !was_met && !session.just_met.contains(made->first)) {
         const Item there = folder_at(folder);
         const auto renamed = std::ranges::find_if(session.renamed_folders, [&](const auto& each) {
           const auto known = folders_by_identity_.find(each.second);
@@ -701,7 +702,6 @@ void FileLines::note_folders(Session& session, const Step& step) {
                       .step = count(),
                       .created_at = step.created_at,
                       .made_after = session.last_row_at};
-      const bool was_met = made->second.empty() && session.met_folders.contains(folder);
       made->second.push_back({item, fate, is_new && !was_met});
     }
   }

@@ -431,11 +431,13 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
     is_clear = false;
   }
   result_.directories_removed += moving.folders_removed();
+  const bool was_cut_off = moving.was_cut_off();
   for (const auto& [item, own] : own_) {
     WayBack& way = ways_.at(newest(own).id);
     if (way.end == End::kDeleted) settle(finding, item);
     if (way.end != End::kBack && way.end != End::kGone) continue;
-    if (moving.is_home(item)) {
+    // After a stop, what was home already waits for the folders that come back with it.
+    if (moving.is_home(item) && (!was_cut_off || moving.has_moved(item))) {
       way.has_moved = way.has_moved || (moving.has_moved(item) && way.end == End::kBack);
       settle(finding, item);
       continue;

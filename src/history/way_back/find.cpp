@@ -325,7 +325,9 @@ void Finding::find_removed_folder(Item folder) {
   const auto place = place_at(path);
   const auto there = place ? at(*place) : std::nullopt;
   if (there == folder && !after_.first_steps().contains(folder)) belongs_to(folder, lines_.belongs(folder));
-  if (!there || !things_.at(folder).is_gone || !things_.at(*there).is_folder || was_touched(*there)) return;
+  if (!there || !things_.at(folder).is_gone || !things_.at(*there).is_folder ||
+      (was_touched(*there) && !was_of_undone_runs(*there)))
+    return;
   const auto birth = folder_birth(path);
   if (birth && time_text(*birth + kBirthTick) >= lines_.fates(folder).back().created_at)
     recognise(path, folder);

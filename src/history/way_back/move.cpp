@@ -89,6 +89,11 @@ bool Moving::is_home(Item item) const {
   return !is_gone && wanted->second == place(item);
 }
 
+bool Moving::was_cut_off() const {
+  return run_.stopped() &&
+         !std::ranges::all_of(plan_.changes, [&](const Change& change) { return has_moved(change.item); });
+}
+
 const Moving::Failure* Moving::failure(Item item) const {
   const auto failure = failures_.find(item);
   return failure == failures_.end() ? nullptr : &failure->second;

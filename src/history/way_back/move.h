@@ -43,6 +43,7 @@ class Moving {
   // Where it was wanted. An empty folder that was not wanted any more is, too, when it has gone.
   bool is_home(Item item) const;
   bool has_moved(Item item) const { return moved_.contains(item) || removed_.contains(item); }
+  bool was_cut_off() const;                 // A stop came before the last change.
   const Failure* failure(Item item) const;  // Null when it had none.
   uint32_t folders_removed() const { return static_cast<uint32_t>(removed_.size()); }
 

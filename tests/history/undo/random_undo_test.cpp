@@ -1014,6 +1014,47 @@ run 2 moves a folder
   B/C -> C
 It dies at step 4 of:
   continue run 1)",
+    // A merge removes the person's empty folder, its run makes it anew, and another one does so again.
+    R"({ "B/C/d: B/C/d", "B/E/", "C/A/a: C/A/a", "a: a", "b: b" }
+run 2 merges B into E
+  B/C/d -> E/C/d
+continue run 2
+  b -> B/E/b
+run 3 moves a folder
+  B -> E/E/B
+run 4
+  C/A/a -> B/E/a
+run 6
+  a -> E/E/a
+  E/E/B/E/b -> C/b
+undo run 3
+undo run 2
+undo run 4)",
+    // A stopped undo has yet to make the folder that belongs to a file which is home already.
+    R"({ "A/a: A/a", "B/C/a: B/C/a", "B/E/" }
+run 1 merges A into B
+  A/a -> B/a
+continue run 1
+  B/C/a -> B/E/a
+run 2 merges B/E into B/C
+  B/E/a -> B/C/a
+undo run 1
+  (to be stopped at step 2))",
+    // A run has met the moved folder. When it goes on, it makes another one of that name.
+    R"({ "A/c: A/c", "B/C/a: B/C/a", "B/C/e: B/C/e" }
+run 2 moves a folder
+  B/C -> C
+run 3
+  A/c -> C/new 1
+It dies at step 18 of:
+  run 4
+    C/a -> new 2
+by hand: C -> B/E/C by hand
+continue run 3
+  B/E/C by hand/e -> C/e
+undo run 2
+undo run 4
+undo run 3)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
