@@ -134,8 +134,10 @@ void add_list_commands(CommandTable& table) {
                 std::optional<std::string> search, std::optional<std::string> order) {
                return get_sort_history(db, limit, offset, std::move(search), order);
              });
-  table.task("get_session_details", {"db", "sessionId"},
-             [](Database& db, std::string session_id) { return get_session_details(db, session_id); });
+  table.task("get_session_details", {"db", "sessionId", "findsFiles"},
+             [](Database& db, std::string session_id, std::optional<bool> finds_files) {
+               return get_session_details(db, session_id, finds_files.value_or(false));
+             });
   table.task("get_file_history", {"db", "fileName"},
              [](Database& db, std::string file_name) { return get_file_history(db, file_name); });
   table.task("get_file_history_by_path", {"db", "filePath"},

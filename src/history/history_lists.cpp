@@ -5,9 +5,11 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "db/ledger/renamed_folders.h"
+#include "db/ledger/sort_sessions.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/file_lines.h"
 #include "history/ledger/identity.h"
+#include "history/undo/file_locator.h"
 #include "history/undo/gone_files.h"
 #include "os/file_facts.h"
 
@@ -19,6 +21,12 @@ const json::Record SortHistory::record{
     json::field("total", &SortHistory::total),
     json::field("limit", &SortHistory::limit),
     json::field("offset", &SortHistory::offset),
+};
+
+const json::Record SessionOperation::record{
+    "SessionOperation",
+    json::flat(&SessionOperation::operation),
+    json::field("currentPath", &SessionOperation::current_path).omit_empty(),
 };
 
 const json::Record SessionDetails::record{
@@ -168,6 +176,26 @@ void count_lost_rows(Database& db, HistoryEntry& entry, int64_t standing) {
   if (entry.ops_total > 0) entry.ops_total = files;  // Without any row there is nothing to undo.
 }
 
+void find_files(Database& db, const std::string& session_id, std::vector<SessionOperation>& rows) {
+  const FileLines lines = FileLines::read(db);
+  const std::string folder = lines.names().one_for_all(get_session_folder_path(db, session_id).value_or(""));
+  FileLocator locator;
+  for (SessionOperation& row : rows) {
+    const auto step = lines.find(row.operation.id);
+    if (!step) continue;
+    const FileLines::Item item = lines.at(*step).item;
+    const bool has_left_again = row.operation.undone && lines.has_standing_steps(item);
+    row.current_path = has_left_again ? lines.home(*step) : lines.target(*step);
+    if (has_left_again || lines.at(*step).by != FileLines::By::kRun) continue;
+    row.current_path = lines.now(item).value_or(row.current_path);
+    const std::string* identity = lines.identity(item);
+    if (!identity || identity_of(row.current_path) == *identity) continue;
+    locator.look_into(folder, {});
+    const auto found = lines.is_folder(item) ? locator.folder_with(*identity) : locator.file_with(*identity);
+    if (found) row.current_path = *found;
+  }
+}
+
 std::vector<HistoryEntry> read_entries(Database& db, const HistoryPage& page) {
   std::vector<HistoryEntry> entries = list_sort_history(db, page);
   std::vector<std::pair<size_t, int64_t>> damaged;  // With the rows that are left and stand.
@@ -199,12 +227,16 @@ SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::o
           .offset = page.offset};
 }
 
-SessionDetails get_session_details(Database& db, const std::string& session_id) {
-  auto operations =
-      read_history("Failed to get session details", [&] { return list_session_operations(db, session_id); });
-  leave_out_names_between(operations);
-  const size_t count = operations.size();
-  return {session_id, std::move(operations), count};
+SessionDetails get_session_details(Database& db, const std::string& session_id, bool finds_files) {
+  return read_history("Failed to get session details", [&] {
+    SessionDetails details{.session_id = session_id, .operations = {}};
+    for (FileOperation& row : list_session_operations(db, session_id))
+      details.operations.push_back({std::move(row)});
+    leave_out_names_between(details.operations);
+    details.operation_count = details.operations.size();
+    if (finds_files) find_files(db, session_id, details.operations);
+    return details;
+  });
 }
 
 FileHistory get_file_history(Database& db, const std::string& file_name) {
@@ -238,6 +270,10 @@ FileMoves find_file_moves(Database& db, const std::string& query, std::optional<
   for (FoundOperation& each : found) {
     const auto step = lines.find(each.operation.id);
     std::string path = step ? lines.now(lines.at(*step).item).value_or("") : each.operation.target_path;
+    // A person may have given another name to a folder around it.
+    const std::string* identity = step ? lines.identity(lines.at(*step).item) : nullptr;
+    const auto found_place = identity ? find_folder(path, *identity, {}) : std::nullopt;
+    if (found_place) path = *found_place;
     const bool exists = !path.empty() && file_facts_behind_links(path);
     moves.matches.push_back({std::move(each), std::move(path), exists});
   }

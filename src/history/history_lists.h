@@ -25,13 +25,19 @@ struct SortHistory {
 SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::optional<uint32_t> offset,
                              std::optional<std::string> search, const std::optional<std::string>& order);
 
+struct SessionOperation {
+  FileOperation operation;
+  std::string current_path = {};  // Of what is back, where it had come to. Only when asked for.
+  static const json::Record record;
+};
 struct SessionDetails {
   std::string session_id;
-  std::vector<FileOperation> operations;
+  std::vector<SessionOperation> operations;
   uint64_t operation_count = 0;
   static const json::Record record;
 };
-SessionDetails get_session_details(Database& db, const std::string& session_id);
+// Files that aren't where the ledger has them are looked for in the folder that was sorted.
+SessionDetails get_session_details(Database& db, const std::string& session_id, bool finds_files = false);
 
 struct FileHistory {
   std::string file_name;

@@ -157,7 +157,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"get_rules_then_ai_run", "quick", "runId: string"},
     {"get_running_undo", "quick", ""},
     {"get_search_recommendations", "quick", "limit?: number | null"},
-    {"get_session_details", "task", "sessionId: string"},
+    {"get_session_details", "task", "sessionId: string; findsFiles?: boolean | null"},
     {"get_setting", "quick", "key: string"},
     {"get_sort_history", "task", "limit?: number | null; offset?: number | null; search?: string | null; order?: string | null"},
     {"get_space_entities_cmd", "task", "folderPath: string"},

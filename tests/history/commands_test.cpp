@@ -307,6 +307,38 @@ TEST_F(HistoryCommandsTest, ANameThatAFileHadOnItsWayIsNoPlaceToGoBackTo) {
   }
 }
 
+TEST_F(HistoryCommandsTest, AnEntryTellsWhereItsFilesLieByNow) {
+  for (const char* file : {"in/left", "in/dragged", "in/beside", "in/again", "in/more"}) put(file, file);
+  const std::string session = sort({{"in/left", "x/left"},
+                                    {"in/dragged", "x/dragged"},
+                                    {"in/beside", "x/beside"},
+                                    {"in/again", "x/again"}});
+  move_by_hand("in", "home");
+  move_by_hand("x/dragged", "y/dragged");
+  move_by_hand("x", "papers");
+  for (const char* file : {"home/left", "home/dragged", "home/beside"}) put(file, "another");
+  std::vector<ConflictResolution> answers;
+  for (const FileOperation& row : list_session_operations(db, session)) {
+    if (row.file_name == "beside") answers.push_back({row.id, UndoAction::kRename});
+  }
+  UndoContext context = undo_search_roots({}, {});
+  EXPECT_EQ(undo_session(*db, session, answers, context).files_restored, 2u);
+  sort({{"home/again", "z/again"}});
+
+  const auto paths = [&](const json::Value& answer, const char* list) {
+    std::vector<std::string> paths;
+    for (const json::Value& row : *answer.find(list)->get<json::Value::Array>())
+      paths.push_back(short_path(*row.text_at("/currentPath")));
+    return paths;
+  };
+  const json::Value details =
+      json::parse(call("get_session_details", {{"sessionId", session}, {"findsFiles", true}}));
+  EXPECT_THAT(paths(details, "operations"),
+              ElementsAre("papers/left", "y/dragged", "home/beside (restored)", "home/again"));
+  EXPECT_THAT(paths(json::parse(call("find_file_moves", {{"query", "left"}})), "matches"),
+              ElementsAre("papers/left"));
+}
+
 TEST_F(HistoryCommandsTest, TheHistoryOfAFileIsFoundAfterThePersonHasRenamedItsFolder) {
   for (const char* file : {"docs/a", "b", "in/c"}) put(file, file);
   sort({{"docs", "old/docs"}, {"b", "new/b"}});

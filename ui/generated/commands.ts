@@ -147,7 +147,7 @@ export interface Commands {
   get_rules_then_ai_run: { args: { runId: string }; result: RulesThenAiRunDetail };
   get_running_undo: { args: None; result: RunningUndo | null };
   get_search_recommendations: { args: { limit?: number | null }; result: string[] };
-  get_session_details: { args: { sessionId: string }; result: SessionDetails };
+  get_session_details: { args: { sessionId: string; findsFiles?: boolean | null }; result: SessionDetails };
   get_setting: { args: { key: string }; result: string | null };
   get_sort_history: { args: { limit?: number | null; offset?: number | null; search?: string | null; order?: string | null }; result: SortHistory };
   get_space_entities_cmd: { args: { folderPath: string }; result: EntityRecord[] };
@@ -1226,18 +1226,6 @@ export type FileMoves = {
   matches: FileMoveMatch[];
 };
 
-export type FileOperation = {
-  id: string;
-  sessionId: string;
-  fileName: string;
-  sourcePath: string;
-  targetPath: string;
-  renameTo: string | null;
-  operationType: "move" | "folder_move" | "consolidate" | "duplicate_move" | "undo_move" | "revert_move";
-  createdAt: string;
-  undone: boolean;
-};
-
 export type FileQuery = {
   text: string[];
   excludeTerms: string[];
@@ -2065,8 +2053,21 @@ export type ServerStatus = {
 
 export type SessionDetails = {
   sessionId: string;
-  operations: FileOperation[];
+  operations: SessionOperation[];
   operationCount: number;
+};
+
+export type SessionOperation = {
+  id: string;
+  sessionId: string;
+  fileName: string;
+  sourcePath: string;
+  targetPath: string;
+  renameTo: string | null;
+  operationType: "move" | "folder_move" | "consolidate" | "duplicate_move" | "undo_move" | "revert_move";
+  createdAt: string;
+  undone: boolean;
+  currentPath?: string;
 };
 
 export type SetAsideCriteria = {

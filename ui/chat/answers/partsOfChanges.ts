@@ -1,7 +1,7 @@
 // Some files of what Quorva has changed, each of which can go back alone while the others stay.
 import { call } from "../../bridge/bridge";
 import { runTask } from "../../bridge/runTask";
-import type { FileOperation } from "../../generated/commands";
+import type { SessionOperation } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
 import { awayOf, placeOf } from "../../undo/awayFiles";
 import { absolutePath, isOrIsInside, relativeFolder } from "../model/folders";
@@ -56,23 +56,24 @@ export async function showParts(
   return files;
 }
 
-const liesIn = ({ sourcePath, targetPath }: FileOperation, folder: string) =>
+const liesIn = ({ sourcePath, targetPath }: SessionOperation, folder: string) =>
   [sourcePath, targetPath].some((path) => isOrIsInside(path, folder));
 
 // The very name counts before a folder, and a folder before words of either.
-function meantBy(item: string, operations: readonly FileOperation[], root: string): FileOperation[] {
+function meantBy(item: string, operations: readonly SessionOperation[], root: string): SessionOperation[] {
   const plain = (text: string) => text.normalize("NFC").toLowerCase();
   const wanted = plain(item).replace(/^\/+|\/+$/g, "");
   const words = wanted.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
-  const namesOf = ({ sourcePath, targetPath }: FileOperation) =>
+  const namesOf = ({ sourcePath, targetPath }: SessionOperation) =>
     [sourcePath, targetPath].map(nameOf).map(plain);
-  const folderOf = ({ targetPath }: FileOperation) => plain(relativeFolder(targetPath, root));
+  const folderOf = ({ targetPath }: SessionOperation) => plain(relativeFolder(targetPath, root));
   const hasAllWords = (text: string) => words.length > 0 && words.every((word) => text.includes(word));
   const ways = [
-    (operation: FileOperation) => namesOf(operation).includes(wanted),
-    (operation: FileOperation) => [folderOf(operation), ...folderOf(operation).split("/")].includes(wanted),
-    (operation: FileOperation) => hasAllWords(namesOf(operation).join(" ")),
-    (operation: FileOperation) => hasAllWords([folderOf(operation), ...namesOf(operation)].join(" ")),
+    (operation: SessionOperation) => namesOf(operation).includes(wanted),
+    (operation: SessionOperation) =>
+      [folderOf(operation), ...folderOf(operation).split("/")].includes(wanted),
+    (operation: SessionOperation) => hasAllWords(namesOf(operation).join(" ")),
+    (operation: SessionOperation) => hasAllWords([folderOf(operation), ...namesOf(operation)].join(" ")),
   ];
   return ways.map((isMeant) => operations.filter(isMeant)).find(({ length }) => length > 0) ?? [];
 }

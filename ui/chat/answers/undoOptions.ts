@@ -1,6 +1,6 @@
 // Lists the recent changes that can be put back.
 import { call } from "../../bridge/bridge";
-import type { FileOperation, HistoryEntry } from "../../generated/commands";
+import type { SessionOperation, HistoryEntry } from "../../generated/commands";
 import { folderOf, nameOf } from "../../lib/paths";
 import type { Folder, UndoList } from "../model/blocks";
 import { folderIcon, isOrIsInside } from "../model/folders";
@@ -153,7 +153,7 @@ async function itemOf(session: HistoryEntry): Promise<UndoList["items"][number]>
   };
 }
 
-function countOpen(operations: readonly FileOperation[]) {
+function countOpen(operations: readonly SessionOperation[]) {
   const open = operations.filter(({ undone }) => !undone);
   const moves = open.filter(({ operationType }) => operationType !== "duplicate_move");
   // Several rules may have changed a file one after another. Where it lay first, by where it lies now.

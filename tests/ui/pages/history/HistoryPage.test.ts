@@ -113,8 +113,8 @@ test("an open entry tells of each file whether it is back, also after an undo wh
     id: name,
     fileName: name,
     renameTo: null,
-    sourcePath: `/home/ann/Downloads/${name}`,
     targetPath: `/home/ann/Downloads/Papers/${name}`,
+    currentPath: `/home/ann/Downloads/Bills/${name}`, // The folder has a new name.
     undone: false,
   }));
   const { send } = startCore({
@@ -126,16 +126,16 @@ test("an open entry tells of each file whether it is back, also after an undo wh
   await watchUndo();
   render(HistoryPage);
   await press("Show or hide activity details");
-  await screen.findByText("/home/ann/Downloads/Papers/a");
+  await screen.findByText("/home/ann/Downloads/Bills/a");
   expect(screen.queryByText("moved back")).toBeNull();
   send("undo-run-changed", { running: true, taskId: "undo-1", sessionId: "1" });
   await tick();
-  files[0]!.undone = true;
+  Object.assign(files[0]!, { undone: true, currentPath: "/home/ann/Downloads/a" });
   run = { ...run, opsRestored: 1 };
   send("undo-run-changed", { running: false });
   const back = (await screen.findByText("moved back")).closest("li")!;
   within(back).getByText("/home/ann/Downloads/a");
-  const left = screen.getByText("/home/ann/Downloads/Papers/b").closest("li")!; // Comes first.
+  const left = screen.getByText("/home/ann/Downloads/Bills/b").closest("li")!; // Comes first.
   expect(back.previousElementSibling).toBe(left);
 });
 

@@ -4,7 +4,7 @@ import type {
   AiStepApplyResult,
   AiStepRunSummary,
   CombinedPreview,
-  FileOperation,
+  SessionOperation,
   PreviewRow,
 } from "../../../../ui/generated/commands";
 import AiStepPanel from "../../../../ui/pages/spaces/aiStep/AiStepPanel.svelte";
@@ -137,7 +137,7 @@ test("a run that was undone from elsewhere says so", async () => {
   const core = startCore({
     get_session_details: ({ sessionId }) => ({
       ...{ sessionId, operationCount: 1 },
-      operations: [{ undone: undone || sessionId === "rules" } as FileOperation],
+      operations: [{ undone: undone || sessionId === "rules" } as SessionOperation],
     }),
   });
   const run = new OpenRun({ rows: [] } as unknown as CombinedPreview);
