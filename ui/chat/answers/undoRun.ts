@@ -39,7 +39,7 @@ export interface UndoRun {
   copiesDeleted: number; // By the person, from _Duplicates: nobody misses them.
   back: Map<string, Back>; // By undone entry, where Activity tells.
   unexplained: number; // Files that stayed, and nobody knows why.
-  leftEmpty?: string | undefined; // Tells of folders that the person has named.
+  leftEmpty?: string | undefined; // Tells of folders that the person has named or moved.
   isStopped: boolean;
   error?: string;
 }
