@@ -249,11 +249,18 @@ void take_folders(LooseJson& value, bool is_left, const FileRefIndex& files, con
         reply.unmet.push_back(key);
       return true;
     }
-    std::string named = is_left && key.empty() ? said.text : "", to;
+    std::string named = is_left && key.empty() ? said.text : "", to, new_name;
     for (const auto& [part, text] : said.members) {
-      if (text.is_text() && says(reply_key(part), ReplyWord::kFile)) named = text.text;
-      if (text.is_text() && says(reply_key(part), ReplyWord::kFolder)) to = text.text;
+      const std::string word = text.is_text() ? reply_key(part) : "";
+      const bool is_old =
+          named.empty() && says(word, ReplyWord::kBeside) && !planned.called(text.text).empty();
+      if (is_old || says(word, ReplyWord::kFile)) named = text.text;
+      if (says(word, ReplyWord::kFolder)) to = text.text;
+      if (says(word, ReplyWord::kNewName)) new_name = text.text;
     }
+    // {"folder": "Letters", "new_name": "Mail"}, {"rename": "Letters", "to": "Mail"}
+    if (named.empty() && !new_name.empty()) std::swap(planned.called(to).empty() ? new_name : to, named);
+    if (to.empty()) to = new_name;
     const auto holds_more = [](const LooseJson::Member& part) { return !part.value.members.empty(); };
     if (named.empty() || std::ranges::any_of(said.members, holds_more)) {
       take_folders(said, stays, files, planned, wish, reply);

@@ -147,6 +147,10 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
         R"({"folderChanges":["Finance -> Money"]})", R"({"folderChanges":[["Finance","Money"]]})",
         R"({"folderChanges":[{"cartella":"Finance","diventa":"Money","motivo":"as wished"}]})",
         R"({"folderChanges":[],"Finance":"Money"})", R"({"Finance":"Money"})",
+        R"({"changes":[{"op":"rename_folder","folder":"Finance","new_name":"Money"}]})",
+        R"({"changes":[{"type":"rename","new_name":"Money","old_name":"Finance"}]})",
+        R"({"changes":[{"op":"rename","from":"Finance","to":"Money"}]})",
+        R"([{"rename":"Finance","to":"Money","reason":"as wished"}])",
         R"({"plan":{"folderChanges":[{"from":"Finance","to":"Money"}],"sortingPlan":[]},"message":"Done"})"})
     EXPECT_THAT(changes("Call Finance Money", reply), testing::UnorderedElementsAreArray(renamed)) << reply;
 
