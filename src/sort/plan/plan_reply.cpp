@@ -49,6 +49,10 @@ constinit const FixedPattern kMarked(
     R"(^(?:[\p{So}\p{Sk}\x{FE0F}\x{200D}\s•→]|[-*#>]\s)*(\d{1,3}(?:[.):]\s|\x{FE0F}?\x{20E3})\s*)?(?:([^:：]+)(?::\s+|：\s*))?)"
     R"((.+?)(?:\s*[(\[](?:(\d{1,3})(?:\s[^()\[\]\d]*)?|([^()\[\]\d]+))[)\]])?[\p{So}\p{Sk}\x{FE0F}\x{200D}\s]*$)");
 
+// Reasons that take back the folder beside them. "Updated list of the garden" doesn't.
+constinit const FixedPattern kTakesBack(
+    R"(^((oh|hm+|no|nein|non) )*(wait|warte|attends|espera|aspetta|czekaj|corre(c|z|cc)[it]+on|korrektur|等等|更正)\b|second thought)");
+
 constinit const FixedPattern kQuoted(R"(^[^«„“"]+[«„“"]([^»”“"]+)[»”“"]$)");
 
 // "2023", "May 2023", "05"
@@ -273,7 +277,10 @@ class PlanReader {
       if (has_name || mention->new_name)
         place.new_name = has_name ? names.at(mention->file) : mention->new_name;
       lists.insert(names_above(*mention));
-      plan.rows.push_back(row_of(*mention, std::move(place)));
+      if (mention->file < files_.size() && names_another_place(*mention, place.folder))
+        plan.unclear.emplace(files_.path_at(mention->file), kNoFolderNamed);
+      else
+        plan.rows.push_back(row_of(*mention, std::move(place)));
     }
     for (const FileMention& mention : mentions.all()) {
       const bool is_placed = places.of_file.contains(mention.file);
@@ -350,6 +357,29 @@ class PlanReader {
   // {"file": "a.txt", "folder": "Letters", "reason": "Correction: it is a letter"}
   static bool corrects(const FileMention& mention) {
     return mention.reason && says(reply_key(*mention.reason), ReplyWord::kCorrection);
+  }
+
+  // {"folder": "Home", "corrected_folder": "Work"}, "Home → Work", "wait, no: it belongs in Work": a row that
+  // names two known folders may mean either.
+  bool names_another_place(const FileMention& mention, const std::string& written) const {
+    const std::string folder = folder_key(meant(written));
+    const auto is_other = [&](const std::string& known) {
+      return folder.find(known) == folder.npos && known.find(folder) == known.npos;
+    };
+    if (folder.find('/') != folder.npos && written.find('/') == written.npos && !known_.contains(folder) &&
+        is_uppermost(last_name(folder)))
+      return true;
+    const std::string why = mention.reason ? reply_key(*mention.reason) : "";
+    return std::ranges::any_of(mention.clues,
+                               [&](const Clue& clue) {
+                                 return says(clue.key, ReplyWord::kFolder) && !clue.is_lower &&
+                                        !says(clue.key, ReplyWord::kBeside) && is_known(clue.text) &&
+                                        is_other(folder_key(meant(clue.text))) &&
+                                        !tells_places({clue.key, {{&mention, clue.text}}});
+                               }) ||
+           (kTakesBack->matches(why) && !has_words(why, last_name(folder)) &&
+            std::ranges::any_of(
+                known_, [&](const std::string& known) { return is_other(known) && has_words(why, known); }));
   }
 
   // What is said last holds; but of several rows in one list the first, as models name their best idea first.
@@ -937,6 +967,9 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   for (const std::string_view file : unmatched)
     for (std::string& path : files.unclear(file)) plan.unclear.emplace(std::move(path), kUnmatched);
   claim_files(plan.only_names, files);
+  // "all", "*": it may mean any of them.
+  for (size_t file = 0; plan.is_empty() && plan.unknown > 0 && file < files.size(); ++file)
+    plan.unclear.emplace(files.path_at(file), kUnmatched);
   // People read its name as it is, not as the model wrote it.
   const auto name_files = [&](auto& rows) {
     std::erase_if(rows, [](const auto& row) { return !row.source_path; });

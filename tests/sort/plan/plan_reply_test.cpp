@@ -55,6 +55,32 @@ TEST(PlanReplyTest, TheNameNearestToAFileIsItsFolder) {
   }
 }
 
+TEST(PlanReplyTest, ARowThatNamesTwoPlacesMovesNothing) {
+  const Files files{input_file("soup.txt"), input_file("Work/song.mp3")};
+  const struct {
+    const char *row, *folder;
+  } rows[] = {
+      {R"("targetFolder":"Home","correctedFolder":"Recipes")", ""},
+      {R"("targetFolder":"Home → Taxes")", ""},
+      {R"("targetFolder":"Home","reason":"wait, no: this belongs in Recipes")", ""},
+      {R"("targetFolder":"Home/Garden","reason":"Correction: not for Work, but for the garden")",
+       "Home/Garden"},
+      {R"("targetFolder":"Home","reason":"Updated for Work")", "Home"},
+      {R"("targetFolder":"Home → Garden")", "Home/Garden"},
+      {R"("targetFolder":"Home","parent_folder":"Work")", "Home"},
+      {R"("targetFolder":"Home","vanha folder":"Work")", "Home"},
+      {R"("targetFolder":"Home/Garden","folder":"Garden")", "Home/Garden"},
+  };
+  for (const auto& [row, folder] : rows) {
+    FileRefIndex index(files);
+    const PlanReply plan = read_plan_reply(
+        fmt::format(R"({{"newFolders":["Taxes"],"sortingPlan":[{{"file":"Work/song.mp3",{}}}]}})", row),
+        index, {.folders = {"Home", "Recipes", "Work"}});
+    EXPECT_EQ(plan.rows.empty() ? "" : plan.rows[0].target_folder, folder) << row;
+    EXPECT_EQ(plan.unclear.size(), plan.rows.empty()) << row;
+  }
+}
+
 TEST(PlanReplyTest, AFolderMayBeCalledLikeAnotherFile) {
   Files files;
   std::vector<std::string> rows;
@@ -732,6 +758,11 @@ TEST(PlanReplyTest, FilesThatARowMayMeanAreTold) {
   const PlanReply plan = read_plan_reply(
       R"([{"file":"a","folder":"A"},{"file":"b","folder":"A"},{"file":"b.pdf","folder":"B"}])", index);
   EXPECT_THAT(plan.unclear, testing::ElementsAre(testing::Key("/in/a.doc"), testing::Key("/in/a.pdf")));
+  for (const char* all : {"*", "all of them"}) {
+    FileRefIndex again(files);
+    const std::string reply = fmt::format(R"({{"sortingPlan":[{{"file":"{}","targetFolder":"A"}}]}})", all);
+    EXPECT_EQ(read_plan_reply(reply, again).unclear.size(), 3u) << all;
+  }
 }
 
 TEST(PlanReplyTest, OneNameForAllIsNoneUnlessItWasWished) {
