@@ -321,7 +321,8 @@ class PlanReader {
   struct TitledList {
     std::vector<std::string_view> keys = {};  // That may still be names.
     std::string folder = {};
-    std::set<std::string_view> titles = {};
+    std::set<std::string_view> titles = {};  // Of the objects around its files,
+    bool has_name = false;                   // and whether these are names.
   };
   using TitledLists = std::map<std::vector<std::string>, TitledList>;
 
@@ -434,7 +435,7 @@ class PlanReader {
   Sentence why_it_stays(const FileMention& mention, std::string_view said) const {
     if (stays_.contains(folder_key(said)) && !may_say_it_stays(said)) return Sentence(kNoFolderNamed);
     if (mention.reason) return Sentence(*mention.reason);
-    const bool is_for_people = !says_nothing(said) && said.find('_') == said.npos;
+    const bool is_for_people = !says_nothing(said) && !is_heading(said) && said.find('_') == said.npos;
     return is_for_people ? Sentence(std::string(said)) : Sentence(kNoFolderNamed);
   }
 
@@ -680,8 +681,11 @@ class PlanReader {
     const bool is_above = key == kAbove;
     std::set<std::string_view> texts;
     for (const auto& [mention, text] : column.texts) texts.insert(text);
+    if (is_above && rows > 0) std::erase_if(texts, may_say_it_stays);
+    // {"clients": [{"client": "Ann", "file": "a.txt"}]} for "a folder for each of my clients"
+    const bool is_one_over_clues = is_above && rows > 0 && texts.size() == 1;
     const auto is_there = [&](std::string_view text) {
-      return !text.empty() && (is_folder(text) || is_uppermost(text));
+      return !text.empty() && (is_uppermost(text) || (is_one_over_clues ? is_known(text) : is_folder(text)));
     };
     Sureness sureness{.is_asked = key == kAskedKey,
                       .says_folder = says(key, ReplyWord::kFolder),
@@ -709,7 +713,11 @@ class PlanReader {
     TitledLists lists;
     for (const FileMention* mention : listing) {
       TitledList& list = lists[mention->above];
-      if (mention->has_title) list.titles.insert(mention->clues.front().text);
+      if (mention->titles == 0) continue;
+      const Clue& title = mention->clues[mention->titles - 1];
+      list.titles.insert(title.text);
+      list.has_name |= says(title.key, ReplyWord::kFile) || says(title.key, ReplyWord::kTitle) ||
+                       (!mention->above.empty() && reply_key(mention->above.front()).starts_with(title.key));
     }
     std::vector<TitledList*> open;
     std::map<std::string_view, size_t> last;
@@ -744,6 +752,9 @@ class PlanReader {
       for (TitledList* list : lists)
         if (!list->keys.empty()) titles[list->keys.front()].push_back(list);
       const auto is_over_names = [](const auto& title) { return title.second.front()->keys.size() > 1; };
+      const auto is_over_others = [&](const auto& title) {
+        return is_over_names(title) || !title.second.front()->titles.empty();
+      };
       const bool is_one_over_names =
           lists.front()->folder.empty() && std::ranges::count_if(titles, is_over_names) == 1;
       const auto is_heading = [&](const auto& title) {
@@ -752,13 +763,14 @@ class PlanReader {
             title.second.size() == lists.size() ||
             (is_one_over_names && is_over_names(title) &&
              (may_be_heading(title.first) || (titles.size() == 2 && is_unlike_names(title, titles))));
-        return !is_name(title.first) && stands_over_names(title.first, title.second, is_only);
+        return !is_name(title.first, is_over_others(title)) &&
+               stands_over_names(title.first, title.second, is_only);
       };
       const bool has_heading = std::ranges::any_of(
           titles, [&](const auto& title) { return is_over_names(title) && is_heading(title); });
       std::vector<TitledList*> below;
       for (const auto& title : titles) {
-        const bool is_folder = has_heading ? is_name(title.first) : !is_heading(title);
+        const bool is_folder = has_heading ? is_name(title.first, is_over_others(title)) : !is_heading(title);
         for (TitledList* list : title.second) {
           list->keys.erase(list->keys.begin());
           if (is_folder) list->folder = with_lower_level(list->folder, title.first);
@@ -779,14 +791,15 @@ class PlanReader {
   }
 
   // By itself, whatever stands around it.
-  bool is_name(std::string_view key) const {
-    return is_known(key) || (!has_only_small_words(key) && (is_folder(key) || has_date(key)));
+  bool is_name(std::string_view key, bool is_over_others = false) const {
+    return is_known(key) ||
+           (!has_only_small_words(key) && ((!is_over_others && is_folder(key)) || has_date(key)));
   }
 
   // {"sure": {"Letters": […]}}, {"Letters": {"Items": […]}}; but {"Photos": {"2023": […], "2024": […]}}.
   bool stands_over_names(std::string_view key, const std::vector<TitledList*>& lists, bool is_only) const {
     // {"Gruppen": [{"Titel": "Letters", "Inhalt": […]}, {"Titel": "Bills", "Inhalt": […]}]}
-    if (lists.front()->titles.size() > 1) return true;
+    if (lists.front()->titles.size() > 1 || lists.front()->has_name) return true;
     const auto has_below = [&](auto is_so) {
       return std::ranges::any_of(lists, [&](const TitledList* list) {
         return std::ranges::any_of(std::span(list->keys).subspan(1), is_so);

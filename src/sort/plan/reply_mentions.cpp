@@ -334,9 +334,9 @@ FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t f
   FileMention& mention =
       all_.emplace_back(FileMention{written, file, all_.size(), *ways_.insert(above_).first});
   // {"default": "Home", "exceptions": {"Bills": ["a.txt"]}}: the nearest name holds.
-  const bool has_nearer_name = above_.size() > titles_above_ + 1 &&
-                               !says(reply_key(above_.back()), ReplyWord::kFile) &&
-                               !kFileWord->matches(reply_key(above_.back()));
+  const std::string last = titles_.empty() || above_.empty() ? "" : reply_key(above_.back());
+  const bool says_files = says(last, ReplyWord::kFile) || kFileWord->matches(last);
+  const bool has_nearer_name = above_.size() > titles_above_ + 1 + says_files;
   for (const Clue& title : titles_) {
     if (has_nearer_name) break;
     if (says(title.key, ReplyWord::kReason)) {
@@ -345,7 +345,7 @@ FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t f
       add_clue(mention, title.key, title.text);
     }
   }
-  mention.has_title = !mention.clues.empty();
+  mention.titles = mention.clues.size();
   return mention;
 }
 

@@ -35,7 +35,7 @@ struct FileMention {
   const std::vector<std::string>& above;  // The keys on the way down to it, as they are written.
   std::vector<Clue> clues = {};           // The titles over its list, and the other texts of its row.
   std::optional<std::string> new_name = {}, reason = {}, source_path = {};
-  bool has_title = false;  // Its list has: the first clue.
+  size_t titles = 0;       // So many of the first clues are of its list.
   bool says_stay = false;  // {"move": false}, {"action": "keep"}
 };
 

@@ -50,7 +50,7 @@ class PlainRows {
         if (says(clue.key, ReplyWord::kFolder) || says(clue.key, ReplyWord::kGroup))
           places.push_back(clue.text);
       const std::string place = stays || places.empty() ? "" : places.front();
-      const bool is_row = mention.above.size() < 2 && !mention.has_title && (stays || places.size() == 1);
+      const bool is_row = mention.above.size() < 2 && mention.titles == 0 && (stays || places.size() == 1);
       const bool is_same = placed_.emplace(mention.file, place).first->second == place;
       is_plain_ = is_plain_ && is_row && is_same;  // Else it changes its mind.
     }

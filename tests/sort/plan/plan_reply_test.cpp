@@ -55,6 +55,35 @@ TEST(PlanReplyTest, TheNameNearestToAFileIsItsFolder) {
   }
 }
 
+// "A folder for each of my clients": so that word is in the wish, and still no folder.
+TEST(PlanReplyTest, AWordForAllFoldersIsNone) {
+  const Files files{input_file("a.txt"), input_file("b.txt"), input_file("c.txt"), input_file("d.txt")};
+  const struct {
+    const char* reply;
+    bool may_be_unclear = false;
+  } rows[] = {
+      {R"({"clients":[{"name":"Ann","street":"Mill Lane","files":["a.txt","b.txt"]},{"name":"Ben","files":["c.txt"]}],
+           "no_client":["d.txt"],"hint":"Ann has a folder already."})"},
+      {R"({"clients":[{"client":"Ann","files":["a.txt","b.txt"]},{"client":"Ben","files":["c.txt"]}]})"},
+      {R"({"clients":{"Ann":["a.txt","b.txt"],"Ben":["c.txt"]},"no_client":["d.txt"]})"},
+      {R"({"clients":{"Ann":{"files":["a.txt","b.txt"]},"Ben":{"files":["c.txt"]}}})"},
+      {R"({"clients":[{"file":"a.txt","client":"Ann"},{"file":"b.txt","client":"Ann"},{"file":"c.txt","client":"Ben"}]})"},
+      {R"({"clients":[{"name":"Ben","files":["c.txt"]}],"no_client":["d.txt"]})", true},
+      {R"({"clients":[{"file":"c.txt","name":"Ben"}],"no_client":["d.txt"]})", true},
+  };
+  for (const auto& [reply, may_be_unclear] : rows) {
+    std::map<std::string, std::string> found;
+    try {
+      found = folders_in(reply, files, {{"Ann"}, "A folder for each of my clients. All else stays."});
+    } catch (const UnusableReply&) {  // The model is asked again.
+    }
+    if (may_be_unclear && found.empty()) continue;
+    EXPECT_EQ(found, (std::map<std::string, std::string>{
+                         {"/in/a.txt", "Ann"}, {"/in/b.txt", "Ann"}, {"/in/c.txt", "Ben"}}))
+        << reply;
+  }
+}
+
 TEST(PlanReplyTest, ARowThatNamesTwoPlacesMovesNothing) {
   const Files files{input_file("soup.txt"), input_file("Work/song.mp3")};
   const struct {
