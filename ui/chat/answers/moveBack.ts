@@ -10,7 +10,7 @@ import { say, sayError, type TurnContext } from "../model/turn";
 import { invalidate } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
 import { breadcrumb, ifAny, t } from "../words/words";
-import { leftoverActions } from "./undoResult";
+import { countMoreBack, leftoverActions } from "./undoResult";
 
 export async function openFile(turn: TurnContext, path: string) {
   await openExistingFile(path).catch((failure) =>
@@ -95,6 +95,7 @@ export async function moveLeftoversBack(turn: TurnContext, block: ChatBlock & { 
     result.leftovers =
       items.length > 0 ? { intro: t("chatHome.engine.undo.leftover.introRemaining"), items } : undefined;
     result.actions = leftoverActions(items);
+    countMoreBack(result, moved.length);
   });
 
   say(

@@ -2,7 +2,7 @@
 import type { PreflightEntry } from "../../generated/commands";
 import { folderOf, nameOf } from "../../lib/paths";
 import { placeOf } from "../../undo/awayFiles";
-import type { Leftover, UndoResult } from "../model/blocks";
+import type { Leftover, UndoCounts, UndoResult } from "../model/blocks";
 import { timeOf } from "../model/sessions";
 import { say, type TurnContext } from "../model/turn";
 import { momentBefore } from "../words/when";
@@ -11,9 +11,12 @@ import { breadcrumb, ifAny, t } from "../words/words";
 import { titleOf } from "./undoOptions";
 import type { UndoRun } from "./undoRun";
 
-export type Things = "files" | "items" | "names"; // What came back.
-
-export function tellUndo(turn: TurnContext, run: UndoRun, things: Things = "files", since = Date.now()) {
+export function tellUndo(
+  turn: TurnContext,
+  run: UndoRun,
+  things: UndoCounts["things"] = "files",
+  since = Date.now(),
+) {
   const { isStopped, restored, total, undone, blocked, error } = run;
   const isNothingDone = restored === 0 && undone.length + blocked.length === 0 && !error;
   if (isStopped && isNothingDone) return say(turn, t("chatHome.engine.undo.stopped"));
@@ -40,6 +43,16 @@ export function leftoverActions(items: readonly Leftover[]): Required<UndoResult
   ];
 }
 
+// The person has had them moved back from the list of what was left.
+export function countMoreBack(result: UndoResult, count: number) {
+  const { counts, leftovers } = result;
+  if (!counts) return;
+  counts.restored += count;
+  result.detail = detailOf(counts);
+  if (!leftovers && counts.restored >= counts.total)
+    Object.assign(result, { tone: "success", title: result.detail, detail: "" });
+}
+
 function stoppedResult({ restored, total }: UndoRun): UndoResult {
   const detail = t(`chatHome.engine.undo.result.stopped.${restored < total ? "detailOf" : "detailAll"}`, {
     restored,
@@ -48,8 +61,9 @@ function stoppedResult({ restored, total }: UndoRun): UndoResult {
   return { tone: "partial", title: t("chatHome.engine.undo.result.stopped.title"), detail };
 }
 
-function resultOf(run: UndoRun, things: Things, since: number, home: string): UndoResult {
-  const { restored, total, sessions } = run;
+function resultOf(run: UndoRun, things: UndoCounts["things"], since: number, home: string): UndoResult {
+  const { restored, total, names, error, sessions } = run;
+  const counts = { things, restored, total, names, error };
   const hasTrouble = run.error !== undefined || run.blocked.length > 0 || restored < total;
   const tone =
     restored === 0 && hasTrouble
@@ -66,9 +80,13 @@ function resultOf(run: UndoRun, things: Things, since: number, home: string): Un
   if (tone === "success" && total === 0 && run.copiesDeleted > 0)
     return { tone, title: t("undoRun.onlyDeleted", { count: run.copiesDeleted }), detail: "" };
   const leftovers = leftoversOf(run, home);
-  const detail = detailOf(run, things);
+  const detail =
+    restored === 0 && !error && total + run.blocked.length === 0
+      ? t("chatHome.engine.undo.result.detail.nothingLeft")
+      : detailOf(counts);
   return {
     tone,
+    counts,
     // The folder isn't as it was while a newer change stands there.
     ...(tone === "success" && run.isCovered
       ? { title: detail, detail: run.leftEmpty ?? "" }
@@ -78,10 +96,8 @@ function resultOf(run: UndoRun, things: Things, since: number, home: string): Un
   };
 }
 
-function detailOf({ restored, total, names, error, blocked }: UndoRun, things: Things): string {
+function detailOf({ things, restored, total, names, error }: UndoCounts): string {
   if (restored === 0 && error) return t("chatHome.engine.undo.result.detail.error", { error });
-  if (restored === 0 && total + blocked.length === 0)
-    return t("chatHome.engine.undo.result.detail.nothingLeft");
   if (restored === 0)
     return t(
       `chatHome.engine.undo.result.detail.none${({ files: "", items: "Items", names: "Names" } as const)[things]}`,

@@ -211,8 +211,17 @@ export interface UndoResult {
   tone: "success" | "partial" | "failed";
   title: string;
   detail: string;
+  counts?: UndoCounts; // Of which the detail tells.
   leftovers?: { intro: string; items: Leftover[] } | undefined;
   actions?: { id: "revealLeftovers" | "moveLeftoversBack"; label: string }[];
+}
+
+export interface UndoCounts {
+  things: "files" | "items" | "names"; // What came back.
+  restored: number;
+  total: number;
+  names: number; // Old names that came back.
+  error?: string | undefined;
 }
 
 export interface FoundFile {

@@ -1634,6 +1634,11 @@ describe("of two sorts of the same files", () => {
         );
         return { filesRestored, filesSkipped: 0, filesFailed: 2 - filesRestored, errors: [] };
       },
+      preflight_file_revert: () => ({ canProceed: true }),
+      execute_file_revert: ({ targetPath }: { targetPath: string }) => ({
+        success: true,
+        restoredTo: targetPath,
+      }),
     });
     await chat.send("undo");
     const { id: blockId } = last("undoList");
@@ -1644,7 +1649,7 @@ describe("of two sorts of the same files", () => {
       unmount();
       return isThere;
     };
-    return { chat, blockId, offersAll, result: () => last("undoResult").undoResult };
+    return { chat, blockId, offersAll, last, result: () => last("undoResult").undoResult };
   }
 
   test("the undo of both counts each file once", async () => {
@@ -1652,6 +1657,14 @@ describe("of two sorts of the same files", () => {
     await chat.act({ type: "undo.all", blockId });
     expect(result().detail).toBe("Put back 1 of 2 files.");
     expect(result().leftovers?.items).toHaveLength(1);
+  });
+
+  test("what is then moved back from the list of the others counts, too", async () => {
+    const { chat, blockId, result, last } = await offer(["ok", "conflict"]);
+    await chat.act({ type: "undo.one", blockId, sessionId: "newer" });
+    expect(result().detail).toBe("Put back 1 of 2 files.");
+    await chat.act({ type: "undoResult.action", blockId: last("undoResult").id, id: "moveLeftoversBack" });
+    expect(result()).toMatchObject({ tone: "success", title: "Put back all 2 files.", detail: "" });
   });
 
   test("what the undo of the newer one has brought home isn't missed by the older one", async () => {
