@@ -54,10 +54,14 @@ struct Assignment {
   bool is_believed = false;
 };
 
-constinit const FixedPattern kOnlyJson(R"((?s)^(?:```\w*\s*)?(\{.*\})\s*(?:```)?$)");
 constinit const FixedPattern kConfidence(
     "(?i)[ck]onfi[ad]|신뢰|확신|置信|certain|probab|likel|score|sicher|wahrschein");
-constinit const FixedPattern kRationale("(?i)rational|reason|why|expla|gr[uü]nd|raison|motiv");
+constinit const FixedPattern kRationale(
+    "(?i)^(rationale|reason(s|ing)?|why|explanation|notes?|remarks?|comments?|(be)?gr[uü]nd\\w*|raison|"
+    "motiv\\w*)$");
+constinit const FixedPattern kDenial(  // "Case No. 12" is none.
+    R"((?i)\b(no(?!\.? ?\d)|(can)?not|none|nothing|\w+n['’]t|nicht|keine?\w?|pas|aucune?|ning[uú]n\w*)\b)"
+    "|[不没沒않없]|아니");
 constinit const FixedPattern kCategory("(?i)categ|kateg|type");
 constinit const FixedPattern kNewName("(?i)(new|suggest|better).*name|rename");
 constinit const FixedPattern kNoMatch("(?i)^(no.?match|unmatch)");
@@ -79,32 +83,34 @@ std::optional<float> confidence_in(const LooseJson& value) {
   return number / parse_number<float>(found->groups[3]).value_or(found->groups[2].empty() ? 1 : 100);
 }
 
-bool has_only(const json::Value& object, std::initializer_list<std::string_view> keys) {
+std::string text_in(const json::Value& value) {
+  const auto* text = value.get<std::string>();
+  return text ? *text : json::to_json_string(value);
+}
+
+// Whatever else is said may be that a match is none, in words that nobody foresees. Only reasons, and what
+// the question had told, change nothing.
+bool adds_nothing(const json::Value& object, std::initializer_list<std::string_view> asked,
+                  const auto& is_known) {
   const auto* members = object.get<json::Value::Object>();
-  const auto is_asked = [&](const auto& member) { return std::ranges::count(keys, member.first) > 0; };
-  return members && std::ranges::all_of(*members, is_asked);
+  return members && std::ranges::all_of(*members, [&](const auto& member) {
+           const auto& [key, value] = member;
+           const bool is_reason =
+               kRationale->matches(key) && (value.is_null() || value.template get<std::string>());
+           return std::ranges::count(asked, key) > 0 || is_reason || is_known(text_in(value));
+         });
 }
 
-bool is_text(const json::Value* said) {
-  return !said || said->is_null() || said->get<std::string>();
-}
-
-// Whether the row has the form that was asked for, and says what was understood.
-bool is_as_asked(const json::Value& row, const Assignment& file) {
-  const auto is_same = [](const json::Value& said, const ClioMatterMatch& match) {
-    const std::string* id = said.text_at("/matter_id");
-    const json::Value* share = said.find("confidence");
-    return has_only(said, {"matter_id", "confidence", "rationale"}) && is_text(said.find("rationale")) &&
-           id && *id == match.matter_id && share && share->number() &&
-           static_cast<float>(*share->number()) == match.confidence;
-  };
-  // They were to be ranked. Where the first isn't the surest, nobody knows which one is meant.
-  const bool is_ranked = std::ranges::is_sorted(file.matches, std::greater(), &ClioMatterMatch::confidence);
-  const json::Value *matches = row.find("matches"), *no_match = row.find("no_match");
-  const auto* list = matches ? matches->get<json::Value::Array>() : nullptr;
-  return is_ranked && has_only(row, {"file_id", "no_match", "matches", "category_id", "suggested_name"}) &&
-         is_text(row.find("category_id")) && is_text(row.find("suggested_name")) &&
-         (!no_match || no_match->get<bool>()) && list && std::ranges::equal(*list, file.matches, is_same);
+// A remark beside the matches that tells of a file or a client may take a match back.
+bool names_any(std::string_view remark, const Question& question) {
+  std::string names;
+  for (const auto& file : question.files) names += fmt::format("{} {} ", file.file_id, file.name);
+  for (const auto& matter : question.candidates)
+    names += fmt::format("{} {} {} ", matter.id, matter.display_number, matter.client_name);
+  return std::ranges::any_of(words(names), [&](std::string_view word) {
+    const bool is_name = word.find_first_not_of("abcdefghijklmnopqrstuvwxyz") != std::string_view::npos;
+    return is_name && word.size() > 3 && remark.find(word) != std::string_view::npos;
+  });
 }
 
 // Which apostrophe or dash was written doesn't matter.
@@ -145,8 +151,8 @@ class ReplyReader {
       throw Error(meaning({kModelUnreadable, {{"words", "it has no list of assignments"}}},
                           "matter_matching response not valid JSON: it has no list of assignments"));
     }
+    compare_with(question, without_thoughts(reply));
     in_shares();
-    compare_with(without_thoughts(reply));
   }
 
   const Assignment& operator[](const std::string& file) const { return by_file_.at(file); }
@@ -236,7 +242,11 @@ class ReplyReader {
         is_none = member.kind > LooseJson::kWord && member.members.empty();
       }
     }
-    if (!own) return;
+    if (!own) {  // What was said is said of all its matches.
+      for (auto& match : file.matches | std::views::drop(known))
+        match.rationale = trim(match.rationale + " " + rationale);
+      return;
+    }
     file.matches.resize(known);
     file.matches.push_back({own->id, said.value_or(kUnsaid), rationale, *own});
   }
@@ -245,24 +255,50 @@ class ReplyReader {
     float most = 0;
     for (const auto& [id, file] : by_file_)
       for (const auto& match : file.matches) most = std::max(most, match.confidence);
-    for (auto& [id, file] : by_file_)
-      for (float& share : file.matches | std::views::transform(&ClioMatterMatch::confidence))
+    for (auto& [id, file] : by_file_) {
+      for (float& share : file.matches | std::views::transform(&ClioMatterMatch::confidence)) {
+        file.is_believed &= most >= 2 ? share >= 1 || share == 0 : share <= 1;  // Or who knows the scale?
         share = std::clamp(most >= 2 && share >= 1 ? share / 100 : share, 0.0f, 1.0f);
+      }
+    }
   }
 
-  // Whatever a reply adds to the form that was asked for may say that a match is none, in words that nobody
-  // foresees. Where a file has no row, or two, the others' may be mixed up, too.
-  void compare_with(const std::string& answer) {
-    const auto only = kOnlyJson->find(trim(answer));
-    const auto said = only ? json::parse_if_json(only->groups[1]) : std::nullopt;
-    const json::Value* found = said ? said->find("assignments") : nullptr;
-    const auto* rows = found ? found->get<json::Value::Array>() : nullptr;
-    if (!rows || rows->size() != by_file_.size() || said->get<json::Value::Object>()->size() > 1) return;
-    std::map<std::string, const json::Value*> by_id;
-    for (const json::Value& row : *rows)
-      if (const auto* id = row.text_at("/file_id"); id && by_file_.contains(*id)) by_id[*id] = &row;
-    if (by_id.size() != by_file_.size()) return;
-    for (auto& [id, file] : by_file_) file.is_believed = is_as_asked(*by_id[id], file);
+  // Only the form that was asked for is believed, and only where nothing beside it may say otherwise.
+  void compare_with(const Question& question, const std::string& answer) {
+    const size_t begin = answer.find('{'), end = answer.rfind('}') + 1;
+    auto said = begin < end ? json::parse_if_json(answer.substr(begin, end - begin)) : std::nullopt;
+    if (!said || !adds_nothing(*said, {"assignments"}, [](const auto&) { return false; })) return;
+    const json::Value list = std::exchange((*said->get<json::Value::Object>())["assignments"], nullptr);
+    const auto* rows = list.get<json::Value::Array>();
+    const std::string beside = answer.substr(0, begin) + json::to_json_string(*said) + answer.substr(end);
+    if (!rows || names_any(beside, question)) return;
+    std::map<Assignment*, const json::Value*> row_of;
+    for (const json::Value& row : *rows) {
+      const json::Value* id = row.find("file_id");
+      row_of[id ? file_called(text_in(*id)) : nullptr] = &row;
+    }
+    // Where two rows have one file, or one has none, the others may be mixed up, too.
+    if (row_of.size() != rows->size() || row_of.contains(nullptr)) return;
+    for (const auto& [file, row] : row_of) file->is_believed = is_as_asked(*row, *file);
+  }
+
+  // Whether the row says what was understood, and nothing else.
+  bool is_as_asked(const json::Value& row, const Assignment& file) const {
+    const auto is_same = [](const json::Value& said, const ClioMatterMatch& match) {
+      const json::Value* share = said.find("confidence");
+      return said.find("matter_id") && share &&
+             confidence_in({LooseJson::kText, text_in(*share), {}}) == match.confidence &&
+             adds_nothing(said, {"confidence"}, [&matter = *match.matter](const std::string& text) {
+               return text == matter.id || text == matter.display_number || text == matter.client_name ||
+                      text == matter.description;
+             });
+    };
+    const json::Value *matches = row.find("matches"), *no_match = row.find("no_match");
+    const auto* list = matches ? matches->get<json::Value::Array>() : nullptr;
+    return list && std::ranges::equal(*list, file.matches, is_same) &&
+           (!no_match || fitted(*no_match, json::type_of<bool>).get<bool>()) &&
+           adds_nothing(row, {"no_match", "matches", "category_id", "suggested_name"},
+                        [&](const std::string& text) { return file_called(text) == &file; });
   }
 
   std::map<std::string, Assignment> by_file_;
@@ -276,16 +312,26 @@ DefaultAction action_for(float confidence) {
   return confidence >= kProbable ? DefaultAction::kNeedsReview : DefaultAction::kSkip;
 }
 
-// Of the matches the first is the likeliest.
-bool is_clear(const std::vector<ClioMatterMatch>& matches, const Question& question) {
-  const ClioMatterMatch& best = matches.front();
-  const auto is_named = [&, said = words(best.rationale)](const ClioMatterBrief& other) {
-    return other.id != best.matter_id && (std::ranges::count(said, other.id) > 0 ||
-                                          (!other.display_number.empty() &&
-                                           best.rationale.find(other.display_number) != std::string::npos));
+// They were to be ranked, the best one first. Where another is surer, or nearly as sure, nobody knows which
+// one is meant, unless the reply itself calls all others unlikely. Nor where the reason speaks for another.
+bool is_clear(const std::vector<ClioMatterMatch>& ranked, const std::vector<ClioMatterMatch>& surest_first,
+              const Question& question) {
+  const ClioMatterMatch& best = surest_first.front();
+  const float next = surest_first.size() > 1 ? surest_first[1].confidence : 0;
+  const bool leads = ranked.front().matter_id == best.matter_id && best.confidence - next >= kClearLead;
+  const auto is_said = [&why = best.rationale](const std::string& text) {
+    return !text.empty() && why.find(text) != std::string::npos;
   };
-  return std::ranges::none_of(question.candidates, is_named) &&
-         (matches.size() == 1 || best.confidence - matches[1].confidence >= kClearLead);
+  const auto is_about = [&](const ClioMatterBrief& matter) {
+    return is_said(matter.client_name) || is_said(matter.description);
+  };
+  const auto is_meant = [&, said = words(best.rationale)](const ClioMatterBrief& other) {
+    return other.id != best.matter_id &&
+           (std::ranges::count(said, other.id) > 0 || is_said(other.display_number) ||
+            (is_about(other) && !is_about(*best.matter)));
+  };
+  return (leads || next < kUnsaid) && !kDenial->matches(best.rationale) &&
+         std::ranges::none_of(question.candidates, is_meant);
 }
 
 ClioFileMatch file_match_from_assignment(const FileForMatching& file, const Assignment& assignment,
@@ -297,7 +343,7 @@ ClioFileMatch file_match_from_assignment(const FileForMatching& file, const Assi
   if (!result.matches.empty()) {
     result.no_match = false;
     result.top_confidence = result.matches.front().confidence;
-    if (assignment.is_believed && is_clear(result.matches, question))
+    if (assignment.is_believed && is_clear(assignment.matches, result.matches, question))
       result.default_action = action_for(*result.top_confidence);
   }
   for (const ClioCategory& category : question.categories) {

@@ -1,6 +1,6 @@
 // What the model answers, as proposals for the person. Nothing gets through that was not offered: a matter or
-// a category that the model has made up is dropped. A reply is read in any form, but only what has the very
-// form that was asked for goes to its matter unasked.
+// a category that the model has made up is dropped. A reply is read in any form, but a file goes to its
+// matter unasked only where nothing in the reply can mean another one, or none.
 #pragma once
 
 #include <optional>

@@ -90,7 +90,9 @@ TEST_F(MatchMattersTest, OnlyWhatWasOfferedIsProposedAndOnlyWhatIsCertainIsUploa
       {"Smith.pdf", "2 0.85, 1 1", "skip 1:1 2:0.85 [Pleading] Deed.pdf"},
       // Not on the scale.
       {"Smith.pdf", "2 -0.2, 1 1.4", "skip 1:1 2:0 [Pleading] Deed.pdf"},
-      {"Smith.pdf", "2 45, 1 90", "skip 1:0.9 2:0.45 [Pleading] Deed.pdf"},
+      {"Smith.pdf", "1 0.9, 2 45", "skip 1:0.9 2:0.45 [Pleading] Deed.pdf"},
+      // All others are unlikely.
+      {"Smith.pdf", "2 45, 1 90", "upload 1:0.9 2:0.45 [Pleading] Deed.pdf"},
       // The index has this one, but it is no candidate.
       {"Smith.pdf", "3 1, 99 1", "skip [Pleading] Deed.pdf"},
       {"Smith.pdf", "99 1, 1 0.9", "skip 1:0.9 [Pleading] Deed.pdf"},
@@ -110,9 +112,10 @@ TEST_F(MatchMattersTest, OnlyWhatWasOfferedIsProposedAndOnlyWhatIsCertainIsUploa
   }
 }
 
-// Whatever a model adds may say that a match is none, so a person has to look.
-TEST_F(MatchMattersTest, OnlyTheFormThatWasAskedForIsUploadedUnasked) {
-  upsert_clio_matters(db, {{.id = 2, .display_number = "00017-Smith", .description = "Smith estate"}});
+// Whatever a model adds may say that a match is none. Where it may, a person has to look.
+TEST_F(MatchMattersTest, OnlyWhatNobodyCanMisreadIsUploadedUnasked) {
+  upsert_clio_matters(db, {{.id = 1, .description = "Smith lease", .client = ClientRef{{}, "Ann"}},
+                           {.id = 2, .display_number = "00017-Smith", .description = "Smith estate"}});
   struct Case {
     const char* from;
     const char* to;
@@ -130,15 +133,27 @@ TEST_F(MatchMattersTest, OnlyTheFormThatWasAskedForIsUploadedUnasked) {
       {R"("no_match":false)", R"("no_match":false,"best_match":"2")"},
       {R"("confidence":0.9)", R"("confidence":0.9,"is_client":false)"},
       {R"("confidence":0.9)", R"("confidence":0.9,"selected":false)"},
-      {R"("confidence":0.9)", R"("confidence":"0.9")"},
+      {R"("confidence":0.9)", R"("confidence":0.9,"verdict":"rejected")"},
+      {R"("confidence":0.9)", R"("client_name":"Ann","confidence":"90 %")", "upload 1:0.9"},
+      {R"("confidence":0.9)", R"("client_name":"Bob","confidence":"90 %")"},
+      {R"("matter_id":"1")", R"("matter_id":1)", "upload 1:0.9"},
+      {R"("no_match":false)", R"("file_name":"Smith.pdf","note":"Please check")", "upload 1:0.9"},
+      {R"("no_match":false)", R"("file_name":"Baker.pdf")"},
+      {R"("no_match":false)", R"("note":"Or is it 2?")"},
       {R"("confidence":0.9)", R"("matter_score":0.9)"},
       {R"("confidence":0.9)", R"("confidence":0.9,"confidence":0.95)"},
       {R"("Its client")", R"({"against":"its client"})"},
       {"Its client", "No, this belongs to 2"},
       {"Its client", "Or is it 00017-Smith?"},
+      {"Its client", "It names the Smith estate"},
+      {"Its client", "It names the Smith lease, beside the Smith estate", "upload 1:0.9"},
+      {"Its client", "No candidate fits"},
+      {"Its client", "Claim No. 12", "upload 1:0.9"},
       {R"({"ass)", R"({"not_sure":["f"],"ass)"},
-      {R"({"ass)", R"(A guess: {"ass)"},
-      {R"(,{"file_id":"g","no_match":true})", ""},
+      {R"({"ass)", R"({"note":"Smith's is a guess","ass)"},
+      {R"({"ass)", R"(Smith's is a guess: {"ass)"},
+      {R"({"ass)", R"(Here they are: {"note":"One is open","ass)", "upload 1:0.9"},
+      {R"(,{"file_id":"g","no_match":true})", "", "upload 1:0.9"},
       {R"("g")", R"("h")"},
       {R"("g","no_match":true)", R"("f","no_match":false)"},
   };
@@ -163,9 +178,9 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItIsProposed) {
   upsert_clio_matters(db, {{.id = 1, .display_number = "00017-Smith", .description = "Smith lease"}});
   const std::pair<const char*, const char*> replies[] = {
       {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":"1","confidence":45},{"matter_id":2,"confidence":90}]}]})",
-       "skip 2:0.9 1:0.45"},
+       "upload 2:0.9 1:0.45"},
       {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":1,"confidence":1},{"matter_id":2,"confidence":90}]}]})",
-       "skip 2:0.9 1:0.01"},
+       "upload 2:0.9 1:0.01"},
       {R"([{"file":"f","matter":"00017-smith","confidence":"90 %"}])", "skip 1:0.9"},
       {R"({"assignments":[{"file_id":"f","matches":[{"matter_id":1,"confidence":"92 %"},{"matter_id":2,"confidence":88}]}]})",
        "skip 1:0.92 2:0.88"},
@@ -359,7 +374,9 @@ TEST(MatterReplies, WhateverIsAddedOrCutOffNoFileGoesToAnotherMatterUnasked) {
     for (size_t i = 0; i < reply.size(); ++i)
       if (reply[i] == '{' || reply[i] == '}') places.push_back(i);
     const size_t place = pick(places);
-    const std::string key = pick(keys), member = fmt::format(R"("{}":{})", key, pick(values));
+    const size_t value = chance() % std::size(values);
+    const bool names_one = value < 6;
+    const std::string key = pick(keys), member = fmt::format(R"("{}":{})", key, values[value]);
     reply[place] == '{' ? reply.insert(place + 1, member + ",") : reply.insert(place, "," + member);
     if (seed % 5 == 0) reply.resize(chance() % reply.size());
     try {
@@ -367,8 +384,10 @@ TEST(MatterReplies, WhateverIsAddedOrCutOffNoFileGoesToAnotherMatterUnasked) {
       for (const auto& [result, meant] : {std::pair(results.at(0), "11"), std::pair(results.at(1), "12")})
         EXPECT_TRUE(result.default_action == DefaultAction::kSkip || result.matches[0].matter_id == meant)
             << seed << reply;
-      const bool is_asked = asked_for.find('"' + key + '"') != std::string::npos;
-      EXPECT_TRUE(is_asked || told(results[0]).starts_with("skip") || told(results[1]).starts_with("skip"))
+      // The others are verdicts.
+      const bool is_harmless =
+          asked_for.find('"' + key + '"') != std::string::npos || key == "note" || names_one;
+      EXPECT_TRUE(is_harmless || told(results[0]).starts_with("skip") || told(results[1]).starts_with("skip"))
           << seed << reply;
     } catch (const Error&) {
       // Nothing was left to read.
