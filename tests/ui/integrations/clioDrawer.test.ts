@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { Drawer } from "../../../ui/integrations/clio/drawer.svelte";
 import { bareMatter, labelOf, searchMatters } from "../../../ui/integrations/clio/matters";
 import Review from "../../../ui/integrations/clio/Review.svelte";
-import { countsOf, nearMissGroups, type Row } from "../../../ui/integrations/clio/rows";
+import { countsOf, nearMissGroups, rowOfMatch } from "../../../ui/integrations/clio/rows";
 import { startCore } from "../core";
 
 async function previewOf(count: number, commands: Parameters<typeof startCore>[0], matter?: string) {
@@ -144,19 +144,25 @@ test("once a matter is picked, the next press on “Override” opens the picker
   expect(screen.getByRole("combobox")).toHaveProperty("value", labelOf(matter));
 });
 
-test("near matches are counted apart, and grouped by matter", () => {
-  const skipped = (path: string, id: string, confidence: number): Row => ({
-    path,
-    action: "skip",
-    matter: bareMatter(id),
-    confidence,
-  });
+test("matches that wait for a person are counted apart, and grouped by matter", () => {
+  const matched = (path: string, id: string, confidence: number, action: "skip" | "upload" = "skip") =>
+    rowOfMatch({
+      file_id: path,
+      file_path: path,
+      no_match: false,
+      matches: [{ matter_id: id, confidence, rationale: "", matter: bareMatter(id) }],
+      top_confidence: confidence,
+      default_action: action,
+      category_id: null,
+      category_name: null,
+      suggested_name: null,
+    });
   const rows = [
-    skipped("a", "1", 0.45),
-    skipped("b", "2", 0.5),
-    skipped("c", "2", 0.64),
-    skipped("d", "2", 0.65),
-    skipped("e", "2", 0.44),
+    matched("a", "1", 0.45),
+    matched("b", "2", 0.5),
+    matched("c", "2", 0.97), // Something else in the reply was doubtful.
+    matched("e", "2", 0.44),
+    { ...matched("f", "2", 0.97, "upload"), action: "skip" as const }, // So the person has decided.
   ];
   expect(countsOf(rows)).toEqual({ ready: 0, needMatter: 0, nearMiss: 3, toSkip: 2 });
   expect(nearMissGroups(rows).map((group) => group.map(({ path }) => path))).toEqual([["b", "c"], ["a"]]);

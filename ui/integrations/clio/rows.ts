@@ -10,6 +10,7 @@ export interface Row {
   action: "upload" | "skip";
   matter?: Matter | undefined;
   confidence?: number | null; // The model's, and only for the matter that it chose.
+  isOpen?: boolean; // That matter is likely, but a person has to say so.
   rationale?: string | undefined;
   suggestedName?: string | null;
   categoryId?: string | null;
@@ -24,6 +25,7 @@ export function rowOfMatch(match: ClioFileMatch): Row {
     action: match.default_action === "skip" ? "skip" : "upload",
     matter: best && (best.matter ?? bareMatter(best.matter_id)),
     confidence: match.top_confidence,
+    isOpen: match.default_action === "skip" && (match.top_confidence ?? 0) >= kNear,
     rationale: best?.rationale,
     suggestedName: match.suggested_name,
     categoryId: match.category_id,
@@ -32,7 +34,14 @@ export function rowOfMatch(match: ClioFileMatch): Row {
 }
 
 export function pickedByHand(row: Row, matter: Matter | undefined): Row {
-  return { ...row, matter, action: matter ? "upload" : "skip", confidence: null, rationale: undefined };
+  return {
+    ...row,
+    matter,
+    action: matter ? "upload" : "skip",
+    confidence: null,
+    isOpen: false,
+    rationale: undefined,
+  };
 }
 
 export const isReady = ({ action, matter }: Row) => action === "upload" && matter !== undefined;
@@ -41,8 +50,8 @@ export const isLikely = (confidence: number | null | undefined) => (confidence ?
 export const isNear = (confidence: number | null | undefined) =>
   (confidence ?? 0) >= kNear && !isLikely(confidence);
 
-export function isNearMiss({ action, matter, confidence }: Row): boolean {
-  return action === "skip" && matter !== undefined && isNear(confidence);
+export function isNearMiss({ action, matter, isOpen = false }: Row): boolean {
+  return action === "skip" && matter !== undefined && isOpen;
 }
 
 export function toneOf(confidence: number) {
