@@ -143,6 +143,10 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
   const { intent } = request;
   const { conversation } = turn;
   const current = conversation.folder;
+  // "Move Letters into Old" names things, of which only a model can tell what they are.
+  const isAboutSome = intent.intent === "sort" && !intent.wholeFolder && !intent.standsAlone;
+  if (ai.lacksModel && isAboutSome && !intent.onlyCopies && readyCards(conversation).length === 0)
+    return say(turn, t("chatHome.sort.error.needsModel"));
   const wanted = wantedFolder(conversation, request);
   // Words confirm no folder: the person sees it once in the picker.
   const folder = wanted && (await folders.confirm(turn, wanted.path));

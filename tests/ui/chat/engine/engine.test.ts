@@ -14,6 +14,7 @@ import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
 import UndoListCard from "../../../../ui/pages/home/cards/UndoListCard.svelte";
 import type { Sender } from "../../../../ui/pages/home/context/sender.svelte";
 import { folderOf, nameOf } from "../../../../ui/lib/paths";
+import { ai } from "../../../../ui/state/ai.svelte";
 import type { Locale } from "../../../../ui/text/form/locales";
 import { setLocale } from "../../../../ui/text/language.svelte";
 import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
@@ -1796,6 +1797,27 @@ test.each([
   const { chat, said } = start({ get_llm_settings: () => ({ strategy: "cloud" }) }, agent);
   await chat.send("sort my Work to Clio");
   expect(said().includes("This answer moved no files")).toBe(isOffered);
+});
+
+test.each([
+  ["move Letters into Old", true],
+  ["move the folder Letters into the folder Old", true],
+  ["sort by type", false],
+  ["move everything into folders by type", false],
+  ["move the files into folders by year", false],
+])("without a model, %j is beyond the chat: %s", async (wish, isBeyond) => {
+  const lacksModel = vi.spyOn(ai, "lacksModel", "get").mockReturnValue(true);
+  onTestFinished(() => lacksModel.mockRestore());
+  const { chat, said, count, last } = start({
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, renamedFiles: 0, failedFiles: 0, skippedFiles: 0 }),
+  });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  const planned = count("preview_sort");
+  await chat.send(wish);
+  expect(said().includes("No language model is set up yet")).toBe(isBeyond);
+  expect(said()).not.toContain("I didn’t find a folder");
+  expect(count("preview_sort") - planned).toBe(isBeyond ? 0 : 1);
 });
 
 test("a claim of the help that files have moved is set right, in simple mode, too", async () => {
