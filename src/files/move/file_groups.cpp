@@ -328,13 +328,13 @@ std::optional<fs::path> FileGroups::find_place(const fs::path& file, const fs::p
 
 fs::path FileGroups::origin_of(const fs::path& file) const {
   const auto moved = origins_.find(file);
-  return moved == origins_.end() ? file : moved->second;
+  return moved == origins_.end() ? file : fs::path(moved->second);
 }
 
 void FileGroups::move(const fs::path& from, const fs::path& to) {
   if (from == to) return;
-  fs::path origin = origin_of(from);
-  if (take(from)) put(to, std::move(origin));
+  const fs::path origin = origin_of(from);
+  if (take(from)) put(to, origin);
 }
 
 bool FileGroups::take(const fs::path& file) {
@@ -342,10 +342,10 @@ bool FileGroups::take(const fs::path& file) {
   return folder_to_change(file).remove(file.filename());
 }
 
-void FileGroups::put(const fs::path& file, fs::path origin) {
+void FileGroups::put(const fs::path& file, const fs::path& origin) {
   folder_to_change(file).add(file.filename());
   if (sidecar_of(origin.filename().native())) note_companion(origin, file);
-  origins_.insert_or_assign(file, std::move(origin));
+  origins_.insert_or_assign(file, origin);
 }
 
 fs::path place_beside(const fs::path& companion, const fs::path& file, const fs::path& place) {
@@ -365,21 +365,23 @@ namespace {
 class JointPlan {
  public:
   JointPlan(const std::vector<WantedMove>& moves, JointRules rules)
-      : moves_(moves), rules_(std::move(rules)) {
+      : moves_(moves), rules_(std::move(rules)), is_planned_(moves.size()) {
+    places_.reserve(moves.size());
+    planned_.reserve(moves.size());
     for (size_t i = 0; i < moves.size(); ++i) places_.emplace(moves[i].from, i);
     for (const std::string& path : rules_.leaving) there_.take(path);
   }
 
   std::vector<JointMove> make() {
     for (size_t i = 0; i < moves_.size(); ++i) {
-      if (is_planned_.contains(i)) continue;
+      if (is_planned_[i]) continue;
       const auto owner_path = groups_.owner_of(moves_[i].from);
-      const auto owner = owner_path ? places_.find(*owner_path) : places_.end();
-      const bool has_moving_owner = owner != places_.end() && !is_planned_.contains(owner->second);
+      const auto owner = owner_path ? places_.find(owner_path->native()) : places_.end();
+      const bool has_moving_owner = owner != places_.end() && !is_planned_[owner->second];
       if (has_moving_owner && goes_along(i, owner->second)) {
         place(owner->second);
       } else if (owner_path && is_bound(moves_[i].from)) {
-        is_planned_.insert(i);
+        is_planned_[i] = true;
         planned_.push_back({moves_[i].from, moves_[i].from, i, {}, *owner_path});
       } else {
         place(i);
@@ -395,25 +397,26 @@ class JointPlan {
 
   bool goes_along(size_t companion, size_t file) const {
     return is_bound(moves_[companion].from) ||
-           moves_[companion].to.parent_path() == moves_[file].to.parent_path();
+           fs::path(moves_[companion].to).parent_path() == fs::path(moves_[file].to).parent_path();
   }
 
   void place(size_t i) {
-    const auto& [from, wanted, number] = moves_[i];
-    is_planned_.insert(i);
+    const fs::path from = moves_[i].from, wanted = moves_[i].to;
+    is_planned_[i] = true;
     std::vector<JointMove> companions;
     for (const fs::path& companion : groups_.companions_of(from)) {
-      const auto listed = places_.find(companion);
+      const auto listed = places_.find(companion.native());
       const bool is_listed = listed != places_.end();
-      if (is_listed && is_planned_.contains(listed->second)) continue;
+      if (is_listed && is_planned_[listed->second]) continue;
       if (is_listed ? !goes_along(listed->second, i) : !rules_.takes_all && !is_bound(companion)) continue;
       companions.push_back({companion, {}, is_listed ? std::optional(listed->second) : std::nullopt, from});
-      if (is_listed) is_planned_.insert(listed->second);
+      if (is_listed) is_planned_[listed->second] = true;
     }
     const auto is_free = [&](const fs::path& name) {
       return !taken_.contains(name) && (rules_.leaving.contains(name) || !file_facts(name));
     };
     using Number = WantedMove::Number;
+    const Number number = moves_[i].number;
     const bool may_get_number =
         number == Number::kIfTaken || (number == Number::kBesideEqualNames && taken_.contains(wanted));
     std::optional<fs::path> place;
@@ -422,7 +425,7 @@ class JointPlan {
         return groups_.can_lie_at(from, name, is_free, there_);
       };
       if (may_get_number)
-        place = groups_.find_place(from, from, wanted, is_free, there_, &last_numbers_[wanted]);
+        place = groups_.find_place(from, from, wanted, is_free, there_, &last_numbers_[moves_[i].to]);
       else if (has_room(wanted))
         place = wanted;
     } catch (const Error&) {  // No name is free. The move itself will tell.
@@ -451,12 +454,12 @@ class JointPlan {
 
   const std::vector<WantedMove>& moves_;
   JointRules rules_;
-  FileGroups groups_;                               // As they lie now.
-  FileGroups there_;                                // As they will.
-  std::unordered_map<std::string, size_t> places_;  // In the list, by path.
-  std::unordered_set<size_t> is_planned_;
+  FileGroups groups_;                                    // As they lie now.
+  FileGroups there_;                                     // As they will.
+  std::unordered_map<std::string_view, size_t> places_;  // In the list, by path.
+  std::vector<bool> is_planned_;
   std::unordered_set<std::string> taken_;
-  std::unordered_map<std::string, int> last_numbers_;  // By the paths that are wanted.
+  std::unordered_map<std::string_view, int> last_numbers_;  // By the paths that are wanted.
   std::vector<JointMove> planned_;
 };
 

@@ -57,8 +57,8 @@ class FileGroups {
 
   void move(const Path& from, const Path& to);
   bool take(const Path& file);  // False when there is none.
-  void put(const Path& file, Path origin);
-  void note_origin(const Path& file, Path origin) { origins_.insert_or_assign(file, std::move(origin)); }
+  void put(const Path& file, const Path& origin);
+  void note_origin(const Path& file, const Path& origin) { origins_.insert_or_assign(file, origin); }
   void ask_for_past(Past past) { past_ = std::move(past); }
   void note_companion(const Path& origin, const Path& place);  // It has moved without its file.
 
@@ -88,7 +88,8 @@ class FileGroups {
 
   std::optional<Past> past_;
   std::unordered_map<std::string, std::shared_ptr<Folder>> folders_;  // Copies of this share what they can.
-  std::unordered_map<std::string, Path> origins_;  // Of the files that have moved, by their new places.
+  std::unordered_map<std::string, std::string>
+      origins_;  // Of the files that have moved, by their new places.
   // Companions that have moved, by what their files could be called there.
   std::unordered_multimap<std::string, std::pair<Path, Path>> gone_ahead_;  // From where to where.
 };
@@ -100,7 +101,7 @@ std::filesystem::path place_beside(const std::filesystem::path& companion, const
 // --- Many moves at once ---
 
 struct WantedMove {
-  std::filesystem::path from, to;
+  std::string from, to;  // Paths as texts, which take a fifth of the memory.
   enum class Number { kIfTaken, kBesideEqualNames, kNever };
   Number number = Number::kIfTaken;  // Or only where others of the list want the same name.
 };

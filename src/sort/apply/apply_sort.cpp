@@ -194,14 +194,17 @@ class SortRun {
     }
     PlanMoves rows(request_.folder);
     std::map<PlannedMove::State, size_t> stay;
-    moves_.reserve(request_.plan.size());
+    std::vector<WantedMove> wanted;
+    std::vector<const SortingPlan*> wanted_by;
+    wanted.reserve(request_.plan.size());
+    wanted_by.reserve(request_.plan.size());
     for (const SortingPlan& row : request_.plan) {
       PlannedMove move = rows.plan_row_move_pair(row);
       if (move.state == PlannedMove::State::kMoves) {
         // The path of the sorted folder was repeated in front of the target.
         if (move.folder != plain_target_folder(row.target_folder)) ++stripped_targets_;
-        moves_.push_back(
-            {.from = move.from, .to = move.to, .may_move = is_as_scanned(move.from, row.file_stamp)});
+        wanted.push_back({move.from, move.to});
+        wanted_by.push_back(&row);
       } else if (move.state == PlannedMove::State::kOutside) {
         failures_.add({kLeadsOutside, {{"folder", move.folder.native()}}});
       } else {
@@ -209,29 +212,27 @@ class SortRun {
         ++stay[move.state];
       }
     }
-    join_moves();
+    join_moves(wanted, wanted_by);
     together_.keep(moves_);
     log_what_stays(stay);
   }
 
   // The names are those that `final_names` has told the person.
-  void join_moves() {
-    std::vector<WantedMove> wanted;
-    for (const LedgerMove& move : moves_) wanted.push_back({move.from, move.to});
-    std::vector<LedgerMove> joint;
+  void join_moves(const std::vector<WantedMove>& wanted, const std::vector<const SortingPlan*>& wanted_by) {
+    moves_.reserve(wanted.size());
     for (JointMove& move : plan_jointly(wanted, {.takes_all = false})) {
       if (!move.stays_with.empty()) {
         failures_.add(
             {kStaysWith, {{"file", shown_name(move.from)}, {"other", shown_name(move.stays_with)}}});
         continue;
       }
-      LedgerMove& next = joint.emplace_back(move.wanted ? std::move(moves_[*move.wanted]) : LedgerMove());
+      LedgerMove& next = moves_.emplace_back();
+      if (move.wanted) next.may_move = is_as_scanned(move.from, wanted_by[*move.wanted]->file_stamp);
+      next.goes_along = !move.with.empty();
+      next.is_free = move.is_free && move.from != move.to;
       next.from = std::move(move.from);
       next.to = std::move(move.to);
-      next.goes_along = !move.with.empty();
-      next.is_free = move.is_free && next.from != next.to;
     }
-    moves_ = std::move(joint);
   }
 
   static const Phrase& why_skipped(PlannedMove::State state) {
