@@ -44,8 +44,8 @@ constexpr size_t kFilesForACopier = 50;
 
 // One file that this run copies.
 struct PlannedCopy {
-  fs::path source;
-  fs::path relative;  // To the sorted folder, where it lay first.
+  std::string source;
+  std::string relative;  // To the sorted folder, where it lay first.
   std::string original;
   uint64_t size = 0;
 };
@@ -128,8 +128,8 @@ std::vector<PlannedCopy> plan_copies(const std::vector<BackupSource>& sources, c
   plan.reserve(sources.size());
   for (size_t i = 0; i < sources.size(); ++i) {
     const auto& [current, original] = sources[i];
-    fs::path relative =
-        plain_relative_path(relative_path_under(original, folder).value_or(original.filename()));
+    std::string relative =
+        plain_relative_path(relative_path_under(original, folder).value_or(fs::path(original).filename()));
     if (relative.empty() || !is_text(original) || originals.contains(original)) continue;
     // A file is left out only when it has no size for sure, and not because a thread has failed.
     const auto size = sizes[i] ? sizes[i] : size_in_backup(current);
@@ -165,7 +165,7 @@ class GrowingBackup {
       return;
     }
     if (!is_committed_) {
-      for (const fs::path& copy : copies_) fs::remove(copy, ignored);
+      for (const std::string& copy : copies_) fs::remove(copy, ignored);
     }
     fs::remove(folder_ / kBackupGrows, ignored);
   }
@@ -179,7 +179,7 @@ class GrowingBackup {
     if (const auto error = make_folder_for(stored.place)) return error;
     const FileDescriptor copy = create(stored.place);
     if (!copy) return last_error();
-    {
+    if (!is_new_) {
       const std::lock_guard lock(mutex_);
       copies_.push_back(files() / stored.place);
     }
@@ -236,7 +236,7 @@ class GrowingBackup {
   const bool is_new_;
   bool is_committed_ = false;
   std::mutex mutex_;
-  std::vector<fs::path> copies_;
+  std::vector<std::string> copies_;  // That an older backup has got.
 };
 
 struct CopyResult {
@@ -325,12 +325,12 @@ void enter_copies(const std::vector<PlannedCopy>& plan, const std::vector<CopyRe
       }
     }
     if (error) {
-      failures.push_back({planned.relative.native(), error});
+      failures.push_back({planned.relative, error});
       continue;
     }
     json::Value::Object file;
     file["original_path"] = planned.original;
-    file["path"] = planned.relative.native();
+    file["path"] = planned.relative;
     file["size"] = stored.size;
     file["stored"] = stored.place.native();
     files.emplace_back(std::move(file));

@@ -48,8 +48,8 @@ struct BackupProgress {
 using BackupProgressSink = std::function<void(const BackupProgress&)>;
 
 struct BackupSource {
-  std::filesystem::path current_path;
-  std::filesystem::path original_path;  // Before the run moved anything.
+  std::string current_path;
+  std::string original_path;  // Before the run moved anything.
 };
 
 // Files that stay without a copy because nobody can read them, with what the system says.
