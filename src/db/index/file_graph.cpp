@@ -32,16 +32,25 @@ void forget_stale_file(const Connection& db, std::string_view old_path, std::str
   forget_file_in_index(db, new_path, now);
 }
 
+// "0" is the character after "/", so the range holds what begins with "folder/", and an index finds it.
+std::string select_paths_below(std::string_view joined_by) {
+  std::vector<std::string> tables;
+  for (const auto& [table, path] : kTablesOfFiles)
+    tables.push_back(
+        fmt::format("SELECT {1} FROM {0} WHERE {1} >= ?1 || '/' AND {1} < ?1 || '0'", table, path));
+  return fmt::to_string(fmt::join(tables, joined_by));
+}
+
 }  // namespace
 
 std::vector<std::string> known_paths_below(const Connection& db, const std::string& folder) {
-  // "0" is the character after "/", so the range holds what begins with "folder/", and an index finds it.
-  std::vector<std::string> tables;
-  for (const auto& [table, path] : kTablesOfFiles)
-    tables.push_back(fmt::format("SELECT {1} FROM {0} WHERE {1} >= ?1 AND {1} < ?2", table, path));
   return db.all_readable(
-      fmt::to_string(fmt::join(tables, " UNION ")), [](const Row& row) { return row.text(0); }, folder + "/",
-      folder + "0");
+      select_paths_below(" UNION "), [](const Row& row) { return row.text(0); }, folder);
+}
+
+bool knows_paths_below(const Connection& db, const std::string& folder) {
+  const auto is_one = [](const Row&) { return true; };
+  return db.first(select_paths_below(" UNION ALL ") + " LIMIT 1", is_one, folder).has_value();
 }
 
 void rekey_file_in_graph(const Connection& db, std::string_view old_path, std::string_view new_path,

@@ -24,6 +24,7 @@ void exchange_files_in_index(const Connection& db, const std::string& one, const
 
 // All files below a folder of which anything is known. Throws DatabaseError.
 std::vector<std::string> known_paths_below(const Connection& db, const std::string& folder);
+bool knows_paths_below(const Connection& db, const std::string& folder);  // Whether there is any.
 
 // Everything below a folder that moved, in the graph and in the index. Answers the number of files.
 int64_t rekey_folder_in_index(const Connection& db, std::string_view old_folder, std::string_view new_folder,

@@ -1,6 +1,8 @@
 #include "history/ledger/moved_items.h"
 
 #include <algorithm>
+#include <string>
+#include <unordered_map>
 
 #include "base/clock.h"
 #include "base/log.h"
@@ -13,15 +15,22 @@ namespace {
 // Others wait for the database meanwhile.
 constexpr size_t kAtOnce = 1000;
 
-void follow(const Connection& db, const MovedItem& item, std::string_view now) {
+// Whether the index knows any file there. Most folders that are sorted were never read.
+using KnownFolders = std::unordered_map<std::string, bool>;
+
+void follow(const Connection& db, const MovedItem& item, std::string_view now, KnownFolders& known) {
   const std::string& from = item.from.native();
   const std::string& to = item.to.native();
   if (item.is_folder) {
     rekey_folder_in_index(db, from, to, now);
-  } else {
-    rekey_file_in_graph(db, from, to, now);
-    rename_indexed_path(db, from, to);
+    return known.clear();
   }
+  const auto [folder, is_new] = known.try_emplace(item.from.parent_path());
+  if (is_new) folder->second = knows_paths_below(db, folder->first);
+  if (!folder->second) return;
+  rekey_file_in_graph(db, from, to, now);
+  rename_indexed_path(db, from, to);
+  known[item.to.parent_path()] = true;
 }
 
 }  // namespace
@@ -33,7 +42,8 @@ void follow_moved_items(Database& db, const std::vector<MovedItem>& items) {
     try {
       Connection open(db);
       open.transaction([&] {
-        for (size_t i = begin; i < end; ++i) follow(open, items[i], now);
+        KnownFolders known;  // Others may write between two transactions.
+        for (size_t i = begin; i < end; ++i) follow(open, items[i], now, known);
       });
     } catch (const DatabaseError& error) {
       log_warn("The index keeps the old places of {} moved item(s): {}", end - begin, error.what());
