@@ -35,6 +35,8 @@ Registry& registry() {
 }
 
 std::string key_of(const fs::path& path) {
+  const std::string& text = path.native();
+  if (text.find("/.") == std::string::npos && text.find("//") == std::string::npos) return text;  // As most.
   return path.lexically_normal().native();
 }
 

@@ -373,7 +373,8 @@ void LedgerRun::refuse_drives_away(Group& group) {
     const fs::path folder = row.target.parent_path();
     const auto [is_away, is_new] = are_away.try_emplace(folder);
     if (is_new) is_away->second = is_drive_away(db_, folder);
-    if (is_new && !is_away->second) remember_drive_of(db_, folder);
+    const bool is_known = recorded_folders_.contains(folder) || met_folders_.contains(folder);
+    if (is_new && !is_away->second && !is_known) remember_drive_of(db_, folder);
     // What lies there already may move within.
     if (!is_away->second || is_drive_away(db_, row.move.from.parent_path())) continue;
     row.result = failure(row.move, Step::kMove, Sentence(kTargetDriveAway));
@@ -384,19 +385,20 @@ void LedgerRun::write_ahead(Group& group) {
   give_up_waiting_rows();  // Of a call that was stopped.
   refuse_drives_away(group);
   std::vector<PendingFileOperation> operations;
-  std::vector<fs::path> files;
+  std::vector<fs::path> files;  // One of each folder.
   std::vector<std::string> folders;
-  std::unordered_set<std::string> filled;
+  std::unordered_set<std::string_view> seen;
+  const auto is_first_in_folder = [&](const fs::path& file) {
+    return seen.insert(std::string_view(file.native()).substr(0, file.native().rfind('/'))).second;
+  };
   operations.reserve(group.rows.size());
-  files.reserve(2 * group.rows.size());
   for (const Row& row : group.rows) {
     if (row.result) continue;
     operations.push_back(row.operation);
-    files.push_back(row.move.from);
+    if (is_first_in_folder(row.move.from)) files.push_back(row.move.from);
+    if (!is_first_in_folder(row.target)) continue;
     files.push_back(row.target);
-    const fs::path folder = row.target.parent_path();
-    if (!filled.insert(folder).second) continue;
-    for (const fs::path& missing : missing_folders(folder)) folders.push_back(missing);
+    for (const fs::path& missing : missing_folders(row.target.parent_path())) folders.push_back(missing);
   }
   if (operations.empty()) return;
   try {
