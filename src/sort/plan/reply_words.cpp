@@ -26,7 +26,7 @@ constinit const FixedPattern kWords[] = {
         R"(^((old|from|von|desde|alt|alter|draft|step ?1|parent|type|kind|note|remark|comment)\b|)"
         R"(current|previous|actual|actuel|before|bisher|existing|original|similar|descri|beschr|说明|說明|説明|설명|описан|açıkla|analys|statisti|content|summary))"
         R"(|alternat|second|possib)"),
-    FixedPattern(R"(^(action|status|decision|operation|aktion|acción|opération|操作|작업)$)"),
+    FixedPattern(R"(^(op|action|status|decision|operation|aktion|acción|opération|操作|작업)$)"),
     FixedPattern(R"(corre[ctz]|korr|corrig|revis|änder|update|actuali|aggiorn|modif|更正|修正|更新|수정)"),
     FixedPattern(R"(^(files?|dateien|fichiers|archivos|文件|檔案|파일)?$|)"
                  R"(^(directly|direkt|directement|directamente|direttamente|直接|직접))"),

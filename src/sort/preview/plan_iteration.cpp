@@ -218,13 +218,14 @@ void add_folder_changes(const LooseJson& value, const KnownFolders& shown,
   for (const LooseJson::Member& member : value.members) {
     const size_t before = changes.size();
     add_folder_changes(member.value, shown, changes);
-    if (!member.value.is_text() || changes.size() > before || says(reply_key(member.key), ReplyWord::kReason))
-      continue;
+    const std::string word = reply_key(member.key);
+    const bool is_beside = says(word, ReplyWord::kReason) || says(word, ReplyWord::kAction) || word == "type";
+    if (!member.value.is_text() || changes.size() > before || is_beside) continue;
     texts.push_back(&member);
     is_pair &= !shown.has(member.key);
   }
   if (is_pair && texts.size() == 2) {
-    if (reply_key(texts[1]->key) == "from") std::swap(texts[0], texts[1]);
+    if (says(reply_key(texts[1]->key), ReplyWord::kBeside)) std::swap(texts[0], texts[1]);
     changes.push_back({texts[0]->value.text, texts[1]->value.text});
   } else {
     for (const LooseJson::Member* text : texts) changes.push_back({text->key, text->value.text});
@@ -237,8 +238,8 @@ bool speaks_of(const std::string& wish, const std::string& text) {
 
 // "Letters" in the place of a file means all that goes there, and so does {"Letters": "Mail"} where the wish
 // speaks of "Mail". That is taken out.
-void take_folders(LooseJson& value, bool is_left, const FileRefIndex& files, const PlannedFolders& planned,
-                  const std::string& wish, ChangeReply& reply) {
+void take_folders(LooseJson& value, bool is_left, const FileRefIndex& files, const KnownFolders& shown,
+                  const PlannedFolders& planned, const std::string& wish, ChangeReply& reply) {
   std::erase_if(value.members, [&](LooseJson::Member& member) {
     auto& [key, said] = member;
     const bool stays = is_left || reply_key(key) == "left in place" || says_it_stays(said.text);
@@ -249,21 +250,22 @@ void take_folders(LooseJson& value, bool is_left, const FileRefIndex& files, con
         reply.unmet.push_back(key);
       return true;
     }
-    std::string named = is_left && key.empty() ? said.text : "", to, new_name;
+    std::string named = is_left && key.empty() ? said.text : "", to;
     for (const auto& [part, text] : said.members) {
-      const std::string word = text.is_text() ? reply_key(part) : "";
-      const bool is_old =
-          named.empty() && says(word, ReplyWord::kBeside) && !planned.called(text.text).empty();
-      if (is_old || says(word, ReplyWord::kFile)) named = text.text;
-      if (says(word, ReplyWord::kFolder)) to = text.text;
-      if (says(word, ReplyWord::kNewName)) new_name = text.text;
+      if (text.is_text() && says(reply_key(part), ReplyWord::kFile)) named = text.text;
+      if (text.is_text() && says(reply_key(part), ReplyWord::kFolder)) to = text.text;
     }
-    // {"folder": "Letters", "new_name": "Mail"}, {"rename": "Letters", "to": "Mail"}
-    if (named.empty() && !new_name.empty()) std::swap(planned.called(to).empty() ? new_name : to, named);
-    if (to.empty()) to = new_name;
+    // {"op": "rename", "folder": "Letters", "new_name": "Mail"}
+    std::vector<FolderChange> changes;
+    if (named.empty() && !stays && (key.empty() || said.kind == LooseJson::kObject))
+      add_folder_changes(said, shown, changes);
+    if (changes.size() == 1 && !planned.called(changes[0].from).empty() && speaks_of(wish, changes[0].to)) {
+      reply.folders.push_back(std::move(changes[0]));
+      return true;
+    }
     const auto holds_more = [](const LooseJson::Member& part) { return !part.value.members.empty(); };
     if (named.empty() || std::ranges::any_of(said.members, holds_more)) {
-      take_folders(said, stays, files, planned, wish, reply);
+      take_folders(said, stays, files, shown, planned, wish, reply);
       return false;
     }
     if (files.named(named)) return false;
@@ -331,7 +333,7 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
 
   FileRefIndex refs(sort.files);
   const PlannedFolders planned(places);
-  for (LooseJson& value : values) take_folders(value, false, refs, planned, wish, reply);
+  for (LooseJson& value : values) take_folders(value, false, refs, shown, planned, wish, reply);
   std::erase_if(reply.folders, [&](FolderChange& change) {
     auto& [from, to] = change;
     if (from.empty() && !to.empty() && !says_nothing(to) && !says_it_stays(to))
@@ -368,6 +370,7 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
   use(reply.plan.only_names);
   for (const SortingPlan& row : reply.plan.rows) used.insert(row.target_folder);
   for (const LooseJson& value : values) note_others(value, planned, used, reply.unmet);
+  if (!reply.unmet.empty()) reply.message.clear();  // Perhaps that it is done.
   return reply;
 }
 

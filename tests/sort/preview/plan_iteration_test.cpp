@@ -150,6 +150,7 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
         R"({"changes":[{"op":"rename_folder","folder":"Finance","new_name":"Money"}]})",
         R"({"changes":[{"type":"rename","new_name":"Money","old_name":"Finance"}]})",
         R"({"changes":[{"op":"rename","from":"Finance","to":"Money"}]})",
+        R"({"renommer":[{"ancien":"Finance","nouveau":"Money"}],"message":"Done"})",
         R"([{"rename":"Finance","to":"Money","reason":"as wished"}])",
         R"({"plan":{"folderChanges":[{"from":"Finance","to":"Money"}],"sortingPlan":[]},"message":"Done"})"})
     EXPECT_THAT(changes("Call Finance Money", reply), testing::UnorderedElementsAreArray(renamed)) << reply;
@@ -208,15 +209,20 @@ TEST_F(PlanIterationTest, WhatIsSaidOfAFolderIsDoneOrTold) {
         "beach.jpg > Cooking/New as Beach.jpg"},
        {}},
       {R"({"changes":["2024 -> Cooking","setup.exe -> Programs"],"more":{"Finance":{"call it":"Money"}}})",
+       {"setup.exe > Programs", "beach.jpg > Photos/Cooking as Beach.jpg"},
+       {"Finance"}},
+      {R"({"newFolders":["Finance","Cooking"],"leftInPlace":["Photos","Cooking"]})", {"beach.jpg stays"}, {}},
+      {R"({"Finance":"It is about money","setup.exe":"Programs","message":"Finance is now called Money."})",
        {"setup.exe > Programs"},
-       {"Photos/2024", "Finance"}},
-      {R"({"Finance":"It is about money","setup.exe":"Programs"})", {"setup.exe > Programs"}, {"Finance"}},
+       {"Finance"}},
   };
   for (const auto& [reply, expected, unmet] : cases) {
     once_more = reply;
     EXPECT_THAT(changes("Cooking, and Home/Pictures", reply), testing::UnorderedElementsAreArray(expected))
         << reply;
-    EXPECT_EQ(change("Cooking, and Home/Pictures", reply).unmet, unmet) << reply;
+    const PlanChange changed = change("Cooking, and Home/Pictures", reply);
+    EXPECT_EQ(changed.unmet, unmet) << reply;
+    EXPECT_EQ(changed.message, std::nullopt) << "It isn't done: " << reply;
   }
   EXPECT_THAT(question(), HasSubstr(R"(it isn't clear where they go: ["Finance"])"));
 }
