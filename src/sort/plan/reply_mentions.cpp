@@ -235,6 +235,7 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
   };
   // "Notes" is a title, though there may be a notes.txt.
   const auto is_title = [&](const LooseJson::Member& member) {
+    if (member.value.is_null()) return says(reply_key(member.key), ReplyWord::kFolder);
     const auto text = member.value.kind == LooseJson::kList ? std::nullopt : plain_text(member.value);
     return text && !is_more_than_name(*text) && !is_file(member) && files_in_text(*text).empty();
   };
@@ -253,15 +254,17 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
       titles.push_back(&member);
     } else if (is_file(member)) {
       read_below_file(member, part);
-    } else if (reply_key(member.key) != kNewFolders || holds_lists(member.value)) {
+    } else if (member.value.kind != LooseJson::kWord &&
+               (reply_key(member.key) != kNewFolders || holds_lists(member.value))) {
       others.push_back(&member);
     }
   }
   const size_t titles_before = titles_.size(), above_before = titles_above_;
   for (const LooseJson::Member* title : titles) {
     if (titles.size() > kMostTitles) break;
+    if (others.size() > 1 && says(reply_key(title->key), ReplyWord::kReason)) continue;  // Of which?
     const bool is_folder = is_in_list_ || !has_it_below(title->key);
-    titles_.push_back({reply_key(title->key), is_folder ? *plain_text(title->value) : ""});
+    titles_.push_back({reply_key(title->key), is_folder ? plain_text(title->value).value_or("") : ""});
     titles_above_ = above_.size();
   }
   for (const LooseJson::Member* other : others) {

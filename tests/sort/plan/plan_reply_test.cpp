@@ -852,6 +852,18 @@ TEST(PlanReplyTest, ARowTellsAllThatItSays) {
   EXPECT_EQ(plan.unknown, 1u);
 }
 
+TEST(PlanReplyTest, AReasonIsThatOfItsOwnList) {
+  const Files files{input_file("a.txt"), input_file("b.txt"), input_file("c.txt")};
+  FileRefIndex index(files);
+  const PlanReply plan = read_plan_reply(
+      R"({"leave":["a.txt"],"why":"My own notes","move":[{"folder":"Home","files":["b.txt"],"count":1,"why":"The flat"},
+          {"folder":null,"files":["c.txt"],"why":"May stay"}]})",
+      index);
+  EXPECT_THAT(plan.rows, testing::UnorderedElementsAre(
+                             SortingPlan{"b.txt", "Home", {}, Sentence("The flat"), {}, "/in/b.txt"},
+                             SortingPlan{"c.txt", "", {}, Sentence("May stay"), {}, "/in/c.txt"}));
+}
+
 TEST(PlanReplyTest, AnUnusableReplyTellsWhyAndQuotesNothing) {
   for (const auto& [reply, why] :
        {std::pair("", "empty response"), {" \n", "empty response"}, {"secret.txt? I can't", "parse: "}}) {
