@@ -334,6 +334,7 @@ class RandomUndoTest : public UndoTestBase {
     UndoContext check = undo_search_roots({}, {});
     const RestorePreview preview = preview_restore_everything_scan(*db, {}, check);
     told("put everything back: " + std::to_string(preview.files_ready) + " promised");
+    EXPECT_EQ(preview.files + preview.only_marked == 0, undoable().empty()) << "or its page has no button";
     let_run([&](UndoContext& running) {
       const RestoreResult result = restore_everything_sweep(*db, {}, running);
       told("  " + result.status_message);
