@@ -248,8 +248,8 @@ void BatchPlanner::take(const std::string& given_reply, const Batch& batch) {
   known.folders.insert(known.folders.end(), folders_.begin(), folders_.end());
   const std::string reply = batch.is_cut ? given_reply : asked_form_.of(given_reply, batch.files, known);
   PlanReply plan = read_plan_reply(reply, files, known);
-  if (plan.unknown > 0 && plan.is_empty()) throw UnusableReply("no row in it is about a file of this sort");
   state_.unclear.merge(plan.unclear);
+  if (plan.unknown > 0 && plan.is_empty()) throw UnusableReply("no row in it is about a file of this sort");
   doubtful_.merge(plan.doubtful);
   take_rows(plan, batch);
   if (batch.is_cut) plan.left_in_place.clear();  // What stands behind a repetition is no decision.

@@ -366,6 +366,16 @@ TEST_F(PreviewTest, FilesThatAModelForgetsCostTheOthersNothing) {
   }
 }
 
+TEST_F(PreviewTest, WhereARowMayMeanAnyFileTheWishIsNotAboutOthers) {
+  add_files(4);
+  request.scoped = true;
+  play({"return plan([row(files[0])])", "return plan([{ file: '*', targetFolder: 'Sorted' }])"});
+  const SortingResult result = preview();
+  EXPECT_THAT(result.sorting_plan, SizeIs(1));
+  ASSERT_THAT(result.left_in_place, SizeIs(3));
+  for (const LeftInPlaceItem& item : result.left_in_place) EXPECT_EQ(item.reason, Sentence(kUnmatched));
+}
+
 TEST_F(PreviewTest, AFileWhoseNameIsNoTextSaysSoWhateverTheModelDoesWithIt) {
   request.files = {input_file("plan.txt"), input_file("caf\uFFFD.txt")};
   const std::string odd = "const odd = files.find(({ fileId }) => fileId.startsWith('caf'));";
