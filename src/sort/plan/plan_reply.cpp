@@ -32,10 +32,6 @@ namespace quorva {
 namespace {
 
 constexpr std::string_view kAskedKey = "target folder";
-// What stands before a folder in a wish.
-constexpr std::string_view kInto[] = {"into ",    "in ",       "to ",     "nach ",   "dans ",
-                                      "en ",      "a ",        "folder ", "ordner ", "dossier ",
-                                      "carpeta ", "cartella ", "到",      "文件夹"};
 constexpr std::string_view kAbove = "↑";         // The keys above a file are one clue.
 constexpr UChar32 kFirstWithoutBlanks = 0x2E80;  // Chinese, Japanese and Korean words follow each other.
 
@@ -53,16 +49,14 @@ constinit const FixedPattern kMarked(
 constinit const FixedPattern kTakesBack(
     R"(^((oh|hm+|no|nein|non) )*(wait|warte|attends|espera|aspetta|czekaj|corre(c|z|cc)[it]+on|korrektur|等等|更正)\b|second thought)");
 
+// "Delete?", "(laisser ici)", "I can't tell what this is."
+constinit const FixedPattern kRemark(R"(\?|？$|^\(.*\)$|^（.*）$|。$|，|( .*){3}[.!]$|^.{81})");
+
 constinit const FixedPattern kQuoted(R"(^[^«„“"]+[«„“"]([^»”“"]+)[»”“"]$)");
 
 // "2023", "May 2023", "05"
 bool has_date(std::string_view name) {
   return kYear->matches(name) || (!name.empty() && name.find_first_not_of("0123456789-. ") == name.npos);
-}
-
-// As words and keys do, unlike names: "about the flat", "sortedFiles".
-bool is_small(std::string_view text) {
-  return !text.empty() && u_islower(take_character(text));
 }
 
 // "about the flat" and "sort_files" are no folders either, unless their key says so.
@@ -128,6 +122,28 @@ std::string_view last_name(std::string_view path) {
   return path.substr(path.find_last_of("/\\") + 1);
 }
 
+// What the model lists as it was asked to: new folders, and what stays.
+struct OwnLists {
+  std::set<std::string> new_folders = {};
+  bool has_new_folders = false;  // Perhaps an empty list.
+  bool has_left_in_place = false;
+  bool has_plan = false;  // Perhaps an empty one.
+
+  void read(const LooseJson& value) {
+    for (const auto& [key, member] : value.members) {
+      const std::string word = reply_key(key);
+      has_plan |= word == "sorting plan" || word == "left in place";
+      has_left_in_place |= word == "left in place" && !member.members.empty();
+      if (word != "new folders") {
+        read(member);
+        continue;
+      }
+      has_new_folders = true;
+      for (const std::string& folder : listed_folders(member)) new_folders.insert(as_path(folder));
+    }
+  }
+};
+
 class PlanReader {
  public:
   PlanReader(const FileRefIndex& files, const KnownBefore& known)
@@ -159,14 +175,18 @@ class PlanReader {
       while (folder.ends_with('/') || folder.ends_with('\\')) folder.remove_suffix(1);
     }
   }
-  void know_as_new(std::string_view folder) {
-    stays_.erase(folder_key(folder));
-    means_stay_.clear();
-    know(folder);
-  }
 
   // Whoever lists apart what stays may well have a folder "Keep" or "Without date".
-  void know_what_stays_is_listed() { lists_what_stays_ = true; }
+  void know_lists(OwnLists& lists) {
+    lists_what_stays_ = lists.has_left_in_place;
+    hear(lists.new_folders);
+    for (const std::string& written : std::exchange(lists.new_folders, {})) {
+      const std::string& folder = *lists.new_folders.insert(meant(written)).first;
+      stays_.erase(folder_key(folder));
+      know(folder);
+    }
+    means_stay_.clear();
+  }
 
   // Marks around a folder's name go when what is left is known. But "1. Class" and "2. Class" are two.
   void hear(const auto& folders) {
@@ -209,8 +229,9 @@ class PlanReader {
     for (const SortingPlan& row : rows) folders.insert(row.target_folder);
     const bool has_capitals =
         std::ranges::any_of(folders, [](const std::string& folder) { return to_lower(folder) != folder; });
+    const auto knows = [&](std::string_view name) { return !name.empty() && is_known(name); };
     for (const std::string& folder : folders) {
-      if (folder.empty() || knows_part_of(folder)) continue;
+      if (folder.empty() || std::ranges::any_of(split(folder, '/'), knows)) continue;
       if (is_in_wish(folder) && wished(folder) != Wished::kLeft) continue;
       if (has_capitals && is_small(folder)) small.insert(folder);
       if ((!lists_what_stays_ && may_say_it_stays(folder)) || (has_capitals && is_sentence(folder)))
@@ -293,10 +314,7 @@ class PlanReader {
         std::string_view why =
             is_asked || mention.above.empty() ? "" : std::string_view(mention.above.back());
         if (beside && beside->text.find(' ') != std::string::npos) why = beside->text;
-        const bool has_why = !is_asked || mention.reason || !why.empty();
-        plan.left_in_place.push_back({mention.written,
-                                      has_why ? std::optional(why_it_stays(mention, why)) : std::nullopt,
-                                      mention.source_path});
+        plan.left_in_place.push_back({mention.written, why_it_stays(mention, why), mention.source_path});
       } else if (!is_placed && names.contains(mention.file)) {
         plan.only_names.push_back(row_of(mention, {"", names.at(mention.file)}));
       }
@@ -363,24 +381,23 @@ class PlanReader {
   // {"folder": "Home", "corrected_folder": "Work"}, "Home → Work", "wait, no: it belongs in Work": a row that
   // names two known folders may mean either.
   bool names_another_place(const FileMention& mention, const std::string& written) const {
-    const std::string folder = folder_key(meant(written));
+    const std::string folder = folder_key(meant(written)), why = reply_key(mention.reason.value_or(""));
     const auto is_other = [&](const std::string& known) {
       return folder.find(known) == folder.npos && known.find(folder) == known.npos;
     };
-    if (folder.find('/') != folder.npos && written.find('/') == written.npos && !known_.contains(folder) &&
-        is_uppermost(last_name(folder)))
-      return true;
-    const std::string why = mention.reason ? reply_key(*mention.reason) : "";
-    return std::ranges::any_of(mention.clues,
-                               [&](const Clue& clue) {
-                                 return says(clue.key, ReplyWord::kFolder) && !clue.is_lower &&
-                                        !says(clue.key, ReplyWord::kBeside) && is_known(clue.text) &&
-                                        is_other(folder_key(meant(clue.text))) &&
-                                        !tells_places({clue.key, {{&mention, clue.text}}});
-                               }) ||
+    const auto names_other = [&](const Clue& clue) {
+      return says(clue.key, ReplyWord::kFolder) && !says(clue.key, ReplyWord::kBeside) &&
+             is_known(clue.text) && is_other(folder_key(meant(clue.text))) &&
+             !tells_places({clue.key, {{&mention, clue.text}}});
+    };
+    const auto is_in_reason = [&](const std::string& known) {
+      return is_other(known) && has_words(why, known);
+    };
+    return (!known_.contains(folder) && written.find('/') == written.npos &&
+            is_uppermost(last_name(folder))) ||
+           std::ranges::any_of(mention.clues, names_other) ||
            (kTakesBack->matches(why) && !has_words(why, last_name(folder)) &&
-            std::ranges::any_of(
-                known_, [&](const std::string& known) { return is_other(known) && has_words(why, known); }));
+            std::ranges::any_of(known_, is_in_reason));
   }
 
   // What is said last holds; but of several rows in one list the first, as models name their best idea first.
@@ -404,11 +421,6 @@ class PlanReader {
     return std::string(without_marks(known == plain_.end() ? name : known->second));
   }
 
-  bool knows_part_of(std::string_view folder) const {
-    return std::ranges::any_of(split(folder, '/'),
-                               [&](std::string_view name) { return !name.empty() && is_known(name); });
-  }
-
   bool is_in_wish(std::string_view text) const { return has_words(wish_, plain_key(text)); }
 
   // Known, or one that the wish names: "type" and "files" there are no folders, nor is "no".
@@ -421,35 +433,27 @@ class PlanReader {
   }
 
   SortingPlan row_of(const FileMention& mention, Place place) const {
-    const bool says_why = mention.reason || !place.why.empty();
     return {mention.written,
             meant(place.folder),
             std::move(place.new_name),
-            says_why ? std::optional(why_it_stays(mention, place.why)) : std::nullopt,
+            why_it_stays(mention, place.why),
             {},
             mention.source_path};
   }
 
   // What the model has said in place of a folder is better than nothing. But that may be one after all, and
   // the reason one for moving it.
-  Sentence why_it_stays(const FileMention& mention, std::string_view said) const {
+  std::optional<Sentence> why_it_stays(const FileMention& mention, std::string_view said) const {
+    if (!mention.reason && said.empty()) return std::nullopt;
     if (stays_.contains(folder_key(said)) && !may_say_it_stays(said)) return Sentence(kNoFolderNamed);
     if (mention.reason) return Sentence(*mention.reason);
     const bool is_for_people = !says_nothing(said) && !is_heading(said) && said.find('_') == said.npos;
     return is_for_people ? Sentence(std::string(said)) : Sentence(kNoFolderNamed);
   }
 
-  // "Delete?", "(laisser ici)", "I can't tell what this is."
   static bool is_remark_by_form(std::string_view text) {
-    constexpr size_t kLongestName = 80;
-    const bool is_question = text.find('?') != text.npos || text.ends_with("？");
-    const bool is_in_brackets =
-        (text.starts_with('(') && text.ends_with(')')) || (text.starts_with("（") && text.ends_with("）"));
     const size_t remark = text.find(" (");  // "Unsorted (leave as is)"
-    if (remark != text.npos && says_left_here(text.substr(remark))) return true;
-    const bool has_end = text.ends_with('.') || text.ends_with('!');
-    return is_question || is_in_brackets || text.size() > kLongestName || text.ends_with("。") ||
-           text.find("，") != text.npos || (has_end && std::ranges::count(text, ' ') > 2);
+    return kRemark->matches(text) || (remark != text.npos && says_left_here(text.substr(remark)));
   }
 
   // "into Keep, Delete and Other" names three folders, "der Rest bleibt" leaves what such a word means. But
@@ -473,12 +477,10 @@ class PlanReader {
 
   // "same folder as rent.pdf"
   bool names_file(std::string_view text) const {
-    for (size_t at = text.find(' '); at != text.npos && !name_extension(text).empty();
-         at = text.find(' ', at + 1)) {
-      const auto file = files_.named(text.substr(at + 1));
-      if (file && file->is_exact && has_only_small_words(text.substr(0, at))) return true;
-    }
-    return false;
+    const size_t last = text.rfind(' ') + 1;
+    if (last == 0 || name_extension(text).empty()) return false;
+    const auto file = files_.named(text.substr(last));
+    return file && file->is_exact && has_only_small_words(text.substr(0, last));
   }
 
   bool means_stay(std::string_view written) const {
@@ -685,7 +687,7 @@ class PlanReader {
     // {"clients": [{"client": "Ann", "file": "a.txt"}]} for "a folder for each of my clients"
     const bool is_one_over_clues = is_above && rows > 0 && texts.size() == 1;
     const auto is_there = [&](std::string_view text) {
-      return !text.empty() && (is_uppermost(text) || (is_one_over_clues ? is_known(text) : is_folder(text)));
+      return !text.empty() && (is_one_over_clues ? is_known(text) : is_folder(text));
     };
     Sureness sureness{.is_asked = key == kAskedKey,
                       .says_folder = says(key, ReplyWord::kFolder),
@@ -734,9 +736,8 @@ class PlanReader {
     const bool end_alike = last.size() == 1 && last.begin()->second > 1;
     for (TitledList* list : open) {
       const auto says_files = [&](std::string_view key) {
-        const std::string_view above = list->keys.size() > 1 ? list->keys.end()[-2] : "";
         return !is_name(key) && ((end_alike && key == last.begin()->first) || is_frame(key) ||
-                                 says(reply_key(without_name(key, above)), ReplyWord::kFolderItself));
+                                 says(reply_key(key), ReplyWord::kFolderItself));
       };
       while (!list->keys.empty() && says_files(list->keys.back())) list->keys.pop_back();
     }
@@ -752,8 +753,8 @@ class PlanReader {
       for (TitledList* list : lists)
         if (!list->keys.empty()) titles[list->keys.front()].push_back(list);
       const auto is_over_names = [](const auto& title) { return title.second.front()->keys.size() > 1; };
-      const auto is_over_others = [&](const auto& title) {
-        return is_over_names(title) || !title.second.front()->titles.empty();
+      const auto is_named = [&](const auto& title) {
+        return is_name(title.first, is_over_names(title) || !title.second.front()->titles.empty());
       };
       const bool is_one_over_names =
           lists.front()->folder.empty() && std::ranges::count_if(titles, is_over_names) == 1;
@@ -763,14 +764,13 @@ class PlanReader {
             title.second.size() == lists.size() ||
             (is_one_over_names && is_over_names(title) &&
              (may_be_heading(title.first) || (titles.size() == 2 && is_unlike_names(title, titles))));
-        return !is_name(title.first, is_over_others(title)) &&
-               stands_over_names(title.first, title.second, is_only);
+        return !is_named(title) && stands_over_names(title.first, title.second, is_only);
       };
       const bool has_heading = std::ranges::any_of(
           titles, [&](const auto& title) { return is_over_names(title) && is_heading(title); });
       std::vector<TitledList*> below;
       for (const auto& title : titles) {
-        const bool is_folder = has_heading ? is_name(title.first, is_over_others(title)) : !is_heading(title);
+        const bool is_folder = has_heading ? is_named(title) : !is_heading(title);
         for (TitledList* list : title.second) {
           list->keys.erase(list->keys.begin());
           if (is_folder) list->folder = with_lower_level(list->folder, title.first);
@@ -838,26 +838,6 @@ std::unordered_set<std::string> possible_folders(const ReplyMentions& mentions) 
   return texts;
 }
 
-// What the model lists as it was asked to: new folders, and what stays.
-struct OwnLists {
-  std::set<std::string> new_folders = {};
-  bool has_new_folders = false;  // Perhaps an empty list.
-  bool has_left_in_place = false;
-
-  void read(const LooseJson& value) {
-    for (const auto& [key, member] : value.members) {
-      const std::string word = reply_key(key);
-      has_left_in_place |= word == "left in place" && !member.members.empty();
-      if (word != "new folders") {
-        read(member);
-        continue;
-      }
-      has_new_folders = true;
-      for (const std::string& folder : listed_folders(member)) new_folders.insert(as_path(folder));
-    }
-  }
-};
-
 // Rows may call a folder a little otherwise than the reply's own list: "Czech" for "Recipes/Czech",
 // "Protocol" for "Protocols". Names of people are as close as the latter, so there no row may name the one on
 // the list. Where only "Home/Bills" is there, "Bills" is that one when the reply lists its new folders
@@ -904,26 +884,22 @@ std::set<std::string> name_as_known(std::vector<SortingPlan>& rows, const KnownB
         return !named.contains(folder_key(other)) && differ_by_ending(folder, other);
       });
     if (near.size() == 1) meant[name] = near.front();
-    if (near.size() == 1 || tops.contains(top_of(folder))) continue;
+    const bool is_wished = std::ranges::find(roots, folder) != roots.end();
+    if (near.size() == 1 || is_wished || tops.contains(top_of(folder))) continue;
     const bool is_number = folder.find_first_not_of("0123456789-_. ") == folder.npos;
     std::string one = is_number ? "" : all.only_one_meant(folder).value_or("");
     if (one.empty()) one = only_longer(key);
-    if (!one.empty())
-      (lists.new_folders.contains(one) ? meant : perhaps)[name] = one;
-    else if (std::ranges::find(roots, folder) == roots.end())
+    if (one.empty())
       unknown.insert(name);
+    else
+      (lists.new_folders.contains(one) ? meant : perhaps)[name] = one;
   }
   // Small models often forget some, or list none.
   const bool is_sure = known.was_asked_again && !lists.new_folders.empty();
   const bool lists_all = is_sure || (lists.has_new_folders && unknown.empty());
   const std::string wish = plain_key(known.wish);
-  for (const auto& [name, folder] : perhaps) {
-    const std::string top = top_of(name);
-    const bool is_wished = has_date(top) || std::ranges::any_of(kInto, [&](auto word) {
-                             return has_words(wish, std::string(word) + top);
-                           });
-    if (lists_all || (has_words(wish, top_of(folder), true) && !is_wished)) meant[name] = folder;
-  }
+  for (const auto& [name, folder] : perhaps)
+    if (lists_all || has_words(wish, top_of(folder), true)) meant[name] = folder;
   for (SortingPlan& row : rows)
     if (const auto one = meant.find(row.target_folder); one != meant.end()) row.target_folder = one->second;
   return is_sure ? unknown : std::set<std::string>();
@@ -953,15 +929,14 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   if (trim(reply).empty()) throw UnusableReply("empty response");
   std::vector<LooseJson> values = loose_values_in_reply(reply);
   if (values.empty()) throw UnusableReply("parse: there is no JSON in it");
+  return read_plan_reply(std::move(values), files, known);
+}
 
+PlanReply read_plan_reply(std::vector<LooseJson> values, FileRefIndex& files, const KnownBefore& known) {
   PlanReader reader(files, known);
   OwnLists lists;
   for (const LooseJson& value : values) lists.read(value);
-  if (lists.has_left_in_place) reader.know_what_stays_is_listed();
-  reader.hear(lists.new_folders);
-  for (const std::string& folder : std::exchange(lists.new_folders, {}))
-    lists.new_folders.insert(reader.meant(folder));
-  for (const std::string& folder : lists.new_folders) reader.know_as_new(folder);
+  reader.know_lists(lists);
   // What it holds is copied. A long reply needs the room for what follows.
   const ReplyMentions mentions = mentions_in(std::exchange(values, {}), files);
   reader.hear(possible_folders(mentions));
@@ -991,10 +966,7 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
   name_files(plan.rows);
   name_files(plan.left_in_place);
   name_files(plan.only_names);
-  const auto names_plan = [&] {
-    return !find_in_reply(reply, {"sortingPlan", "sorting_plan", "leftInPlace", "left_in_place"}).is_null();
-  };
-  if (plan.is_empty() && plan.only_names.empty() && plan.unknown == 0 && !names_plan())
+  if (plan.is_empty() && plan.only_names.empty() && plan.unknown == 0 && !lists.has_plan)
     throw UnusableReply("there is no plan in it");
   reader.drop_empty_names(plan.rows);
   reader.drop_empty_names(plan.only_names);

@@ -53,5 +53,6 @@ std::vector<std::string> listed_folders(const LooseJson& list);
 
 // Throws UnusableReply when there is no plan in it, not even an empty one.
 PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const KnownBefore& known = {});
+PlanReply read_plan_reply(std::vector<LooseJson> values, FileRefIndex& files, const KnownBefore& known);
 
 }  // namespace quorva

@@ -157,17 +157,9 @@ std::optional<std::string> ReplyMentions::plain_text(const LooseJson& value, boo
 }
 
 ReplyMentions::Part ReplyMentions::read(const LooseJson& value) {
-  switch (value.kind) {
-    case LooseJson::kText:
-      return read_text(value.text);
-    case LooseJson::kList:
-      return read_list(value);
-    case LooseJson::kObject:
-      return read_object(value);
-    case LooseJson::kWord:
-      break;
-  }
-  return {};
+  if (value.is_text()) return read_text(value.text);
+  if (value.kind == LooseJson::kList) return read_list(value);
+  return value.kind == LooseJson::kObject ? read_object(value) : Part();
 }
 
 ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
@@ -176,11 +168,8 @@ ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
     for (const LooseJson& value : loose_values_in_reply(text)) part.parts.push_back(read(value));
     return part;
   }
-  const std::vector<std::string> names = files_in_text(text);
-  if (const auto file = files_.named(text); file && file->is_whole && names.size() < 2) {
-    add(part, text, file->file);
-    return part;
-  }
+  std::vector<std::string> names = files_in_text(text);
+  if (const auto file = files_.named(text); file && file->is_whole && names.size() < 2) names = {text};
   for (const std::string& name : names) add(part, name, files_.named(name)->file);
   if (!names.empty()) return part;
   for (const std::string_view arrow : kArrows) {
@@ -327,9 +316,8 @@ bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
 
 void ReplyMentions::read_below_file(const LooseJson::Member& member, Part& part) {
   FileMention& mention = add(part, member.key, files_.named(member.key)->file);
-  const auto text = plain_text(member.value);
   if (member.value.kind == LooseJson::kObject) return add_row(mention, member.value);
-  add_clue(mention, kBesideFile, text.value_or(""));
+  add_clue(mention, kBesideFile, plain_text(member.value).value_or(""));
 }
 
 FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t file) {
@@ -384,10 +372,6 @@ Listing ReplyMentions::mentions_in(const Part& part) const {
   return mentions;
 }
 
-std::vector<Listing> ReplyMentions::listings() const {
-  return listings_in(whole_);
-}
-
 // The largest part first: each joins the first listing that lacks most of its files.
 std::vector<Listing> ReplyMentions::listings_in(const Part& part) const {
   if (part.own.empty() && part.parts.size() == 1) return listings_in(part.parts.front());
@@ -436,9 +420,7 @@ ReplyMentions mentions_in(const std::vector<LooseJson>& values, const FileRefInd
     for (LooseJson& value : named) value = with_names_for_numbers(std::move(value), files, first);
     ReplyMentions numbered(named, files);
     const auto has = [&](size_t file) {
-      const auto known = files.named(files.name_at(file));
-      return known &&
-             std::ranges::find(numbered.all(), known->file, &FileMention::file) != numbered.all().end();
+      return std::ranges::find(numbered.all(), file, &FileMention::file) != numbered.all().end();
     };
     if (has(0) && has(files.size() - 1)) return numbered;
   }

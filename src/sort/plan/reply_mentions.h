@@ -49,7 +49,7 @@ class ReplyMentions {
 
   size_t unknown_files() const { return unknown_files_; }  // Rows for files that nobody asked about.
   const std::deque<FileMention>& all() const { return all_; }
-  std::vector<Listing> listings() const;
+  std::vector<Listing> listings() const { return listings_in(whole_); }
 
  private:
   // What lies below one place of the reply.

@@ -4,6 +4,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "base/characters.h"
 #include "base/composed.h"
 #include "base/patterns.h"
 #include "base/text.h"
@@ -249,6 +250,10 @@ bool may_be_heading(std::string_view text) {
 
 bool has_only_small_words(std::string_view text) {
   return parts_in(text) != kNoPart;
+}
+
+bool is_small(std::string_view text) {
+  return !text.empty() && u_islower(take_character(text));
 }
 
 bool says(std::string_view key, ReplyWord word) {

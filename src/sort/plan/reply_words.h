@@ -31,5 +31,6 @@ bool says_unsure(std::string_view text);       // So it stays, unless folders st
 bool is_heading(std::string_view text);
 bool may_be_heading(std::string_view text);  // It has one of them, and others: "Ecco la struttura".
 bool has_only_small_words(std::string_view text);
+bool is_small(std::string_view text);  // As words and keys begin, unlike names: "about the flat".
 
 }  // namespace quorva

@@ -7,7 +7,6 @@
 #include <set>
 #include <utility>
 
-#include "base/characters.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
@@ -26,10 +25,6 @@ namespace {
 
 constexpr size_t kMostFiles = 60;  // A batch has fewer.
 constexpr std::string_view kOddSigns = "/()[]{}<>:;!?\"*";
-
-bool is_small(std::string_view text) {
-  return u_islower(take_character(text));
-}
 
 // Where the rows of a reply put files, and whether that can't be misread.
 class PlainRows {
@@ -143,9 +138,12 @@ bool names_some(std::string_view reply, const FileRefIndex& files) {
 
 bool has_asked_form(std::string_view reply, const FileRefIndex& files,
                     const std::vector<std::string>& folders) {
-  const std::vector<LooseJson> values = loose_values_in_reply(reply);
-  return values.size() == 1 && PlainRows(values, files, folders).has_asked_form() &&
-         !has_second_thoughts(reply, files);
+  return has_asked_form(loose_values_in_reply(reply), files, folders) && !has_second_thoughts(reply, files);
+}
+
+bool has_asked_form(const std::vector<LooseJson>& values, const FileRefIndex& files,
+                    const std::vector<std::string>& folders) {
+  return values.size() == 1 && PlainRows(values, files, folders).has_asked_form();
 }
 
 bool has_second_thoughts(std::string_view reply, const FileRefIndex& files) {

@@ -19,6 +19,8 @@ namespace quorva {
 // of those that the reply lists as new, or at least a plain name.
 bool has_asked_form(std::string_view reply, const FileRefIndex& files,
                     const std::vector<std::string>& folders);
+bool has_asked_form(const std::vector<LooseJson>& values, const FileRefIndex& files,
+                    const std::vector<std::string>& folders);
 // Whether more JSON stands behind the plan, or words that name its files or folders: a second draft, or a
 // correction.
 bool has_second_thoughts(std::string_view reply, const FileRefIndex& files);

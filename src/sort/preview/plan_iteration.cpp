@@ -181,19 +181,6 @@ void take(LooseJson& value, const std::string& key, LooseJson& found) {
   for (LooseJson::Member& member : value.members) take(member.value, key, found);
 }
 
-// What is left, for the reader of rows: in its order, as a correction stands behind the plan.
-std::string written(const LooseJson& value) {
-  if (value.is_text()) return json::to_json_string(value.text);
-  if (value.kind == LooseJson::kWord) return value.text.empty() ? "null" : value.text;
-  const bool is_object = value.kind == LooseJson::kObject;
-  std::string text(is_object ? "{" : "[");
-  for (const auto& [key, member] : value.members) {
-    if (is_object) text.append(json::to_json_string(key)).append(":");
-    text.append(written(member)).append(",");
-  }
-  return text += is_object ? "}" : "]";
-}
-
 // [{"from":"Work","to":"Job"}], which models also write as {"Work":"Job"}, ["Work","Job"] and "Work -> Job".
 void add_folder_changes(const LooseJson& value, const KnownFolders& shown,
                         std::vector<FolderChange>& changes) {
@@ -348,13 +335,11 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
     return folder.empty();
   });
 
-  std::string rest;
-  for (const LooseJson& value : values) rest.append(written(value)).append("\n");
   if (trim(text) == "{}") return reply;  // All that is empty was to be left out.
   KnownBefore known{.folders = sort.existing_folders, .wish = wish};
   for (const auto& [path, place] : places) known.places.emplace(path, place.folder);
   try {
-    reply.plan = read_plan_reply(rest, refs, known);
+    reply.plan = read_plan_reply(values, refs, known);
   } catch (const UnusableReply&) {
     // No rows are needed beside any of these.
     if (reply.folders.empty() && reply.unmet.empty() && reply.message.empty() && !reply.undo &&
@@ -569,7 +554,7 @@ bool is_as_asked(const std::string& answer, const SortToPlan& sort) {
   };
   return std::ranges::all_of(folders.members, is_change) &&
          (std::ranges::all_of(value.members, is_empty) ||
-          has_asked_form(written(value), FileRefIndex(sort.files), sort.existing_folders));
+          has_asked_form(values, FileRefIndex(sort.files), sort.existing_folders));
 }
 
 std::vector<std::string> unmet_in(const std::string& answer, const SortToPlan& sort,
