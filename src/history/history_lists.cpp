@@ -267,12 +267,13 @@ FileMoves find_file_moves(Database& db, const std::string& query, std::optional<
   leave_out_names_between(found);
   std::ranges::reverse(found);
   const FileLines lines = read_history("Failed to search file moves", [&] { return FileLines::read(db); });
+  ListedFolders listed;
   for (FoundOperation& each : found) {
     const auto step = lines.find(each.operation.id);
     std::string path = step ? lines.now(lines.at(*step).item).value_or("") : each.operation.target_path;
     // A person may have given another name to a folder around it.
     const std::string* identity = step ? lines.identity(lines.at(*step).item) : nullptr;
-    const auto found_place = identity ? find_folder(path, *identity, {}) : std::nullopt;
+    const auto found_place = identity ? find_folder(path, *identity, {}, listed) : std::nullopt;
     if (found_place) path = *found_place;
     const bool exists = !path.empty() && file_facts_behind_links(path);
     moves.matches.push_back({std::move(each), std::move(path), exists});

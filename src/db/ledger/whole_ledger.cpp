@@ -52,27 +52,6 @@ std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Conne
   return {folders.begin(), folders.end()};
 }
 
-std::vector<std::pair<std::string, std::string>> list_met_folders(const Connection& db) {
-  std::map<std::pair<std::string, std::string>, size_t> met;  // When each was met last.
-  size_t count = 0;
-  std::set<std::string> made;  // By runs, until then.
-  db.each(
-      "SELECT renamed_folders, created_folders FROM sort_sessions WHERE renamed_folders IS NOT NULL"
-      " ORDER BY created_at",
-      [&](const Row& row) {
-        for (const auto& [folder, identity] : read_folders<RenamedFolders>(row.maybe_text(0))) {
-          const bool is_persons = identity.starts_with(kMet) && !made.contains(folder);
-          if (is_persons) met[{folder, identity.substr(kMet.size())}] = ++count;
-        }
-        for (std::string& folder : read_folders<std::vector<std::string>>(row.maybe_text(1)))
-          made.insert(std::move(folder));
-      });
-  std::map<size_t, std::pair<std::string, std::string>> in_order;
-  for (const auto& [folder, last] : met) in_order[last] = folder;
-  const auto folders = in_order | std::views::values;
-  return {folders.begin(), folders.end()};
-}
-
 std::vector<std::string> list_places_of_moved_folders(const Connection& db) {
   std::vector<std::string> places;
   db.each(
@@ -138,8 +117,11 @@ void follow_folder_in_ledger(const Connection& db, const std::string& from, cons
 void forget_sorted_folder(const Connection& db, std::string_view folder) {
   db.run(
       R"sql(
-        UPDATE sort_sessions SET renamed_folders = json_set(renamed_folders, '$.""', '')
-        WHERE folder_path = ? AND renamed_folders IS NOT NULL)sql",
+        UPDATE sort_sessions SET renamed_folders =
+          (SELECT json_group_object(key, iif(key = '' AND folder_path = ?1, '', value))
+           FROM json_each(renamed_folders)
+           WHERE key <> ?1 AND NOT (key > ?1 || '/' AND key < ?1 || '0'))
+        WHERE renamed_folders IS NOT NULL)sql",
       folder);
   db.run(
       "UPDATE file_operations SET identity = NULL WHERE target_path > ?1 || '/' AND target_path < ?1 || '0'",

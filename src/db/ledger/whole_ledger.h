@@ -26,9 +26,6 @@ struct LedgerSession {
 };
 // Those in which runs have worked. A run notes which folder that was, so the last identity counts.
 std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Connection& db);
-// The person's own from where, or to where, runs have moved something: each with all its names, and each name
-// with all that had it. The last ones come last.
-std::vector<std::pair<std::string, std::string>> list_met_folders(const Connection& db);
 // From where, and to where, runs have moved whole folders.
 std::vector<std::string> list_places_of_moved_folders(const Connection& db);
 

@@ -10,6 +10,7 @@
 #include "base/clock.h"
 #include "base/paths.h"
 #include "db/ledger/whole_ledger.h"
+#include "files/paths/drives.h"
 #include "files/paths/file_names.h"
 #include "history/ledger/identity.h"
 
@@ -31,54 +32,47 @@ FileLines::FileLines() {
 FileLines FileLines::read(Database& db, const FoundFolders& found) {
   constexpr int kMostRounds = 10;
   const FolderNames names = FolderNames::read(db, found);
-  Renamed renamed;
+  AllRenamed renamed;
   for (int round = 1;; ++round) {
     FileLines lines = read(db, names, renamed);
-    lines.find_renamed_folders(found);
+    lines.find_renamed_folders(db, found);
     if (lines.renamed_.size() == renamed.size() || round == kMostRounds) return lines;
     renamed = std::move(lines.renamed_);
   }
 }
 
-FileLines FileLines::read(const Connection& db, const FolderNames& names, Renamed renamed) {
+FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRenamed renamed) {
   FileLines lines;
   lines.renamed_ = std::move(renamed);
   lines.names_ = names;
   for (LedgerSession& session : list_ledger_sessions(db)) {
-    FolderNames::Names then = names.names_then(session.renamed_folders, session.created_folders);
     ByText<std::vector<Made>> made;
     for (std::string& folder : session.created_folders)
-      made.emplace(names.one_for_all(std::move(folder), then), std::vector<Made>());
+      made.emplace(names.one_for_all(std::move(folder)), std::vector<Made>());
     FolderRights removed;
     for (const auto& [folder, rights] : session.removed_folders)
-      removed.emplace(names.one_for_all(folder, then), rights);
-    RenamedFolders renamed_then;
-    std::set<std::string, std::less<>> met;
+      removed.emplace(names.one_for_all(folder), rights);
+    RenamedFolders met;
     session.renamed_folders.erase(std::string(kSortedFolder));
-    for (const auto& [folder, identity] : session.renamed_folders) {
-      std::string name = names.one_for_all(folder, then);
-      identity.starts_with(kMet) ? void(met.insert(std::move(name)))
-                                 : void(renamed_then.emplace(std::move(name), identity));
-    }
+    for (const auto& [folder, identity] : session.renamed_folders)
+      met.emplace(names.one_for_all(folder), identity.substr(identity.starts_with(kMet) ? kMet.size() : 0));
     lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
-                                   .names_then = std::move(then),
                                    .last_row_at = std::move(session.created_at),
                                    .made_folders = std::move(made),
                                    .removed_folders = std::move(removed),
-                                   .renamed_folders = std::move(renamed_then),
-                                   .just_met = {},
                                    .met_folders = std::move(met),
+                                   .just_met = {},
                                    .made = {},
                                    .steps = {}};
   }
-  std::multimap<std::string, int> replaced;  // By when another folder got its name.
-  for (const auto& [name, since] : lines.renamed_) {
-    if (!since.empty()) replaced.emplace(since, name.second);
+  std::multimap<std::string, Renamed> replaced;  // By when another folder got its place.
+  for (const auto& [renamed_folder, since] : lines.renamed_) {
+    if (!since.empty()) replaced.emplace(since, renamed_folder);
   }
   each_operation(db, [&](FileOperation row) {
     for (; !replaced.empty() && replaced.begin()->first <= row.created_at; replaced.erase(replaced.begin())) {
-      const int last_move = replaced.begin()->second;
-      if (last_move < lines.count()) lines.let_renamed_leave(lines.at(last_move).item);
+      const auto folder = lines.folder_with(replaced.begin()->second.identity);
+      if (folder) lines.let_renamed_leave(*folder);
     }
     const bool is_undo = row.operation_type == "undo_move";
     const bool is_revert = row.operation_type == "revert_move";
@@ -99,9 +93,9 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
                .created_at = std::move(row.created_at),
                .identity = row.identity ? *row.identity : std::string_view()});
   });
-  for (const auto& [name, since] : lines.renamed_) {
-    const Place place = lines.place_at(name.first);
-    if (const auto folder = lines.renamed_to(name.first, place)) lines.put(*folder, place);
+  for (const auto& [last, since] : lines.renamed_) {
+    const Place place = lines.place_at(last.path);
+    if (const auto folder = lines.renamed_to(last.path, place)) lines.put(*folder, place);
   }
   lines.follow_marks();
   return lines;
@@ -112,17 +106,18 @@ int FileLines::add(Step step, std::optional<Item> item) {
   const auto own = sessions_.try_emplace(std::string(step.session)).first;
   step.session = own->first;
   Session& session = own->second;
-  step.from = names_.one_for_all(std::move(step.from), session.names_then);
-  step.to = names_.one_for_all(std::move(step.to), session.names_then);
+  step.from = names_.one_for_all(std::move(step.from));
+  step.to = names_.one_for_all(std::move(step.to));
   if (session.last_row_at.empty()) session.last_row_at = step.created_at;
-  follow_renamed_folders(session, step);
+  meet_folders(session, step);
   Place from = place_at(step.from);
   step.item = item ? *item : item_that_leaves(step, from);
-  if (!step.identity.empty()) note_identity(step, from);
   if (step.is_folder && things_[step.item].place != from) {  // A person had put it there.
     put_folder(step.item, step.from);
     from = things_[step.item].place;
   }
+  if (!step.identity.empty())
+    step.is_folder ? see_folder(step.item, step.identity) : identify(step.item, step.identity);
   step.from_folder = from.folder;
   session.steps.push_back(number);
   if (step.by != By::kRun) let_removed_come_back(session, step);
@@ -147,25 +142,19 @@ int FileLines::add(Step step, std::optional<Item> item) {
   put(step.item, to);
   for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
     things_[folder].removed.reset();
+  if (step.is_folder && !step.identity.empty()) last_seen_.find(step.identity)->second.place = to;
   step.identity = {};
   steps_.push_back(std::move(step));
   by_id_.emplace(steps_.back().id, number);
   return number;
 }
 
-void FileLines::note_identity(Step& step, const Place& from) {
-  Identities& identities = step.is_folder ? folders_by_identity_ : files_by_identity_;
-  const auto [known, is_new] = identities.emplace(step.identity, step.item);
-  if (step.is_folder) {
-    int& last = folders_last_seen_[&known->first];
-    if (!is_new && target(last) != path(from)) renamed_.try_emplace({step.from, last});
-    last = count();
-    things_[step.item].identity = &known->first;
-    return;
-  }
+void FileLines::identify(Item item, std::string_view identity) {
+  Identities& identities = things_[item].is_folder ? folders_by_identity_ : files_by_identity_;
+  const auto known = identities.emplace(identity, item).first;
   // Some editors save a new file, and keep the old one under another name. That one is a file of its own
-  // then.
-  const std::string*& own = things_[step.item].identity;
+  // then. And a folder that is gone may have been made anew.
+  const std::string*& own = things_[item].identity;
   if (own && own != &known->first) identities.erase(identities.find(*own));
   own = &known->first;
 }
@@ -196,36 +185,68 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
   return renamed ? *renamed : add_thing(from, step.is_folder);
 }
 
-// The run has found them under the names that they had by then.
-void FileLines::follow_renamed_folders(Session& session, const Step& step) {
-  RenamedFolders& renamed = session.renamed_folders;
+// Those out of which, or into which, the step leads, where its run has found them: a person may have put them
+// there since. If another one had that place, it is elsewhere.
+void FileLines::meet_folders(Session& session, const Step& step) {
   session.just_met.clear();
-  for (auto each = renamed.begin(); each != renamed.end();) {
-    const auto& [name, identity] = *each;
-    const auto folder = is_within(step.from, name) || is_within(step.to, name)
-                            ? folders_by_identity_.find(identity)
-                            : folders_by_identity_.end();
-    if (folder == folders_by_identity_.end()) {
-      ++each;
-      continue;
+  for (const std::string* place : {&step.from, &step.to}) {
+    if (session.met_folders.empty()) return;
+    const std::vector<std::string_view> around = folder_ancestors(*place);
+    for (const std::string_view path : around | std::views::reverse) {  // Outer ones first.
+      const auto met = session.met_folders.find(std::string(path));
+      if (met == session.met_folders.end()) continue;
+      const auto& [name, identity] = *met;
+      auto folder = folder_with(identity);
+      if (folder && look_up(folders_, name) != folder) put_folder(*folder, name);
+      if (!folder) folder = folder_at(name);
+      if (!folder_with(identity)) folder = let_renamed_leave(*folder);
+      see_folder(*folder, identity);
+      session.just_met.insert(session.met_folders.extract(met));
     }
-    if (path(folder->second) != name) put_folder(folder->second, name);
-    session.just_met.insert(renamed.extract(each++));
   }
 }
 
-void FileLines::find_renamed_folders(const FoundFolders& found) {
-  lost_folders_ = names_.lost();
-  for (const auto& [identity, folder] : folders_by_identity_) {
-    if (!has_standing_steps(folder)) continue;
-    const int last = folders_last_seen_.at(&identity);  // Another one may have moved from there since.
-    const std::string place = last == last_step(folder) ? path(folder) : target(last);
-    const auto now = find_folder(place, identity, found);
-    if (!now) lost_folders_.emplace(place, identity);
-    if (now && *now != target(last)) renamed_.try_emplace({*now, last});
+void FileLines::see_folder(Item folder, std::string_view identity) {
+  identify(folder, identity);
+  const auto [seen, is_first] = last_seen_.try_emplace(std::string(identity));
+  const std::string now = path(folder);
+  if (!is_first && path(seen->second.place) != now)
+    renamed_.try_emplace({now, seen->first, seen->second.step});
+  seen->second = {count(), folder, things_[folder].place};
+}
+
+void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
+  for (const auto& [place, identity] : names_.lost()) lost_folders_[identity] = {place, ""};
+  ListedFolders listed;
+  for (const auto& [identity, seen] : last_seen_) {
+    const auto folder = folder_with(identity);
+    const std::string place = folder ? path(*folder) : path(seen.place);
+    const bool is_away = identity_of(place) != identity && is_drive_away(db, place);
+    if (const auto now = is_away ? std::nullopt : find_folder(place, identity, found, listed)) {
+      const std::string* around = things_[seen.place.folder].identity;
+      const bool goes_along = around && now->filename() == seen.place.name &&
+                              identity_of(now->parent_path()) == *around;  // Thousands may lie in one.
+      if (!goes_along && *now != path(seen.place)) renamed_.try_emplace({*now, identity, seen.step});
+      continue;
+    }
+    if (folder && (is_away || things_[*folder].steps.empty())) {  // Whatever has its place stands for it.
+      things_[*folder].identity = nullptr;
+      folders_by_identity_.erase(identity);
+    }
+    const bool was_moved = has_standing_steps(seen.folder);
+    const bool was_removed = std::ranges::any_of(
+        things_[seen.folder].fates, [&](const Fate& fate) { return fate.removed && fate.step >= seen.step; });
+    if (is_away || (was_removed && !was_moved)) continue;
+    std::string root;  // One that no run has moved is looked for where runs have worked.
+    for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {
+      if (things_[outer].identity) root = path(outer);
+    }
+    lost_folders_[identity] = {place, root};
   }
-  for (auto& [name, since] : renamed_) {
-    const std::string place = target(name.second);
+  for (auto& [renamed, since] : renamed_) {
+    const auto seen = last_seen_.find(renamed.identity);
+    if (seen == last_seen_.end()) continue;  // A run has just taken back its row.
+    const std::string place = path(seen->second.place);
     const auto there = since.empty() ? identity_of(place) : std::nullopt;
     const bool was_moved_there = there && folders_by_identity_.contains(*there);  // Its row tells when.
     const auto other = since.empty() && !was_moved_there ? folder_birth(place) : std::nullopt;
@@ -233,26 +254,30 @@ void FileLines::find_renamed_folders(const FoundFolders& found) {
   }
 }
 
-// Its old name was free by now.
-void FileLines::let_renamed_leave(Item folder) {
-  const auto renamed = std::ranges::find_if(renamed_, [&](const auto& each) {
-    const std::vector<int>& steps = things_[folder].steps;
-    return !steps.empty() && steps.back() == each.first.second;
-  });
-  if (renamed != renamed_.end()) put(folder, place_in(things_[folder].place.folder, renamed->first.first));
+// Another one has its place by now. Answers that one, unless nobody knows where else the folder would be.
+FileLines::Item FileLines::let_renamed_leave(Item folder) {
+  const std::string* identity = things_[folder].identity;
+  const bool is_elsewhere =
+      identity && std::ranges::any_of(renamed_, [&](const auto& each) {
+        return each.first.identity == *identity && each.first.last_seen == last_seen_.at(*identity).step;
+      });
+  if (!is_elsewhere) return folder;
+  const Place place = things_[folder].place;
+  leave(folder);
+  const auto other = folders_.find(place);
+  return other == folders_.end() ? add_thing(place, true) : other->second;
 }
 
-// The folder to which a person had given this name by now.
+// The folder that a person had put there by now.
 std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, const Place& place) const {
-  for (const auto& [name, since] : renamed_) {
-    const auto& [new_path, last_move] = name;
-    if (last_move >= count()) continue;
-    const Item folder = steps_[last_move].item;
+  for (const auto& [renamed, since] : renamed_) {
+    const auto folder = folder_with(renamed.identity);
+    if (!folder || last_seen_.at(renamed.identity).step != renamed.last_seen) continue;
+    if (renamed.last_seen == count()) continue;  // It was there a moment ago.
     // The one around them may have moved as well.
-    const bool is_it = new_path == path || (things_[folder].place.folder == place.folder &&
-                                            place_in(place.folder, new_path) == place);
-    if (!is_it || last_step(folder) != last_move) continue;
-    if (std::ranges::count(folders_above(place.folder), folder) == 0) return folder;
+    const bool is_it = renamed.path == path || (things_[*folder].place.folder == place.folder &&
+                                                place_in(place.folder, renamed.path) == place);
+    if (is_it && std::ranges::count(folders_above(place.folder), *folder) == 0) return folder;
   }
   return std::nullopt;
 }
@@ -373,7 +398,7 @@ std::optional<FileLines::Item> FileLines::file_with(const std::string& identity)
   return found == files_by_identity_.end() ? std::nullopt : std::optional(found->second);
 }
 
-std::optional<FileLines::Item> FileLines::folder_with(const std::string& identity) const {
+std::optional<FileLines::Item> FileLines::folder_with(std::string_view identity) const {
   const auto found = folders_by_identity_.find(identity);
   return found == folders_by_identity_.end() ? std::nullopt : std::optional(found->second);
 }
@@ -633,6 +658,13 @@ bool FileLines::is_older_than_its_runs(Item folder, const fs::path& path) const 
   return birth && time_text(*birth + kBirthTick) < made->made_after;
 }
 
+bool FileLines::is_another_by_now(Item folder) const {
+  const Thing& thing = things_[folder];
+  if (thing.fates.empty()) return false;
+  const int last_move = thing.steps.empty() ? kNone : thing.steps.back();
+  return thing.fates.back().step >= (thing.identity ? last_seen_.at(*thing.identity).step : last_move);
+}
+
 // Under the name that it has in that path.
 FileLines::Place FileLines::place_in(Item folder, const std::string& path) {
   return {folder, folder == kOtherSystem ? path : path.substr(path.rfind('/') + 1)};
@@ -678,15 +710,12 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const auto made = session.made_folders.find(folder);
       const bool was_there = is_within(step.from, folder);  // What it moves comes out of it.
       if (made == session.made_folders.end() || was_there) continue;
-      const bool was_met = made->second.empty() && session.met_folders.contains(folder);
-      if (made->second.empty() && !was_met && !session.just_met.contains(made->first)) {
+      if (made->second.empty() && !session.just_met.contains(made->first)) {
         const Item there = folder_at(folder);
-        const auto renamed = std::ranges::find_if(session.renamed_folders, [&](const auto& each) {
-          const auto known = folders_by_identity_.find(each.second);
-          return known != folders_by_identity_.end() && known->second == there;
-        });
-        if (renamed != session.renamed_folders.end()) put_folder(there, std::string(renamed->first));
-        let_renamed_leave(there);
+        const auto renamed = std::ranges::find_if(
+            session.met_folders, [&](const auto& each) { return folder_with(each.second) == there; });
+        if (renamed != session.met_folders.end()) put_folder(there, renamed->first);
+        if (renamed == session.met_folders.end()) let_renamed_leave(there);
       }
       Item item = folder_at(folder);
       const bool is_gone = things_[item].removed && !things_[item].steps.empty();  // It was moved there.
@@ -702,7 +731,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
                       .step = count(),
                       .created_at = step.created_at,
                       .made_after = session.last_row_at};
-      made->second.push_back({item, fate, is_new && !was_met});
+      made->second.push_back({item, fate, is_new && !session.just_met.contains(made->first)});
     }
   }
   if (session.removed_folders.empty()) return;

@@ -11,8 +11,11 @@
 // move stands or was taken back. A folder that was removed and made anew has the same path and is another
 // one.
 //
-// Only `read` looks at the disk, for links among the sorted folders and for moved folders that a person has
-// renamed since, and whatever tells how old a folder is. Meanwhile others can use the database: a disk may
+// A folder that a run has met or moved is known by its identity: where a person has put it since, there it
+// is, with all that belongs in it.
+//
+// Only `read` looks at the disk, for links among the sorted folders and for folders that a person has moved
+// since, and whatever tells how old a folder is. Meanwhile others can use the database: a disk may
 // take long to answer. Not thread-safe. Reading throws DatabaseError.
 #pragma once
 
@@ -116,14 +119,17 @@ class FileLines {
   const std::string& undone_by(const std::string& undo) const;  // The run; empty if it is more than one.
   void mark(const std::vector<int>& steps, bool undone);
   std::optional<Item> file_with(const std::string& identity) const;
-  std::optional<Item> folder_with(const std::string& identity) const;
+  std::optional<Item> folder_with(std::string_view identity) const;
   const std::string* identity(Item file) const {
     return things_[file].identity;
   }  // Null when it isn't known.
   const FolderNames& names() const { return names_; }
-  // Folders that are somewhere else, if they are anywhere. Their identities, by the places where they should
-  // be.
-  const std::map<std::string, std::string>& lost_folders() const { return lost_folders_; }
+  // Folders that are somewhere else, if they are anywhere, by their identities.
+  struct LostFolder {
+    std::string place = {};  // Where it should be.
+    std::string root = {};   // In which it is looked for. Without one it is everywhere.
+  };
+  const std::map<std::string, LostFolder>& lost_folders() const { return lost_folders_; }
 
   // The same as places. An item belongs where the marks of its rows say. It lies where the last row had left
   // it, which is elsewhere when another folder has the place of its own.
@@ -155,6 +161,8 @@ class FileLines {
     std::optional<uint32_t> removed = {};  // The rights that it had. Without them it was made.
   };
   const std::vector<Fate>& fates(Item folder) const { return things_[folder].fates; }  // Oldest first.
+  // A run has removed it since it was seen last. If it is there, it was made anew where it belongs.
+  bool is_another_by_now(Item folder) const;
 
  private:
   using Places = std::unordered_map<Place, Item, HashPlace>;
@@ -184,24 +192,34 @@ class FileLines {
   };
   struct Session {
     std::string parent;
-    FolderNames::Names names_then;           // Of folders that have others now.
     std::string last_row_at;                 // Or when it began.
     ByText<std::vector<Made>> made_folders;  // One may have moved away, and another was made.
     FolderRights removed_folders;
-    RenamedFolders renamed_folders;                  // Of which it has not met any file yet,
-    RenamedFolders just_met;                         // and those that its last step has met.
-    std::set<std::string, std::less<>> met_folders;  // That were there before it made one of that name.
+    RenamedFolders met_folders;  // Of which it has not met any file yet,
+    RenamedFolders just_met;     // and those that its last step has met.
     std::vector<Item> made;
     std::vector<int> steps;
   };
 
-  // How a person has called a folder since its last move, and since when another one has its old name, if
-  // one does.
-  using Renamed = std::map<std::pair<std::string, int>, std::string>;
-  static FileLines read(const Connection& db, const FolderNames& names, Renamed renamed);
-  void follow_renamed_folders(Session& session, const Step& step);
-  void find_renamed_folders(const FoundFolders& found);
-  void let_renamed_leave(Item folder);
+  // A folder is known by its identity, whatever a person calls it and wherever they put it.
+  struct Sighting {
+    int step = 0;  // By which a run had met or moved it.
+    Item folder = 0;
+    Place place = {};
+  };
+  struct Renamed {  // By a person, since it was seen last.
+    std::string path;
+    std::string identity;
+    int last_seen = 0;
+    auto operator<=>(const Renamed&) const = default;
+  };
+  // Since when another one has the old place of each, if one does.
+  using AllRenamed = std::map<Renamed, std::string>;
+  static FileLines read(const Connection& db, const FolderNames& names, AllRenamed renamed);
+  void meet_folders(Session& session, const Step& step);
+  void see_folder(Item folder, std::string_view identity);
+  void find_renamed_folders(Database& db, const FoundFolders& found);
+  Item let_renamed_leave(Item folder);
   void let_removed_come_back(const Session& session, const Step& undo);
   std::optional<Item> renamed_to(std::string_view path, const Place& place) const;
 
@@ -214,7 +232,7 @@ class FileLines {
   std::string path(const Place& place) const;
   Item item_that_leaves(const Step& step, const Place& from);
   std::optional<Item> moved_by_hand(const Step& step);
-  void note_identity(Step& step, const Place& from);
+  void identify(Item item, std::string_view identity);
   int top_after(const Thing& thing, const Step& step) const;
   void put(Item item, const Place& place);
   void leave(Item item);
@@ -236,9 +254,9 @@ class FileLines {
   ByText<Session> sessions_;
   Identities files_by_identity_;
   Identities folders_by_identity_;
-  std::unordered_map<const std::string*, int> folders_last_seen_;  // In which step, by that identity.
-  Renamed renamed_;
-  std::map<std::string, std::string> lost_folders_;
+  std::map<std::string, Sighting, std::less<>> last_seen_;  // Folders, by their identities.
+  AllRenamed renamed_;
+  std::map<std::string, LostFolder> lost_folders_;
   ByText<Item> known_folders_;  // Until a folder moves.
 };
 

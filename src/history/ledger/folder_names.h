@@ -22,24 +22,17 @@ class FolderNames {
   // its names for a time, and the ledger follows it by itself.
   explicit FolderNames(Sorted sorted, const std::vector<std::string>& places_of_moved = {},
                        const FoundFolders& found = {});
-  // Those from where, or to where, runs have moved something: they are only looked for beside their places.
-  void add_met(Database& db, Sorted folders, const std::vector<std::string>& places_of_moved);
   static FolderNames read(Database& db, const FoundFolders& found);
 
   // The same path for all names of a file: through the link that a person chose, in the folder as it is
-  // called today. A run may have met other folders by those names: `then` tells.
-  using Names = std::vector<std::pair<std::string, std::string>>;
-  std::string one_for_all(std::string path, const Names& then = {}) const;
-  // What a run has noted: folders that it met, and that it made.
-  Names names_then(const RenamedFolders& met, const std::vector<std::string>& made) const;
+  // called today.
+  std::string one_for_all(std::string path) const;
 
   // Those that are neither at their places nor beside them. Their identities, by these places.
   const std::map<std::string, std::string>& lost() const { return lost_; }
 
  private:
-  Names others_;   // Each with the name that stands for it.
-  Names renamed_;  // The same of those that were met, inner ones first.
-  std::map<std::pair<std::string, std::string>, std::string> met_;  // Where each lies now.
+  std::vector<std::pair<std::string, std::string>> others_;  // Each with the name that stands for it.
   std::map<std::string, std::string> lost_;
 };
 

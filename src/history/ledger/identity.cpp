@@ -33,18 +33,20 @@ std::optional<WallTime> folder_birth(const fs::path& folder) {
 }
 
 std::optional<fs::path> find_folder(const fs::path& place, const std::string& identity,
-                                    const FoundFolders& found) {
+                                    const FoundFolders& found, ListedFolders& listed) {
   if (identity_of(place) == identity) return place;
   fs::path renamed = place;  // Or one around it, if that isn't there any more.
   while (renamed.has_relative_path() && !file_facts(renamed.parent_path())) renamed = renamed.parent_path();
   const fs::path below = place.lexically_relative(renamed);
+  const auto [beside, is_new] = listed.try_emplace({renamed.parent_path(), below});
   std::error_code error;
-  for (auto entry = fs::directory_iterator(renamed.parent_path(), error);
+  for (auto entry = is_new ? fs::directory_iterator(renamed.parent_path(), error) : fs::directory_iterator();
        !error && entry != fs::directory_iterator(); entry.increment(error)) {
     if (!entry->is_directory(error)) continue;
     const fs::path folder = renamed == place ? entry->path() : entry->path() / below;
-    if (identity_of(folder) == identity) return folder;
+    if (const auto own = identity_of(folder)) beside->second.emplace(*own, folder);
   }
+  if (const auto same = beside->second.find(identity); same != beside->second.end()) return same->second;
   const auto elsewhere = found.find(identity);
   if (elsewhere != found.end() && identity_of(elsewhere->second) == identity) return elsewhere->second;
   return std::nullopt;

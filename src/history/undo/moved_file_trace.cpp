@@ -242,21 +242,28 @@ bool look_for_files_of(Database& db, UndoContext& context, const std::vector<int
 
 bool find_lost_folders(Database& db, UndoContext& context,
                        const std::function<bool(const std::string& folder)>& is_needed) {
-  const std::map<std::string, std::string> lost = context.lines->lost_folders();
-  const bool may_be_found = std::ranges::any_of(lost, [&](const auto& folder) {
-    return !context.gone_folders.contains(folder.second) && is_needed(folder.first) &&
-           !is_drive_away(db, folder.first);
-  });
-  if (!may_be_found || !context.looks_far) return false;
+  if (!context.looks_far) return false;
+  const std::map<std::string, FileLines::LostFolder> lost = context.lines->lost_folders();
+  std::vector<fs::path> roots;
+  for (const auto& [identity, folder] : lost) {
+    if (context.gone_folders.contains(identity) || !is_needed(folder.place) ||
+        is_drive_away(db, folder.place))
+      continue;
+    if (!folder.root.empty()) {
+      roots.push_back(folder.root);
+      continue;
+    }
+    roots.insert(roots.end(), context.extra_roots.begin(), context.extra_roots.end());
+    std::ranges::copy(context.standing_roots | std::views::reverse, std::back_inserter(roots));
+  }
+  if (roots.empty()) return false;
   emit_undo_progress(context, "searching", 0, 0);
-  std::vector<fs::path> roots = context.extra_roots;
-  std::ranges::copy(context.standing_roots | std::views::reverse, std::back_inserter(roots));
   for (const fs::path& root : roots) {
     if (is_folder(root)) context.locator.look_into(root, context.run);
     if (context.run.stopped()) return false;
   }
   bool are_found = false;
-  for (const auto& [_, identity] : lost) {  // They may lie in each other.
+  for (const auto& [identity, _] : lost) {  // They may lie in each other.
     const auto found = context.locator.folder_with(identity);
     are_found = are_found || found;
     if (found) context.found_folders[identity] = *found;

@@ -10,6 +10,7 @@
 
 #include "base/clock.h"
 #include "base/error.h"
+#include "base/paths.h"
 #include "base/text.h"
 #include "documents/facts/image_facts.h"
 #include "files/move/file_groups.h"
@@ -297,6 +298,10 @@ void Finding::find_guests(const std::unordered_set<Item>& unclear) {
     if (place->folder == own.folder) continue;
     add_folder(place->folder);
     add_folder(own.folder);
+    const bool may_be_elsewhere = std::ranges::any_of(lines_.lost_folders(), [&](const auto& lost) {
+      return is_within(lines_.path(own.folder), lost.second.place);
+    });
+    if (may_be_elsewhere) continue;                       // Nobody has looked for it there.
     if (at(*place) != item) place = place_at(path(own));  // An undo moves nothing that is there already.
     if (place && at(*place) == item) belongs_to(item, {own.folder, place->name});
   }
@@ -437,7 +442,7 @@ std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, 
   const auto known = known_.find(place);
   if (known == known_.end()) return std::nullopt;
   const auto may_be_it = [&](Item item) {
-    return lines_.is_folder(item) == is_folder && (!lines_.identity(item) || is_another_by_now(item));
+    return lines_.is_folder(item) == is_folder && (!lines_.identity(item) || lines_.is_another_by_now(item));
   };
   std::optional<Item> found;
   for (const Item item : known->second) {  // Of two, the one that a run has touched.
@@ -468,15 +473,8 @@ void Finding::recognise(const fs::path& path, Item item) {
   has_recognised_ = recognised_.emplace(path, item).second || has_recognised_;
 }
 
-// A run has removed this folder since it moved. If it is there, it was made anew where it belongs.
-bool Finding::is_another_by_now(Item folder) const {
-  const auto& fates = lines_.fates(folder);
-  const std::vector<int>& steps = lines_.steps_of(folder);
-  return !fates.empty() && (steps.empty() || fates.back().step > steps.back());
-}
-
 Place Finding::place_by_ledger(Item item) const {
-  return is_another_by_now(item) ? lines_.belongs(item) : lines_.lies(item);
+  return lines_.is_another_by_now(item) ? lines_.belongs(item) : lines_.lies(item);
 }
 
 // Whoever wants to know whether it will be empty must know all that is in it.

@@ -78,7 +78,6 @@ class Finding {
 
   std::optional<Place> place_at(const std::filesystem::path& path);
   std::optional<Item> at(const Place& place);
-  bool is_another_by_now(Item folder) const;
   Place place_by_ledger(Item item) const;
   std::optional<Item> known_at(const Place& place, const std::filesystem::path& path, bool is_folder) const;
   bool was_touched(Item item) const;  // By a run.

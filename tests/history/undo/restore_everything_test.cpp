@@ -57,6 +57,24 @@ TEST_F(RestoreEverythingTest, FindsWhatThePersonMovedByTheNameOfTheLastRun) {
   EXPECT_EQ(read("a"), "a");
 }
 
+TEST_F(RestoreEverythingTest, AFileGoesHomeToItsFolderWhoeverHasMovedThatSince) {
+  for (const char* file : {"A/in/a", "A/b", "Y/y"}) put(file, file);
+  sort({{"A/in/a", "A/a"}});
+  move_by_hand("A", "B");
+  sort({{"B", "Y/B"}});
+  restore();
+  EXPECT_THAT(tree(), ElementsAre("B/b: A/b", "B/in/a: A/in/a", "Y/y: Y/y"));
+  move_by_hand("B", "C");
+  sort({{"C/in/a", "x/a"}});
+  move_by_hand("C", "Y/D");
+  restore();
+  const std::vector<std::string> after = {"Y/D/b: A/b", "Y/D/in/a: A/in/a", "Y/y: Y/y"};
+  EXPECT_EQ(tree(), after);
+  sort({{"Y/y", "z/y"}});
+  restore();
+  EXPECT_EQ(tree(), after) << "others stay where they are";
+}
+
 TEST_F(RestoreEverythingTest, PromisesNoFileWhosePlaceIsTaken) {
   for (const char* file : {"a", "b"}) put(file, file);
   sort({{"a", "x/a"}, {"b", "x/b"}});

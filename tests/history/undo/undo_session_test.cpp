@@ -293,6 +293,9 @@ TEST_F(UndoSessionTest, AFileGoesHomeToAFolderThatHasAnotherNameNow) {
        {{"P/in", "Q/in"}},
        {{"P", "R"}, {"Q", "P"}, {"R", "Q"}},
        {"P/q: Q/q", "Q/in/a: P/in/a"}},
+      // It lies in another one now, perhaps in that to which the file had gone.
+      {{"S/a", "S/b", "M/m"}, {{"S/a", "T/a"}}, {{"S", "M/S"}}, {"M/S/a: S/a", "M/S/b: S/b", "M/m: M/m"}},
+      {{"S/a", "S/b"}, {{"S/a", "T/a"}}, {{"S", "T/R"}}, {"T/R/a: S/a", "T/R/b: S/b"}},
   };
   for (const auto& [files, sorted, renamed, after] : cases) {
     SCOPED_TRACE(testing::PrintToString(after));

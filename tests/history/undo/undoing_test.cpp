@@ -314,20 +314,24 @@ TEST_F(UndoingTest, AFolderIsNotTakenForTheEmptyOneForWhichItStoodIn) {
   EXPECT_EQ(tree(), before);
 }
 
-// By its rows "Old" has come out of a folder that lies in it.
+// By its rows "Letters" was removed, so another one has its place. But it is there, in that one.
 TEST_F(UndoingTest, WhatContradictsItselfStaysAndAllElseGoesHome) {
-  for (const char* file : {"Letters/a", "Photos/b", "c"}) put(file, file);
-  const std::string first = sort({{"Letters", "Old/Letters"}}),
-                    second = sort({{"Photos/b", "Old/Letters/b"}}), damaged = sort({{"Old", "Photos/Old"}}),
-                    healthy = sort({{"c", "x/c"}});
-  Connection(db).run("UPDATE file_operations SET source_path = ?1 WHERE session_id = ?2",
-                     (folder / "Old/Letters").native(), damaged);
+  for (const char* file : {"Letters/a", "Letters/b", "c", "d"}) put(file, file);
+  const std::string first = sort({{"Letters", "Old/Letters"}}), second = sort({{"c", "Old/Letters/c"}}),
+                    healthy = sort({{"d", "x/d"}});
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "Old/Letters/b", .to = folder / "Photos/b"});
+  merge.remove_left_folders({folder / "Old/Letters"});
+  merge.close();
+  Connection(db).run("UPDATE sort_sessions SET renamed_folders = NULL WHERE id = 'merge'");
+  move_by_hand("Old/Letters", "aside");
+  move_by_hand("aside", "Old/Letters/Letters");
   LedgerRun ledger = LedgerRun::restore(*db, folder, 4);
-  const UndoResult result = undo_decided({first, second, damaged, healthy}, ledger);
+  const UndoResult result = undo_decided({first, second, "merge", healthy}, ledger);
   EXPECT_THAT(texts(result.errors),
-              ElementsAre("Not moved: b (Quorva can’t tell for sure where it belongs)"));
-  EXPECT_THAT(tree(),
-              ElementsAre("Letters/Letters/a: Letters/a", "Letters/Letters/b: Photos/b", "Photos/", "c: c"));
+              ElementsAre("Not moved: c (Quorva can’t tell for sure where it belongs)"));
+  EXPECT_THAT(tree(), ElementsAre("Letters/Letters/a: Letters/a", "Letters/Letters/c: c",
+                                  "Letters/b: Letters/b", "d: d"));
   EXPECT_THAT(list_session_operations(*db, second),
               testing::ElementsAre(testing::Field(&FileOperation::undone, false)));
 }
