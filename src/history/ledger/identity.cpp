@@ -15,11 +15,14 @@ namespace fs = std::filesystem;
 
 std::optional<std::string> identity_of(const fs::path& path) {
   const auto details = own_file_details(path);
-  if (!details || !details->created) return std::nullopt;
+  return details ? identity_of(path, *details) : std::nullopt;
+}
+
+std::optional<std::string> identity_of(const fs::path& path, const FileDetails& details) {
   const bool has_one_name =
-      details->kind == FileKind::kFolder || (details->kind == FileKind::kFile && details->names == 1);
-  if (!has_one_name || !keeps_file_numbers(path)) return std::nullopt;
-  return fmt::format("{} {}", details->number, details->created->time_since_epoch().count());
+      details.kind == FileKind::kFolder || (details.kind == FileKind::kFile && details.names == 1);
+  if (!details.created || !has_one_name || !keeps_file_numbers(path)) return std::nullopt;
+  return fmt::format("{} {}", details.number, details.created->time_since_epoch().count());
 }
 
 bool was_born_before(const std::string& identity, const std::string& time) {

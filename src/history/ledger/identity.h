@@ -12,6 +12,7 @@
 
 #include "base/clock.h"
 #include "db/ledger/renamed_folders.h"
+#include "os/file_facts.h"
 
 namespace quorva {
 
@@ -20,6 +21,7 @@ namespace quorva {
 // for each other. Nothing either for a file with several names (hard links), of which each may go its own
 // way.
 std::optional<std::string> identity_of(const std::filesystem::path& path);
+std::optional<std::string> identity_of(const std::filesystem::path& path, const FileDetails& details);
 
 constexpr std::chrono::milliseconds kBirthTick{50};  // By so much the system may note a birth too early.
 bool was_born_before(const std::string& identity, const std::string& time);

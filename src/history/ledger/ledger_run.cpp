@@ -120,7 +120,7 @@ struct LedgerRun::Group {
   }
 };
 
-// The start of the next group, planned on a thread of its own while a large one moves.
+// The start of the next group, planned on a thread of its own while a large one is written down and moves.
 class LedgerRun::NextGroup {
  public:
   ~NextGroup() { wait(); }
@@ -249,6 +249,7 @@ void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach&
     group = next_group.take();
     plan_group(group, moves, next, run);
     if (group.rows.empty() || !may_go_on(next)) return;
+    next_group.plan(moves, next + group.rows.size(), group, run);
     std::unique_lock in_order(rows_in_order, kLongestWaitForFolder);
     write_ahead(group);
     const bool moves_folder = group.rows.back().is_folder && !group.rows.back().result;
@@ -257,7 +258,6 @@ void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach&
       if (in_order) in_order.unlock();
     };
     if (!moves_folder) let_others_go_on();
-    next_group.plan(moves, next + group.rows.size(), group, run);
     for (Row& row : group.rows) {
       if (run.stopped() && !row.move.goes_along) break;
       const auto result = row.result ? row.result : carry_out(row, group, row.move.goes_along ? Run() : run);
@@ -333,7 +333,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
   if (!can_stand_in_history(move.from) || !can_stand_in_history(move.to)) {
     return known(failure(move, Step::kRecord, Sentence(kNameNotRecorded)));
   }
-  const auto facts = file_facts(move.from);
+  const auto facts = own_file_details(move.from);
   if (!facts) return known(failure(move, Step::kMove, last_error()));
   row.is_folder = facts->kind == FileKind::kFolder;
 
@@ -358,7 +358,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
                    .rename_to = new_name(move, row.target),
                    .file_size = std::nullopt,
                    .file_hash = std::nullopt,
-                   .identity = identity_of(move.from),
+                   .identity = identity_of(move.from, *facts),
                    .rule_steps = move.rule_steps};
   if (facts->kind == FileKind::kFile) row.operation.file_size = facts->size;
   if (move.content && move.content->size == facts->size) row.operation.file_hash = move.content->hash;
