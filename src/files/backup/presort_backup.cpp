@@ -176,8 +176,11 @@ class GrowingBackup {
     const FileDescriptor in(::open(planned.source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW));
     if (!in) return last_error();
     stored.place = planned.relative;
-    if (const auto error = make_folder_for(stored.place)) return error;
-    const FileDescriptor copy = create(stored.place);
+    FileDescriptor copy = create(stored.place);
+    if (!copy && (errno == ENOENT || errno == ENOTDIR)) {
+      if (const auto error = make_folder_for(stored.place)) return error;
+      copy = create(stored.place);
+    }
     if (!copy) return last_error();
     if (!is_new_) {
       const std::lock_guard lock(mutex_);

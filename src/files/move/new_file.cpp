@@ -131,10 +131,12 @@ std::error_code copy_attributes(int source, int copy) {
 }
 
 std::error_code copy_rights_and_times(int source, int copy) {
-  struct stat facts {};
-  if (fstat(source, &facts) != 0) return last_error();
+  struct stat facts {
+  }, made{};
+  if (fstat(source, &facts) != 0 || fstat(copy, &made) != 0) return last_error();
   mode_t rights = facts.st_mode & 07777;
-  if (fchown(copy, facts.st_uid, facts.st_gid) != 0) {
+  const bool has_owner = made.st_uid == facts.st_uid && made.st_gid == facts.st_gid;
+  if (!has_owner && fchown(copy, facts.st_uid, facts.st_gid) != 0) {
     if (!is_unknown_there(errno)) return last_error();
     rights &= ~(S_ISUID | S_ISGID);  // They would lend the rights of somebody else.
   }
