@@ -3,6 +3,7 @@
 #include <dirent.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <utility>
 
 #include "base/error.h"
@@ -189,6 +190,10 @@ std::vector<fs::path> FileGroups::relatives_of(const fs::path& file) {
 bool FileGroups::can_lie_at(const fs::path& file, const fs::path& place, const IsFree& is_free,
                             FileGroups& there) {
   if (!is_free(place)) return false;
+  const auto is_alone = [](FileGroups& groups, const fs::path& path) {
+    return !sidecar_of(path.filename().native()) && groups.folder_around(path).companions.empty();
+  };
+  if (!past_ && is_alone(*this, file) && is_alone(there, place)) return true;  // As in most folders.
   const auto has_room = [&](const fs::path& relative) {
     const fs::path beside = place_beside(relative, file, place);
     return beside == relative || is_free(beside) || there.origin_of(beside) == origin_of(relative);
@@ -413,7 +418,7 @@ class JointPlan {
       if (is_listed) is_planned_[listed->second] = true;
     }
     const auto is_free = [&](const fs::path& name) {
-      return !taken_.contains(name) && (rules_.leaving.contains(name) || !file_facts(name));
+      return !taken_.contains(name) && (rules_.leaving.contains(name) || !is_there(name));
     };
     using Number = WantedMove::Number;
     const Number number = moves_[i].number;
@@ -443,6 +448,13 @@ class JointPlan {
     }
   }
 
+  // In a folder that is yet to be made there is nothing to look at.
+  bool is_there(const fs::path& name) {
+    const auto [folder, is_new] = has_folder_.try_emplace(name.parent_path());
+    if (is_new) folder->second = file_facts_behind_links(folder->first) || errno != ENOENT;
+    return folder->second && file_facts(name);
+  }
+
   void add(JointMove move) {
     if (move.is_free && move.from != move.to) {
       if (rules_.leaving.insert(move.from).second) there_.take(move.from);
@@ -459,6 +471,7 @@ class JointPlan {
   std::unordered_map<std::string_view, size_t> places_;  // In the list, by path.
   std::vector<bool> is_planned_;
   std::unordered_set<std::string> taken_;
+  std::unordered_map<std::string, bool> has_folder_;
   std::unordered_map<std::string_view, int> last_numbers_;  // By the paths that are wanted.
   std::vector<JointMove> planned_;
 };

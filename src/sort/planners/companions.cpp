@@ -58,10 +58,12 @@ void follow(SortingPlan& sidecar, const SortingPlan& owner) {
 }
 
 std::vector<std::optional<size_t>> owners_of_companions(const std::vector<fs::path>& files) {
+  std::vector<std::optional<size_t>> found;
+  const auto is_sidecar = [](const fs::path& file) { return sidecar_of(file.filename().native()); };
+  if (std::ranges::none_of(files, is_sidecar)) return found.resize(files.size()), found;
   FileGroups groups(files);
   std::unordered_map<std::string, size_t> places;
   for (size_t i = 0; i < files.size(); ++i) places.emplace(files[i], i);
-  std::vector<std::optional<size_t>> found;
   found.reserve(files.size());
   for (const fs::path& file : files) {
     const auto owner = groups.owner_of(file);
