@@ -87,9 +87,9 @@ void run_command(const std::string& command) {
   if (std::system(command.c_str()) != 0) throw std::runtime_error(command);
 }
 
-// Beside the copies, which six threads make, a processor is busy with the renames and a look at both names
-// (28 %), History's rows (24 %), checking the plan's rows (16 %), the lists of the backup (15 %) and the
-// index (8 %). The rival does the copies and the renames alone.
+// Beside the copies, which six threads make, a processor is busy with planning who goes where (35 %), the
+// renames and a look at both names (26 %), History's rows (24 %) and the lists of the backup (9 %). The rival
+// does the copies and the renames alone.
 void sort_with_backup(benchmark::State& state) {
   std::chrono::steady_clock::duration ours{}, theirs{};
   for (auto _ : state) {
