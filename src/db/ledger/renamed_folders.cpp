@@ -45,6 +45,10 @@ void record_renamed_folders(const Connection& db, std::string_view session, Rena
       [](const Row& row) { return row.maybe_text(0); }, session);
   if (recorded && *recorded) {
     auto known = json::from_json<RenamedFolders>(**recorded);
+    // A run that goes on may meet another one there. Its first rows lead to the first.
+    std::erase_if(folders, [&](const auto& folder) {
+      return folder.second.starts_with(kMet) && known.contains(folder.first);
+    });
     if (std::ranges::includes(known, folders)) return;  // As for each file of a burst.
     folders.merge(known);
   }

@@ -52,16 +52,20 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRen
     FolderRights removed;
     for (const auto& [folder, rights] : session.removed_folders)
       removed.emplace(names.one_for_all(folder), rights);
-    RenamedFolders met;
+    RenamedFolders met, made_again;
     session.renamed_folders.erase(std::string(kSortedFolder));
-    for (const auto& [folder, identity] : session.renamed_folders)
-      met.emplace(names.one_for_all(folder), identity.substr(identity.starts_with(kMet) ? kMet.size() : 0));
+    for (const auto& [folder, identity] : session.renamed_folders) {
+      const size_t mark = identity.find_first_of("0123456789");
+      (identity.starts_with(kMadeAgain) ? made_again : met)
+          .emplace(names.one_for_all(folder), identity.substr(mark));
+    }
     lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
                                    .last_row_at = std::move(session.created_at),
                                    .made_folders = std::move(made),
                                    .removed_folders = std::move(removed),
                                    .met_folders = std::move(met),
                                    .just_met = {},
+                                   .made_again = std::move(made_again),
                                    .made = {},
                                    .steps = {}};
   }
@@ -131,6 +135,10 @@ int FileLines::add(Step step, std::optional<Item> item) {
                                      .step = number,
                                      .created_at = step.created_at,
                                      .made_after = session.last_row_at});
+  }
+  for (const std::string_view folder : folder_ancestors(step.to)) {
+    if (const auto made = session.made_again.extract(std::string(folder)))
+      see_folder(folder_at(folder), made.mapped());
   }
   session.last_row_at = step.created_at;
 
@@ -236,7 +244,7 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     const bool was_moved = has_standing_steps(seen.folder);
     const bool was_removed = std::ranges::any_of(
         things_[seen.folder].fates, [&](const Fate& fate) { return fate.removed && fate.step >= seen.step; });
-    if (is_away || (was_removed && !was_moved)) continue;
+    if (is_away || was_removed) continue;
     std::string root;  // One that no run has moved is looked for where runs have worked.
     for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {
       if (things_[outer].identity) root = path(outer);
@@ -442,7 +450,10 @@ void FileLines::follow_marks() {
     if (was_taken_past[each]) {
       step.undone = step.was_left_standing = true;
     } else if (!only_renames(each)) {
-      step.before = kNone;  // A person had taken the file home, and then put one there.
+      // What was undone had led it round to where it was. Or a person had taken it home, and then put one
+      // there.
+      while (step.before != kNone && steps_[step.before].undone) step.before = steps_[step.before].before;
+      if (step.before != kNone && target_place(step.before) != home_place(each)) step.before = kNone;
     }
   }
   for (Item item = 0; item < things_.size(); ++item) {

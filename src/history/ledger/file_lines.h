@@ -197,6 +197,7 @@ class FileLines {
     FolderRights removed_folders;
     RenamedFolders met_folders;  // Of which it has not met any file yet,
     RenamedFolders just_met;     // and those that its last step has met.
+    RenamedFolders made_again;
     std::vector<Item> made;
     std::vector<int> steps;
   };

@@ -537,6 +537,8 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
     if (is_made || (error != std::errc::file_exists && file_facts(missing))) {
       if (!is_again) created_folders_.push_back(missing);
       if (is_again) chmod(missing.c_str(), *rights);  // The system takes some from new folders.
+      const auto identity = is_again ? identity_of(missing) : std::nullopt;
+      if (identity) made_again_.emplace(missing, std::string(kMadeAgain) + *identity);
     } else if (error != std::errc::file_exists) {
       return error;
     }
@@ -589,6 +591,7 @@ void LedgerRun::write_end(const Summary& summary, std::optional<int64_t> files, 
   open.transaction([&] {
     take_back_file_operations(open, stale_rows_);
     forget_created_folders(open, id_, {recorded_folders_.begin(), recorded_folders_.end()});
+    record_renamed_folders(open, id_, std::move(made_again_));
     if (!is_whole) return;
     if (kind_ == Kind::kUndo) {
       if (moved_.empty() && delete_empty_undo_session(open, id_)) return;

@@ -214,6 +214,47 @@ class RandomUndoTest : public UndoTestBase {
     move_by_hand(from + "~", to);
   }
 
+  // The person renames one of their own folders, or drags it into another one. So what belongs there has its
+  // home there.
+  std::string home_of(std::string first_place) const {
+    for (const auto& [before, now] : named_)
+      if (is_within(first_place, before)) first_place.replace(0, before.size(), now);
+    return first_place;
+  }
+  std::set<std::string> identities() {
+    std::set<std::string> identities;
+    for (const std::string& each : folders()) identities.insert(identity_of(folder / each).value());
+    return identities;
+  }
+  // Those at home that were there at first, or that an undo has just made again.
+  void note_own_folders(const std::set<std::string>& others) {
+    for (const auto& [first, _] : first_folders_) {
+      const auto identity = identity_of(folder / home_of(first));
+      if (identity && !others.contains(*identity)) own_.emplace(*identity, first);
+    }
+  }
+  std::vector<std::string> own_folders() {
+    std::vector<std::string> all;
+    for (const auto& [first, _] : first_folders_) {
+      const std::string home = home_of(first);
+      const auto own = own_.find(identity_of(folder / home).value_or(""));
+      if (own != own_.end() && own->second == first) all.push_back(home);
+    }
+    return all;
+  }
+  void name_own_folder() {
+    const std::vector<std::string> own = own_folders();
+    if (own.empty()) return;
+    const std::string from = one_of(own), into = any(3) ? "" : one_of(own);
+    const std::string around = into.empty() ? fs::path(from).parent_path().native() : into;
+    const std::string name = "own " + std::to_string(named_.size() + 1);
+    const std::string to = around.empty() ? name : around + "/" + name;
+    if (is_within(to, from)) return;
+    told("names " + from + ": " + to);
+    move_by_hand(from, to);
+    named_.emplace_back(from, to);
+  }
+
   static bool was_renamed(const std::string& path) { return path.find("by hand") != std::string::npos; }
 
   void revert() {
@@ -244,6 +285,7 @@ class RandomUndoTest : public UndoTestBase {
   // Now and then the person stops an undo, at whatever it does to the disk just then.
   template <class Undo>
   void let_run(const Undo& undo) {
+    const std::set<std::string> others = identities();
     run_ = quorva::Run();
     UndoContext context = undo_search_roots(run_, {});
     std::optional<DiskTrouble> stop;
@@ -253,6 +295,7 @@ class RandomUndoTest : public UndoTestBase {
       stop.emplace(std::exchange(stops_at_, 0), [this] { run_.stop("enough"); });
     }
     undo(context);
+    note_own_folders(others);
     if (run_.stopped()) told("  which was stopped");
   }
 
@@ -302,7 +345,8 @@ class RandomUndoTest : public UndoTestBase {
     EXPECT_EQ(contents(), contents_);
     for (const std::string& file : files()) {
       EXPECT_FALSE(file.ends_with(" (moving)")) << "left halfway";
-      if (is_restored_name(file, read(file)) && fs::exists(folder / read(file))) came_beside_.insert(file);
+      const std::string home = home_of(read(file));
+      if (is_restored_name(file, home) && fs::exists(folder / home)) came_beside_.insert(file);
     }
 
     const FileLines lines = FileLines::read(*db);
@@ -311,6 +355,9 @@ class RandomUndoTest : public UndoTestBase {
       const auto is_held = [&](Item item) { return lines.has_standing_steps(item); };
       bool stands = own && (is_held(*own) ||
                             std::ranges::any_of(lines.folders_above(lines.belongs(*own).folder), is_held));
+      // What came back to a folder that stands in for its own.
+      for (const int step : own ? lines.steps_of(*own) : std::vector<int>())
+        stands = stands || std::ranges::any_of(lines.folders_above(lines.home_place(step).folder), is_held);
       for (fs::path each = folder / file; each != folder; each = each.parent_path()) {
         const auto item = lines.item_at(each), around = lines.folder_with(identity_of(each).value());
         stands = stands || (item && is_held(*item)) || (around && is_held(*around));
@@ -320,7 +367,7 @@ class RandomUndoTest : public UndoTestBase {
   }
 
   void expect_home(const std::string& file, const std::string& why) {
-    const std::string home = read(file);
+    const std::string home = home_of(read(file));
     if (file == home || came_beside_.contains(file)) return;
     // A folder that came back beside another one.
     std::string plain = file;
@@ -380,12 +427,15 @@ class RandomUndoTest : public UndoTestBase {
   }
   void expect_first_folders() {
     auto now = rights_of_folders();
+    std::map<std::string, fs::perms> wanted;
+    for (const auto& [first, rights] : first_folders_) wanted[home_of(first)] = rights;
     if (has_continued_)  // A run that goes on after others may leave empty ones.
-      std::erase_if(now, [&](const auto& each) { return !first_folders_.contains(each.first); });
-    EXPECT_EQ(now, first_folders_);
+      std::erase_if(now, [&](const auto& each) { return !wanted.contains(each.first); });
+    EXPECT_EQ(now, wanted);
   }
 
   void take_step() {
+    if (names_own_folders_ && !is_dying_ && any(4) == 0) return name_own_folder();
     switch (any(is_dying_ ? 9 : 12)) {  // The program dies only while it works itself.
       case 0:
       case 1:
@@ -445,8 +495,10 @@ class RandomUndoTest : public UndoTestBase {
   // Until none can be undone alone.
   void undo_one_by_one() {
     told("undo one by one");
-    for (std::vector<std::string> before; !undoable().empty() && before != tree();) {
-      before = tree();
+    const auto now = [&] { return std::pair(tree(), undoable()); };
+    for (auto before = std::pair(std::vector<std::string>(), std::set<std::string>());
+         !undoable().empty() && before != now();) {
+      before = now();
       const std::set<std::string> left = undoable();
       std::vector<std::string> order(left.begin(), left.end());
       std::ranges::shuffle(order, random_);
@@ -488,6 +540,7 @@ class RandomUndoTest : public UndoTestBase {
     constexpr size_t kAtOnce = 100;
     const std::vector<int> all = seeds(60);
     for (size_t i = 0; i < all.size() && !HasFailure(); ++i) {
+      if (i % kAtOnce == 0) fs::remove_all(folder);
       if (i % kAtOnce == 0) prepare({all.begin() + i, all.begin() + std::min(i + kAtOnce, all.size())});
       fs::remove_all(folder);
       fs::rename(sandbox_ / std::to_string(all[i]), folder);
@@ -502,6 +555,9 @@ class RandomUndoTest : public UndoTestBase {
     Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
     contents_ = contents();
     first_folders_ = rights_of_folders();
+    named_.clear();
+    own_.clear();
+    note_own_folders({});
     homes_.clear();
     story_ = testing::PrintToString(tree()) + "\n";
     runs_.clear();
@@ -577,6 +633,15 @@ class RandomUndoTest : public UndoTestBase {
       const bool is_free = !fs::exists(folder / part[3].str());
       if (is_there && (part[2] == "->" ? is_free : std::ranges::count(sorted, part[3]) > 0))
         drag(part[1], part[3]);
+    } else if (says("names (.+): (.+)", step)) {
+      const std::vector<std::string> own = own_folders();
+      const std::string from = part[1], to = part[2];
+      const bool can_move = std::ranges::count(own, from) && fs::exists((folder / to).parent_path());
+      if (can_move && !is_within(to, from)) {
+        told(step);
+        move_by_hand(from, to);
+        named_.emplace_back(from, to);
+      }
     } else if (says("revert (.+) to (.+)", step)) {
       revert(part[1], part[2]);
     } else if (step == "undo one by one") {
@@ -651,6 +716,9 @@ class RandomUndoTest : public UndoTestBase {
   const std::map<std::string, fs::perms> kEmptyFolders = {{"E", fs::perms(0750)}, {"B/E", fs::perms(0700)}};
   static constexpr const char* kLastWords = "last words";
   bool is_hard_ = false;
+  bool names_own_folders_ = false;
+  std::vector<std::pair<std::string, std::string>> named_;  // In that order.
+  std::map<std::string, std::string> own_;  // The person's own folders: their first places, by identity.
   bool may_stop_ = true;
   int stops_at_ = 0;
   bool is_dying_ = false;  // In a process of its own.
@@ -1056,6 +1124,45 @@ continue run 3
 undo run 2
 undo run 4
 undo run 3)",
+    // A run that goes on meets another folder where its first one was.
+    R"({ "A/c: A/c", "D/C/a: D/C/a" }
+run 1 lets two files change places
+  A/c -> A/c (moving)
+  D/C/a -> A/c
+  A/c (moving) -> D/C/a
+run 3
+  A/c -> A/C/c
+run 4 merges D into A/C
+  D/C/a -> A/C/C/a
+run 5 moves a folder
+  A/C -> D/C
+continue run 4
+  D/C/c -> D/C/new 0
+undo run 4
+undo run 5
+undo run 1)",
+    // An undone run had led the file round to where it was.
+    R"({ "B/C/a: B/C/a", "B/a: B/a" }
+run 3 lets two files change places
+  B/C/a -> B/C/a (moving)
+  B/a -> B/C/a
+  B/C/a (moving) -> B/a
+run 4
+  B/a -> D/a
+  D/a -> B/a
+undo run 4
+run 5
+  B/a -> C/A/a (1)
+revert C/A/a (1) to B/a)",
+    // The person renames a folder that an undo has made again.
+    R"({ "A/a: A/a", "A/c: A/c" }
+run 1
+  A/a -> C/a
+run 2 merges A into D
+  A/c -> D/c
+undo run 2
+names A: own 1
+undo run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
@@ -1077,6 +1184,11 @@ TEST_F(RandomUndoTest, EveryFileComesHome) {
 
 TEST_F(RandomUndoTest, EveryFileAndFolderComesHomeWhenMoreGoesWrong) {
   is_hard_ = true;
+  play_all([&] { play(); });
+}
+
+TEST_F(RandomUndoTest, EveryFileComesHomeToItsRenamedFolder) {
+  names_own_folders_ = true;
   play_all([&] { play(); });
 }
 
