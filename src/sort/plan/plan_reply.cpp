@@ -472,7 +472,8 @@ class PlanReader {
         }))
       return Wished::kLeft;
     const bool is_written_so = known_before_.wish.find(name) != std::string::npos;
-    return is_written_so && !says_left_here(name) ? Wished::kFolder : Wished::kNotNamed;
+    const bool is_verb = is_small(name) && says_it_stays(name);  // "leave the notes"
+    return is_written_so && !is_verb && !says_left_here(name) ? Wished::kFolder : Wished::kNotNamed;
   }
 
   // "same folder as rent.pdf"
@@ -686,8 +687,9 @@ class PlanReader {
     if (is_above && rows > 0) std::erase_if(texts, may_say_it_stays);
     // {"clients": [{"client": "Ann", "file": "a.txt"}]} for "a folder for each of my clients"
     const bool is_one_over_clues = is_above && rows > 0 && texts.size() == 1;
+    const bool is_action = says(key, ReplyWord::kAction);  // "move", for "Move the letters"
     const auto is_there = [&](std::string_view text) {
-      return !text.empty() && (is_one_over_clues ? is_known(text) : is_folder(text));
+      return !text.empty() && (is_one_over_clues || is_action ? is_known(text) : is_folder(text));
     };
     Sureness sureness{.is_asked = key == kAskedKey,
                       .says_folder = says(key, ReplyWord::kFolder),
@@ -706,7 +708,7 @@ class PlanReader {
     const bool is_one = texts.size() == 1 && (files > 1 || is_above);  // It may mean anything.
     const bool has_sentences =
         !is_above && most(column, [](const FileMention&, auto text) { return is_sentence(text); });
-    return is_about_few || is_one || has_sentences ? std::nullopt : std::optional(sureness);
+    return is_about_few || is_one || has_sentences || is_action ? std::nullopt : std::optional(sureness);
   }
 
   // --- Which keys above files name folders ---

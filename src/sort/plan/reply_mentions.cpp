@@ -16,6 +16,7 @@ namespace quorva {
 namespace {
 
 constexpr std::string_view kSourceKey = "source path";
+constexpr std::string_view kStays = "=";  // In place of a title: what lies below it stays.
 constexpr std::string_view kNewFolders = "new folders";
 constexpr size_t kMostListings = 20;  // More say the same again and again.
 constexpr size_t kMostTitles = 20;    // Of one object. Where more texts stand, they are no titles.
@@ -25,6 +26,14 @@ constinit const FixedPattern kJson(R"([{\[]\s*["{\[][^{}\[\]]*["}\]])");
 
 constinit const FixedPattern kMoves(
     R"(^((should|to|will|needs|is|be) )*(mov(e|ed|ing)|relocat|match|relevant|applicable|verschieb|verschoben|déplac|mover|移动|移動|이동))");
+
+constinit const FixedPattern kNo("^(false|no|nein|non|否|不|아니요?)$");
+
+// "they stay where they are", but neither "no clear topic" nor "unchanged", which may be about a plan.
+constinit const FixedPattern kLeaves(
+    R"(^([^ ]+ )?((leave|left|stays?|remains?|untouched|lassen|laisser|rest(e|ent|er)|dejar|quedan?|lascia(re)?|resta(no)?)\b|)"
+    R"((not|don t) (be )?(move|touch)|(nicht|pas|no|non) (anfassen|verschieben|toucher|déplacer|tocar|mover|toccare|spostare)|)"
+    R"(bleib|blij[fv]|liegen|留|不动|不動|不移|그대로))");
 
 constinit const FixedPattern kYearWord(R"(^(year|jahr|année|año|anno|年份?|연도)$)");
 
@@ -101,6 +110,24 @@ bool is_year(const LooseJson& value) {
   return value.kind == LooseJson::kWord && value.text.size() == 4 &&
          (value.text.starts_with("19") || value.text.starts_with("20")) &&
          std::ranges::all_of(value.text, is_ascii_digit);
+}
+
+// {"action": "keep"}, {"note": "stay where they are"}, {"move": false}, {"stays": true}
+bool says_stay(const LooseJson::Member& said) {
+  const std::string key = reply_key(said.key), text = reply_key(said.value.text);
+  if (says(key, ReplyWord::kAction)) return kLeaves->matches(text) || says_it_stays(said.value.text);
+  if (says(key, ReplyWord::kReason) || key == "type")
+    return kLeaves->matches(text) && says_it_stays(said.value.text);
+  return (kMoves->matches(key) && kNo->matches(text)) ||
+         (text == "true" && says_it_stays(key) && !says_unsure(key));
+}
+
+bool may_name_folder(const LooseJson::Member& said) {
+  const std::string key = reply_key(said.key);
+  constexpr ReplyWord kOthers[] = {ReplyWord::kReason, ReplyWord::kBeside, ReplyWord::kNewName,
+                                   ReplyWord::kAction};
+  return std::ranges::none_of(kOthers, [&](ReplyWord word) { return says(key, word); }) &&
+         std::ranges::none_of(kLowerLevels, [&](auto begin) { return key.starts_with(begin); });
 }
 
 }  // namespace
@@ -224,9 +251,11 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
   };
   // "Notes" is a title, though there may be a notes.txt.
   const auto is_title = [&](const LooseJson::Member& member) {
-    if (member.value.is_null()) return says(reply_key(member.key), ReplyWord::kFolder);
+    const bool says_none = member.value.is_null() && (says(reply_key(member.key), ReplyWord::kFolder) ||
+                                                      (is_in_list_ && may_name_folder(member)));
     const auto text = member.value.kind == LooseJson::kList ? std::nullopt : plain_text(member.value);
-    return text && !is_more_than_name(*text) && !is_file(member) && files_in_text(*text).empty();
+    const bool is_name = text && !is_more_than_name(*text) && files_in_text(*text).empty();
+    return (is_name || says_none || says_stay(member)) && !is_file(member);
   };
   // {"name": "Sorted", "children": [{"name": "Letters", …}, …]}: the first name is that of no folder.
   const auto has_it_below = [&](const std::string& title) {
@@ -248,12 +277,21 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
       others.push_back(&member);
     }
   }
+  // {"topic": null, "note": "stay where they are", "files": […]}
+  const bool has_no_name = std::ranges::none_of(titles, [](const LooseJson::Member* title) {
+    return !title->value.is_null() && may_name_folder(*title);
+  });
   const size_t titles_before = titles_.size(), above_before = titles_above_;
   for (const LooseJson::Member* title : titles) {
     if (titles.size() > kMostTitles) break;
-    if (others.size() > 1 && says(reply_key(title->key), ReplyWord::kReason)) continue;  // Of which?
-    const bool is_folder = is_in_list_ || !has_it_below(title->key);
-    titles_.push_back({reply_key(title->key), is_folder ? plain_text(title->value).value_or("") : ""});
+    const std::string key = reply_key(title->key), text = plain_text(title->value).value_or("");
+    // {"status": "not moved yet", "plan": …} is about the reply.
+    const bool stays =
+        (is_in_list_ || !above_.empty()) && (says_stay(*title) || (has_no_name && title->value.is_null()));
+    const bool is_of_one = says(key, ReplyWord::kReason) || (stays && (key == "type" || says_unsure(text)));
+    if ((is_of_one && others.size() > 1) || (says(key, ReplyWord::kAction) && !stays)) continue;
+    const bool is_nearest = is_in_list_ || !has_it_below(title->key);
+    titles_.push_back({stays ? std::string(kStays) : key, is_nearest ? text : ""});
     titles_above_ = above_.size();
   }
   for (const LooseJson::Member* other : others) {
@@ -329,7 +367,9 @@ FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t f
   const bool says_files = says(last, ReplyWord::kFile) || kFileWord->matches(last);
   const bool has_nearer_name = above_.size() > titles_above_ + 1 + says_files;
   for (const Clue& title : titles_) {
-    if (has_nearer_name) break;
+    if (title.key == kStays) mention.says_stay = true;
+    if (title.key == kStays && title.text.find(' ') != std::string::npos) mention.reason = title.text;
+    if (title.key == kStays || has_nearer_name) continue;
     if (says(title.key, ReplyWord::kReason)) {
       mention.reason = title.text;
     } else {
@@ -346,10 +386,7 @@ void ReplyMentions::add_row(FileMention& mention, const LooseJson& row,
     const std::string key = reply_key(member.key);
     const auto text = plain_text(member.value, true);
     if (!text && member.value.kind == LooseJson::kObject) add_row(mention, member.value);
-    const std::string& word = member.value.text;
-    mention.says_stay |= (says(key, ReplyWord::kAction) && text && says_it_stays(*text)) ||
-                         (word == "false" && kMoves->matches(key)) ||
-                         (word == "true" && says_it_stays(key) && !says_unsure(key));
+    mention.says_stay |= says_stay(member);
     if (&member == named || (!text && !member.value.is_null())) continue;
     if (is_year(member.value) && !says(key, ReplyWord::kFolder) && !kYearWord->matches(key))
       continue;  // "size": 1900

@@ -22,14 +22,17 @@ constinit const FixedPattern kWords[] = {
                  R"((name|title|titel|titre|nom|nombre))$)"),
     FixedPattern(R"(^(title|titel|titre|título|标题|標題|제목)$)"),
     FixedPattern(
-        R"(^(reason|why|explan|purpose|warum|grund|begründ|zweck|pourquoi|raison|por ?qu|razón|perch|motiv|原因|理由|为什么|為什麼|왜|이유))"),
+        R"(^(reason|why|explan|purpose|warum|grund|begründ|zweck|pourquoi|raison|por ?qu|razón|perch|motiv|原因|理由|为什么|為什麼|왜|이유|)"
+        R"((note|remark|comment|nota)\b|hinweis|opmerk|bemerk|anmerk|remarque|coment|comment|备注|備註|비고))"),
     FixedPattern(
-        R"(^((old|from|von|desde|alt|alter|draft|step ?1|parent|type|kind|note|remark|comment)\b|)"
+        R"(^((old|from|von|desde|alt|alter|draft|step ?1|parent|type|kind)\b|)"
         R"(current|previous|actual|actuel|before|bisher|existing|original|similar|descri|beschr|说明|說明|説明|설명|описан|açıkla|analys|statisti|content|summary))"
         R"(|alternat|second|possib)"),
-    FixedPattern(R"(^(op|action|status|decision|operation|aktion|acción|opération|操作|작업)$)"),
+    FixedPattern(
+        R"(^(op|actie|action|status|handling|treatment|decision|operation|aktion|umgang|entscheidung|acción|estado|decisión|)"
+        R"(opération|statut|état|décision|azione|stato|decisione|操作|处理|處理|状态|狀態|작업|처리|상태)$)"),
     FixedPattern(R"(corre[ctz]|korr|corrig|revis|änder|update|actuali|aggiorn|modif|更正|修正|更新|수정)"),
-    FixedPattern(R"(^(files?|dateien|fichiers|archivos|文件|檔案|파일)?$|)"
+    FixedPattern(R"(^(files?|dateien|fichiers|archivos|bestanden|文件|檔案|파일)?$|)"
                  R"(^(directly|direkt|directement|directamente|direttamente|直接|직접))"),
     FixedPattern(
         R"(^(files?( id)?|(new |sub ?)?folders?( ?1)?|director(y|ies)|root|(sorting )?plan|rows|)"
@@ -60,7 +63,7 @@ constexpr Language kLanguages[] = {
          there where now yet just current* original right correct own user me you your my i we please
          if or and do does ca wo can clear tell should could would may need* more info* any all
          location level action* require* relevant applicable decide* determine* match* fit fits
-         suitable target new exist* documents part moving manual* input one anywhere anything into put)"},
+         suitable they them these asked requested said told target new exist* documents part moving manual* input one anywhere anything into put)"},
     {R"(lassen lass lasst gelassen liegen liegenlassen bleib* belassen behalten unverandert* kein*
          nicht nichts nirgends* nirgendwo ohne loschen geloscht* ubersp* ignorieren ignoriert* schon
          bereits hauptordner)",
@@ -87,7 +90,7 @@ constexpr Language kLanguages[] = {
          deplace* bouge* toucher changement* racine tel telle quel)",
      R"(le la les l un une des du de d en dans au aux avec sur ce cet cette est sont comme ou et
          utilisateur actuel* bon bonne meme plus changer modifi* concerne* classer besoin faire adapte*
-         je s il elle qu que y ne c se sera etre pour par mon ma mes vous origine haute moyenne faible
+         je s il elle qu que y ils elles ne c se sera etre pour par mon ma mes vous origine haute moyenne faible
          nouveau* nouvelle* existant* sous)"},
     {R"(dejar deja dejalo dejarlo dejado queda quedan quedar quedarse mantener mantiene conservar
          permanece* sin ningun ninguno ninguna nada eliminar borrar omitir omitido* ignorar ignorado*
@@ -130,7 +133,7 @@ constexpr Language kLanguages[] = {
 
 // Of other languages a few words are known, and what follows them isn't.
 constinit const FixedPattern kStaysElsewhere(
-    R"(^(zosta[jw]|pozosta|bez (zmian|zmen|zmien|promj)|nie przen|blij[fv]|ongewijz|permanece|inalterad|manter|)"
+    R"(^(zosta[jw]|pozosta|bez (zmian|zmen|zmien|promj)|nie przen|blij[fv]|laten\b|ongewijz|permanece|inalterad|manter|)"
     R"(fica\b|(ska )?(stanna|lamna)|oforandr|forbl|bliver|u[ae]ndret|pysyy|jata|jaa|zust|ponech|marad\b|valtozatlan|)"
     R"(ramane|neschimb|ostaje|ostavi|kal(sın|sin|ır\b)|degismez|остав|оста[её]т|остаются|без изм|залиш|без змін|παραμεν|)"
     R"(μενει|tetap\b|giu nguyen|そのまま|変更なし|移動しない|يبقى|נשאר))");

@@ -84,6 +84,91 @@ TEST(PlanReplyTest, AWordForAllFoldersIsNone) {
   }
 }
 
+TEST(PlanReplyTest, AListStaysWhenItSaysSoItself) {
+  const Files files{input_file("a.txt"), input_file("b.txt"), input_file("c.txt"), input_file("d.txt")};
+  const struct {
+    const char *wish, *reply;
+  } rows[] = {
+      {"by topic, leave the notes",
+       R"({"topics":[{"name":"Garden","files":["a.txt"],"description":"About vegetables"},
+                     {"name":"Home","files":["b.txt"],"description":"The flat"}],
+           "notes":{"action":"leave","files":["c.txt","d.txt"]},"comment":"I left your notes alone."})"},
+      {"by topic, leave the notes",
+       R"({"Garden":["a.txt"],"Home":["b.txt"],"notes":{"action":"leave","files":["c.txt","d.txt"]}})"},
+      {"sort by topic but keep the notes here",
+       R"({"Garden":["a.txt"],"Home":["b.txt"],"notes":{"status":"keep","files":["c.txt","d.txt"]}})"},
+      {"by topic, leave the notes",
+       R"({"Garden":["a.txt"],"Home":["b.txt"],"notes":{"handling":"leave","files":["c.txt","d.txt"]}})"},
+      {"by topic, leave the notes",
+       R"({"groups":[{"name":"Garden","action":"move","files":["a.txt"]},{"name":"Home","action":"move","files":["b.txt"]},
+                     {"name":"notes","action":"leave","files":["c.txt","d.txt"]}]})"},
+      {"Nach Thema, Notizen nicht anfassen",
+       R"({"Garden":{"action":"move","files":["a.txt"]},"Home":{"action":"move","files":["b.txt"]},
+           "Notizen":{"aktion":"nicht anfassen","files":["c.txt","d.txt"]}})"},
+      {"Nach Thema, Notizen nicht anfassen",
+       R"({"Garden":{"aktion":"verschieben","dateien":["a.txt"]},"Home":{"aktion":"verschieben","dateien":["b.txt"]},
+           "Notizen":{"aktion":"nicht anfassen","dateien":["c.txt","d.txt"]}})"},
+      {"by topic, leave my Notes",
+       R"({"Garden":{"files":["a.txt"]},"Home":{"files":["b.txt"]},"Notes":{"move":false,"files":["c.txt","d.txt"]}})"},
+      {"par thème, laisse les Notes",
+       R"([{"dossier":"Garden","action":"déplacer","fichiers":["a.txt"]},{"dossier":"Home","action":"déplacer","fichiers":["b.txt"]},
+           {"dossier":"Notes","action":"laisser","fichiers":["c.txt","d.txt"]}])"},
+      {"por tema, deja las Notas",
+       R"({"grupos":[{"tema":"Garden","acción":"mover","archivos":["a.txt"]},{"tema":"Home","acción":"mover","archivos":["b.txt"]},
+           {"tema":"Notas","acción":"dejar","archivos":["c.txt","d.txt"]}]})"},
+      {"per tema, lascia le Note",
+       R"({"gruppi":[{"tema":"Garden","azione":"sposta","file":["a.txt"]},{"tema":"Home","azione":"sposta","file":["b.txt"]},
+           {"tema":"Note","azione":"lascia","file":["c.txt","d.txt"]}]})"},
+      {"by topic, leave the notes",
+       R"([{"action":"move","groups":{"Garden":["a.txt"],"Home":["b.txt"]}},{"action":"leave","groups":{"Notes":["c.txt"],"Jokes":["d.txt"]}}])"},
+      {"by topic, leave the notes",
+       R"({"moves":[{"action":"move","to":"Garden","files":["a.txt"]},{"action":"move","to":"Home","files":["b.txt"]},
+                    {"action":"leave","files":["c.txt","d.txt"]}]})"},
+      {"by topic. Jokes stay where they are.",
+       R"({"topics":[{"topic":"Garden","files":["a.txt"]},{"topic":"Home","files":["b.txt"]},
+                     {"topic":null,"files":["c.txt","d.txt"],"note":"stay where they are"}]})"},
+      {"Move the files by topic, leave the notes",
+       R"([{"file":"a.txt","action":"move","topic":"Garden"},{"file":"b.txt","action":"move","topic":"Home"},
+           {"file":"c.txt","action":"leave","topic":"Notes"},{"file":"d.txt","action":"leave","topic":"Notes"}])"},
+      {"Move the files by topic, leave the notes",
+       R"([{"topic":"Garden","action":"create","files":["a.txt"]},{"topic":"Home","action":"move","files":["b.txt"]},
+           {"topic":"Notes","action":"leave","files":["c.txt","d.txt"],"tags":["note"]}])"},
+      {"by topic, leave the notes",
+       R"({"status":"not moved yet","Garden":["a.txt"],"Home":["b.txt"],"notes":{"action":"leave","files":[{"name":"c.txt"},{"name":"d.txt"}]}})"},
+      {"by topic, leave the notes",
+       R"({"status":"unchanged","plan":[{"file":"a.txt","folder":"Garden"},{"file":"b.txt","folder":"Home"},
+                                        {"file":"c.txt","folder":null},{"file":"d.txt","folder":null}]})"},
+      {"by topic, leave the notes",
+       R"({"topics":[{"topic":"Garden","files":["a.txt"],"reason":"no clear topic"},{"topic":"Home","files":["b.txt"],"reason":"unclear"},
+                     {"topic":"Notes","files":["c.txt","d.txt"],"note":"stay where they are"}]})"},
+      {"nach Thema, Notizen bleiben liegen",
+       R"({"Garden":["a.txt"],"Home":["b.txt"],"Notizen":{"bemerkung":"bleiben, wo sie sind","dateien":["c.txt","d.txt"]}})"},
+      {"nach Thema, Notizen bleiben liegen",
+       R"({"Garden":["a.txt"],"Home":["b.txt"],"Notizen":{"ordner":null,"dateien":["c.txt","d.txt"]}})"},
+      {"op onderwerp, notities laten liggen",
+       R"({"Garden":["a.txt"],"Home":["b.txt"],"Notities":{"actie":"laten liggen","bestanden":["c.txt","d.txt"]}})"},
+      {"by topic. Jokes stay where they are.",
+       R"([{"client":"Garden","files":["a.txt"]},{"client":"Home","files":["b.txt"]},{"client":null,"files":["c.txt","d.txt"]}])"},
+      {"by topic. Jokes stay where they are.",
+       R"([{"thema":"Garden","dateien":["a.txt"]},{"thema":"Home","dateien":["b.txt"]},{"thema":"","dateien":["c.txt","d.txt"]}])"},
+  };
+  for (const auto& [wish, reply] : rows) {
+    FileRefIndex index(files);
+    PlanReply plan;
+    try {
+      plan = read_plan_reply(reply, index, {.wish = wish});
+    } catch (const UnusableReply& e) {
+      ADD_FAILURE() << e.what();
+    }
+    std::map<std::string, std::string> found;
+    for (const SortingPlan& row : plan.rows) found[row.file] = row.target_folder;
+    for (const LeftInPlaceItem& item : plan.left_in_place) found[item.file] = "";
+    EXPECT_EQ(found, (std::map<std::string, std::string>{
+                         {"a.txt", "Garden"}, {"b.txt", "Home"}, {"c.txt", ""}, {"d.txt", ""}}))
+        << reply;
+  }
+}
+
 TEST(PlanReplyTest, ARowThatNamesTwoPlacesMovesNothing) {
   const Files files{input_file("soup.txt"), input_file("Work/song.mp3")};
   const struct {
@@ -751,6 +836,8 @@ TEST(PlanReplyTest, TheWishTellsFoldersFromWordsAroundThem) {
       {"Home, Music, with emojis", R"-({"🏠 Home":["rent.pdf"],"🎵 Music":["song.mp3"]})-", "🏠 Home",
        "🎵 Music"},
       {"Home, Music", R"-({"Home":["rent.pdf"],"❌":["song.mp3"]})-", "Home", ""},
+      {"By topic, leave songs",
+       R"-({"Home":["rent.pdf"],"songs":{"what_to_do":"leave","files":["song.mp3"]}})-", "Home", ""},
       {"Each document to Home or Music",
        R"-([{"file":"rent.pdf","category":"text","sort_into":"Home"},{"file":"song.mp3","category":"other","sort_into":"Music"}])-",
        "Home", "Music"},
@@ -859,9 +946,10 @@ TEST(PlanReplyTest, AReasonIsThatOfItsOwnList) {
       R"({"leave":["a.txt"],"why":"My own notes","move":[{"folder":"Home","files":["b.txt"],"count":1,"why":"The flat"},
           {"folder":null,"files":["c.txt"],"why":"May stay"}]})",
       index);
-  EXPECT_THAT(plan.rows, testing::UnorderedElementsAre(
-                             SortingPlan{"b.txt", "Home", {}, Sentence("The flat"), {}, "/in/b.txt"},
-                             SortingPlan{"c.txt", "", {}, Sentence("May stay"), {}, "/in/c.txt"}));
+  EXPECT_THAT(plan.rows,
+              testing::ElementsAre(SortingPlan{"b.txt", "Home", {}, Sentence("The flat"), {}, "/in/b.txt"}));
+  EXPECT_THAT(plan.left_in_place,
+              testing::Contains(LeftInPlaceItem{"c.txt", Sentence("May stay"), "/in/c.txt"}));
 }
 
 TEST(PlanReplyTest, AnUnusableReplyTellsWhyAndQuotesNothing) {
