@@ -393,7 +393,7 @@ class PlanReader {
     const auto is_in_reason = [&](const std::string& known) {
       return is_other(known) && has_words(why, known);
     };
-    return (!known_.contains(folder) && written.find('/') == written.npos &&
+    return (!known_.contains(folder) && written.find_first_of("/\\") == written.npos &&
             is_uppermost(last_name(folder))) ||
            std::ranges::any_of(mention.clues, names_other) ||
            (kTakesBack->matches(why) && !has_words(why, last_name(folder)) &&

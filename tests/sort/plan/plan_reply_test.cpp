@@ -181,6 +181,7 @@ TEST(PlanReplyTest, ARowThatNamesTwoPlacesMovesNothing) {
        "Home/Garden"},
       {R"("targetFolder":"Home","reason":"Updated for Work")", "Home"},
       {R"("targetFolder":"Home → Garden")", "Home/Garden"},
+      {R"("targetFolder":".\\Taxes")", "Taxes"},
       {R"("targetFolder":"Home","parent_folder":"Work")", "Home"},
       {R"("targetFolder":"Home","vanha folder":"Work")", "Home"},
       {R"("targetFolder":"Home/Garden","folder":"Garden")", "Home/Garden"},
