@@ -137,8 +137,9 @@ int FileLines::add(Step step, std::optional<Item> item) {
                                      .made_after = session.last_row_at});
   }
   for (const std::string_view folder : folder_ancestors(step.to)) {
-    if (const auto made = session.made_again.extract(std::string(folder)))
-      see_folder(folder_at(folder), made.mapped());
+    const auto made = session.made_again.extract(std::string(folder));
+    const Item item = made ? folder_at(folder) : kRoot;  // Else one is elsewhere that had its place.
+    if (made && (!things_[item].identity || is_another_by_now(item))) see_folder(item, made.mapped());
   }
   session.last_row_at = step.created_at;
 

@@ -500,10 +500,17 @@ std::optional<std::string> LedgerRun::missing_lasting_folder(const fs::path& fol
 }
 
 uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
+  std::vector<fs::path> inner_first = folders;
+  std::ranges::sort(inner_first, std::greater(),
+                    [](const fs::path& folder) { return folder.native().size(); });
   FolderRights rights;
-  for (const fs::path& folder : folders) {
+  for (const fs::path& folder : inner_first) {
     struct stat facts {};
-    if (lstat(folder.c_str(), &facts) == 0) rights.emplace(folder, facts.st_mode & 07777);
+    std::error_code error;
+    const bool keeps_something =
+        std::ranges::any_of(fs::directory_iterator(folder, error),
+                            [&](const auto& entry) { return !rights.contains(entry.path()); });
+    if (!keeps_something && lstat(folder.c_str(), &facts) == 0) rights.emplace(folder, facts.st_mode & 07777);
   }
   try {
     record_removed_folders(db_, id_, std::move(rights));
@@ -537,7 +544,7 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
     if (is_made || (error != std::errc::file_exists && file_facts(missing))) {
       if (!is_again) created_folders_.push_back(missing);
       if (is_again) chmod(missing.c_str(), *rights);  // The system takes some from new folders.
-      const auto identity = is_again ? identity_of(missing) : std::nullopt;
+      const auto identity = folder_.empty() ? identity_of(missing) : std::nullopt;
       if (identity) made_again_.emplace(missing, std::string(kMadeAgain) + *identity);
     } else if (error != std::errc::file_exists) {
       return error;

@@ -163,9 +163,11 @@ bool is_in_renamed(const fs::path& before, const fs::path& file) {
 
 bool is_around(const FileLines& lines, const std::string& folder, const std::vector<int>& steps) {
   return std::ranges::any_of(steps, [&](int step) {
-    return !lines.at(step).undone &&
-           (is_within(lines.target(step), folder) || is_within(lines.home(step), folder) ||
-            is_within(lines.now(lines.at(step).item).value_or(""), folder));
+    return !lines.at(step).undone && (is_within(lines.now(lines.at(step).item).value_or(""), folder) ||
+                                      std::ranges::any_of(lines.steps_of(lines.at(step).item), [&](int each) {
+                                        return is_within(lines.target(each), folder) ||
+                                               is_within(lines.home(each), folder);
+                                      }));
   });
 }
 

@@ -234,11 +234,14 @@ class RandomUndoTest : public UndoTestBase {
     }
   }
   std::vector<std::string> own_folders() {
+    const FileLines lines = FileLines::read(*db);
     std::vector<std::string> all;
     for (const auto& [first, _] : first_folders_) {
       const std::string home = home_of(first);
       const auto own = own_.find(identity_of(folder / home).value_or(""));
-      if (own != own_.end() && own->second == first) all.push_back(home);
+      const auto item = lines.item_at(folder / home);
+      const bool was_moved = item && lines.has_standing_steps(*item);  // Its undo takes that name away.
+      if (own != own_.end() && own->second == first && !was_moved) all.push_back(home);
     }
     return all;
   }
@@ -1163,6 +1166,31 @@ run 2 merges A into D
 undo run 2
 names A: own 1
 undo run 1)",
+    // A merge leaves a folder that keeps something, and the person drags it away.
+    R"({ "A/a: A/a", "A/c: A/c", "A/C/e: A/C/e", "B/b: B/b" }
+run 1 merges A into C
+  A/a -> C/a
+  A/C/e -> C/e
+names A: B/own 1
+undo run 1)",
+    // An undo had to make it again for its own file alone.
+    R"({ "A/a: A/a", "A/c: A/c" }
+run 1
+  A/a -> a
+run 2 merges A into B/C
+  A/c -> B/C/c
+undo run 1
+names A: own 1
+undo run 2)",
+    // A file keeps its later name in a folder that was dragged away.
+    R"({ "B/C/e: B/C/e" }
+run 1
+  B/C/e -> A/e
+run 2
+  A/e -> A/a
+names B: A/own 1
+undo run 1
+undo run 2)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {

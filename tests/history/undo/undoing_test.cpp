@@ -321,8 +321,8 @@ TEST_F(UndoingTest, WhatContradictsItselfStaysAndAllElseGoesHome) {
                     healthy = sort({{"d", "x/d"}});
   LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
   merge.move({.from = folder / "Old/Letters/b", .to = folder / "Photos/b"});
-  merge.remove_left_folders({folder / "Old/Letters"});
   merge.close();
+  record_removed_folders(*db, "merge", {{folder / "Old/Letters", 0755}});
   Connection(db).run("UPDATE sort_sessions SET renamed_folders = NULL WHERE id = 'merge'");
   move_by_hand("Old/Letters", "aside");
   move_by_hand("aside", "Old/Letters/Letters");
