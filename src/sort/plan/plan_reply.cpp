@@ -666,6 +666,12 @@ class PlanReader {
       best = &column;
       judged.sureness = *sureness;
     }
+    const auto says_none = [](const Column& column) {  // {"file": "a.txt", "topic": null}
+      return is_heading(column.key) &&
+             std::ranges::all_of(column.texts, [](const auto& said) { return said.second.empty(); });
+    };
+    if (const auto none = std::ranges::find_if(columns, says_none); !best && none != columns.end())
+      best = &*none;
     if (!best || is_unclear) return judged;
     judged.key = best->key;
     judged.has_new_names = !most(*best, [&](const FileMention& mention, std::string_view text) {

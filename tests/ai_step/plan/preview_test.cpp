@@ -130,6 +130,26 @@ TEST_F(Preview, KeepsToTheAllowedFoldersAndToThoseOfRules) {
   EXPECT_EQ(shown.rows[4].reason->text, "?: You asked to leave offers");
 }
 
+// The folder for what is unsure isn't for what the model leaves alone, however it says so.
+TEST_F(Preview, LeavesAloneWhatTheModelLeaves) {
+  for (const char* list :
+       {R"({"topic":null,"files":["b.txt","c.txt"],"note":"stay where they are"})",
+        R"({"folder":null,"files":["b.txt","c.txt"]})", R"({"action":"leave","files":["b.txt","c.txt"]})",
+        R"({"file":"b.txt","topic":null},{"file":"c.txt","topic":null})",
+        R"({"file":"b.txt","folder":null},{"file":"c.txt","folder":null})"}) {
+    const auto rows_for = [&](const std::string& before, const Texts& names) {
+      const std::string reply = fmt::format(R"({{"topics":[{}{}]}})", before, list);
+      server.play(
+          json::to_json_string(json::Value::Array{json::Value::Object{{"always", true}, {"text", reply}}}));
+      return rows_of(preview(names));
+    };
+    EXPECT_THAT(rows_for(R"({"topic":"Garden","files":["a.txt"]},)", {"a.txt", "b.txt", "c.txt"}),
+                ElementsAre("ai a.txt -> Garden", "ai b.txt = ", "ai c.txt = "))
+        << list;
+    EXPECT_THAT(rows_for("", {"b.txt", "c.txt"}), ElementsAre("ai b.txt = ", "ai c.txt = ")) << list;
+  }
+}
+
 TEST_F(Preview, SendsAHundredFilesAtMostAndNoMoreThanTheDayAllows) {
   settings.daily_file_cap = 130;
   save();
