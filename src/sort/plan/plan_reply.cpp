@@ -52,6 +52,9 @@ constinit const FixedPattern kTakesBack(
 // "Delete?", "(laisser ici)", "I can't tell what this is."
 constinit const FixedPattern kRemark(R"(\?|？$|^\(.*\)$|^（.*）$|。$|，|( .*){3}[.!]$|^.{81})");
 
+// "leave the notes", but "into keep and toss"
+constinit const FixedPattern kGoesOn(R"(^ (?!(and|or|und|oder|et|ou|y|o|e)\b))");
+
 constinit const FixedPattern kQuoted(R"(^[^«„“"]+[«„“"]([^»”“"]+)[»”“"]$)");
 
 // "2023", "May 2023", "05"
@@ -472,7 +475,8 @@ class PlanReader {
         }))
       return Wished::kLeft;
     const bool is_written_so = known_before_.wish.find(name) != std::string::npos;
-    const bool is_verb = is_small(name) && says_it_stays(name);  // "leave the notes"
+    const bool is_verb =
+        is_small(name) && says_it_stays(name) && kGoesOn->matches(wish_.substr(at + key.size()));
     return is_written_so && !is_verb && !says_left_here(name) ? Wished::kFolder : Wished::kNotNamed;
   }
 

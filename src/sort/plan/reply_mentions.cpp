@@ -29,11 +29,14 @@ constinit const FixedPattern kMoves(
 
 constinit const FixedPattern kNo("^(false|no|nein|non|否|不|아니요?)$");
 
-// "they stay where they are", but neither "no clear topic" nor "unchanged", which may be about a plan.
+// "The notes stay where they are", "nicht verschieben"; but neither "no clear topic" nor "unchanged", which
+// may be about a plan.
 constinit const FixedPattern kLeaves(
-    R"(^([^ ]+ )?((leave|left|stays?|remains?|untouched|lassen|laisser|rest(e|ent|er)|dejar|quedan?|lascia(re)?|resta(no)?)\b|)"
-    R"((not|don t) (be )?(move|touch)|(nicht|pas|no|non) (anfassen|verschieben|toucher|déplacer|tocar|mover|toccare|spostare)|)"
-    R"(bleib|blij[fv]|liegen|留|不动|不動|不移|그대로))");
+    R"(\b(leave|left|stay|remain).* (where|in place|here|alone|untouched|as is)( |$)|)"
+    R"(\b(bleib|lass|blij|laten).* (wo|hier|liegen|liggen)( |$)|liegen lassen|)"
+    R"(\b(laiss|rest|riman|lasci|qued|dej).* (en place|où|ici|dove|qui|donde|en su|aquí)( |$)|)"
+    R"(\b(not|don t) (be )?(move|touch)|\b(nicht|pas|no|non) (anfassen|verschieb|déplac|touch|toca|mov|spost)|)"
+    R"(原[位地处處]|不[动動移]|그대로)");
 
 constinit const FixedPattern kYearWord(R"(^(year|jahr|année|año|anno|年份?|연도)$)");
 
@@ -115,9 +118,9 @@ bool is_year(const LooseJson& value) {
 // {"action": "keep"}, {"note": "stay where they are"}, {"move": false}, {"stays": true}
 bool says_stay(const LooseJson::Member& said) {
   const std::string key = reply_key(said.key), text = reply_key(said.value.text);
-  if (says(key, ReplyWord::kAction)) return kLeaves->matches(text) || says_it_stays(said.value.text);
-  if (says(key, ReplyWord::kReason) || key == "type")
-    return kLeaves->matches(text) && says_it_stays(said.value.text);
+  const bool is_action = says(key, ReplyWord::kAction) || key == "type";
+  if (is_action || says(key, ReplyWord::kReason))
+    return kLeaves->matches(text) || (is_action && says_it_stays(said.value.text));
   return (kMoves->matches(key) && kNo->matches(text)) ||
          (text == "true" && says_it_stays(key) && !says_unsure(key));
 }
@@ -251,8 +254,9 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
   };
   // "Notes" is a title, though there may be a notes.txt.
   const auto is_title = [&](const LooseJson::Member& member) {
-    const bool says_none = member.value.is_null() && (says(reply_key(member.key), ReplyWord::kFolder) ||
-                                                      (is_in_list_ && may_name_folder(member)));
+    const std::string key = reply_key(member.key);  // {"topic": "Home", "newFolder": null}
+    const bool says_none = member.value.is_null() && may_name_folder(member) && !key.starts_with("new ") &&
+                           (is_in_list_ || says(key, ReplyWord::kFolder));
     const auto text = member.value.kind == LooseJson::kList ? std::nullopt : plain_text(member.value);
     const bool is_name = text && !is_more_than_name(*text) && files_in_text(*text).empty();
     return (is_name || says_none || says_stay(member)) && !is_file(member);
@@ -287,7 +291,8 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
     const std::string key = reply_key(title->key), text = plain_text(title->value).value_or("");
     // {"status": "not moved yet", "plan": …} is about the reply.
     const bool stays =
-        (is_in_list_ || !above_.empty()) && (says_stay(*title) || (has_no_name && title->value.is_null()));
+        (is_in_list_ || !above_.empty()) &&
+        (says_stay(*title) || (title->value.is_null() && (has_no_name || says(key, ReplyWord::kFolder))));
     const bool is_of_one = says(key, ReplyWord::kReason) || (stays && (key == "type" || says_unsure(text)));
     if ((is_of_one && others.size() > 1) || (says(key, ReplyWord::kAction) && !stays)) continue;
     const bool is_nearest = is_in_list_ || !has_it_below(title->key);
