@@ -432,7 +432,9 @@ class RandomUndoTest : public UndoTestBase {
     auto now = rights_of_folders();
     std::map<std::string, fs::perms> wanted;
     for (const auto& [first, rights] : first_folders_) wanted[home_of(first)] = rights;
-    if (has_continued_)  // A run that goes on after others may leave empty ones.
+    // A run that goes on after others may leave empty ones. And one of a run stays around what the person put
+    // there.
+    if (has_continued_ || !named_.empty())
       std::erase_if(now, [&](const auto& each) { return !wanted.contains(each.first); });
     EXPECT_EQ(now, wanted);
   }
