@@ -37,7 +37,7 @@ constexpr UChar32 kFirstWithoutBlanks = 0x2E80;  // Chinese, Japanese and Korean
 
 constinit const FixedPattern kYear(R"((?<!\d)(19|20)\d\d(?!\d))");
 constinit const FixedPattern kUnchanged(
-    R"(chang|änder|cambi|modif|invari|planned|geplant|prévu|变|變|변경|그대로)");
+    R"(^(keep|kept|none)$|behalt|^gard|^mant|保留|保持|유지|chang|änder|cambi|modif|invari|planned|geplant|prévu|变|變|변경|그대로)");
 
 // "🎵 Letters", "1. Letters", "Folder: Letters", "Letters (5 files)", "Letters (new)", "Letters (or Home,
 // perhaps)". A year in brackets is more than a mark.
@@ -510,7 +510,8 @@ class PlanReader {
 
   // "unsure" over folders only parts them, and so does it over rows with folders.
   bool stays(const FileMention& mention) const {
-    if (mention.says_stay) return true;
+    const std::string said = mention.says_stay.value_or("");
+    if (mention.says_stay && (!is_as_planned(said) || is_in_wish(said))) return true;
     const auto has_folder = [&](size_t key) {
       return std::ranges::any_of(std::span(mention.above).subspan(key + 1),
                                  [](const std::string& name) { return !is_heading(name); }) ||

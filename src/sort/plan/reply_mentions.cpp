@@ -372,7 +372,7 @@ FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t f
   const bool says_files = says(last, ReplyWord::kFile) || kFileWord->matches(last);
   const bool has_nearer_name = above_.size() > titles_above_ + 1 + says_files;
   for (const Clue& title : titles_) {
-    if (title.key == kStays) mention.says_stay = true;
+    if (title.key == kStays) mention.says_stay = title.text;
     if (title.key == kStays && title.text.find(' ') != std::string::npos) mention.reason = title.text;
     if (title.key == kStays || has_nearer_name) continue;
     if (says(title.key, ReplyWord::kReason)) {
@@ -391,7 +391,7 @@ void ReplyMentions::add_row(FileMention& mention, const LooseJson& row,
     const std::string key = reply_key(member.key);
     const auto text = plain_text(member.value, true);
     if (!text && member.value.kind == LooseJson::kObject) add_row(mention, member.value);
-    mention.says_stay |= says_stay(member);
+    if (says_stay(member)) mention.says_stay = member.value.text;
     if (&member == named || (!text && !member.value.is_null())) continue;
     if (is_year(member.value) && !says(key, ReplyWord::kFolder) && !kYearWord->matches(key))
       continue;  // "size": 1900

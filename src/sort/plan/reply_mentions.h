@@ -35,8 +35,8 @@ struct FileMention {
   const std::vector<std::string>& above;  // The keys on the way down to it, as they are written.
   std::vector<Clue> clues = {};           // The titles over its list, and the other texts of its row.
   std::optional<std::string> new_name = {}, reason = {}, source_path = {};
-  size_t titles = 0;       // So many of the first clues are of its list.
-  bool says_stay = false;  // {"move": false}, {"action": "keep"}
+  size_t titles = 0;                          // So many of the first clues are of its list.
+  std::optional<std::string> says_stay = {};  // {"move": false}, {"action": "keep"}
 };
 
 // Lists that share the files out belong together. Lists that name the same files again say different things

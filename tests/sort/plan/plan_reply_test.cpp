@@ -55,6 +55,24 @@ TEST(PlanReplyTest, TheNameNearestToAFileIsItsFolder) {
   }
 }
 
+TEST(PlanReplyTest, InAChangeToAPlanWhatIsKeptStaysInThePlan) {
+  const Files files{input_file("a.txt"), input_file("b.txt")};
+  const KnownBefore rename{.folders = {"Home", "Bills"},
+                           .wish = "Rename Home to House",
+                           .places = {{"/in/a.txt", "Home"}, {"/in/b.txt", "Bills"}}};
+  KnownBefore leave = rename;
+  leave.wish = "Keep the bills where they are";
+  for (
+      const char* reply :
+      {R"({"House":{"action":"rename","files":["a.txt"]},"Bills":{"action":"keep","files":["b.txt"]}})",
+       R"([{"file":"a.txt","folder":"House","action":"rename"},{"file":"b.txt","folder":"Bills","action":"keep"}])"}) {
+    EXPECT_EQ(folders_in(reply, files, rename),
+              (std::map<std::string, std::string>{{"/in/a.txt", "House"}, {"/in/b.txt", "Bills"}}))
+        << reply;
+    EXPECT_FALSE(folders_in(reply, files, leave).contains("/in/b.txt")) << reply;
+  }
+}
+
 // "A folder for each of my clients": so that word is in the wish, and still no folder.
 TEST(PlanReplyTest, AWordForAllFoldersIsNone) {
   const Files files{input_file("a.txt"), input_file("b.txt"), input_file("c.txt"), input_file("d.txt")};
