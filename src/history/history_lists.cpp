@@ -267,7 +267,7 @@ FileMoves find_file_moves(Database& db, const std::string& query, std::optional<
   leave_out_names_between(found);
   std::ranges::reverse(found);
   const FileLines lines = read_history("Failed to search file moves", [&] { return FileLines::read(db); });
-  ListedFolders listed;
+  FoldersBeside listed;
   for (FoundOperation& each : found) {
     const auto step = lines.find(each.operation.id);
     std::string path = step ? lines.now(lines.at(*step).item).value_or("") : each.operation.target_path;

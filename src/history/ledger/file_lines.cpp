@@ -226,7 +226,7 @@ void FileLines::see_folder(Item folder, std::string_view identity) {
 
 void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
   for (const auto& [place, identity] : names_.lost()) lost_folders_[identity] = {place, ""};
-  ListedFolders listed;
+  FoldersBeside listed;
   for (const auto& [identity, seen] : last_seen_) {
     const auto folder = folder_with(identity);
     const std::string place = folder ? path(*folder) : path(seen.place);

@@ -31,7 +31,7 @@ FolderNames::FolderNames(Sorted sorted, const std::vector<std::string>& places_o
   const auto was_moved = [&](const std::string& folder) { return lies_in_one_of(places_of_moved, folder); };
   // So that those in another one follow it.
   std::ranges::sort(sorted, {}, [](const auto& each) { return each.first.size(); });
-  ListedFolders listed;
+  FoldersBeside listed;
   for (auto& [folder, identity] : sorted) {
     if (!folder.starts_with('/')) continue;
     while (folder.size() > 1 && folder.ends_with('/')) folder.pop_back();

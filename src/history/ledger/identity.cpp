@@ -36,7 +36,7 @@ std::optional<WallTime> folder_birth(const fs::path& folder) {
 }
 
 std::optional<fs::path> find_folder(const fs::path& place, const std::string& identity,
-                                    const FoundFolders& found, ListedFolders& listed) {
+                                    const FoundFolders& found, FoldersBeside& listed) {
   if (identity_of(place) == identity) return place;
   fs::path renamed = place;  // Or one around it, if that isn't there any more.
   while (renamed.has_relative_path() && !file_facts(renamed.parent_path())) renamed = renamed.parent_path();

@@ -31,12 +31,12 @@ std::optional<WallTime> folder_birth(const std::filesystem::path& folder);
 // Where folders were found that lie elsewhere by now, by their identity.
 using FoundFolders = std::map<std::string, std::string>;
 // What lies in folders, each with the same path below it: many may be looked for there.
-using ListedFolders = std::map<std::pair<std::filesystem::path, std::filesystem::path>, FoundFolders>;
+using FoldersBeside = std::map<std::pair<std::filesystem::path, std::filesystem::path>, FoundFolders>;
 // Where that folder lies now: there, or under another name beside it. Or the folder around it has another
 // name. Or where it was found before.
 std::optional<std::filesystem::path> find_folder(const std::filesystem::path& place,
                                                  const std::string& identity, const FoundFolders& found,
-                                                 ListedFolders& listed);
+                                                 FoldersBeside& listed);
 
 // Those of the folders above these files that a run had moved, and that have another name by now.
 RenamedFolders find_renamed_folders(const Connection& db, const std::vector<std::filesystem::path>& files);
