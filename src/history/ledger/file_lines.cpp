@@ -225,7 +225,7 @@ void FileLines::see_folder(Item folder, std::string_view identity) {
 }
 
 void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
-  for (const auto& [place, identity] : names_.lost()) lost_folders_[identity] = {place, ""};
+  for (const auto& [place, identity] : names_.lost()) lost_folders_[identity] = {.place = place};
   FoldersBeside listed;
   for (const auto& [identity, seen] : last_seen_) {
     const auto folder = folder_with(identity);
@@ -245,12 +245,12 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     const bool was_moved = has_standing_steps(seen.folder);
     const bool was_removed = std::ranges::any_of(
         things_[seen.folder].fates, [&](const Fate& fate) { return fate.removed && fate.step >= seen.step; });
-    if (is_away || was_removed) continue;
+    if (is_away) continue;
     std::string root;  // One that no run has moved is looked for where runs have worked.
     for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {
       if (things_[outer].identity) root = path(outer);
     }
-    lost_folders_[identity] = {place, root};
+    lost_folders_[identity] = {place, root, was_removed};
   }
   for (auto& [renamed, since] : renamed_) {
     const auto seen = last_seen_.find(renamed.identity);

@@ -126,8 +126,9 @@ class FileLines {
   const FolderNames& names() const { return names_; }
   // Folders that are somewhere else, if they are anywhere, by their identities.
   struct LostFolder {
-    std::string place = {};  // Where it should be.
-    std::string root = {};   // In which it is looked for. Without one it is everywhere.
+    std::string place = {};    // Where it should be.
+    std::string root = {};     // In which it is looked for. Without one it is everywhere.
+    bool may_be_gone = false;  // A run was to remove it if it was empty.
   };
   const std::map<std::string, LostFolder>& lost_folders() const { return lost_folders_; }
 

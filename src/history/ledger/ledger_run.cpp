@@ -500,17 +500,10 @@ std::optional<std::string> LedgerRun::missing_lasting_folder(const fs::path& fol
 }
 
 uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
-  std::vector<fs::path> inner_first = folders;
-  std::ranges::sort(inner_first, std::greater(),
-                    [](const fs::path& folder) { return folder.native().size(); });
   FolderRights rights;
-  for (const fs::path& folder : inner_first) {
+  for (const fs::path& folder : folders) {
     struct stat facts {};
-    std::error_code error;
-    const bool keeps_something =
-        std::ranges::any_of(fs::directory_iterator(folder, error),
-                            [&](const auto& entry) { return !rights.contains(entry.path()); });
-    if (!keeps_something && lstat(folder.c_str(), &facts) == 0) rights.emplace(folder, facts.st_mode & 07777);
+    if (lstat(folder.c_str(), &facts) == 0) rights.emplace(folder, facts.st_mode & 07777);
   }
   try {
     record_removed_folders(db_, id_, std::move(rights));

@@ -299,7 +299,7 @@ void Finding::find_guests(const std::unordered_set<Item>& unclear) {
     add_folder(place->folder);
     add_folder(own.folder);
     const bool may_be_elsewhere = std::ranges::any_of(lines_.lost_folders(), [&](const auto& lost) {
-      return is_within(lines_.path(own.folder), lost.second.place);
+      return !lost.second.may_be_gone && is_within(lines_.path(own.folder), lost.second.place);
     });
     if (may_be_elsewhere) continue;                       // Nobody has looked for it there.
     if (at(*place) != item) place = place_at(path(own));  // An undo moves nothing that is there already.

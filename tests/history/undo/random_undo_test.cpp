@@ -1193,6 +1193,11 @@ run 2
 names B: A/own 1
 undo run 1
 undo run 2)",
+    // The person's empty folder was removed, though the one around it keeps something.
+    R"({ "B/C/a: B/C/a", "B/C/e: B/C/e", "B/E/" }
+run 4 merges B into A
+  B/C/a -> A/C/a
+undo run 4)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
