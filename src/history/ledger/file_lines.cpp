@@ -139,7 +139,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
   for (const std::string_view folder : folder_ancestors(step.to)) {
     const auto made = session.made_again.extract(std::string(folder));
     const Item item = made ? folder_at(folder) : kRoot;  // Else one is elsewhere that had its place.
-    if (made && (!things_[item].identity || is_another_by_now(item))) see_folder(item, made.mapped());
+    if (made && (!things_[item].identity || things_[item].removed)) see_folder(item, made.mapped());
   }
   session.last_row_at = step.created_at;
 

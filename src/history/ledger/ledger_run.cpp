@@ -404,6 +404,7 @@ void LedgerRun::write_ahead(Group& group) {
   try {
     RenamedFolders renamed = find_renamed_folders(db_, files);
     meet_folders(files, renamed);
+    renamed.merge(made_again_);  // A kill may come before the end.
     Connection open(db_);
     open.transaction([&] {
       take_back_file_operations(open, stale_rows_);

@@ -1198,6 +1198,16 @@ undo run 2)",
 run 4 merges B into A
   B/C/a -> A/C/a
 undo run 4)",
+    // An undo has made it again within another one, and the person renames it.
+    R"({ "A/C/a: A/C/a", "A/C/b: A/C/b", "A/a: A/a", "b: b" }
+run 1
+  A/C/a -> D/a
+run 2 merges A into B
+  A/a -> B/a
+  A/C/b -> B/b
+undo run 2
+names A/C: A/own 1
+undo run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
