@@ -306,6 +306,7 @@ class PlanReader {
       else
         plan.rows.push_back(row_of(*mention, std::move(place)));
     }
+    std::unordered_set<size_t> told;
     for (const FileMention& mention : mentions.all()) {
       const bool is_placed = places.of_file.contains(mention.file);
       const bool is_asked = !mention.above.empty() && reply_key(mention.above.back()) == "left in place";
@@ -318,9 +319,16 @@ class PlanReader {
             is_asked || mention.above.empty() ? "" : std::string_view(mention.above.back());
         if (beside && beside->text.find(' ') != std::string::npos) why = beside->text;
         plan.left_in_place.push_back({mention.written, why_it_stays(mention, why), mention.source_path});
+        told.insert(mention.file);
       } else if (!is_placed && names.contains(mention.file)) {
         plan.only_names.push_back(row_of(mention, {"", names.at(mention.file)}));
       }
+    }
+    for (const FileMention& mention : mentions.all()) {  // They were named, but nobody knows for what.
+      const bool is_known = places.of_file.contains(mention.file) || names.contains(mention.file) ||
+                            told.contains(mention.file) || !known_before_.places.empty();
+      if (!is_known && mention.file < files_.size())
+        plan.unclear.emplace(files_.path_at(mention.file), kNoFolderNamed);
     }
     return plan;
   }

@@ -288,13 +288,16 @@ ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
   const size_t titles_before = titles_.size(), above_before = titles_above_;
   for (const LooseJson::Member* title : titles) {
     if (titles.size() > kMostTitles) break;
-    const std::string key = reply_key(title->key), text = plain_text(title->value).value_or("");
+    std::string key = reply_key(title->key);
+    const std::string text = plain_text(title->value).value_or("");
     // {"status": "not moved yet", "plan": …} is about the reply.
     const bool stays =
         (is_in_list_ || !above_.empty()) &&
         (says_stay(*title) || (title->value.is_null() && (has_no_name || says(key, ReplyWord::kFolder))));
     const bool is_of_one = says(key, ReplyWord::kReason) || (stays && (key == "type" || says_unsure(text)));
     if ((is_of_one && others.size() > 1) || (says(key, ReplyWord::kAction) && !stays)) continue;
+    // {"type": "Invoices", "files": […]}, where nothing else names the group.
+    if (is_in_list_ && has_no_name && (key == "type" || key == "kind")) key = "group";
     const bool is_nearest = is_in_list_ || !has_it_below(title->key);
     titles_.push_back({stays ? std::string(kStays) : key, is_nearest ? text : ""});
     titles_above_ = above_.size();

@@ -334,7 +334,11 @@ void Preview::finish(const std::vector<SortingPlan>& rows) const {
 
 SortingResult Preview::result(SettledPlan plan) {
   // Whoever applies a plan unseen asks again another day.
-  if (!sort_.in_background) std::ranges::move(plan.unanswered, std::back_inserter(plan.left_in_place));
+  // But what an answer says of a file won't be clearer then.
+  std::ranges::copy_if(plan.unanswered, std::back_inserter(plan.left_in_place), [&](const auto& item) {
+    const std::string_view reason = item.reason->code;
+    return !sort_.in_background || reason == kNoFolderNamed.code || reason == kUnmatched.code;
+  });
   if (state_.message || is_by_facts_) {
     keep_companions_with_their_files(plan.rows, plan.left_in_place);
   } else {

@@ -130,6 +130,16 @@ TEST_F(Preview, KeepsToTheAllowedFoldersAndToThoseOfRules) {
   EXPECT_EQ(shown.rows[4].reason->text, "?: You asked to leave offers");
 }
 
+// The model was sure, and only its answer couldn't be read.
+TEST_F(Preview, LeavesAloneWhatAnAnswerDoesNotSayClearly) {
+  const std::string reply =
+      R"({"piano":[{"file":"a.txt","cartella":"Casa"},{"file":"b.txt","cartella":"Casa"}],"lasciati":["c.txt"]})";
+  server.play(
+      json::to_json_string(json::Value::Array{json::Value::Object{{"always", true}, {"text", reply}}}));
+  const CombinedPreview shown = preview({"a.txt", "b.txt", "c.txt"});
+  EXPECT_THAT(rows_of(shown), ElementsAre("ai a.txt = ", "ai b.txt = ", "ai c.txt = "));
+}
+
 // The folder for what is unsure isn't for what the model leaves alone, however it says so.
 TEST_F(Preview, LeavesAloneWhatTheModelLeaves) {
   for (const char* list :
