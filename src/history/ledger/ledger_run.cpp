@@ -398,6 +398,7 @@ void LedgerRun::write_ahead(Group& group) {
     if (is_first_in_folder(row.move.from)) files.push_back(row.move.from);
     if (!is_first_in_folder(row.target)) continue;
     files.push_back(row.target);
+    if (folder_.empty()) note_again(row.target.parent_path());
     for (const fs::path& missing : missing_folders(row.target.parent_path())) folders.push_back(missing);
   }
   if (operations.empty()) return;
@@ -538,13 +539,18 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
     if (is_made || (error != std::errc::file_exists && file_facts(missing))) {
       if (!is_again) created_folders_.push_back(missing);
       if (is_again) chmod(missing.c_str(), *rights);  // The system takes some from new folders.
-      const auto identity = folder_.empty() ? identity_of(missing) : std::nullopt;
-      if (identity) made_again_.emplace(missing, std::string(kMadeAgain) + *identity);
+      if (folder_.empty()) note_again(missing);
     } else if (error != std::errc::file_exists) {
       return error;
     }
   }
   return {};
+}
+
+// For what is put back there: a run had perhaps removed it, and the person has made another one.
+void LedgerRun::note_again(const fs::path& folder) {
+  if (const auto identity = identity_of(folder))
+    made_again_.emplace(folder, std::string(kMadeAgain) + *identity);
 }
 
 void LedgerRun::give_up_waiting_rows() {

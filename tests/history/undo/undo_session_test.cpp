@@ -272,6 +272,20 @@ TEST_F(UndoSessionTest, AFileGoesHomeToARenamedFolderWhoseOldNameAnotherMovedOne
   EXPECT_THAT(tree(), ElementsAre("docs/a: docs/a", "docs/b: docs/b", "y/c: c"));
 }
 
+TEST_F(UndoSessionTest, FilesStayTogetherInAFolderThatThePersonHadMadeAnew) {
+  for (const char* file : {"S/a", "S/b"}) put(file, file);
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  for (const char* file : {"a", "b"}) merge.move({.from = folder / "S" / file, .to = folder / "X" / file});
+  merge.remove_left_folders({folder / "S"});
+  merge.close();
+  put("S/a", "own");
+  undo("merge", UndoAction::kSkip);
+  fs::remove(folder / "S/a");
+  move_by_hand("S", "T");
+  undo("merge");
+  EXPECT_THAT(tree(), ElementsAre("T/a: S/a", "T/b: S/b"));
+}
+
 TEST_F(UndoSessionTest, AFileGoesHomeToAFolderThatHasAnotherNameNow) {
   const struct {
     std::vector<std::string> files;
