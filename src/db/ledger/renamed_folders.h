@@ -22,7 +22,7 @@ inline constexpr std::string_view kSortedFolder = "";
 // Before the identity of a folder from where, or to where, the run has moved something. Without it, an
 // earlier run had moved that folder itself.
 inline constexpr std::string_view kMet = "met ";
-// Before that of a folder that an undo has made anew.
+// Before that of a folder into which an undo has put something, and which it may have made anew.
 inline constexpr std::string_view kMadeAgain = "made ";
 void record_renamed_folders(const Connection& db, std::string_view session, RenamedFolders folders);
 

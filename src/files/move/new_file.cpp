@@ -131,8 +131,8 @@ std::error_code copy_attributes(int source, int copy) {
 }
 
 std::error_code copy_rights_and_times(int source, int copy) {
-  struct stat facts {
-  }, made{};
+  struct stat facts {};
+  struct stat made {};
   if (fstat(source, &facts) != 0 || fstat(copy, &made) != 0) return last_error();
   mode_t rights = facts.st_mode & 07777;
   const bool has_owner = made.st_uid == facts.st_uid && made.st_gid == facts.st_gid;

@@ -191,7 +191,7 @@ class LedgerRun {
   std::vector<std::string> stale_rows_;  // Their files did not move. They go before anything else moves.
   std::unordered_set<std::string> recorded_folders_;
   std::unordered_set<std::string> met_folders_;
-  RenamedFolders made_again_;                      // The person's own, which they may rename like all others.
+  RenamedFolders made_again_;                      // By what puts files back. The person may rename them.
   std::unordered_set<std::string> ready_folders_;  // Seen or made by this run, so not looked at each time.
   std::vector<std::filesystem::path> created_folders_;
 };

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <iterator>
 #include <ranges>
+#include <unordered_set>
 
 #include "base/clock.h"
 #include "base/log.h"
@@ -161,14 +162,24 @@ bool is_in_renamed(const fs::path& before, const fs::path& file) {
   return now.lexically_relative(new_name) == before.lexically_relative(renamed);
 }
 
-bool is_around(const FileLines& lines, const std::string& folder, const std::vector<int>& steps) {
-  return std::ranges::any_of(steps, [&](int step) {
-    return !lines.at(step).undone && (is_within(lines.now(lines.at(step).item).value_or(""), folder) ||
-                                      std::ranges::any_of(lines.steps_of(lines.at(step).item), [&](int each) {
-                                        return is_within(lines.target(each), folder) ||
-                                               is_within(lines.home(each), folder);
-                                      }));
-  });
+// All folders in which the files of these steps lie, or have lain.
+std::unordered_set<std::string> folders_around(const FileLines& lines, const std::vector<int>& steps) {
+  std::unordered_set<std::string> folders;
+  const auto add = [&](const std::string& path) {
+    folders.insert(path);
+    for (const std::string_view folder : folder_ancestors(path)) {
+      if (!folders.emplace(folder).second) break;  // With those above it.
+    }
+  };
+  for (const int step : steps) {
+    if (lines.at(step).undone) continue;
+    add(lines.now(lines.at(step).item).value_or(""));
+    for (const int each : lines.steps_of(lines.at(step).item)) {
+      add(lines.target(each));
+      add(lines.home(each));
+    }
+  }
+  return folders;
 }
 
 }  // namespace
@@ -238,8 +249,9 @@ void add_search_roots(UndoContext& context, const std::vector<int>& steps) {
 
 bool look_for_files_of(Database& db, UndoContext& context, const std::vector<int>& steps) {
   add_search_roots(context, steps);
-  return find_lost_folders(
-      db, context, [&](const std::string& folder) { return is_around(*context.lines, folder, steps); });
+  if (context.lines->lost_folders().empty()) return false;
+  const std::unordered_set<std::string> around = folders_around(*context.lines, steps);
+  return find_lost_folders(db, context, [&](const std::string& folder) { return around.contains(folder); });
 }
 
 bool find_lost_folders(Database& db, UndoContext& context,
