@@ -98,7 +98,16 @@ class UndoTestBase : public FolderTestBase {
     return texts;
   }
 
+  // The clock by which the system notes births may run some milliseconds behind. A person takes longer.
+  void let_clock_come_after() {
+    const WallTime now = wall_now();
+    for (std::optional<FileDetails> newest; !newest || newest->created <= now;) {
+      newest = own_file_details(sandbox_.write("newest", ""));
+      std::filesystem::remove(sandbox_ / "newest");
+    }
+  }
   void move_by_hand(const std::filesystem::path& from, const std::filesystem::path& to) {
+    let_clock_come_after();
     std::filesystem::create_directories((folder / to).parent_path());
     std::filesystem::rename(folder / from, folder / to);
   }
