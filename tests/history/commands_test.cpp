@@ -151,6 +151,25 @@ TEST_F(HistoryCommandsTest, FilesWhoseRowsAreLostDoNotCountAsRestored) {
   EXPECT_THAT(told(), ElementsAre(0, 2, 2));
 }
 
+TEST_F(HistoryCommandsTest, AFolderThatARunHasRemovedIsNotSaidToBeLookedFor) {
+  put("letters/a", "a");
+  put("photos/b", "b");
+  LedgerRun run(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  run.move({.from = folder / "photos", .to = folder / "old/photos"});
+  run.move({.from = folder / "letters/a", .to = folder / "x/a"});
+  run.remove_left_folders({folder / "letters"});
+  const std::string session = run.close().session_id;
+  const auto is_searching = [&] {
+    heard.clear();
+    call("preflight_undo", {{"sessionId", session}});
+    return std::ranges::count_if(heard,
+                                 [](const auto& event) { return event.find("searching") != event.npos; }) > 0;
+  };
+  EXPECT_FALSE(is_searching());
+  move_by_hand("old/photos", "x/holidays");
+  EXPECT_TRUE(is_searching());
+}
+
 TEST_F(HistoryCommandsTest, TheEndOfAnUndoIsToldBeforeTheNextOne) {
   TaskList tasks;
   std::vector<std::string> told;

@@ -259,6 +259,7 @@ bool find_lost_folders(Database& db, UndoContext& context,
   if (!context.looks_far) return false;
   const std::map<std::string, FileLines::LostFolder> lost = context.lines->lost_folders();
   std::vector<fs::path> roots;
+  bool is_told = false;  // To the person, unless a run may have removed it.
   for (const auto& [identity, folder] : lost) {
     if (context.gone_folders.contains(identity) || !is_needed(folder.place) ||
         is_drive_away(db, folder.place))
@@ -267,11 +268,12 @@ bool find_lost_folders(Database& db, UndoContext& context,
       roots.push_back(folder.root);
       continue;
     }
+    is_told = is_told || !folder.may_be_gone;
     roots.insert(roots.end(), context.extra_roots.begin(), context.extra_roots.end());
     std::ranges::copy(context.standing_roots | std::views::reverse, std::back_inserter(roots));
   }
   if (roots.empty()) return false;
-  emit_undo_progress(context, "searching", 0, 0);
+  if (is_told) emit_undo_progress(context, "searching", 0, 0);
   for (const fs::path& root : roots) {
     if (is_folder(root)) context.locator.look_into(root, context.run);
     if (context.run.stopped()) return false;
