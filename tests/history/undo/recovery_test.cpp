@@ -1,4 +1,4 @@
-#include "history/ledger/recovery.h"
+#include "history/undo/recovery.h"
 
 #include <gmock/gmock.h>
 
@@ -124,6 +124,44 @@ TEST_F(RecoveryTest, WhateverStepAnUndoneSortDiesAtWhenItGoesOnNoFileIsDoubled) 
     if (died) continue;
     EXPECT_GT(step, 10);
     break;
+  }
+}
+
+// Before the next start, a person may put the folders elsewhere between which the files were moving.
+TEST_F(RecoveryTest, HistoryTellsWhatMovedWhereverThePersonHasPutTheFoldersSince) {
+  const auto files_in = [&](const fs::path& place) {
+    std::error_code error;
+    return std::distance(fs::directory_iterator(folder / place, error), {});
+  };
+  for (const auto& [is_undo, dragged] : {std::pair(false, "a"), {false, "x"}, {true, "a"}, {true, "x"}}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(fmt::format("{} {} {}", is_undo ? "undo" : "sort", dragged, step));
+      fs::remove_all(folder);
+      for (const char* file : {"a/1", "a/2", "a/3", "b/4"}) put(file, file);
+      const Moves moves = {{"a/1", "x/1"}, {"a/2", "x/2"}, {"a/3", "x/3"}};
+      std::string session = is_undo ? sort(moves) : "";
+      const bool died = dies_at(step, {}, [&] {
+        const auto own = Database::open(sandbox_ / "quorva.db", {});
+        is_undo ? void(rollback_session_via_undo(*own, session)) : void(sort(*own, moves));
+      });
+      const bool is_there = fs::exists(folder / dragged);
+      if (is_there) move_by_hand(dragged, "b/mine");
+      start_again();
+
+      const auto entry = list_undoable_sessions(db);
+      const auto left = files_in(is_there && dragged == std::string("x") ? "b/mine" : "x");
+      EXPECT_EQ(entry.has_value(), left > 0);
+      if (entry) {
+        EXPECT_EQ(std::ranges::count(list_session_operations(db, entry->id), false, &FileOperation::undone),
+                  left);
+        EXPECT_EQ(undo(entry->id).files_restored, left);
+      }
+      EXPECT_EQ(files_in(is_there && dragged == std::string("a") ? "b/mine" : "a"), 3);
+      Connection(db).batch("DELETE FROM sort_sessions");
+      if (died) continue;
+      EXPECT_GT(step, 5);
+      break;
+    }
   }
 }
 
