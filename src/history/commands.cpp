@@ -65,8 +65,8 @@ void add_undo_commands(CommandTable& table) {
   table.event(kUndoProgress);
   table.event(kUndoRunChanged);
   table.phrases({kRunLeftOpen, kNoSuchEntry, kNothingRecorded, kAlreadyUndone, kSortStillRuns, kIsAnUndo,
-                 kWaitsForFolder, kAlreadyUndoneOn, kHasNotLainThere, kFolderLiesElsewhere, kModifiedSince,
-                 kMovedOnTo, kStaysBesideOther, kStaysInFolder, kTakenByOtherSort});
+                 kWaitsForFolder, kComesBackLater, kAlreadyUndoneOn, kHasNotLainThere, kFolderLiesElsewhere,
+                 kModifiedSince, kMovedOnTo, kStaysBesideOther, kStaysInFolder, kTakenByOtherSort});
   table.phrases({std::begin(kHistoryFailures), std::end(kHistoryFailures)});
   table.phrases({kNotRecorded, kNoEntryToContinue, kEntryInUse, kMoveNotRecorded, kNameNotRecorded,
                  kFolderToOtherDisk, kTargetDriveAway, kTargetGone});

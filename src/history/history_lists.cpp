@@ -11,6 +11,7 @@
 #include "history/ledger/identity.h"
 #include "history/undo/file_locator.h"
 #include "history/undo/gone_files.h"
+#include "history/undo/moved_file_trace.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -140,10 +141,12 @@ void count_each_once(Database& db, std::vector<HistoryEntry>& entries) {
   }
 }
 
-// Copies that were deleted from _Duplicates count as undone, too, though nothing has put them back.
-void leave_out_deleted_copies(Database& db, const FileLines& lines, HistoryEntry& entry) {
+// Copies that were deleted from _Duplicates count as undone, too, though nothing has put them back. So do
+// folders that another run has removed.
+void leave_out_what_is_gone(Database& db, const FileLines& lines, HistoryEntry& entry) {
   for (const FileOperation& row : list_session_operations(db, entry.session.id)) {
     const auto step = row.undone ? lines.find(row.id) : std::nullopt;
+    if (step && was_removed_since(lines, lines.at(*step).item)) --entry.ops_restored;
     if (!step || !lines.at(*step).is_set_aside || lines.last_step(lines.at(*step).item) != *step) continue;
     const std::string* identity = lines.identity(lines.at(*step).item);
     const std::string home = lines.home(*step);  // The person may have taken it there.
@@ -154,16 +157,16 @@ void leave_out_deleted_copies(Database& db, const FileLines& lines, HistoryEntry
 
 // What only the ways of the files tell, which take a while to read.
 void follow_files(Database& db, std::vector<HistoryEntry>& entries) {
-  const auto may_lack_copies = [](const HistoryEntry& entry) {
-    return entry.duplicates_set_aside > 0 && entry.ops_restored > 0;
+  const auto may_lack_some = [](const HistoryEntry& entry) {
+    return entry.duplicates_set_aside + entry.folders_moved > 0 && entry.ops_restored > 0;
   };
   const bool are_any_gone = GoneFiles::are_any_known(db);
-  if (!are_any_gone && std::ranges::none_of(entries, may_lack_copies)) return;
+  if (!are_any_gone && std::ranges::none_of(entries, may_lack_some)) return;
   const FileLines lines = FileLines::read(db);
   const GoneFiles gone(db, lines);
   for (HistoryEntry& entry : entries) {
     if (are_any_gone) entry.is_gone = gone.contains_all_left_of(entry.session.id);
-    if (may_lack_copies(entry)) leave_out_deleted_copies(db, lines, entry);
+    if (may_lack_some(entry)) leave_out_what_is_gone(db, lines, entry);
   }
 }
 

@@ -3556,6 +3556,7 @@ export const phrases = {
   "undo.already_undone_on.one": "This was already undone on {when}. {count} file is back where it was.",
   "undo.already_undone_on.other": "This was already undone on {when}. {count} files are back where they were.",
   "undo.another_running": "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
+  "undo.comes_back_later": "A later sort has removed the folder {folder}. It comes back when you undo that sort.",
   "undo.files_moving": "{what} Wait for it to finish, then undo. Nothing was changed.",
   // Fixed: "Cannot create directory: {folder}"
   "undo.folder_not_made": "The folder {folder} could not be created: {cause}",

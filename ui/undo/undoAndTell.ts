@@ -139,7 +139,9 @@ export function tellUndone(
   } else if (stays > 0) {
     toast.withAction(t("undoRun.someStay", { count: stays }), openActivity, "warning");
   } else if (!isToldThere()) {
-    toast.success(sayAllIsDone(count, foldersRestored, filesAlreadyDeleted));
+    const reason = count === 0 && onlyReason(results); // Of a folder that isn't there.
+    if (reason) toast.info(reason);
+    else toast.success(sayAllIsDone(count, foldersRestored, filesAlreadyDeleted));
   }
   if (leftEmpty) toast.info(leftEmpty, 10_000);
 }

@@ -383,6 +383,12 @@ bool was_moved_on(const FileLines& lines, int step) {
       [&](FileLines::Item folder) { return std::ranges::any_of(lines.steps_of(folder), is_later_run); });
 }
 
+bool was_removed_since(const FileLines& lines, FileLines::Item folder) {
+  const auto& fates = lines.fates(folder);
+  return !fates.empty() && fates.back().removed &&
+         !lines.standing_steps_of(std::string(fates.back().session)).empty();
+}
+
 TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
                              const std::optional<std::string>& folder) {
   const FileLines& lines = *context.lines;

@@ -64,10 +64,11 @@ struct WayBack {
   std::optional<FileFacts> taken;  // What lies there, if it isn't free.
   bool is_kept = false;            // That can't be replaced.
   std::string waits_for = {};      // The row of the photo or the like whose place is taken.
-  Sentence reason;                 // Of a failure, or why it waits.
+  Sentence reason;                 // Of a failure, or why it waits or is gone.
   bool has_moved = false;
 
   bool was_put_back() const { return end == End::kBack && has_moved; }  // Not there already.
+  bool comes_back_later() const { return end == End::kGone && !reason.empty(); }
 };
 
 struct UndoContext {

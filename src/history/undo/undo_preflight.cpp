@@ -111,7 +111,7 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
     } else if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
       result.warnings.push_back(
           {kMovedOnTo, {{"file", step.name}, {"place", way->second.found.path.native()}}});
-    } else if (must_stay(way->second) && !entry.waits_for) {
+    } else if ((must_stay(way->second) && !entry.waits_for) || way->second.comes_back_later()) {
       result.warnings.push_back(way->second.reason);
     }
     if (way->second.taken && !go_home_together) go_home_together = rows_that_go_home_together(db);

@@ -29,6 +29,11 @@ inline constexpr Phrase kWaitsForFolder{
     "undo.waits_for_folder",
     "Its old place lies in {folder} itself now. Undo the move of the folder above it first."};
 
+inline constexpr Phrase kComesBackLater{
+    "undo.comes_back_later",
+    "A later sort has removed the folder {folder}. It comes back when you "
+    "undo that sort."};
+
 // These throw Error when nothing can be undone; then nothing has moved.
 UndoResult undo_session(Database& db, const std::string& session_id,
                         const std::vector<ConflictResolution>& resolutions, UndoContext& context);

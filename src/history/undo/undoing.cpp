@@ -315,6 +315,8 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
   const auto goes = [&] {
     way.end = End::kGone;
     way.found = {.path = way.home};  // Nothing has a way to go.
+    if (was_removed_since(lines, item) && !finding.after().ends_a_run_of(item))
+      way.reason = {kComesBackLater, {{"folder", newest(own).name}}};
     return way;
   };
   if (unclear_.contains(item)) return fail({kUnclear, {{"file", newest(own).name}}});
@@ -554,7 +556,7 @@ void Undoing::count() {
     const auto found = ways_.find(context_.lines->at(step).id);
     if (found == ways_.end()) continue;
     const WayBack& way = found->second;
-    if (way.end == End::kFailed) result_.errors.push_back(way.reason);
+    if (way.end == End::kFailed || way.comes_back_later()) result_.errors.push_back(way.reason);
     result_.files_restored += way.was_put_back();
     result_.folders_restored += way.was_put_back() && context_.lines->at(step).is_folder;
     result_.files_skipped += way.end == End::kStays || way.end == End::kDeleted;

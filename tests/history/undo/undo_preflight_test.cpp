@@ -214,9 +214,19 @@ TEST_F(UndoPreflightTest, AFolderThatIsGoneHasNoWayToGo) {
   for (const std::string& run : {moved, renamed}) {
     const PreflightEntry entry = check(run).operations.at(0);
     EXPECT_EQ(entry.actual_location, entry.undo_destination);
-    EXPECT_EQ(undo(run).files_restored, 0u);
+    const std::vector<std::string> told = texts(check(run).warnings);
+    EXPECT_EQ(told.size(), run == moved);  // Which comes back when "out" is undone.
+    const UndoResult result = undo(run);
+    EXPECT_EQ(result.files_restored, 0u);
+    EXPECT_EQ(texts(result.errors), told);
     EXPECT_EQ(list_sort_history(db, {}).front().folders_moved, 0);
   }
+  const auto restored = [&] {
+    return get_sort_history(*db, {}, {}, {}, "asc").sessions.front().ops_restored;
+  };
+  EXPECT_EQ(restored(), 0);
+  undo("out");
+  EXPECT_EQ(restored(), 1);
 }
 
 TEST_F(UndoPreflightTest, SaysWhyThereIsNothingToUndo) {

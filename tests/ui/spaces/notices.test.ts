@@ -89,11 +89,11 @@ test("one Undo takes all that its notice counts, newest first and under one coun
 
 test("an undo that moves nothing says why when there is one reason", async () => {
   const reason = "The drive of /usb is not connected. Connect it, then try again.";
-  const fail = async (errors: string[], filesRestored: number) => {
+  const fail = async (errors: string[], filesRestored: number, filesFailed = errors.length) => {
     toast.clear();
     startCore({
       get_session_details: () => ({ operations: [] }),
-      execute_undo: () => ({ ...kOneBack, filesRestored, filesFailed: errors.length, errors }),
+      execute_undo: () => ({ ...kOneBack, filesRestored, filesFailed, errors }),
     });
     await undoAndTell("space", ["1"]);
     return shown();
@@ -103,9 +103,12 @@ test("an undo that moves nothing says why when there is one reason", async () =>
     "2 files stay where they are, because they could not be put back.",
   ]);
   expect(await fail([reason], 1)).toEqual(["Undo finished with errors"]);
+  expect(await fail(["A later sort has removed the folder"], 0, 0)).toEqual([
+    "A later sort has removed the folder",
+  ]);
 
   toast.clear();
-  const deleted = { filesRestored: 0, filesSkipped: 2, filesAlreadyDeleted: 2 };
+  const deleted = { filesRestored: 0, filesSkipped: 2, filesAlreadyDeleted: 2, errors: [] };
   startCore({
     get_session_details: () => ({ operations: [] }),
     execute_undo: () => ({ ...kOneBack, ...deleted }),

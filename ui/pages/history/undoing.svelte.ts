@@ -89,7 +89,7 @@ export class Undoing {
     const resolutions = { [entry.id]: toResolutions(this.choices) };
     try {
       const { results } = await runUndo("history", [entry.id], { taskId: this.taskId, resolutions });
-      if (this.hasLeft) return tellUndone(results[0]!);
+      if (this.hasLeft) return tellUndone({ ...results[0]!, results });
       this.step = { kind: "done", result: results[0]! };
       this.page.refresh();
     } catch (failure) {

@@ -309,6 +309,22 @@ test("an undo that can put nothing back tells why, and offers nothing else", asy
   expect(within(dialog).getAllByRole("button")).toEqual(close);
 });
 
+test("a folder that a later sort has removed isn't said to be back", async () => {
+  const home = { status: "ok", recordedTarget: "/new", actualLocation: "/old", undoDestination: "/old" };
+  const why = "A later sort has removed it";
+  const check = { canProceed: true, totalOperations: 1, operations: [home], blockers: [], warnings: [why] };
+  const result = { filesRestored: 0, filesSkipped: 0, filesFailed: 0, filesTraced: 0, errors: [why] };
+  startCore({ ...core, preflight_undo: () => check, execute_undo: () => result });
+  render(HistoryPage);
+  await press("Undo");
+  await screen.findByText(why);
+  expect(screen.queryByText(/^Every item is back/)).toBeNull();
+  await press("Confirm Undo");
+  await screen.findByText("Undo Complete");
+  screen.getByText(why);
+  expect(screen.queryByText(/^Every item is back/)).toBeNull();
+});
+
 test("whoever leaves during an undo stops it, and hears how far it came", async () => {
   let answer = (_: object) => {};
   const { calls } = startCore({

@@ -1,4 +1,4 @@
-import { render, screen } from "@testing-library/svelte";
+import { render, screen, waitFor } from "@testing-library/svelte";
 import { expect, test } from "vitest";
 import RestoreDialog from "../../../../ui/pages/history/RestoreDialog.svelte";
 import { startCore } from "../../core";
@@ -69,3 +69,18 @@ test.each([
     expect(screen.queryByText(/ 0 files/)).toBeNull();
   },
 );
+
+test("only while files are looked for, the check says so", async () => {
+  const core = startCore({ preview_restore_everything: () => new Promise(() => {}), track_event: () => {} });
+  render(RestoreDialog, { fail: () => {}, onrestored: () => {}, onclose: () => {} });
+  await waitFor(() => expect(core.calls.at(-1)?.args).toHaveProperty("taskId"));
+  const { taskId } = core.calls.at(-1)!.args as { taskId: string };
+  for (const [phase, text] of [
+    ["checking", /^Checking what/],
+    ["searching", /^Looking for files/],
+    ["checking", /^Checking what/],
+  ] as const) {
+    core.send("undo-progress", { taskId, phase, processed: 0, total: 0 });
+    await screen.findByText(text);
+  }
+});
