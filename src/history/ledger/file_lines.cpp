@@ -69,6 +69,10 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRen
                                    .made = {},
                                    .steps = {}};
   }
+  std::multimap<std::string, Session*> undos;  // By when they began. Nothing else moves meanwhile.
+  for (auto& [_, session] : lines.sessions_) {
+    if (!session.made_again.empty()) undos.emplace(session.last_row_at, &session);
+  }
   std::multimap<std::string, Renamed> replaced;  // By when another folder got its place.
   for (const auto& [renamed_folder, since] : lines.renamed_) {
     if (!since.empty()) replaced.emplace(since, renamed_folder);
@@ -78,6 +82,12 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRen
       const auto folder = lines.folder_with(replaced.begin()->second.identity);
       if (folder) lines.let_renamed_leave(*folder);
     }
+    const auto own = lines.sessions_.find(row.session_id);
+    const auto is_over = [&](const auto& undo) {
+      return undo.first <= row.created_at && (own == lines.sessions_.end() || undo.second != &own->second);
+    };
+    for (; !undos.empty() && is_over(*undos.begin()); undos.erase(undos.begin()))
+      lines.see_empty_ones(*undos.begin()->second);
     const bool is_undo = row.operation_type == "undo_move";
     const bool is_revert = row.operation_type == "revert_move";
     lines.add({.id = std::move(row.id),
@@ -97,6 +107,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRen
                .created_at = std::move(row.created_at),
                .identity = row.identity ? *row.identity : std::string_view()});
   });
+  for (const auto& [_, undo] : undos) lines.see_empty_ones(*undo);
   for (const auto& [last, since] : lines.renamed_) {
     const Place place = lines.place_at(last.path);
     if (const auto folder = lines.renamed_to(last.path, place)) lines.put(*folder, place);
@@ -201,17 +212,31 @@ void FileLines::meet_folders(Session& session, const Step& step) {
   for (const std::string* place : {&step.from, &step.to}) {
     if (session.met_folders.empty()) return;
     const std::vector<std::string_view> around = folder_ancestors(*place);
-    for (const std::string_view path : around | std::views::reverse) {  // Outer ones first.
-      const auto met = session.met_folders.find(std::string(path));
-      if (met == session.met_folders.end()) continue;
-      const auto& [name, identity] = *met;
-      auto folder = folder_with(identity);
-      if (folder && look_up(folders_, name) != folder) put_folder(*folder, name);
-      if (!folder) folder = folder_at(name);
-      if (!folder_with(identity)) folder = let_renamed_leave(*folder);
-      see_folder(*folder, identity);
-      session.just_met.insert(session.met_folders.extract(met));
-    }
+    for (const std::string_view path : around | std::views::reverse)
+      meet_folder(session, path);  // Outer first.
+  }
+}
+
+void FileLines::meet_folder(Session& session, std::string_view path) {
+  const auto met = session.met_folders.find(std::string(path));
+  if (met == session.met_folders.end()) return;
+  const auto& [name, identity] = *met;
+  auto folder = folder_with(identity);
+  if (folder && look_up(folders_, name) != folder) put_folder(*folder, name);
+  if (!folder) folder = folder_at(name);
+  if (!folder_with(identity)) folder = let_renamed_leave(*folder);
+  see_folder(*folder, identity);
+  session.just_met.insert(session.met_folders.extract(met));
+}
+
+// Those that an undo had made again, and into which it has put nothing yet.
+void FileLines::see_empty_ones(Session& undo) {
+  for (const auto& [path, identity] : undo.made_again) {
+    const auto folder = look_up(folders_, path);
+    if (!folder || !things_[*folder].removed) continue;
+    see_folder(*folder, identity);
+    last_seen_.find(identity)->second.step = count() - 1;
+    things_[*folder].removed.reset();
   }
 }
 
@@ -751,6 +776,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
     const auto removed = session.removed_folders.find(std::string(folder));
     if (removed == session.removed_folders.end()) continue;
     const auto note = [&](FolderRights::iterator each) {
+      meet_folder(session, each->first);
       const Item item = folder_at(each->first);
       things_[item].removed = each->second;
       things_[item].fates.push_back(

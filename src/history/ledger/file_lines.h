@@ -219,6 +219,8 @@ class FileLines {
   using AllRenamed = std::map<Renamed, std::string>;
   static FileLines read(const Connection& db, const FolderNames& names, AllRenamed renamed);
   void meet_folders(Session& session, const Step& step);
+  void meet_folder(Session& session, std::string_view path);
+  void see_empty_ones(Session& undo);
   void see_folder(Item folder, std::string_view identity);
   void find_renamed_folders(Database& db, const FoundFolders& found);
   Item let_renamed_leave(Item folder);

@@ -503,12 +503,15 @@ std::optional<std::string> LedgerRun::missing_lasting_folder(const fs::path& fol
 
 uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
   FolderRights rights;
+  RenamedFolders met;
   for (const fs::path& folder : folders) {
     struct stat facts {};
     if (lstat(folder.c_str(), &facts) == 0) rights.emplace(folder, facts.st_mode & 07777);
+    if (const auto identity = identity_of(folder)) met.emplace(folder, std::string(kMet) + *identity);
   }
   try {
     record_removed_folders(db_, id_, std::move(rights));
+    record_renamed_folders(db_, id_, std::move(met));
   } catch (const DatabaseError& error) {
     log_warn("{} folder(s) stay, also when they are empty: {}", folders.size(), error.what());
     return 0;
@@ -596,12 +599,13 @@ void LedgerRun::write_end(const Summary& summary, std::optional<int64_t> files, 
   for (const fs::path& folder : summary.created_folders) recorded_folders_.erase(folder);
   Connection open(db_);
   open.transaction([&] {
+    const bool has_done_nothing = moved_.empty() && made_again_.empty();
     take_back_file_operations(open, stale_rows_);
     forget_created_folders(open, id_, {recorded_folders_.begin(), recorded_folders_.end()});
     record_renamed_folders(open, id_, std::move(made_again_));
     if (!is_whole) return;
     if (kind_ == Kind::kUndo) {
-      if (moved_.empty() && delete_empty_undo_session(open, id_)) return;
+      if (has_done_nothing && delete_empty_undo_session(open, id_)) return;
       set_session_count_and_duration(open, id_, files.value_or(summary.moved), summary.duration_ms);
     } else if (!summary.has_entry) {
       delete_empty_in_progress_session(open, id_);

@@ -292,7 +292,7 @@ class RandomUndoTest : public UndoTestBase {
     run_ = quorva::Run();
     UndoContext context = undo_search_roots(run_, {});
     std::optional<DiskTrouble> stop;
-    if (is_hard_ && may_stop_ && any(3) == 0) stops_at_ = 1 + any(20);
+    if ((is_hard_ || names_own_folders_) && may_stop_ && any(3) == 0) stops_at_ = 1 + any(20);
     if (stops_at_ > 0) {
       told("  (to be stopped at step " + std::to_string(stops_at_) + ")");
       stop.emplace(std::exchange(stops_at_, 0), [this] { run_.stop("enough"); });
@@ -1208,6 +1208,24 @@ run 2 merges A into B
 undo run 2
 names A/C: A/own 1
 undo run 1)",
+    // An undo has made it again, and was stopped before it had put anything into it.
+    R"({ "A/B/b: A/B/b", "A/C/c: A/C/c" }
+run 1 merges A into D
+  A/B/b -> D/B/b
+  A/C/c -> D/C/c
+undo run 1
+  (to be stopped at step 4)
+names A/B: own 1)",
+    // A merge removes the person's folder, which an earlier run had emptied under another name.
+    R"({ "B/C/d: B/C/d", "B/C/e: B/C/e", "B/a: B/a" }
+run 1
+  B/C/d -> A/d
+names B/C: B/own 1
+run 2
+  B/own 1/e -> C/e
+names B/own 1: B/own 2
+run 3 merges B into C
+  B/a -> C/a)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
