@@ -1284,6 +1284,7 @@ export type FileScanResult = {
   cap: number;
   walk_errors: WalkErrorSummary;
   never_empty?: string[];
+  beyond_cap_in_folders?: number;
   unfinished: number;
 };
 

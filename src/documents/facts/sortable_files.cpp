@@ -1,6 +1,8 @@
 #include "documents/facts/sortable_files.h"
 
 #include <algorithm>
+#include <functional>
+#include <map>
 #include <tuple>
 #include <unordered_set>
 #include <utility>
@@ -102,8 +104,10 @@ FileScanResult get_files_for_sorting(const fs::path& folder, const ScanOptions& 
   result.cap = options.cap();
   NewestFiles newest(result.cap);
   std::vector<std::string> chosen;  // As texts: a path is much dearer to copy.
+  std::map<std::string, uint64_t, std::less<>> in_folders;
   const auto visit = [&](const WalkEntry& file) {
     ++result.total_scanned;
+    if (file.depth > 1) ++in_folders[file.path.parent_path()];
     result.truncated |= chosen.size() == result.cap || newest.is_full();
     if (order == FileOrder::kByName) {
       if (!result.truncated) chosen.push_back(file.path.native());
@@ -122,7 +126,17 @@ FileScanResult get_files_for_sorting(const fs::path& folder, const ScanOptions& 
       result.never_empty.push_back(folder);
   });
   for (const FoundFile& file : newest.take()) chosen.push_back(file.path.native());
-  if (result.truncated) chosen = without_parted(chosen, result.cap);
+  if (result.truncated) {
+    chosen = without_parted(chosen, result.cap);
+    for (const std::string& file : chosen) {
+      const auto around = in_folders.find(std::string_view(file).substr(0, file.rfind('/')));
+      if (around != in_folders.end()) --around->second;
+    }
+    for (const auto& [folder, left] : in_folders) {
+      result.beyond_cap_in_folders += left;
+      if (left > 0) result.never_empty.push_back(folder);
+    }
+  }
   describe_files(chosen, result);
   log_info("Found {} files for sorting in {} (mode={}, cap={}, scanned={}, truncated={}, walk_errors={})",
            result.files.size(), folder.native(), name_of(options.mode.value_or(ScanMode::kAi)), result.cap,
@@ -138,6 +152,7 @@ const json::Record FileScanResult::record{
     json::field("cap", &FileScanResult::cap),
     json::field("walk_errors", &FileScanResult::walk_errors),
     json::field("never_empty", &FileScanResult::never_empty).omit_empty(),
+    json::field("beyond_cap_in_folders", &FileScanResult::beyond_cap_in_folders).omit_empty(),
     json::field("unfinished", &FileScanResult::unfinished),
 };
 

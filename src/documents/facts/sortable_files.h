@@ -17,9 +17,10 @@ struct FileScanResult {
   bool truncated = false;
   uint64_t cap = 0;
   WalkErrorSummary walk_errors;
-  // Folders below it with something that no sort takes, such as a hidden file.
+  // Folders below it with something that this sort doesn't take, such as a hidden file.
   std::vector<std::string> never_empty;
-  uint64_t unfinished = 0;  // Downloads that aren't, and stay where they are.
+  uint64_t beyond_cap_in_folders = 0;  // Files below it, but not directly in it.
+  uint64_t unfinished = 0;             // Downloads that aren't, and stay where they are.
   static const json::Record record;
 };
 

@@ -75,6 +75,16 @@ TEST_F(SortableFilesTest, NamesTheFoldersThatHoldMoreThanItLists) {
   for (const char* name : {".top", "a/.hidden", "a/1.txt", "a/b/2.txt", "c/3.txt", "d/code/.git/x"})
     write(name, 1);
   EXPECT_THAT(list(9, FileOrder::kByName).never_empty, ElementsAre(sandbox_ / "in/a", sandbox_ / "in/d"));
+  write("c/3.txt", 0);
+  write("e/4.txt", 9);
+  write("e/5.txt", 9);
+  write("f.txt", 9);
+  for (const FileOrder order : {FileOrder::kByName, FileOrder::kNewestFirst}) {  // Not all files of "e".
+    const FileScanResult some = list(4, order);
+    const bool is_by_name = order == FileOrder::kByName;
+    EXPECT_EQ(some.beyond_cap_in_folders, is_by_name ? 1 : 2);
+    EXPECT_THAT(some.never_empty, testing::Contains(sandbox_ / (is_by_name ? "in/e" : "in/c")));
+  }
 }
 
 TEST_F(SortableFilesTest, CountsTheDownloadsThatArentFinished) {

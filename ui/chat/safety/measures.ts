@@ -39,6 +39,7 @@ export interface SortToMeasure {
   targets: ReadonlyMap<string, string>; // The folder of each file that the plan places.
   copies?: ReadonlySet<string>;
   neverEmpty?: readonly string[] | undefined; // Folders with something that was not scanned.
+  beyondCap?: number | undefined; // Files in folders, which were not scanned, either.
 }
 
 export function measureSort({
@@ -47,13 +48,14 @@ export function measureSort({
   targets,
   copies = new Set(),
   neverEmpty = [],
+  beyondCap = 0,
 }: SortToMeasure): SortSafety {
   const all = [...new Set([...files, ...targets.keys(), ...copies])];
   const isProgramFile = programFileTest(root, all);
   const [before, leaving] = [new Tally(), new Tally()];
   const filled = new Set(neverEmpty.map((folder) => folder.slice(joinPath(root, "").length)));
   const programFiles: string[] = [];
-  let [movingFiles, looseFiles, filesInFolders, programFilesTotal, outsideFiles] = [0, 0, 0, 0, 0];
+  let [movingFiles, looseFiles, filesInFolders, programFilesTotal, outsideFiles] = [0, 0, beyondCap, 0, 0];
 
   for (const file of all) {
     const folder = relativeFolder(file, root);

@@ -30,6 +30,17 @@ const leaving = (count: number, all: number, to = "New"): Targets =>
 const emptying = (count: number): Targets =>
   Object.fromEntries(times(count, (n) => [`trip ${n}/a.txt`, "New"]));
 
+test("files beyond the limit of a sort count among those in folders", () => {
+  const file = inRoot("old/a.txt");
+  const plan = { root, files: [file], targets: new Map([[file, "New"]]) };
+  const { filesInFolders, emptiedFolders } = measureSort({
+    ...plan,
+    neverEmpty: [inRoot("old")],
+    beyondCap: 4,
+  });
+  expect([filesInFolders, emptiedFolders]).toEqual([5, []]);
+});
+
 test.each<[string, Targets, string[]]>([
   ["49 of 49 leave", leaving(49, 49), []],
   ["50 of 62 leave", leaving(50, 62), ["filesLeaveFolders"]],

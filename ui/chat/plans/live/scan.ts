@@ -15,6 +15,7 @@ import type { StepsCard } from "./steps";
 export interface Scan {
   files: FileMetadata[]; // Without those inside packages.
   neverEmpty?: readonly string[] | undefined;
+  beyondCap?: number | undefined; // Files in its folders.
   scannedAt: number;
   hasCatalog: boolean;
 }
@@ -70,6 +71,7 @@ export async function scanFolder(turn: TurnContext, steps: StepsCard, request: S
   return {
     files,
     neverEmpty: found.never_empty,
+    beyondCap: found.beyond_cap_in_folders,
     scannedAt,
     hasCatalog: found.files.some(({ path }) => isInCatalog(path)),
   };

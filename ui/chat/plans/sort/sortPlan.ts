@@ -133,6 +133,7 @@ function measure(sort: SortPlanResult, kept: readonly ReviewRow[]): SortSafety {
     targets: new Map(kept.map((row) => [rowKey(row), row.targetFolder])),
     copies: new Set(extraCopies(sort)),
     neverEmpty: sort.scan.neverEmpty,
+    beyondCap: sort.scan.beyondCap,
   });
 }
 
