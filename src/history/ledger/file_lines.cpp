@@ -762,7 +762,9 @@ void FileLines::note_folders(Session& session, const Step& step) {
         item = add_thing(place, true);
       }
       const bool is_new = item >= known || things_[item].removed;
-      if (!is_new && !made->second.empty()) continue;
+      const bool is_other = !made->second.empty() && made->second.back().folder != item &&
+                            things_[item].steps.empty() && !session.just_met.contains(made->first);
+      if (!is_new && !is_other && !made->second.empty()) continue;
       std::erase_if(made->second, [](const Made& each) { return !each.is_sure; });
       const Fate fate{.session = step.session,
                       .step = count(),
@@ -770,6 +772,12 @@ void FileLines::note_folders(Session& session, const Step& step) {
                       .made_after = session.last_row_at};
       made->second.push_back({item, fate, is_new && !session.just_met.contains(made->first)});
     }
+  }
+  for (Item folder = step.from_folder; folder > kOtherSystem; folder = things_[folder].place.folder) {
+    std::vector<Fate>& fates = things_[folder].fates;  // It was still there.
+    if (!things_[folder].removed || fates.back().session != step.session) continue;
+    fates.back().step = count();
+    fates.back().created_at = step.created_at;
   }
   if (session.removed_folders.empty()) return;
   for (std::string_view folder : folder_ancestors(step.from)) {

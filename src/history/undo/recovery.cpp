@@ -125,9 +125,14 @@ std::vector<std::string> drop_planned_moves(Database& db, const std::string& ses
   return dropped;
 }
 
-std::vector<std::string> remove_empty_folders(const std::vector<std::string>& folders) {
+// Another run may have moved a folder to where this one had made its own.
+std::vector<std::string> remove_empty_folders(Database& db, const std::vector<std::string>& folders) {
   std::vector<std::string> gone;
+  if (folders.empty()) return gone;
+  const FileLines lines = FileLines::read(db);
   for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) {
+    const auto known = lines.item_at(*folder);
+    if (known && lines.has_standing_steps(*known)) continue;
     const std::error_code error = remove_empty_folder(*folder);
     const bool is_in_use = error == std::errc::directory_not_empty || error == std::errc::file_exists ||
                            error == std::errc::not_a_directory;
@@ -255,7 +260,7 @@ void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
 void recover(Database& db, const std::string& session) {
   std::vector<FileOperation> rows = list_session_operations(db, session);
   const std::vector<std::string> dropped = drop_planned_moves(db, session, rows);
-  const std::vector<std::string> gone = remove_empty_folders(get_created_folders(db, session));
+  const std::vector<std::string> gone = remove_empty_folders(db, get_created_folders(db, session));
   take_back_file_operations(db, dropped);
   take_back_file_operations(db, take_back_names(rows));
   end_exchanges(db, session, rows);

@@ -170,13 +170,18 @@ class RandomUndoTest : public UndoTestBase {
 
   // The person renames a folder that the program has moved, or drags it into another one. A merge that has
   // removed it, or will, would leave nothing to know it by.
-  void rename_by_hand() {
+  std::vector<std::string> moved_folders() {
     const FileLines lines = FileLines::read(*db);
-    for (const std::string& each : folders()) {
+    std::vector<std::string> moved = folders();
+    std::erase_if(moved, [&](const std::string& each) {
       const auto item = lines.item_at(folder / each);
-      if (!item || !lines.has_standing_steps(*item)) continue;
-      const std::string* identity = lines.identity(*item);
-      if (!identity || *identity != identity_of(folder / each)) continue;
+      const std::string* identity = item ? lines.identity(*item) : nullptr;
+      return !identity || *identity != identity_of(folder / each) || !lines.has_standing_steps(*item);
+    });
+    return moved;
+  }
+  void rename_by_hand() {
+    for (const std::string& each : moved_folders()) {
       const std::string into = is_hard_ && any(2) ? one_of(folders()) + "/" : "";
       const std::string name = (into.empty() ? each : into + fs::path(each).filename().native()) + " by hand";
       if (fs::exists(folder / name) || is_within(into, each)) continue;
@@ -362,8 +367,10 @@ class RandomUndoTest : public UndoTestBase {
       for (const int step : own ? lines.steps_of(*own) : std::vector<int>())
         stands = stands || std::ranges::any_of(lines.folders_above(lines.home_place(step).folder), is_held);
       for (fs::path each = folder / file; each != folder; each = each.parent_path()) {
-        const auto item = lines.item_at(each), around = lines.folder_with(identity_of(each).value());
-        stands = stands || (item && is_held(*item)) || (around && is_held(*around));
+        const std::string identity = identity_of(each).value();
+        const auto item = lines.item_at(each), around = lines.folder_with(identity);
+        stands = stands || (item && is_held(*item)) || (around && is_held(*around)) ||
+                 lines.lost_folders().contains(identity);
       }
       if (!stands) expect_home(file, "has no standing row");
     }
@@ -634,7 +641,8 @@ class RandomUndoTest : public UndoTestBase {
       undo_one(run);
     } else if (says("by hand: (.+) (<->|->) (.+)", step)) {
       const std::vector<std::string> sorted = sorted_files();
-      const bool is_there = fs::is_directory(folder / part[1].str()) || std::ranges::count(sorted, part[1]);
+      const bool is_there =
+          std::ranges::count(sorted, part[1]) > 0 || std::ranges::count(moved_folders(), part[1]) > 0;
       const bool is_free = !fs::exists(folder / part[3].str());
       if (is_there && (part[2] == "->" ? is_free : std::ranges::count(sorted, part[3]) > 0))
         drag(part[1], part[3]);
@@ -742,6 +750,58 @@ class RandomUndoTest : public UndoTestBase {
 
 // What has gone wrong once. STORY=file plays another one.
 constexpr const char* kStories[] = {
+    // What had come back to a folder that stood in for its own goes on to another one of these.
+    R"({ "C/A/c: C/A/c", "E/", "b: b" }
+run 3 moves a folder
+  C/A -> B/E/A
+run 4 moves a folder
+  E -> C/A
+run 6 merges B/E into C/A
+  B/E/A/c -> C/A/A/c
+run 7
+  b -> B/E/A/b
+undo run 6
+undo run 3
+undo run 4
+undo run 7)",
+    // A run that goes on makes a folder where it had found another one at first.
+    R"({ "A/a: A/a", "B/a: B/a", "d: d" }
+run 1
+  A/a -> B/E/a
+run 3 moves a folder
+  B -> A/B
+run 8
+  A/B/a -> B/new
+  B/new -> E/new
+continue run 1
+  d -> B/d
+undo run 8
+undo run 1
+undo run 3)",
+    // A merge removes a folder after its last file, and another one has that place by now.
+    R"({ "B/C/e: B/C/e", "B/E/", "D/C/a: D/C/a", "D/C/c: D/C/c" }
+run 2
+  B/C/e -> D/A/e
+run 3
+  D/C/a -> D/A/a
+run 4 merges D into B/C
+  D/A/a -> B/C/A/a
+  D/C/c -> B/C/C/c
+run 8 moves a folder
+  B/E -> D/C
+undo run 4
+undo run 3
+undo run 8)",
+    // It dies, and another run had moved the person's folder to where it had made one before.
+    R"({ "A/c: A/c", "C/b: C/b", "E/" }
+run 1
+  C/b -> C/C/b
+undo run 1
+run 2 moves a folder
+  E -> C/C
+It dies at step 9 of:
+  continue run 1
+    A/c -> B/E/c)",
     // The run that goes on makes the folder anew which the person has renamed.
     R"({ "B/C/a: B/C/a", "c: c" }
 run 3
