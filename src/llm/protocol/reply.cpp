@@ -246,22 +246,21 @@ std::vector<LooseJson> loose_values_in_reply(std::string_view whole_reply, CutSh
     ReadLoosely read = read_loose_json(rest);
     if (read.length > work) break;
     work -= read.length;
-    const bool is_taken = read.value && !(read.is_cut_short && cut == CutShort::kRefuse);
-    if (is_taken) values.push_back(std::move(*read.value));
-    at += read.value && !is_taken ? 1 : read.length;  // What nests too deep is none.
+    if (read.is_cut_short && cut == CutShort::kRefuse) return {};
+    if (read.value) values.push_back(std::move(*read.value));  // What nests too deep is none.
+    at += read.length;
   }
   return values;
 }
 
-std::vector<json::Value> values_in_reply(std::string_view reply, CutShort cut) {
+std::vector<json::Value> values_in_reply(std::string_view reply) {
   std::vector<json::Value> values;
-  for (const LooseJson& value : loose_values_in_reply(reply, cut)) values.push_back(strictly(value));
+  for (const LooseJson& value : loose_values_in_reply(reply)) values.push_back(strictly(value));
   return values;
 }
 
-json::Value find_in_reply(std::string_view reply, std::initializer_list<std::string_view> keys,
-                          CutShort cut) {
-  std::vector<json::Value> values = values_in_reply(reply, cut);
+json::Value find_in_reply(std::string_view reply, std::initializer_list<std::string_view> keys) {
+  std::vector<json::Value> values = values_in_reply(reply);
   for (auto value = values.rbegin(); value != values.rend(); ++value) {
     if (json::Value* found = find_object(*value, keys)) return std::move(*found);
   }

@@ -19,19 +19,18 @@
 
 namespace quorva {
 
-// Of a reply that was cut short, elements of lists that are not finished are left out; or all of it, where a
-// part would mean something else.
+// Of a reply that was cut short, elements of lists that are not finished are left out; or there is nothing in
+// it, where a part would mean something else.
 enum class CutShort { kTakeWhole, kRefuse };
 
 // Every object and list that stands in it, in order. What a model has thought is no answer.
-std::vector<json::Value> values_in_reply(std::string_view reply, CutShort cut = CutShort::kTakeWhole);
+std::vector<json::Value> values_in_reply(std::string_view reply);
 std::vector<LooseJson> loose_values_in_reply(std::string_view reply, CutShort cut = CutShort::kTakeWhole);
 
 // The object with one of these keys, wherever it lies; the last one, because drafts come first. Without keys
 // any object is good. null when there is none. Keys are the same without letter case, blanks, "_" and "-",
 // and get the form in which they were asked for; so do those of lists and records.
-json::Value find_in_reply(std::string_view reply, std::initializer_list<std::string_view> keys,
-                          CutShort cut = CutShort::kTakeWhole);
+json::Value find_in_reply(std::string_view reply, std::initializer_list<std::string_view> keys);
 
 // The list under this key. Models also write its elements without it: alone, or in a list of another name.
 // Then they are known by a key that each of them has. Nothing when there are none.

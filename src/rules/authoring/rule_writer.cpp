@@ -138,10 +138,7 @@ std::pair<std::string, AIRuleGenerationResult> ask_for_rules(LLMService& models,
     try {
       return {text, parse_rule_generation_result(text)};
     } catch (const Error& strange) {
-      constexpr std::string_view kOurWord = "actionType", kTheirWord = "action_type";
-      std::string fault = strange.what();
-      if (const size_t at = fault.find(kOurWord); at != fault.npos)
-        fault.replace(at, kOurWord.size(), kTheirWord);
+      const std::string fault = strange.what();
       const bool may_ask = tries < 4 && fault != told && text.find('{') != text.npos;
       if (!may_ask && strange.is(kSaysMore)) throw;
       if (!may_ask) throw Error(kAnswerUnreadable, {{"details", strange.what()}});

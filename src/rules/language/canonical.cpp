@@ -11,7 +11,6 @@ namespace quorva::rules {
 namespace {
 
 using Object = json::Value::Object;
-using Array = json::Value::Array;
 
 constexpr std::string_view kSeparators = "/\\";
 
@@ -83,22 +82,6 @@ std::vector<Action> split_rename_path(Action rename) {
   return actions;
 }
 
-bool is_condition(const json::Value& item) {
-  return item.find("field") || !(item.find("conditions") || item.find("children"));
-}
-
-void move_own_nested_groups(Object& group) {
-  const auto listed = group.find("conditions");
-  Array* items = listed == group.end() ? nullptr : listed->second.get<Array>();
-  if (!items) return;
-  const auto nested = std::ranges::stable_partition(*items, is_condition);
-  if (nested.empty()) return;
-  json::Value& children = group["children"];
-  if (!children.get<Array>()) children = Array();
-  std::ranges::move(nested, std::back_inserter(*children.get<Array>()));
-  items->erase(nested.begin(), nested.end());
-}
-
 }  // namespace
 
 void canonicalize_rule(Rule& rule) {
@@ -131,15 +114,6 @@ void canonicalize_action(Action& action) {
   if (kind == ActionKind::kRename) {
     canonicalize_template_param(action, kRenamePatternKeys);
     canonicalize_find_replace(action);
-  }
-}
-
-void move_nested_groups_to_children(json::Value& value) {
-  if (Array* items = value.get<Array>()) {
-    for (json::Value& item : *items) move_nested_groups_to_children(item);
-  } else if (Object* object = value.get<Object>()) {
-    move_own_nested_groups(*object);
-    for (auto& [key, member] : *object) move_nested_groups_to_children(member);
   }
 }
 

@@ -12,7 +12,4 @@ void canonicalize_rule(Rule& rule);
 void canonicalize_condition_group(ConditionGroup& group);  // Drops child groups that hold nothing.
 void canonicalize_action(Action& action);
 
-// Models write groups among the "conditions". This moves them to "children", anywhere in the value.
-void move_nested_groups_to_children(json::Value& value);
-
 }  // namespace quorva::rules

@@ -123,7 +123,9 @@ std::string spelling_of(const Word<Meaning> (&words)[N], Meaning meaning) {
 }
 
 std::string comparator_spelling(std::string_view written) {
-  return replace_each(replace_each(ascii_lower(trim(written)), ' ', '_'), '-', '_');
+  std::string spelling = replace_each(replace_each(ascii_lower(trim(written)), ' ', '_'), '-', '_');
+  std::erase(spelling, '\'');  // "doesn't contain"
+  return spelling;
 }
 
 template <class Test>

@@ -147,8 +147,8 @@ TEST(ReplyTest, TheElementsOfAListAreFoundWithoutIt) {
 }
 
 TEST(ReplyTest, WhereAPartWouldMeanSomethingElseItIsRefused) {
-  EXPECT_TRUE(find_in_reply(R"({"a":[{"b":1}],"c)", {"a"}, CutShort::kRefuse).is_null());
-  EXPECT_FALSE(find_in_reply(R"({"a":[{"b":1}]})", {"a"}, CutShort::kRefuse).is_null());
+  EXPECT_TRUE(loose_values_in_reply(R"({"a":[{"b":1}],"c)", CutShort::kRefuse).empty());
+  EXPECT_EQ(loose_values_in_reply(R"({"a":[{"b":1}]})", CutShort::kRefuse).size(), 1u);
 }
 
 // Nobody waits for a model that has gone mad.

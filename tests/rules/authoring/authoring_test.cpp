@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <functional>
 #include <random>
 
 #include "base/patterns.h"
@@ -52,7 +53,7 @@ TEST(GeneratedRules, AreReadLenientlyAndWrittenInOneForm) {
       R"("trigger_type": " On-Change ", "rename_examples": [{"from": " ", "before": "a", "to": "b"}, {"before": "c", "after": "d"}])"));
   EXPECT_EQ(
       json::to_json_string(*read.rule),
-      R"({"conditions":{"operator":"ALL","children":[{"operator":"ANY","conditions":[{"field":"a","comparator":"b","value":null}]}]},"actions":[],"trigger_type":"on_change"})");
+      R"({"conditions":{"operator":"ALL","conditions":[{"field":"a","comparator":"b","value":null}]},"actions":[],"trigger_type":"on_change"})");
   EXPECT_THAT(rename_example_pairs(*read.rule), ElementsAre(testing::FieldsAre("c", "d")));
   EXPECT_FALSE(parse_rule_generation_result(reply("null", "", R"("trigger_type": [7])")).rule->trigger_type);
   EXPECT_THROW(parse_rule_generation_result(reply(R"("ALL")", "")), json::ReadError);
@@ -161,6 +162,157 @@ std::string taken_by(const std::string& reply) {
   return taken;
 }
 
+// Of four files, those that the rules of the reply move, and where to. "?" when it isn't read.
+std::string moved_by(const std::string& reply) {
+  std::string moved;
+  try {
+    for (const GeneratedRule& rule : check_generated_rule(parse_rule_generation_result(reply))) {
+      for (const char* name : {"gig Rome.pdf", "gig York.pdf", "gig Rome.txt", "bill Rome.pdf"}) {
+        FileMetadata file;
+        file.name = name;
+        file.extension = file.name.substr(file.name.size() - 4);
+        PatternBudget budget;
+        if (!ReadyConditions(rule.conditions, LocalTime(), budget).group_matches(file).value()) continue;
+        for (const Action& action : rule.actions)
+          moved += fmt::format("{} -> {}. ", name, *action.params.text_at("/destination"));
+      }
+    }
+  } catch (const Error&) {
+    return "?";
+  }
+  return moved;
+}
+
+// "PDFs with 'gig' in the name go into ~/Gigs, except those from York", as different models put it.
+TEST(GeneratedRules, AreReadInEachModelsOwnForm) {
+  for (
+      const char* reply : {
+          R"({"name": "Gigs", "trigger": "on_change", "match": "all", "conditions": [
+               {"field": "name", "operator": "contains", "value": "gig"},
+               {"field": "extension", "operator": "is one of", "value": ["pdf"]},
+               {"not": {"field": "name", "operator": "contains", "value": "york"}}],
+               "actions": [{"type": "move", "to": "~/Gigs"}], "note": "The folder is made."})",
+          R"({"name": "Gigs", "conditions": [{"field": "extension", "operator": "is", "value": "pdf"},
+               {"field": "name", "operator": "contains", "value": "gig"},
+               {"field": "name", "operator": "doesn't contain", "value": "York"}],
+               "action": "move", "destination": "~/Gigs"})",
+          R"({"rule_name": "Gigs", "when": {"file.name": {"contains": "gig"}, "file.extension": "pdf"},
+               "unless": {"file.name": {"contains": "York"}}, "then": {"move_to": "~/Gigs"}})",
+          R"({"success": true, "rule": {"conditions": {"and": [{"file.name": {"contains": "gig"}},
+               {"file.extension": {"in": [".pdf"]}}, {"not": {"file.name": {"contains": "York"}}}]},
+               "actions": {"MOVE": "~/Gigs"}}})",
+          R"({"rule": [{"title": "Gigs", "conditions": {"type": "AND", "items": [
+               {"field": "file.name", "comparator": "matches", "value": "^gig (?!york).*"},
+               {"field": "file.name", "comparator": "ends with", "value": "pdf"}]},
+               "actions": [{"type": "MOVE", "target_folder": "~/Gigs"}]}]})",
+          R"({"rule": {"conditions": [{"field": "file.extension", "equals": ".pdf", "case_sensitive": "no"},
+               {"any": [{"field": "file.name", "contains": ["gig", "concert"]}]},
+               {"except": [{"field": "file.name", "contains": ["York", "Leeds"]}]}],
+               "actions": [{"type": "move", "to": "~/Gigs"}]}})",
+          R"({"automation": {"if": {"all": [{"fact": "file.name", "operator": "contains", "value": "gig"},
+               {"fact": "extension", "operator": "equal", "value": "pdf"}],
+               "none": [{"fact": "file.name", "operator": "contains", "value": "York"}]},
+               "then": [{"move": {"folder": "~/Gigs"}}]}})",
+          R"({"rules": [{"combinator": "and", "rules": [{"field": "name", "operator": "contains", "value": "gig"},
+               {"field": "name", "operator": "contains", "value": "York", "not": true},
+               {"combinator": "or", "rules": [{"field": "ext", "operator": "=", "value": "pdf"},
+               {"field": "ext", "operator": "=", "value": "doc"}]}], "action": {"type": "move", "path": "~/Gigs"}}]})",
+          R"({"filters": {"name_contains": "gig", "name_not_contains": "York", "extension": ["pdf"]},
+               "actions": [{"action": "move_to_folder", "folder": "~/Gigs"}]})",
+          R"({"rule": {"conditions": {"name": {"starts_with": "gig", "not": {"contains": "York"}},
+               "extension": {"equals": "pdf"}}, "actions": [{"destination": "~/Gigs"}]}})",
+          R"({"rule": {"criteria": [{"name": {"contains": "gig"}}, {"ext": "pdf"}], "exclude": [{"name": {"contains": "York"}},
+               {"size": {"gt": "1 GB"}}], "steps": [{"move_to": "~/Gigs"}]}})",
+          R"({"rule": "{\"where\": {\"$and\": [{\"name\": {\"$regex\": \"^gig\"}}, {\"extension\": {\"$eq\": \"pdf\"}},
+               {\"name\": {\"$not\": {\"$regex\": \"york\"}}}]}, \"do\": {\"action\": \"move\", \"to\": \"~/Gigs\"}}"})",
+          R"({"response": {"success": "yes", "summary": "So", "rules": {"conditions": {"match": "any",
+               "conditions": [{"match": "all", "filters": [{"field": "name", "op": "prefix", "value": "gig r"},
+               {"field": "ext", "op": "eq", "value": "pdf"}]}, {"field": "name", "op": "is", "value": "x"}]},
+               "action": "MOVE", "params": {"destination": "~/Gigs"}}}})",
+      })
+    EXPECT_EQ(moved_by(reply), "gig Rome.pdf -> ~/Gigs. ") << reply;
+}
+
+// Which files are meant, and one of the ways to write that.
+struct Wish {
+  std::function<bool(const std::string&)> takes;
+  std::string text;
+};
+
+Wish any_wish(std::mt19937& chance, int depth) {
+  const auto form = [&](std::initializer_list<const char*> forms, const std::string& inside) {
+    static const Pattern kInside("[?]");
+    return kInside.replace_all(forms.begin()[chance() % forms.size()], [&](auto&) { return inside; });
+  };
+  if (depth == 0 || chance() % 3 == 0) {
+    const std::string word = std::vector{"a", "b", "c"}[chance() % 3];
+    const bool is_not = chance() % 3 == 0;
+    const auto takes = [=](const std::string& name) { return (name.find(word) != name.npos) != is_not; };
+    if (is_not)
+      return {takes,
+              form({R"({"field": "name", "op": "contains", "value": "?", "negate": true})",
+                    R"({"field": "name", "op": "not_contains", "value": "?"})",
+                    R"({"not": {"file.name": {"contains": "?"}}})", R"({"name_not_contains": "?"})",
+                    R"({"name": {"not": {"contains": "?"}}})", R"({"unless": [{"name_contains": "?"}]})",
+                    R"({"fact": "name", "contains": "?", "not": "yes"})"},
+                   word)};
+    return {takes, form({R"({"field": "name", "op": "contains", "value": "?"})", R"({"name_contains": "?"})",
+                         R"({"file.name": {"contains": "?"}})", R"({"field": "name", "contains": "?"})"},
+                        word)};
+  }
+  const std::vector<Wish> parts = {any_wish(chance, depth - 1), any_wish(chance, depth - 1)};
+  const std::string list = parts[0].text + ", " + parts[1].text;
+  const auto count = [=](const std::string& name) {
+    return std::ranges::count_if(parts, [&](const Wish& part) { return part.takes(name); });
+  };
+  switch (chance() % 4) {
+    case 0:
+      return {[=](const std::string& name) { return count(name) == 2; },
+              form({"[?]", R"({"and": [?]})", R"({"conditions": [?]})", R"({"match": "all", "rules": [?]})",
+                    R"({"operator": "ALL", "children": [?]})"},
+                   list)};
+    case 1:
+      return {[=](const std::string& name) { return count(name) > 0; },
+              form({R"({"or": [?]})", R"({"any_of": [?]})", R"({"match": "any", "filters": [?]})",
+                    R"({"operator": "ANY", "conditions": [?]})"},
+                   list)};
+    case 2:
+      return {[=](const std::string& name) { return count(name) == 0; },
+              form({R"({"none": [?]})", R"({"operator": "NONE", "conditions": [?]})", R"({"exclude": [?]})"},
+                   list)};
+    default:  // A list of exceptions means each of them.
+      return {[=](const std::string& name) { return parts[0].takes(name) && !parts[1].takes(name); },
+              form({R"({"when": ?})", R"({"conditions": ?})"},
+                   fmt::format(fmt::runtime(parts[1].text[0] == '[' ? R"({}, "not": {{"and": {}}})"
+                                                                    : R"({}, "unless": {})"),
+                               parts[0].text, parts[1].text))};
+  }
+}
+
+TEST(GeneratedRules, TakeTheFilesThatAreMeantOrAreRefused) {
+  const std::vector<std::string> names = {"-", "a", "b", "c", "ab", "ac", "bc", "abc"};
+  int refused = 0;
+  for (int seed = 0; seed < 2000; ++seed) {
+    std::mt19937 chance(seed);
+    const Wish wish = any_wish(chance, 3);
+    try {
+      const auto reply = parse_rule_generation_result(
+          fmt::format(R"({{"rule": {{"conditions": {}, "actions": [{}]}}}})", wish.text, kMove));
+      PatternBudget budget;
+      const ReadyConditions conditions(check_generated_rule(reply).at(0).conditions, LocalTime(), budget);
+      for (const std::string& name : names) {
+        FileMetadata file;
+        file.name = name;
+        ASSERT_EQ(conditions.group_matches(file), wish.takes(name))
+            << seed << " " << name << " " << wish.text;
+      }
+    } catch (const Error&) {
+      ++refused;
+    }
+  }
+  EXPECT_LT(refused, 400);
+}
+
 TEST(GeneratedRules, NeverLoseAnException) {
   const std::pair<const char*, const char*> kCases[] = {
       {R"("rule": {GIGS, ACTIONS})", "YorkRome"},
@@ -173,15 +325,16 @@ TEST(GeneratedRules, NeverLoseAnException) {
       {R"("rule": {GIGS, "id": 7, "notes": ["Not York"], "confidence": 0.9, ACTIONS}, "message": "So")",
        "YorkRome"},
       {R"("rule": {GIGS, "unless": "York", ACTIONS})", "?"},
-      {R"("rule": {GIGS, "unless": [YORK], "except": [YORK], ACTIONS})", "?"},
+      {R"("rule": {GIGS, "unless": [YORK], "except": [YORK], ACTIONS})", "Rome"},
       {R"("rule": {"skip_if": [YORK], ACTIONS})", "?"},
       {R"("rule": {GIGS, "also": [YORK], ACTIONS})", "?"},
       {R"("rule": {GIGS, "limit": 1, ACTIONS})", "?"},
-      {R"("rule": {"conditions": [{"operator": "EXCEPT", "conditions": [YORK]}], ACTIONS})", "?"},
+      {R"("rule": {"conditions": [{"operator": "EXCEPT", "conditions": [YORK]}], ACTIONS})", "Rome"},
+      {R"("rule": {"conditions": [{"operator": "XOR", "conditions": [YORK]}], ACTIONS})", "?"},
       {R"("rule": {"conditions": [{"field": "name", "op": "has", "value": "gig", "but_not": "York"}], ACTIONS})",
        "?"},
       {R"("rule": {"conditions": [{"field": "file.name", "comparator": "contains", "value": "York", "not": true}], ACTIONS})",
-       "?"},
+       "Rome"},
       {R"("rule": {"conditions": {"operator": "ANY", "children": [{GIGS, "only": YORK}]}, ACTIONS})", "?"},
       {R"("rule": {GIGS, "actions": [{"type": "MOVE", "to": "Gigs", "if": YORK}]})", "?"},
       {R"("rule": {GIGS, "actions": [{"type": "MOVE", "to": "Gigs", "except": ["York"]}]})", "?"},
@@ -397,10 +550,11 @@ TEST_F(RuleWriter, ARuleThatSaysMoreIsWrittenOnceMoreOrRefused) {
 }
 
 TEST_F(RuleWriter, AModelThatMendsOneFaultIsToldOfTheNext) {
-  const char* const odd = R"({"and": [{"file.name": {"contains": "Bill"}}]})";
-  const auto written = write(
-      {reply(odd, R"({"MOVE": "Docs"})"), reply(odd, kMove), reply(kPdfs, kMove, R"("name": "Bills")")});
-  EXPECT_THAT(question(), AllOf(HasSubstr("`action_type`"), HasSubstr("\"and\", which is no part")));
+  const char* const odd = R"([{"field": "name", "op": "has", "value": "Bill", "but": "Bay"}])";
+  const char* const odd_action = R"({"MOVE": "Docs", "copy_to": "Bay"})";
+  const auto written =
+      write({reply(odd, odd_action), reply(odd, kMove), reply(kPdfs, kMove, R"("name": "Bills")")});
+  EXPECT_THAT(question(), AllOf(HasSubstr("\"but\", which"), HasSubstr("\"copy_to\", which")));
   EXPECT_EQ(written.rule->name, "Bills");
 }
 
