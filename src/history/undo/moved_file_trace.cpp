@@ -383,10 +383,15 @@ bool was_moved_on(const FileLines& lines, int step) {
       [&](FileLines::Item folder) { return std::ranges::any_of(lines.steps_of(folder), is_later_run); });
 }
 
-bool was_removed_since(const FileLines& lines, FileLines::Item folder) {
+bool is_away_with_run(const FileLines& lines, FileLines::Item folder) {
   const auto& fates = lines.fates(folder);
-  return !fates.empty() && fates.back().removed &&
-         !lines.standing_steps_of(std::string(fates.back().session)).empty();
+  if (fates.empty()) return false;
+  const bool stands = !lines.standing_steps_of(std::string(fates.back().session)).empty();
+  return stands == fates.back().removed.has_value();
+}
+
+bool was_removed_since(const FileLines& lines, FileLines::Item folder) {
+  return is_away_with_run(lines, folder) && lines.fates(folder).back().removed;
 }
 
 TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,

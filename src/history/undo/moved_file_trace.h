@@ -36,8 +36,10 @@ bool is_recorded(const FileLines::Step& step, const std::filesystem::path& path)
 // Whether a later run has brought it where it is, alone or with a folder above it.
 bool was_moved_on(const FileLines& lines, int step);
 
-// Of a folder that isn't there: whether a run that still stands has removed it.
-bool was_removed_since(const FileLines& lines, FileLines::Item folder);
+// Of a folder that isn't there: whether a run that still stands has removed it, or one that had made it was
+// undone. Else a person has deleted it.
+bool is_away_with_run(const FileLines& lines, FileLines::Item folder);
+bool was_removed_since(const FileLines& lines, FileLines::Item folder);  // The first of both.
 
 // How many files these operations of one run have moved: one that was merged and then sorted counts once.
 size_t count_moved_files(const std::vector<FileOperation>& operations);

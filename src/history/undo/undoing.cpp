@@ -311,10 +311,11 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     way.reason = std::move(reason);
     return way;
   };
+  const bool ends_a_run = finding.after().ends_a_run_of(item);
   const auto goes = [&] {
     way.end = End::kGone;
     way.found = {.path = way.home};  // Nothing has a way to go.
-    if (was_removed_since(lines, item) && !finding.after().ends_a_run_of(item))
+    if (was_removed_since(lines, item) && !ends_a_run)
       way.reason = {kComesBackLater, {{"folder", newest(own).name}}};
     return way;
   };
@@ -325,8 +326,9 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
   }
   if (way.found.kind == Kind::kNotFound || way.found.kind == Kind::kOutside) {
     const bool comes_back = decision.wanted.contains(item) && finding.things().at(item).is_gone;
-    // A folder that a run had made, or removed, leaves nothing to look for.
-    if (!comes_back && (!lines.is_folder(item) || lines.fates(item).empty())) return missing(way, own);
+    // What has come and gone with a run leaves nothing to look for.
+    const bool went_with_run = !lines.fates(item).empty() && (ends_a_run || is_away_with_run(lines, item));
+    if (!comes_back && !went_with_run) return missing(way, own);
     return goes();
   }
   if (const Sentence* obstacle = finding.obstacle(item)) return fail(*obstacle);

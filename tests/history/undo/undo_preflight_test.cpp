@@ -229,6 +229,15 @@ TEST_F(UndoPreflightTest, AFolderThatIsGoneHasNoWayToGo) {
   EXPECT_EQ(restored(), 1);
 }
 
+TEST_F(UndoPreflightTest, AFolderThatThePersonHasDeletedIsMissingThoughARunHadMadeIt) {
+  put("a", "a");
+  sort({{"a", "x/a"}});
+  const std::string moved = sort({{"x", "y"}});
+  fs::remove_all(folder / "y");
+  EXPECT_THAT(told(check(moved)), ElementsAre("x: missing"));
+  EXPECT_EQ(undo(moved).files_failed, 1u);
+}
+
 TEST_F(UndoPreflightTest, SaysWhyThereIsNothingToUndo) {
   put("a", "a");
   put("b", "b");
@@ -327,6 +336,11 @@ TEST_F(UndoPreflightTest, ACopyInItsPlaceIsNotSaidToBeOfAnotherSort) {
   const PreflightResult result = check(session);
   EXPECT_THAT(told(result), ElementsAre("a: conflict at y/a"));
   EXPECT_THAT(texts(result.warnings), IsEmpty());
+
+  const std::string later = sort({{"y/a", "z/a"}});  // "Put everything back" would take it past that place.
+  put("y/a", "mine");
+  EXPECT_THAT(told(check(later)), ElementsAre("a: conflict"));
+  EXPECT_THAT(texts(check(later).warnings), IsEmpty());
 }
 
 }  // namespace
