@@ -71,6 +71,7 @@ export default {
   "preview.skippedFiled.other": "{count} files were skipped because they are already filed.",
   "queue.waiting.one": "{count} new file is waiting for the AI step.",
   "queue.waiting.other": "{count} new files are waiting for the AI step.",
+  "queue.byItself": "It begins by itself, some 5 minutes after the last new file.",
   "queue.sortNow": "Sort them now",
   "queue.empty": "No files are waiting.",
   "result.title": "Done",

@@ -197,3 +197,17 @@ test("whoever turns the step on is asked whether it sees new files, and the pane
   await fireEvent.click(await screen.findByText("Look at new files"));
   await expect.poll(() => folders[0]).toMatchObject({ autoRunOnChange: true, autoSort: false });
 });
+
+test("files that wait for the step say when it begins, if it does", async () => {
+  const config = { enabled: true, prompt: "By project.", allowedFolders: [], fallbackFolder: "Later" };
+  startCore({
+    get_ai_step_status: () => ({ config, queued: 3, usageToday: {} }),
+    list_rules_then_ai_runs: () => [],
+  });
+  const panel = { scanFiles: async () => [], onFilesChanged() {} };
+  const { rerender } = render(AiStepPanel, { space: space({ autoRunOnChange: true }), ...panel });
+  await screen.findByText("3 new files are waiting for the AI step.");
+  screen.getByText(/begins by itself/);
+  await rerender({ space: space({ autoRunOnChange: true, paused: true }), ...panel });
+  expect(screen.queryByText(/begins by itself/)).toBeNull();
+});
