@@ -360,6 +360,8 @@ SortingResult Preview::result(SettledPlan plan) {
 SortingResult preview(Database& db, LLMService& models, PreviewRequest request, const Run& run) {
   std::vector<std::string> existing = folders_in(request.base_path);
   std::optional<FolderConstraint> folders = constraint_of_request(request, existing);
+  if (!folders && request.unmatched_fallback)
+    existing.push_back(*request.unmatched_fallback);  // As if it were.
   std::string before = earlier_wish(db, request.base_path, request.prompt);
   SortToPlan sort{.files = as_input_files(std::move(request.files)),
                   .contexts = {},

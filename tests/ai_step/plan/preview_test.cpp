@@ -43,6 +43,15 @@ TEST_F(Preview, LeavesOutWhatItsRulesHaveFiledBefore) {
   EXPECT_EQ(shown.counts.skipped_already_filed, 1u);
 }
 
+TEST_F(Preview, KnowsTheFolderForDoubtInAModelsOwnForm) {
+  const char* const kPlan =
+      R"({"materie": {"Matematica": ["a.txt"]}, "Needs Review": ["b.txt"], "non spostati": ["c.txt"]})";
+  server.play(
+      json::to_json_string(json::Value::Array{json::Value::Object{{"text", kPlan}, {"always", true}}}));
+  EXPECT_THAT(rows_of(preview({"a.txt", "b.txt", "c.txt"})),
+              ElementsAre("ai a.txt -> Matematica", "fallback b.txt -> Needs Review", "ai c.txt = "));
+}
+
 // By a rule that lets others go on. The model gets them as the rule will call them.
 TEST_F(Preview, ShowsAndDoesWhatRulesOnlyRename) {
   add_rule("md", {rules::rename_to("old {file.stem}")}, false);
