@@ -373,7 +373,8 @@ int FileLines::top_after(const Thing& thing, const Step& step) const {
   bool are_undone = true;  // It may have lain there more than once. Then their marks tell.
   for (int each = thing.top; each != kNone; each = steps_[each].before) {
     are_undone = are_undone && steps_[each].undone;
-    const bool is_back = is_back_at(steps_[each].from) || is_back_at(home(each));
+    const bool has_new_name = step.is_folder && steps_[each].from_folder == step.to_folder;  // By a person.
+    const bool is_back = has_new_name || is_back_at(steps_[each].from) || is_back_at(home(each));
     if (is_back && (!top || are_undone)) top = steps_[each].before;
   }
   if (top) return *top;

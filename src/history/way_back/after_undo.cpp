@@ -105,7 +105,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     if (place == last) return;
     if (!goes_back) {
       home = place;
-    } else if (now && !lines_.is_folder(item) && place.name != last.name && !has_put_another(place, item)) {
+    } else if (now && place.name != last.name && !has_put_another(place, item)) {
       home.name = place.name;
     }
   };

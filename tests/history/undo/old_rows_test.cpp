@@ -58,7 +58,7 @@ TEST_F(OldRowsTest, AFolderThatWasMovedLongAgoIsFoundWhenThePersonRenamesIt) {
   move_by_hand("in/a", "in/renamed");
   EXPECT_EQ(undo(first).files_restored, 1);
   EXPECT_EQ(undo(second).files_failed, 1);  // It can't be told from other folders.
-  EXPECT_THAT(tree(), testing::ElementsAre("a/x: a/x", "in/renamed before/y: b/y"));
+  EXPECT_THAT(tree(), testing::ElementsAre("in/renamed before/y: b/y", "renamed/x: a/x"));
 }
 
 }  // namespace

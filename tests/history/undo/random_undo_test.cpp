@@ -183,7 +183,8 @@ class RandomUndoTest : public UndoTestBase {
   void rename_by_hand() {
     for (const std::string& each : moved_folders()) {
       const std::string into = is_hard_ && any(2) ? one_of(folders()) + "/" : "";
-      const std::string name = (into.empty() ? each : into + fs::path(each).filename().native()) + " by hand";
+      const std::string name = (into.empty() ? each : into + fs::path(each).filename().native()) +
+                               " by hand" + (named_.empty() ? "" : " " + std::to_string(named_.size()));
       if (fs::exists(folder / name) || is_within(into, each)) continue;
       return drag(each, name);
     }
@@ -214,6 +215,11 @@ class RandomUndoTest : public UndoTestBase {
   void drag(const std::string& from, const std::string& to) {
     const bool is_taken = fs::exists(folder / to);
     told("by hand: " + from + (is_taken ? " <-> " : " -> ") + to);
+    const auto own = own_.find(identity_of(folder / from).value_or(""));
+    if (own != own_.end()) {  // A folder keeps its new name when it comes home.
+      const std::string home = home_of(own->second);
+      named_.emplace_back(home, fs::path(home).replace_filename(fs::path(to).filename()));
+    }
     move_by_hand(from, from + "~");
     if (is_taken) move_by_hand(to, from);
     move_by_hand(from + "~", to);
@@ -239,14 +245,11 @@ class RandomUndoTest : public UndoTestBase {
     }
   }
   std::vector<std::string> own_folders() {
-    const FileLines lines = FileLines::read(*db);
     std::vector<std::string> all;
     for (const auto& [first, _] : first_folders_) {
       const std::string home = home_of(first);
       const auto own = own_.find(identity_of(folder / home).value_or(""));
-      const auto item = lines.item_at(folder / home);
-      const bool was_moved = item && lines.has_standing_steps(*item);  // Its undo takes that name away.
-      if (own != own_.end() && own->second == first && !was_moved) all.push_back(home);
+      if (own != own_.end() && own->second == first) all.push_back(home);
     }
     return all;
   }

@@ -415,7 +415,7 @@ TEST_F(RestoreEverythingTest, OnePressDoesWhatItsPreviewSays) {
          sort({{"b", "N/C/b"}});
          move_by_hand("N/C", "Old/D");
        },
-       {"A/C/a: A/C/a", "Old/o: Old/o", "b: b"},
+       {"A/D/a: A/C/a", "Old/o: Old/o", "b: b"},
        2},
       {"the sorted folder has another name",
        {"X/a"},

@@ -257,7 +257,7 @@ TEST_F(UndoSessionTest, AFileOutOfARenamedFolderIsNotTheOneThatWentToItsOldName)
     runs.push_back(sort({{"a", "x/docs/a"}}));
     runs.push_back(sort({{"x/papers/a", "y/a"}}));
     for (const int run : order) undo(runs[run]);
-    EXPECT_THAT(tree(), ElementsAre("a: a", "docs/a: docs/a"));
+    EXPECT_THAT(tree(), ElementsAre("a: a", "papers/a: docs/a"));
   } while (std::ranges::next_permutation(order).found);
 }
 
@@ -269,7 +269,7 @@ TEST_F(UndoSessionTest, AFileGoesHomeToARenamedFolderWhoseOldNameAnotherMovedOne
   move_by_hand("x/docs", "x/papers");
   const std::string third = sort({{"y", "x/docs"}});
   for (const std::string& run : {first, second, third}) undo(run);
-  EXPECT_THAT(tree(), ElementsAre("docs/a: docs/a", "docs/b: docs/b", "y/c: c"));
+  EXPECT_THAT(tree(), ElementsAre("papers/a: docs/a", "papers/b: docs/b", "y/c: c"));
 }
 
 TEST_F(UndoSessionTest, FilesStayTogetherInAFolderThatThePersonHadMadeAnew) {
@@ -1040,7 +1040,6 @@ TEST_F(UndoSessionTest, AFolderThatAContinuedRunMadeInAnOldPlaceMakesRoom) {
 
 TEST_F(UndoSessionTest, AMovedFolderThatThePersonHasRenamedGoesHomeWhole) {
   for (const char* file : {"Clients/a", "Clients/b", "Clients/c"}) put(file, file);
-  const std::vector<std::string> before = tree();
   const std::string moved = sort({{"Clients", "Archive/Clients"}});
   const std::string sorted = sort({{"Archive/Clients/a", "Ann/a"}});
   move_by_hand("Archive/Clients", "Archive/Customers");
@@ -1050,7 +1049,8 @@ TEST_F(UndoSessionTest, AMovedFolderThatThePersonHasRenamedGoesHomeWhole) {
                                   "Bob/b: Clients/b"));
   undo(moved);
   undo(later);
-  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(tree(),
+              ElementsAre("Customers/a: Clients/a", "Customers/b: Clients/b", "Customers/c: Clients/c"));
 }
 
 TEST_F(UndoSessionTest, AMovedFolderIsFoundInOneThatThePersonHasRenamed) {
@@ -1101,7 +1101,7 @@ TEST_F(UndoSessionTest, ANewFolderWithTheOldNameOfARenamedOneGetsItsOwnFilesBack
   EXPECT_THAT(tree(), ElementsAre("A/Renamed/x: X/x", "A/X/new: new", "B/z: X/z"));
   undo(moved);
   undo(sorted);
-  EXPECT_THAT(tree(), ElementsAre("A/X/new: new", "X/x: X/x", "X/z: X/z"));
+  EXPECT_THAT(tree(), ElementsAre("A/X/new: new", "Renamed/x: X/x", "Renamed/z: X/z"));
 }
 
 TEST_F(UndoSessionTest, AFolderComesOutOfTheOneThatLiesInItsOldPlace) {
@@ -1177,18 +1177,16 @@ TEST_F(UndoSessionTest, AFolderOfARunGoesWithTheLastFileThatThePersonHasPutThere
 
 TEST_F(UndoSessionTest, AFolderThatHasTheOldNameOfARenamedOneMovesByItself) {
   for (const char* file : {"X/x", "b"}) put(file, file);
-  const std::vector<std::string> before = tree();
   const std::string moved = sort({{"X", "A/X"}});
   move_by_hand("A/X", "A/Renamed");
   const std::string sorted = sort({{"b", "A/X/b"}});
   const std::string later = sort({{"A/X", "Y"}});
   for (const std::string& each : {moved, later, sorted}) undo(each);
-  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(tree(), ElementsAre("Renamed/x: X/x", "b: b"));
 }
 
 TEST_F(UndoSessionTest, AMovedFolderIsTheSameByEachNameThatThePersonHasGivenIt) {
   for (const char* file : {"Clients/a", "Clients/Ann/b"}) put(file, file);
-  const std::vector<std::string> before = tree();
   const std::string moved = sort({{"Clients", "Archive/Clients"}});
   move_by_hand("Archive/Clients", "Archive/Customers");
   const std::string sorted = sort({{"Archive/Customers/a", "x/a"}, {"Archive/Customers/Ann/b", "x/b"}});
@@ -1196,7 +1194,7 @@ TEST_F(UndoSessionTest, AMovedFolderIsTheSameByEachNameThatThePersonHasGivenIt) 
   undo(sorted);
   EXPECT_THAT(tree(), ElementsAre("Archive/People/Ann/b: Clients/Ann/b", "Archive/People/a: Clients/a"));
   undo(moved);
-  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(tree(), ElementsAre("People/Ann/b: Clients/Ann/b", "People/a: Clients/a"));
 }
 
 TEST_F(UndoSessionTest, AnotherFileInItsPlaceIsNotTakenForOneThatWasEdited) {
@@ -1282,9 +1280,10 @@ TEST_F(UndoSessionTest, FilesChangePlacesThoughTheNameForTheWayIsTaken) {
 }
 
 TEST_F(UndoSessionTest, ARenamedFolderMayLieInOneThatHasItsOldName) {
-  put("X/x", "x");
-  const std::vector<std::string> before = tree();
   for (const bool by_hand : {false, true}) {
+    fs::remove_all(folder);
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
+    put("X/x", "x");
     const std::string moved = sort({{"X", "A"}});
     move_by_hand("A", "B");
     if (by_hand) move_by_hand("B", "A/B");
@@ -1293,19 +1292,18 @@ TEST_F(UndoSessionTest, ARenamedFolderMayLieInOneThatHasItsOldName) {
     EXPECT_THAT(tree(), ElementsAre(by_hand ? "A/B/x: x" : "B/x: x"));
     undo(moved);
     fs::remove(folder / "A");  // The person's own.
-    EXPECT_EQ(tree(), before);
+    EXPECT_THAT(tree(), ElementsAre("B/x: x"));
   }
 }
 
 TEST_F(UndoSessionTest, ARunMayMakeAFolderWithTheOldNameOfOneThatItTakesFilesFrom) {
   for (const char* file : {"X/x", "X/y", "b"}) put(file, file);
-  const std::vector<std::string> before = tree();
   const std::string moved = sort({{"X", "A"}});
   move_by_hand("A", "B");
   const std::string sorted = sort({{"b", "A/b"}, {"B/x", "A/x"}});
   undo(moved);
   EXPECT_EQ(undo(sorted).files_restored, 2);
-  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(tree(), ElementsAre("B/x: X/x", "B/y: X/y", "b: b"));
 }
 
 TEST_F(UndoSessionTest, AFolderThatIsBackStaysWhenItsRunGoesOn) {

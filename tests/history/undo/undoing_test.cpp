@@ -161,7 +161,6 @@ TEST_F(UndoingTest, ARunThatGoesOnMayHaveMadeTwoFoldersOfOneName) {
 // One of that name was the moved folder, in which the run had begun and which the person has renamed since.
 TEST_F(UndoingTest, AFileIsFoundInAFolderThatARunMadeWhereTheMovedOneHadBeen) {
   for (const char* file : {"a", "x/c"}) put(file, file);
-  const std::vector<std::string> before = tree();
   const std::string moved = sort({{"x", "y/x"}});
   move_by_hand("y/x", "y/new");
   const auto run = [&](const char* from, const char* to, bool continues) {
@@ -174,12 +173,11 @@ TEST_F(UndoingTest, AFileIsFoundInAFolderThatARunMadeWhereTheMovedOneHadBeen) {
   run("y/newer/a", "y/new/a", true);
   LedgerRun ledger = LedgerRun::restore(*db, folder, 2);
   undo_decided({"run", moved}, ledger);
-  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(tree(), testing::ElementsAre("a: a", "newer/c: x/c"));
 }
 
 TEST_F(UndoingTest, AFolderThatHadComeBackIsNotMadeAnewWhenAPersonHasDraggedIt) {
   for (const char* file : {"a", "B/C/c", "B/d"}) put(file, file);
-  const std::vector<std::string> before = tree();
   const std::string first = sort({{"a", "B/a"}});
   LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
   merge.move({.from = folder / "B/C/c", .to = folder / "B/c"});
@@ -189,9 +187,10 @@ TEST_F(UndoingTest, AFolderThatHadComeBackIsNotMadeAnewWhenAPersonHasDraggedIt) 
   const std::string moved = sort({{"B/C", "C"}});
   move_by_hand("C", "B/C by hand");
   put_back(first);
-  EXPECT_THAT(tree(), ElementsAre("B/C by hand/c: B/C/c", "B/d: B/d", "a: a"));
+  const std::vector<std::string> then = {"B/C by hand/c: B/C/c", "B/d: B/d", "a: a"};
+  EXPECT_EQ(tree(), then);
   put_back(moved);
-  EXPECT_EQ(tree(), before);
+  EXPECT_EQ(tree(), then);
 }
 
 TEST_F(UndoingTest, AFolderOfARunGoesThoughAMovedOneHadItsNameBefore) {
