@@ -12,6 +12,8 @@
 #include "rules/authoring/rename_checks.h"
 #include "rules/authoring/system_prompt.h"
 #include "rules/language/checks.h"
+#include "rules/language/problems.h"
+#include "rules/language/vocabulary.h"
 #include "rules/run/special_folders.h"
 
 // Replies and problems quote the person's words and file names. The log gets only counts.
@@ -44,6 +46,14 @@ struct Draft {
 
   bool any_rule(bool (*holds)(const ConditionGroup&)) const {
     return std::ranges::any_of(rules, holds, &GeneratedRule::conditions);
+  }
+
+  std::vector<Action> actions(std::optional<ActionKind> kind) const {  // Without a kind, what no rule can do.
+    std::vector<Action> found;
+    for (const GeneratedRule& rule : rules)
+      std::ranges::copy_if(rule.actions, std::back_inserter(found),
+                           [&](const Action& action) { return action_kind(action) == kind; });
+    return found;
   }
 
   std::vector<GeneratedRule> rules;
@@ -87,13 +97,23 @@ std::optional<Repair> ask_for_repair(LLMService& models, std::string_view first_
   return std::nullopt;
 }
 
-// Told that its draft takes every file, the model may find that it cannot do what was asked.
+// Told that no rule can copy, a model writes MOVE, and the originals would leave. To "Trash" they shall.
+void refuse_if_moved_instead(const Draft& first, const Draft& repaired) {
+  if (repaired.actions(ActionKind::kMove).size() <= first.actions(ActionKind::kMove).size()) return;
+  for (const Action& action : first.actions(std::nullopt)) {
+    const Sentence why(kUnknownAction, {{"n", action.order_index + 1}, {"type", action.action_type}});
+    if (first_param_str(action, kMoveDestinationKeys)) throw Error(kNoRuleBecause, {{"words", why}});
+  }
+}
+
+// Told what is wrong with its draft, the model may find that it cannot do what was asked.
 void refuse_if_declined(const Draft& first, const Repair& repair) {
-  if (repair.reply.success || !repair.draft.rules.empty() || !first.any_rule(group_matches_nearly_every_file))
-    return;
-  log_info("Repair declined a match-everything draft");
+  const bool is_of_use =
+      first.actions(std::nullopt).empty() && !first.any_rule(group_matches_nearly_every_file);
+  if (repair.reply.success || !repair.draft.rules.empty() || is_of_use) return;
+  log_info("Repair declined the draft");
   const std::string why(repair.reply.explanation());
-  if (why.empty()) throw Error(kForEveryFile);
+  if (why.empty()) throw Error(first.actions(std::nullopt).empty() ? kForEveryFile : kNoRule);
   throw Error(kModelDeclines, {{"words", why}});
 }
 
@@ -119,7 +139,7 @@ AIRuleGenerationResult result_of(AIRuleGenerationResult reply, const Draft& draf
   set_rules(reply, rules);
   reply.warnings = draft.problems;
   std::erase_if(reply.warnings, [](const Sentence& problem) {
-    return std::ranges::any_of(problem.facts, [](const Fact& fact) {
+    return std::ranges::any_of(problem.facts, [](const quorva::Fact& fact) {
       const auto* cause = std::get_if<Sentence>(&fact.value);
       return cause && cause->code == kDraftTakesEveryFile.code;
     });
@@ -158,6 +178,7 @@ AIRuleGenerationResult write_rules(LLMService& models, const LLMRequest& request
 
   if (auto repair = draft.problems.empty() ? std::nullopt : ask_for_repair(models, text, draft, run)) {
     refuse_if_declined(draft, *repair);
+    refuse_if_moved_instead(draft, repair->draft);
     if (!repair->draft.rules.empty() && repair->draft.problems.size() < draft.problems.size()) {
       draft = std::move(repair->draft);
       if (repair->reply.summary) reply.summary = repair->reply.summary;

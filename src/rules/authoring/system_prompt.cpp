@@ -84,7 +84,7 @@ Anything else ("{date}", "{year}", "{YYYY}", "{file.date}") is rejected and the 
 - Entities: the entity variables above, always with a fallback
 - Folders, as above, only where a destination begins
 
-NOTE: Quorva CANNOT delete files. Never return a DELETE action; MOVE the files to a "Trash" or "To Delete" folder instead.
+NOTE: Quorva CANNOT delete files. Never return a DELETE action; MOVE the files to a "Trash" or "To Delete" folder instead. Nor can it copy them, and a MOVE takes the originals away: when the user wants copies or a backup, respond with {"success": false, "summary": "..."} that says so.
 
 NOTE: What no field tells and no action does, no rule can do: the length of a video, the artist of a song, copies, unpacking, e-mail, empty folders. If nothing else is asked for, respond with {"success": false, "summary": "..."} that says so. Never approximate it with a condition that matches every file (such as file.name regex ".+"); produce that only when the user explicitly asks to act on all files, or on all others.
 

@@ -617,6 +617,20 @@ TEST_F(RuleWriter, WhatIsNoRuleIsRefusedWithItsReason) {
   }
 }
 
+TEST_F(RuleWriter, WhatShallBeCopiedIsNeverMoved) {
+  const auto with = [](const char* type, const char* folder) {
+    return reply(kPdfs, fmt::format(R"({{"type": "{}", "params": {}}})", type, folder));
+  };
+  const std::string copy = with("COPY", R"({"to": "Backup"})"), move = with("MOVE", R"({"to": "Backup"})");
+  EXPECT_THAT([&] { write({copy, move}); }, ThrowsMessage<Error>(HasSubstr("has type 'COPY'")));
+  EXPECT_THAT(
+      [&] {
+        write({copy, R"({"success": false, "summary": "No copies."})"});
+      },
+      ThrowsMessage<Error>(HasSubstr("No copies.")));
+  EXPECT_EQ(write({with("DELETE", "{}"), move}).rule->actions.at(0).action_type, "MOVE");
+}
+
 TEST_F(RuleWriter, ARefinementKeepsTheRulesThatItIsNotAbout) {
   const auto to = [](const char* folder, const char* number) {
     return fmt::format(
