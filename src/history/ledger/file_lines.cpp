@@ -109,6 +109,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRen
   });
   for (const auto& [_, undo] : undos) lines.see_empty_ones(*undo);
   for (const auto& [last, since] : lines.renamed_) {
+    if (!last.is_there) continue;
     const Place place = lines.place_at(last.path);
     if (const auto folder = lines.renamed_to(last.path, place)) lines.put(*folder, place);
   }
@@ -244,8 +245,9 @@ void FileLines::see_folder(Item folder, std::string_view identity) {
   identify(folder, identity);
   const auto [seen, is_first] = last_seen_.try_emplace(std::string(identity));
   const std::string now = path(folder);
-  if (!is_first && path(seen->second.place) != now)
-    renamed_.try_emplace({now, seen->first, seen->second.step});
+  const Renamed renamed{now, seen->first, seen->second.step};
+  const bool is_known = is_first || renamed_.contains({now, seen->first, seen->second.step, true});
+  if (!is_known && path(seen->second.place) != now) renamed_.try_emplace(renamed);
   seen->second = {count(), folder, things_[folder].place};
 }
 
@@ -260,7 +262,7 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
       const std::string* around = things_[seen.place.folder].identity;
       const bool goes_along = around && now->filename() == seen.place.name &&
                               identity_of(now->parent_path()) == *around;  // Thousands may lie in one.
-      if (!goes_along && *now != path(seen.place)) renamed_.try_emplace({*now, identity, seen.step});
+      if (!goes_along && *now != path(seen.place)) renamed_.try_emplace({*now, identity, seen.step, true});
       continue;
     }
     if (folder && (is_away || things_[*folder].steps.empty())) {  // Whatever has its place stands for it.

@@ -213,6 +213,7 @@ class FileLines {
     std::string path;
     std::string identity;
     int last_seen = 0;
+    bool is_there = false;  // Else it was called so for a while.
     auto operator<=>(const Renamed&) const = default;
   };
   // Since when another one has the old place of each, if one does.

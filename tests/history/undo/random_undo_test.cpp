@@ -753,6 +753,18 @@ class RandomUndoTest : public UndoTestBase {
 
 // What has gone wrong once. STORY=file plays another one.
 constexpr const char* kStories[] = {
+    // The person has renamed a folder in one that goes away and comes back.
+    R"({ "A/c: A/c", "B/a: B/a" }
+run 2
+  B/a -> A/C/a
+run 3 moves a folder
+  B -> A/B
+by hand: A/B -> A/B by hand
+run 5 moves a folder
+  A -> E/A
+undo run 2
+undo run 5
+undo run 3)",
     // What had come back to a folder that stood in for its own goes on to another one of these.
     R"({ "C/A/c: C/A/c", "E/", "b: b" }
 run 3 moves a folder
