@@ -227,8 +227,9 @@ std::vector<UnfinishedUndo> list_interrupted_undos_by_parent(const Connection& d
   return db.all(
       R"sql(
         SELECT run.id, MAX(undo.created_at) AS last_started, run.folder_path, run.prompt,
-          (SELECT COUNT(*) FROM sort_sessions u JOIN file_operations o ON o.session_id = u.id
-           WHERE u.parent_session_id = run.id AND u.session_type = 'undo' AND u.duration_ms IS NULL),
+          MIN((SELECT COUNT(*) FROM sort_sessions u JOIN file_operations o ON o.session_id = u.id
+               WHERE u.parent_session_id = run.id AND u.session_type = 'undo' AND u.duration_ms IS NULL),
+              (SELECT COUNT(*) FROM file_operations WHERE session_id = run.id AND undone = 1)),
           (SELECT COUNT(*) FROM file_operations WHERE session_id = run.id AND undone = 0) AS pending
         FROM sort_sessions undo JOIN sort_sessions run ON run.id = undo.parent_session_id
         WHERE undo.session_type = 'undo' AND undo.duration_ms IS NULL AND undo.created_at >= ?1

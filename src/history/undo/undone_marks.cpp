@@ -11,7 +11,7 @@ namespace quorva {
 namespace {
 
 // Each time waits for the disk, and holds up the ledger. So it begins when that has just written the rows of
-// its next moves. What a kill leaves unmarked is marked by recovery.h.
+// its next moves. What a kill leaves unmarked is marked by ledger/recovery.
 constexpr size_t kAtOnce = 2 * LedgerRun::kMovesAtOnce + 1;
 
 }  // namespace

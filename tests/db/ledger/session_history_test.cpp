@@ -161,6 +161,7 @@ TEST_F(SessionHistory, RemembersUndosThatNeverFinished) {
   EXPECT_EQ(list_interrupted_restore_sessions(db, since, "restore-all-"), std::nullopt);
 
   create_undo_session(db, "again", "half", 0, {});
+  record("again", "/t/x/1", "/t/1", "undo_move");  // Nobody could tell yet whether it had moved.
   create_undo_session(db, "of whole", "whole", 0, {});
   create_undo_session(db, "revert", "", 1, {});
   create_restore_session(db, "restore-all-new", "/t", 5);

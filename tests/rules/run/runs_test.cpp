@@ -13,7 +13,7 @@
 #include "files/backup/backup_restore.h"
 #include "files/backup/backups.h"
 #include "files/move/running_operations.h"
-#include "history/undo/recovery.h"
+#include "history/ledger/recovery.h"
 #include "history/undo/undo_session.h"
 #include "json/sentence.h"
 #include "knowledge/graph/write_card.h"

@@ -1,4 +1,4 @@
-#include "history/undo/recovery.h"
+#include "history/ledger/recovery.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -21,8 +21,6 @@
 #include "history/ledger/file_lines.h"
 #include "history/ledger/identity.h"
 #include "history/ledger/moved_items.h"
-#include "history/undo/moved_file_trace.h"
-#include "history/undo/undo_context.h"
 #include "os/file_facts.h"
 #include "os/remove.h"
 #include "os/rename.h"
@@ -74,45 +72,35 @@ bool is_of_undo(const std::vector<FileOperation>& rows) {
          (rows.back().operation_type == "undo_move" || rows.back().operation_type == "revert_move");
 }
 
-// By the names that its folders have today: the person may have moved them since.
-class RowsOfToday {
- public:
-  RowsOfToday(Database& db, const std::string& session) : db_(db), session_(session) {}
+// Whether the person has put one of the two folders elsewhere since, with the file. If not even that tells,
+// something is left to undo.
+bool has_stayed(const FileOperation& row, bool is_of_undo) {
+  const bool is_source_there = file_facts(fs::path(row.source_path).parent_path()).has_value();
+  const bool is_target_there = file_facts(fs::path(row.target_path).parent_path()).has_value();
+  return is_source_there == is_target_there ? is_of_undo : is_target_there;
+}
 
-  FileOperation find(FileOperation row) {
-    if (!lines_) read();
-    const int step = lines_->find(row.id).value();
-    row.source_path = lines_->home(step);
-    row.target_path = lines_->target(step);
+// Takes the rows of moves that never happened off the end, and answers them.
+std::vector<std::string> drop_planned_moves(Database& db, std::vector<FileOperation>& rows) {
+  std::optional<FileLines> lines;
+  const auto as_of_today = [&](FileOperation row) {  // By the names that its folders have by now.
+    if (!lines) lines = FileLines::read(db);
+    const int step = lines->find(row.id).value();
+    row.source_path = lines->home(step);
+    row.target_path = lines->target(step);
     return row;
-  }
-
- private:
-  void read() {
-    UndoContext context;
-    context.lines = FileLines::read(db_);
-    const bool are_found = look_for_files_of(db_, context, context.lines->steps_of_session(session_));
-    lines_ = are_found ? FileLines::read(db_, context.found_folders) : std::move(context.lines);
-  }
-
-  Database& db_;
-  const std::string& session_;
-  std::optional<FileLines> lines_;
-};
-
-// Takes the rows of moves that never happened off the end, and answers them. Where nobody can tell, there is
-// something left to undo.
-std::vector<std::string> drop_planned_moves(Database& db, const std::string& session,
-                                            std::vector<FileOperation>& rows) {
-  RowsOfToday today(db, session);
-  if (!rows.empty() && !can_be_seen(rows.back()) && !can_be_seen(today.find(rows.back())))
+  };
+  if (!rows.empty() && !can_be_seen(rows.back()) && !can_be_seen(as_of_today(rows.back())))
     throw system_error(ENOENT);  // Its drive may be away.
   size_t first = rows.size();
   for (size_t i = rows.size(); i-- > 0 && !rows[i].undone;) {
     if (rows[i].operation_type == "folder_move" && i + 1 < rows.size()) break;  // The next ones came later.
     Moved moved = has_moved(rows[i]);
-    if (moved == Moved::kUnknown) moved = has_moved(today.find(rows[i]));
-    if (moved == Moved::kUnknown && is_of_undo(rows)) moved = Moved::kNo;
+    if (moved == Moved::kUnknown) {
+      const FileOperation row = as_of_today(rows[i]);
+      moved = has_moved(row);
+      if (moved == Moved::kUnknown && has_stayed(row, is_of_undo(rows))) moved = Moved::kNo;
+    }
     // Another run may have taken it back since, before this one went on.
     if (moved == Moved::kYes || was_moved_on(db, rows[i])) break;
     if (moved == Moved::kNo) first = i;
@@ -259,7 +247,7 @@ void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
 
 void recover(Database& db, const std::string& session) {
   std::vector<FileOperation> rows = list_session_operations(db, session);
-  const std::vector<std::string> dropped = drop_planned_moves(db, session, rows);
+  const std::vector<std::string> dropped = drop_planned_moves(db, rows);
   const std::vector<std::string> gone = remove_empty_folders(db, get_created_folders(db, session));
   take_back_file_operations(db, dropped);
   take_back_file_operations(db, take_back_names(rows));
