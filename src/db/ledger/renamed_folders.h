@@ -24,6 +24,8 @@ inline constexpr std::string_view kSortedFolder = "";
 inline constexpr std::string_view kMet = "met ";
 // Before that of a folder into which an undo has put something, and which it may have made anew.
 inline constexpr std::string_view kMadeAgain = "made ";
+// After it, before the identity of the one that had been removed.
+inline constexpr std::string_view kInPlaceOf = " for ";
 void record_renamed_folders(const Connection& db, std::string_view session, RenamedFolders folders);
 
 }  // namespace quorva

@@ -136,6 +136,10 @@ int FileLines::add(Step step, std::optional<Item> item) {
     step.is_folder ? see_folder(step.item, step.identity) : identify(step.item, step.identity);
   step.from_folder = from.folder;
   session.steps.push_back(number);
+  if (!session.made_again.empty()) {
+    const std::vector<std::string_view> around = folder_ancestors(step.to);
+    for (const std::string_view folder : around | std::views::reverse) put_made_again(session, folder);
+  }
   if (step.by != By::kRun) let_removed_come_back(session, step);
   note_folders(session, step);
   const size_t known = things_.size();
@@ -230,9 +234,20 @@ void FileLines::meet_folder(Session& session, std::string_view path) {
   session.just_met.insert(session.met_folders.extract(met));
 }
 
+// Where another folder may have had its place since.
+void FileLines::put_made_again(Session& undo, std::string_view path) {
+  const auto made = undo.made_again.find(std::string(path));
+  const size_t mark = made == undo.made_again.end() ? path.npos : made->second.find(kInPlaceOf);
+  if (mark == path.npos) return;
+  const auto folder = folder_with(std::string_view(made->second).substr(mark + kInPlaceOf.size()));
+  made->second.resize(mark);
+  if (folder && things_[*folder].removed) put_folder(*folder, made->first);
+}
+
 // Those that an undo had made again, and into which it has put nothing yet.
 void FileLines::see_empty_ones(Session& undo) {
   for (const auto& [path, identity] : undo.made_again) {
+    put_made_again(undo, path);
     const auto folder = look_up(folders_, path);
     if (!folder || !things_[*folder].removed) continue;
     see_folder(*folder, identity);

@@ -519,13 +519,17 @@ uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
   return remove_empty_parent_dirs(folders);
 }
 
-void LedgerRun::make_folders_again(const FolderRights& folders) {
+void LedgerRun::make_folders_again(const FolderRights& folders, const RenamedFolders& before) {
   for (const auto& [folder, rights] : folders) {  // Outer ones first.
     if (is_drive_away(db_, folder)) continue;
     // Twice, because the move of a file that belongs there would make it without its rights.
     if (!make_folder(folder, rights)) continue;
     if (const auto error = make_folder(folder, rights))
       log_warn("A folder did not come back: {}", error.message());
+  }
+  for (const auto& [folder, identity] : before) {
+    const auto made = made_again_.find(folder);
+    if (made != made_again_.end()) made->second.append(kInPlaceOf).append(identity);
   }
 }
 

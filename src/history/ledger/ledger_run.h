@@ -134,7 +134,8 @@ class LedgerRun {
   // Folders of the person go when the run has left them empty. Answers how many went. Their undo first makes
   // them again with the rights that they had.
   uint32_t remove_left_folders(const std::vector<std::filesystem::path>& folders);
-  void make_folders_again(const FolderRights& folders);
+  // `before` holds the identities that they had, as far as those are known.
+  void make_folders_again(const FolderRights& folders, const RenamedFolders& before = {});
 
   struct Summary {
     std::string session_id;

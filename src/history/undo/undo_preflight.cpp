@@ -99,12 +99,12 @@ PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way) {
   return entry;
 }
 
-bool was_put_there_by_run(const FileLines& lines, const std::string& place) {
+bool was_put_there_by_program(const FileLines& lines, const std::string& place) {
   const auto folder = lines.folder_known_at(place);
   if (folder && lines.was_made(*folder)) return true;
   const auto item = lines.item_at(place);
   const std::string* identity = item ? lines.identity(*item) : nullptr;
-  return item && lines.has_standing_steps(*item) && (!identity || identity_of(place) == *identity);
+  return item && (!identity || identity_of(place) == *identity);
 }
 
 void tell(PreflightResult& result, Database& db, const UndoContext& context) {
@@ -123,7 +123,7 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
     } else if ((must_stay(way->second) && !entry.waits_for) || way->second.comes_back_later()) {
       result.warnings.push_back(way->second.reason);
     }
-    const bool is_of_other = way->second.taken && was_put_there_by_run(*context.lines, way->second.home);
+    const bool is_of_other = way->second.taken && was_put_there_by_program(*context.lines, way->second.home);
     if (is_of_other && !go_home_together) go_home_together = rows_that_go_home_together(db);
     if (is_of_other && !is_way_out_told && go_home_together->contains(step.id)) {
       is_way_out_told = true;

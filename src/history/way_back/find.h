@@ -51,6 +51,7 @@ class Finding {
 
   const Things& things() const { return things_; }
   const AfterUndo& after() const { return after_; }
+  const std::string* identity(Item folder) const { return lines_.identity(folder); }  // Null if unknown.
   const Sentence* obstacle(Item item) const;  // Null when its way home is free.
   std::filesystem::path path(Item item) const;
   std::filesystem::path path(const Place& place) const;

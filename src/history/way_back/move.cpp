@@ -169,8 +169,12 @@ void Moving::make_folder(const Change& change) {
   if (left_by_files_.contains(change.place) || left_by_folders_.contains(change.place)) move_planned();
   if (has_ended()) return;
   now_[change.item] = moved_[change.item] = change.place;
-  if (const auto rights = finding_.after().rights(change.item))
-    ledger_.make_folders_again({{planned_path(change.place), *rights}});
+  const auto rights = finding_.after().rights(change.item);
+  if (!rights) return;
+  const std::string path = planned_path(change.place);
+  const std::string* identity = finding_.identity(change.item);
+  ledger_.make_folders_again({{path, *rights}},
+                             identity ? RenamedFolders{{path, *identity}} : RenamedFolders());
 }
 
 // The system removes only empty ones. After a stop one may not lie where it was meant to be by now.

@@ -753,6 +753,19 @@ class RandomUndoTest : public UndoTestBase {
 
 // What has gone wrong once. STORY=file plays another one.
 constexpr const char* kStories[] = {
+    // The person's empty folder comes back where another run had made one since.
+    R"({ "B/C/e: B/C/e", "B/c: B/c", "D/C/b: D/C/b", "E/" }
+run 2 moves a folder
+  E -> D/C/E
+run 3
+  B/C/e -> D/new 1
+run 4 merges D/C into B/E
+  D/C/b -> B/E/b
+run 5
+  D/new 1 -> D/C/E/new 1
+  B/c -> B/new 2
+undo run 3
+undo run 4)",
     // The person has renamed a folder in one that goes away and comes back.
     R"({ "A/c: A/c", "B/a: B/a" }
 run 2
