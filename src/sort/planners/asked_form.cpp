@@ -126,6 +126,27 @@ class PlainRows {
   bool is_plain_ = true;
 };
 
+// {"folder": "Customers", "customer": "Ann"} for "one folder for each customer": only one of them would be
+// read.
+std::set<std::string> levels_apart(std::string_view reply, const FileRefIndex& files, std::string_view wish) {
+  std::set<std::string> found;
+  const ReplyMentions mentions(loose_values_in_reply(reply), files);
+  const std::string wished = to_lower(wish);
+  for (const FileMention& mention : mentions.all()) {
+    std::set<std::string> levels;
+    for (const Clue& clue : mention.clues) {
+      const bool is_wished =
+          clue.key.size() > 3 && wished.find(clue.key) != wished.npos && !is_small(clue.text);
+      const bool is_level =
+          is_wished || says(clue.key, ReplyWord::kFolder) || says(clue.key, ReplyWord::kGroup);
+      const auto has_it = [&](const std::string& level) { return level.find(clue.text) != level.npos; };
+      if (is_level && std::ranges::none_of(levels, has_it)) levels.insert(clue.text);
+    }
+    if (levels.size() > 1) found.merge(levels);
+  }
+  return found;
+}
+
 bool names_some(std::string_view reply, const FileRefIndex& files) {
   for (size_t file = 0; file < files.size(); ++file) {
     const std::string_view stem = name_stem(files.name_at(file));
@@ -157,12 +178,14 @@ bool has_second_thoughts(std::string_view reply, const FileRefIndex& files) {
 std::string AskedForm::of(const std::string& reply, std::span<const InputFile> files, KnownBefore& known) {
   const FileRefIndex refs(files);
   const bool may_ask = files.size() <= kMostFiles && names_some(reply, refs);
-  if (!may_ask || has_asked_form(reply, refs, known.folders)) return reply;
+  const bool is_plain = levels_apart(reply, refs, sort_.prompt).empty();
+  if (!may_ask || (is_plain && has_asked_form(reply, refs, known.folders))) return reply;
   const std::string answer = is_in_vain_ ? reply : once_more(reply, files, known.folders);
   known.was_asked_again = true;
   std::vector<std::string> folders = known.folders;
   std::ranges::copy(sort_requirements(sort_.prompt).roots, std::back_inserter(folders));
   known.no_folders = PlainRows(loose_values_in_reply(answer), refs, folders).no_folders();
+  known.no_folders.merge(levels_apart(answer, refs, sort_.prompt));
   return answer;
 }
 

@@ -14,12 +14,14 @@
 #include "base/log.h"
 #include "base/meaning.h"
 #include "base/text.h"
+#include "files/paths/file_names.h"
 #include "llm/protocol/no_model.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/plan_reply.h"
 #include "sort/plan/progress.h"
+#include "sort/plan/reasons.h"
 #include "sort/planners/asked_form.h"
 #include "sort/planners/meant_places.h"
 #include "sort/planners/plan_prompts.h"
@@ -358,6 +360,11 @@ void BatchPlanner::try_smaller(const Batch& batch, const char* reason) {
   }
   log_warn("Sort batch {} failed at MIN_SORT_BATCH_SIZE={} ({} files); skipping (reason: {})", batch.number,
            batch_size_, batch.files.size(), reason);
+  // Of some the answer has said something, and whoever doubts where they belong isn't the model.
+  for (const InputFile& file : batch.files) {
+    if (last_reply_.find(name_stem(file.name())) != last_reply_.npos)
+      state_.unclear.emplace(file.path(), kNoFolderNamed);
+  }
   state_.skipped += batch.files.size();
   show_rows(batch);
   state_.files_done = batch.end;

@@ -52,6 +52,35 @@ TEST_F(Preview, KnowsTheFolderForDoubtInAModelsOwnForm) {
               ElementsAre("ai a.txt -> Matematica", "fallback b.txt -> Needs Review", "ai c.txt = "));
 }
 
+// That it can't be read is no doubt of the model's.
+TEST_F(Preview, LeavesWhatItsAnswerSaysInAWayThatNobodyCanRead) {
+  const char* const kPlan = R"({"newFolders": [], "leftInPlace": [],
+                                "sortingPlan": [{"file": "a.txt", "targetFolder": "Notes", "reason": "Why not"}]})";
+  server.play(json::to_json_string(
+      json::Value::Array{json::Value::Object{{"text", kPlan}},
+                         json::Value::Object{{"text", "letter.txt is a letter."}, {"always", true}}}));
+  EXPECT_THAT(rows_of(preview({"a.txt", "letter.txt"})),
+              ElementsAre("ai a.txt -> Notes", "ai letter.txt = "));
+}
+
+// Of two levels that a row tells apart, only one would be read.
+TEST_F(Preview, PutsNoFileHalfWay) {
+  settings.prompt = "Customers into Customers, a folder for each customer.";
+  save();
+  const char* const kApart = R"([{"file": "order.txt", "category": "Customers", "customer": "Ann Lee"},
+                                 {"file": "pads.txt", "category": "Suppliers", "customer": null}])";
+  const char* const kPlan = R"({"newFolders": [], "leftInPlace": [], "sortingPlan": [
+      {"file": "order.txt", "targetFolder": "Customers/Ann Lee"}, {"file": "pads.txt", "targetFolder": "Suppliers"}]})";
+  for (const char* again : {kPlan, kApart}) {
+    server.play(json::to_json_string(json::Value::Array{
+        json::Value::Object{{"text", kApart}}, json::Value::Object{{"text", again}, {"always", true}}}));
+    EXPECT_THAT(rows_of(preview({"order.txt", "pads.txt"})),
+                testing::UnorderedElementsAre(
+                    again == kPlan ? "ai order.txt -> Customers/Ann Lee" : "ai order.txt = ",
+                    "ai pads.txt -> Suppliers"));
+  }
+}
+
 // By a rule that lets others go on. The model gets them as the rule will call them.
 TEST_F(Preview, ShowsAndDoesWhatRulesOnlyRename) {
   add_rule("md", {rules::rename_to("old {file.stem}")}, false);
