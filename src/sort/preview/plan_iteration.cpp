@@ -370,6 +370,7 @@ class Changing {
 
   PlanChange settle(ChangeReply reply) {
     rename_folders(reply.folders);
+    for (const LeftInPlaceItem& item : reply.plan.left_in_place) rows_.erase(*item.source_path);
     for (SortingPlan& row : reply.plan.only_names) {
       const auto known = rows_.find(*row.source_path);
       row.target_folder = known == rows_.end() ? place_of(row).folder : known->second.target_folder;

@@ -170,6 +170,17 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
 }
 
 // Each of these is in an answer that the model has written twice.
+TEST_F(PlanIterationTest, AFileThatStaysDoesntFollowItsFolder) {
+  for (const char* stays :
+       {R"("leftInPlace":[{"file":"payslip.pdf","reason":"the person wants it left"}])",
+        R"("sortingPlan":[{"file":"payslip.pdf","targetFolder":null,"stays":true,"reason":"as wished"}])"})
+    EXPECT_THAT(changes("The payslip stays where it is, and call Finance Money",
+                        fmt::format(R"({{{},"folderChanges":[{{"from":"Finance","to":"Money"}}]}})", stays)),
+                UnorderedElementsAre("payslip.pdf stays", "bill.pdf > Money", "Old/bill.pdf > Money/Old",
+                                     "Finance/tax.pdf > Money"))
+        << stays;
+}
+
 TEST_F(PlanIterationTest, WhatIsSaidOfAFolderIsDoneOrTold) {
   shown.sorting_plan.push_back(row("soup.txt", "Folder «My recipes»"));
   shown.sorting_plan.push_back(row("cake.txt", "Folder «My recipes»", "Cake.txt"));
