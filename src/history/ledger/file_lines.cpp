@@ -64,10 +64,14 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRen
                                    .made_folders = std::move(made),
                                    .removed_folders = std::move(removed),
                                    .met_folders = std::move(met),
-                                   .just_met = {},
+                                   .names = {},
+                                   .met_by = {},
                                    .made_again = std::move(made_again),
                                    .made = {},
                                    .steps = {}};
+  }
+  for (auto& [_, session] : lines.sessions_) {
+    for (const auto& [name, identity] : session.met_folders) session.names.emplace(identity, name);
   }
   std::multimap<std::string, Session*> undos;  // By when they began. Nothing else moves meanwhile.
   for (auto& [_, session] : lines.sessions_) {
@@ -213,7 +217,6 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
 // Those out of which, or into which, the step leads, where its run has found them: a person may have put them
 // there since. If another one had that place, it is elsewhere.
 void FileLines::meet_folders(Session& session, const Step& step) {
-  session.just_met.clear();
   for (const std::string* place : {&step.from, &step.to}) {
     if (session.met_folders.empty()) return;
     const std::vector<std::string_view> around = folder_ancestors(*place);
@@ -224,14 +227,22 @@ void FileLines::meet_folders(Session& session, const Step& step) {
 
 void FileLines::meet_folder(Session& session, std::string_view path) {
   const auto met = session.met_folders.find(std::string(path));
-  if (met == session.met_folders.end()) return;
+  if (met == session.met_folders.end()) {  // The one that had this name before may have another one by now.
+    const auto there = session.met_by.contains(path) ? std::nullopt : look_up(folders_, std::string(path));
+    const std::string* own = there ? things_[*there].identity : nullptr;
+    const auto other = own ? session.names.find(*own) : session.names.end();
+    if (other != session.names.end() && !session.met_by.contains(other->second))
+      put_folder(*there, other->second);
+    return;
+  }
   const auto& [name, identity] = *met;
   auto folder = folder_with(identity);
   if (folder && look_up(folders_, name) != folder) put_folder(*folder, name);
   if (!folder) folder = folder_at(name);
   if (!folder_with(identity)) folder = let_renamed_leave(*folder);
   see_folder(*folder, identity);
-  session.just_met.insert(session.met_folders.extract(met));
+  session.met_by[name] = count();
+  session.met_folders.erase(met);
 }
 
 // Where another folder may have had its place since.
@@ -765,13 +776,9 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const auto made = session.made_folders.find(folder);
       const bool was_there = is_within(step.from, folder);  // What it moves comes out of it.
       if (made == session.made_folders.end() || was_there) continue;
-      if (made->second.empty() && !session.just_met.contains(made->first)) {
-        const Item there = folder_at(folder);
-        const auto renamed = std::ranges::find_if(
-            session.met_folders, [&](const auto& each) { return folder_with(each.second) == there; });
-        if (renamed != session.met_folders.end()) put_folder(there, renamed->first);
-        if (renamed == session.met_folders.end()) let_renamed_leave(there);
-      }
+      const auto met = session.met_by.find(folder);
+      const bool was_just_met = met != session.met_by.end() && met->second == count();
+      if (made->second.empty() && !was_just_met) let_renamed_leave(folder_at(folder));
       Item item = folder_at(folder);
       const bool is_gone = things_[item].removed && !things_[item].steps.empty();  // It was moved there.
       if (is_gone && step.by == By::kRun) {
@@ -781,14 +788,14 @@ void FileLines::note_folders(Session& session, const Step& step) {
       }
       const bool is_new = item >= known || things_[item].removed;
       const bool is_other = !made->second.empty() && made->second.back().folder != item &&
-                            things_[item].steps.empty() && !session.just_met.contains(made->first);
+                            things_[item].steps.empty() && !was_just_met;
       if (!is_new && !is_other && !made->second.empty()) continue;
       std::erase_if(made->second, [](const Made& each) { return !each.is_sure; });
       const Fate fate{.session = step.session,
                       .step = count(),
                       .created_at = step.created_at,
                       .made_after = session.last_row_at};
-      made->second.push_back({item, fate, is_new && !session.just_met.contains(made->first)});
+      made->second.push_back({item, fate, is_new && !was_just_met});
     }
   }
   for (Item folder = step.from_folder; folder > kOtherSystem; folder = things_[folder].place.folder) {

@@ -196,8 +196,9 @@ class FileLines {
     std::string last_row_at;                 // Or when it began.
     ByText<std::vector<Made>> made_folders;  // One may have moved away, and another was made.
     FolderRights removed_folders;
-    RenamedFolders met_folders;  // Of which it has not met any file yet,
-    RenamedFolders just_met;     // and those that its last step has met.
+    RenamedFolders met_folders;                      // Of which it has not met any file yet.
+    ByText<std::string> names;                       // Of the same, by their identities.
+    std::map<std::string, int, std::less<>> met_by;  // Which of its steps.
     RenamedFolders made_again;
     std::vector<Item> made;
     std::vector<int> steps;

@@ -1314,6 +1314,15 @@ run 2
 names B/own 1: B/own 2
 run 3 merges B into C
   B/a -> C/a)",
+    // A run makes a folder for a moment where the person's own had been, which it then meets elsewhere.
+    R"({ "A/a: A/a", "B/C/d: B/C/d", "B/a: B/a" }
+run 1
+  B/C/d -> B/D/d
+names B: A/own 1
+run 2
+  A/a -> B/a
+  A/own 1/a -> A/own 1/D/a
+  B/a -> D/a)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
