@@ -235,20 +235,23 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   RestorePreview preview;
   std::vector<int> steps = steps_of(lines, sessions);
   std::set<FileLines::Item> seen;
-  std::set<std::string> of_gone, of_others, of_copies;  // Runs.
   std::erase_if(steps, [&](int step) {
     const FileLines::Item item = lines.at(step).item;
-    const std::string run(lines.at(step).session);
     const bool is_gone = gone.contains(item);
     preview.files_gone += is_gone && seen.insert(item).second;
-    (is_gone ? of_gone : of_others).insert(run);
-    if (lines.at(step).is_set_aside) of_copies.insert(run);
     return is_gone;
   });
-  Undoing(db, context, std::move(steps), {}).check();
+  Undoing(db, context, steps, {}).check();
   count(preview, context);
+  std::set<std::string_view> undone, of_copies;  // Runs.
+  for (const int number : steps) {
+    const FileLines::Step& step = context.lines->at(number);
+    const auto way = context.ways.find(step.item);
+    if (way != context.ways.end() && way->second.is_settled()) undone.insert(step.session);
+    if (step.is_set_aside) of_copies.insert(step.session);
+  }
   for (const RestorableSession& session : sessions | std::views::reverse) {
-    if (of_gone.contains(session.id) && !of_others.contains(session.id)) continue;
+    if (!undone.contains(session.id)) continue;
     ++preview.sessions;
     preview.duplicates_sessions += of_copies.contains(session.id);
     preview.automation_sessions += session.prompt && session.prompt->starts_with("Rule: ");
@@ -271,8 +274,7 @@ std::unordered_set<std::string> rows_that_go_home_together(Database& db) {
   for (const int number : steps) {
     const FileLines::Step& step = context.lines->at(number);
     const auto way = context.ways.find(step.item);
-    const auto end = way == context.ways.end() ? WayBack::End::kNotReached : way->second.end;
-    if (end == WayBack::End::kBack || end == WayBack::End::kGone) rows.insert(step.id);
+    if (way != context.ways.end() && way->second.is_settled()) rows.insert(step.id);
   }
   return rows;
 }

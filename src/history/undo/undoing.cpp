@@ -25,6 +25,7 @@
 #include "files/read/fingerprint.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/identity.h"
+#include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "os/file_facts.h"
@@ -287,11 +288,17 @@ const std::optional<std::string>& Undoing::folder_of(std::string_view session) {
 // --- Tell ---
 
 void Undoing::tell(const Finding& finding, const Plan& plan) {
-  for (const auto& [item, own] : own_) {
-    WayBack& way = ways_[newest(own).id];
-    const bool has_moved = way.has_moved;
-    way = way_of(item, own, finding, plan.decision);
-    way.has_moved = has_moved;
+  runs_with_gaps_.clear();
+  for (const bool are_folders : {false, true}) {
+    for (const auto& [item, own] : own_) {
+      if (context_.lines->is_folder(item) != are_folders) continue;
+      WayBack& way = ways_[newest(own).id];
+      const bool has_moved = way.has_moved;
+      way = way_of(item, own, finding, plan.decision);
+      way.has_moved = has_moved;
+      if (!GoneFiles::was_looked_for_in_vain(way)) continue;
+      for (const int step : own.steps) runs_with_gaps_.insert(context_.lines->at(step).session);
+    }
   }
   for (const auto& [_, way] : ways_) {
     if (!way.waits_for.empty() && file_facts(way.home)) ways_.at(way.waits_for).is_kept = true;
@@ -311,7 +318,8 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     way.reason = std::move(reason);
     return way;
   };
-  const bool ends_a_run = finding.after().ends_a_run_of(item);
+  const bool ends_a_run =
+      finding.after().ends_a_run_of(item) && !runs_with_gaps_.contains(lines.fates(item).back().session);
   const auto goes = [&] {
     way.end = End::kGone;
     way.found = {.path = way.home};  // Nothing has a way to go.

@@ -93,6 +93,7 @@ TEST_F(RestoreEverythingTest, ADeletedFileIsToldOnceAndComesHomeWhenItTurnsUpAga
   const auto promised = [&] { return preview().files; };
   fs::remove(folder / "x/a");
   EXPECT_EQ(promised(), 2u);
+  EXPECT_EQ(preview().sessions, 1u) << "that of b";
   EXPECT_THAT(texts(restore().errors), ElementsAre("File not found: " + (folder / "x/a").native()));
   EXPECT_EQ(promised(), 0u);
   EXPECT_EQ(preview().files_gone, 1u);

@@ -4,6 +4,7 @@
 
 #include "db/ledger/session_history.h"
 #include "history/history_lists.h"
+#include "history/undo/restore_everything.h"
 #include "tests/another_user.h"
 #include "tests/history/undo_test_base.h"
 
@@ -234,6 +235,8 @@ TEST_F(UndoPreflightTest, AFolderThatThePersonHasDeletedIsMissingThoughARunHadMa
   sort({{"a", "x/a"}});
   const std::string moved = sort({{"x", "y"}});
   fs::remove_all(folder / "y");
+  UndoContext context = undo_search_roots({}, {});
+  EXPECT_EQ(restore_everything_sweep(*db, {}, context).files_failed, 2u);  // With the file in it.
   EXPECT_THAT(told(check(moved)), ElementsAre("x: missing"));
   EXPECT_EQ(undo(moved).files_failed, 1u);
 }
