@@ -98,8 +98,9 @@ std::optional<Repair> ask_for_repair(LLMService& models, std::string_view first_
 }
 
 // Told that no rule can copy, a model writes MOVE, and the originals would leave. To "Trash" they shall.
-void refuse_if_moved_instead(const Draft& first, const Draft& repaired) {
-  if (repaired.actions(ActionKind::kMove).size() <= first.actions(ActionKind::kMove).size()) return;
+void refuse_copies(const Draft& first, const Draft& repaired) {
+  const bool moves = repaired.actions(ActionKind::kMove).size() > first.actions(ActionKind::kMove).size();
+  if (!moves && repaired.actions(std::nullopt).empty()) return;
   for (const Action& action : first.actions(std::nullopt)) {
     const Sentence why(kUnknownAction, {{"n", action.order_index + 1}, {"type", action.action_type}});
     if (first_param_str(action, kMoveDestinationKeys)) throw Error(kNoRuleBecause, {{"words", why}});
@@ -178,7 +179,7 @@ AIRuleGenerationResult write_rules(LLMService& models, const LLMRequest& request
 
   if (auto repair = draft.problems.empty() ? std::nullopt : ask_for_repair(models, text, draft, run)) {
     refuse_if_declined(draft, *repair);
-    refuse_if_moved_instead(draft, repair->draft);
+    refuse_copies(draft, repair->draft);
     if (!repair->draft.rules.empty() && repair->draft.problems.size() < draft.problems.size()) {
       draft = std::move(repair->draft);
       if (repair->reply.summary) reply.summary = repair->reply.summary;

@@ -622,7 +622,8 @@ TEST_F(RuleWriter, WhatShallBeCopiedIsNeverMoved) {
     return reply(kPdfs, fmt::format(R"({{"type": "{}", "params": {}}})", type, folder));
   };
   const std::string copy = with("COPY", R"({"to": "Backup"})"), move = with("MOVE", R"({"to": "Backup"})");
-  EXPECT_THAT([&] { write({copy, move}); }, ThrowsMessage<Error>(HasSubstr("has type 'COPY'")));
+  for (const std::string& again : {copy, move})
+    EXPECT_THAT([&] { write({copy, again}); }, ThrowsMessage<Error>(HasSubstr("has type 'COPY'")));
   EXPECT_THAT(
       [&] {
         write({copy, R"({"success": false, "summary": "No copies."})"});
