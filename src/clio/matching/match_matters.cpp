@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "clio/api/failures.h"
 #include "clio/matching/file_content.h"
+#include "llm/protocol/thoughts.h"
 
 namespace quorva::clio {
 
@@ -167,7 +168,7 @@ class Matching {
   std::vector<ClioFileMatch> answer(const Question& question) {
     if (!question.candidates.empty()) {
       try {
-        auto matches = parse_matter_match_reply(question, ask_model(question));
+        auto matches = read_answer(question);
         ++answered_;
         return matches;
       } catch (const Error& error) {
@@ -180,9 +181,37 @@ class Matching {
     return no_matches;
   }
 
-  std::string ask_model(const Question& question) const {
+  // Nobody knows as well what a form of its own, or a correction behind it, means as the model itself. But
+  // then a person decides.
+  std::vector<ClioFileMatch> read_answer(const Question& question) const {
+    LLMRequest request = matter_matching_request(question);
+    const std::string reply = ask_model(request);
+    std::optional<std::vector<ClioFileMatch>> first;
     try {
-      return ask_(matter_matching_request(question));
+      first = parse_matter_match_reply(question, reply);
+      if (!has_second_thoughts(question, reply)) return *first;
+    } catch (const Error& error) {
+      log_warn("[clio] asking the model to write its answer as asked: {}", error.what());
+    }
+    request.user_prompt += fmt::format(
+        "\n\nYou have answered so:\n{}\n\nWrite that once more as one JSON object in the form above, with "
+        "what "
+        "you have corrected, and change no decision.",
+        without_thoughts(reply));
+    try {
+      auto again = parse_matter_match_reply(question, ask_model(request));
+      for (ClioFileMatch& file : again)
+        if (file.default_action == DefaultAction::kUpload) file.default_action = DefaultAction::kNeedsReview;
+      return again;
+    } catch (const Error&) {
+      if (!first) throw;
+      return *first;
+    }
+  }
+
+  std::string ask_model(const LLMRequest& request) const {
+    try {
+      return ask_(request);
     } catch (const Error& error) {
       throw Error(caused_by(error.sentence(), kNotMatched, "LLM matter_matching call failed"));
     }

@@ -221,7 +221,7 @@ class ReplyReader {
     std::string rationale;
     bool is_none = false;
     for (const auto& [key, member] : row.members) {
-      if (kConfidence->matches(key)) {
+      if (kConfidence->matches(key) && member.kind != LooseJson::kObject) {  // {"scores": {"12": 0.9}}
         if (!said) said = confidence_in(member).value_or(kUnsaid);  // Another may be that of the name.
       } else if (kRationale->matches(key)) {
         rationale = text_in(member);
@@ -356,6 +356,11 @@ ClioFileMatch file_match_from_assignment(const FileForMatching& file, const Assi
 }
 
 }  // namespace
+
+bool has_second_thoughts(const Question& question, std::string_view reply) {
+  const std::string answer = without_thoughts(reply);
+  return names_any(std::string_view(answer).substr(answer.find_last_of("}]") + 1), question);
+}
 
 std::vector<ClioFileMatch> parse_matter_match_reply(const Question& question, std::string_view reply) {
   const ReplyReader assignments(question, reply);

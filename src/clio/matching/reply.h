@@ -41,6 +41,8 @@ struct ClioFileMatch {
 
 // One for each file of the question, in its order. Throws Error when the reply has another shape.
 std::vector<ClioFileMatch> parse_matter_match_reply(const Question& question, std::string_view reply);
+// Whether words behind it name a file or a matter: perhaps a correction.
+bool has_second_thoughts(const Question& question, std::string_view reply);
 
 }  // namespace quorva::clio
 

@@ -112,6 +112,27 @@ TEST_F(MatchMattersTest, OnlyWhatWasOfferedIsProposedAndOnlyWhatIsCertainIsUploa
   }
 }
 
+TEST_F(MatchMattersTest, WhatHasAFormOfItsOwnIsWrittenOnceMore) {
+  const std::string plan =
+      R"({"assignments":[{"file_id":"f","no_match":false,"matches":[{"matter_id":"1","confidence":0.9}]}]})";
+  const std::string corrected = Pattern("\"1\"").replace_all(plan, [](auto&) { return "\"2\""; });
+  const std::pair<std::string, const char*> cases[] = {
+      {plan, "upload 1:0.9"},
+      {R"({"assignments":{"Smith lease":["Smith.pdf"]}})", "needs_review 2:0.9"},
+      {"| Smith.pdf | Smith lease |", "needs_review 2:0.9"},
+      {plan + "\nCorrection: \"Smith.pdf\" belongs to 2.", "needs_review 2:0.9"},
+      {R"({"assignments":[{"file_id":"f","scores":{"1":0.93,"2":0.35}}]})", "skip 1:0.93 2:0.35"},
+  };
+  for (const auto& [reply, proposed] : cases) {
+    const std::vector<FileForMatching> files = {file("Smith.pdf")};
+    const auto answer = [&](const LLMRequest& request) {
+      const bool is_second = request.user_prompt.find("You have answered so") != std::string::npos;
+      return with_ids_of(request, files, is_second ? corrected : reply);
+    };
+    EXPECT_EQ(told(clio_match_matters(*db, files, answer).results.at(0)), proposed) << reply;
+  }
+}
+
 // Whatever a model adds may say that a match is none. Where it may, a person has to look.
 TEST_F(MatchMattersTest, OnlyWhatNobodyCanMisreadIsUploadedUnasked) {
   upsert_clio_matters(db, {{.id = 1, .description = "Smith lease", .client = ClientRef{{}, "Ann"}},
