@@ -296,8 +296,10 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
       folders_by_identity_.erase(identity);
     }
     const bool was_moved = has_standing_steps(seen.folder);
-    const bool was_removed = std::ranges::any_of(
-        things_[seen.folder].fates, [&](const Fate& fate) { return fate.removed && fate.step >= seen.step; });
+    const bool was_removed = std::ranges::any_of(things_[seen.folder].fates, [&](const Fate& fate) {
+      const bool is_undone = standing_steps_of(std::string(fate.session)).empty();
+      return fate.removed ? fate.step >= seen.step : is_undone;  // It went with its run.
+    });
     if (is_away) continue;
     std::string root;  // One that no run has moved is looked for where runs have worked.
     for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {

@@ -242,7 +242,7 @@ void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
   for (const int step : steps) settled.push_back(lines.at(step).id);
   settle_file_operations(db, settled);
   let_file_operations_stand(db, standing);
-  remove_empty_parent_dirs(lines.left_folders(steps, ""));
+  remove_empty_parent_dirs(FileLines::read(db).left_folders(steps, ""));  // As the marks are by now.
 }
 
 void recover(Database& db, const std::string& session) {

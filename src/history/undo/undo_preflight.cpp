@@ -102,9 +102,10 @@ PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way) {
 bool was_put_there_by_program(const FileLines& lines, const std::string& place) {
   const auto folder = lines.folder_known_at(place);
   if (folder && lines.was_made(*folder)) return true;
-  const auto item = lines.item_at(place);
-  const std::string* identity = item ? lines.identity(*item) : nullptr;
-  return item && (!identity || identity_of(place) == *identity);
+  const auto identity = identity_of(place);
+  if (!identity) return lines.item_at(place).has_value();
+  const auto file = lines.file_with(*identity), item = file ? file : lines.folder_with(*identity);
+  return item && !lines.steps_of(*item).empty();
 }
 
 void tell(PreflightResult& result, Database& db, const UndoContext& context) {

@@ -116,7 +116,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     // What was undone had led there. Or a person had taken it home by then, and put one there again.
     const bool is_on_way = was_undone && (step.before != FileLines::kNone || lines_.only_renames(number));
     if (goes_back || !was_undone) find_at(from);
-    if (!goes_back && was_undone && !is_on_way) home = from;
+    if (!goes_back && was_undone && !is_on_way) home = taken_home_before(number);
     last = lines_.target_place(number);
     was_undone = is_run && step.undone;
     const bool is_first = was_undone && !goes_back && step.before == FileLines::kNone;
@@ -132,6 +132,15 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   }
   if (now) find_at(*now);
   return home;
+}
+
+// Where a person had put it, or an undo had found it at home. Another folder may have stood in for its own.
+Place AfterUndo::taken_home_before(int step) const {
+  for (const int each : lines_.steps_of(lines_.at(step).item)) {
+    if (each < step && lines_.at(each).undone && lines_.at(each).from == lines_.at(step).from)
+      return lines_.home_place(each);
+  }
+  return lines_.home_place(step);
 }
 
 // In the folder out of which the first of the steps had taken it that this undo had settled, or a later one

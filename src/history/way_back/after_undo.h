@@ -46,6 +46,7 @@ class AfterUndo {
   void leave_later_names(const std::vector<int>& steps);
   void find_way_of_names();
   void note(int step);
+  Place taken_home_before(int step) const;
   Place place_after_undo(int undo) const;
   bool has_put_another(const Place& place, Item file) const;
   const std::vector<FileLines::Fate>& fates(Item folder) const;

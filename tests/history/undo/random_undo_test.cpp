@@ -753,6 +753,42 @@ class RandomUndoTest : public UndoTestBase {
 
 // What has gone wrong once. STORY=file plays another one.
 constexpr const char* kStories[] = {
+    // The undo of a folder's move dies before it has removed that one, which a run had made.
+    R"({ "B/E/", "C/A/d: C/A/d" }
+run 1 merges C into B/E
+  C/A/d -> B/E/A/d
+run 2 moves a folder
+  B/E/A -> A/A
+undo run 1
+It dies at step 7 of:
+  undo run 2)",
+    // What went with the run that had made it isn't elsewhere.
+    R"({ "A/c: A/c", "B/C/a: B/C/a", "D/C/d: D/C/d" }
+run 1
+  A/c -> c
+run 2 merges B/C into B/E
+  B/C/a -> B/E/a
+run 5 lets two files change places
+  c -> c (moving)
+  c (moving) -> B/C/a
+run 6
+  B/C/a -> D/C/a
+It dies at step 22 of:
+  undo run 1
+run 8 moves a folder
+  D/C -> B/C
+undo one by one
+undo run 6
+undo run 8)",
+    // An undo finds a file at home in a folder that stands in for its own.
+    R"({ "A/a: A/a" }
+run 1 merges A into C/A
+  A/a -> C/A/a
+run 3 moves a folder
+  C/A -> A
+undo run 1
+run 6 lets two files change places
+  A/a -> e)",
     // The person's empty folder comes back where another run had made one since.
     R"({ "B/C/e: B/C/e", "B/c: B/c", "D/C/b: D/C/b", "E/" }
 run 2 moves a folder
