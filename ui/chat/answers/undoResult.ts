@@ -80,6 +80,8 @@ function resultOf(run: UndoRun, things: UndoCounts["things"], since: number, hom
   if (tone === "success" && total === 0 && run.copiesDeleted > 0)
     return { tone, title: t("undoRun.onlyDeleted", { count: run.copiesDeleted }), detail: "" };
   const leftovers = leftoversOf(run, home);
+  const deleted =
+    run.copiesDeleted > 0 && t("history.duplicatesAlreadyDeleted", { count: run.copiesDeleted });
   const detail =
     restored === 0 && !error && total + run.blocked.length === 0
       ? t("chatHome.engine.undo.result.detail.nothingLeft")
@@ -87,10 +89,10 @@ function resultOf(run: UndoRun, things: UndoCounts["things"], since: number, hom
   return {
     tone,
     counts,
-    // The folder isn't as it was while a newer change stands there.
-    ...(tone === "success" && run.isCovered
-      ? { title: detail, detail: run.leftEmpty ?? "" }
-      : { title, detail: sentences([detail, run.leftEmpty]) }),
+    // The folder isn't as it was while a newer change stands there, or without the copies.
+    ...(tone === "success" && (run.isCovered || deleted)
+      ? { title: detail, detail: sentences([deleted, run.leftEmpty]) }
+      : { title, detail: sentences([detail, deleted, run.leftEmpty]) }),
     leftovers,
     actions: leftoverActions(leftovers?.items ?? []),
   };

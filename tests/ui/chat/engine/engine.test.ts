@@ -1332,7 +1332,10 @@ test("a card tells how many of its files Activity has put back", async () => {
   getByRole("button", { name: "Undo" }); // The others.
 });
 
-test("an undo of copies that the person has deleted doesn't say that they are back", async () => {
+test.each([
+  [2, "Nothing to put back: the 2 copies set aside as duplicates were already deleted"],
+  [1, "Put back the file."],
+])("an undo of copies of which %i are deleted doesn't say that they are back", async (deleted, title) => {
   const session = { id: "s1", folderPath: folder, sessionType: "duplicates", status: "completed" };
   const counts = { opsTotal: 2, opsRestored: 0, copiesDeleted: 0 };
   const { chat, last } = start({
@@ -1340,27 +1343,28 @@ test("an undo of copies that the person has deleted doesn't say that they are ba
     get_sort_history: () => ({ sessions: [{ ...session, ...counts }] }),
     preflight_undo: () => ({
       ...{ sessionId: "s1", canProceed: true, blockers: [] },
-      operations: ["a", "b"].map((name) => ({
-        status: "missing",
-        missingReason: "deleted_from_duplicates",
+      operations: ["a", "b"].map((name, i) => ({
+        ...(i < deleted ? { status: "missing", missingReason: "deleted_from_duplicates" } : { status: "ok" }),
         recordedTarget: `${folder}/_Duplicates/${name}`,
         undoDestination: `${folder}/${name}`,
       })),
     }),
     execute_undo: () => {
       session.status = "undone";
-      counts.copiesDeleted = 2;
-      return { filesRestored: 0, filesSkipped: 2, filesAlreadyDeleted: 2, filesFailed: 0, errors: [] };
+      Object.assign(counts, { copiesDeleted: deleted, opsRestored: 2 - deleted });
+      const gone = { filesSkipped: deleted, filesAlreadyDeleted: deleted };
+      return { filesRestored: 2 - deleted, ...gone, filesFailed: 0, errors: [] };
     },
   });
   await chat.send(kSort);
   await chat.act({ type: "plan.apply", blockId: last("plan").id });
   await chat.act({ type: "plan.undo", blockId: last("plan").id });
-  const nothing = "Nothing to put back: the 2 copies set aside as duplicates were already deleted";
-  expect(last("undoResult").undoResult.title).toContain(nothing);
+  const told = last("undoResult").undoResult;
+  expect(told.title).toContain(title);
+  if (deleted === 1) return expect(told.detail).toContain("1 copy was already deleted");
   const sender = { isSending: false } as never;
   const { container } = render(PlanCard, { card: last("plan").plan, blockId: "b", sender });
-  expect(container.textContent).toContain(nothing);
+  expect(container.textContent).toContain(title);
   expect(container.textContent).not.toContain("Undone");
   expect(container.textContent).not.toContain("is back where");
 });
