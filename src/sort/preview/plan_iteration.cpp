@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <set>
 #include <string_view>
@@ -355,7 +356,10 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
   use(reply.plan.only_names);
   for (const SortingPlan& row : reply.plan.rows) used.insert(row.target_folder);
   for (const LooseJson& value : values) note_others(value, planned, used, reply.unmet);
-  if (!reply.unmet.empty()) reply.message.clear();  // Perhaps that it is done.
+  if (reply.unmet.empty()) return reply;
+  reply.message.clear();  // Perhaps that it is done.
+  // A name that no file has may mean any. It is told by itself.
+  if (reply.plan.unclear.size() == places.size()) reply.plan.unclear.clear();
   return reply;
 }
 
@@ -368,28 +372,32 @@ class Changing {
     for (const std::string& folder : sort.existing_folders) known_.add(folder);
   }
 
+  // What is said of a file by name wins over what is said of its folder, and then its companions follow it.
   PlanChange settle(ChangeReply reply) {
-    rename_folders(reply.folders);
-    for (const LeftInPlaceItem& item : reply.plan.left_in_place) rows_.erase(*item.source_path);
+    set_folder_changes(std::move(reply.folders));
     for (SortingPlan& row : reply.plan.only_names) {
-      const auto known = rows_.find(*row.source_path);
-      row.target_folder = known == rows_.end() ? place_of(row).folder : known->second.target_folder;
+      row.target_folder = changed_folder(place_of(row)).value_or(shown_folder(place_of(row)));
       add(std::move(row));
     }
     for (SortingPlan& row : reply.plan.rows) add(std::move(row));
+    for (LeftInPlaceItem& item : reply.plan.left_in_place)
+      add({item.file, "", {}, std::move(item.reason), {}, item.source_path});
+    for (const auto& [path, why] : reply.plan.unclear)
+      add({path, shown_folder(places_.find(path)->second), {}, {}, {}, path});
     take_companions_along();
+    change_folders();
 
     PreviewRunState plan;
     for (auto& [path, row] : rows_) {
+      if (row.target_folder.empty() && !row.rename) {
+        if (!place_of(row).stays) plan.left_in_place.push_back({row.file, row.reason, path});
+        continue;
+      }
       if (is_as_shown(row)) continue;
       allow_named_folder(row.target_folder);
       believe_person(path);
       plan.rows.push_back(row);
     }
-    for (LeftInPlaceItem& item : staying_)
-      if (!rows_.contains(*item.source_path)) reply.plan.left_in_place.push_back(std::move(item));
-    for (LeftInPlaceItem& item : reply.plan.left_in_place)
-      if (!place_of(item).stays) plan.left_in_place.push_back(std::move(item));
     PlanChange change = sort_out(settle_plan(std::move(plan), sort_));
     for (const auto& [path, why] : reply.plan.unclear)
       change.refused.push_back({path.substr(path.rfind('/') + 1), why, path});
@@ -399,8 +407,15 @@ class Changing {
  private:
   const ShownPlace& place_of(const auto& row) const { return places_.find(*row.source_path)->second; }
 
+  // As a row names it: there "" means that the file stays where it lies.
+  static std::string shown_folder(const ShownPlace& place) {
+    const std::string_view folder = without_outer_slashes(place.folder);
+    return std::string(folder.empty() ? kTopFolder : folder);
+  }
+
   void add(SortingPlan row) {
-    if (!row.rename && !place_of(row).stays) row.rename = place_of(row).new_name;
+    if (!row.rename && !row.target_folder.empty() && !place_of(row).stays)
+      row.rename = place_of(row).new_name;
     std::string path = *row.source_path;
     rows_.insert_or_assign(std::move(path), std::move(row));
   }
@@ -428,41 +443,47 @@ class Changing {
     const ShownPlace& place = place_of(row);
     const std::string name(row.source_path->substr(row.source_path->rfind('/') + 1));
     const auto new_name = place.stays ? std::nullopt : place.new_name;
-    return without_outer_slashes(row.target_folder) == without_outer_slashes(place.folder) &&
+    const std::string_view folder = row.target_folder == kTopFolder ? "" : row.target_folder;
+    return without_outer_slashes(folder) == without_outer_slashes(place.folder) &&
            planned_name(row.rename, name) == planned_name(new_name, name);
   }
 
-  // All at once: two folders may change their names with each other.
-  void rename_folders(std::vector<FolderChange> changes) {
-    if (changes.empty()) return;
-    std::ranges::sort(changes, std::greater(), [](const FolderChange& change) { return change.from.size(); });
+  static bool lies_in(std::string_view folder, const std::string& other) {
+    return folder == other || folder.starts_with(other + "/");
+  }
 
-    const auto lies_in = [](std::string_view folder, const FolderChange& change) {
-      return folder == change.from || folder.starts_with(change.from + "/");
-    };
-    for (const InputFile& file : sort_.files) {
-      const auto place = places_.find(file.path());
-      if (place == places_.end() || (place->second.stays && !place->second.is_filed)) continue;
-      const std::string_view folder = without_outer_slashes(place->second.folder);
-      const auto change =
-          std::ranges::find_if(changes, [&](const auto& each) { return lies_in(folder, each); });
-      if (change == changes.end()) continue;
-      if (change->to.empty()) {
-        staying_.push_back({relative_ref_key(file), std::nullopt, std::string(file.path())});
-        continue;
-      }
-      SortingPlan row;
-      row.file = relative_ref_key(file);
-      row.source_path = file.path();
-      row.reason = place->second.reason;
-      row.target_folder = change->to + std::string(folder.substr(change->from.size()));
-      add(std::move(row));
-    }
+  void set_folder_changes(std::vector<FolderChange> changes) {
+    folder_changes_ = std::move(changes);
+    std::ranges::sort(folder_changes_, std::greater(),
+                      [](const FolderChange& change) { return change.from.size(); });
     // Or "work" would stay "work" when it shall be "Work".
     std::erase_if(sort_.existing_folders, [&](const std::string& folder) {
-      return std::ranges::any_of(changes,
-                                 [&](const FolderChange& change) { return lies_in(folder, change); });
+      return std::ranges::any_of(folder_changes_,
+                                 [&](const auto& change) { return lies_in(folder, change.from); });
     });
+  }
+
+  // All at once: two folders may change their names with each other. What is in "Work/2024" already stays
+  // there when all of "Work" shall go there.
+  std::optional<std::string> changed_folder(const ShownPlace& place) const {
+    if (place.stays && !place.is_filed) return std::nullopt;
+    const std::string_view folder = without_outer_slashes(place.folder);
+    const auto change = std::ranges::find_if(folder_changes_, [&](const FolderChange& each) {
+      return lies_in(folder, each.from) && !(lies_in(each.to, each.from) && lies_in(folder, each.to));
+    });
+    if (change == folder_changes_.end()) return std::nullopt;
+    return change->to.empty() ? "" : change->to + std::string(folder.substr(change->from.size()));
+  }
+
+  void change_folders() {
+    for (const InputFile& file : sort_.files) {
+      const auto place = places_.find(file.path());
+      if (place == places_.end() || rows_.contains(place->first)) continue;
+      const auto folder = changed_folder(place->second);
+      if (!folder) continue;
+      const auto reason = folder->empty() ? std::nullopt : place->second.reason;
+      add({relative_ref_key(file), *folder, {}, reason, {}, place->first});
+    }
   }
 
   void allow_named_folder(std::string_view written) {
@@ -485,10 +506,9 @@ class Changing {
     std::erase_if(settled.rows, [&](const SortingPlan& row) { return is_as_shown(row); });
     change.sorting_plan = std::move(settled.rows);
     for (LeftInPlaceItem& item : settled.left_in_place) {
-      const auto row = rows_.find(*item.source_path);
       // A file that shall lie in the sorted folder itself, and does, stays.
-      const bool was_to_move =
-          row != rows_.end() && !row->second.target_folder.empty() && row->second.target_folder != kTopFolder;
+      const std::string& folder = rows_.at(*item.source_path).target_folder;
+      const bool was_to_move = !folder.empty() && folder != kTopFolder;
       if (was_to_move && !says_filed(item.reason)) {
         change.refused.push_back(std::move(item));
       } else if (!place_of(item).stays) {
@@ -503,8 +523,8 @@ class Changing {
   const ShownPlaces& places_;
   const std::string wish_;
   KnownFolders known_;
-  std::map<std::string, SortingPlan> rows_;  // By path.
-  std::vector<LeftInPlaceItem> staying_;     // With their whole folder, unless a row says more of one.
+  std::vector<FolderChange> folder_changes_;  // The longest paths first.
+  std::map<std::string, SortingPlan> rows_;   // By path. Without a folder the file stays where it lies.
 };
 
 SortToPlan sort_of(Database& db, PlanChangeRequest& request, const Run& run) {

@@ -5,10 +5,13 @@
 #include <gmock/gmock.h>
 
 #include <map>
+#include <random>
 
 #include "db/settings.h"
+#include "files/paths/file_names.h"
 #include "sort/plan/reasons.h"
 #include "tests/cases/bent_replies.h"
+#include "tests/seeds.h"
 #include "tests/sort/input_file.h"
 #include "tests/sort/with_model.h"
 
@@ -167,6 +170,93 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
   EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"Music","to":"Songs"}]})"), IsEmpty());
   EXPECT_THAT(changes("", R"({"folderChanges":["none"],"sortingPlan":[]})"), IsEmpty());
   EXPECT_ANY_THROW(changes("", R"({"folderChanges":["Merge both"],"sortingPlan":[]})")) << "Not in silence.";
+}
+
+// Folders are renamed, swapped, merged and left where they lie, while the same reply names some of their
+// files.
+TEST_F(PlanIterationTest, WhatIsSaidOfAFileWinsOverWhatIsSaidOfItsFolder) {
+  // The file, and where it goes.
+  const std::map<std::string, std::string> plan{
+      {"rent.pdf", "Home/Rent.pdf"},    {"Old/rent.pdf", "Home/Old/rent.pdf"},
+      {"Home/pan.txt", "Home/pan.txt"}, {"trip.jpg", "Work/trip.jpg"},
+      {"trip.xmp", "Work/trip.xmp"},    {"In/cv.txt", "Work/2024/cv.txt"},
+      {"Work/tax.pdf", "Home/tax.pdf"}, {"In/cat.txt", "cat.txt"},
+      {"setup.exe", "setup.exe"},
+  };
+  const auto folder_in = [](const std::string& path) { return path.substr(0, path.rfind('/') + 1); };
+  const auto name_in = [](const std::string& path) { return path.substr(path.rfind('/') + 1); };
+  shown = {};
+  files.clear();
+  for (const auto& [file, place] : plan) {
+    files.push_back(input_file(file));
+    const std::string folder = folder_in(place);
+    if (file == place)
+      shown.left_in_place.push_back(
+          {file, folder.empty() ? Sentence("An installer") : Sentence(kAlreadyFiled), "/in/" + file});
+    else
+      shown.sorting_plan.push_back(row(file, folder.substr(0, folder.rfind('/')), name_in(place)));
+  }
+
+  for (const int seed : seeds(200)) {
+    std::mt19937 chance(seed);
+    const auto pick = [&](size_t count) { return chance() % count; };
+    const std::vector<std::string> folders{"Home", "Work", "Work/2024", "Taxes", "Taxes/New"};
+    Value::Array rows, left, changes;
+    std::map<std::string, std::string> changed, expected;
+    for (const char* from : {"Home", "Work", "Work/2024"}) {
+      const std::string to = folders[pick(folders.size())];
+      const size_t kind = pick(4);
+      if (kind > 1 || to == from) continue;
+      changed[std::string(from) + "/"] = kind == 0 ? "" : to + "/";
+      if (kind == 0)
+        left.emplace_back(from);
+      else
+        changes.push_back(Value::Object{{"from", from}, {"to", to}});
+    }
+    for (const auto& [file, place] : plan) {
+      std::string& end = expected[file] = place;
+      const auto change = std::ranges::find_if(changed.rbegin(), changed.rend(), [&](const auto& each) {
+        const auto& [from, to] = each;
+        return place.starts_with(from) && !(to.starts_with(from) && place.starts_with(to));
+      });
+      if (change != changed.rend())
+        end = change->second.empty() ? file : change->second + place.substr(change->first.size());
+      const std::string to = pick(6) ? folders[pick(folders.size())] : ".", name = "New " + name_in(file);
+      switch (pick(7)) {
+        case 0:
+          rows.push_back(Value::Object{{"file", "./" + file}, {"targetFolder", to}});
+          end = name_in(place);
+          if (to != ".") end.insert(0, to + "/");
+          break;
+        case 1:
+          rows.push_back(Value::Object{{"file", "./" + file}, {"rename", name}});
+          end = folder_in(end) + name;
+          break;
+        case 2:
+          if (pick(2))
+            left.push_back(Value::Object{{"file", "./" + file}, {"reason", "wished"}});
+          else
+            rows.push_back(Value::Object{{"file", "./" + file}, {"targetFolder", nullptr}, {"stays", true}});
+          end = file;
+          break;
+        default:
+          if (file == "trip.xmp") end = std::string(name_stem(expected["trip.jpg"])) + ".xmp";
+      }
+    }
+    const std::string reply = json::to_json_string(
+        Value::Object{{"sortingPlan", rows}, {"leftInPlace", left}, {"folderChanges", changes}});
+    std::map<std::string, std::string> ends = plan;
+    const PlanChange change = this->change("...", reply);
+    for (const SortingPlan& row : change.sorting_plan) {
+      const std::string file = row.source_path->substr(4);
+      ends[file] =
+          row.target_folder + (row.target_folder.empty() ? "" : "/") + row.rename.value_or(name_in(file));
+    }
+    for (const LeftInPlaceItem& item : change.left_in_place)
+      ends[item.source_path->substr(4)] = item.source_path->substr(4);
+    EXPECT_EQ(ends, expected) << "SEED=" << seed << ": " << reply;
+    EXPECT_THAT(change.refused, IsEmpty()) << "SEED=" << seed << ": " << reply;
+  }
 }
 
 // Each of these is in an answer that the model has written twice.
