@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <set>
 
-#include "base/number_text.h"
 #include "base/patterns.h"
 #include "base/text.h"
 #include "json/members.h"
@@ -13,7 +12,6 @@
 #include "rules/authoring/draft_problems.h"
 #include "rules/language/canonical.h"
 #include "rules/language/comparisons.h"
-#include "rules/language/values.h"
 #include "rules/language/vocabulary.h"
 
 namespace quorva::rules {
@@ -149,10 +147,10 @@ ConditionGroup read_group(const Value& written, std::string around = "") {
   if (!members) return {.conditions = {json::from_json<Condition>(value)}};  // Throws.
 
   const auto named = std::ranges::find_if(*members, [](const auto& member) {
-    return kField->matches(member.first) && operator_in(member.first, member.second).empty();
+    return member.second.template get<std::string>() && kField->matches(member.first) &&
+           operator_in(member.first, member.second).empty();
   });
-  if (named != members->end()) around = json_scalar_to_string(named->second).value_or("");
-  const bool may_have_name = named != members->end() || members->contains("conditions");
+  if (named != members->end()) around = *named->second.get<std::string>();
   std::string joined;
   bool is_negated = false;
   Object condition;
@@ -186,13 +184,13 @@ ConditionGroup read_group(const Value& written, std::string around = "") {
       group.conditions.push_back(read_condition({{"comparator", word}, {"value", member}}, around));
     } else if (named == members->end() || key != named->first) {
       const bool compares = !is_part && text && parse_comparator(*text);
-      const bool is_read = is_part || compares
-                               ? condition.emplace(compares ? "comparator" : key, member).second
-                               : may_have_name && kName->matches(word);
-      refuse_if(!is_read && says_more(key, member), key);
+      if (is_part || compares)
+        refuse_if(!condition.emplace(compares ? "comparator" : key, member).second, key);
+      else
+        refuse_if(says_more(key, member), key);
     }
   }
-  if (!condition.empty() || (named != members->end() && group.is_empty() && whole.is_empty()))
+  if (!condition.empty() || (named != members->end() && group.conditions.empty()))
     group.conditions.push_back(read_condition(condition, around));
   if (is_negated) {
     refuse_if(group.conditions.size() != 1 || !group.children.empty(), "not");
@@ -246,9 +244,8 @@ void read_actions(json::Source& in, std::vector<Action>& actions) {
   for (const Value& written : parts_of(in.read<Value>())) {
     const Value value = fitted(written, json::type_of<Action>);
     const auto* const members = value.get<Object>();
-    if (!members) json::from_json<Action>(value);  // Throws.
-    const bool has_type = std::ranges::any_of(*members, is_type);
-    if (has_type) actions.push_back(read_action(*members));
+    const bool has_type = !members || std::ranges::any_of(*members, is_type);
+    if (has_type) actions.push_back(members ? read_action(*members) : json::from_json<Action>(value));
     for (const auto& [key, member] : has_type ? Object() : *members) {
       const std::string word = reply_key(key);
       const auto kind = kAction->find(word);
@@ -268,11 +265,6 @@ void read_trigger_type(json::Source& in, std::optional<std::string>& trigger) {
   if (word == "manual") trigger = word;
 }
 
-void read_number(json::Source& in, std::optional<size_t>& number) {
-  const auto written = json_scalar_to_string(in.read<Value>());
-  number = parse_number<size_t>(written.value_or(""));
-}
-
 // A blank text under the first key hides the second. Empty when there is none.
 std::string first_text_of_keys(const Value& value, const char* first, const char* second) {
   const std::string* text = value.text_at(first);
@@ -287,7 +279,8 @@ Object sorted_rule(const Object& members) {
   Object rule, conditions, action;
   for (const auto& [key, member] : members) {
     const std::string word = reply_key(key);
-    const bool is_own = json::reads(GeneratedRule::record, key) && !(key == "trigger" && has_parts(member));
+    const bool is_own =
+        json::reads(GeneratedRule::record, key) && (key != "trigger" || member.get<std::string>());
     const bool is_text = member.get<std::string>() && operator_in(word, member).empty();
     if (kActions->matches(word) && !is_text) {
       refuse_if(!rule.emplace("actions", member).second, key);
@@ -340,7 +333,7 @@ const json::Record GeneratedRule::record{
         .omit_empty()
         .read_by<read_trigger_type>(),
     json::field("rename_examples", &GeneratedRule::rename_examples).defaulted().never_written(),
-    json::field("number", &GeneratedRule::number).defaulted().omit_empty().read_by<read_number>(),
+    json::field("number", &GeneratedRule::number).defaulted().omit_empty(),
 };
 
 const json::Record RuleSuggestion::record{

@@ -362,26 +362,31 @@ void collect_objects(json::Value& value, std::vector<json::Value::Object*>& obje
   for (auto& [key, member] : *members) collect_objects(member, objects);
 }
 
-TEST(GeneratedRules, NeverLoseAnExceptionWhereverItStands) {
+TEST(GeneratedRules, NeverLoseWhatIsAskedOfAFileWhereverItStands) {
   const json::Value york = json::parse(kYork);
   const json::Value kForms[] = {
       york, json::Value::Array{york}, "York", json::Value::Array{"York"},
       json::Value::Object{{"operator", "OR"}, {"conditions", json::Value::Array{york}}}};
-  const char* const kKeys[] = {"unless", "Except", "exclude", "not", "but_not", "skipIf", "only", "limits"};
+  const std::vector<const char*> kExceptions = {"unless",  "Except", "exclude", "not",
+                                                "but_not", "skipIf", "only",    "limits"};
+  const std::vector<const char*> kConditions = {"when", "field", "key", "items", "size", "name_contains"};
   int read = 0;
   for (int seed = 0; seed < 1000; ++seed) {
     std::mt19937 chance(seed);
+    const bool is_exception = chance() % 3 > 0;
+    const auto& keys = is_exception ? kExceptions : kConditions;
     json::Value reply =
         bent(json::parse(fmt::format(R"({{"success": true, "summary": "s", "rules": [{{"name": "Gigs",
             "conditions": {{"operator": "{}", "conditions": [{}]}}, "actions": [{}]}}]}})",
-                                     chance() % 2 ? "ANY" : "ALL", kGig, kMove)),
+                                     is_exception && chance() % 2 ? "ANY" : "ALL", kGig, kMove)),
              chance);
     std::vector<json::Value::Object*> objects;
     collect_objects(reply, objects);
-    objects[chance() % objects.size()]->emplace(kKeys[chance() % std::size(kKeys)],
-                                                kForms[chance() % std::size(kForms)]);
+    auto& object = *objects[chance() % objects.size()];
+    if (!object.emplace(keys[chance() % keys.size()], kForms[chance() % std::size(kForms)]).second) continue;
     const std::string taken = taken_by(json::to_json_string(reply));
-    ASSERT_THAT(taken, testing::AnyOf("Rome", "?")) << seed << json::to_json_string(reply);
+    ASSERT_THAT(taken, testing::AnyOf(is_exception ? "Rome" : "York", "?"))
+        << seed << json::to_json_string(reply);
     read += taken == "Rome";
   }
   EXPECT_GT(read, 50);
