@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "clio/api/failures.h"
 #include "clio/matching/file_content.h"
+#include "llm/protocol/errors.h"
 #include "llm/protocol/thoughts.h"
 
 namespace quorva::clio {
@@ -39,6 +40,13 @@ using Matters = std::vector<ClioMatterBrief>;
 constexpr size_t kBatchSize = 10;
 constexpr size_t kMostHits = 30;  // Of one file.
 constexpr size_t kMostCandidates = 50;
+
+constexpr std::string_view kOnceMore = R"(
+
+You have answered so:
+{}
+
+Write that once more as one JSON object in the form above, with what you have corrected, and change no decision.)";
 
 // What can't be read is a clue less. The person sees every proposal before anything is uploaded.
 template <class Read>
@@ -183,30 +191,26 @@ class Matching {
 
   // Nobody knows as well what a form of its own, or a correction behind it, means as the model itself. But
   // then a person decides.
-  std::vector<ClioFileMatch> read_answer(const Question& question) const {
+  std::vector<ClioFileMatch> read_answer(const Question& question) {
     LLMRequest request = matter_matching_request(question);
     const std::string reply = ask_model(request);
-    std::optional<std::vector<ClioFileMatch>> first;
+    MatterReply read = parse_matter_match_reply(question, reply);
+    if (read.is_as_asked) return read.files;
+    request.user_prompt += fmt::format(kOnceMore, without_thoughts(reply));
+    Error why(meaning({kModelUnreadable, {{"words", "it has a form of its own"}}},
+                      "matter_matching response not valid JSON: it has a form of its own"));
     try {
-      first = parse_matter_match_reply(question, reply);
-      if (!has_second_thoughts(question, reply)) return *first;
-    } catch (const Error& error) {
-      log_warn("[clio] asking the model to write its answer as asked: {}", error.what());
+      MatterReply again = parse_matter_match_reply(question, ask_model(request));
+      if (!again.files.empty()) read = std::move(again);
+    } catch (const Error& error) {  // The first one is read as it is.
+      why = error;
     }
-    request.user_prompt += fmt::format(
-        "\n\nYou have answered so:\n{}\n\nWrite that once more as one JSON object in the form above, with "
-        "what "
-        "you have corrected, and change no decision.",
-        without_thoughts(reply));
-    try {
-      auto again = parse_matter_match_reply(question, ask_model(request));
-      for (ClioFileMatch& file : again)
-        if (file.default_action == DefaultAction::kUpload) file.default_action = DefaultAction::kNeedsReview;
-      return again;
-    } catch (const Error&) {
-      if (!first) throw;
-      return *first;
-    }
+    if (read.files.empty()) throw Error(why);
+    if (!read.is_as_asked && !failure_ && std::ranges::any_of(read.files, &ClioFileMatch::no_match))
+      failure_ = why;
+    for (ClioFileMatch& file : read.files)
+      if (file.default_action == DefaultAction::kUpload) file.default_action = DefaultAction::kNeedsReview;
+    return read.files;
   }
 
   std::string ask_model(const LLMRequest& request) const {

@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 #include <ranges>
+#include <set>
 
 #include "base/number_text.h"
 #include "base/patterns.h"
@@ -147,15 +148,15 @@ class ReplyReader {
       for (auto& [id, file] : by_file_) file.is_draft = true;
       read(value, nullptr);
     }
-    if (!is_told_ && find_list_in_reply(reply, "assignments", "file_id") != json::Value::Array()) {
-      throw Error(meaning({kModelUnreadable, {{"words", "it has no list of assignments"}}},
-                          "matter_matching response not valid JSON: it has no list of assignments"));
-    }
-    compare_with(question, without_thoughts(reply));
+    const std::string answer = without_thoughts(reply);
+    compare_with(question, answer);
+    add_remarks(question, std::string_view(answer).substr(answer.find_last_of("}]") + 1));
     in_shares();
   }
 
   const Assignment& operator[](const std::string& file) const { return by_file_.at(file); }
+  bool tells_of_any() const { return !told_.empty(); }
+  bool is_as_asked() const { return std::ranges::all_of(told_, &Assignment::is_believed); }
 
  private:
   Assignment* file_called(std::string_view text) const { return found_in(files_, written_as(text)); }
@@ -174,7 +175,7 @@ class ReplyReader {
   }
 
   void read_for(Assignment& file, const LooseJson& value) {
-    is_told_ = true;
+    told_.insert(&file);
     Assignment earlier = std::exchange(file, {});
     read(value, &file);
     if (file.matches.empty() && !file.no_match && !earlier.matches.empty())
@@ -263,6 +264,15 @@ class ReplyReader {
     }
   }
 
+  // "Correction: Deed.pdf belongs to 12" behind the list is shown beside that file.
+  void add_remarks(const Question& question, std::string_view behind) {
+    for (const std::string_view line : split(behind, '\n'))
+      for (const auto& file : question.files)
+        if (line.find(file.name) != line.npos || line.find(file.file_id) != line.npos)
+          for (auto& match : by_file_[file.file_id].matches)
+            match.rationale = trim(fmt::format("{} {}", match.rationale, line));
+  }
+
   // Only the form that was asked for is believed, and only where nothing beside it may say otherwise.
   void compare_with(const Question& question, const std::string& answer) {
     const size_t begin = answer.find('{'), end = answer.rfind('}') + 1;
@@ -295,7 +305,8 @@ class ReplyReader {
     };
     const json::Value *matches = row.find("matches"), *no_match = row.find("no_match");
     const auto* list = matches ? matches->get<json::Value::Array>() : nullptr;
-    return list && std::ranges::equal(*list, file.matches, is_same) &&
+    const bool is_none = file.no_match && (!matches || matches->is_null());
+    return (is_none || (list && std::ranges::equal(*list, file.matches, is_same))) &&
            (!no_match || fitted(*no_match, json::type_of<bool>).get<bool>()) &&
            adds_nothing(row, {"no_match", "matches", "category_id", "suggested_name"},
                         [&](const std::string& text) { return file_called(text) == &file; });
@@ -304,7 +315,7 @@ class ReplyReader {
   std::map<std::string, Assignment> by_file_;
   std::map<std::string, Assignment*> files_;               // By id, and by a name that only one has.
   std::map<std::string, const ClioMatterBrief*> matters_;  // By id, and by a number that only one has.
-  bool is_told_ = false;                                   // Of any file.
+  std::set<const Assignment*> told_;                       // Of which the reply speaks.
 };
 
 DefaultAction action_for(float confidence) {
@@ -357,13 +368,11 @@ ClioFileMatch file_match_from_assignment(const FileForMatching& file, const Assi
 
 }  // namespace
 
-bool has_second_thoughts(const Question& question, std::string_view reply) {
-  const std::string answer = without_thoughts(reply);
-  return names_any(std::string_view(answer).substr(answer.find_last_of("}]") + 1), question);
-}
-
-std::vector<ClioFileMatch> parse_matter_match_reply(const Question& question, std::string_view reply) {
+MatterReply parse_matter_match_reply(const Question& question, std::string_view reply) {
   const ReplyReader assignments(question, reply);
+  if (!assignments.tells_of_any() &&
+      find_list_in_reply(reply, "assignments", "file_id") != json::Value::Array())
+    return {};
   std::vector<ClioFileMatch> results;
   for (const FileForMatching& file : question.files) {
     results.push_back(file_match_from_assignment(file, assignments[file.file_id], question));
@@ -372,7 +381,7 @@ std::vector<ClioFileMatch> parse_matter_match_reply(const Question& question, st
     if (std::ranges::count(all, result.suggested_name, &ClioFileMatch::suggested_name) > 2)
       result.suggested_name.reset();
   }
-  return results;
+  return {std::move(results), assignments.is_as_asked()};
 }
 
 }  // namespace quorva::clio

@@ -39,10 +39,12 @@ struct ClioFileMatch {
   static const json::Record record;
 };
 
-// One for each file of the question, in its order. Throws Error when the reply has another shape.
-std::vector<ClioFileMatch> parse_matter_match_reply(const Question& question, std::string_view reply);
-// Whether words behind it name a file or a matter: perhaps a correction.
-bool has_second_thoughts(const Question& question, std::string_view reply);
+struct MatterReply {
+  std::vector<ClioFileMatch> files;  // All of the question, in its order. None when there is no answer in it.
+  bool is_as_asked = false;          // What it says of any file, it says in the asked form and nowhere else.
+};
+
+MatterReply parse_matter_match_reply(const Question& question, std::string_view reply);
 
 }  // namespace quorva::clio
 

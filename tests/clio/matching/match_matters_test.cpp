@@ -11,6 +11,7 @@
 #include "db/index/search_index.h"
 #include "db/settings.h"
 #include "knowledge/reading/reading_memory.h"
+#include "llm/protocol/failures.h"
 #include "os/file_facts.h"
 #include "tests/sandbox.h"
 
@@ -121,7 +122,8 @@ TEST_F(MatchMattersTest, WhatHasAFormOfItsOwnIsWrittenOnceMore) {
       {R"({"assignments":{"Smith lease":["Smith.pdf"]}})", "needs_review 2:0.9"},
       {"| Smith.pdf | Smith lease |", "needs_review 2:0.9"},
       {plan + "\nCorrection: \"Smith.pdf\" belongs to 2.", "needs_review 2:0.9"},
-      {R"({"assignments":[{"file_id":"f","scores":{"1":0.93,"2":0.35}}]})", "skip 1:0.93 2:0.35"},
+      {R"({"assignments":[{"file_id":"f","scores":{"1":0.93,"2":0.35}}]})", "needs_review 2:0.9"},
+      {R"({"assignments":[{"file_id":"f","ranking":"the lease"}]})", "needs_review 2:0.9"},
   };
   for (const auto& [reply, proposed] : cases) {
     const std::vector<FileForMatching> files = {file("Smith.pdf")};
@@ -131,6 +133,14 @@ TEST_F(MatchMattersTest, WhatHasAFormOfItsOwnIsWrittenOnceMore) {
     };
     EXPECT_EQ(told(clio_match_matters(*db, files, answer).results.at(0)), proposed) << reply;
   }
+  // Nor does it help to ask this one once more.
+  const auto insisting = match({file("Smith.pdf")}, plan + "\nCorrection: \"Smith.pdf\" belongs to 2.");
+  EXPECT_EQ(told(insisting.results.at(0)), "skip 1:0.9");
+  EXPECT_THAT(insisting.results[0].matches.at(0).rationale, HasSubstr("belongs to 2"));
+  const auto unread =
+      match({file("Smith.pdf")}, R"({"assignments":[{"file_id":"f","ranking":"the lease"}]})");
+  EXPECT_EQ(told(unread.results.at(0)), "skip");
+  EXPECT_EQ(unread.failure.value_or(Sentence()).code, kModelUnreadable.code);
 }
 
 // Whatever a model adds may say that a match is none. Where it may, a person has to look.
@@ -349,7 +359,7 @@ TEST(MatterReplies, MeanTheSameHoweverTheyAreBent) {
   const std::vector<std::map<int, int>> percent = {{{11, 45}, {12, 90}}, {{12, 70}}, {}};
   for (int seed = 0; seed < 2000; ++seed) {
     const std::string reply = BentReply(seed).of(question.files, percent);
-    const auto results = parse_matter_match_reply(question, reply);
+    const auto results = parse_matter_match_reply(question, reply).files;
     EXPECT_EQ(told(results.at(0)), "skip 12:0.9 11:0.45") << seed << reply;
     EXPECT_EQ(told(results.at(1)), "skip 12:0.7") << seed << reply;
     EXPECT_EQ(told(results.at(2)), "skip") << seed << reply;
@@ -386,7 +396,7 @@ TEST(MatterReplies, WhateverIsAddedOrCutOffNoFileGoesToAnotherMatterUnasked) {
                                 R"([{"matter_id":"12","confidence":0.99}])",
                                 R"({"matter_id":"11","confidence":0.99})",
                                 R"([{"file_id":"f1","matches":[["12",0.99]]}])"};
-  EXPECT_EQ(told(parse_matter_match_reply(question, asked_for).at(0)), "upload 11:0.9");
+  EXPECT_EQ(told(parse_matter_match_reply(question, asked_for).files.at(0)), "upload 11:0.9");
   for (int seed = 0; seed < 5000; ++seed) {
     std::mt19937 chance(seed);
     const auto pick = [&](const auto& all) { return all[chance() % std::size(all)]; };
@@ -400,19 +410,16 @@ TEST(MatterReplies, WhateverIsAddedOrCutOffNoFileGoesToAnotherMatterUnasked) {
     const std::string key = pick(keys), member = fmt::format(R"("{}":{})", key, values[value]);
     reply[place] == '{' ? reply.insert(place + 1, member + ",") : reply.insert(place, "," + member);
     if (seed % 5 == 0) reply.resize(chance() % reply.size());
-    try {
-      const auto results = parse_matter_match_reply(question, reply);
-      for (const auto& [result, meant] : {std::pair(results.at(0), "11"), std::pair(results.at(1), "12")})
-        EXPECT_TRUE(result.default_action == DefaultAction::kSkip || result.matches[0].matter_id == meant)
-            << seed << reply;
-      // The others are verdicts.
-      const bool is_harmless =
-          asked_for.find('"' + key + '"') != std::string::npos || key == "note" || names_one;
-      EXPECT_TRUE(is_harmless || told(results[0]).starts_with("skip") || told(results[1]).starts_with("skip"))
+    const auto results = parse_matter_match_reply(question, reply).files;
+    if (results.empty()) continue;  // Nothing was left to read.
+    for (const auto& [result, meant] : {std::pair(results.at(0), "11"), std::pair(results.at(1), "12")})
+      EXPECT_TRUE(result.default_action == DefaultAction::kSkip || result.matches[0].matter_id == meant)
           << seed << reply;
-    } catch (const Error&) {
-      // Nothing was left to read.
-    }
+    // The others are verdicts.
+    const bool is_harmless =
+        asked_for.find('"' + key + '"') != std::string::npos || key == "note" || names_one;
+    EXPECT_TRUE(is_harmless || told(results[0]).starts_with("skip") || told(results[1]).starts_with("skip"))
+        << seed << reply;
     if (HasFailure()) break;
   }
 }
