@@ -181,6 +181,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
 void FileLines::identify(Item item, std::string_view identity) {
   Identities& identities = things_[item].is_folder ? folders_by_identity_ : files_by_identity_;
   const auto known = identities.emplace(identity, item).first;
+  if (known->second != item) things_[std::exchange(known->second, item)].identity = nullptr;
   // Some editors save a new file, and keep the old one under another name. That one is a file of its own
   // then. And a folder that is gone may have been made anew.
   const std::string*& own = things_[item].identity;

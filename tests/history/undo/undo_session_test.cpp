@@ -340,6 +340,23 @@ TEST_F(UndoSessionTest, AFileGoesHomeToItsFolderThoughALaterSortMetAnotherOfThat
   }
 }
 
+// Two with one identity ended the program, as one of them went on pointing to what the other had given up.
+TEST_F(UndoSessionTest, NoTwoFoldersHaveTheSameIdentity) {
+  for (const char* file : {"A/C/1", "A/2", "B/3"}) put(file, file);
+  sort({{"A/C", "B/C"}});
+  const std::string run = sort({{"B/C/1", "A/1"}, {"B/3", "A/3"}});
+  move_by_hand("B", "N");
+  put("B/4", "4");
+  undo(run);
+  sort({{"B", "A/B"}});
+  sort({{"N/3", "Y/3"}, {"A/B/4", "Y/4"}, {"N/C/1", "Y/1"}});
+  const FileLines lines = FileLines::read(*db);
+  for (FileLines::Item item = 0; item < lines.count_items(); ++item) {
+    const std::string* identity = lines.is_folder(item) ? lines.identity(item) : nullptr;
+    if (identity) EXPECT_EQ(lines.folder_with(*identity), item) << lines.path(item);
+  }
+}
+
 TEST_F(UndoSessionTest, AFolderThatIsGoneComesBackUnderItsLastName) {
   for (const char* file : {"S/a", "b"}) put(file, file);
   undo(sort({{"S/a", "T/a"}, {"b", "T/b"}}));
