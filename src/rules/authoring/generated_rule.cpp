@@ -167,6 +167,11 @@ ConditionGroup read_group(const Value& written, std::string around = "") {
       joined = said;
     } else if (op == "NONE" && truth.get<bool>()) {
       is_negated = is_negated || truth == Value(true);
+    } else if (op == "NONE" && !around.empty() && !has_parts(member) && says_more(key, member)) {
+      // {"field": "name", "contains": "gig", "except": "York"}
+      const bool is_word = is_free_text(parse_field(around).value_or(Field{Fact::kName}));
+      const Object test{{"comparator", is_word ? "contains" : "equals"}, {"value", member}};
+      whole.children.push_back({.op = op, .conditions = {read_condition(test, around)}});
     } else if (!op.empty() && has_parts(member)) {
       ConditionGroup other = group_of(op, member);
       // "Unless it is a draft and a copy": both, or one of them?
