@@ -303,7 +303,8 @@ void Finding::find_guests(const std::unordered_set<Item>& unclear) {
     });
     if (may_be_elsewhere) continue;                       // Nobody has looked for it there.
     if (at(*place) != item) place = place_at(path(own));  // An undo moves nothing that is there already.
-    if (place && at(*place) == item) belongs_to(item, {own.folder, place->name});
+    if (place && at(*place) == item)
+      belongs_to(item, {own.folder, lines_.is_folder(item) ? own.name : place->name});
   }
 }
 

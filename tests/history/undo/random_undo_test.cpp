@@ -176,7 +176,13 @@ class RandomUndoTest : public UndoTestBase {
     std::erase_if(moved, [&](const std::string& each) {
       const auto item = lines.item_at(folder / each);
       const std::string* identity = item ? lines.identity(*item) : nullptr;
-      return !identity || *identity != identity_of(folder / each) || !lines.has_standing_steps(*item);
+      if (!identity || *identity != identity_of(folder / each) || !lines.has_standing_steps(*item))
+        return true;
+      // One that an undo has made again on its way home: nobody here knows whose place it has.
+      const std::string home = short_path(lines.home(lines.steps_of(*item).front()));
+      const bool is_own = std::ranges::any_of(
+          first_folders_, [&](const auto& first) { return home_of(first.first) == home; });
+      return is_own && !own_.contains(*identity);
     });
     return moved;
   }
@@ -1359,6 +1365,18 @@ run 2
   A/a -> B/a
   A/own 1/a -> A/own 1/D/a
   B/a -> D/a)",
+    // What lies in the way belongs to another run, but a person has put it there.
+    R"({ "A/c: A/c", "C/A/b: C/A/b", "a: a" }
+run 1 lets two files change places
+  a -> a (moving)
+  C/A/b -> a
+  a (moving) -> C/A/b
+run 5 lets two files change places
+  A/c -> A/c (moving)
+  a -> A/c
+  A/c (moving) -> a
+by hand: C/A/b <-> A/c
+undo one by one)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
