@@ -98,7 +98,7 @@ bool delete_empty_undo_session(const Connection& db, std::string_view id) {
   return db.run(
              R"sql(
                DELETE FROM sort_sessions
-               WHERE id = ? AND session_type = 'undo'
+               WHERE id = ? AND session_type = 'undo' AND renamed_folders IS NULL
                  AND NOT EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id))sql",
              id) > 0;
 }

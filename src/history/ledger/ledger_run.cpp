@@ -603,13 +603,12 @@ void LedgerRun::write_end(const Summary& summary, std::optional<int64_t> files, 
   for (const fs::path& folder : summary.created_folders) recorded_folders_.erase(folder);
   Connection open(db_);
   open.transaction([&] {
-    const bool has_done_nothing = moved_.empty() && made_again_.empty();
     take_back_file_operations(open, stale_rows_);
     forget_created_folders(open, id_, {recorded_folders_.begin(), recorded_folders_.end()});
     record_renamed_folders(open, id_, std::move(made_again_));
     if (!is_whole) return;
     if (kind_ == Kind::kUndo) {
-      if (has_done_nothing && delete_empty_undo_session(open, id_)) return;
+      if (moved_.empty() && delete_empty_undo_session(open, id_)) return;
       set_session_count_and_duration(open, id_, files.value_or(summary.moved), summary.duration_ms);
     } else if (!summary.has_entry) {
       delete_empty_in_progress_session(open, id_);

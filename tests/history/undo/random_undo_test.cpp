@@ -259,10 +259,15 @@ class RandomUndoTest : public UndoTestBase {
     }
     return all;
   }
+  bool was_moved(const std::string& own) {  // Then its undo brings it home from wherever it is.
+    const FileLines lines = FileLines::read(*db);
+    const auto item = lines.item_at(folder / own);
+    return item && lines.has_standing_steps(*item);
+  }
   void name_own_folder() {
     const std::vector<std::string> own = own_folders();
     if (own.empty()) return;
-    const std::string from = one_of(own), into = any(3) ? "" : one_of(own);
+    const std::string from = one_of(own), into = any(3) || was_moved(from) ? "" : one_of(own);
     const std::string around = into.empty() ? fs::path(from).parent_path().native() : into;
     const std::string name = "own " + std::to_string(named_.size() + 1);
     const std::string to = around.empty() ? name : around + "/" + name;
@@ -659,7 +664,8 @@ class RandomUndoTest : public UndoTestBase {
       const std::vector<std::string> own = own_folders();
       const std::string from = part[1], to = part[2];
       const bool can_move = std::ranges::count(own, from) && fs::exists((folder / to).parent_path());
-      if (can_move && !is_within(to, from)) {
+      const bool only_renames = fs::path(from).parent_path() == fs::path(to).parent_path();
+      if (can_move && !is_within(to, from) && (only_renames || !was_moved(from))) {
         told(step);
         move_by_hand(from, to);
         named_.emplace_back(from, to);
@@ -1346,6 +1352,14 @@ run 1 merges A into D
 undo run 1
   (to be stopped at step 4)
 names A/B: own 1)",
+    // The same once the undo had noted its first files.
+    R"({ "B/C/e: B/C/e", "B/a: B/a" }
+run 1 merges B into D
+  B/C/e -> D/C/e
+  B/a -> D/a
+undo run 1
+  (to be stopped at step 4)
+names B: own 1)",
     // A merge removes the person's folder, which an earlier run had emptied under another name.
     R"({ "B/C/d: B/C/d", "B/C/e: B/C/e", "B/a: B/a" }
 run 1
@@ -1365,6 +1379,27 @@ run 2
   A/a -> B/a
   A/own 1/a -> A/own 1/D/a
   B/a -> D/a)",
+    // A folder comes out of one that stood in for its own, which a run has made.
+    R"({ "A/c: A/c", "B/C/d: B/C/d", "B/C/e: B/C/e", "B/a: B/a" }
+run 1 merges A into B
+  A/c -> B/c
+names B: own 1
+run 2 moves a folder
+  own 1/C -> A
+run 3
+  own 1/a -> A/a
+run 4 lets two files change places
+  own 1/c -> own 1/c (moving)
+  own 1/c (moving) -> own 1/a (1)
+continue run 4
+  A/d -> own 1/C/new 1
+run 5 merges A into own 1/C
+  A/a -> own 1/C/a
+  A/e -> own 1/C/e
+undo run 2
+undo run 5, beside what has their places
+undo run 1
+undo run 3)",
     // What lies in the way belongs to another run, but a person has put it there.
     R"({ "A/c: A/c", "C/A/b: C/A/b", "a: a" }
 run 1 lets two files change places
