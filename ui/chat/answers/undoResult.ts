@@ -159,6 +159,9 @@ function leftoverOf(file: PreflightEntry, home: string): Leftover {
     const kind = file.conflictDetail?.existingFileSize === null ? "Folder" : "";
     return { name, path, to, detail: t(`chatHome.engine.undo.leftover.conflict${kind}`, places) };
   }
-  if (isFound(file)) return { name, path, detail: t("chatHome.engine.undo.leftover.elsewhere", places) };
+  if (isFound(file)) {
+    const original = breadcrumb(folderOf(file.recordedTarget), home); // Which it has left since the sort.
+    return { name, path, detail: t("chatHome.engine.undo.leftover.elsewhere", { ...places, original }) };
+  }
   return { name, detail: t("chatHome.engine.undo.leftover.missing", places) };
 }

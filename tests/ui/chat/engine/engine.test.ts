@@ -1369,6 +1369,30 @@ test.each([
   expect(container.textContent).not.toContain("is back where");
 });
 
+test("a file that the person has moved elsewhere is missed where the sort had put it", async () => {
+  const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed" };
+  const { chat, last } = start({
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 1, renamedFiles: 0, failedFiles: 0, skippedFiles: 0 }),
+    get_sort_history: () => ({ sessions: [{ ...session, opsTotal: 1, opsRestored: 0 }] }),
+    preflight_undo: () => ({
+      ...{ sessionId: "s1", canProceed: true, blockers: [] },
+      operations: [
+        {
+          ...{ status: "missing", missingReason: "found_elsewhere", actualLocation: "/home/ann/Mine/a" },
+          ...{ recordedTarget: `${folder}/Documents/a`, undoDestination: `${folder}/Letters/a` },
+        },
+      ],
+    }),
+    execute_undo: () => ({ filesRestored: 0, filesSkipped: 0, filesFailed: 1, errors: ["Not moved"] }),
+  });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await chat.act({ type: "plan.undo", blockId: last("plan").id });
+  expect(last("undoResult").undoResult.leftovers?.items[0]?.detail).toMatch(
+    /^Gone from .*Documents\. .* Mine,/,
+  );
+});
+
 test("a kill while the model answers takes nothing of what it was asked", async () => {
   const heard: string[] = [];
   vi.stubGlobal("fetch", (_: string, { body }: { body: string }) => {
