@@ -206,8 +206,7 @@ class Matching {
       why = error;
     }
     if (read.files.empty()) throw Error(why);
-    if (!read.is_as_asked && !failure_ && std::ranges::any_of(read.files, &ClioFileMatch::no_match))
-      failure_ = why;
+    if (!read.is_understood && !failure_) failure_ = why;
     for (ClioFileMatch& file : read.files)
       if (file.default_action == DefaultAction::kUpload) file.default_action = DefaultAction::kNeedsReview;
     return read.files;

@@ -157,6 +157,10 @@ class ReplyReader {
   const Assignment& operator[](const std::string& file) const { return by_file_.at(file); }
   bool tells_of_any() const { return !told_.empty(); }
   bool is_as_asked() const { return std::ranges::all_of(told_, &Assignment::is_believed); }
+  bool is_understood() const {
+    const auto has_match = [](const Assignment* file) { return !file->matches.empty(); };
+    return says_none_ || told_.empty() || std::ranges::any_of(told_, has_match);
+  }
 
  private:
   Assignment* file_called(std::string_view text) const { return found_in(files_, written_as(text)); }
@@ -243,6 +247,7 @@ class ReplyReader {
         is_none = member.kind > LooseJson::kWord && member.members.empty();
       }
     }
+    says_none_ |= is_none || file.no_match;
     if (!own) {  // What was said is said of all its matches.
       for (auto& match : file.matches | std::views::drop(known))
         match.rationale = trim(match.rationale + " " + rationale);
@@ -316,6 +321,7 @@ class ReplyReader {
   std::map<std::string, Assignment*> files_;               // By id, and by a name that only one has.
   std::map<std::string, const ClioMatterBrief*> matters_;  // By id, and by a number that only one has.
   std::set<const Assignment*> told_;                       // Of which the reply speaks.
+  bool says_none_ = false;                                 // That a file has no matter.
 };
 
 DefaultAction action_for(float confidence) {
@@ -381,7 +387,7 @@ MatterReply parse_matter_match_reply(const Question& question, std::string_view 
     if (std::ranges::count(all, result.suggested_name, &ClioFileMatch::suggested_name) > 2)
       result.suggested_name.reset();
   }
-  return {std::move(results), assignments.is_as_asked()};
+  return {std::move(results), assignments.is_as_asked(), assignments.is_understood()};
 }
 
 }  // namespace quorva::clio

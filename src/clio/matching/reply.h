@@ -42,6 +42,7 @@ struct ClioFileMatch {
 struct MatterReply {
   std::vector<ClioFileMatch> files;  // All of the question, in its order. None when there is no answer in it.
   bool is_as_asked = false;          // What it says of any file, it says in the asked form and nowhere else.
+  bool is_understood = false;        // It has a matter for some file, or says that one has none.
 };
 
 MatterReply parse_matter_match_reply(const Question& question, std::string_view reply);

@@ -141,6 +141,8 @@ TEST_F(MatchMattersTest, WhatHasAFormOfItsOwnIsWrittenOnceMore) {
       match({file("Smith.pdf")}, R"({"assignments":[{"file_id":"f","ranking":"the lease"}]})");
   EXPECT_EQ(told(unread.results.at(0)), "skip");
   EXPECT_EQ(unread.failure.value_or(Sentence()).code, kModelUnreadable.code);
+  const auto none = match({file("Smith.pdf")}, R"([{"file":"Smith.pdf","matches":[],"found":"nothing"}])");
+  EXPECT_FALSE(none.failure) << "That was understood.";
 }
 
 // Whatever a model adds may say that a match is none. Where it may, a person has to look.
