@@ -259,7 +259,6 @@ TEST_F(PlanIterationTest, WhatIsSaidOfAFileWinsOverWhatIsSaidOfItsFolder) {
   }
 }
 
-// Each of these is in an answer that the model has written twice.
 TEST_F(PlanIterationTest, AFileThatStaysDoesntFollowItsFolder) {
   for (const char* stays :
        {R"("leftInPlace":[{"file":"payslip.pdf","reason":"the person wants it left"}])",
@@ -271,6 +270,7 @@ TEST_F(PlanIterationTest, AFileThatStaysDoesntFollowItsFolder) {
         << stays;
 }
 
+// Each of these is in an answer that the model has written twice.
 TEST_F(PlanIterationTest, WhatIsSaidOfAFolderIsDoneOrTold) {
   shown.sorting_plan.push_back(row("soup.txt", "Folder «My recipes»"));
   shown.sorting_plan.push_back(row("cake.txt", "Folder «My recipes»", "Cake.txt"));
