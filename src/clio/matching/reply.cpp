@@ -150,7 +150,7 @@ class ReplyReader {
     }
     const std::string answer = without_thoughts(reply);
     compare_with(question, answer);
-    add_remarks(question, std::string_view(answer).substr(answer.find_last_of("}]") + 1));
+    take_back(question, std::string_view(answer).substr(answer.find_last_of("}]") + 1));
     in_shares();
   }
 
@@ -269,13 +269,21 @@ class ReplyReader {
     }
   }
 
-  // "Correction: Deed.pdf belongs to 12" behind the list is shown beside that file.
-  void add_remarks(const Question& question, std::string_view behind) {
-    for (const std::string_view line : split(behind, '\n'))
+  // "Correction: Deed.pdf belongs to 12" behind the list: nobody shall include it in another matter.
+  void take_back(const Question& question, std::string_view behind) {
+    for (const std::string_view line : split(behind, '\n')) {
+      const auto says = [&, said = words(line)](const ClioMatterBrief& matter) {
+        const std::string& number = matter.display_number;
+        return std::ranges::count(said, matter.id) > 0 || (!number.empty() && line.find(number) != line.npos);
+      };
       for (const auto& file : question.files)
         if (line.find(file.name) != line.npos || line.find(file.file_id) != line.npos)
-          for (auto& match : by_file_[file.file_id].matches)
-            match.rationale = trim(fmt::format("{} {}", match.rationale, line));
+          std::erase_if(by_file_[file.file_id].matches, [&](const ClioMatterMatch& match) {
+            return std::ranges::any_of(question.candidates, [&](const ClioMatterBrief& other) {
+              return other.id != match.matter_id && says(other);
+            });
+          });
+    }
   }
 
   // Only the form that was asked for is believed, and only where nothing beside it may say otherwise.

@@ -133,10 +133,10 @@ TEST_F(MatchMattersTest, WhatHasAFormOfItsOwnIsWrittenOnceMore) {
     };
     EXPECT_EQ(told(clio_match_matters(*db, files, answer).results.at(0)), proposed) << reply;
   }
-  // Nor does it help to ask this one once more.
-  const auto insisting = match({file("Smith.pdf")}, plan + "\nCorrection: \"Smith.pdf\" belongs to 2.");
-  EXPECT_EQ(told(insisting.results.at(0)), "skip 1:0.9");
-  EXPECT_THAT(insisting.results[0].matches.at(0).rationale, HasSubstr("belongs to 2"));
+  // Nor does it help to ask these once more.
+  for (const auto& [behind, proposed] : {std::pair("Correction: \"Smith.pdf\" belongs to 2, not 1.", "skip"),
+                                         {"Smith.pdf is for 1.", "skip 1:0.9"}})
+    EXPECT_EQ(told(match({file("Smith.pdf")}, plan + "\n" + behind).results.at(0)), proposed) << behind;
   const auto unread =
       match({file("Smith.pdf")}, R"({"assignments":[{"file_id":"f","ranking":"the lease"}]})");
   EXPECT_EQ(told(unread.results.at(0)), "skip");
