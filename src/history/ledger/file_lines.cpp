@@ -246,14 +246,20 @@ void FileLines::meet_folder(Session& session, std::string_view path) {
   session.met_folders.erase(met);
 }
 
-// Where another folder may have had its place since.
+// Where another folder may have had its place since. Or it was there already: a person had put it there.
 void FileLines::put_made_again(Session& undo, std::string_view path) {
   const auto made = undo.made_again.find(std::string(path));
-  const size_t mark = made == undo.made_again.end() ? path.npos : made->second.find(kInPlaceOf);
-  if (mark == path.npos) return;
-  const auto folder = folder_with(std::string_view(made->second).substr(mark + kInPlaceOf.size()));
-  made->second.resize(mark);
-  if (folder && things_[*folder].removed) put_folder(*folder, made->first);
+  if (made == undo.made_again.end()) return;
+  const size_t mark = made->second.find(kInPlaceOf);
+  const std::string before = mark == path.npos ? "" : made->second.substr(mark + kInPlaceOf.size());
+  if (mark != path.npos) made->second.resize(mark);
+  const auto known = folder_with(made->second), removed = folder_with(before);
+  if (known && look_up(folders_, made->first) != known) {
+    put_folder(*known, made->first);
+    see_folder(*known, made->second);
+  } else if (!known && removed && things_[*removed].removed) {
+    put_folder(*removed, made->first);
+  }
 }
 
 // Those that an undo had made again, and into which it has put nothing yet.

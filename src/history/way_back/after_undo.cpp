@@ -163,8 +163,8 @@ void AfterUndo::take_back_later_names(Item file) {
 bool AfterUndo::has_put_another(const Place& place, Item file) const {
   for (int step = 0; step < lines_.count(); ++step) {
     const FileLines::Step& each = lines_.at(step);
-    const bool is_there = each.item != file && each.to_folder == place.folder;
-    if (is_there && FileLines::name_in(each.to) == place.name) return true;
+    const bool may_be_there = each.to_folder == place.folder || place.folder >= lines_.count_items();
+    if (each.item != file && may_be_there && FileLines::name_in(each.to) == place.name) return true;
   }
   return false;
 }
@@ -189,6 +189,8 @@ WhenEmpty AfterUndo::when_empty(Item folder) const {
   const FileLines::Fate* last = last_fate(folder);
   // What was removed before it was ever made is the person's own.
   if (!last) return fates(folder).front().removed ? WhenEmpty::kStays : WhenEmpty::kGoes;
+  const bool is_back = last->removed && lines_.identity(folder) && !lines_.is_another_by_now(folder);
+  if (is_back) return WhenEmpty::kStays;  // An undo has made it again, and the person may have renamed it.
   return last->removed || leads_through(folder) ? WhenEmpty::kGoes : WhenEmpty::kMakesRoom;
 }
 

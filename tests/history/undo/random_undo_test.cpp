@@ -1352,6 +1352,41 @@ run 1 merges A into D
 undo run 1
   (to be stopped at step 4)
 names A/B: own 1)",
+    // An undo puts a file into a moved folder, around which the person has renamed another one.
+    R"({ "A/a: A/a", "A/c: A/c", "B/C/e: B/C/e" }
+run 1
+  A/a -> B/C/a
+run 2 moves a folder
+  A -> B/C/A
+run 3
+  B/C/A/c -> B/C/A/D/c
+names B/C: B/own 1
+undo run 1
+names B/own 1: B/own 2
+undo one by one
+undo run 3)",
+    // The person renames what a stopped undo had made again, and another run's file leaves it empty.
+    R"({ "A/a: A/a", "A/c: A/c" }
+names A: own 1
+run 1 merges own 1 into B/C
+  own 1/a -> B/C/a
+  own 1/c -> B/C/c
+undo run 1
+  (to be stopped at step 2)
+run 2
+  B/C/a -> own 1/a
+names own 1: own 3
+undo run 2
+undo run 1)",
+    // One file has the name of another one, in a folder that the person has dragged away.
+    R"({ "A/c: A/c", "a: a", "b: b" }
+run 1
+  a -> A/a (1)
+run 3
+  b -> B/C/b
+by hand: A/a (1) <-> B/C/b
+names A: B/own 1
+undo run 3)",
     // The same once the undo had noted its first files.
     R"({ "B/C/e: B/C/e", "B/a: B/a" }
 run 1 merges B into D
