@@ -288,10 +288,12 @@ class RandomUndoTest : public UndoTestBase {
   }
   void revert(const std::string& file, const std::string& place) {
     told("revert " + file + " to " + place);
+    const std::set<std::string> others = identities();
     try {
       const auto result =
           execute_file_revert(*db, (folder / file).native(), (folder / place).native(), {}, false);
       told("  to " + short_path(result.restored_to.value_or("")));
+      note_own_folders(others);
     } catch (const Error& error) {
       told(std::string("  refused: ") + error.what());
     }
