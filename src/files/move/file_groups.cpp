@@ -16,6 +16,16 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
+// As texts, which take a tenth of the time of paths.
+std::string name_of(const std::string& file) {
+  return file.substr(file.rfind('/') + 1);
+}
+std::string folder_of(const std::string& file) {
+  const size_t slash = file.rfind('/');
+  const size_t end = slash == std::string::npos ? slash : file.find_last_not_of('/', slash);
+  return file.substr(0, (end == std::string::npos ? slash : end) + 1);
+}
+
 bool belong_together(const fs::path& companion, const fs::path& file) {
   return companion.parent_path() == file.parent_path() &&
          bond(companion.filename().native(), file.filename().native());
@@ -111,11 +121,10 @@ std::vector<std::string> FileGroups::Folder::companions_of(const std::string& fi
 
 // Whatever belongs together begins alike. So as long as nobody asks for others, only those are kept: each
 // file of a burst in a watched folder has a look of its own.
-const FileGroups::Folder& FileGroups::folder_around(const fs::path& file) {
+const FileGroups::Folder& FileGroups::folder_around(const std::string& file) {
   const auto beginning_of = [](std::string_view name) { return name.substr(0, name.find('.')); };
-  const std::string name = file.filename();
+  const std::string name = name_of(file), path = folder_of(file);
   const std::string_view beginning = beginning_of(name);
-  const fs::path path = file.parent_path();
   std::shared_ptr<Folder>& known = folders_[path];
   if (known && known->only.value_or(std::string(beginning)) == beginning) return *known;
   const std::optional<std::string> before = known ? known->only : std::nullopt;
@@ -125,7 +134,7 @@ const FileGroups::Folder& FileGroups::folder_around(const fs::path& file) {
   const std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(path.c_str()), closedir);
   while (const dirent* entry = open ? readdir(open.get()) : nullptr) {
     const auto is_file = [&] {
-      const auto facts = file_facts(path / entry->d_name);
+      const auto facts = file_facts(fs::path(path) / entry->d_name);
       return facts && facts->kind == FileKind::kFile;
     };
     const std::string_view its = beginning_of(entry->d_name);
@@ -135,9 +144,9 @@ const FileGroups::Folder& FileGroups::folder_around(const fs::path& file) {
   return *known;
 }
 
-FileGroups::Folder& FileGroups::folder_to_change(const fs::path& file) {
+FileGroups::Folder& FileGroups::folder_to_change(const std::string& file) {
   folder_around(file);
-  std::shared_ptr<Folder>& known = folders_[file.parent_path()];
+  std::shared_ptr<Folder>& known = folders_[folder_of(file)];
   if (known.use_count() > 1) known = std::make_shared<Folder>(*known);
   return *known;
 }
@@ -146,26 +155,30 @@ FileGroups::Folder& FileGroups::folder_to_change(const fs::path& file) {
 
 FileGroups::FileGroups(const std::vector<fs::path>& files) {
   for (const fs::path& file : files) {
-    std::shared_ptr<Folder>& folder = folders_[file.parent_path()];
+    std::shared_ptr<Folder>& folder = folders_[folder_of(file)];
     if (!folder) folder = std::make_shared<Folder>();
     folder->add(file.filename());
   }
 }
 
+bool FileGroups::may_have_relatives(const std::string& file) {
+  return sidecar_of(name_of(file)) || !folder_around(file).companions.empty();
+}
+
 std::optional<fs::path> FileGroups::owner_of(const fs::path& file) {
-  if (!sidecar_of(file.filename().native())) return std::nullopt;
+  if (!sidecar_of(name_of(file))) return std::nullopt;
   const Folder& beside = folder_around(file);
-  if (!beside.names.contains(file.filename())) return std::nullopt;
+  if (!beside.names.contains(name_of(file))) return std::nullopt;
   const std::vector<std::string> files = beside.files_of(file.filename());
   return files.empty() ? std::nullopt : std::optional(file.parent_path() / files.front());
 }
 
 std::vector<fs::path> FileGroups::companions_of(const fs::path& file) {
   std::vector<fs::path> own;
-  if (sidecar_of(file.filename().native())) return own;
+  if (sidecar_of(name_of(file))) return own;
   const Folder& beside = folder_around(file);
-  if (!beside.names.contains(file.filename())) return own;  // A folder, or a link.
-  for (const std::string& name : beside.companions_of(file.filename()))
+  if (!beside.names.contains(name_of(file))) return own;  // A folder, or a link.
+  for (const std::string& name : beside.companions_of(name_of(file)))
     if (beside.files_of(name).front() == file.filename()) own.push_back(file.parent_path() / name);
   return own;
 }
@@ -173,10 +186,10 @@ std::vector<fs::path> FileGroups::companions_of(const fs::path& file) {
 // Its companions, and where two photos share their edits, the other one.
 std::vector<fs::path> FileGroups::relatives_of(const fs::path& file) {
   std::vector<fs::path> relatives;
-  if (sidecar_of(file.filename().native())) return relatives;
+  if (sidecar_of(name_of(file))) return relatives;
   const Folder& beside = folder_around(file);
-  if (!beside.names.contains(file.filename())) return relatives;
-  for (const std::string& name : beside.companions_of(file.filename())) {
+  if (!beside.names.contains(name_of(file))) return relatives;
+  for (const std::string& name : beside.companions_of(name_of(file))) {
     const std::vector<std::string> owners = beside.files_of(name);
     if (!is_part(name) && owners.front() != file.filename()) continue;
     relatives.push_back(file.parent_path() / name);
@@ -190,10 +203,7 @@ std::vector<fs::path> FileGroups::relatives_of(const fs::path& file) {
 bool FileGroups::can_lie_at(const fs::path& file, const fs::path& place, const IsFree& is_free,
                             FileGroups& there) {
   if (!is_free(place)) return false;
-  const auto is_alone = [](FileGroups& groups, const fs::path& path) {
-    return !sidecar_of(path.filename().native()) && groups.folder_around(path).companions.empty();
-  };
-  if (!past_ && is_alone(*this, file) && is_alone(there, place)) return true;  // As in most folders.
+  if (!past_ && !may_have_relatives(file) && !there.may_have_relatives(place)) return true;
   const auto has_room = [&](const fs::path& relative) {
     const fs::path beside = place_beside(relative, file, place);
     return beside == relative || is_free(beside) || there.origin_of(beside) == origin_of(relative);
@@ -263,7 +273,7 @@ bool FileGroups::meets_another_photo(const fs::path& file, const fs::path& place
 // Subtitles and the like may move without their file. So those that lie there may be of another film, which
 // still lies where they came from. What has no file where it comes from joins any.
 bool FileGroups::meets_another_group(const fs::path& file, const fs::path& place, FileGroups& there) {
-  const bool is_companion = sidecar_of(file.filename().native());
+  const bool is_companion = sidecar_of(name_of(file));
   const fs::path owner = is_companion ? owner_of(file).value_or("") : file;
   const auto owner_place = is_companion && !owner.empty() ? place_of_owner(file, owner, place) : place;
   if (owner.empty() || !owner_place) return false;
@@ -344,12 +354,12 @@ void FileGroups::move(const fs::path& from, const fs::path& to) {
 
 bool FileGroups::take(const fs::path& file) {
   origins_.erase(file);
-  return folder_to_change(file).remove(file.filename());
+  return folder_to_change(file).remove(name_of(file));
 }
 
 void FileGroups::put(const fs::path& file, const fs::path& origin) {
-  folder_to_change(file).add(file.filename());
-  if (sidecar_of(origin.filename().native())) note_companion(origin, file);
+  folder_to_change(file).add(name_of(file));
+  if (sidecar_of(name_of(origin))) note_companion(origin, file);
   origins_.insert_or_assign(file, origin);
 }
 
@@ -375,6 +385,9 @@ class JointPlan {
     planned_.reserve(moves.size());
     for (size_t i = 0; i < moves.size(); ++i) places_.emplace(moves[i].from, i);
     for (const std::string& path : rules_.leaving) there_.take(path);
+    has_companions_ = std::ranges::any_of(moves, [&](const WantedMove& move) {
+      return groups_.may_have_relatives(move.from) || there_.may_have_relatives(move.to);
+    });
   }
 
   std::vector<JointMove> make() {
@@ -406,7 +419,7 @@ class JointPlan {
   }
 
   void place(size_t i) {
-    const fs::path from = moves_[i].from, wanted = moves_[i].to;
+    fs::path from = moves_[i].from, wanted = moves_[i].to;
     is_planned_[i] = true;
     std::vector<JointMove> companions;
     for (const fs::path& companion : groups_.companions_of(from)) {
@@ -418,7 +431,7 @@ class JointPlan {
       if (is_listed) is_planned_[listed->second] = true;
     }
     const auto is_free = [&](const fs::path& name) {
-      return !taken_.contains(name) && (rules_.leaving.contains(name) || !is_there(name));
+      return !taken_.contains(name.native()) && (rules_.leaving.contains(name.native()) || !is_there(name));
     };
     using Number = WantedMove::Number;
     const Number number = moves_[i].number;
@@ -427,7 +440,7 @@ class JointPlan {
     std::optional<fs::path> place;
     try {
       const auto has_room = [&](const fs::path& name) {
-        return groups_.can_lie_at(from, name, is_free, there_);
+        return has_companions_ ? groups_.can_lie_at(from, name, is_free, there_) : is_free(name);
       };
       if (may_get_number)
         place = groups_.find_place(from, from, wanted, is_free, there_, &last_numbers_[moves_[i].to]);
@@ -439,26 +452,35 @@ class JointPlan {
     const bool may_become_free = !place && companions.empty() &&
                                  groups_.can_lie_at(
                                      from, wanted, [](const fs::path&) { return true; }, there_);
-    add({from, place.value_or(wanted), i, {}, {}, place.has_value(), may_become_free, is_numbered});
     for (JointMove& companion : companions) {
       companion.is_numbered = is_numbered;
       companion.is_free = place.has_value();
       companion.to = place ? place_beside(companion.from, from, *place) : companion.from;
-      add(std::move(companion));
     }
+    const bool has_place = place.has_value();
+    add({std::move(from),
+         std::move(place).value_or(std::move(wanted)),
+         i,
+         {},
+         {},
+         has_place,
+         may_become_free,
+         is_numbered});
+    for (JointMove& companion : companions) add(std::move(companion));
   }
 
   // In a folder that is yet to be made there is nothing to look at.
   bool is_there(const fs::path& name) {
-    const auto [folder, is_new] = has_folder_.try_emplace(name.parent_path());
+    const auto [folder, is_new] = has_folder_.try_emplace(folder_of(name));
     if (is_new) folder->second = file_facts_behind_links(folder->first) || errno != ENOENT;
     return folder->second && file_facts(name);
   }
 
   void add(JointMove move) {
     if (move.is_free && move.from != move.to) {
-      if (rules_.leaving.insert(move.from).second) there_.take(move.from);
-      there_.put(move.to, move.from);
+      const bool is_listed = !rules_.leaving.insert(move.from).second;
+      if (has_companions_ && !is_listed) there_.take(move.from);
+      if (has_companions_) there_.put(move.to, move.from);
       taken_.insert(move.to);
     }
     planned_.push_back(std::move(move));
@@ -469,6 +491,7 @@ class JointPlan {
   FileGroups groups_;                                    // As they lie now.
   FileGroups there_;                                     // As they will.
   std::unordered_map<std::string_view, size_t> places_;  // In the list, by path.
+  bool has_companions_ = false;  // Or may have. Most folders hold none, and then only names count.
   std::vector<bool> is_planned_;
   std::unordered_set<std::string> taken_;
   std::unordered_map<std::string, bool> has_folder_;

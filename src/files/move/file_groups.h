@@ -43,6 +43,8 @@ class FileGroups {
   // Otherwise whatever takes its place would get the edits of another photo, or that one would get these.
   bool stands_alone(const Path& file) { return !owner_of(file) && relatives_of(file).empty(); }
 
+  bool may_have_relatives(const std::string& file);  // Without a closer look. Most files have none.
+
   // Whether the file and its companions can have that name there. `is_free` tells of single names, and
   // `there` of the folders as they will be, if this one doesn't follow the moves.
   bool can_lie_at(const Path& file, const Path& place, const IsFree& is_free) {
@@ -75,8 +77,8 @@ class FileGroups {
     std::vector<std::string> files_of(const std::string& companion) const;  // The likeliest first.
     std::vector<std::string> companions_of(const std::string& file) const;  // Perhaps also of others.
   };
-  const Folder& folder_around(const Path& file);
-  Folder& folder_to_change(const Path& file);
+  const Folder& folder_around(const std::string& file);
+  Folder& folder_to_change(const std::string& file);
   std::vector<Path> relatives_of(const Path& file);
   bool meets_strangers(const Path& file, const Path& place, FileGroups& there);
   bool were_together(const Path& companion, const Path& file) const;  // By their origins.

@@ -35,7 +35,8 @@ PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
                                             : sanitize_target_folder(files_.root(), row.target_folder));
   move.folder = target.folder;
   move.state = target.state;
-  move.to = files_.root() / move.folder / name;
+  move.to = files_.root() / move.folder;
+  move.to /= name;
   if (move.state == State::kMoves) planned_files_.insert(move.from);
   return move;
 }

@@ -155,7 +155,7 @@ const std::vector<fs::path>& FileNameIndex::files_shown_as(const std::string& pa
 std::optional<fs::path> FileNameIndex::find_inside(const fs::path& file) {
   std::error_code error;
   if (has(file.native(), '\0') || !fs::is_regular_file(fs::symlink_status(file, error))) return std::nullopt;
-  const auto folder = find_folder_inside(file.parent_path());
+  const auto& folder = find_folder_inside(file.parent_path());
   if (folder) return *folder / file.filename();
   log_warn("Ignoring a source file outside the sorted folder");
   return std::nullopt;
