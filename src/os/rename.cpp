@@ -24,12 +24,15 @@ bool has_moved(const FileFacts& file, const fs::path& from, const fs::path& to) 
          !file_facts(from) && errno == ENOENT;
 }
 
-std::error_code rename_with(const fs::path& from, const fs::path& to, unsigned flags) {
+std::error_code rename_with(const fs::path& from, const fs::path& to, unsigned flags,
+                            std::optional<FileFacts>* moved = nullptr) {
   const auto file = file_facts(from);
   if (!file) return last_error();
-  if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), flags) == 0) return {};
-  const std::error_code error = last_error();
-  return has_moved(*file, from, to) ? std::error_code() : error;
+  const bool is_done = renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), flags) == 0;
+  const std::error_code error = is_done ? std::error_code() : last_error();
+  if (error && !has_moved(*file, from, to)) return error;
+  if (moved) *moved = file;
+  return {};
 }
 
 // A folder can only take the place of a folder.
@@ -55,8 +58,9 @@ std::error_code rename_over(const fs::path& from, const fs::path& to) {
   return rename_with(from, to, 0);
 }
 
-std::error_code rename_to_free_name(const fs::path& from, const fs::path& to) {
-  const std::error_code error = rename_with(from, to, RENAME_NOREPLACE);
+std::error_code rename_to_free_name(const fs::path& from, const fs::path& to,
+                                    std::optional<FileFacts>* moved) {
+  const std::error_code error = rename_with(from, to, RENAME_NOREPLACE, moved);
   const bool is_unknown_there = error == std::errc::invalid_argument ||
                                 error == std::errc::function_not_supported ||
                                 error == std::errc::operation_not_supported;

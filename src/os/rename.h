@@ -2,14 +2,18 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <system_error>
+
+#include "os/file_facts.h"
 
 namespace quorva {
 
 // Gives a file or folder a name that is free; `file_exists` when it isn't. Both lie on one volume, else the
-// error is `cross_device_link`. Whatever fails, everything is as it was.
+// error is `cross_device_link`. Whatever fails, everything is as it was. `moved` gets what has moved.
 [[nodiscard]] std::error_code rename_to_free_name(const std::filesystem::path& from,
-                                                  const std::filesystem::path& to);
+                                                  const std::filesystem::path& to,
+                                                  std::optional<FileFacts>* moved = nullptr);
 // The same for a name that may be taken: what had it is gone then.
 [[nodiscard]] std::error_code rename_over(const std::filesystem::path& from, const std::filesystem::path& to);
 

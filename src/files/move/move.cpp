@@ -134,9 +134,10 @@ std::error_code replace_within_volume(const fs::path& source, const fs::path& de
   return rename_over(source, destination);
 }
 
-std::error_code move(const fs::path& source, const fs::path& destination, Existing existing, const Run& run) {
+std::error_code move(const fs::path& source, const fs::path& destination, Existing existing, const Run& run,
+                     std::optional<FileFacts>& moved) {
   const std::error_code error = with_retries(run, [&] {
-    return existing == Existing::kStays ? rename_to_free_name(source, destination)
+    return existing == Existing::kStays ? rename_to_free_name(source, destination, &moved)
                                         : replace_within_volume(source, destination);
   });
   if (error != std::errc::cross_device_link) return error;
@@ -148,8 +149,13 @@ std::error_code move(const fs::path& source, const fs::path& destination, Existi
 std::error_code move_and_tell(const fs::path& source, const fs::path& destination, Existing existing,
                               const Run& run) {
   record_placed_path(destination);
-  const std::error_code error = move(source, destination, existing, run);
-  error ? forget_placed_path(destination) : note_placed_path(destination);
+  std::optional<FileFacts> moved;
+  const std::error_code error = move(source, destination, existing, run, moved);
+  if (moved && moved->kind == FileKind::kFile) {
+    record_placed_path(destination, PlacedStamp{moved->modified, moved->size});
+  } else {
+    error ? forget_placed_path(destination) : note_placed_path(destination);
+  }
   return error;
 }
 

@@ -367,14 +367,17 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
 
 // What is put into an empty mount point disappears beneath the drive when that is back.
 void LedgerRun::refuse_drives_away(Group& group) {
-  std::unordered_map<std::string, bool> are_away;
+  std::unordered_map<std::string_view, bool> are_away;
   for (Row& row : group.rows) {
     if (row.result) continue;
-    const fs::path folder = row.target.parent_path();
-    const auto [is_away, is_new] = are_away.try_emplace(folder);
-    if (is_new) is_away->second = is_drive_away(db_, folder);
-    const bool is_known = recorded_folders_.contains(folder) || met_folders_.contains(folder);
-    if (is_new && !is_away->second && !is_known) remember_drive_of(db_, folder);
+    const std::string_view target = row.target.native();
+    const auto [is_away, is_new] = are_away.try_emplace(target.substr(0, target.rfind('/')));
+    if (is_new) {
+      const fs::path folder = row.target.parent_path();
+      is_away->second = is_drive_away(db_, folder);
+      const bool is_known = recorded_folders_.contains(folder) || met_folders_.contains(folder);
+      if (!is_away->second && !is_known) remember_drive_of(db_, folder);
+    }
     // What lies there already may move within.
     if (!is_away->second || is_drive_away(db_, row.move.from.parent_path())) continue;
     row.result = failure(row.move, Step::kMove, Sentence(kTargetDriveAway));
