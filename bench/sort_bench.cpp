@@ -87,8 +87,8 @@ void run_command(const std::string& command) {
   if (std::system(command.c_str()) != 0) throw std::runtime_error(command);
 }
 
-// Beside the copies, which six threads make, a processor is busy with planning who goes where (35 %), the
-// renames and a look at both names (26 %), History's rows (24 %) and the lists of the backup (9 %). The rival
+// Beside the copies, which six threads make, a processor is busy with History's rows (32 %), the renames and
+// a look at each file (28 %), planning who goes where (26 %) and the lists of the backup (8 %). The rival
 // does the copies and the renames alone.
 void sort_with_backup(benchmark::State& state) {
   std::chrono::steady_clock::duration ours{}, theirs{};
