@@ -128,21 +128,33 @@ class PlainRows {
 
 // {"folder": "Customers", "customer": "Ann"} for "one folder for each customer": only one of them would be
 // read.
+// So it is for {"papers": [{"file": "a.txt", "year": 2025}]} where the person speaks of "Papers".
 std::set<std::string> levels_apart(std::string_view reply, const FileRefIndex& files, std::string_view wish) {
   std::set<std::string> found;
   const ReplyMentions mentions(loose_values_in_reply(reply), files);
   const std::string wished = to_lower(wish);
   for (const FileMention& mention : mentions.all()) {
     std::set<std::string> levels;
-    for (const Clue& clue : mention.clues) {
-      const bool is_wished =
-          clue.key.size() > 3 && wished.find(clue.key) != wished.npos && !is_small(clue.text);
-      const bool is_level =
-          is_wished || says(clue.key, ReplyWord::kFolder) || says(clue.key, ReplyWord::kGroup);
-      const auto has_it = [&](const std::string& level) { return level.find(clue.text) != level.npos; };
-      if (is_level && std::ranges::none_of(levels, has_it)) levels.insert(clue.text);
+    std::string title;
+    for (std::string key : mention.above) {
+      const std::string written = key;
+      if (!key.empty() && key[0] >= 'a' && key[0] <= 'z') key[0] -= 'a' - 'A';
+      if (key.size() > 3 && wish.find(key) != wish.npos) levels = {title = written};
     }
-    if (levels.size() > 1) found.merge(levels);
+    bool has_place = false, has_wished = false;
+    for (const Clue& clue : mention.clues) {
+      const bool is_place = says(clue.key, ReplyWord::kFolder) || says(clue.key, ReplyWord::kGroup);
+      const bool is_wished = !is_place && clue.key.size() > 3 && wished.find(clue.key) != wished.npos &&
+                             !is_small(clue.text) && !to_lower(title).starts_with(clue.key.substr(0, 4));
+      const auto has_it = [text = to_lower(clue.text)](const std::string& level) {
+        return to_lower(level).find(text) != level.npos || text.find(to_lower(level)) != text.npos;
+      };
+      if (!is_wished && (!is_place || std::exchange(has_place, true))) continue;
+      if (std::ranges::any_of(levels, has_it)) continue;
+      levels.insert(clue.text);
+      has_wished |= is_wished;
+    }
+    if (levels.size() > 1 && has_wished) found.merge(levels);
   }
   return found;
 }

@@ -81,6 +81,18 @@ TEST_F(Preview, PutsNoFileHalfWay) {
   }
 }
 
+TEST_F(Preview, PutsNoFileHalfWayBelowATitle) {
+  settings.prompt = "Engine things into Engine. Contracts go into Papers, one folder per year in there.";
+  save();
+  const char* const kPlan = R"({"parts": {"Engine": ["oil change.txt"]}, "papers": [
+      {"file": "berth contract.txt", "year": 2025}, {"file": "insurance.txt", "year": 2022}]})";
+  server.play(
+      json::to_json_string(json::Value::Array{json::Value::Object{{"text", kPlan}, {"always", true}}}));
+  EXPECT_THAT(rows_of(preview({"berth contract.txt", "insurance.txt", "oil change.txt"})),
+              testing::UnorderedElementsAre("ai oil change.txt -> Engine",
+                                            "ai berth contract.txt = ", "ai insurance.txt = "));
+}
+
 // By a rule that lets others go on. The model gets them as the rule will call them.
 TEST_F(Preview, ShowsAndDoesWhatRulesOnlyRename) {
   add_rule("md", {rules::rename_to("old {file.stem}")}, false);
