@@ -787,7 +787,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
       if (made == session.made_folders.end() || was_there) continue;
       const auto met = session.met_by.find(folder);
       const bool was_just_met = met != session.met_by.end() && met->second == count();
-      if (made->second.empty() && !was_just_met) let_renamed_leave(folder_at(folder));
+      if (made->second.empty() && met == session.met_by.end()) let_renamed_leave(folder_at(folder));
       Item item = folder_at(folder);
       const bool is_gone = things_[item].removed && !things_[item].steps.empty();  // It was moved there.
       if (is_gone && step.by == By::kRun) {

@@ -1389,6 +1389,15 @@ run 3
 by hand: A/a (1) <-> B/C/b
 names A: B/own 1
 undo run 3)",
+    // A run goes on, and makes a folder anew which it had met and the person has dragged away since.
+    R"({ "B/C/d: B/C/d", "B/C/e: B/C/e", "a: a", "b: b" }
+run 1
+  B/C/e -> A/e
+  b -> B/C/b
+  B/C/d -> A/D/d
+names B: A/own 1
+continue run 1
+  a -> B/a)",
     // The same once the undo had noted its first files.
     R"({ "B/C/e: B/C/e", "B/a: B/a" }
 run 1 merges B into D
