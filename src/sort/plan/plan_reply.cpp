@@ -4,14 +4,12 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
-#include <deque>
 #include <iterator>
 #include <map>
 #include <optional>
 #include <ranges>
 #include <set>
 #include <span>
-#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -31,98 +29,82 @@
 namespace quorva {
 namespace {
 
-constexpr std::string_view kAskedKey = "target folder";
-constexpr std::string_view kAbove = "↑";         // The keys above a file are one clue.
-constexpr UChar32 kFirstWithoutBlanks = 0x2E80;  // Chinese, Japanese and Korean words follow each other.
+namespace fs = std::filesystem;
 
-constinit const FixedPattern kYear(R"((?<!\d)(19|20)\d\d(?!\d))");
-constinit const FixedPattern kUnchanged(
-    R"(^(keep|kept|none)$|behalt|^gard|^mant|保留|保持|유지|chang|änder|cambi|modif|invari|planned|geplant|prévu|变|變|변경|그대로)");
+constexpr std::string_view kAskedKey = "target folder";
+constexpr std::string_view kAbove = "↑";  // The keys above a file are one column, too.
+
+constinit const FixedPattern kDate(R"((?<!\d)(19|20)\d\d(?!\d)|^[\d. -]+$)");  // "2023", "May 2023", "05"
+
+// "about the flat" and "sort_files" are no folders, unless their key says so.
+constinit const FixedPattern kSentence(R"(^\p{Ll}.*[ _]|[.!。]$|^.{81})");
+
+// "Letters", "Home/Old letters"; but neither "Letters (3)" nor "for the letters".
+constinit const FixedPattern kPlain(
+    R"(^[^\s/()\[\]{}<>:;!?"*→]+$|^((?!\p{Ll}[^/]* )[^/()\[\]{}<>:;!?"*→]+(/(?!$)|$)){2,}$)");
+
+// "—", "Delete?", "(laisser ici)", "I can't tell what this is."; but neither "." nor "/".
+constinit const FixedPattern kRemark(
+    R"(^(?![./\\]*$)[^\p{L}\p{N}]+$|\?|？$|^\(.*\)$|^（.*）$|。$|，|( .*){3}[.!]$|^.{81})");
+
+// "**Letters**", "📁 Letters"
+constinit const FixedPattern kBare(R"(^(?:📁|📂|\s)*([*_"'`]*)(?:📁|📂|\s)*(.+?)\s*\1\s*$)");
 
 // "🎵 Letters", "1. Letters", "Folder: Letters", "Letters (5 files)", "Letters (new)", "Letters (or Home,
 // perhaps)". A year in brackets is more than a mark.
 constinit const FixedPattern kMarked(
     R"(^(?:[\p{So}\p{Sk}\x{FE0F}\x{200D}\s•→]|[-*#>]\s)*(\d{1,3}(?:[.):]\s|\x{FE0F}?\x{20E3})\s*)?(?:([^:：]+)(?::\s+|：\s*))?)"
     R"((.+?)(?:\s*[(\[](?:(\d{1,3})(?:\s[^()\[\]\d]*)?|([^()\[\]\d]+))[)\]])?[\p{So}\p{Sk}\x{FE0F}\x{200D}\s]*$)");
+constinit const FixedPattern kQuoted(R"(^[^«„“"]+[«„“"]([^»”“"]+)[»”“"]$)");  // "Папка «Рецепты»"
 
 // Reasons that take back the folder beside them. "Updated list of the garden" doesn't.
 constinit const FixedPattern kTakesBack(
     R"(^((oh|hm+|no|nein|non) )*(wait|warte|attends|espera|aspetta|czekaj|corre(c|z|cc)[it]+on|korrektur|等等|更正)\b|second thought)");
 
-// "Delete?", "(laisser ici)", "I can't tell what this is."
-constinit const FixedPattern kRemark(R"(\?|？$|^\(.*\)$|^（.*）$|。$|，|( .*){3}[.!]$|^.{81})");
+// In a change to a plan, this is about the plan.
+constinit const FixedPattern kAsPlanned(
+    R"(^(keep|kept|none)$|behalt|^gard|^mant|保留|保持|유지|chang|änder|cambi|modif|invari|planned|geplant|prévu|变|變|변경|그대로)");
 
 // "leave the notes", but "into keep and toss"
 constinit const FixedPattern kGoesOn(R"(^ (?!(and|or|und|oder|et|ou|y|o|e)\b))");
-
-constinit const FixedPattern kQuoted(R"(^[^«„“"]+[«„“"]([^»”“"]+)[»”“"]$)");
-
-// "2023", "May 2023", "05"
-bool has_date(std::string_view name) {
-  return kYear->matches(name) || (!name.empty() && name.find_first_not_of("0123456789-. ") == name.npos);
-}
-
-// "about the flat" and "sort_files" are no folders either, unless their key says so.
-bool is_sentence(std::string_view text) {
-  return text.size() > 80 || (is_small(text) && text.find_first_of(" _") != text.npos) ||
-         text.ends_with('.') || text.ends_with("。") || text.ends_with('!');
-}
-
-// "**Letters**" and "📁 Letters" are Letters. For other marks see hear().
-std::string_view without_marks(std::string_view folder) {
-  folder = trim(folder);
-  for (const std::string_view mark : {"**", "*", "__", "\"", "'", "`"}) {
-    if (folder.size() > 2 * mark.size() && folder.starts_with(mark) && folder.ends_with(mark))
-      return without_marks(folder.substr(mark.size(), folder.size() - 2 * mark.size()));
-  }
-  for (const std::string_view picture : {"📁", "📂"})
-    if (folder.starts_with(picture)) return without_marks(folder.substr(picture.size()));
-  return folder;
-}
-
-// "Work > Letters" and "Work/Letters/" are Work/Letters.
-std::string as_path(std::string_view written) {
-  std::string folder(without_marks(written));
-  while (folder.ends_with('/')) folder.pop_back();
-  for (const std::string_view mark : {" > ", " → ", " -> ", " › ", " » "})
-    for (size_t at; (at = folder.find(mark)) != std::string::npos;) folder.replace(at, mark.size(), "/");
-  return folder;
-}
 
 // The same for all ways to write it, accents aside.
 std::string plain_key(std::string_view text) {
   return without_accents(folder_key(text));
 }
 
-// "Stays in" for "Stays in Downloads".
-std::string without_name(std::string_view text, std::string_view name) {
-  std::string words = fmt::format(" {} ", text);
-  const size_t at = words.find(fmt::format(" {} ", name));
-  return at == words.npos ? words : words.erase(at, name.size() + 1);
-}
-
-// "—", "?" and "❌", but neither "." nor "/".
-bool is_sign(std::string_view text) {
-  return text.find_first_not_of("./\\") != text.npos && count_characters(text, is_letter_or_digit) == 0;
-}
-
 // In whole words, unlike "Art" in "start"; or at the begin of one.
-bool has_words(std::string_view text, std::string_view words, bool may_go_on = false) {
-  const auto is_in_word = [](UChar32 c) { return is_letter_or_digit(c) && c < kFirstWithoutBlanks; };
-  for (size_t at = 0; !words.empty() && (at = text.find(words, at)) != text.npos; ++at) {
-    std::string_view before = text.substr(0, at), begin = words;
-    std::string_view end = words, after = text.substr(at + words.size());
-    const bool begins =
-        before.empty() || !is_in_word(take_last_character(before)) || !is_in_word(take_character(begin));
-    if (begins && (may_go_on || after.empty() || !is_in_word(take_character(after)) ||
-                   !is_in_word(take_last_character(end))))
-      return true;
-  }
-  return false;
+bool has_words(std::string_view text, std::string_view said, bool may_go_on = false) {
+  constexpr UChar32 kFirstWithoutBlanks = 0x2E80;  // Chinese, Japanese and Korean words follow each other.
+  std::string_view rest = said;
+  if (said.empty() || take_character(rest) >= kFirstWithoutBlanks)
+    return !said.empty() && text.find(said) != text.npos;
+  const std::string wanted = fmt::format(" {}", fmt::join(words(said), " "));
+  return fmt::format(" {} ", fmt::join(words(text), " ")).find(may_go_on ? wanted : wanted + " ") !=
+         std::string::npos;
 }
 
 std::string_view last_name(std::string_view path) {
   return path.substr(path.find_last_of("/\\") + 1);
+}
+
+std::string top_of(std::string_view folder) {
+  return std::string(folder.substr(0, folder.find('/')));
+}
+
+bool ends_like(std::string_view text, std::string_view file) {
+  const std::string extension = to_lower(name_extension(file));
+  return !extension.empty() && to_lower(name_extension(last_name(text))) == extension;
+}
+
+// "Work > Letters" and "Work/Letters/" are Work/Letters.
+std::string as_path(std::string_view written) {
+  const auto bare = kBare->find(written);
+  std::string folder(bare ? bare->groups[2] : written);
+  while (folder.ends_with('/')) folder.pop_back();
+  for (const std::string_view mark : {" > ", " → ", " -> ", " › ", " » "})
+    for (size_t at; (at = folder.find(mark)) != std::string::npos;) folder.replace(at, mark.size(), "/");
+  return folder;
 }
 
 // What the model lists as it was asked to: new folders, and what stays.
@@ -137,97 +119,143 @@ struct OwnLists {
       const std::string word = reply_key(key);
       has_plan |= word == "sorting plan" || word == "left in place";
       has_left_in_place |= word == "left in place" && !member.members.empty();
-      if (word != "new folders") {
+      has_new_folders |= word == "new folders";
+      if (word != "new folders")
         read(member);
-        continue;
-      }
-      has_new_folders = true;
-      for (const std::string& folder : listed_folders(member)) new_folders.insert(as_path(folder));
+      else
+        std::ranges::copy(listed_folders(member), std::inserter(new_folders, new_folders.end()));
     }
   }
 };
 
-class PlanReader {
+// What the texts of a reply mean where a folder may stand.
+class FolderTexts {
  public:
-  PlanReader(const FileRefIndex& files, const KnownBefore& known)
-      : files_(files), known_before_(known), wish_(plain_key(known.wish)) {
-    for (const std::string& word : known.doubtful) {
-      know(word);
-      // But whoever says "Without date" again means it.
-      if (is_sentence(word) || is_small(word) || !may_say_it_stays(word)) stays_.insert(folder_key(word));
-    }
-    for (const std::string& word : known.no_folders) stays_.insert(folder_key(word));
+  struct Meaning {
+    std::string folder;      // Its path, without marks around names.
+    bool is_known = false;   // It lies there, was listed or stands in the reply's own list,
+    bool is_wished = false;  // or the person has named it.
+    bool stays = false;      // It is none: the file stays.
+  };
+
+  FolderTexts(const FileRefIndex& files, const KnownBefore& known, OwnLists& lists)
+      : files_(files), known_before_(known), lists_(lists), wish_(plain_key(known.wish)) {
     for (const std::string& folder : known.folders) know(folder);
     for (const std::string& folder : sort_requirements(known.wish).roots) know(folder);
+    for (const std::string& word : known.doubtful) know(word);
+    for (const std::string& written : std::exchange(lists.new_folders, {}))
+      lists.new_folders.insert(of(written).folder);
+    for (const std::string& folder : lists.new_folders) know(folder);
+    meanings_.clear();
   }
 
-  std::string meant(const std::string& written) const {
-    if (known_.contains(folder_key(written))) return written;
-    const std::string path = as_path(written);
-    std::vector<std::string> names;
-    for (const std::string_view name : split(path, '/')) names.push_back(plain(name));
-    return fmt::format("{}", fmt::join(names, "/"));
-  }
-
-  void know(std::string_view folder) {
-    uppermost_.insert(folder_key(folder.substr(0, folder.find('/'))));
-    while (!folder.empty()) {  // Those above it are there, too.
-      known_.insert(folder_key(folder));
-      known_.insert(folder_key(last_name(folder)));
-      folder = folder.substr(0, folder.size() - last_name(folder).size());
-      while (folder.ends_with('/') || folder.ends_with('\\')) folder.remove_suffix(1);
+  const Meaning& of(const std::string& text) const {
+    const auto [known, is_new] = meanings_.try_emplace(text);
+    if (!is_new) return known->second;
+    Meaning meaning{text, true};
+    if (!is_known(text)) {
+      const std::string path = as_path(text);
+      std::vector<std::string> names;
+      for (const std::string_view name : split(path, '/')) names.push_back(plain(name));
+      meaning.folder = fmt::format("{}", fmt::join(names, "/"));
+      meaning.is_known = is_known(names.back());
+      meaning.stays = !meaning.is_known && leaves(path);
+      meaning.is_wished = !meaning.is_known && !meaning.stays && is_wished(names.back());
     }
+    // But whoever says "Without date" again means it.
+    const bool is_word = may_say_it_stays(text) && !kSentence->matches(text);
+    if (known_before_.doubtful.contains(text) && !is_word && !lists_.new_folders.contains(text))
+      meaning.stays = true;
+    return meanings_[text] = std::move(meaning);
   }
 
-  // Whoever lists apart what stays may well have a folder "Keep" or "Without date".
-  void know_lists(OwnLists& lists) {
-    lists_what_stays_ = lists.has_left_in_place;
-    hear(lists.new_folders);
-    for (const std::string& written : std::exchange(lists.new_folders, {})) {
-      const std::string& folder = *lists.new_folders.insert(meant(written)).first;
-      stays_.erase(folder_key(folder));
-      know(folder);
-    }
-    means_stay_.clear();
+  bool is_known(std::string_view name) const { return known_.contains(plain_key(name)); }
+  bool is_folder(const std::string& text) const { return of(text).is_known || of(text).is_wished; }
+  bool is_in_wish(std::string_view text, bool may_go_on = false) const {
+    return has_words(wish_, plain_key(text), may_go_on);
+  }
+  bool is_uppermost(const std::string& text) const {
+    const auto known = only_one(top_of(of(text).folder));
+    return known && known->find('/') == known->npos;
+  }
+  bool is_as_planned(const std::string& text) const {
+    return !known_before_.places.empty() && kAsPlanned->matches(to_lower(text)) && of(text).stays;
   }
 
-  // Marks around a folder's name go when what is left is known. But "1. Class" and "2. Class" are two.
-  void hear(const auto& folders) {
-    if (wish_.find("emoji") != wish_.npos) return;
-    std::map<std::string, std::string> plain;             // What is left of each name.
-    std::map<std::string, std::set<std::string>> marked;  // The names, by the key of what is left.
-    for (const std::string& folder : folders) {
-      for (const std::string_view written : split(folder, '/')) {
-        const std::string name(without_marks(written));
-        if (is_folder(name)) continue;
-        if (const auto quoted = kQuoted->find(name); quoted && is_known(quoted->groups[1]))
-          plain_.emplace(name, quoted->groups[1]);  // "Папка «Рецепты»"
-        const auto match = kMarked->find(name);
-        if (!match || match->groups[3].size() == name.size()) continue;
-        const std::string left(match->groups[3]);
-        marked[folder_key(left)].insert(name);
-        std::string_view title = trim(match->groups[2]);  // "Theme 1" of "Theme 1: House"
-        if (title.size() > 2 && title[title.size() - 2] == ' ') title.remove_suffix(2);  // Also "Theme B".
-        const std::string_view count = match->groups[4], remark = match->groups[5];
-        const bool is_new = has_only_small_words(remark) && !says_left_here(remark);
-        const bool is_doubt = remark.find_first_of(",?") != remark.npos;
-        const bool is_there = remark.empty() && (is_folder(left) || folders.contains(left));
-        const bool has_title = is_heading(title) || says(reply_key(title), ReplyWord::kFolder);
-        if (title.empty() ? is_new || is_doubt || is_there || !count.empty() : has_title)
-          plain.emplace(name, left);
+  // Whether the text names a known folder other than this one.
+  bool names_other(std::string_view text, std::string_view folder) const {
+    return std::ranges::any_of(known_, [&](const auto& any) {
+      const std::string& known = any.first;
+      return known.find(folder) == known.npos && folder.find(known) == known.npos && has_words(text, known);
+    });
+  }
+
+  // Known, or at least a name: no "Letters (3)", "goes into Letters" or "nobody in the house". Nor "Geen"
+  // where the reply lists others as new, or "Bills" where there is "Home/Bills" and "Work/Bills".
+  bool is_clear(const std::string& text) const {
+    const std::string key = plain_key(text);
+    if (text.empty() || says_left_here(text)) return true;
+    if (is_known(text)) return only_one(text).has_value();
+    const auto is_near = [&](const auto& known) { return differ_by_ending(known.first, key); };
+    if (std::ranges::any_of(known_, is_near)) return true;
+    const auto longer = known_.lower_bound(key + " ");
+    const bool goes_on = longer != known_.end() && longer->first.starts_with(key + " ");
+    const auto file = files_.named(last_name(text));
+    return !goes_on && kPlain->matches(text) && !(file && file->is_exact) &&
+           (lists_.new_folders.empty() || text.find('/') != text.npos);
+  }
+
+  // Rows may call a folder a little otherwise than the reply's own list: "Czech" for "Recipes/Czech",
+  // "Protocol" for "Protocols", "Wedding" for "Wedding of Ann". Names of people are as close, so there no row
+  // may name the one on the list. Where only "Home/Bills" is there, "Bills" is that one when the reply lists
+  // its new folders without it, or when the wish speaks of "Home". Else it is a new folder: "Ann/Bills" may
+  // be Ann's alone. Returns what is no folder: the model was asked once more, and its list of new ones lacks
+  // it.
+  std::set<std::string> name_as_known(std::vector<SortingPlan>& rows, const fs::path& sorted_folder) const {
+    std::map<std::string, std::string> written, meant, perhaps;  // By what the rows name.
+    for (const SortingPlan& row : rows)
+      if (!written.contains(row.target_folder) && row.target_folder.find("..") == std::string::npos)
+        written[row.target_folder] = sanitize_target_folder(sorted_folder, row.target_folder);
+    const std::vector<std::string> roots = sort_requirements(known_before_.wish).roots;
+    std::set<std::string> unknown;
+    for (const auto& [name, folder] : written) {
+      const auto top = only_one(top_of(folder)), same = only_one(folder);
+      const bool is_wished = std::ranges::find(roots, folder) != roots.end();
+      const auto is_near = [&](const std::string& listed) {
+        const bool goes_on = listed.starts_with(folder + " ") && !listed.starts_with(folder + " (");
+        return (goes_on && !is_wished) ||
+               (differ_by_ending(folder, listed) &&
+                std::ranges::none_of(written, [&](const auto& row) { return row.second == listed; }));
+      };
+      std::vector<std::string> near;
+      std::ranges::copy_if(lists_.new_folders, std::back_inserter(near), is_near);
+      const bool is_number = folder.find_first_not_of("0123456789-_. ") == folder.npos;
+      if (folder.empty()) continue;
+      if (same && plain_key(*same) == plain_key(folder)) {
+        meant[name] = *same;
+      } else if (near.size() == 1) {
+        meant[name] = near.front();
+      } else if (top && !is_number && !is_wished) {
+        if (top->find('/') == top->npos) continue;
+        const std::string one = *top + folder.substr(top_of(folder).size());
+        (lists_.new_folders.contains(*top) ? meant : perhaps)[name] = one;
+      } else if (!is_wished) {
+        unknown.insert(name);
       }
     }
-    for (const auto& [name, left] : plain)
-      if (marked[folder_key(left)].size() == 1) plain_.emplace(name, left);
-  }
-
-  bool is_known(std::string_view written) const {
-    return known_.contains(folder_key(plain(last_name(as_path(written)))));
+    // Small models often forget some, or list none.
+    const bool is_sure = known_before_.was_asked_again && !lists_.new_folders.empty();
+    const bool lists_all = is_sure || (lists_.has_new_folders && unknown.empty());
+    for (const auto& [name, folder] : perhaps)
+      if (lists_all || has_words(wish_, plain_key(top_of(folder)), true)) meant[name] = folder;
+    for (SortingPlan& row : rows)
+      if (const auto one = meant.find(row.target_folder); one != meant.end()) row.target_folder = one->second;
+    return is_sure ? unknown : std::set<std::string>();
   }
 
   // Models have a word for "it stays" in every language, and it looks like a new folder. But often it reads
   // like a remark.
-  std::set<std::string> odd_folders(const std::vector<SortingPlan>& rows) const {
+  std::set<std::string> odd_ones(const std::vector<SortingPlan>& rows) const {
     std::set<std::string> folders, small, odd;
     for (const SortingPlan& row : rows) folders.insert(row.target_folder);
     const bool has_capitals =
@@ -237,234 +265,54 @@ class PlanReader {
       if (folder.empty() || std::ranges::any_of(split(folder, '/'), knows)) continue;
       if (is_in_wish(folder) && wished(folder) != Wished::kLeft) continue;
       if (has_capitals && is_small(folder)) small.insert(folder);
-      if ((!lists_what_stays_ && may_say_it_stays(folder)) || (has_capitals && is_sentence(folder)))
+      if ((!lists_.has_left_in_place && may_say_it_stays(folder)) ||
+          (has_capitals && kSentence->matches(folder)))
         odd.insert(folder);
     }
     if (small.size() == 1) odd.merge(small);
     return odd;
   }
 
-  // "N/A" is no name, nor is one for all, unless the person has asked for it.
-  void drop_empty_names(std::vector<SortingPlan>& rows) const {
-    const auto name_of = [](const SortingPlan& row) { return to_lower(name_stem(row.rename.value_or(""))); };
-    std::unordered_map<std::string, std::unordered_set<std::string>> files;  // By their folder and name.
-    for (const SortingPlan& row : rows) {
-      // "IMG_5.CR2", "IMG_5.JPG" and "IMG_5.JPG.xmp" may share their name.
-      const std::string& file = row.source_path ? *row.source_path : row.file;
-      const size_t dot = file.find('.', file.rfind('/') + 2);
-      if (row.rename) files[row.target_folder + '/' + name_of(row)].insert(file.substr(0, dot));
-    }
-    for (SortingPlan& row : rows) {
-      if (!row.rename) continue;
-      const std::string name = name_of(row);
-      constexpr size_t kLongestWord = 12;
-      const bool is_word = says_left_here(name) || (name.size() <= kLongestWord && says_it_stays(name));
-      if ((is_word || files[row.target_folder + '/' + name].size() > 2) && !is_in_wish(name))
-        row.rename.reset();
-    }
-  }
-
-  std::string_view sorted_folder() const {
-    if (files_.size() == 0) return {};
-    const std::string_view path = files_.path_at(0), name = files_.name_at(0);
-    return path.ends_with(name) ? path.substr(0, std::max<size_t>(path.size() - name.size(), 1) - 1)
-                                : std::string_view();
-  }
-
-  // Its rows may still mean the same file.
-  PlanReply read(const ReplyMentions& mentions) const {
-    std::vector<Judged> all;
-    size_t most = 0;
-    for (Listing& listing : listings_of_plan(mentions)) {
-      most = std::max(most, listing.size());
-      all.push_back(judge(std::move(listing)));
-    }
-    for (Judged& judged : all)
-      judged.sureness.has_most = 2 * judged.listing.size() > most;  // A remark is about a few.
-    Places places;
-    const auto best = std::ranges::max_element(all, {}, &Judged::rank);
-    if (best != all.end()) place(*best, places);
-    std::unordered_map<size_t, std::string> names;
-    for (const Judged& judged : all) {
-      if (judged.corrects()) place(judged, places);
-      for (const FileMention* mention : judged.listing) {
-        if (const Clue* const name = clue_of(*mention, judged.name_key)) names[mention->file] = name->text;
-        if (mention->new_name) names[mention->file] = *mention->new_name;
-      }
-    }
-
-    PlanReply plan;
-    plan.rows.reserve(places.all.size());
-    std::unordered_set<std::string> lists;  // That place files.
-    for (auto& [mention, place] : places.all) {
-      const bool has_name = mention->file < files_.size() && names.contains(mention->file);
-      if (has_name || mention->new_name)
-        place.new_name = has_name ? names.at(mention->file) : mention->new_name;
-      lists.insert(names_above(*mention));
-      if (mention->file < files_.size() && names_another_place(*mention, place.folder))
-        plan.unclear.emplace(files_.path_at(mention->file), kNoFolderNamed);
-      else
-        plan.rows.push_back(row_of(*mention, std::move(place)));
-    }
-    std::unordered_set<size_t> told;
-    for (const FileMention& mention : mentions.all()) {
-      const bool is_placed = places.of_file.contains(mention.file);
-      const bool is_asked = !mention.above.empty() && reply_key(mention.above.back()) == "left in place";
-      const bool is_beside = !lists.empty() && !lists.contains(names_above(mention)) && !is_remark(mention);
-      if (std::ranges::any_of(mention.above, [&](const std::string& key) { return is_as_planned(key); }))
-        continue;
-      if (is_asked || (!is_placed && (stays(mention) || is_beside))) {
-        const Clue* const beside = clue_of(mention, kBesideFile);
-        std::string_view why =
-            is_asked || mention.above.empty() ? "" : std::string_view(mention.above.back());
-        if (beside && beside->text.find(' ') != std::string::npos) why = beside->text;
-        plan.left_in_place.push_back({mention.written, why_it_stays(mention, why), mention.source_path});
-        told.insert(mention.file);
-      } else if (!is_placed && names.contains(mention.file)) {
-        plan.only_names.push_back(row_of(mention, {"", names.at(mention.file)}));
-      }
-    }
-    for (const FileMention& mention : mentions.all()) {  // They were named, but nobody knows for what.
-      const bool is_known = places.of_file.contains(mention.file) || names.contains(mention.file) ||
-                            told.contains(mention.file) || !known_before_.places.empty();
-      if (!is_known && mention.file < files_.size())
-        plan.unclear.emplace(files_.path_at(mention.file), kNoFolderNamed);
-    }
-    return plan;
-  }
-
  private:
-  // How surely a clue tells the folders. The first that differs decides.
-  struct Sureness {
-    bool has_most = false;
-    bool is_new = false;  // They don't lie there already.
-    bool is_asked = false;
-    bool says_folder = false;
-    bool is_known = false;
-    bool says_group = false;
-    auto operator<=>(const Sureness&) const = default;
-    bool is_sure() const { return is_asked || says_folder || is_known; }
-  };
-
-  // The keys above some files, and which folder they name.
-  struct TitledList {
-    std::vector<std::string_view> keys = {};  // That may still be names.
-    std::string folder = {};
-    std::set<std::string_view> titles = {};  // Of the objects around its files,
-    bool has_name = false;                   // and whether these are names.
-  };
-  using TitledLists = std::map<std::vector<std::string>, TitledList>;
-
-  struct Judged {
-    Listing listing;
-    std::string key = {};  // Of the clue that tells the folders.
-    bool is_path = false;  // With the file's own name, or its new one.
-    bool has_new_names = false;
-    std::string name_key = {};  // Of the clue that tells new names.
-    TitledLists lists = {};
-    Sureness sureness = {};
-
-    const FileMention* first() const { return *std::ranges::min_element(listing, {}, &FileMention::number); }
-    std::tuple<bool, Sureness, size_t> rank() const { return {!key.empty(), sureness, first()->number}; }
-    bool corrects() const {
-      return !sureness.has_most && std::ranges::any_of(first()->above, [](const std::string& title) {
-        return says(reply_key(title), ReplyWord::kCorrection);
-      });
-    }
-  };
-
-  struct Place {
-    std::string folder;
-    std::optional<std::string> new_name;
-    std::string why = {};  // It stays.
-  };
-
-  struct Places {
-    std::deque<std::pair<const FileMention*, Place>> all;
-    std::unordered_map<size_t, size_t> of_file;
-  };
-
-  // {"file": "a.txt", "folder": "Letters", "reason": "Correction: it is a letter"}
-  static bool corrects(const FileMention& mention) {
-    return mention.reason && says(reply_key(*mention.reason), ReplyWord::kCorrection);
+  // Those above it are there, too.
+  void know(const std::string& folder) {
+    for (const std::string& path : folder_paths_with_ancestors(std::span(&folder, 1)))
+      for (const std::string_view name : {std::string_view(path), last_name(path)})
+        known_[plain_key(name)].insert(path);
   }
 
-  // {"folder": "Home", "corrected_folder": "Work"}, "Home → Work", "wait, no: it belongs in Work": a row that
-  // names two known folders may mean either.
-  bool names_another_place(const FileMention& mention, const std::string& written) const {
-    const std::string folder = folder_key(meant(written)), why = reply_key(mention.reason.value_or(""));
-    const auto is_other = [&](const std::string& known) {
-      return folder.find(known) == folder.npos && known.find(folder) == known.npos;
-    };
-    const auto names_other = [&](const Clue& clue) {
-      return says(clue.key, ReplyWord::kFolder) && !says(clue.key, ReplyWord::kBeside) &&
-             is_known(clue.text) && is_other(folder_key(meant(clue.text))) &&
-             !tells_places({clue.key, {{&mention, clue.text}}});
-    };
-    const auto is_in_reason = [&](const std::string& known) {
-      return is_other(known) && has_words(why, known);
-    };
-    return (!known_.contains(folder) && written.find_first_of("/\\") == written.npos &&
-            is_uppermost(last_name(folder))) ||
-           std::ranges::any_of(mention.clues, names_other) ||
-           (kTakesBack->matches(why) && !has_words(why, last_name(folder)) &&
-            std::ranges::any_of(known_, is_in_reason));
+  // The known folder that this path or last name means, if no other has it.
+  std::optional<std::string> only_one(std::string_view name) const {
+    const auto known = known_.find(plain_key(name));
+    if (known == known_.end()) return std::nullopt;
+    const auto is_it = [&](const std::string& path) { return plain_key(path) == known->first; };
+    const auto path = std::ranges::find_if(known->second, is_it);
+    if (path != known->second.end()) return *path;
+    return known->second.size() == 1 ? std::optional(*known->second.begin()) : std::nullopt;
   }
 
-  // What is said last holds; but of several rows in one list the first, as models name their best idea first.
-  void place(const Judged& judged, Places& places) const {
-    const size_t said_before = places.all.size();
-    for (const FileMention* mention : judged.listing) {
-      auto place = stays(*mention) ? std::nullopt : place_of(*mention, judged);
-      if (!place) continue;
-      const auto [known, is_new] = places.of_file.try_emplace(mention->file, places.all.size());
-      if (is_new || mention->file >= files_.size()) {
-        places.all.emplace_back(mention, std::move(*place));
-      } else if (auto& before = places.all[known->second];
-                 known->second < said_before || corrects(*mention)) {
-        before = {mention, std::move(*place)};
-      }
-    }
+  // Marks around a name go when what is left is known, or when they say nothing; but "1. Class" and
+  // "2. Class" are two.
+  std::string plain(std::string_view written) const {
+    const auto bare = kBare->find(written);
+    const std::string name(bare ? bare->groups[2] : written);
+    if (is_known(name) || is_wished(name) || wish_.find("emoji") != wish_.npos) return name;
+    if (const auto quoted = kQuoted->find(name); quoted && is_known(quoted->groups[1]))
+      return std::string(quoted->groups[1]);
+    const auto match = kMarked->find(name);
+    if (!match || match->groups[3].size() == name.size()) return name;
+    const std::string left = plain(match->groups[3]);
+    const std::string_view title = trim(match->groups[2]);  // "Theme 1" of "Theme 1: House"
+    if (!title.empty()) return is_heading(title) || says(reply_key(title), ReplyWord::kFolder) ? left : name;
+    const std::string_view number = match->groups[1], remark = match->groups[5];
+    const bool is_there = is_known(left) || (is_wished(left) && known_before_.wish.find(left) != name.npos);
+    const bool says_little = remark.find_first_of(",?") != remark.npos ||
+                             (has_only_small_words(remark) && !says_left_here(remark));
+    return (number.empty() || is_there) && (remark.empty() || says_little) ? left : name;
   }
 
-  std::string plain(std::string_view name) const {
-    const auto known = plain_.find(std::string(without_marks(name)));
-    return std::string(without_marks(known == plain_.end() ? name : known->second));
-  }
-
-  bool is_in_wish(std::string_view text) const { return has_words(wish_, plain_key(text)); }
-
-  // Known, or one that the wish names: "type" and "files" there are no folders, nor is "no".
-  bool is_folder(std::string_view written) const {
-    if (is_known(written)) return true;
-    const bool is_short = is_small(written) && written.size() < 4;
-    if (is_short || is_sentence(written) || !is_in_wish(plain(last_name(as_path(written))))) return false;
-    const std::string key = reply_key(written);
-    return !says(key, ReplyWord::kFrame) && !says(key, ReplyWord::kBeside) && !means_stay(written);
-  }
-
-  SortingPlan row_of(const FileMention& mention, Place place) const {
-    return {mention.written,
-            meant(place.folder),
-            std::move(place.new_name),
-            why_it_stays(mention, place.why),
-            {},
-            mention.source_path};
-  }
-
-  // What the model has said in place of a folder is better than nothing. But that may be one after all, and
-  // the reason one for moving it.
-  std::optional<Sentence> why_it_stays(const FileMention& mention, std::string_view said) const {
-    if (!mention.reason && said.empty()) return std::nullopt;
-    if (stays_.contains(folder_key(said)) && !may_say_it_stays(said)) return Sentence(kNoFolderNamed);
-    if (mention.reason) return Sentence(*mention.reason);
-    const bool is_for_people = !says_nothing(said) && !is_heading(said) && said.find('_') == said.npos;
-    return is_for_people ? Sentence(std::string(said)) : Sentence(kNoFolderNamed);
-  }
-
-  static bool is_remark_by_form(std::string_view text) {
-    const size_t remark = text.find(" (");  // "Unsorted (leave as is)"
-    return kRemark->matches(text) || (remark != text.npos && says_left_here(text.substr(remark)));
+  bool is_wished(std::string_view name) const {
+    return is_in_wish(name) && !kSentence->matches(name) && !leaves(name);
   }
 
   // "into Keep, Delete and Other" names three folders, "der Rest bleibt" leaves what such a word means. But
@@ -475,8 +323,8 @@ class PlanReader {
     const size_t at = name.empty() || !is_in_wish(name) ? wish_.npos : wish_.find(key);
     if (at == wish_.npos) return Wished::kNotNamed;
     constexpr std::string_view kEnds = ",.;:!?\n&\"";  // "&" is "and" there.
-    const size_t before = wish_.find_last_of(kEnds, at), after = wish_.find_first_of(kEnds, at + key.size());
-    const size_t begin = before == wish_.npos ? 0 : before + 1;
+    const size_t begin = wish_.find_last_of(kEnds, at) + 1,
+                 after = wish_.find_first_of(kEnds, at + key.size());
     const std::string clause = wish_.substr(begin, after - begin);
     if (std::ranges::any_of(split(clause, ' '), [&](std::string_view word) {
           return key.find(word) == key.npos && says_it_stays(word);
@@ -488,57 +336,113 @@ class PlanReader {
     return is_written_so && !is_verb && !says_left_here(name) ? Wished::kFolder : Wished::kNotNamed;
   }
 
+  // Of a text that is no known folder.
+  bool leaves(std::string_view text) const {
+    const Wished as_wished = wished(text);
+    if (as_wished == Wished::kFolder) return false;
+    if (as_wished == Wished::kLeft && text.size() > 1 &&
+        (has_only_small_words(text) || kSentence->matches(text)))
+      return true;
+    const size_t remark = text.find(" (");  // "Unsorted (leave as is)"
+    return kRemark->matches(text) || names_file(text) ||
+           (remark != text.npos && says_left_here(text.substr(remark))) ||
+           // Whoever lists apart what stays may well have a folder "Keep" or "Without date".
+           (lists_.has_left_in_place ? says_left_here(text) : says_it_stays(text));
+  }
+
   // "same folder as rent.pdf"
   bool names_file(std::string_view text) const {
     const size_t last = text.rfind(' ') + 1;
-    if (last == 0 || name_extension(text).empty()) return false;
-    const auto file = files_.named(text.substr(last));
+    const auto file =
+        last == 0 || name_extension(text).empty() ? std::nullopt : files_.named(text.substr(last));
     return file && file->is_exact && has_only_small_words(text.substr(0, last));
   }
 
-  bool means_stay(std::string_view written) const {
-    const std::string_view folder = without_marks(written);
-    const auto [known, is_new] = means_stay_.try_emplace(std::string(folder));
-    if (!is_new) return known->second;
-    const std::string_view own = last_name(sorted_folder());
-    const std::string words = folder == own ? std::string(own) : without_name(folder, own);
-    const Wished as_wished = wished(folder);
-    return known->second = stays_.contains(folder_key(folder)) ||
-                           (folder.size() > 1 && !is_known(folder) && as_wished == Wished::kLeft &&  // "A"
-                            (has_only_small_words(folder) || is_sentence(folder))) ||
-                           (!is_known(folder) && as_wished != Wished::kFolder &&
-                            (is_sign(folder) || is_remark_by_form(folder) || names_file(folder) ||
-                             (lists_what_stays_ ? says_left_here(words) : says_it_stays(words))));
-  }
+  const FileRefIndex& files_;
+  const KnownBefore& known_before_;
+  const OwnLists& lists_;
+  const std::string wish_;                              // By plain_key(), as the keys of the next.
+  std::map<std::string, std::set<std::string>> known_;  // Paths, by these and by their last names.
+  mutable std::unordered_map<std::string, Meaning> meanings_;
+};
 
-  // In a change to a plan, "unchanged" is about the plan.
-  bool is_as_planned(std::string_view text) const {
-    return !known_before_.places.empty() && kUnchanged->matches(to_lower(text)) && means_stay(text);
-  }
+// What the rows of a list say under one key.
+using Column = std::vector<std::pair<const FileMention*, std::string>>;
 
-  // "unsure" over folders only parts them, and so does it over rows with folders.
-  bool stays(const FileMention& mention) const {
-    const std::string said = mention.says_stay.value_or("");
-    if (mention.says_stay && (!is_as_planned(said) || is_in_wish(said))) return true;
-    const auto has_folder = [&](size_t key) {
-      return std::ranges::any_of(std::span(mention.above).subspan(key + 1),
-                                 [](const std::string& name) { return !is_heading(name); }) ||
-             std::ranges::any_of(mention.clues, [&](const Clue& clue) {
-               return says(clue.key, ReplyWord::kFolder) || (!clue.text.empty() && is_folder(clue.text));
-             });
-    };
-    for (size_t key = 0; key < mention.above.size(); ++key) {
-      const std::string& title = mention.above[key];
-      if (means_stay(title) && !(says_unsure(title) && has_folder(key))) return true;
+// One way to read a list: that this column tells its folders.
+struct Reading {
+  Listing listing;
+  Column column = {};
+  int score = 0;              // How surely. 0 when nothing tells folders.
+  std::string name_key = {};  // What tells new names.
+};
+
+class PlanReader {
+ public:
+  PlanReader(const FileRefIndex& files, const KnownBefore& known, const FolderTexts& texts)
+      : files_(files), known_before_(known), texts_(texts) {}
+
+  PlanReply read(const ReplyMentions& mentions) {
+    std::vector<Reading> readings;
+    size_t most = 0;
+    for (Listing& listing : listings_of_plan(mentions)) {
+      most = std::max(most, listing.size());
+      readings.push_back(best_reading(std::move(listing)));
     }
-    return false;
+    // What is said last holds. A remark is about a few; but so is a correction.
+    const auto is_about_most = [&](const Reading& reading) { return 2 * reading.listing.size() > most; };
+    const auto rank = [&](const Reading& reading) {
+      return std::tuple(reading.score > 0, is_about_most(reading), reading.score,
+                        reading.listing.front()->number);
+    };
+    std::ranges::sort(readings, std::greater(), rank);
+    for (const Reading& reading : readings) {
+      const auto corrects = [](const std::string& title) {
+        return says(reply_key(title), ReplyWord::kCorrection);
+      };
+      if (&reading == &readings.front() ||
+          (!is_about_most(reading) && std::ranges::any_of(reading.listing.front()->above, corrects)))
+        place(reading);
+      for (const FileMention* mention : reading.listing) {
+        if (const Clue* const name = clue_of(*mention, reading.name_key)) names_[mention->file] = name->text;
+        if (mention->new_name) names_[mention->file] = *mention->new_name;
+      }
+    }
+    PlanReply plan;
+    plan.unknown = mentions.unknown_files();
+    plan.is_as_asked = is_as_asked(mentions);
+    add_rows(plan);
+    add_others(plan, mentions);
+    return plan;
+  }
+
+ private:
+  struct Place {
+    const FileMention* mention;
+    std::string folder;  // Empty when the file keeps its own.
+    std::optional<std::string> new_name = {};
+    std::string why = {};  // It stays.
+  };
+
+  static bool most(const Column& column, auto is_so) {
+    const auto says_so = [&](const auto& said) { return is_so(*said.first, said.second); };
+    return 2 * std::ranges::count_if(column, says_so) > std::ssize(column);
+  }
+
+  static const Clue* clue_of(const FileMention& mention, std::string_view key) {
+    const auto clue = std::ranges::find(mention.clues, key, &Clue::key);
+    return clue == mention.clues.end() ? nullptr : &*clue;
+  }
+
+  std::string_view own_name(const FileMention& mention) const {
+    return last_name(files_.name_at(mention.file));
   }
 
   // {"reasons": {"a.txt": "It is a letter"}}, {"draft": {"Letters": ["a.txt"]}}; but {"Drafts": ["a.txt"]}.
   bool is_remark(const FileMention& mention) const {
     return std::ranges::any_of(mention.above, [&](const std::string& key) {
       const std::string word = reply_key(key);
-      return (!mention.clues.empty() || &key != &mention.above.back()) && !is_known(key) &&
+      return (!mention.clues.empty() || &key != &mention.above.back()) && !texts_.of(key).is_known &&
              (says(word, ReplyWord::kBeside) || says(word, ReplyWord::kReason));
     });
   }
@@ -557,373 +461,360 @@ class PlanReader {
     return listings;
   }
 
-  static const Clue* clue_of(const FileMention& mention, std::string_view key) {
-    const auto clue = std::ranges::find(mention.clues, key, &Clue::key);
-    return clue == mention.clues.end() ? nullptr : &*clue;
-  }
-
-  bool is_frame(std::string_view key) const {
-    return !is_known(key) && says(reply_key(key), ReplyWord::kFrame);
-  }
-  std::string names_above(const FileMention& mention) const {
-    std::string names;
-    for (const std::string& key : mention.above)
-      if (!is_frame(key)) names.append(names.empty() ? "" : "/").append(key);
-    return names;
-  }
-
-  // An empty folder means that the file keeps its own.
-  std::optional<Place> place_of(const FileMention& mention, const Judged& judged) const {
-    Place place;
-    if (judged.key == kAbove) {
-      place.folder = judged.lists.at(mention.above).folder;
-      return place.folder.empty() ? std::nullopt : std::optional(std::move(place));
+  // "unsure" over folders only parts them.
+  bool stays(const FileMention& mention) const {
+    const std::string said = mention.says_stay.value_or("");
+    if (mention.says_stay && (!texts_.is_as_planned(said) || texts_.is_in_wish(said))) return true;
+    for (size_t i = 0; i < mention.above.size(); ++i) {
+      const bool parts = says_unsure(mention.above[i]) &&
+                         !std::ranges::all_of(mention.above | std::views::drop(i + 1), is_heading);
+      if (texts_.of(mention.above[i]).stays && !parts) return true;
     }
-    const Clue* const clue = clue_of(mention, judged.key);
-    if (!clue) return std::nullopt;
-    place.folder = clue->text;
-    if (!means_stay(place.folder)) take_name(place, mention, judged);
-    // {"targetFolder": "Home", "subfolder": "Bills"}
-    for (const Clue& lower : mention.clues) {
-      const bool is_level = lower.key == kLowerLevel || says(lower.key, ReplyWord::kFolder) ||
-                            says(lower.key, ReplyWord::kGroup);
-      if (lower.is_lower && is_level && !clue->is_lower && !place.folder.empty())
-        place.folder = with_lower_level(place.folder, lower.text);
-    }
-    if (is_as_planned(place.folder)) return std::nullopt;
-    if (means_stay(place.folder)) place.why = std::exchange(place.folder, {});
-    return place;
+    return false;
   }
 
-  // "Home/Letter.pdf" for rent.pdf. A file without extension may well go into a folder of its own name: there
-  // the other rows tell.
-  void take_name(Place& place, const FileMention& mention, const Judged& judged) const {
-    const std::string name(last_name(place.folder));
-    const bool is_own = is_own_name(mention, name);
-    const bool has_extension = !name_extension(files_.name_at(mention.file)).empty();
-    const bool is_new = judged.has_new_names && name != place.folder;
-    if (has_extension ? !ends_like_file(mention, name) : !judged.is_path || !(is_own || is_new)) return;
-    place.folder.resize(place.folder.size() - name.size());
-    while (place.folder.ends_with('/') || place.folder.ends_with('\\')) place.folder.pop_back();
-    if (!is_own) place.new_name = name;
-  }
+  // --- Which column tells the folders ---
 
-  bool is_own_name(const FileMention& mention, std::string_view text) const {
-    return text == last_name(files_.name_at(mention.file));
-  }
-
-  bool ends_like_file(const FileMention& mention, std::string_view text) const {
-    const std::string extension = to_lower(name_extension(files_.name_at(mention.file)));
-    return !extension.empty() && to_lower(name_extension(last_name(text))) == extension;
-  }
-
-  // All that the rows of a list say under one key.
-  struct Column {
-    std::string key;
-    std::vector<std::pair<const FileMention*, std::string_view>> texts = {};
+  // The signs that a column tells the folders. Each outweighs all above it.
+  enum Sign {
+    kTellsApart = 1,
+    kSaysMore = 2,  // Than the kind of a list, or a word over names.
+    kSaysGroup = 4,
+    kIsKnown = 8,
+    kSaysFolder = 16,
+    kIsAsked = 32,
+    kIsNew = 64,  // The files don't lie there already.
   };
 
+  Reading best_reading(Listing listing) const {
+    std::map<std::string, Column> columns;
+    Listing moving;  // {"stays": {"a.txt": "I can't tell"}}
+    std::ranges::copy_if(listing, std::back_inserter(moving),
+                         [&](auto* mention) { return !stays(*mention); });
+    for (const FileMention* mention : moving)
+      for (const Clue& clue : mention->clues) columns[clue.key].emplace_back(mention, clue.text);
+    if (Column above = folders_above(moving); !above.empty()) columns[std::string(kAbove)] = std::move(above);
+    Reading best{std::move(listing)};
+    Column* told = nullptr;
+    bool is_unclear = false;  // Another column may tell the folders as well.
+    for (auto& [key, column] : columns) {
+      const bool has_names = most(column, [&](const FileMention& mention, std::string_view text) {
+        return ends_like(text, own_name(mention)) && last_name(text) == text;
+      });
+      const int score = has_names ? 0 : score_of(key, column, moving.size());
+      if (has_names) best.name_key = key;
+      if (score == 0 || score < best.score) continue;
+      is_unclear = score == best.score && score < kIsKnown;
+      best.score = score;
+      told = &column;
+    }
+    const auto title = columns.find(std::string(kOwnTitle));
+    if (title != columns.end() && told != &title->second) best.name_key = kOwnTitle;
+    if (is_unclear) best.score = 0;
+    if (best.score > 0) best.column = std::move(*told);
+    return best;
+  }
+
+  int score_of(std::string_view key, const Column& column, size_t rows) const {
+    std::set<std::string> texts;
+    for (const auto& [mention, text] : column)
+      if (text != own_name(*mention)) texts.insert(text);
+    if (texts.empty() || says(key, ReplyWord::kBeside)) return 0;
+    std::map<std::string_view, std::set<std::string_view>> titles;  // Below the keys above.
+    const bool is_above = key == kAbove;
+    bool has_clues = false;
+    for (const auto& [mention, text] : column) {
+      has_clues |= is_above && !mention->clues.empty();
+      for (const Clue& clue : mention->clues)
+        if (is_above && clue.is_title) titles[text].insert(clue.text);
+    }
+    const bool is_over_names =
+        std::ranges::any_of(titles, [](const auto& title) { return title.second.size() > 1; });
+    if (has_clues) std::erase_if(texts, may_say_it_stays);
+    // {"clients": [{"client": "Ann", "file": "a.txt"}]} for "a folder for each of my clients"
+    const bool is_action = says(key, ReplyWord::kAction);  // "move", for "Move the letters"
+    const bool may_be_wished = !is_action && !(has_clues && texts.size() == 1);
+    const auto is_there = [&](const std::string& text) {
+      return !text.empty() && (may_be_wished ? texts_.is_folder(text) : texts_.of(text).is_known);
+    };
+    const bool is_known = std::ranges::any_of(texts, is_there) &&
+                          most(column, [&](const FileMention&, const std::string& text) {
+                            return text.empty() || is_there(text) || texts_.of(text).stays;
+                          });
+    int score = kTellsApart + kSaysMore * (key != kKindOfList && key != kOwnTitle && !is_over_names) +
+                kSaysGroup * says(key, ReplyWord::kGroup) + kIsKnown * is_known +
+                kSaysFolder * says(key, ReplyWord::kFolder) + kIsAsked * (key == kAskedKey);
+    if (score >= kIsKnown) return score + kIsNew * (key == kAskedKey || !tells_places(column));
+    if (texts.size() == 1 && texts.contains("") && is_heading(key)) return kTellsApart;  // {"topic": null}
+    const bool is_about_few = 2 * column.size() < rows;
+    const bool is_one = texts.size() == 1 && (rows > 1 || is_above);  // It may mean anything.
+    const bool has_sentences =
+        !is_above && most(column, [](const FileMention&, auto text) { return kSentence->matches(text); });
+    return is_about_few || is_one || has_sentences || is_action ? 0 : score;
+  }
+
+  // "ancien dossier" beside "nouveau dossier": where all files lie already is no place for them.
   bool tells_places(const Column& column) const {
-    return std::ranges::all_of(column.texts, [&](const auto& said) {
+    return std::ranges::all_of(column, [&](const auto& said) {
       const std::string& path = files_.path_at(said.first->file);
-      const std::string written(without_outer_slashes(meant(std::string(said.second))));
+      const std::string written(without_outer_slashes(texts_.of(said.second).folder));
       const std::string folder = folder_key("/" + (written == "." ? "" : written));
       const auto place = known_before_.places.find(path);
-      return (folder == "/" && files_.name_at(said.first->file).find('/') == std::string::npos) ||
-             (place != known_before_.places.end() && folder_key("/" + place->second) == folder) ||
+      return (place != known_before_.places.end() && folder_key("/" + place->second) == folder) ||
              folder_key(path.substr(0, path.rfind('/'))).ends_with(folder);
     });
   }
 
-  static bool most(const Column& column, auto is_so) {
-    const auto says_so = [&](const auto& said) { return is_so(*said.first, said.second); };
-    return 2 * static_cast<size_t>(std::ranges::count_if(column.texts, says_so)) > column.texts.size();
+  // --- Which of the keys above files name folders ---
+
+  using Keys = std::vector<std::string>;
+
+  bool is_frame(const std::string& key) const {
+    return !texts_.of(key).is_known && says(reply_key(key), ReplyWord::kFrame);
   }
 
-  Judged judge(Listing listing) const {
-    Judged judged{.listing = std::move(listing)};
-    judged.lists = lists_in(judged.listing);
-    std::vector<Column> columns;
-    std::unordered_map<std::string_view, size_t> places;
-    std::unordered_set<size_t> files;
-    size_t rows = 0;  // With a clue of their own.
-    for (const FileMention* mention : judged.listing) {
-      files.insert(mention->file);
-      if (stays(*mention)) continue;  // {"stays": {"a.txt": "I can't tell"}}
-      rows += !mention->clues.empty();
-      const auto add = [&](std::string_view key, std::string_view text) {
-        const auto [place, is_new] = places.try_emplace(key, columns.size());
-        if (is_new) columns.push_back({std::string(key)});
-        if (!is_own_name(*mention, text)) columns[place->second].texts.emplace_back(mention, text);
-      };
-      for (const Clue& clue : mention->clues) add(clue.key, clue.text);
-      const std::string& above = judged.lists.at(mention->above).folder;
-      if (!above.empty()) add(kAbove, above);
-    }
-    std::ranges::stable_partition(columns, [](const Column& column) { return column.key != kOwnTitle; });
-    const Column* best = nullptr;
-    bool is_unclear = false;  // Another clue may tell the folders as well.
-    for (const Column& column : columns) {
-      if (column.texts.empty() || says(column.key, ReplyWord::kBeside)) continue;
-      const bool has_names = most(column, [&](const FileMention& mention, std::string_view text) {
-        return ends_like_file(mention, text) && last_name(text) == text;
-      });
-      if (has_names || (column.key == kOwnTitle && best)) {
-        judged.name_key = column.key;
-        continue;
-      }
-      const auto sureness = sureness_of(column, files.size(), rows);
-      if (!sureness || (best && *sureness < judged.sureness)) continue;
-      is_unclear = best && *sureness == judged.sureness && !sureness->is_sure();
-      if (best && *sureness == judged.sureness) continue;
-      best = &column;
-      judged.sureness = *sureness;
-    }
-    const auto says_none = [](const Column& column) {  // {"file": "a.txt", "topic": null}
-      return is_heading(column.key) &&
-             std::ranges::all_of(column.texts, [](const auto& said) { return said.second.empty(); });
-    };
-    if (const auto none = std::ranges::find_if(columns, says_none); !best && none != columns.end())
-      best = &*none;
-    if (!best || is_unclear) return judged;
-    judged.key = best->key;
-    judged.has_new_names = !most(*best, [&](const FileMention& mention, std::string_view text) {
-      return is_own_name(mention, last_name(text));
-    });
-    judged.is_path =
-        !judged.has_new_names || most(*best, [&](const FileMention& mention, std::string_view text) {
-          return ends_like_file(mention, text);
-        });
-    return judged;
-  }
-
-  // Nothing where it tells no folders.
-  std::optional<Sureness> sureness_of(const Column& column, size_t files, size_t rows) const {
-    const std::string& key = column.key;
-    const bool is_above = key == kAbove;
-    std::set<std::string_view> texts;
-    for (const auto& [mention, text] : column.texts) texts.insert(text);
-    if (is_above && rows > 0) std::erase_if(texts, may_say_it_stays);
-    // {"clients": [{"client": "Ann", "file": "a.txt"}]} for "a folder for each of my clients"
-    const bool is_one_over_clues = is_above && rows > 0 && texts.size() == 1;
-    const bool is_action = says(key, ReplyWord::kAction);  // "move", for "Move the letters"
-    const auto is_there = [&](std::string_view text) {
-      return !text.empty() && (is_one_over_clues || is_action ? is_known(text) : is_folder(text));
-    };
-    Sureness sureness{.is_asked = key == kAskedKey,
-                      .says_folder = says(key, ReplyWord::kFolder),
-                      .is_known = std::ranges::any_of(texts, is_there) &&
-                                  most(column,
-                                       [&](const FileMention&, std::string_view text) {
-                                         return text.empty() || is_there(text) || means_stay(text);
-                                       }),
-                      .says_group = says(key, ReplyWord::kGroup)};
-    if (sureness.is_sure()) {
-      // "ancien dossier" beside "nouveau dossier": where all files lie already is no place for them.
-      sureness.is_new = sureness.is_asked || !tells_places(column);
-      return sureness;
-    }
-    const bool is_about_few = 2 * column.texts.size() < rows;
-    const bool is_one = texts.size() == 1 && (files > 1 || is_above);  // It may mean anything.
-    const bool has_sentences =
-        !is_above && most(column, [](const FileMention&, auto text) { return is_sentence(text); });
-    return is_about_few || is_one || has_sentences || is_action ? std::nullopt : std::optional(sureness);
-  }
-
-  // --- Which keys above files name folders ---
-
-  TitledLists lists_in(const Listing& listing) const {
-    TitledLists lists;
+  // The upper levels may be headings: then what stands beside names, and is none, has no folder.
+  Column folders_above(const Listing& listing) const {
+    std::vector<Keys> all;
+    std::set<std::string> ends;
+    std::set<Keys> over_ends;
     for (const FileMention* mention : listing) {
-      TitledList& list = lists[mention->above];
-      if (mention->titles == 0) continue;
-      const Clue& title = mention->clues[mention->titles - 1];
-      list.titles.insert(title.text);
-      list.has_name |= says(title.key, ReplyWord::kFile) || says(title.key, ReplyWord::kTitle) ||
-                       (!mention->above.empty() && reply_key(mention->above.front()).starts_with(title.key));
+      Keys& keys = all.emplace_back(mention->above);
+      while (!keys.empty() && !texts_.of(keys.back()).is_known &&
+             (is_frame(keys.back()) || (keys.size() > 1 && is_heading(keys.back()))))
+        keys.pop_back();
+      if (keys.size() < 2) continue;
+      keys.erase(std::remove_if(keys.begin() + 1, keys.end(), [&](auto& key) { return is_frame(key); }),
+                 keys.end());
+      ends.insert(keys.back());
+      over_ends.insert({keys.begin(), keys.end() - 1});
     }
-    std::vector<TitledList*> open;
-    std::map<std::string_view, size_t> last;
-    for (auto& [above, list] : lists) {
-      const bool is_left = std::ranges::any_of(
-          above, [&](const std::string& key) { return means_stay(key) && !says_unsure(key); });
-      if (is_left) continue;
-      list.keys.assign(above.begin(), above.end());
-      if (above.size() > 1) ++last[above.back()];
-      open.push_back(&list);
+    // {"Letters": {"Einträge": […]}, "Bills": {"Einträge": […]}}
+    const bool end_alike = ends.size() == 1 && over_ends.size() > 1 && !is_name(*ends.begin());
+    for (Keys& keys : all)
+      if (end_alike && keys.size() > 1) keys.pop_back();
+    size_t first = 0;
+    while (has_headings(all, first)) ++first;
+    Column column;
+    for (size_t i = 0; i < all.size(); ++i) {
+      const bool is_known = !all[i].empty() && texts_.of(all[i].back()).is_known;
+      const size_t begin = is_known ? std::min(first, all[i].size() - 1) : first;
+      std::string folder = fmt::format("{}", fmt::join(all[i] | std::views::drop(begin), "/"));
+      if (!folder.empty()) column.emplace_back(listing[i], std::move(folder));
     }
-    // {"Letters": {"Dateien": […]}, "Bills": {"Dateien": […]}}, {"Club": {"Bills": […], "directly in Club":
-    // […]}}
-    const bool end_alike = last.size() == 1 && last.begin()->second > 1;
-    for (TitledList* list : open) {
-      const auto says_files = [&](std::string_view key) {
-        return !is_name(key) && ((end_alike && key == last.begin()->first) || is_frame(key) ||
-                                 says(reply_key(key), ReplyWord::kFolderItself));
-      };
-      while (!list->keys.empty() && says_files(list->keys.back())) list->keys.pop_back();
-    }
-    name_folders(std::move(open));
-    return lists;
+    return column;
   }
 
-  // These lie in one folder so far. Keys side by side are of one kind: all are names, or none is that isn't
-  // known as one. What lies right below the latter has no folder.
-  void name_folders(std::vector<TitledList*> lists) const {
-    while (!lists.empty()) {
-      std::map<std::string_view, std::vector<TitledList*>> titles;
-      for (TitledList* list : lists)
-        if (!list->keys.empty()) titles[list->keys.front()].push_back(list);
-      const auto is_over_names = [](const auto& title) { return title.second.front()->keys.size() > 1; };
-      const auto is_named = [&](const auto& title) {
-        return is_name(title.first, is_over_names(title) || !title.second.front()->titles.empty());
-      };
-      const bool is_one_over_names =
-          lists.front()->folder.empty() && std::ranges::count_if(titles, is_over_names) == 1;
-      const auto is_heading = [&](const auto& title) {
-        // {"Ecco la struttura": {"Letters": […], "Bills": […]}, "others": […]}
-        const bool is_only =
-            title.second.size() == lists.size() ||
-            (is_one_over_names && is_over_names(title) &&
-             (may_be_heading(title.first) || (titles.size() == 2 && is_unlike_names(title, titles))));
-        return !is_named(title) && stands_over_names(title.first, title.second, is_only);
-      };
-      const bool has_heading = std::ranges::any_of(
-          titles, [&](const auto& title) { return is_over_names(title) && is_heading(title); });
-      std::vector<TitledList*> below;
-      for (const auto& title : titles) {
-        const bool is_folder = has_heading ? is_named(title) : !is_heading(title);
-        for (TitledList* list : title.second) {
-          list->keys.erase(list->keys.begin());
-          if (is_folder) list->folder = with_lower_level(list->folder, title.first);
-          if (!is_folder) below.push_back(list);
-        }
-        if (is_folder) name_folders(title.second);
+  bool is_name(const std::string& key) const { return texts_.is_folder(key) || kDate->matches(key); }
+
+  // {"sure": {"Letters": […]}}, {"My plan": {"Letters": […], "Bills": […]}}; but neither
+  // {"Photos": {"2023": […]}} nor {"Clients": {"Ann": […]}, "Own": […]}.
+  bool has_headings(const std::vector<Keys>& all, size_t level) const {
+    std::set<std::string> upper, lower, beside;
+    for (const Keys& keys : all) {
+      if (keys.size() > level + 1) {
+        upper.insert(keys[level]);
+        lower.insert(keys[level + 1]);
+      } else if (keys.size() == level + 1 && !kSentence->matches(keys[level])) {
+        beside.insert(keys[level]);
       }
-      lists = std::move(below);
+    }
+    if (!std::ranges::all_of(lower, is_small))
+      std::erase_if(beside, is_small);  // {"Plan": {"A": […]}, "doubts": […]}
+    const auto is_sure = [&](const std::string& key) {
+      return texts_.of(key).is_known || kDate->matches(key);
+    };
+    if (upper.empty() || std::ranges::any_of(upper, is_sure)) return false;
+    return std::ranges::any_of(lower, [&](auto& key) { return texts_.is_uppermost(key); }) ||
+           std::ranges::all_of(upper, has_only_small_words) ||
+           (upper.size() == 1 &&
+            (beside.empty() || may_be_heading(*upper.begin()) ||
+             (is_small(*upper.begin()) && std::ranges::none_of(lower, is_small))) &&
+            !std::ranges::all_of(lower, [](auto& key) { return kDate->matches(key); }));
+  }
+
+  // --- Where each file goes ---
+
+  // Of several rows in one list the first holds, as models name their best idea first; unless a later one
+  // says that it corrects that.
+  void place(const Reading& reading) {
+    const bool has_new_names = most(reading.column, [&](const FileMention& mention, std::string_view text) {
+      return ends_like(text, own_name(mention)) && last_name(text) != own_name(mention);
+    });
+    const size_t said_before = places_.size();
+    for (const auto& [mention, text] : reading.column) {
+      if (texts_.is_as_planned(text)) continue;
+      Place place{mention, text};
+      if (texts_.of(text).stays)
+        place.why = std::exchange(place.folder, {});
+      else
+        take_name(place, has_new_names);
+      const auto [known, is_new] = place_of_.try_emplace(mention->file, places_.size());
+      if (is_new || mention->file >= files_.size())
+        places_.push_back(std::move(place));
+      else if (known->second < said_before ||
+               says(reply_key(mention->reason.value_or("")), ReplyWord::kCorrection))
+        places_[known->second] = std::move(place);
     }
   }
 
-  // {"areas of life": {"Home": […], "Car": […]}, "fine where it is": […]}
-  static bool is_unlike_names(const auto& title, const auto& titles) {
-    const std::string_view below = title.second.front()->keys[1];
-    return !is_small(below) && (is_small(title.first) || std::ranges::any_of(titles, [](const auto& any) {
-                                  return is_sentence(any.first);
-                                }));
+  // "Home/Letter.pdf" for rent.pdf. A file without extension may well go into a folder of its own name: there
+  // the other rows tell.
+  void take_name(Place& place, bool has_new_names) const {
+    const std::string_view own = own_name(*place.mention);
+    const std::string name(last_name(place.folder));
+    const bool is_new = has_new_names && name_extension(own).empty() && name != place.folder;
+    if (name != own && !is_new && !ends_like(name, own)) return;
+    place.folder.resize(place.folder.size() - name.size());
+    while (place.folder.ends_with('/') || place.folder.ends_with('\\')) place.folder.pop_back();
+    if (name != own) place.new_name = name;
   }
 
-  // By itself, whatever stands around it.
-  bool is_name(std::string_view key, bool is_over_others = false) const {
-    return is_known(key) ||
-           (!has_only_small_words(key) && ((!is_over_others && is_folder(key)) || has_date(key)));
-  }
-
-  // {"sure": {"Letters": […]}}, {"Letters": {"Items": […]}}; but {"Photos": {"2023": […], "2024": […]}}.
-  bool stands_over_names(std::string_view key, const std::vector<TitledList*>& lists, bool is_only) const {
-    // {"Gruppen": [{"Titel": "Letters", "Inhalt": […]}, {"Titel": "Bills", "Inhalt": […]}]}
-    if (lists.front()->titles.size() > 1 || lists.front()->has_name) return true;
-    const auto has_below = [&](auto is_so) {
-      return std::ranges::any_of(lists, [&](const TitledList* list) {
-        return std::ranges::any_of(std::span(list->keys).subspan(1), is_so);
-      });
+  // {"folder": "Home", "corrected_folder": "Work"}, "Home → Work", "wait, no: it belongs in Work": a row that
+  // names two known folders may mean either.
+  bool names_another(const Place& place) const {
+    const std::string folder = folder_key(texts_.of(place.folder).folder);
+    const std::string why = reply_key(place.mention->reason.value_or(""));
+    const bool is_path = place.folder.find_first_of("/\\") != std::string::npos;
+    const auto is_other = [&](const Clue& clue) {
+      const std::string other = folder_key(texts_.of(clue.text).folder);
+      return is_other_level(clue, place.folder) ||
+             (says(clue.key, ReplyWord::kFolder) && !says(clue.key, ReplyWord::kBeside) &&
+              texts_.of(clue.text).is_known && other.find(folder) == other.npos &&
+              folder.find(other) == folder.npos && !tells_places({{place.mention, clue.text}}));
     };
-    const bool is_over_files = !has_below([](std::string_view) { return true; });
-    if (is_over_files || is_heading(key)) return is_heading(key) && (is_only || !is_over_files);
-    return has_below([&](std::string_view name) { return is_uppermost(name); }) ||
-           (is_only &&
-            (has_only_small_words(key) || has_below([](std::string_view name) { return !has_date(name); })));
+    return (!is_path && folder.find('/') != folder.npos &&
+            texts_.is_uppermost(std::string(last_name(folder)))) ||
+           std::ranges::any_of(place.mention->clues, is_other) ||
+           (kTakesBack->matches(why) && !has_words(why, last_name(folder)) &&
+            texts_.names_other(why, folder));
   }
 
-  bool is_uppermost(std::string_view folder) const {
-    const std::string path = meant(std::string(folder));
-    return uppermost_.contains(folder_key(std::string_view(path).substr(0, path.find('/'))));
+  // {"folder": "Customers", "customer": "Ann"} for "a folder for each customer": only one would be read.
+  bool is_other_level(const Clue& clue, const std::string& folder) const {
+    return clue.key.size() > 3 && texts_.is_in_wish(clue.key, true) && !is_small(clue.text) &&
+           folder.find(clue.text) == folder.npos && clue.text.find(folder) == folder.npos;
+  }
+
+  // What the model has said in place of a folder is better than nothing. But that may be one after all, and
+  // the reason one for moving it.
+  std::optional<Sentence> why_it_stays(const FileMention& mention, std::string_view said) const {
+    if (known_before_.doubtful.contains(std::string(said))) return Sentence(kNoFolderNamed);
+    if (mention.reason) return Sentence(*mention.reason);
+    if (said.empty()) return std::nullopt;
+    const bool is_for_people = !says_nothing(said) && !is_heading(said) && said.find('_') == said.npos;
+    return is_for_people ? Sentence(std::string(said)) : Sentence(kNoFolderNamed);
+  }
+
+  void add_rows(PlanReply& plan) {
+    for (Place& place : places_) {
+      const FileMention& mention = *place.mention;
+      const auto name = names_.find(mention.file);
+      if (mention.file >= files_.size())
+        place.new_name = mention.new_name;
+      else if (name != names_.end())
+        place.new_name = name->second;
+      if (mention.file < files_.size() && names_another(place))
+        plan.unclear.emplace(files_.path_at(mention.file), kNoFolderNamed);
+      else
+        plan.rows.push_back({mention.written,
+                             texts_.of(place.folder).folder,
+                             std::move(place.new_name),
+                             why_it_stays(mention, place.why),
+                             {},
+                             mention.source_path});
+    }
+  }
+
+  std::string names_above(const FileMention& mention) const {
+    Keys names = mention.above;
+    std::erase_if(names, [&](const std::string& key) { return is_frame(key); });
+    return fmt::format("{}", fmt::join(names, "/"));
+  }
+
+  // Files that only a list beside the plan names stay. For some nobody knows why they were named.
+  void add_others(PlanReply& plan, const ReplyMentions& mentions) {
+    std::unordered_set<std::string> lists;  // That place files.
+    for (const Place& place : places_) lists.insert(names_above(*place.mention));
+    std::unordered_set<size_t> told;
+    for (const FileMention& mention : mentions.all()) {
+      const bool is_placed = place_of_.contains(mention.file);
+      const bool is_asked = !mention.above.empty() && reply_key(mention.above.back()) == "left in place";
+      const bool is_beside = !lists.empty() && !lists.contains(names_above(mention)) && !is_remark(mention);
+      if (std::ranges::any_of(mention.above, [&](auto& key) { return texts_.is_as_planned(key); })) continue;
+      if (is_asked || (!is_placed && (stays(mention) || is_beside))) {
+        const Clue* const beside = clue_of(mention, kBesideFile);
+        std::string_view why =
+            is_asked || mention.above.empty() ? "" : std::string_view(mention.above.back());
+        if (beside && beside->text.find(' ') != std::string::npos) why = beside->text;
+        plan.left_in_place.push_back({mention.written, why_it_stays(mention, why), mention.source_path});
+        told.insert(mention.file);
+      } else if (const auto name = names_.find(mention.file); !is_placed && name != names_.end()) {
+        plan.only_names.push_back({mention.written, "", name->second, {}, {}, mention.source_path});
+      }
+    }
+    for (const FileMention& mention : mentions.all()) {
+      const bool is_known = place_of_.contains(mention.file) || names_.contains(mention.file) ||
+                            told.contains(mention.file) || !known_before_.places.empty();
+      if (!is_known && mention.file < files_.size())
+        plan.unclear.emplace(files_.path_at(mention.file), kNoFolderNamed);
+    }
+  }
+
+  // Whether each row names one file and its folder, and nothing else places files.
+  bool is_as_asked(const ReplyMentions& mentions) const {
+    std::set<std::string> lists;
+    std::map<size_t, std::string> placed;
+    for (const FileMention& mention : mentions.all()) {
+      const std::string list = mention.above.empty() ? "" : reply_key(mention.above.back());
+      const bool stays = list == "left in place";
+      if (!stays) lists.insert(list);
+      std::vector<std::string> places;
+      for (const Clue& clue : mention.clues)
+        if (says(clue.key, ReplyWord::kFolder) || says(clue.key, ReplyWord::kGroup))
+          places.push_back(clue.text);
+      const bool is_row = mention.above.size() < 2 && std::ranges::none_of(mention.clues, &Clue::is_title) &&
+                          (stays || (places.size() == 1 && texts_.is_clear(places[0])));
+      const std::string place = stays || places.empty() ? "" : places[0];
+      const auto is_apart = [&](const Clue& clue) { return is_other_level(clue, place); };
+      const bool is_same = placed.emplace(mention.file, place).first->second == place;
+      if (!is_row || !is_same || std::ranges::any_of(mention.clues, is_apart)) return false;
+    }
+    const bool may_mean_others = mentions.unknown_files() > 0 && placed.size() < files_.size();
+    return !placed.empty() && lists.size() < 2 && !may_mean_others;
   }
 
   const FileRefIndex& files_;
   const KnownBefore& known_before_;
-  const std::string wish_;                     // By plain_key().
-  std::unordered_set<std::string> known_;      // By folder_key(): whole paths, and last names.
-  std::unordered_set<std::string> uppermost_;  // Their first names.
-  std::unordered_set<std::string> stays_;      // By folder_key(): words that are none.
-  bool lists_what_stays_ = false;
-  mutable std::unordered_map<std::string, bool> means_stay_;
-  std::unordered_map<std::string, std::string> plain_;  // Names without the marks around them: see hear().
+  const FolderTexts& texts_;
+  std::vector<Place> places_;
+  std::unordered_map<size_t, size_t> place_of_;    // Of each file, in `places_`.
+  std::unordered_map<size_t, std::string> names_;  // New ones.
 };
 
-std::unordered_set<std::string> possible_folders(const ReplyMentions& mentions) {
-  std::unordered_set<std::string> texts;
-  for (const FileMention& mention : mentions.all()) {
-    texts.insert(mention.above.begin(), mention.above.end());
-    for (const Clue& clue : mention.clues)
-      if (!is_sentence(clue.text)) texts.insert(as_path(clue.text));
+// "N/A" is no name, nor is one for all, unless the person has asked for it.
+void drop_empty_names(std::vector<SortingPlan>& rows, const FolderTexts& texts) {
+  const auto name_of = [](const SortingPlan& row) { return to_lower(name_stem(row.rename.value_or(""))); };
+  std::unordered_map<std::string, std::unordered_set<std::string>> files;  // By their folder and name.
+  for (const SortingPlan& row : rows) {
+    // "IMG_5.CR2", "IMG_5.JPG" and "IMG_5.JPG.xmp" may share their name.
+    const std::string& file = row.source_path ? *row.source_path : row.file;
+    const size_t dot = file.find('.', file.rfind('/') + 2);
+    if (row.rename) files[row.target_folder + '/' + name_of(row)].insert(file.substr(0, dot));
   }
-  return texts;
+  for (SortingPlan& row : rows) {
+    if (!row.rename) continue;
+    const std::string name = name_of(row);
+    if ((says_it_stays(name) || files[row.target_folder + '/' + name].size() > 2) && !texts.is_in_wish(name))
+      row.rename.reset();
+  }
 }
 
-// Rows may call a folder a little otherwise than the reply's own list: "Czech" for "Recipes/Czech",
-// "Protocol" for "Protocols". Names of people are as close as the latter, so there no row may name the one on
-// the list. Where only "Home/Bills" is there, "Bills" is that one when the reply lists its new folders
-// without it, or when the wish speaks of "Home". Else it is a new folder: "Ann/Bills" may be Ann's alone.
-// Returns what is no folder: the model was asked once more, and its list of new ones lacks it.
-std::set<std::string> name_as_known(std::vector<SortingPlan>& rows, const KnownBefore& known,
-                                    const OwnLists& lists, const std::filesystem::path& sorted_folder) {
-  const auto top_of = [](std::string_view folder) { return plain_key(folder.substr(0, folder.find('/'))); };
-  std::map<std::string, std::string> by_key;  // The new ones; nothing for those that are there.
-  std::set<std::string> tops, named;
-  ListedFolders all;
-  const auto know = [&](const std::string& folder, const std::string& name) {
-    by_key.emplace(folder_key(folder), name);
-    tops.insert(top_of(folder));
-    all.add(folder);
-  };
-  for (const std::string& folder : folder_paths_with_ancestors(known.folders)) know(folder, "");
-  for (const std::string& folder : lists.new_folders) know(folder, folder);
-  const auto only_longer = [&](const std::string& key) {  // "Recipes of Ann" for "Recipes".
-    const auto first = by_key.lower_bound(key + " "), end = by_key.lower_bound(key + "!");
-    return first != end && std::next(first) == end && first->first[key.size() + 1] != '(' ? first->second
-                                                                                          : "";
-  };
-
-  std::map<std::string, std::string> written, meant, perhaps;  // By what the rows name.
-  for (const SortingPlan& row : rows) {
-    const auto [folder, is_new] = written.try_emplace(row.target_folder);
-    if (is_new) folder->second = sanitize_target_folder(sorted_folder, row.target_folder);
-    named.insert(folder_key(folder->second));
-  }
-  const std::vector<std::string> roots = sort_requirements(known.wish).roots;
-  std::set<std::string> unknown;
-  size_t slips = 0;
-  for (const auto& [name, folder] : written) {
-    const std::string key = folder_key(folder);
-    if (const auto same = by_key.find(key); folder.empty() || same != by_key.end()) {
-      if (!folder.empty() && !same->second.empty()) meant[name] = same->second;
-      continue;
-    }
-    constexpr size_t kMostSlips = 20;  // With more the list is about others.
-    std::vector<std::string> near;
-    if (++slips <= kMostSlips)
-      std::ranges::copy_if(lists.new_folders, std::back_inserter(near), [&](const std::string& other) {
-        return !named.contains(folder_key(other)) && differ_by_ending(folder, other);
-      });
-    if (near.size() == 1) meant[name] = near.front();
-    const bool is_wished = std::ranges::find(roots, folder) != roots.end();
-    if (near.size() == 1 || is_wished || tops.contains(top_of(folder))) continue;
-    const bool is_number = folder.find_first_not_of("0123456789-_. ") == folder.npos;
-    std::string one = is_number ? "" : all.only_one_meant(folder).value_or("");
-    if (one.empty()) one = only_longer(key);
-    if (one.empty())
-      unknown.insert(name);
-    else
-      (lists.new_folders.contains(one) ? meant : perhaps)[name] = one;
-  }
-  // Small models often forget some, or list none.
-  const bool is_sure = known.was_asked_again && !lists.new_folders.empty();
-  const bool lists_all = is_sure || (lists.has_new_folders && unknown.empty());
-  const std::string wish = plain_key(known.wish);
-  for (const auto& [name, folder] : perhaps)
-    if (lists_all || has_words(wish, top_of(folder), true)) meant[name] = folder;
-  for (SortingPlan& row : rows)
-    if (const auto one = meant.find(row.target_folder); one != meant.end()) row.target_folder = one->second;
-  return is_sure ? unknown : std::set<std::string>();
+std::string_view sorted_folder(const FileRefIndex& files) {
+  if (files.size() == 0) return {};
+  const std::string_view path = files.path_at(0), name = files.name_at(0);
+  return path.ends_with(name) ? path.substr(0, std::max<size_t>(path.size() - name.size(), 1) - 1)
+                              : std::string_view();
 }
 
 }  // namespace
@@ -954,15 +845,12 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const Kno
 }
 
 PlanReply read_plan_reply(std::vector<LooseJson> values, FileRefIndex& files, const KnownBefore& known) {
-  PlanReader reader(files, known);
   OwnLists lists;
   for (const LooseJson& value : values) lists.read(value);
-  reader.know_lists(lists);
+  FolderTexts texts(files, known, lists);
   // What it holds is copied. A long reply needs the room for what follows.
   const ReplyMentions mentions = mentions_in(std::exchange(values, {}), files);
-  reader.hear(possible_folders(mentions));
-  PlanReply plan = reader.read(mentions);
-  plan.unknown = mentions.unknown_files();
+  PlanReply plan = PlanReader(files, known, texts).read(mentions);
   claim_files(plan.rows, files);
   for (LeftInPlaceItem& item : plan.left_in_place)
     item.source_path = files.claim_file_ref(item.file, item.source_path);
@@ -989,22 +877,24 @@ PlanReply read_plan_reply(std::vector<LooseJson> values, FileRefIndex& files, co
   name_files(plan.only_names);
   if (plan.is_empty() && plan.only_names.empty() && plan.unknown == 0 && !lists.has_plan)
     throw UnusableReply("there is no plan in it");
-  reader.drop_empty_names(plan.rows);
-  reader.drop_empty_names(plan.only_names);
+  drop_empty_names(plan.rows, texts);
+  drop_empty_names(plan.only_names, texts);
   std::erase_if(plan.only_names, [](const SortingPlan& row) { return !row.rename; });
   // {"a.txt": "Letter to Ann.txt"}
   if (known.wishes_names && plan.rows.empty()) plan.rows = std::exchange(plan.only_names, {});
-  plan.doubtful = reader.odd_folders(plan.rows);
+  plan.doubtful = texts.odd_ones(plan.rows);
+  const auto stays = [&](const SortingPlan& row) {
+    plan.left_in_place.push_back({row.file, Sentence(kNoFolderNamed), row.source_path});
+    return true;
+  };
   std::erase_if(plan.rows, [&](const SortingPlan& row) {
-    return plan.doubtful.contains(row.target_folder) &&
-           plan.unclear.emplace(*row.source_path, kNoFolderNamed).second;
+    if (!plan.doubtful.contains(row.target_folder)) return false;
+    if (known.was_asked_again && kSentence->matches(row.target_folder)) return stays(row);
+    return plan.unclear.emplace(*row.source_path, kNoFolderNamed).second;
   });
-  const std::set<std::string> no_folders = name_as_known(plan.rows, known, lists, reader.sorted_folder());
-  std::erase_if(plan.rows, [&](const SortingPlan& row) {
-    const bool stays = no_folders.contains(row.target_folder);
-    if (stays) plan.left_in_place.push_back({row.file, Sentence(kNoFolderNamed), row.source_path});
-    return stays;
-  });
+  const std::set<std::string> no_folders = texts.name_as_known(plan.rows, sorted_folder(files));
+  std::erase_if(plan.rows,
+                [&](const SortingPlan& row) { return no_folders.contains(row.target_folder) && stays(row); });
   return plan;
 }
 

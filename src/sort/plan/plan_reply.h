@@ -31,6 +31,7 @@ struct PlanReply {
   std::set<std::string> doubtful;  // What may be the model's word for "it stays", and no folder.
   size_t repeated = 0;             // Rows for files that have one already,
   size_t unknown = 0;              // and for files that nobody asked about.
+  bool is_as_asked = false;        // Each row names one file and its folder. It can't be misread.
 
   bool is_empty() const { return rows.empty() && left_in_place.empty(); }
 };
@@ -39,9 +40,8 @@ struct PlanReply {
 struct KnownBefore {
   std::vector<std::string> folders = {};
   std::string wish = {};
-  std::set<std::string> doubtful = {};    // Of the replies before. Said again, it is none.
-  std::set<std::string> no_folders = {};  // What the model goes on writing in place of one.
-  bool was_asked_again = false;           // To write its answer in the asked form.
+  std::set<std::string> doubtful = {};  // Of the replies before. Said again, it is none.
+  bool was_asked_again = false;         // To write its answer in the asked form.
   // Where the question said that files are, by their paths, if that isn't where they lie.
   std::map<std::string, std::string> places = {};
   bool wishes_names = false;

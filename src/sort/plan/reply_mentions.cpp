@@ -1,6 +1,7 @@
 #include "sort/plan/reply_mentions.h"
 
 #include <algorithm>
+#include <iterator>
 #include <span>
 #include <unordered_set>
 #include <utility>
@@ -15,40 +16,16 @@
 namespace quorva {
 namespace {
 
-constexpr std::string_view kSourceKey = "source path";
-constexpr std::string_view kStays = "=";  // In place of a title: what lies below it stays.
-constexpr std::string_view kNewFolders = "new folders";
-constexpr size_t kMostListings = 20;  // More say the same again and again.
-constexpr size_t kMostTitles = 20;    // Of one object. Where more texts stand, they are no titles.
-
 // Perhaps behind "```json" or a sentence. "{draft}.txt" and "[old] Letters" hold none.
 constinit const FixedPattern kJson(R"([{\[]\s*["{\[][^{}\[\]]*["}\]])");
 
-constinit const FixedPattern kMoves(
-    R"(^((should|to|will|needs|is|be) )*(mov(e|ed|ing)|relocat|match|relevant|applicable|verschieb|verschoben|déplac|mover|移动|移動|이동))");
-
-constinit const FixedPattern kNo("^(false|no|nein|non|否|不|아니요?)$");
-
-// "The notes stay where they are", "nicht verschieben"; but neither "no clear topic" nor "unchanged", which
-// may be about a plan.
-constinit const FixedPattern kLeaves(
-    R"(\b(leave|left|stay|remain).* (where|in place|here|alone|untouched|as is)( |$)|)"
-    R"(\b(bleib|lass|blij|laten).* (wo|hier|liegen|liggen)( |$)|liegen lassen|)"
-    R"(\b(laiss|rest|riman|lasci|qued|dej).* (en place|où|ici|dove|qui|donde|en su|aquí)( |$)|)"
-    R"(\b(not|don t) (be )?(move|touch)|\b(nicht|pas|no|non) (anfassen|verschieb|déplac|touch|toca|mov|spost)|)"
-    R"(原[位地处處]|不[动動移]|그대로)");
-
-constinit const FixedPattern kYearWord(R"(^(year|jahr|année|año|anno|年份?|연도)$)");
-
-constinit const FixedPattern kFileWord(
-    R"(^(datei(name)?|fichier|archivo|文件|檔案|파일|document|source|from)$)");
-
-bool holds_json(std::string_view text) {
-  return text.find_first_of("{[") != text.npos && kJson->matches(text);
-}
+constexpr std::string_view kUpperLevels[] = {"main ", "top ", "haupt", "ober",
+                                             "一级",  "一級", "上级",  "상위"};
+constexpr std::string_view kLowerLevels[] = {"sub",  "unter", "sous ", "sotto", "子",
+                                             "二级", "二級",  "下级",  "하위"};
 
 bool is_more_than_name(std::string_view text) {
-  return holds_json(text) || std::ranges::any_of(kArrows, [&](std::string_view arrow) {
+  return kJson->matches(text) || std::ranges::any_of(kArrows, [&](std::string_view arrow) {
            return text.find(arrow) != std::string_view::npos;
          });
 }
@@ -60,52 +37,13 @@ bool holds_lists(const LooseJson& value) {
   });
 }
 
-constexpr std::string_view kUpperLevels[] = {"main ", "top ", "haupt", "ober",
-                                             "一级",  "一級", "上级",  "상위"};
-constexpr std::string_view kLowerLevels[] = {"sub",  "unter", "sous ", "sotto", "子",
-                                             "二级", "二級",  "下级",  "하위"};
-
-// "category" and "subcategory", "main folder" and "sub folder", "level1" and "level2" are one clue.
-void add_clue(FileMention& mention, std::string_view key, std::string text) {
-  const auto take_level = [&](const auto& levels) {
-    const auto level = std::ranges::find_if(levels, [&](auto begin) { return key.starts_with(begin); });
-    if (level != std::end(levels)) key = trim(key.substr(level->size()));
-    return level != std::end(levels);
-  };
-  const size_t word = key.find_last_not_of("0123456789") + 1;
-  const bool has_lower_number = word < key.size() && !key.ends_with('1');
-  key = key.substr(0, word);
-  const bool is_lower = take_level(kLowerLevels) || has_lower_number;
-  take_level(kUpperLevels);
-  if (key.empty()) key = kLowerLevel;
-  if (is_lower && says_it_stays(text)) text.clear();  // {"folder": "Bills", "subfolder": "none"}
-  const auto known = std::ranges::find(mention.clues, key, &Clue::key);
-  if (known == mention.clues.end()) {
-    mention.clues.push_back({std::string(key), text, is_lower});
-  } else if (known->is_lower && !is_lower) {
-    *known = {known->key, with_lower_level(text, known->text)};
-  } else {
-    known->text = with_lower_level(known->text, text);
-  }
-}
-
-// {"file": 1, "folder": "Letters"}, {"Letters": [1, 2]}, {"1": "Letters"}; but {"count": 3}.
-LooseJson with_names_for_numbers(LooseJson value, const FileRefIndex& files, size_t first) {
-  const auto name_for = [&](std::string& text) {
-    const auto number = parse_number<size_t>(text);
-    const bool is_file = number && *number >= first && *number - first < files.size();
-    if (is_file) text = files.name_at(*number - first);
-    return is_file;
-  };
-  for (auto& [key, member] : value.members) {
-    const std::string word = reply_key(key);
-    const bool may_be_file = key.empty() || says(word, ReplyWord::kFile) || kFileWord->matches(word);
-    if (may_be_file && member.kind == LooseJson::kWord && name_for(member.text))
-      member.kind = LooseJson::kText;
-    name_for(key);
-    member = with_names_for_numbers(std::move(member), files, first);
-  }
-  return value;
+// {"name": "Sorted", "children": [{"name": "Letters", …}, …]}: the first name is that of no folder.
+bool has_key_below(const LooseJson& value, const std::string& key) {
+  return std::ranges::any_of(value.members, [&](const LooseJson::Member& member) {
+    return std::ranges::find(member.value.members, key, &LooseJson::Member::key) !=
+               member.value.members.end() ||
+           has_key_below(member.value, key);
+  });
 }
 
 // {"file": "a.jpg", "folder": 2020}, {"a.jpg": 2020}
@@ -115,22 +53,72 @@ bool is_year(const LooseJson& value) {
          std::ranges::all_of(value.text, is_ascii_digit);
 }
 
-// {"action": "keep"}, {"note": "stay where they are"}, {"move": false}, {"stays": true}
-bool says_stay(const LooseJson::Member& said) {
-  const std::string key = reply_key(said.key), text = reply_key(said.value.text);
-  const bool is_action = says(key, ReplyWord::kAction) || key == "type";
-  if (is_action || says(key, ReplyWord::kReason))
-    return kLeaves->matches(text) || (is_action && says_it_stays(said.value.text));
-  return (kMoves->matches(key) && kNo->matches(text)) ||
-         (text == "true" && says_it_stays(key) && !says_unsure(key));
+// "category" and "subcategory", "main folder" and "sub folder", "level1" and "level2" are one clue.
+void add_clue(FileMention& mention, std::string_view key, Clue clue) {
+  const auto take_level = [&](const auto& levels) {
+    const auto level = std::ranges::find_if(levels, [&](auto begin) { return key.starts_with(begin); });
+    if (level != std::end(levels)) key = trim(key.substr(level->size()));
+    return level != std::end(levels);
+  };
+  const size_t word = key.find_last_not_of("0123456789") + 1;
+  clue.is_lower = word < key.size() && !key.ends_with('1');
+  key = key.substr(0, word);
+  clue.is_lower |= take_level(kLowerLevels);
+  take_level(kUpperLevels);
+  clue.key = key.empty() ? "folder" : key;
+  if (clue.is_lower && says_it_stays(clue.text)) clue.text.clear();  // {"subfolder": "none"}
+  const auto known = std::ranges::find_if(mention.clues, [&](const Clue& other) {
+    return other.key == clue.key || (other.is_lower != clue.is_lower && says(clue.key, ReplyWord::kFolder) &&
+                                     says(other.key, ReplyWord::kFolder));
+  });
+  if (known == mention.clues.end()) {
+    mention.clues.push_back(std::move(clue));
+  } else if (known->is_lower && !clue.is_lower) {
+    *known = {clue.key, with_lower_level(clue.text, known->text), false, known->is_title};
+  } else {
+    known->text = with_lower_level(known->text, clue.text);
+  }
 }
 
-bool may_name_folder(const LooseJson::Member& said) {
-  const std::string key = reply_key(said.key);
-  constexpr ReplyWord kOthers[] = {ReplyWord::kReason, ReplyWord::kBeside, ReplyWord::kNewName,
-                                   ReplyWord::kAction};
-  return std::ranges::none_of(kOthers, [&](ReplyWord word) { return says(key, word); }) &&
-         std::ranges::none_of(kLowerLevels, [&](auto begin) { return key.starts_with(begin); });
+// {"file": 1, "folder": "Letters"}, {"Letters": [1, 2]}, {"1": "Letters"}; but {"count": 3}.
+void name_numbers(LooseJson& value, const FileRefIndex& files, size_t first) {
+  const auto name_for = [&](std::string& text) {
+    const auto number = parse_number<size_t>(text);
+    const bool is_file = number && *number >= first && *number - first < files.size();
+    if (is_file) text = files.name_at(*number - first);
+    return is_file;
+  };
+  for (auto& [key, member] : value.members) {
+    const bool may_be_file = key.empty() || says(reply_key(key), ReplyWord::kFile);
+    if (may_be_file && member.kind == LooseJson::kWord && name_for(member.text))
+      member.kind = LooseJson::kText;
+    name_for(key);
+    name_numbers(member, files, first);
+  }
+}
+
+// The largest first: each joins the first one that lacks most of its files.
+std::vector<Listing> joined(std::vector<Listing> parts) {
+  constexpr size_t kMostListings = 20;  // More say the same again and again.
+  if (parts.size() < 2) return parts;
+  std::ranges::stable_sort(parts, std::greater(), &Listing::size);
+  std::vector<Listing> all;
+  std::vector<std::unordered_set<size_t>> files;
+  for (const Listing& part : parts) {
+    const auto has_most = [&](const auto& known) {
+      return 2 * std::ranges::count_if(part, [&](auto* mention) { return known.contains(mention->file); }) >
+             std::ssize(part);
+    };
+    const size_t place = std::ranges::find_if_not(files, has_most) - files.begin();
+    if (place == kMostListings) continue;
+    if (place == all.size()) {
+      all.emplace_back();
+      files.emplace_back();
+    }
+    std::ranges::copy(part, std::back_inserter(all[place]));
+    for (const FileMention* mention : part) files[place].insert(mention->file);
+  }
+  return all;
 }
 
 }  // namespace
@@ -143,7 +131,8 @@ std::string with_lower_level(std::string folder, std::string_view lower) {
 
 ReplyMentions::ReplyMentions(const std::vector<LooseJson>& values, const FileRefIndex& files)
     : files_(files) {
-  for (const LooseJson& value : values) whole_.parts.push_back(read(value));
+  for (const LooseJson& value : values) std::ranges::move(read(value), std::back_inserter(listings_));
+  listings_ = joined(std::move(listings_));
 }
 
 // "a.txt, b.txt". Empty where it isn't a list of files alone: "Paris, Rome" may be a folder.
@@ -186,273 +175,182 @@ std::optional<std::string> ReplyMentions::plain_text(const LooseJson& value, boo
   return text.empty() ? std::nullopt : std::optional(text);
 }
 
-ReplyMentions::Part ReplyMentions::read(const LooseJson& value) {
+std::vector<Listing> ReplyMentions::read(const LooseJson& value) {
   if (value.is_text()) return read_text(value.text);
-  if (value.kind == LooseJson::kList) return read_list(value);
-  return value.kind == LooseJson::kObject ? read_object(value) : Part();
-}
-
-ReplyMentions::Part ReplyMentions::read_text(const std::string& text) {
-  Part part;
-  if (holds_json(text)) {
-    for (const LooseJson& value : loose_values_in_reply(text)) part.parts.push_back(read(value));
-    return part;
+  if (value.kind == LooseJson::kObject) return read_object(value);
+  Listing own;
+  const bool was_in_list = std::exchange(is_in_list_, true);
+  std::vector<Listing> parts;
+  for (const auto& [key, element] : value.members) {
+    if (element.kind == LooseJson::kList && read_pair(element, own)) continue;
+    std::vector<Listing> below = read(element);
+    // Its rows are one list, though one may name a file again.
+    const bool is_row = below.size() == 1 && below.front().front()->above.size() == above_.size();
+    if (is_row)
+      std::ranges::copy(below.front(), std::back_inserter(own));
+    else
+      std::ranges::move(below, std::back_inserter(parts));
   }
-  std::vector<std::string> names = files_in_text(text);
-  if (const auto file = files_.named(text); file && file->is_whole && names.size() < 2) names = {text};
-  for (const std::string& name : names) add(part, name, files_.named(name)->file);
-  if (!names.empty()) return part;
-  for (const std::string_view arrow : kArrows) {
-    const size_t place = text.find(arrow);
-    if (place == std::string::npos) continue;
-    std::vector<std::string> moved = files_in_text(text.substr(0, place));
-    if (moved.empty() && files_.named(text.substr(0, place))) moved.push_back(text.substr(0, place));
-    for (const std::string& name : moved)
-      add_clue(add(part, name, files_.named(name)->file), kBesideFile, text.substr(place + arrow.size()));
-    return part;
-  }
-  return part;
+  is_in_list_ = was_in_list;
+  if (!own.empty()) parts.insert(parts.begin(), std::move(own));
+  return joined(std::move(parts));
 }
 
 // ["notes.txt", "Notes", "it fits"], in a list of such. A number may stand before them.
-bool ReplyMentions::read_pair(const LooseJson& pair, Part& part) {
-  std::span elements(pair.members);
+bool ReplyMentions::read_pair(const LooseJson& list, Listing& own) {
+  std::span elements(list.members);
   if (!elements.empty() && elements[0].value.kind == LooseJson::kWord) elements = elements.subspan(1);
-  const bool is_pair = pair.kind == LooseJson::kList && (elements.size() == 2 || elements.size() == 3);
-  if (!is_pair || !elements[0].value.is_text() || !elements[1].value.is_text()) return false;
+  if (elements.size() < 2 || elements.size() > 3 || !elements[1].value.is_text()) return false;
   const std::string &written = elements[0].value.text, &folder = elements[1].value.text;
   const auto file = files_.named(written), other = files_.named(folder);
   // "Notes" is a folder, though there may be a notes.txt.
   if (!file || (other && (other->is_exact || !name_extension(folder).empty()))) return false;
-  add_clue(add(part, written, file->file), kBesideFile, folder);
+  add_clue(add(own, written), kBesideFile, {.text = folder});
   return true;
 }
 
-ReplyMentions::Part ReplyMentions::read_list(const LooseJson& list) {
-  Part part;
-  const bool was_in_list = std::exchange(is_in_list_, true);
-  for (const auto& [key, element] : list.members) {
-    if (read_pair(element, part)) continue;
-    Part below = read(element);
-    std::ranges::copy(below.own, std::back_inserter(part.own));
-    std::ranges::move(below.parts, std::back_inserter(part.parts));
+std::vector<Listing> ReplyMentions::read_text(const std::string& text) {
+  if (kJson->matches(text)) {
+    std::vector<Listing> parts;
+    for (const LooseJson& value : loose_values_in_reply(text))
+      std::ranges::move(read(value), std::back_inserter(parts));
+    return joined(std::move(parts));
   }
-  is_in_list_ = was_in_list;
-  return part;
+  const auto files_named = [&](const std::string& written) {
+    std::vector<std::string> names = files_in_text(written);
+    const auto file = files_.named(written);
+    if (names.empty() && file && file->is_whole) names = {written};
+    return names;
+  };
+  Listing own;
+  for (const std::string& name : files_named(text)) add(own, name);
+  for (const std::string_view arrow : kArrows) {
+    const size_t at = text.find(arrow);
+    if (!own.empty() || at == std::string::npos) continue;
+    for (const std::string& name : files_named(text.substr(0, at)))
+      add_clue(add(own, name), kBesideFile, {.text = text.substr(at + arrow.size())});
+  }
+  if (own.empty()) return {};
+  return {own};
 }
 
-ReplyMentions::Part ReplyMentions::read_object(const LooseJson& object) {
-  Part part;
-  if (read_row(object, part)) return part;
-
-  const size_t files = std::ranges::count_if(
-      object.members, [&](const LooseJson::Member& member) { return files_.named(member.key).has_value(); });
-  const auto is_file = [&](const LooseJson::Member& member) {
-    const auto file = files_.named(member.key);
-    const bool may_be_file = member.value.kind != LooseJson::kList && !names_files(member.value);
-    return file && (file->is_exact || (may_be_file && (files > 1 || files_.size() == 1)));
-  };
-  // "Notes" is a title, though there may be a notes.txt.
-  const auto is_title = [&](const LooseJson::Member& member) {
-    const std::string key = reply_key(member.key);  // {"topic": "Home", "newFolder": null}
-    const bool says_none = member.value.is_null() && may_name_folder(member) && !key.starts_with("new ") &&
-                           (is_in_list_ || says(key, ReplyWord::kFolder));
-    const auto text = member.value.kind == LooseJson::kList ? std::nullopt : plain_text(member.value);
-    const bool is_name = text && !is_more_than_name(*text) && files_in_text(*text).empty();
-    return (is_name || says_none || says_stay(member)) && !is_file(member);
-  };
-  // {"name": "Sorted", "children": [{"name": "Letters", …}, …]}: the first name is that of no folder.
-  const auto has_it_below = [&](const std::string& title) {
-    return std::ranges::any_of(object.members, [&](const LooseJson::Member& member) {
-      return std::ranges::any_of(member.value.members, [&](const LooseJson::Member& below) {
-        return std::ranges::find(below.value.members, title, &LooseJson::Member::key) !=
-               below.value.members.end();
-      });
-    });
-  };
-  std::vector<const LooseJson::Member*> titles, others;
-  for (const LooseJson::Member& member : object.members) {
-    if (is_title(member)) {
-      titles.push_back(&member);
-    } else if (is_file(member)) {
-      read_below_file(member, part);
-    } else if (member.value.kind != LooseJson::kWord &&
-               (reply_key(member.key) != kNewFolders || holds_lists(member.value))) {
-      others.push_back(&member);
-    }
-  }
-  // {"topic": null, "note": "stay where they are", "files": […]}
-  const bool has_no_name = std::ranges::none_of(titles, [](const LooseJson::Member* title) {
-    return !title->value.is_null() && may_name_folder(*title);
-  });
-  const size_t titles_before = titles_.size(), above_before = titles_above_;
-  for (const LooseJson::Member* title : titles) {
-    if (titles.size() > kMostTitles) break;
-    std::string key = reply_key(title->key);
-    const std::string text = plain_text(title->value).value_or("");
-    // {"status": "not moved yet", "plan": …} is about the reply.
-    const bool stays =
-        (is_in_list_ || !above_.empty()) &&
-        (says_stay(*title) || (title->value.is_null() && (has_no_name || says(key, ReplyWord::kFolder))));
-    const bool is_of_one = says(key, ReplyWord::kReason) || (stays && (key == "type" || says_unsure(text)));
-    if ((is_of_one && others.size() > 1) || (says(key, ReplyWord::kAction) && !stays)) continue;
-    // {"type": "Invoices", "files": […]}, where nothing else names the group.
-    if (is_in_list_ && has_no_name && (key == "type" || key == "kind")) key = "group";
-    const bool is_nearest = is_in_list_ || !has_it_below(title->key);
-    titles_.push_back({stays ? std::string(kStays) : key, is_nearest ? text : ""});
-    titles_above_ = above_.size();
-  }
-  for (const LooseJson::Member* other : others) {
-    above_.push_back(other->key);
-    Part below = read(other->value);
-    above_.pop_back();
-    if (!below.own.empty() || !below.parts.empty()) part.parts.push_back(std::move(below));
-  }
-  titles_.resize(titles_before);
-  titles_above_ = above_before;
-  return part;
-}
-
-// An object with a text that means its file.
-bool ReplyMentions::read_row(const LooseJson& object, Part& part) {
-  const LooseJson::Member* named = nullptr;
-  std::string written;
-  FileRefIndex::Named file{};
-  int best = -1;
-  std::unordered_set<size_t> exact, others;  // The latter may be folders: "Tasks" beside "tasks.md".
-  bool has_folder = false;
-  bool names_unknown = false;
+// The member with the text that means its file, if it is a row.
+const LooseJson::Member* ReplyMentions::file_of_row(const LooseJson& object) {
+  const LooseJson::Member* best = nullptr;
+  int most = -1;
+  bool has_folder = false, names_unknown = false;
+  std::unordered_set<size_t> named;
   for (const LooseJson::Member& member : object.members) {
     const std::string key = reply_key(member.key);
     const auto text = plain_text(member.value);
-    if (!text || is_more_than_name(*text) || key == kNewFolders || says(key, ReplyWord::kReason)) continue;
     const bool is_file_key = says(key, ReplyWord::kFile), is_folder_key = says(key, ReplyWord::kFolder);
-    auto found = says(key, ReplyWord::kNewName) ? std::nullopt : files_.named(*text);
+    const bool is_beside =
+        says(key, ReplyWord::kReason) || (!is_file_key && !is_folder_key && says(key, ReplyWord::kFrame));
+    if (!text || is_more_than_name(*text) || is_beside) continue;
+    auto file = says(key, ReplyWord::kNewName) ? std::nullopt : files_.named(*text);
     // {"a.txt": {"to": "Notes"}} is no row about notes.txt.
-    if (found && !found->is_exact && !is_file_key && (is_folder_key || !found->is_whole)) found.reset();
-    has_folder |= !found && is_folder_key;
-    names_unknown |= !found && is_file_key;
-    if (!found) continue;
-    (found->is_exact ? exact : others).insert(found->file);
-    const int sureness = 4 * is_file_key + 2 * found->is_exact;
-    if (sureness <= best) continue;
-    best = sureness;
-    named = &member;
-    written = *text;
-    file = *found;
+    if (file && !file->is_exact && !is_file_key && (is_folder_key || !file->is_whole)) file.reset();
+    has_folder |= !file && is_folder_key;
+    names_unknown |= !file && is_file_key;
+    if (!file) continue;
+    named.insert(file->file);
+    const int sureness = 4 * is_file_key + 2 * file->is_exact;
+    if (sureness <= most) continue;
+    most = sureness;
+    best = &member;
   }
-  if (!named || (names_unknown && !file.is_exact)) {  // "D" may be a folder, and not d.txt.
+  if (!best || (names_unknown && most % 4 == 0)) {  // "D" may be a folder, and not d.txt.
     unknown_files_ += names_unknown && has_folder;
-    return false;
+    return nullptr;
   }
-  const bool has_file_key = says(reply_key(named->key), ReplyWord::kFile);
-  // {"Letters": ["a.txt", "b.txt"], "Bills": "c.txt"}
-  const bool holds_others = (file.is_exact ? exact : others).size() > 1 ||
-                            std::ranges::any_of(object.members, [&](const LooseJson::Member& member) {
-                              return !plain_text(member.value) && names_files(member.value);
-                            });
-  if (!has_file_key && !has_folder && holds_others) return false;
-
-  // {"Letters": "a.txt"}, {"Letters": {"for": "Mum", "Dateien": "a.txt"}}
-  const bool is_list_of_one = object.members.size() == 1 || (!is_in_list_ && !has_folder);
-  if (!has_file_key && is_list_of_one) return false;
-  add_row(add(part, written, file.file), object, named);
-  return true;
+  if (most >= 4) return best;
+  // {"Letters": "a.txt"}, {"Letters": ["a.txt", "b.txt"], "Bills": "c.txt"}
+  const bool has_lists = std::ranges::any_of(object.members, [&](const LooseJson::Member& member) {
+    return !plain_text(member.value) && names_files(member.value);
+  });
+  return object.members.size() > 1 && (has_folder || (is_in_list_ && named.size() == 1 && !has_lists))
+             ? best
+             : nullptr;
 }
 
-void ReplyMentions::read_below_file(const LooseJson::Member& member, Part& part) {
-  FileMention& mention = add(part, member.key, files_.named(member.key)->file);
-  if (member.value.kind == LooseJson::kObject) return add_row(mention, member.value);
-  add_clue(mention, kBesideFile, plain_text(member.value).value_or(""));
+std::vector<Listing> ReplyMentions::read_object(const LooseJson& object) {
+  Listing own;
+  if (const LooseJson::Member* const file = file_of_row(object)) {
+    FileMention& mention = add(own, *plain_text(file->value));
+    for (const LooseJson::Member& member : object.members)
+      if (&member != file) say(mention, member);
+    return {own};
+  }
+  const size_t files = std::ranges::count_if(
+      object.members, [&](const LooseJson::Member& member) { return files_.named(member.key).has_value(); });
+  const size_t titles_above = titles_.size();
+  std::vector<Title> titles;
+  std::vector<const LooseJson::Member*> others;
+  for (const LooseJson::Member& member : object.members) {
+    const auto& [key, value] = member;
+    const auto file = files_.named(key);
+    // "Notes" is a title, though there may be a notes.txt.
+    const bool may_be_file = (files > 1 || files_.size() == 1) && value.kind != LooseJson::kList;
+    const auto text = value.kind == LooseJson::kList ? std::nullopt : plain_text(value);
+    if (file && (file->is_exact || (may_be_file && !names_files(value))))
+      say(add(own, key), {"", value});
+    else if (value.kind == LooseJson::kWord ||
+             (text && !is_more_than_name(*text) && files_in_text(*text).empty())) {
+      titles.push_back({&member, above_.size(), is_in_list_, !is_in_list_ && has_key_below(object, key)});
+    } else if (reply_key(key) != "new folders" || holds_lists(value))
+      others.push_back(&member);
+  }
+  constexpr size_t kMostTitles = 20;  // Where more texts stand, they are no titles.
+  if (titles.size() <= kMostTitles) std::ranges::copy(titles, std::back_inserter(titles_));
+  std::vector<Listing> parts;
+  if (!own.empty()) parts.push_back(own);
+  for (const LooseJson::Member* other : others) {
+    above_.push_back(other->key);
+    std::ranges::move(read(other->value), std::back_inserter(parts));
+    above_.pop_back();
+  }
+  titles_.resize(titles_above);
+  return joined(std::move(parts));
 }
 
-FileMention& ReplyMentions::add(Part& part, const std::string& written, size_t file) {
-  part.own.push_back(all_.size());
+FileMention& ReplyMentions::add(Listing& listing, const std::string& written) {
   FileMention& mention =
-      all_.emplace_back(FileMention{written, file, all_.size(), *ways_.insert(above_).first});
-  // {"default": "Home", "exceptions": {"Bills": ["a.txt"]}}: the nearest name holds.
-  const std::string last = titles_.empty() || above_.empty() ? "" : reply_key(above_.back());
-  const bool says_files = says(last, ReplyWord::kFile) || kFileWord->matches(last);
-  const bool has_nearer_name = above_.size() > titles_above_ + 1 + says_files;
-  for (const Clue& title : titles_) {
-    if (title.key == kStays) mention.says_stay = title.text;
-    if (title.key == kStays && title.text.find(' ') != std::string::npos) mention.reason = title.text;
-    if (title.key == kStays || has_nearer_name) continue;
-    if (says(title.key, ReplyWord::kReason)) {
-      mention.reason = title.text;
-    } else {
-      add_clue(mention, title.key, title.text);
-    }
-  }
-  mention.titles = mention.clues.size();
+      all_.emplace_back(FileMention{written, files_.named(written)->file, all_.size(), above_});
+  listing.push_back(&mention);
+  for (const Title& title : titles_) say(mention, *title.said, &title);
   return mention;
 }
 
-void ReplyMentions::add_row(FileMention& mention, const LooseJson& row,
-                            const LooseJson::Member* named) const {
-  for (const LooseJson::Member& member : row.members) {
-    const std::string key = reply_key(member.key);
-    const auto text = plain_text(member.value, true);
-    if (!text && member.value.kind == LooseJson::kObject) add_row(mention, member.value);
-    if (says_stay(member)) mention.says_stay = member.value.text;
-    if (&member == named || (!text && !member.value.is_null())) continue;
-    if (is_year(member.value) && !says(key, ReplyWord::kFolder) && !kYearWord->matches(key))
-      continue;  // "size": 1900
-    if (key == kSourceKey) {
-      if (text && !text->empty()) mention.source_path = text;
-    } else if (says(key, ReplyWord::kNewName)) {
-      mention.new_name = text;
-    } else if (says(key, ReplyWord::kReason)) {
-      mention.reason = text;
-    } else {
-      add_clue(mention, says(key, ReplyWord::kTitle) ? kOwnTitle : std::string_view(key), text.value_or(""));
-    }
+void ReplyMentions::say(FileMention& mention, const LooseJson::Member& said, const Title* title) const {
+  std::string key = reply_key(said.key);
+  const auto text = title && title->is_root ? "" : plain_text(said.value, true);
+  const bool is_of_reply = title && !title->is_in_list && title->depth == 0;  // {"status": "done", "plan": …}
+  if (says_stay(key, said.value.text) && !is_of_reply) mention.says_stay = said.value.text;
+  if (title && said.value.is_null() && says(key, ReplyWord::kFolder)) {
+    if (!key.starts_with("new ")) mention.says_stay = "";  // {"topic": "Home", "newFolder": null}
+    return;
+  }
+  if (!text && !said.value.is_null()) {
+    for (const LooseJson::Member& member : said.value.members)
+      if (said.value.kind == LooseJson::kObject) say(mention, member);
+  } else if (key == "source path") {
+    if (text && !text->empty()) mention.source_path = text;
+  } else if (says(key, ReplyWord::kNewName)) {
+    mention.new_name = text;
+  } else if (says(key, ReplyWord::kReason)) {
+    if (!is_of_reply) mention.reason = text;
+  } else if (!title || is_title_near()) {
+    if (title && (key == "type" || key == "kind")) key = kKindOfList;
+    if (!title && says(key, ReplyWord::kTitle)) key = kOwnTitle;
+    add_clue(mention, said.key.empty() ? kBesideFile : std::string_view(key),
+             {.text = text.value_or(""), .is_title = title != nullptr});
   }
 }
 
-Listing ReplyMentions::mentions_in(const Part& part) const {
-  Listing mentions;
-  for (const size_t i : part.own) mentions.push_back(&all_[i]);
-  for (const Part& below : part.parts) std::ranges::copy(mentions_in(below), std::back_inserter(mentions));
-  return mentions;
-}
-
-// The largest part first: each joins the first listing that lacks most of its files.
-std::vector<Listing> ReplyMentions::listings_in(const Part& part) const {
-  if (part.own.empty() && part.parts.size() == 1) return listings_in(part.parts.front());
-  std::vector<std::vector<Listing>> parts;
-  if (!part.own.empty()) parts.push_back({mentions_in({part.own, {}})});
-  for (const Part& below : part.parts) {
-    if (auto listings = listings_in(below); !listings.empty()) parts.push_back(std::move(listings));
-  }
-  std::ranges::stable_sort(parts, std::greater(),
-                           [](const auto& listings) { return listings.front().size(); });
-
-  struct Joined {
-    std::vector<Listing> listings;
-    std::unordered_set<size_t> files;
-  };
-  std::vector<Joined> all;
-  for (std::vector<Listing>& listings : parts) {
-    const Listing& files = listings.front();
-    const auto lacks_most = [&](const Joined& joined) {
-      const size_t known = std::ranges::count_if(
-          files, [&](const FileMention* mention) { return joined.files.contains(mention->file); });
-      return 2 * known <= files.size();
-    };
-    auto joined = std::ranges::find_if(all, lacks_most);
-    if (joined == all.end() && all.size() == kMostListings) continue;
-    if (joined == all.end()) joined = all.insert(all.end(), Joined());
-    for (const FileMention* mention : files) joined->files.insert(mention->file);
-    if (joined->listings.empty()) {
-      joined->listings = std::move(listings);
-    } else {
-      for (Listing& listing : joined->listings) std::ranges::copy(files, std::back_inserter(listing));
-    }
-  }
-  std::vector<Listing> found;
-  for (Joined& joined : all) std::ranges::move(joined.listings, std::back_inserter(found));
-  return found;
+// {"default": "Home", "exceptions": {"Bills": ["a.txt"]}}: the nearest name holds.
+bool ReplyMentions::is_title_near() const {
+  const bool says_files = !above_.empty() && says(reply_key(above_.back()), ReplyWord::kFrame);
+  return above_.size() <= titles_.back().depth + 1 + says_files;
 }
 
 ReplyMentions mentions_in(const std::vector<LooseJson>& values, const FileRefIndex& files) {
@@ -462,7 +360,7 @@ ReplyMentions mentions_in(const std::vector<LooseJson>& values, const FileRefInd
   // The first and the last file tell whether the model counts from 1 or from 0.
   for (const size_t first : {1, 0}) {
     std::vector<LooseJson> named = values;
-    for (LooseJson& value : named) value = with_names_for_numbers(std::move(value), files, first);
+    for (LooseJson& value : named) name_numbers(value, files, first);
     ReplyMentions numbered(named, files);
     const auto has = [&](size_t file) {
       return std::ranges::find(numbered.all(), file, &FileMention::file) != numbered.all().end();

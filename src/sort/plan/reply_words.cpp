@@ -14,7 +14,8 @@ namespace quorva {
 namespace {
 
 constinit const FixedPattern kWords[] = {
-    FixedPattern(R"(^(file ?(id|name)?|name|path|id)$)"),
+    FixedPattern(
+        R"(^(file ?(id|name)?|name|path|id|datei(name)?|fichier|archivo|文件|檔案|파일|document|source|from)$)"),
     FixedPattern(R"(folder|target|dest|director|ordner|ziel|dossier|carpeta|文件夹|資料夾|폴더|)"
                  R"(^((move )?to|into|nach|vers|hacia|new( path)?|suggestion)$)"),
     FixedPattern(R"(categor|kategor|catégor|分[类類]|카테고리|^(group|location|place)( name)?$)"),
@@ -32,13 +33,26 @@ constinit const FixedPattern kWords[] = {
         R"(^(op|actie|action|status|handling|treatment|decision|operation|aktion|umgang|entscheidung|acción|estado|decisión|)"
         R"(opération|statut|état|décision|azione|stato|decisione|操作|处理|處理|状态|狀態|작업|처리|상태)$)"),
     FixedPattern(R"(corre[ctz]|korr|corrig|revis|änder|update|actuali|aggiorn|modif|更正|修正|更新|수정)"),
-    FixedPattern(R"(^(files?|dateien|fichiers|archivos|bestanden|文件|檔案|파일)?$|)"
-                 R"(^(directly|direkt|directement|directamente|direttamente|直接|직접))"),
     FixedPattern(
-        R"(^(files?( id)?|(new |sub ?)?folders?( ?1)?|director(y|ies)|root|(sorting )?plan|rows|)"
+        R"(^(directly|direkt|directement|directamente|direttamente|直接|직접)|)"
+        R"(^(files?( id)?|dateien|fichiers|archivos|bestanden|文件|檔案|파일|(new |sub ?)?folders?( ?1)?|director(y|ies)|root|(sorting )?plan|rows|)"
         R"(ordner|dossiers?|carpetas?|文件夹|資料夾|폴더|)"
         R"(items|results?|data|arguments|parameters|input|new name|renames?|children|moves|output|response|why it stays|left in place|)"
         R"(((step|batch|phase) ?)?\d{1,3})$)")};
+
+constinit const FixedPattern kMoves(
+    R"(^((should|to|will|needs|is|be) )*(mov(e|ed|ing)|relocat|match|relevant|applicable|verschieb|verschoben|déplac|mover|移动|移動|이동))");
+
+constinit const FixedPattern kNo("^(false|no|nein|non|否|不|아니요?)$");
+
+// "The notes stay where they are", "nicht verschieben"; but neither "no clear topic" nor "unchanged", which
+// may be about a plan.
+constinit const FixedPattern kLeaves(
+    R"(\b(leave|left|stay|remain).* (where|in place|here|alone|untouched|as is)( |$)|)"
+    R"(\b(bleib|lass|blij|laten).* (wo|hier|liegen|liggen)( |$)|liegen lassen|)"
+    R"(\b(laiss|rest|riman|lasci|qued|dej).* (en place|où|ici|dove|qui|donde|en su|aquí)( |$)|)"
+    R"(\b(not|don t) (be )?(move|touch)|\b(nicht|pas|no|non) (anfassen|verschieb|déplac|touch|toca|mov|spost)|)"
+    R"(原[位地处處]|不[动動移]|그대로)");
 
 // "leave it here", "nicht verschieben", "留在原处": there are countless ways to say that a file stays, but
 // they have the same few parts. "keep*" stands for all that begins so, and "=안" only for a
@@ -235,6 +249,15 @@ bool says_left_here(std::string_view text) {
 
 bool may_say_it_stays(std::string_view text) {
   return (all_in(text) & kSaysStays) != 0;
+}
+
+bool says_stay(std::string_view key, std::string_view said) {
+  const std::string text = reply_key(said);
+  const bool is_action = says(key, ReplyWord::kAction) || key == "type";
+  if (is_action || says(key, ReplyWord::kReason))
+    return kLeaves->matches(text) || (is_action && says_it_stays(said));
+  return (kMoves->matches(key) && kNo->matches(text)) ||
+         (text == "true" && says_it_stays(key) && !says_unsure(key));
 }
 
 bool says_unsure(std::string_view text) {

@@ -16,8 +16,7 @@ enum class ReplyWord {
   kBeside,  // Something else: where it was, where it might go as well, what it is.
   kAction,  // What shall become of the file at all.
   kCorrection,
-  kFolderItself,  // Beside the folders in it.
-  kFrame,         // Out of our own question: no name of a folder.
+  kFrame,  // Out of our own question, or of the files in a folder: no name of one.
 };
 
 bool says(std::string_view key, ReplyWord word);  // By reply_key().
@@ -28,6 +27,8 @@ bool says_left_here(
     std::string_view text);  // Not only "Keep", "Unknown" or "No category", which may be folders.
 bool may_say_it_stays(std::string_view text);  // It has one of them, and others: "Ne rien faire", "No date".
 bool says_unsure(std::string_view text);       // So it stays, unless folders stand below it.
+// {"action": "keep"}, {"note": "stay where they are"}, {"move": false}, {"stays": true}
+bool says_stay(std::string_view key, std::string_view said);
 bool is_heading(std::string_view text);
 bool may_be_heading(std::string_view text);  // It has one of them, and others: "Ecco la struttura".
 bool has_only_small_words(std::string_view text);

@@ -18,9 +18,9 @@ namespace quorva {
 // Whether each row names one file and its folder, and nothing else places files. A folder is one of these or
 // of those that the reply lists as new, or at least a plain name.
 bool has_asked_form(std::string_view reply, const FileRefIndex& files,
-                    const std::vector<std::string>& folders);
+                    const std::vector<std::string>& folders, const std::string& wish = {});
 bool has_asked_form(const std::vector<LooseJson>& values, const FileRefIndex& files,
-                    const std::vector<std::string>& folders);
+                    const std::vector<std::string>& folders, const std::string& wish = {});
 // Whether more JSON stands behind the plan, or words that name its files or folders: a second draft, or a
 // correction.
 bool has_second_thoughts(std::string_view reply, const FileRefIndex& files);

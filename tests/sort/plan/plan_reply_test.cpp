@@ -637,7 +637,7 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
       {R"-({"plan":{"Home":["rent.pdf","song.mp3"],"Notes":["notes.txt"]},"correcciones":{"song.mp3":"Music"}})-",
        "rent.pdf: Home; song.mp3: Music; notes.txt: Notes"},
       {R"-({"Home (neu)":["rent.pdf"],"Songs (neu)":["song.mp3"],"Songs (alt)":["README"]})-",
-       "rent.pdf: Home; song.mp3: Songs (neu); README: Songs (alt)"},
+       "rent.pdf: Home; song.mp3: Songs; README: Songs (alt)"},
       {R"-(["rent.pdf, notes.txt -> Home","song.mp3 -> Music","README -> Music (or Home, perhaps)"])-",
        "rent.pdf: Home; notes.txt: Home; song.mp3: Music; README: Music"},
       {R"-([{"document":"rent.pdf","decision":"Work"},{"document":"song.mp3","decision":"leave it where it is"}])-",

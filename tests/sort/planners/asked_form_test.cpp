@@ -33,7 +33,7 @@ TEST(AskedForm, IsWhatCannotBeMisread) {
       {false, R"j([{"file": "a.txt", "folder": "Bills → Gas"}])j"},
       {false, R"j([{"file": "a.txt", "folder": "Bills/a.txt"}])j"},
       {true, R"j([{"file": "a.txt", "folder": "Home", "subfolder": "Gas"}])j"},
-      {false, R"j([{"file": "a.txt", "targetFolder": "Home", "subfolder": "Gas"}])j"},
+      {true, R"j([{"file": "a.txt", "targetFolder": "Home", "subfolder": "Gas"}])j"},
       {false, R"j([{"file": "a.txt", "year": 2024, "kind": "Bills"}])j"},
       {false,
        R"j([{"file": "a.txt", "folder": "Home"}, {"file": "a.txt", "folder": "Work", "reason": "or rather so"}])j"},
