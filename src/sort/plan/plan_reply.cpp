@@ -174,6 +174,18 @@ class FolderTexts {
   bool is_in_wish(std::string_view text, bool may_go_on = false) const {
     return has_words(wish_, plain_key(text), may_go_on);
   }
+  // As a folder is: "the finances go into Finances".
+  bool is_named_in_wish(std::string_view text) const {
+    bool is_named = false;
+    const std::string_view wish = known_before_.wish;
+    const std::string first = plain_key(text.substr(0, text.find(' ')));
+    for_each_run(wish, is_letter_or_digit, [&](std::string_view word) {
+      const std::string_view before = trim(wish.substr(0, word.data() - wish.data()));
+      const bool begins = before.empty() || std::string_view(".!?:").find(before.back()) != before.npos;
+      is_named = is_named || (!begins && !is_small(word) && plain_key(word) == first);
+    });
+    return is_named && is_in_wish(text);
+  }
   bool is_uppermost(const std::string& text) const {
     const auto known = only_one(top_of(of(text).folder));
     return known && known->find('/') == known->npos;
@@ -683,11 +695,38 @@ class PlanReader {
               texts_.of(clue.text).is_known && other.find(folder) == other.npos &&
               folder.find(other) == folder.npos && !tells_places({{place.mention, clue.text}}));
     };
-    return (!is_path && folder.find('/') != folder.npos &&
+    return leaves_out_level(place, folder) ||
+           (!is_path && folder.find('/') != folder.npos &&
             texts_.is_uppermost(std::string(last_name(folder)))) ||
            std::ranges::any_of(place.mention->clues, is_other) ||
            (kTakesBack->matches(why) && !has_words(why, last_name(folder)) &&
             texts_.names_other(why, folder));
+  }
+
+  // {"Suppliers": {"Ann": ["a.txt"]}} of which only "Ann" was read, though the person has named both.
+  bool leaves_out_level(const Place& place, const std::string& folder) const {
+    return std::ranges::any_of(place.mention->above, [&](const std::string& key) {
+      return !is_frame(key) && !is_heading(key) && is_beside(key, folder) && texts_.is_named_in_wish(key);
+    });
+  }
+  bool is_beside(const std::string& text, const std::string& folder) const {
+    return plain_key(folder).find(plain_key(texts_.of(text).folder)) == folder.npos;
+  }
+
+  // [{"address": "Elm Road 4", "bills": ["a.txt"]}, {"address": "Oak Lane 1", "bills": ["b.txt"]}], of which
+  // only the bills were read.
+  std::set<std::string> folders_of_several() const {
+    std::map<std::pair<std::string, std::string>, std::string> titles;  // By their folders and keys.
+    std::set<std::string> several;
+    for (const Place& place : places_) {
+      for (const Clue& clue : place.mention->clues) {
+        const bool may_be_level = clue.is_title && is_beside(clue.text, place.folder);
+        if (may_be_level &&
+            titles.try_emplace({place.folder, clue.key}, clue.text).first->second != clue.text)
+          several.insert(place.folder);
+      }
+    }
+    return several;
   }
 
   // {"folder": "Customers", "customer": "Ann"} for "a folder for each customer": only one would be read.
@@ -707,6 +746,7 @@ class PlanReader {
   }
 
   void add_rows(PlanReply& plan) {
+    const std::set<std::string> several = folders_of_several();
     for (Place& place : places_) {
       const FileMention& mention = *place.mention;
       const auto name = names_.find(mention.file);
@@ -714,7 +754,7 @@ class PlanReader {
         place.new_name = mention.new_name;
       else if (name != names_.end())
         place.new_name = name->second;
-      if (mention.file < files_.size() && names_another(place))
+      if (mention.file < files_.size() && (several.contains(place.folder) || names_another(place)))
         plan.unclear.emplace(files_.path_at(mention.file), kNoFolderNamed);
       else
         plan.rows.push_back({mention.written,

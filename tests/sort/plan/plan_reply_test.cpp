@@ -966,6 +966,51 @@ TEST(PlanReplyTest, ARowTellsAllThatItSays) {
   EXPECT_EQ(plan.unknown, 1u);
 }
 
+TEST(PlanReplyTest, NothingGoesHalfWay) {
+  const Files files{input_file("a.txt"), input_file("b.txt")};
+  const struct {
+    const char *wish, *reply, *whole;  // The folder of a.txt, if it can be read.
+  } cases[] = {
+      {"Contracts go into Papers, one folder per year in there",
+       R"({"papers":[{"file":"a.txt","year":2025},{"file":"b.txt","year":2022}]})", "Papers/2025"},
+      {"Customers into Customers, a folder for each customer",
+       R"([{"file":"a.txt","category":"Customers","customer":"Ann"},{"file":"b.txt","category":"Customers","customer":"Tom"}])",
+       "Customers/Ann"},
+      {"By year, then by month",
+       R"({"receipts":[{"file":"a.txt","shop":"Mill","year":2025,"month":"05 May"},{"file":"b.txt","shop":"Oak","year":2024,"month":"01 January"}]})",
+       "2025/05 May"},
+      {"Uma pasta para cada animal dentro de Pacientes",
+       R"({"pacientes":[{"animal":"Pingo","especie":"coelho","arquivos":["a.txt"]},{"animal":"Bolt","especie":"gato","arquivos":["b.txt"]}]})",
+       "Pacientes/Pingo"},
+      {"Osobny folder dla każdego mieszkania, a w nim Umowy i Rachunki",
+       R"({"mieszkania":[{"adres":"Lipowa 4","umowy":["a.txt"],"rachunki":[]},{"adres":"Dworcowa 17","umowy":["b.txt"]}],"bez zmian":[]})",
+       "Lipowa 4/Umowy"},
+      {"Suppliers into Suppliers, a folder for each",
+       R"({"Suppliers":{"Ege":["a.txt"],"Manav":["b.txt"]},"Menu":{"files":[],"Old":[]}})", "Suppliers/Ege"},
+      {"One folder for each family, with Actes in it",
+       R"({"familles":[{"nom":"Morel","actes":[{"fichier":"a.txt"}]},{"nom":"Tessier","actes":[{"fichier":"b.txt"}]}]})",
+       "Morel/Actes"},
+      {"A folder for each asiakas, and Laskut in there",
+       R"([{"tiedosto":"a.txt","asiakas":"Nordvik Oy","alikansio":"Laskut"},{"tiedosto":"b.txt","asiakas":"Ann","alikansio":"Laskut"}])",
+       "Nordvik Oy/Laskut"},
+      {"Minden előadás saját mappát kap. A pénzügyek a Pénzügyek mappába, évek szerint",
+       R"({"előadások":{"A vihar":{"szervezés":[]}},"pénzügyek":{"2024":["a.txt"],"2025":["b.txt"]}})",
+       "pénzügyek/2024"},
+      {"Sorteer op soort: Planten, Ontwerp",
+       R"({"Ontwerp":{"bestanden":"a.txt, b.txt","reden":"tekeningen van de tuin"}})", "Ontwerp"},
+      {"Planten en Ontwerp", R"({"Ontwerp":{"bestanden":["a.txt","b.txt"],"reden":"tekeningen"}})",
+       "Ontwerp"},
+  };
+  for (const auto& [wish, reply, whole] : cases) {
+    std::map<std::string, std::string> found;
+    try {
+      found = folders_in(reply, files, {.wish = wish, .was_asked_again = true});
+    } catch (const UnusableReply&) {  // It is asked for again, and then they stay.
+    }
+    if (found.contains("/in/a.txt")) EXPECT_EQ(found.at("/in/a.txt"), whole) << reply;
+  }
+}
+
 TEST(PlanReplyTest, AReasonIsThatOfItsOwnList) {
   const Files files{input_file("a.txt"), input_file("b.txt"), input_file("c.txt")};
   FileRefIndex index(files);
