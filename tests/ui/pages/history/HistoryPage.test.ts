@@ -389,8 +389,10 @@ test("the second click of a double click stops neither the check nor the undo", 
   await press("Confirm Undo");
   const stop = await within(screen.getByRole("dialog")).findByRole("button", { name: "Stop" });
   await fireEvent.click(stop, { detail: 2 });
+  await fireEvent.click(stop, { detail: 1 }); // A slow one.
   const stops = () => calls.filter(({ command }) => command === "cancel_sort_task").length;
   expect(stops()).toBe(0);
+  await new Promise((resolve) => setTimeout(resolve, 600));
   await fireEvent.click(stop, { detail: 1 });
   expect(stops()).toBe(1);
 });
