@@ -733,6 +733,23 @@ bool FileLines::is_older_than_its_runs(Item folder, const fs::path& path) const 
   return birth && time_text(*birth + kBirthTick) < made->made_after;
 }
 
+bool FileLines::was_renamed(Item folder) const {
+  const std::string* identity = things_[folder].identity;
+  return identity &&
+         std::ranges::any_of(renamed_, [&](const auto& each) { return each.first.identity == *identity; });
+}
+
+std::set<FileLines::Item> FileLines::filled_by_person() const {
+  std::set<Item> folders;
+  for (const Step& undo : steps_) {
+    const bool was_put_there = std::ranges::any_of(steps_of(undo.item), [&](int step) {
+      return steps_[step].by == By::kRun && steps_[step].to_folder == undo.from_folder;
+    });
+    if (undo.by != By::kRun && !undo.is_folder && !was_put_there) folders.insert(undo.from_folder);
+  }
+  return folders;
+}
+
 bool FileLines::is_another_by_now(Item folder) const {
   const Thing& thing = things_[folder];
   if (thing.fates.empty()) return false;

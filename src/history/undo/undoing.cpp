@@ -437,6 +437,7 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
       {.prepare = [&](Item item, LedgerMove& move) { prepare(finding, item, move); },
        .after_each = [&](Item item,
                          bool is_home) { is_home ? came_home(finding, item) : tell_progress("restoring"); }});
+  filled_by_person_ = context_.lines->filled_by_person();
   bool is_clear = true;
   try {
     moving.make_changes();
@@ -487,7 +488,14 @@ void Undoing::came_home(const Finding& finding, Item item) {
   const fs::path folder = finding.path(item).parent_path();
   const bool was_put_there = std::ranges::any_of(
       lines.steps_of(item), [&](int step) { return fs::path(lines.target(step)).parent_path() == folder; });
-  if (!lines.is_folder(item) && !was_put_there) context_.persons_folders.insert(folder);
+  const Item from = finding.things().at(item).place.folder;
+  const bool is_persons = !was_put_there || filled_by_person_.contains(from) ||
+                          (from < lines.count_items() && lines.was_renamed(from));
+  if (!lines.is_folder(item) && is_persons) {  // The folder may go home, too.
+    const auto around = finding.things().find(from);
+    const bool has_home = around != finding.things().end() && around->second.home;
+    context_.persons_folders.insert(has_home ? finding.path(*around->second.home) : folder);
+  }
   report_undo_progress(context_, "restoring", done_, steps_.size());
 }
 

@@ -487,6 +487,7 @@ void Finding::look_into(Item folder) {
       (folder < lines_.count_items() && lines_.is_older_than_its_runs(folder, path(folder)));
   thing.when_empty = is_persons ? WhenEmpty::kStays : after_.when_empty(folder);
   if (thing.when_empty == WhenEmpty::kStays) return;
+  if (folder < lines_.count_items() && lines_.was_renamed(folder)) thing.when_empty = WhenEmpty::kMakesRoom;
   std::error_code error;  // One that can't be read can't be removed, either.
   for (const auto& entry : fs::directory_iterator(path(folder), error)) at({folder, entry.path().filename()});
 }

@@ -455,9 +455,11 @@ class RandomUndoTest : public UndoTestBase {
     auto now = rights_of_folders();
     std::map<std::string, fs::perms> wanted;
     for (const auto& [first, rights] : first_folders_) wanted[home_of(first)] = rights;
-    // A run that goes on after others may leave empty ones. And one of a run stays around what the person put
-    // there.
-    if (has_continued_ || !named_.empty())
+    // A run that goes on after others may leave empty ones. And one of a run stays when the person has named
+    // it, and around what the person put there.
+    const bool has_named =
+        std::ranges::any_of(now, [](const auto& folder) { return was_renamed(folder.first); });
+    if (has_continued_ || has_named || !named_.empty())
       std::erase_if(now, [&](const auto& each) { return !wanted.contains(each.first); });
     EXPECT_EQ(now, wanted);
   }

@@ -10,6 +10,7 @@
 #include "db/settings.h"
 #include "history/ledger/told_folder.h"
 #include "history/undo/file_revert.h"
+#include "history/undo/restore_everything.h"
 #include "history/undo/undo_preflight.h"
 #include "tests/history/undo_test_base.h"
 
@@ -696,6 +697,38 @@ TEST_F(UndoSessionTest, OnlyTheFolderThatAPersonHasNamedStaysEmpty) {
   move_by_hand("x", "mine");
   EXPECT_THAT(undo(session).folders_left_empty, ElementsAre((folder / "mine").native()));
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "mine/"));
+}
+
+TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedStaysWhereARunHadFoundIt) {
+  for (const char* file : {"a", "in/b"}) put(file, file);
+  sort({{"a", "x/a"}});
+  sort({{"x", "in/x"}});
+  move_by_hand("in/x", "in/mine");
+  UndoContext context = undo_search_roots({}, {});
+  const RestoreResult result = restore_everything_sweep(*db, {.folder = folder}, context);
+  EXPECT_THAT(result.folders_left_empty, ElementsAre((folder / "mine").native()));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "in/b: in/b", "mine/"));
+}
+
+// Whichever run is undone first, and whenever it got its name.
+TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedStaysAfterTheLastOfTwoUndos) {
+  enum class Named { kBetweenRuns, kAfterRuns, kBetweenUndos };
+  for (const Named named : {Named::kBetweenRuns, Named::kAfterRuns, Named::kBetweenUndos}) {
+    for (const bool is_older_first : {true, false}) {
+      SCOPED_TRACE(fmt::format("{} {}", static_cast<int>(named), is_older_first));
+      for (const char* file : {"a", "b"}) put(file, file);
+      const std::string older = sort({{"a", "x/a"}});
+      if (named == Named::kBetweenRuns) move_by_hand("x", "mine");
+      const std::string newer = sort({{"b", named == Named::kBetweenRuns ? "mine/b" : "x/b"}});
+      if (named == Named::kAfterRuns) move_by_hand("x", "mine");
+      EXPECT_THAT(undo(is_older_first ? older : newer).folders_left_empty, IsEmpty());
+      if (named == Named::kBetweenUndos) move_by_hand("x", "mine");
+      EXPECT_THAT(undo(is_older_first ? newer : older).folders_left_empty,
+                  ElementsAre((folder / "mine").native()));
+      EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "mine/"));
+      fs::remove(folder / "mine");
+    }
+  }
 }
 
 TEST_F(UndoSessionTest, AnEmptyFolderOfTheRunGoesThoughItsFilesShallStayWhereALaterRunHasPutThem) {
