@@ -769,6 +769,16 @@ class RandomUndoTest : public UndoTestBase {
 
 // What has gone wrong once. STORY=file plays another one.
 constexpr const char* kStories[] = {
+    // A folder is at home under its new name, and a file goes back to where it had lain in it.
+    R"({ "A/b: A/b", "B/C/d: B/C/d", "B/E/" }
+run 1 moves a folder
+  B -> C
+by hand: C -> C by hand
+run 2
+  A/b -> C by hand/E/b
+  C by hand/C/d -> d
+undo run 1
+revert d to C by hand/C/d)",
     // The undo of a folder's move dies before it has removed that one, which a run had made.
     R"({ "B/E/", "C/A/d: C/A/d" }
 run 1 merges C into B/E
