@@ -739,10 +739,12 @@ bool FileLines::is_older_than_its_runs(Item folder, const fs::path& path) const 
   return birth && time_text(*birth + kBirthTick) < made->made_after;
 }
 
-bool FileLines::was_renamed(Item folder) const {
-  const std::string* identity = things_[folder].identity;
-  return identity &&
-         std::ranges::any_of(renamed_, [&](const auto& each) { return each.first.identity == *identity; });
+std::set<FileLines::Item> FileLines::renamed_folders() const {
+  std::set<Item> folders;
+  for (const auto& [renamed, since] : renamed_) {
+    if (const auto folder = folder_with(renamed.identity)) folders.insert(*folder);
+  }
+  return folders;
 }
 
 std::set<FileLines::Item> FileLines::filled_by_person() const {

@@ -437,7 +437,8 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
       {.prepare = [&](Item item, LedgerMove& move) { prepare(finding, item, move); },
        .after_each = [&](Item item,
                          bool is_home) { is_home ? came_home(finding, item) : tell_progress("restoring"); }});
-  filled_by_person_ = context_.lines->filled_by_person();
+  persons_folders_ = context_.lines->filled_by_person();
+  persons_folders_.merge(context_.lines->renamed_folders());
   bool is_clear = true;
   try {
     moving.make_changes();
@@ -488,13 +489,14 @@ void Undoing::came_home(const Finding& finding, Item item) {
   const fs::path folder = finding.path(item).parent_path();
   const bool was_put_there = std::ranges::any_of(
       lines.steps_of(item), [&](int step) { return fs::path(lines.target(step)).parent_path() == folder; });
-  const Item from = finding.things().at(item).place.folder;
-  const bool is_persons = !was_put_there || filled_by_person_.contains(from) ||
-                          (from < lines.count_items() && lines.was_renamed(from));
-  if (!lines.is_folder(item) && is_persons) {  // The folder may go home, too.
-    const auto around = finding.things().find(from);
-    const bool has_home = around != finding.things().end() && around->second.home;
-    context_.persons_folders.insert(has_home ? finding.path(*around->second.home) : folder);
+  const Things& things = finding.things();
+  bool is_persons = !was_put_there;
+  for (Item each = things.at(item).place.folder; each != kTopItem && !lines.is_folder(item);
+       each = things.at(each).place.folder) {
+    const Thing& around = things.at(each);  // It may go home, too.
+    if (is_persons || persons_folders_.contains(each))
+      context_.persons_folders.insert(finding.path(around.home.value_or(around.place)));
+    is_persons = false;
   }
   report_undo_progress(context_, "restoring", done_, steps_.size());
 }

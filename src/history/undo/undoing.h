@@ -104,7 +104,7 @@ class Undoing {
   std::unordered_map<std::string, std::optional<std::string>> folders_;  // In which runs have worked.
   std::unordered_map<std::string, std::optional<std::string>> checks_;   // Of the runs, the last ones.
   std::unordered_map<std::string, uint64_t> left_of_runs_;               // Rows.
-  std::set<Item> filled_by_person_;                                      // Folders, as earlier undos found.
+  std::set<Item> persons_folders_;                                       // That the ledger knows to be so.
   uint64_t done_ = 0;                                                    // Rows whose files are back.
   UndoneMarks marks_{db_};
   std::vector<int> settled_steps_;

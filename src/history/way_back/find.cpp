@@ -33,7 +33,7 @@ bool differs_only_in_letters(const Place& one, const Place& other) {
 
 Finding::Finding(const FileLines& lines, const std::vector<int>& steps, const Answers& answers,
                  const Help& help, const std::unordered_set<Item>& unclear)
-    : lines_(lines), after_(lines, steps) {
+    : lines_(lines), after_(lines, steps), renamed_(lines.renamed_folders()) {
   for (Item item = 1; item < lines.count_items(); ++item) {
     if (lines.is_folder(item) || !lines.identity(item)) known_[place_by_ledger(item)].push_back(item);
   }
@@ -487,7 +487,7 @@ void Finding::look_into(Item folder) {
       (folder < lines_.count_items() && lines_.is_older_than_its_runs(folder, path(folder)));
   thing.when_empty = is_persons ? WhenEmpty::kStays : after_.when_empty(folder);
   if (thing.when_empty == WhenEmpty::kStays) return;
-  if (folder < lines_.count_items() && lines_.was_renamed(folder)) thing.when_empty = WhenEmpty::kMakesRoom;
+  if (renamed_.contains(folder)) thing.when_empty = WhenEmpty::kMakesRoom;
   std::error_code error;  // One that can't be read can't be removed, either.
   for (const auto& entry : fs::directory_iterator(path(folder), error)) at({folder, entry.path().filename()});
 }

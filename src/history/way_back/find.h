@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -90,6 +91,7 @@ class Finding {
 
   const FileLines& lines_;
   AfterUndo after_;
+  std::set<Item> renamed_;                                          // Folders, by a person.
   std::unordered_map<Place, std::vector<Item>, HashPlace> known_;   // By the ledger, what may lie there.
   std::unordered_map<std::string, Item> recognised_;                // Elsewhere, by their paths.
   bool has_recognised_ = false;                                     // Something, since this look began.

@@ -710,6 +710,15 @@ TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedStaysWhereARunHadFoundIt) {
   EXPECT_THAT(tree(), ElementsAre("a: a", "in/b: in/b", "mine/"));
 }
 
+TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedIsToldWhenOnlyThoseInItHadFiles) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string older = sort({{"a", "x/deep/a"}}), newer = sort({{"b", "x/deep/b"}});
+  move_by_hand("x", "mine");
+  EXPECT_THAT(undo(older).folders_left_empty, IsEmpty());
+  EXPECT_THAT(undo(newer).folders_left_empty, ElementsAre((folder / "mine").native()));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "mine/"));
+}
+
 // Whichever run is undone first, and whenever it got its name.
 TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedStaysAfterTheLastOfTwoUndos) {
   enum class Named { kBetweenRuns, kAfterRuns, kBetweenUndos };
