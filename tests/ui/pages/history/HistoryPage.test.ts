@@ -384,7 +384,9 @@ test("the second click of a double click stops neither the check nor the undo", 
   });
   render(HistoryPage);
   await press("Undo");
-  await fireEvent.click(await screen.findByRole("button", { name: "Stop checking" }), { detail: 2 });
+  const stopCheck = await screen.findByRole("button", { name: "Stop checking" });
+  await fireEvent.click(stopCheck, { detail: 2 });
+  await fireEvent.click(stopCheck, { detail: 1 }); // A slow one.
   endCheck(check);
   await press("Confirm Undo");
   const stop = await within(screen.getByRole("dialog")).findByRole("button", { name: "Stop" });
