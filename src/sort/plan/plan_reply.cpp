@@ -617,6 +617,9 @@ class PlanReader {
     return column;
   }
 
+  bool is_named(const std::string& key) const {
+    return !is_frame(key) && !is_heading(key) && texts_.is_named_in_wish(key);
+  }
   bool is_name(const std::string& key) const { return texts_.is_folder(key) || kDate->matches(key); }
 
   // {"sure": {"Letters": […]}}, {"My plan": {"Letters": […], "Bills": […]}}; but neither
@@ -634,7 +637,7 @@ class PlanReader {
     if (!std::ranges::all_of(lower, is_small))
       std::erase_if(beside, is_small);  // {"Plan": {"A": […]}, "doubts": […]}
     const auto is_sure = [&](const std::string& key) {
-      return texts_.of(key).is_known || kDate->matches(key);
+      return texts_.of(key).is_known || kDate->matches(key) || is_named(key);
     };
     if (upper.empty() || std::ranges::any_of(upper, is_sure)) return false;
     return std::ranges::any_of(lower, [&](auto& key) { return texts_.is_uppermost(key); }) ||
@@ -706,7 +709,7 @@ class PlanReader {
   // {"Suppliers": {"Ann": ["a.txt"]}} of which only "Ann" was read, though the person has named both.
   bool leaves_out_level(const Place& place, const std::string& folder) const {
     return std::ranges::any_of(place.mention->above, [&](const std::string& key) {
-      return !is_frame(key) && !is_heading(key) && is_beside(key, folder) && texts_.is_named_in_wish(key);
+      return is_named(key) && is_beside(key, folder);
     });
   }
   bool is_beside(const std::string& text, const std::string& folder) const {
