@@ -148,7 +148,7 @@ constexpr Language kLanguages[] = {
 // Of other languages a few words are known, and what follows them isn't.
 constinit const FixedPattern kStaysElsewhere(
     R"(^(zosta[jw]|pozosta|bez (zmian|zmen|zmien|promj)|nie przen|blij[fv]|laten\b|ongewijz|permanece|inalterad|manter|)"
-    R"(fica\b|(ska )?(stanna|lamna)|oforandr|forbl|bliver|u[ae]ndret|pysyy|jata|jaa|zust|ponech|marad\b|valtozatlan|)"
+    R"(fica[mr]?\b|(ska )?(stanna|lamna)|oforandr|forbl|bliver|u[ae]ndret|pysyy|jata|jaa|zust|ponech|marad\b|valtozatlan|)"
     R"(ramane|neschimb|ostaje|ostavi|kal(sın|sin|ır\b)|degismez|остав|оста[её]т|остаются|без изм|залиш|без змін|παραμεν|)"
     R"(μενει|tetap\b|giu nguyen|そのまま|変更なし|移動しない|يبقى|נשאר))");
 

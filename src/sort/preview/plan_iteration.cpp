@@ -443,7 +443,8 @@ class Changing {
     const ShownPlace& place = place_of(row);
     const std::string name(row.source_path->substr(row.source_path->rfind('/') + 1));
     const auto new_name = place.stays ? std::nullopt : place.new_name;
-    const std::string_view folder = row.target_folder == kTopFolder ? "" : row.target_folder;
+    const std::string_view folder =
+        row.target_folder == kTopFolder ? std::string_view() : std::string_view(row.target_folder);
     return without_outer_slashes(folder) == without_outer_slashes(place.folder) &&
            planned_name(row.rename, name) == planned_name(new_name, name);
   }
