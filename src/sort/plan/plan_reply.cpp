@@ -734,8 +734,9 @@ class PlanReader {
 
   // {"folder": "Customers", "customer": "Ann"} for "a folder for each customer": only one would be read.
   bool is_other_level(const Clue& clue, const std::string& folder) const {
-    return clue.key.size() > 3 && texts_.is_in_wish(clue.key, true) && !is_small(clue.text) &&
-           folder.find(clue.text) == folder.npos && clue.text.find(folder) == folder.npos;
+    return count_characters(clue.key, is_letter) > 2 && texts_.is_in_wish(clue.key, true) &&
+           !is_small(clue.text) && folder.find(clue.text) == folder.npos &&
+           clue.text.find(folder) == folder.npos;
   }
 
   // What the model has said in place of a folder is better than nothing. But that may be one after all, and
