@@ -159,7 +159,8 @@ LedgerRun::LedgerRun(Database& db, Kind kind, std::string id, std::string operat
       id_(std::move(id)),
       operation_(std::move(operation)),
       folder_(std::move(folder)),
-      started_(steady_now()) {}
+      started_(steady_now()),
+      bookmark_(db, id_) {}
 
 LedgerRun::LedgerRun(Database& db, const Entry& entry)
     : LedgerRun(db, open_entry(db, entry), entry.id, entry.operation, entry.folder) {
@@ -409,6 +410,7 @@ void LedgerRun::write_ahead(Group& group) {
     RenamedFolders renamed = find_renamed_folders(db_, files);
     meet_folders(files, renamed);
     renamed.merge(made_again_);  // A kill may come before the end.
+    if (!bookmark_.is_put()) bookmark_.put(operations.front().id, Bookmark::Move::kWaits);
     Connection open(db_);
     open.transaction([&] {
       take_back_file_operations(open, stale_rows_);
@@ -465,9 +467,11 @@ std::optional<LedgerMoveResult> LedgerRun::carry_out(Row& row, const Group& grou
         if (const auto error = make_folder(folder)) return failed(failure(move, Step::kMakeFolder, error));
         ready_folders_.insert(folder);
       }
+      bookmark_.put(row.operation.id, Bookmark::Move::kGoesOn);
       const std::error_code error = move.if_taken == LedgerMove::IfTaken::kReplace
                                         ? replace_file_with_retry(move.from, row.target, run)
                                         : move_file_with_retry(move.from, row.target, run);
+      if (!error) bookmark_.put(row.operation.id, Bookmark::Move::kIsDone);
       if (!error) break;
       // A run beside this one, or a person, has removed the folder while it was empty.
       const bool is_folder_gone = error == std::errc::no_such_file_or_directory && file_facts(move.from);
@@ -590,6 +594,7 @@ LedgerRun::Summary LedgerRun::end(std::optional<int64_t> files, bool is_whole) {
   for (int attempt = 1;; ++attempt) {
     try {
       write_end(summary, files, is_whole);
+      if (is_whole) bookmark_.remove();
       break;
     } catch (const DatabaseError& error) {
       if (attempt < kAttemptsToClose) continue;

@@ -28,6 +28,7 @@
 #include "db/ledger/renamed_folders.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/read/fingerprint.h"
+#include "history/ledger/bookmark.h"
 #include "history/ledger/moved_items.h"
 
 namespace quorva {
@@ -186,6 +187,7 @@ class LedgerRun {
   bool is_part_ = false;
   const SteadyTime started_;
   bool open_ = true;
+  Bookmark bookmark_;
 
   std::vector<MovedItem> moved_;
   std::unordered_set<std::string> waiting_rows_;  // Their files move next.

@@ -1,6 +1,7 @@
 #include "history/ledger/recovery.h"
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <iterator>
 #include <span>
@@ -10,13 +11,17 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/clock.h"
 #include "base/log.h"
 #include "db/ledger/file_operations.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/move/move.h"
+#include "files/paths/drives.h"
 #include "files/paths/file_names.h"
 #include "files/read/fingerprint.h"
+#include "files/read/walk.h"
+#include "history/ledger/bookmark.h"
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/file_lines.h"
 #include "history/ledger/identity.h"
@@ -49,9 +54,9 @@ Moved has_moved(const FileOperation& row) {
 }
 
 // Nobody can tell while their drive isn't there.
-bool can_be_seen(const FileOperation& row) {
-  return file_facts_behind_links(fs::path(row.source_path).parent_path()) ||
-         file_facts_behind_links(fs::path(row.target_path).parent_path());
+bool is_away(Database& db, const FileOperation& row) {
+  return is_drive_away(db, fs::path(row.source_path).parent_path()) ||
+         is_drive_away(db, fs::path(row.target_path).parent_path());
 }
 
 void throw_if(std::error_code error) {
@@ -72,44 +77,68 @@ bool is_of_undo(const std::vector<FileOperation>& rows) {
          (rows.back().operation_type == "undo_move" || rows.back().operation_type == "revert_move");
 }
 
-// Whether the person has put one of the two folders elsewhere since, with the file. If not even that tells,
-// something is left to undo.
-bool has_stayed(const FileOperation& row, bool is_of_undo) {
+// Whether it is still to move. The person may have put one of the two folders elsewhere since, with the file.
+// If not even that tells, something is left to undo.
+bool has_stayed(const FileOperation& row, Moved moved, bool is_of_undo) {
+  if (moved != Moved::kUnknown) return moved == Moved::kNo;
   const bool is_source_there = file_facts(fs::path(row.source_path).parent_path()).has_value();
   const bool is_target_there = file_facts(fs::path(row.target_path).parent_path()).has_value();
   return is_source_there == is_target_there ? is_of_undo : is_target_there;
 }
 
-// Takes the rows of moves that never happened off the end, and answers them.
-std::vector<std::string> drop_planned_moves(Database& db, std::vector<FileOperation>& rows) {
-  std::optional<FileLines> lines;
-  const auto as_of_today = [&](FileOperation row) {  // By the names that its folders have by now.
-    if (!lines) lines = FileLines::read(db);
-    const int step = lines->find(row.id).value();
-    row.source_path = lines->home(step);
-    row.target_path = lines->target(step);
-    return row;
-  };
-  if (!rows.empty() && !can_be_seen(rows.back()) && !can_be_seen(as_of_today(rows.back())))
-    throw system_error(ENOENT);  // Its drive may be away.
-  size_t first = rows.size();
-  for (size_t i = rows.size(); i-- > 0 && !rows[i].undone;) {
-    if (rows[i].operation_type == "folder_move" && i + 1 < rows.size()) break;  // The next ones came later.
-    Moved moved = has_moved(rows[i]);
-    if (moved == Moved::kUnknown) {
-      const FileOperation row = as_of_today(rows[i]);
-      moved = has_moved(row);
-      if (moved == Moved::kUnknown && has_stayed(row, is_of_undo(rows))) moved = Moved::kNo;
-    }
+using Rows = std::vector<FileOperation>;
+
+// Folders near there. Nobody waits long for them at the start.
+FoundFolders find_folders(fs::path near) {
+  constexpr std::chrono::seconds kLongest{1};
+  while (near.has_relative_path() && !file_facts(near)) near = near.parent_path();
+  FoundFolders found;
+  walk(near, {}, [&, started = steady_now()](const WalkEntry& entry) {
+    const auto identity = entry.kind == FileKind::kFolder ? identity_of(entry.path) : std::nullopt;
+    if (identity) found.emplace(*identity, entry.path);
+    return steady_now() - started < kLongest ? WalkStep::kOn : WalkStep::kStop;
+  });
+  return found;
+}
+
+// The first of the moves that never happened.
+Rows::iterator first_planned(Rows& rows, Database& db, const Bookmark::Place& bookmark) {
+  using Move = Bookmark::Move;
+  const auto at = std::ranges::find(rows, bookmark.row, &FileOperation::id);
+  if (at == rows.end() || bookmark.move == Move::kWaits) return at;  // It was taken back, as the last one.
+  if (bookmark.move == Move::kIsDone) return at + 1;
+  const FileLines lines = FileLines::read(db, find_folders(fs::path(at->source_path).parent_path()));
+  const int step = lines.find(at->id).value();
+  FileOperation row = *at;  // As its folders are called by now.
+  row.source_path = lines.home(step);
+  row.target_path = lines.target(step);
+  return has_stayed(row, has_moved(row), is_of_undo(rows)) ? at : at + 1;
+}
+
+// The same as the disk tells, after a power cut.
+Rows::iterator first_planned(Rows& rows, Database& db) {
+  auto first = rows.end();
+  for (auto row = rows.end(); row != rows.begin() && !std::prev(row)->undone;) {
+    --row;
+    if (row->operation_type == "folder_move" && row + 1 != rows.end()) break;  // The next ones came later.
+    const Moved moved = has_moved(*row);
     // Another run may have taken it back since, before this one went on.
-    if (moved == Moved::kYes || was_moved_on(db, rows[i])) break;
-    if (moved == Moved::kNo) first = i;
+    if (moved == Moved::kYes || was_moved_on(db, *row)) break;
+    if (has_stayed(*row, moved, is_of_undo(rows))) first = row;
   }
-  clean_up_after(std::span(rows).subspan(first));
+  return first;
+}
+
+// Takes the rows of moves that never happened off the end, and answers them.
+std::vector<std::string> drop_planned_moves(Database& db, Rows& rows,
+                                            const std::optional<Bookmark::Place>& bookmark) {
+  if (!rows.empty() && is_away(db, rows.back())) throw system_error(ENOENT);
+  const auto first = bookmark ? first_planned(rows, db, *bookmark) : first_planned(rows, db);
+  clean_up_after(std::span(first, rows.end()));
 
   std::vector<std::string> dropped;
-  for (size_t i = first; i < rows.size(); ++i) dropped.push_back(rows[i].id);
-  rows.erase(rows.begin() + first, rows.end());
+  std::ranges::transform(first, rows.end(), std::back_inserter(dropped), &FileOperation::id);
+  rows.erase(first, rows.end());
   return dropped;
 }
 
@@ -247,7 +276,8 @@ void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
 
 void recover(Database& db, const std::string& session) {
   std::vector<FileOperation> rows = list_session_operations(db, session);
-  const std::vector<std::string> dropped = drop_planned_moves(db, rows);
+  const auto bookmark = Bookmark(db, session).read();
+  const std::vector<std::string> dropped = drop_planned_moves(db, rows, bookmark);
   const std::vector<std::string> gone = remove_empty_folders(db, get_created_folders(db, session));
   take_back_file_operations(db, dropped);
   take_back_file_operations(db, take_back_names(rows));
@@ -280,6 +310,7 @@ std::vector<std::string> recover_interrupted_runs(Database& db) {
       unclear.push_back(session);
     }
   }
+  if (unclear.empty()) Bookmark::remove_all(db);
   return unclear;
 }
 

@@ -10,6 +10,7 @@
 #include "db/index/file_index.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
+#include "db/settings.h"
 #include "files/read/fingerprint.h"
 #include "history/undo/restore_everything.h"
 #include "tests/disk_trouble.h"
@@ -129,42 +130,78 @@ TEST_F(RecoveryTest, WhateverStepAnUndoneSortDiesAtWhenItGoesOnNoFileIsDoubled) 
 
 // Before the next start, a person may put the folders elsewhere between which the files were moving.
 TEST_F(RecoveryTest, HistoryTellsWhatMovedWhereverThePersonHasPutTheFoldersSince) {
+  const fs::path other_disk = "/dev/shm" / sandbox_.path().filename();
+  const struct {
+    fs::path a, x;  // Where the two have gone.
+    bool is_undo = false;
+    int kills = 1;
+  } kCases[] = {
+      {"b/mine", "x"},
+      {"a", "b/mine"},
+      {"a2", "x2"},
+      {"b/A", "b/X"},
+      {other_disk / "a", "x2"},
+      {"a2", other_disk / "x"},
+      {"b/mine", "x", true},
+      {"a", "b/mine", true},
+      {"a2", "x2", true},
+      {"b/A", "b/X", true},
+      {"b/A", "b/X", true, 2},
+      {other_disk / "a", "x2", true},
+      {"x", "a", true},
+      {"a2", other_disk / "x", true},
+  };
+  const auto put_elsewhere = [&](const fs::path& from, const fs::path& to) {
+    let_clock_come_after();
+    if (!fs::exists(folder / from)) return;
+    if (!to.is_absolute()) return fs::rename(folder / from, folder / to);
+    fs::copy(folder / from, to, fs::copy_options::recursive);
+    fs::remove_all(folder / from);
+  };
   const auto files_in = [&](const fs::path& place) {
     std::error_code error;
     return std::distance(fs::directory_iterator(folder / place, error), {});
   };
-  const auto rows_left = [&](const std::string& session) {
-    return std::ranges::count(list_session_operations(db, session), false, &FileOperation::undone);
-  };
-  for (const auto& [is_undo, dragged] : {std::pair(false, "a"), {false, "x"}, {true, "a"}, {true, "x"}}) {
+  for (const auto& [a, x, is_undo, kills] : kCases) {
     for (int step = 1;; ++step) {
-      SCOPED_TRACE(fmt::format("{} {} {}", is_undo ? "undo" : "sort", dragged, step));
+      SCOPED_TRACE(fmt::format("{} a: {} x: {} {}", is_undo ? "undo" : "sort", a.native(), x.native(), step));
       fs::remove_all(folder);
+      fs::remove_all(other_disk);
+      fs::create_directory(other_disk);
       for (const char* file : {"a/1", "a/2", "a/3", "b/4"}) put(file, file);
       const Moves moves = {{"a/1", "x/1"}, {"a/2", "x/2"}, {"a/3", "x/3"}};
       std::string session = is_undo ? sort(moves) : "";
-      const bool died = dies_at(step, {}, [&] {
-        const auto own = Database::open(sandbox_ / "quorva.db", {});
-        is_undo ? void(rollback_session_via_undo(*own, session)) : void(sort(*own, moves));
-      });
-      const bool is_there = fs::exists(folder / dragged);
-      if (is_there) move_by_hand(dragged, "b/mine");
-      start_again();
+      bool died = false;
+      for (int kill = 0; kill < kills && (!is_undo || list_undoable_sessions(db)); ++kill) {
+        const bool dies = dies_at(step, {}, [&] {
+          const auto own = Database::open(sandbox_ / "quorva.db", {});
+          is_undo ? void(rollback_session_via_undo(*own, session)) : void(sort(*own, moves));
+        });
+        died = died || dies;
+        put_elsewhere("a", "between");
+        put_elsewhere("x", x);
+        put_elsewhere("between", a);
+        start_again();
+      }
 
       const auto entry = list_undoable_sessions(db);
-      const auto left = files_in(is_there && dragged == std::string("x") ? "b/mine" : "x");
-      if (fs::exists(folder / "a") || fs::exists(folder / "x")) {  // Else a drive may be away.
-        EXPECT_EQ(entry.has_value(), left > 0);
-        if (entry) EXPECT_EQ(rows_left(entry->id), left);
+      const auto left = files_in(x), rows = entry ? std::ranges::count(list_session_operations(db, entry->id),
+                                                                       false, &FileOperation::undone)
+                                                  : 0;
+      // At the very move nobody can tell it of what is on another disk by now.
+      const bool is_unclear = !is_undo && a.is_absolute();
+      EXPECT_THAT(rows, testing::AnyOf(left, left + is_unclear));
+      if (!a.is_absolute() && !x.is_absolute()) {
+        if (entry) EXPECT_EQ(undo(entry->id).files_restored, left);
+        EXPECT_EQ(files_in(a), 3);
       }
-      if (entry) EXPECT_EQ(undo(entry->id).files_restored, left);
-      EXPECT_EQ(files_in(is_there && dragged == std::string("a") ? "b/mine" : "a"), 3);
       Connection(db).batch("DELETE FROM sort_sessions");
       if (died) continue;
       EXPECT_GT(step, 5);
       break;
     }
   }
+  fs::remove_all(other_disk);
 }
 
 TEST_F(RecoveryTest, ARunIsLookedAtAgainWhenItsDriveIsBack) {
@@ -177,10 +214,12 @@ TEST_F(RecoveryTest, ARunIsLookedAtAgainWhenItsDriveIsBack) {
   put("x/a", "a");  // The copy is whole, but the old file was not yet deleted.
 
   fs::rename(folder, sandbox_ / "unplugged");
+  write_setting(*db, "mount_points_seen", fmt::format(R"(["{}"])", folder.native()));
   start_again();
   EXPECT_EQ(get_session_status(db, "s"), "completed");  // The person sees it.
   start_again();
   fs::rename(sandbox_ / "unplugged", folder);
+  write_setting(*db, "mount_points_seen", "[]");
   start_again();
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b"));
   EXPECT_EQ(get_session_status(db, "s"), std::nullopt);

@@ -1,0 +1,63 @@
+#include "history/ledger/bookmark.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <fmt/format.h>
+
+#include <fstream>
+#include <iterator>
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+// Another one after each start of the computer.
+const std::string& running_system() {
+  static const std::string id = [] {
+    std::string id;
+    std::ifstream("/proc/sys/kernel/random/boot_id") >> id;
+    return id;
+  }();
+  return id;
+}
+
+fs::path path_of(const Connection& db, std::string_view session) {
+  const auto database =
+      db.first("SELECT file FROM pragma_database_list", [](const Row& row) { return row.text(0); });
+  return fmt::format("{}-bookmark-{}", database.value_or(""), session);
+}
+
+}  // namespace
+
+Bookmark::Bookmark(const Connection& db, std::string_view session) : path_(path_of(db, session)) {}
+
+void Bookmark::put(std::string_view row, Move move) {
+  if (!file_) file_ = FileDescriptor(open(path_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
+  const std::string text = fmt::format("{} {} {}\n", running_system(), static_cast<int>(move), row);
+  if (pwrite(file_.get(), text.data(), text.size(), 0) != std::ssize(text))
+    remove();  // Else an old one stays.
+}
+
+std::optional<Bookmark::Place> Bookmark::read() const {
+  std::ifstream file(path_);
+  std::string system, row;
+  int move = 0;
+  if (!(file >> system >> move >> row) || system != running_system()) return std::nullopt;
+  return Place{row, static_cast<Move>(move)};
+}
+
+void Bookmark::remove() {
+  file_.close();
+  unlink(path_.c_str());
+}
+
+void Bookmark::remove_all(const Connection& db) {
+  const fs::path first = path_of(db, "");
+  std::error_code error;
+  for (const auto& file : fs::directory_iterator(first.parent_path(), error)) {
+    if (file.path().native().starts_with(first.native())) unlink(file.path().c_str());
+  }
+}
+
+}  // namespace quorva
