@@ -1677,6 +1677,7 @@ export type PreflightEntry = {
   conflictDetail: PathConflict | null;
   missingReason?: "found_elsewhere" | "deleted_from_duplicates" | "must_stay";
   waitsFor?: string;
+  isFolder?: boolean;
 };
 
 export type PreflightResult = {

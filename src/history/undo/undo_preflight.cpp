@@ -44,6 +44,7 @@ const json::Record PreflightEntry::record{
     json::field("conflictDetail", &PreflightEntry::conflict_detail),
     json::word_field<kMissingReasons>("missingReason", &PreflightEntry::missing_reason).omit_empty(),
     json::field("waitsFor", &PreflightEntry::waits_for).omit_empty(),
+    json::field("isFolder", &PreflightEntry::is_folder).omit_empty(),
 };
 
 const json::Record PreflightResult::record{
@@ -79,7 +80,8 @@ PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way) {
                        .status = PreflightStatus::kOk,
                        .conflict_detail = {},
                        .missing_reason = {},
-                       .waits_for = {}};
+                       .waits_for = {},
+                       .is_folder = step.is_folder};
   if (!way.waits_for.empty()) entry.waits_for = way.waits_for;
   const fs::path& place = way.found.path;
   if (!place.empty() && place != step.to) entry.actual_location = place;

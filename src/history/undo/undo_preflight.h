@@ -46,6 +46,7 @@ struct PreflightEntry {
   // doesn't wait for another.
   std::optional<std::string> missing_reason;
   std::optional<std::string> waits_for;  // The operation of its photo or the like. One answer holds for both.
+  bool is_folder = false;
   static const json::Record record;
 };
 

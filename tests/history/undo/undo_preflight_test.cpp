@@ -157,6 +157,7 @@ TEST_F(UndoPreflightTest, TellsWhatCanBeReplacedAndOneAnswerHoldsForAPhotoAndIts
   };
   EXPECT_EQ(size_there(0), 3u);
   EXPECT_EQ(size_there(6), std::nullopt) << "a folder";
+  EXPECT_EQ(std::ranges::count(result.operations, true, &PreflightEntry::is_folder), 1);
   const UndoResult skipped = undo(session);
   EXPECT_EQ(skipped.files_skipped, moves.size());
   EXPECT_THAT(skipped.errors, IsEmpty());

@@ -209,7 +209,11 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
       operations: [
         operation("plain", "ok"),
         operation("taken", "conflict"),
-        { ...operation("replaced", "conflict"), conflictDetail: { mustStay: true, existingFileSize: null } },
+        {
+          ...operation("replaced", "conflict"),
+          isFolder: true,
+          conflictDetail: { mustStay: true, existingFileSize: null },
+        },
         { ...operation("edits", "missing"), missingReason: "must_stay", waitsFor: "taken" },
         operation("later", "moved_by_later_sort"),
         { ...operation("later edits", "moved_by_later_sort"), waitsFor: "later" },
@@ -241,6 +245,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   within(dialog).getByText("1 file was moved by you, and stays there");
   within(dialog).getByText("dragged.txt · Now at: /home/ann/Desktop/dragged.txt");
   within(dialog).getByText("2 files were moved by a later sort");
+  within(dialog).getByText("1 file and 1 folder have a naming conflict at the destination");
   within(dialog).getByText("A file already exists at /home/ann/taken.txt");
   within(dialog).getByText("A folder already exists at /home/ann/replaced.txt");
 
