@@ -8,6 +8,19 @@
 
 namespace quorva {
 
+namespace {
+
+std::string_view last_line(std::string_view text) {
+  return text.substr(text.rfind('\n') + 1);
+}
+
+std::string_view identity_in(std::string_view line) {
+  line = line.substr(0, std::min(line.find(kSince), line.find(kInPlaceOf)));
+  return line.substr(std::min(line.find_first_of("0123456789"), line.size()));
+}
+
+}  // namespace
+
 bool has_moved_folders(const Connection& db) {
   return db.exists("SELECT 1 FROM file_operations WHERE operation_type = 'folder_move' AND identity > ''");
 }
@@ -45,10 +58,15 @@ void record_renamed_folders(const Connection& db, std::string_view session, Rena
       [](const Row& row) { return row.maybe_text(0); }, session);
   if (recorded && *recorded) {
     auto known = json::from_json<RenamedFolders>(**recorded);
-    // A run that goes on may meet another one there. Its first rows lead to the first.
-    std::erase_if(folders, [&](const auto& folder) {
-      return folder.second.starts_with(kMet) && known.contains(folder.first);
-    });
+    for (auto& [name, note] : folders) {  // The first rows lead to the first one that had this name.
+      const auto other = known.find(name);
+      if (other == known.end()) continue;
+      const bool is_since = note.find(kSince) != note.npos;
+      if (is_since && identity_in(note) != identity_in(last_line(other->second)))
+        note = other->second + "\n" + note;
+      else if (is_since || note.starts_with(kMet))
+        note = other->second;
+    }
     if (std::ranges::includes(known, folders)) return;  // As for each file of a burst.
     folders.merge(known);
   }

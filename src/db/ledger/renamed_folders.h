@@ -26,6 +26,9 @@ inline constexpr std::string_view kMet = "met ";
 inline constexpr std::string_view kMadeAgain = "made ";
 // After it, before the identity of the one that had been removed.
 inline constexpr std::string_view kInPlaceOf = " for ";
+// Before the time since which a run that went on has met that one there, or had made it. Each further one of
+// that name stands in a line of its own.
+inline constexpr std::string_view kSince = " since ";
 void record_renamed_folders(const Connection& db, std::string_view session, RenamedFolders folders);
 
 }  // namespace quorva

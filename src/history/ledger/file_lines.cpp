@@ -9,6 +9,7 @@
 
 #include "base/clock.h"
 #include "base/paths.h"
+#include "base/text.h"
 #include "db/ledger/whole_ledger.h"
 #include "files/paths/drives.h"
 #include "files/paths/file_names.h"
@@ -52,26 +53,28 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRen
     FolderRights removed;
     for (const auto& [folder, rights] : session.removed_folders)
       removed.emplace(names.one_for_all(folder), rights);
-    RenamedFolders met, made_again;
+    std::multimap<std::string, Note> notes;
     session.renamed_folders.erase(std::string(kSortedFolder));
-    for (const auto& [folder, identity] : session.renamed_folders) {
-      const size_t mark = identity.find_first_of("0123456789");
-      (identity.starts_with(kMadeAgain) ? made_again : met)
-          .emplace(names.one_for_all(folder), identity.substr(mark));
+    for (const auto& [folder, text] : session.renamed_folders) {
+      for (const std::string_view note : split(text, '\n')) {
+        const size_t mark = note.find_first_of("0123456789"), since = note.find(kSince);
+        notes.emplace(since == note.npos ? "" : note.substr(since + kSince.size()),
+                      Note{names.one_for_all(folder), std::string(note.substr(mark, since - mark)),
+                           note.starts_with(kMadeAgain)});
+      }
     }
-    lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
-                                   .last_row_at = std::move(session.created_at),
-                                   .made_folders = std::move(made),
-                                   .removed_folders = std::move(removed),
-                                   .met_folders = std::move(met),
-                                   .names = {},
-                                   .met_by = {},
-                                   .made_again = std::move(made_again),
-                                   .made = {},
-                                   .steps = {}};
-  }
-  for (auto& [_, session] : lines.sessions_) {
-    for (const auto& [name, identity] : session.met_folders) session.names.emplace(identity, name);
+    Session& own = lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
+                                                  .last_row_at = std::move(session.created_at),
+                                                  .made_folders = std::move(made),
+                                                  .removed_folders = std::move(removed),
+                                                  .met_folders = {},
+                                                  .names = {},
+                                                  .met_by = {},
+                                                  .made_again = {},
+                                                  .notes = std::move(notes),
+                                                  .made = {},
+                                                  .steps = {}};
+    take_notes(own, "");
   }
   std::multimap<std::string, Session*> undos;  // By when they began. Nothing else moves meanwhile.
   for (auto& [_, session] : lines.sessions_) {
@@ -129,6 +132,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
   step.from = names_.one_for_all(std::move(step.from));
   step.to = names_.one_for_all(std::move(step.to));
   if (session.last_row_at.empty()) session.last_row_at = step.created_at;
+  take_notes(session, step.created_at);
   meet_folders(session, step);
   Place from = place_at(step.from);
   step.item = item ? *item : item_that_leaves(step, from);
@@ -213,6 +217,22 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
   if (is_known) return found->second;
   const auto renamed = step.is_folder ? renamed_to(step.from, from) : std::nullopt;
   return renamed ? *renamed : add_thing(from, step.is_folder);
+}
+
+// When a run goes on, its rows may lead to other folders than before, though these have the same names.
+void FileLines::take_notes(Session& session, const std::string& time) {
+  for (auto next = session.notes.begin(); next != session.notes.end() && next->first <= time;
+       next = session.notes.erase(next)) {
+    const auto& [name, identity, was_made] = next->second;
+    if (was_made) {
+      session.made_again.insert_or_assign(name, identity);
+      session.met_folders.erase(name);
+      session.met_by.erase(name);
+    } else {
+      session.names.insert_or_assign(identity, name);
+      session.met_folders.insert_or_assign(name, identity);
+    }
+  }
 }
 
 // Those out of which, or into which, the step leads, where its run has found them: a person may have put them
@@ -812,7 +832,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
       if (made == session.made_folders.end() || was_there) continue;
       const auto met = session.met_by.find(folder);
       const bool was_just_met = met != session.met_by.end() && met->second == count();
-      if (made->second.empty() && met == session.met_by.end()) let_renamed_leave(folder_at(folder));
+      const bool is_first = made->second.empty() || session.made_again.contains(std::string(folder));
+      if (is_first && met == session.met_by.end()) let_renamed_leave(folder_at(folder));
       Item item = folder_at(folder);
       const bool is_gone = things_[item].removed && !things_[item].steps.empty();  // It was moved there.
       if (is_gone && step.by == By::kRun) {

@@ -193,6 +193,11 @@ class FileLines {
     Fate fate;
     bool is_sure = false;  // Else it may be an older one of that name.
   };
+  struct Note {  // Another folder may have had that name before.
+    std::string name;
+    std::string identity;
+    bool was_made = false;  // Else it was met.
+  };
   struct Session {
     std::string parent;
     std::string last_row_at;                 // Or when it began.
@@ -202,6 +207,7 @@ class FileLines {
     ByText<std::string> names;                       // Of the same, by their identities.
     std::map<std::string, int, std::less<>> met_by;  // Which of its steps.
     RenamedFolders made_again;
+    std::multimap<std::string, Note> notes;  // Of later rows, by when the run went on.
     std::vector<Item> made;
     std::vector<int> steps;
   };
@@ -222,6 +228,7 @@ class FileLines {
   // Since when another one has the old place of each, if one does.
   using AllRenamed = std::map<Renamed, std::string>;
   static FileLines read(const Connection& db, const FolderNames& names, AllRenamed renamed);
+  static void take_notes(Session& session, const std::string& time);
   void meet_folders(Session& session, const Step& step);
   void meet_folder(Session& session, std::string_view path);
   void see_empty_ones(Session& undo);

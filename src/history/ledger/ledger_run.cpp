@@ -167,6 +167,7 @@ LedgerRun::LedgerRun(Database& db, const Entry& entry)
   lasting_folders_ = entry.lasting_folders;
   is_part_ = entry.is_part;
   if (!entry.continues) return;
+  since_ = stored_now();
   for (std::string& folder : get_created_folders(db, id_)) met_folders_.insert(std::move(folder));
 }
 
@@ -442,9 +443,16 @@ void LedgerRun::meet_folders(const std::vector<fs::path>& files, RenamedFolders&
       if (recorded_folders_.contains(folder) || !met_folders_.insert(folder).second) continue;
       const auto identity =
           folder_birth(folder) ? identity_of(folder) : std::nullopt;  // Or a file makes room.
-      if (identity) met.emplace(folder, std::string(kMet) + *identity);
+      if (identity) met.emplace(folder, note_of(kMet, *identity));
     }
   }
+}
+
+// An entry may have met another folder of that name before.
+std::string LedgerRun::note_of(std::string_view kind, const std::string& identity) const {
+  std::string note = std::string(kind) + identity;
+  if (!since_.empty()) note.append(kSince).append(since_);
+  return note;
 }
 
 // Nothing when another run has moved a folder since the rows were written. Then nothing was done.
@@ -514,7 +522,7 @@ uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
   for (const fs::path& folder : folders) {
     struct stat facts {};
     if (lstat(folder.c_str(), &facts) == 0) rights.emplace(folder, facts.st_mode & 07777);
-    if (const auto identity = identity_of(folder)) met.emplace(folder, std::string(kMet) + *identity);
+    if (const auto identity = identity_of(folder)) met.emplace(folder, note_of(kMet, *identity));
   }
   try {
     record_removed_folders(db_, id_, std::move(rights));
@@ -553,7 +561,7 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
     if (is_made || (error != std::errc::file_exists && file_facts(missing))) {
       if (!is_again) created_folders_.push_back(missing);
       if (is_again) chmod(missing.c_str(), *rights);  // The system takes some from new folders.
-      if (folder_.empty()) note_again(missing);
+      if (folder_.empty() || !since_.empty()) note_again(missing);
     } else if (error != std::errc::file_exists) {
       return error;
     }
@@ -561,10 +569,9 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
   return {};
 }
 
-// For what is put back there: a run had perhaps removed it, and the person has made another one.
+// For what is put there: a run had perhaps met or removed one before, and the person has made another one.
 void LedgerRun::note_again(const fs::path& folder) {
-  if (const auto identity = identity_of(folder))
-    made_again_.emplace(folder, std::string(kMadeAgain) + *identity);
+  if (const auto identity = identity_of(folder)) made_again_.emplace(folder, note_of(kMadeAgain, *identity));
 }
 
 void LedgerRun::give_up_waiting_rows() {

@@ -173,6 +173,7 @@ class LedgerRun {
                                             std::optional<uint32_t> rights = {});
   void meet_folders(const std::vector<std::filesystem::path>& files, RenamedFolders& met);
   void note_again(const std::filesystem::path& folder);
+  std::string note_of(std::string_view kind, const std::string& identity) const;
   void give_up_waiting_rows();
   void remove_stale_rows();
   Summary end(std::optional<int64_t> files, bool is_whole);
@@ -185,6 +186,7 @@ class LedgerRun {
   const std::filesystem::path folder_;  // None for what puts files back.
   std::vector<std::string> lasting_folders_;
   bool is_part_ = false;
+  std::string since_;  // When it went on with an entry.
   const SteadyTime started_;
   bool open_ = true;
   Bookmark bookmark_;

@@ -100,6 +100,8 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   const std::vector<int>& steps = lines_.steps_of(item);
   if (steps.empty()) return lines_.belongs(item);
   Place home = lines_.home_place(steps.front()), last = home;
+  const bool was_put_there =
+      lines_.at(steps.back()).by == FileLines::By::kRun && lines_.target_place(steps.back()) == now;
   bool was_undone = false, goes_back = false;
   const auto find_at = [&](const Place& place) {  // A person may have moved or renamed it.
     if (place == last) return;
@@ -120,7 +122,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     last = lines_.target_place(number);
     was_undone = is_run && step.undone;
     const bool is_first = was_undone && !goes_back && step.before == FileLines::kNone;
-    if (is_first && now == from) return home;  // It is back already.
+    if (is_first && now == from && !was_put_there) return home;  // It is back already.
     goes_back = goes_back || is_undone(number);
     // Else it goes on from one folder that stands in for its own to another one.
     const bool comes_back = !is_run && (step.before != FileLines::kNone || number == steps.front());

@@ -1470,6 +1470,34 @@ run 5 lets two files change places
   A/c (moving) -> a
 by hand: C/A/b <-> A/c
 undo one by one)",
+    // A run goes on and makes the person's renamed folder anew, and files of one name lie in both.
+    R"({ "A/a: A/a", "B/a: B/a", "a: a" }
+run 1
+  A/a -> B/C/a
+names B: own 1
+continue run 1
+  a -> B/a
+run 2
+  own 1/a -> A/a)",
+    // A run has worked in a folder that came home since, and goes on there.
+    R"({ "B/C/a: B/C/a", "B/C/c: B/C/c" }
+run 3 moves a folder
+  B -> D/C/B
+run 4
+ in D/C/B/C
+  D/C/B/C/a -> D/C/B/new 1
+  D/C/B/C/c -> D/C/B/c
+undo run 3
+continue run 4
+  B/c -> B/C/c)",
+    // A run gives a folder its first name again, after the person had given it another one.
+    R"({ "E/" }
+run 2 moves a folder
+  E -> B/C/E
+by hand: B/C/E -> B/E by hand
+undo run 2
+run 3 moves a folder
+  E by hand -> E)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
