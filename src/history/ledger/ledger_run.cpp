@@ -411,6 +411,7 @@ void LedgerRun::write_ahead(Group& group) {
     RenamedFolders renamed = find_renamed_folders(db_, files);
     meet_folders(files, renamed);
     renamed.merge(made_again_);  // A kill may come before the end.
+    renamed.merge(known_folders_);
     if (!bookmark_.is_put()) bookmark_.put(operations.front().id, Bookmark::Move::kWaits);
     Connection open(db_);
     open.transaction([&] {
@@ -546,6 +547,10 @@ void LedgerRun::make_folders_again(const FolderRights& folders, const RenamedFol
     const auto made = made_again_.find(folder);
     if (made != made_again_.end()) made->second.append(kInPlaceOf).append(identity);
   }
+}
+
+void LedgerRun::know_folders(const RenamedFolders& identities) {
+  for (const auto& [folder, identity] : identities) known_folders_.emplace(folder, note_of(kMet, identity));
 }
 
 std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uint32_t> rights) {

@@ -137,6 +137,8 @@ class LedgerRun {
   uint32_t remove_left_folders(const std::vector<std::filesystem::path>& folders);
   // `before` holds the identities that they had, as far as those are known.
   void make_folders_again(const FolderRights& folders, const RenamedFolders& before = {});
+  // Whoever has looked for them tells by their paths where they are, before anything moves out of them.
+  void know_folders(const RenamedFolders& identities);
 
   struct Summary {
     std::string session_id;
@@ -196,6 +198,7 @@ class LedgerRun {
   std::vector<std::string> stale_rows_;  // Their files did not move. They go before anything else moves.
   std::unordered_set<std::string> recorded_folders_;
   std::unordered_set<std::string> met_folders_;
+  RenamedFolders known_folders_;                   // Noted with the next rows.
   RenamedFolders made_again_;                      // By what puts files back. The person may rename them.
   std::unordered_set<std::string> ready_folders_;  // Seen or made by this run, so not looked at each time.
   std::vector<std::filesystem::path> created_folders_;

@@ -437,8 +437,14 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
       {.prepare = [&](Item item, LedgerMove& move) { prepare(finding, item, move); },
        .after_each = [&](Item item,
                          bool is_home) { is_home ? came_home(finding, item) : tell_progress("restoring"); }});
-  persons_folders_ = context_.lines->filled_by_person();
-  persons_folders_.merge(context_.lines->renamed_folders());
+  const FileLines& lines = *context_.lines;
+  persons_folders_ = lines.filled_by_person();
+  RenamedFolders known;
+  for (const Item folder : lines.renamed_folders()) {
+    known.emplace(lines.path(folder), *lines.identity(folder));
+    persons_folders_.insert(folder);
+  }
+  ledger.know_folders(known);
   bool is_clear = true;
   try {
     moving.make_changes();

@@ -1498,6 +1498,41 @@ by hand: B/C/E -> B/E by hand
 undo run 2
 run 3 moves a folder
   E by hand -> E)",
+    // An undo has found the folder that the person had dragged away, and the next one must know it, too.
+    R"({ "A/c: A/c", "B/a: B/a", "a: a", "b: b" }
+run 1
+  A/c -> B/C/c
+  a -> B/new 0
+run 2 lets two files change places
+  b -> b (moving)
+  b (moving) -> A/a
+by hand: B/new 0 <-> A/a
+names B: A/own 1
+undo one by one
+undo run 1
+undo run 2)",
+    // The same where the folder around it has been moved and renamed.
+    R"({ "A/a: A/a", "B/C/e: B/C/e", "B/a: B/a" }
+run 1
+  B/a -> B/C/a
+  B/C/e -> C/e
+names B/C: A/own 1
+run 2 moves a folder
+  A -> D
+by hand: D -> D by hand 1
+run 3
+  D by hand 1/a -> B/C/a
+undo one by one
+undo run 3, beside what has their places)",
+    // The person drags the folder away once more after an undo.
+    R"({ "A/c: A/c", "B/C/d: B/C/d" }
+run 1 moves a folder
+  B/C -> A/C
+run 2
+  A/C/d -> A/C/C/d
+names A: own 1
+undo run 2
+names own 1: B/own 2)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
