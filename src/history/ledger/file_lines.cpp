@@ -437,6 +437,8 @@ int FileLines::top_after(const Thing& thing, const Step& step) const {
   if (top) return *top;
   for (auto each = thing.steps.rbegin(); each != thing.steps.rend(); ++each) {
     if (is_back_at(steps_[*each].to) || is_back_at(target(*each))) return steps_[*each].after;
+    const bool was_before = is_back_at(steps_[*each].from) || is_back_at(home(*each));
+    if (was_before && step.by == By::kRevert) return steps_[*each].before;  // By hand, for a while.
   }
   return thing.top;  // It is on its way, see way_back/order.h.
 }

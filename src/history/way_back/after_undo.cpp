@@ -125,7 +125,8 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     if (is_first && now == from && !was_put_there) return home;  // It is back already.
     goes_back = goes_back || is_undone(number);
     // Else it goes on from one folder that stands in for its own to another one.
-    const bool comes_back = !is_run && (step.before != FileLines::kNone || number == steps.front());
+    const bool comes_back = !is_run && (step.before != FileLines::kNone || step.after != FileLines::kNone ||
+                                        number == steps.front());
     if (comes_back && !goes_back) home = place_after_undo(number);
     if (will_stand(number) && (now || !goes_back)) {
       if (!lines_.only_renames(number)) home.folder = last.folder;

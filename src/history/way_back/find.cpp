@@ -158,6 +158,7 @@ void Finding::find_folders_around(Item file) {
     const auto& fates = lines_.fates(known);
     const bool is_it = things_.at(known).is_gone && place.name == lines_.lies(known).name && birth &&
                        !fates.empty() && !fates.back().removed &&
+                       !lines_.is_older_than_its_runs(known, path(place)) &&
                        time_text(*birth - kWhileMaking) < fates.back().created_at;
     if (!is_it) return;
     recognise(path(place), known);

@@ -661,7 +661,8 @@ class RandomUndoTest : public UndoTestBase {
       const std::vector<std::string> sorted = sorted_files();
       const bool is_there =
           std::ranges::count(sorted, part[1]) > 0 || std::ranges::count(moved_folders(), part[1]) > 0;
-      const bool is_free = !fs::exists(folder / part[3].str());
+      const fs::path to = folder / part[3].str();
+      const bool is_free = fs::exists(to.parent_path()) && !fs::exists(to);
       if (is_there && (part[2] == "->" ? is_free : std::ranges::count(sorted, part[3]) > 0))
         drag(part[1], part[3]);
     } else if (says("names (.+): (.+)", step)) {
@@ -1533,6 +1534,43 @@ run 2
 names A: own 1
 undo run 2
 names own 1: B/own 2)",
+    // A run has moved a folder that two undone ones had made and removed. Nothing of it is left to undo.
+    R"({ "A/C/c: A/C/c" }
+run 2 merges A into B/E
+  A/C/c -> B/E/C/c
+run 3 moves a folder
+  B/E/C -> A/C
+run 4 merges A/C into B/C
+  A/C/c -> B/C/c
+undo run 2)",
+    // A file is put back to where the person had once dragged it. All that had led there stands again.
+    R"({ "B/C/e: B/C/e", "E/" }
+run 1 merges B into C
+  B/C/e -> C/C/e
+run 2
+  C/C/e -> C/C/new 1
+by hand: C/C/new 1 -> E/new 1
+run 4 moves a folder
+  E -> A/E
+undo run 2
+undo run 1
+revert B/C/e to E/new 1
+run 5
+  A/E/new 1 -> A/B/new 1
+undo one by one
+undo run 5)",
+    // The person drags a file into an older folder that is called as the one which its run has made.
+    R"({ "C/A/d: C/A/d", "D/C/b: D/C/b", "a: a" }
+It dies at step 7 of:
+  run 1
+    a -> C/a
+run 2 merges C into B
+  C/A/d -> B/A/d
+  C/a -> B/a (1)
+run 4
+  B/A/d -> C/d
+by hand: C/d -> D/C/d
+undo run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
