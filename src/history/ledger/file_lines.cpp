@@ -244,6 +244,11 @@ void FileLines::meet_folders(Session& session, const Step& step) {
     for (const std::string_view path : around | std::views::reverse)
       meet_folder(session, path);  // Outer first.
   }
+  while (step.is_folder) {  // What lies in it goes along.
+    const auto inner = session.met_folders.lower_bound(step.from);
+    if (inner == session.met_folders.end() || !is_within(inner->first, step.from)) break;
+    meet_folder(session, std::string(inner->first));
+  }
 }
 
 void FileLines::meet_folder(Session& session, std::string_view path) {

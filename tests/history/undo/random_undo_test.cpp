@@ -1571,6 +1571,16 @@ run 4
   B/A/d -> C/d
 by hand: C/d -> D/C/d
 undo run 1)",
+    // An undo takes a renamed folder home, and knows it there, too.
+    R"({ "B/C/e: B/C/e", "B/a: B/a" }
+run 1
+  B/C/e -> A/e
+run 3 moves a folder
+  B/C -> A/C
+continue run 3
+  B/a -> A/C/a
+by hand: A/C -> A/C by hand
+undo run 3, beside what has their places)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
