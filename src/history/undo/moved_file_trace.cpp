@@ -358,14 +358,16 @@ std::optional<fs::path> find_in_other_place(UndoContext& context, const std::str
   if (!context.known_places) {
     context.known_places.emplace();
     for (int step = 0; step < lines.count(); ++step) {
-      const auto there = lines.at(step).is_folder ? std::nullopt : identity_of(lines.target(step));
-      if (there) context.known_places->emplace(*there, step);
+      if (lines.at(step).is_folder) continue;
+      for (const std::string& place : {lines.target(step), lines.home(step)}) {
+        if (const auto there = identity_of(place)) context.known_places->emplace(*there, place);
+      }
     }
   }
-  const auto step = context.known_places->find(identity);
-  if (step == context.known_places->end()) return std::nullopt;
-  const fs::path place = lines.target(step->second);  // Its folder may have moved since.
-  return identity_of(place) == identity ? std::optional(place) : std::nullopt;
+  const auto place = context.known_places->find(identity);
+  return place == context.known_places->end() || identity_of(place->second) != identity
+             ? std::nullopt
+             : std::optional<fs::path>(place->second);
 }
 
 }  // namespace

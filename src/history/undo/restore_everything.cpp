@@ -264,10 +264,11 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   return preview;
 }
 
-std::unordered_set<std::string> rows_that_go_home_together(Database& db) {
+std::unordered_set<std::string> rows_that_go_home_together(Database& db, const FoundFolders& found) {
   UndoContext context;
   context.looks_far = false;
-  context.lines = FileLines::read(db);
+  context.found_folders = found;
+  context.lines = FileLines::read(db, found);
   const std::vector<int> steps = steps_of(*context.lines, restorable_sessions(db, {}));
   Undoing(db, context, steps, {}).check();
   std::unordered_set<std::string> rows;

@@ -66,6 +66,6 @@ struct RestorePreview {
 RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope, UndoContext& context);
 
 // The rows of all that it would settle, as far as that is known without such a search.
-std::unordered_set<std::string> rows_that_go_home_together(Database& db);
+std::unordered_set<std::string> rows_that_go_home_together(Database& db, const FoundFolders& found);
 
 }  // namespace quorva

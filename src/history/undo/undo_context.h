@@ -89,8 +89,8 @@ struct UndoContext {
   // Of folders in which another file lay in the place of one of theirs.
   std::unordered_map<std::string, std::multimap<int64_t, std::filesystem::path>> files_by_size;
 
-  // By its identity, what lies where the ledger has ever put a file: the step that had led there.
-  std::optional<std::unordered_map<std::string, int>> known_places;
+  // By its identity, what lies where the ledger has ever put a file, or taken one from.
+  std::optional<std::unordered_map<std::string, std::string>> known_places;
 
   // Where files are looked for that a person has moved; see moved_file_trace.h.
   bool looks_far = true;                              // Else only where the ledger has ever put one.

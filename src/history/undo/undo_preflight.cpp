@@ -127,7 +127,8 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
       result.warnings.push_back(way->second.reason);
     }
     const bool is_of_other = way->second.taken && was_put_there_by_program(*context.lines, way->second.home);
-    if (is_of_other && !go_home_together) go_home_together = rows_that_go_home_together(db);
+    if (is_of_other && !go_home_together)
+      go_home_together = rows_that_go_home_together(db, context.found_folders);
     if (is_of_other && !is_way_out_told && go_home_together->contains(step.id)) {
       is_way_out_told = true;
       result.warnings.push_back({kTakenByOtherSort, {{"place", way->second.home}}});

@@ -348,8 +348,12 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
   if (stays == decision.stays.end()) {
     way.end = End::kBack;
     way.home = way.then;
-    // Another folder may stand in for its own. Then it is at home there.
-    if (wanted->second == thing.place) way.found.kind = Kind::kAlreadyHome;
+    // Another folder may stand in for its own. Then it is at home there, unless that one goes home.
+    if (wanted->second == thing.place) {
+      way.found.kind = Kind::kAlreadyHome;
+    } else if (way.found.kind == Kind::kAlreadyHome) {
+      way.found.kind = Kind::kFound;
+    }
     return way;
   }
   const Place home = thing.home.value_or(thing.place);

@@ -103,11 +103,11 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   const bool was_put_there =
       lines_.at(steps.back()).by == FileLines::By::kRun && lines_.target_place(steps.back()) == now;
   bool was_undone = false, goes_back = false;
-  const auto find_at = [&](const Place& place) {  // A person may have moved or renamed it.
+  const auto find_at = [&](const Place& place, int before) {  // A person may have moved or renamed it.
     if (place == last) return;
     if (!goes_back) {
       home = place;
-    } else if (now && place.name != last.name && !has_put_another(place, item)) {
+    } else if (now && place.name != last.name && !has_put_another(place, item, before)) {
       home.name = place.name;
     }
   };
@@ -117,7 +117,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     const Place from = lines_.home_place(number);
     // What was undone had led there. Or a person had taken it home by then, and put one there again.
     const bool is_on_way = was_undone && (step.before != FileLines::kNone || lines_.only_renames(number));
-    if (goes_back || !was_undone) find_at(from);
+    if (goes_back || !was_undone) find_at(from, number);
     if (!goes_back && was_undone && !is_on_way) home = taken_home_before(number);
     last = lines_.target_place(number);
     was_undone = is_run && step.undone;
@@ -133,7 +133,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
       home.name = last.name;
     }
   }
-  if (now) find_at(*now);
+  if (now) find_at(*now, lines_.count());
   return home;
 }
 
@@ -163,8 +163,8 @@ void AfterUndo::take_back_later_names(Item file) {
   std::erase_if(later_names_, [&](int step) { return lines_.at(step).item == file; });
 }
 
-bool AfterUndo::has_put_another(const Place& place, Item file) const {
-  for (int step = 0; step < lines_.count(); ++step) {
+bool AfterUndo::has_put_another(const Place& place, Item file, int before) const {
+  for (int step = 0; step < before; ++step) {
     const FileLines::Step& each = lines_.at(step);
     const bool may_be_there = each.to_folder == place.folder || place.folder >= lines_.count_items();
     if (each.item != file && may_be_there && FileLines::name_in(each.to) == place.name) return true;

@@ -48,7 +48,7 @@ class AfterUndo {
   void note(int step);
   Place taken_home_before(int step) const;
   Place place_after_undo(int undo) const;
-  bool has_put_another(const Place& place, Item file) const;
+  bool has_put_another(const Place& place, Item file, int before) const;
   const std::vector<FileLines::Fate>& fates(Item folder) const;
   const FileLines::Fate* last_fate(Item folder) const;
 
