@@ -228,6 +228,7 @@ void FileLines::take_notes(Session& session, const std::string& time) {
       session.made_again.insert_or_assign(name, identity);
       session.met_folders.erase(name);
       session.met_by.erase(name);
+      std::erase_if(session.names, [&](const auto& other) { return other.second == name; });
     } else {
       session.names.insert_or_assign(identity, name);
       session.met_folders.insert_or_assign(name, identity);

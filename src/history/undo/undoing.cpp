@@ -445,8 +445,10 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
   persons_folders_ = lines.filled_by_person();
   RenamedFolders known;
   for (const Item folder : lines.renamed_folders()) {
-    known.emplace(lines.path(folder), *lines.identity(folder));
     persons_folders_.insert(folder);
+    const auto there = finding.things().find(folder);
+    if (there != finding.things().end() && !there->second.is_gone)
+      known.emplace(finding.path(folder), *lines.identity(folder));
   }
   ledger.know_folders(known);
   bool is_clear = true;

@@ -1581,6 +1581,38 @@ continue run 3
   B/a -> A/C/a
 by hand: A/C -> A/C by hand
 undo run 3, beside what has their places)",
+    // A run goes on in a folder that has moved, and makes one with its old name.
+    R"({ "A/a: A/a", "B/C/e: B/C/e", "B/a: B/a", "C/A/b: C/A/b", "c: c" }
+run 2
+  B/a -> C/a
+run 4 moves a folder
+  C -> A/C
+continue run 2
+ in A/C/A
+  B/C/e -> A/C/A/e
+  c -> C/c
+put everything back: 3 promised)",
+    // An undo that had nothing to move knows no new name of a folder.
+    R"({ "B/C/d: B/C/d", "B/E/", "B/a: B/a", "a: a" }
+run 1 lets two files change places
+  B/a -> B/a (moving)
+  B/C/d -> B/a
+  B/a (moving) -> B/C/d
+run 2
+  a -> B/E/a
+  B/a -> E/a
+revert B/C/d to B/a
+It dies at step 18 of:
+  run 3 moves a folder
+    B -> E/B
+by hand: E/B -> E/B by hand
+run 4 moves a folder
+  E/B by hand/E -> E/B by hand/C/E
+run 5 moves a folder
+  E/B by hand -> B by hand
+undo run 3
+undo run 2
+undo run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
