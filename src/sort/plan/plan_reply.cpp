@@ -65,6 +65,8 @@ constinit const FixedPattern kTakesBack(
 constinit const FixedPattern kAsPlanned(
     R"(^(keep|kept|none)$|behalt|^gard|^mant|保留|保持|유지|chang|änder|cambi|modif|invari|planned|geplant|prévu|变|變|변경|그대로)");
 
+constinit const FixedPattern kClauseEnd("[，。、；：！？]");
+
 // "leave the notes", but "into keep and toss"
 constinit const FixedPattern kGoesOn(R"(^ (?!(and|or|und|oder|et|ou|y|o|e)\b))");
 
@@ -139,7 +141,10 @@ class FolderTexts {
   };
 
   FolderTexts(const FileRefIndex& files, const KnownBefore& known, OwnLists& lists)
-      : files_(files), known_before_(known), lists_(lists), wish_(plain_key(known.wish)) {
+      : files_(files),
+        known_before_(known),
+        lists_(lists),
+        wish_(plain_key(kClauseEnd->replace_all(known.wish, [](auto&) { return ". "; }))) {
     for (const std::string& folder : known.folders) know(folder);
     for (const std::string& folder : sort_requirements(known.wish).roots) know(folder);
     for (const std::string& word : known.doubtful) know(word);
@@ -173,6 +178,12 @@ class FolderTexts {
   bool is_folder(const std::string& text) const { return of(text).is_known || of(text).is_wished; }
   bool is_in_wish(std::string_view text, bool may_go_on = false) const {
     return has_words(wish_, plain_key(text), may_go_on);
+  }
+  // "by year", "για κάθε ποιητή": its words have other endings there.
+  bool is_asked_for(std::string_view key) const {
+    const size_t letters = count_characters(key, is_letter);
+    return (letters > 2 || key.size() > 4) &&
+           is_in_wish(letters > 5 ? first_characters(key, letters - 2) : key, true);
   }
   // As a folder is: "the finances go into Finances".
   bool is_named_in_wish(std::string_view text) const {
@@ -275,8 +286,12 @@ class FolderTexts {
     const auto knows = [&](std::string_view name) { return !name.empty() && is_known(name); };
     for (const std::string& folder : folders) {
       if (folder.empty() || std::ranges::any_of(split(folder, '/'), knows)) continue;
-      if (is_in_wish(folder) && wished(folder) != Wished::kLeft) continue;
-      if (has_capitals && is_small(folder)) small.insert(folder);
+      // "Τα άλλα μένουν", "其他的不动": so the model may say, too, in a form of its own.
+      const bool is_left = wished(top_of(folder)) == Wished::kLeft;
+      const bool may_be_word = to_lower(folder) == folder && (is_small(folder) || is_left);
+      const bool may_be_verb = may_be_word && known_before_.was_asked_again;
+      if (is_in_wish(folder) && !is_left && !may_be_verb) continue;
+      if (may_be_verb || (may_be_word && has_capitals)) small.insert(folder);
       if ((!lists_.has_left_in_place && may_say_it_stays(folder)) ||
           (has_capitals && kSentence->matches(folder)))
         odd.insert(folder);
@@ -337,11 +352,9 @@ class FolderTexts {
     constexpr std::string_view kEnds = ",.;:!?\n&\"";  // "&" is "and" there.
     const size_t begin = wish_.find_last_of(kEnds, at) + 1,
                  after = wish_.find_first_of(kEnds, at + key.size());
-    const std::string clause = wish_.substr(begin, after - begin);
-    if (std::ranges::any_of(split(clause, ' '), [&](std::string_view word) {
-          return key.find(word) == key.npos && says_it_stays(word);
-        }))
-      return Wished::kLeft;
+    const std::string clause =
+        wish_.substr(begin, at - begin) + wish_.substr(at + key.size(), after - at - key.size());
+    if (std::ranges::any_of(split(clause, ' '), says_it_stays)) return Wished::kLeft;
     const bool is_written_so = known_before_.wish.find(name) != std::string::npos;
     const bool is_verb =
         is_small(name) && says_it_stays(name) && kGoesOn->matches(wish_.substr(at + key.size()));
@@ -386,6 +399,7 @@ struct Reading {
   Listing listing;
   Column column = {};
   int score = 0;              // How surely. 0 when nothing tells folders.
+  bool is_told = false;       // Its key says so, or nothing stands between the folders and their files.
   std::string name_key = {};  // What tells new names.
 };
 
@@ -432,6 +446,7 @@ class PlanReader {
   struct Place {
     const FileMention* mention;
     std::string folder;  // Empty when the file keeps its own.
+    bool is_told;
     std::optional<std::string> new_name = {};
     std::string why = {};  // It stays.
   };
@@ -445,6 +460,8 @@ class PlanReader {
     const auto clue = std::ranges::find(mention.clues, key, &Clue::key);
     return clue == mention.clues.end() ? nullptr : &*clue;
   }
+
+  static bool is_name_key(std::string_view key) { return key == "name" || says(key, ReplyWord::kTitle); }
 
   std::string_view own_name(const FileMention& mention) const {
     return last_name(files_.name_at(mention.file));
@@ -508,6 +525,7 @@ class PlanReader {
     if (Column above = folders_above(moving); !above.empty()) columns[std::string(kAbove)] = std::move(above);
     Reading best{std::move(listing)};
     Column* told = nullptr;
+    std::string told_by;
     bool is_unclear = false;  // Another column may tell the folders as well.
     for (auto& [key, column] : columns) {
       const bool has_names = most(column, [&](const FileMention& mention, std::string_view text) {
@@ -519,11 +537,15 @@ class PlanReader {
       is_unclear = score == best.score && score < kIsKnown;
       best.score = score;
       told = &column;
+      told_by = key;
     }
     const auto title = columns.find(std::string(kOwnTitle));
     if (title != columns.end() && told != &title->second) best.name_key = kOwnTitle;
     if (is_unclear) best.score = 0;
-    if (best.score > 0) best.column = std::move(*told);
+    if (best.score == 0) return best;
+    best.column = std::move(*told);
+    best.is_told =
+        (best.score & (kSaysFolder | kSaysGroup)) != 0 || told_by == kAbove || is_name_key(told_by);
     return best;
   }
 
@@ -642,6 +664,7 @@ class PlanReader {
     if (upper.empty() || std::ranges::any_of(upper, is_sure)) return false;
     return std::ranges::any_of(lower, [&](auto& key) { return texts_.is_uppermost(key); }) ||
            std::ranges::all_of(upper, has_only_small_words) ||
+           std::ranges::any_of(upper, [&](auto& key) { return is_frame(key); }) ||
            (upper.size() == 1 &&
             (beside.empty() || may_be_heading(*upper.begin()) ||
              (is_small(*upper.begin()) && std::ranges::none_of(lower, is_small))) &&
@@ -659,7 +682,7 @@ class PlanReader {
     const size_t said_before = places_.size();
     for (const auto& [mention, text] : reading.column) {
       if (texts_.is_as_planned(text)) continue;
-      Place place{mention, text};
+      Place place{mention, text, reading.is_told};
       if (texts_.of(text).stays)
         place.why = std::exchange(place.folder, {});
       else
@@ -691,52 +714,63 @@ class PlanReader {
     const std::string folder = folder_key(texts_.of(place.folder).folder);
     const std::string why = reply_key(place.mention->reason.value_or(""));
     const bool is_path = place.folder.find_first_of("/\\") != std::string::npos;
-    const auto is_other = [&](const Clue& clue) {
-      const std::string other = folder_key(texts_.of(clue.text).folder);
-      return is_other_level(clue, place.folder) ||
-             (says(clue.key, ReplyWord::kFolder) && !says(clue.key, ReplyWord::kBeside) &&
-              texts_.of(clue.text).is_known && other.find(folder) == other.npos &&
-              folder.find(other) == folder.npos && !tells_places({{place.mention, clue.text}}));
-    };
-    return leaves_out_level(place, folder) ||
+    return leaves_out_name(place) ||
            (!is_path && folder.find('/') != folder.npos &&
             texts_.is_uppermost(std::string(last_name(folder)))) ||
-           std::ranges::any_of(place.mention->clues, is_other) ||
            (kTakesBack->matches(why) && !has_words(why, last_name(folder)) &&
             texts_.names_other(why, folder));
   }
 
-  // {"Suppliers": {"Ann": ["a.txt"]}} of which only "Ann" was read, though the person has named both.
-  bool leaves_out_level(const Place& place, const std::string& folder) const {
-    return std::ranges::any_of(place.mention->above, [&](const std::string& key) {
-      return is_named(key) && is_beside(key, folder);
-    });
+  // {"Ann": [{"file": "a.txt", "kind": "Bills"}]}, {"folder": "Customers", "customer": "Ann"}: whoever reads
+  // only one of two names puts the papers of all customers together.
+  bool leaves_out_name(const Place& place) const {
+    const FileMention& mention = *place.mention;
+    const std::string& folder = texts_.of(place.folder).folder;
+    const std::string new_name = place.new_name.value_or(std::string(own_name(mention)));
+    const auto may_be_name = [&](const std::string& text) {
+      return !text.empty() && !is_small(text) && !kSentence->matches(text);
+    };
+    const auto may_be_level = [&](const std::string& text) {
+      return may_be_name(text) && !has_only_small_words(text) && !said_of_all_.contains(text);
+    };
+    const bool is_above =
+        std::ranges::any_of(mention.above, [&](auto& key) { return !is_beside(key, folder); });
+    const auto is_key_out = [&](const std::string& key) {
+      return is_beside(key, folder) && !is_frame(key) && !is_heading(key) &&
+             ((!is_above && may_be_level(key)) || texts_.is_named_in_wish(key));
+    };
+    const auto is_clue_out = [&](const Clue& clue) {
+      const auto& [key, text, is_lower, is_title] = clue;
+      const bool is_kind = key == "kind" || key == "type" || key == kKindOfList;
+      const bool is_remark = key == kOwnTitle || (says(key, ReplyWord::kBeside) && !is_kind) ||
+                             says(key, ReplyWord::kAction) || ends_like(text, new_name) ||
+                             text.ends_with(new_name);
+      const bool is_longer = !is_beside(folder, text) && text.find('/') == text.npos;
+      if (is_remark || is_longer || !may_be_name(text) || !is_beside(text, folder)) return false;
+      if (says(key, ReplyWord::kFolder) && texts_.of(text).is_known) return !tells_places({{&mention, text}});
+      return ((!place.is_told || (is_title && is_name_key(key))) && !is_kind && may_be_level(text)) ||
+             texts_.is_asked_for(key) || std::ranges::any_of(split(text, '/'), [&](std::string_view name) {
+               return !name.empty() && texts_.is_named_in_wish(name);
+             });
+    };
+    return !folder.empty() && (std::ranges::any_of(mention.above, is_key_out) ||
+                               std::ranges::any_of(mention.clues, is_clue_out));
+  }
+  // What the reply says of all files alike. Of one file nobody knows.
+  std::set<std::string> said_of_all() const {
+    std::set<std::string> common;
+    for (const Place& place : places_) {
+      std::set<std::string> said(place.mention->above.begin(), place.mention->above.end());
+      for (const Clue& clue : place.mention->clues) said.insert(clue.text);
+      if (&place == &places_.front()) common = said;
+      std::erase_if(common, [&](const std::string& text) { return !said.contains(text); });
+    }
+    return files_.size() > 1 ? common : std::set<std::string>();
   }
   bool is_beside(const std::string& text, const std::string& folder) const {
-    return plain_key(folder).find(plain_key(texts_.of(text).folder)) == folder.npos;
-  }
-
-  // [{"address": "Elm Road 4", "bills": ["a.txt"]}, {"address": "Oak Lane 1", "bills": ["b.txt"]}], of which
-  // only the bills were read.
-  std::set<std::string> folders_of_several() const {
-    std::map<std::pair<std::string, std::string>, std::string> titles;  // By their folders and keys.
-    std::set<std::string> several;
-    for (const Place& place : places_) {
-      for (const Clue& clue : place.mention->clues) {
-        const bool may_be_level = clue.is_title && is_beside(clue.text, place.folder);
-        if (may_be_level &&
-            titles.try_emplace({place.folder, clue.key}, clue.text).first->second != clue.text)
-          several.insert(place.folder);
-      }
-    }
-    return several;
-  }
-
-  // {"folder": "Customers", "customer": "Ann"} for "a folder for each customer": only one would be read.
-  bool is_other_level(const Clue& clue, const std::string& folder) const {
-    return count_characters(clue.key, is_letter) > 2 && texts_.is_in_wish(clue.key, true) &&
-           !is_small(clue.text) && folder.find(clue.text) == folder.npos &&
-           clue.text.find(folder) == folder.npos;
+    std::string name = plain_key(texts_.of(text).folder);
+    std::erase(name, '*');  // {"**Home": {"Rent**": […]}}
+    return plain_key(folder).find(name) == folder.npos;
   }
 
   // What the model has said in place of a folder is better than nothing. But that may be one after all, and
@@ -750,7 +784,7 @@ class PlanReader {
   }
 
   void add_rows(PlanReply& plan) {
-    const std::set<std::string> several = folders_of_several();
+    said_of_all_ = said_of_all();
     for (Place& place : places_) {
       const FileMention& mention = *place.mention;
       const auto name = names_.find(mention.file);
@@ -758,7 +792,7 @@ class PlanReader {
         place.new_name = mention.new_name;
       else if (name != names_.end())
         place.new_name = name->second;
-      if (mention.file < files_.size() && (several.contains(place.folder) || names_another(place)))
+      if (mention.file < files_.size() && names_another(place))
         plan.unclear.emplace(files_.path_at(mention.file), kNoFolderNamed);
       else
         plan.rows.push_back({mention.written,
@@ -820,9 +854,8 @@ class PlanReader {
       const bool is_row = mention.above.size() < 2 && std::ranges::none_of(mention.clues, &Clue::is_title) &&
                           (stays || (places.size() == 1 && texts_.is_clear(places[0])));
       const std::string place = stays || places.empty() ? "" : places[0];
-      const auto is_apart = [&](const Clue& clue) { return is_other_level(clue, place); };
       const bool is_same = placed.emplace(mention.file, place).first->second == place;
-      if (!is_row || !is_same || std::ranges::any_of(mention.clues, is_apart)) return false;
+      if (!is_row || !is_same || leaves_out_name({&mention, place, true})) return false;
     }
     const bool may_mean_others = mentions.unknown_files() > 0 && placed.size() < files_.size();
     return !placed.empty() && lists.size() < 2 && !may_mean_others;
@@ -834,6 +867,7 @@ class PlanReader {
   std::vector<Place> places_;
   std::unordered_map<size_t, size_t> place_of_;    // Of each file, in `places_`.
   std::unordered_map<size_t, std::string> names_;  // New ones.
+  std::set<std::string> said_of_all_;
 };
 
 // "N/A" is no name, nor is one for all, unless the person has asked for it.

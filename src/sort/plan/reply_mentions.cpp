@@ -165,10 +165,13 @@ std::optional<std::string> ReplyMentions::plain_text(const LooseJson& value, boo
   if (value.members.empty() || value.members.size() > kDeepestFolder) return std::nullopt;
   std::string text;
   for (const auto& [key, element] : value.members) {
-    if (is_object && element.kind == LooseJson::kWord) continue;
+    if (is_object && element.kind == LooseJson::kWord && !is_year(element)) continue;
+    const std::string word = is_object ? reply_key(key) : "";
+    const bool is_named = says(word, ReplyWord::kFile) || says(word, ReplyWord::kFolder) ||
+                          says(word, ReplyWord::kGroup) || says(word, ReplyWord::kTitle);
     const bool is_name =
         element.is_text() && !is_more_than_name(element.text) &&
-        (is_object ? text.empty() && !files_.named(key) : is_beside_file || !files_.named(element.text));
+        (is_object ? text.empty() && is_named : is_beside_file || !files_.named(element.text));
     if (!is_name) return std::nullopt;
     text.append(text.empty() ? "" : "/").append(element.text);
   }
@@ -268,9 +271,10 @@ const LooseJson::Member* ReplyMentions::file_of_row(const LooseJson& object) {
   const bool has_lists = std::ranges::any_of(object.members, [&](const LooseJson::Member& member) {
     return !plain_text(member.value) && names_files(member.value);
   });
-  return object.members.size() > 1 && (has_folder || (is_in_list_ && named.size() == 1 && !has_lists))
-             ? best
-             : nullptr;
+  const bool is_row =
+      object.members.size() > 1 && (has_folder || (is_in_list_ && named.size() == 1 && !has_lists));
+  if (is_row) file_keys_.insert(best->key);
+  return is_row || file_keys_.contains(best->key) ? best : nullptr;
 }
 
 std::vector<Listing> ReplyMentions::read_object(const LooseJson& object) {

@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -76,7 +77,8 @@ class ReplyMentions {
   const FileRefIndex& files_;
   std::deque<FileMention> all_;
   size_t unknown_files_ = 0;
-  std::vector<std::string> above_;  // What is read just now.
+  std::set<std::string> file_keys_;  // Of the reply's own: {"αρχείο": "a.txt"} is a row like others.
+  std::vector<std::string> above_;   // What is read just now.
   std::vector<Title> titles_;
   bool is_in_list_ = false;
   std::vector<Listing> listings_;

@@ -16,8 +16,8 @@ namespace {
 constinit const FixedPattern kWords[] = {
     FixedPattern(
         R"(^(file ?(id|name)?|name|path|id|datei(name)?|fichier|archivo|文件|檔案|파일|document|source|from)$)"),
-    FixedPattern(R"(folder|target|dest|director|ordner|ziel|dossier|carpeta|文件夹|資料夾|폴더|)"
-                 R"(^((move )?to|into|nach|vers|hacia|new( path)?|suggestion)$)"),
+    FixedPattern(R"(folder|target|dest|director|ordner|ziel|dossier|carpeta|cartell|文件夹|資料夾|폴더|)"
+                 R"(^((move )?to|into|nach|vers|hacia|(new )?path|new|suggestion)$)"),
     FixedPattern(R"(categor|kategor|catégor|分[类類]|카테고리|^(group|location|place)( name)?$)"),
     FixedPattern(R"(^(rename.*|(new|neue?r?|nouveau|nuevo|suggested|better|clear(er)?) (file ?|datei)?)"
                  R"((name|title|titel|titre|nom|nombre))$)"),
@@ -150,7 +150,7 @@ constinit const FixedPattern kStaysElsewhere(
     R"(^(zosta[jw]|pozosta|bez (zmian|zmen|zmien|promj)|nie przen|blij[fv]|laten\b|ongewijz|permanece|inalterad|manter|)"
     R"(fica[mr]?\b|(ska )?(stanna|lamna)|oforandr|forbl|bliver|u[ae]ndret|pysyy|jata|jaa|zust|ponech|marad\b|valtozatlan|)"
     R"(ramane|neschimb|ostaje|ostavi|kal(sın|sin|ır\b)|degismez|остав|оста[её]т|остаются|без изм|залиш|без змін|παραμεν|)"
-    R"(μενει|tetap\b|giu nguyen|そのまま|変更なし|移動しない|يبقى|נשאר))");
+    R"(μενει|tetap\b|giu nguyen)|そのまま|変更なし|移動しない|يبقى|נשאר)");
 
 enum Part {
   kNoPart = 0,

@@ -183,7 +183,7 @@ TEST_F(Preview, KeepsToTheAllowedFoldersAndToThoseOfRules) {
 // The model was sure, and only its answer couldn't be read.
 TEST_F(Preview, LeavesAloneWhatAnAnswerDoesNotSayClearly) {
   const std::string reply =
-      R"({"piano":[{"file":"a.txt","cartella":"Casa"},{"file":"b.txt","cartella":"Casa"}],"lasciati":["c.txt"]})";
+      R"({"piano":[{"file":"a.txt","luogo":"Casa"},{"file":"b.txt","luogo":"Casa"}],"lasciati":["c.txt"]})";
   server.play(
       json::to_json_string(json::Value::Array{json::Value::Object{{"always", true}, {"text", reply}}}));
   const CombinedPreview shown = preview({"a.txt", "b.txt", "c.txt"});

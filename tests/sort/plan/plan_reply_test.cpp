@@ -592,7 +592,7 @@ TEST(PlanReplyTest, EachFormSaysWhatItMeans) {
        "rent.pdf: Home; song.mp3: Music"},
       {R"-([{"file":"rent.pdf","priority":"High","goal":"Home"},{"file":"song.mp3","priority":"Low","goal":"Music"}])-",
        "no plan"},
-      {R"-({"piano":[{"file":"rent.pdf","cartella":"Casa"},{"file":"song.mp3","cartella":"Casa"}],"lasciati":["README"]})-",
+      {R"-({"piano":[{"file":"rent.pdf","luogo":"Casa"},{"file":"song.mp3","luogo":"Casa"}],"lasciati":["README"]})-",
        "README stays; rent.pdf?; song.mp3?"},
       {R"-({"moved":{"Work":["rent.pdf"]},"not_relevant":["song.mp3"]})-", "rent.pdf: Work; song.mp3 stays"},
       {R"-({"output":"{\"note\":\"ok\"}","plan":[{"file":"rent.pdf","targetFolder":"Home"}]})-",
