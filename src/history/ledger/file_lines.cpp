@@ -85,7 +85,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRen
     if (!since.empty()) replaced.emplace(since, renamed_folder);
   }
   each_operation(db, [&](FileOperation row) {
-    for (; !replaced.empty() && replaced.begin()->first <= row.created_at; replaced.erase(replaced.begin())) {
+    for (; !replaced.empty() && replaced.begin()->first < row.created_at; replaced.erase(replaced.begin())) {
       const auto folder = lines.folder_with(replaced.begin()->second.identity);
       if (folder) lines.let_renamed_leave(*folder);
     }
@@ -127,7 +127,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRen
 int FileLines::add(Step step, std::optional<Item> item) {
   const int number = static_cast<int>(steps_.size());
   const auto own = sessions_.try_emplace(std::string(step.session)).first;
-  step.session = own->first;
+  step.session = running_ = own->first;
   Session& session = own->second;
   step.from = names_.one_for_all(std::move(step.from));
   step.to = names_.one_for_all(std::move(step.to));
@@ -179,6 +179,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
   step.identity = {};
   steps_.push_back(std::move(step));
   by_id_.emplace(steps_.back().id, number);
+  running_ = {};
   return number;
 }
 
@@ -347,7 +348,21 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     const auto there = since.empty() ? identity_of(place) : std::nullopt;
     const bool was_moved_there = there && folders_by_identity_.contains(*there);  // Its row tells when.
     const auto other = since.empty() && !was_moved_there ? folder_birth(place) : std::nullopt;
-    if (other) since = time_text(*other);
+    if (other) since = end_of_run(renamed.last_seen, time_text(*other));
+  }
+}
+
+// What a run has made has perhaps got that place later: the run that had met the folder there went on.
+std::string FileLines::end_of_run(int step, std::string born) const {
+  constexpr std::chrono::seconds kPause{10};  // Then a person may have renamed it, and the run goes on later.
+  if (step < 0) return born;
+  const std::vector<int>& steps = sessions_.find(steps_[step].session)->second.steps;
+  for (std::string end = std::max(std::move(born), steps_[step].created_at);;) {
+    const std::string soon = time_text(parse_time(end).value_or(WallTime()) + kPause);
+    const auto next =
+        std::ranges::upper_bound(steps, soon, {}, [&](int each) { return steps_[each].created_at; });
+    if (next == steps.begin() || steps_[*std::prev(next)].created_at <= end) return end;
+    end = steps_[*std::prev(next)].created_at;
   }
 }
 
@@ -370,7 +385,9 @@ std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, cons
   for (const auto& [renamed, since] : renamed_) {
     const auto folder = folder_with(renamed.identity);
     if (!folder || last_seen_.at(renamed.identity).step != renamed.last_seen) continue;
-    if (renamed.last_seen == count()) continue;  // It was there a moment ago.
+    const bool is_in_use = renamed.last_seen == count() ||
+                           (renamed.last_seen >= 0 && steps_[renamed.last_seen].session == running_);
+    if (is_in_use) continue;  // It was there a moment ago.
     // The one around them may have moved as well.
     const bool is_it = renamed.path == path || (things_[*folder].place.folder == place.folder &&
                                                 place_in(place.folder, renamed.path) == place);

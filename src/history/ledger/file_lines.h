@@ -235,6 +235,7 @@ class FileLines {
   void put_made_again(Session& undo, std::string_view path);
   void see_folder(Item folder, std::string_view identity);
   void find_renamed_folders(Database& db, const FoundFolders& found);
+  std::string end_of_run(int step, std::string born) const;
   Item let_renamed_leave(Item folder);
   void let_removed_come_back(const Session& session, const Step& undo);
   std::optional<Item> renamed_to(std::string_view path, const Place& place) const;
@@ -268,6 +269,7 @@ class FileLines {
   std::unordered_map<std::string, std::vector<int>> left_;
   int left_known_ = 0;
   ByText<Session> sessions_;
+  std::string_view running_ = {};  // Whose step is added.
   Identities files_by_identity_;
   Identities folders_by_identity_;
   std::map<std::string, Sighting, std::less<>> last_seen_;  // Folders, by their identities.

@@ -1380,5 +1380,23 @@ TEST_F(UndoSessionTest, AFolderThatIsBackStaysWhenItsRunGoesOn) {
   EXPECT_THAT(tree(), ElementsAre("X/b: b", "X/x: X/x", "X/y: X/y", "a: a"));
 }
 
+// "Photos" becomes "Photos old", and what a run has made of it gets its name.
+TEST_F(UndoSessionTest, TheFolderOfARunMayHaveTheNameOfTheOneAtHomeByNow) {
+  constexpr int kFiles = 300;  // So that many rows are written before, and many after the folder was made.
+  for (const Moves& by_hand : {Moves{{"a", "old"}, {"x", "a"}}, Moves{{"a", "t"}, {"x", "a"}, {"t", "x"}}}) {
+    fs::remove_all(folder);
+    Moves moves;
+    for (int i = 0; i < kFiles; ++i) {
+      put(fmt::format("a/{}", i), "a");
+      moves.emplace_back(fmt::format("a/{}", i), fmt::format("x/{}", i));
+    }
+    const std::string session = sort(moves);
+    for (const auto& [from, to] : by_hand) move_by_hand(from, to);
+    EXPECT_EQ(undo(session).files_restored, kFiles);
+    const fs::path home = folder / (by_hand.size() == 2 ? "old" : "x");
+    EXPECT_EQ(std::distance(fs::directory_iterator(home), {}), kFiles);
+  }
+}
+
 }  // namespace
 }  // namespace quorva
