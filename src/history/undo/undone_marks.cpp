@@ -49,7 +49,7 @@ void UndoneMarks::wait() {
 void UndoneMarks::store_next() {
   if (next_.empty()) return;
   try {
-    for (std::string& run : settle_file_operations(db_, next_)) ended_runs_.push_back(std::move(run));
+    settle_file_operations(db_, next_);
     next_.clear();
   } catch (const DatabaseError& error) {
     log_warn("{} operations can't be marked undone yet: {}", next_.size(), error.what());

@@ -20,8 +20,6 @@ class UndoneMarks {
   void add(std::string row);  // Thousands are stored together, beside the caller.
   void store();               // The rest, too. What can't be stored is tried again the next time.
   bool are_stored() const { return waiting_.empty(); }
-  // Whose last rows these were. After `store`.
-  const std::vector<std::string>& ended_runs() const { return ended_runs_; }
 
  private:
   void wait();
@@ -30,7 +28,6 @@ class UndoneMarks {
   Database& db_;
   std::vector<std::string> waiting_;
   std::vector<std::string> next_;  // That the thread stores.
-  std::vector<std::string> ended_runs_;
   std::thread thread_;
 };
 
