@@ -24,7 +24,12 @@ export async function signIn() {
 }
 
 // Answers why each file stays that does, by its path, and whether the plan was streamed.
-export async function sortFolder(folder: string, isCloud: boolean, allowed: string[] | undefined) {
+export async function sortFolder(
+  folder: string,
+  isCloud: boolean,
+  allowed: string[] | undefined,
+  prompt = "Put everything where I would look for it",
+) {
   const constraint: FolderConstraint | undefined = allowed && {
     allowed_folders: allowed,
     unmatched_fallback: "Other",
@@ -33,7 +38,6 @@ export async function sortFolder(folder: string, isCloud: boolean, allowed: stri
   };
   const scan = await call("get_files_for_sorting", { path: folder, maxDepth: 4 });
   const files = scan.files as unknown as ScannedFile[];
-  const prompt = "Put everything where I would look for it";
   const wish = { folder, prompt, renameFiles: false, contentRequired: false, allowFilenameOnly: false };
   const request = { ...wish, files, constraint, isScoped: false, startOver: false };
 

@@ -71,4 +71,20 @@ inline std::vector<MixedReply> mixed_replies(int first_seed, int count, const st
   return replies_of<MixedReply>(plan, fmt::format("mixed_replies.mjs {} {} {}", first_seed, count, kind));
 }
 
+// To a wish of its own: see own_forms.mjs.
+struct OwnForm {
+  int seed = 0;
+  std::string wish;
+  std::vector<MeantRow> files;
+  std::string text;
+  static const json::Record record;
+};
+inline const json::Record OwnForm::record{
+    "OwnForm", json::field("seed", &OwnForm::seed), json::field("wish", &OwnForm::wish),
+    json::field("files", &OwnForm::files), json::field("text", &OwnForm::text)};
+
+inline std::vector<OwnForm> own_forms(int first_seed, int count) {
+  return replies_of<OwnForm>({}, fmt::format("own_forms.mjs {} {}", first_seed, count));
+}
+
 }  // namespace quorva

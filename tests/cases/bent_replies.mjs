@@ -7,6 +7,7 @@
 import { readFileSync } from "node:fs";
 import { pathToFileURL } from "node:url";
 import { mixReply } from "./mixed_replies.mjs";
+import { inOwnForm } from "./own_forms.mjs";
 
 const rowsOf = (plan, fileKey = "file", folderKey = "targetFolder") =>
   plan.map(({ file, folder }) => ({ [fileKey]: file, [folderKey]: folder, reason: "It fits." }));
@@ -85,10 +86,14 @@ export const bentReplies = [
   folders("with YEAR in place of the year", (folder) => folder.replace(/\b\d{4}$/, "YEAR")),
 ];
 
-// A plan, or the text of other JSON where that can be bent alike. "mixed 7" is the reply of that seed.
+// A plan, or the text of other JSON where that can be bent alike. "mixed 7" and "own form 7" are the replies of that
+// seed.
 export function bend(kind, said) {
   const [, seed] = /^mixed (\d+)$/.exec(kind) ?? [];
   if (seed) return typeof said === "string" ? said : (mixReply(Number(seed), said)?.text ?? straight(said));
+  const [, ownSeed] = /^own form (\d+)$/.exec(kind) ?? [];
+  const isAsked = (name) => said.some(({ file }) => nameOf(file) === name);
+  if (ownSeed) return typeof said === "string" ? said : inOwnForm(Number(ownSeed), isAsked);
   const reply = bentReplies.find((reply) => reply.kind === kind);
   return typeof said === "string" ? (reply.bend?.(said) ?? said) : reply.write(said);
 }

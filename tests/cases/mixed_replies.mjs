@@ -14,7 +14,7 @@ import { pathToFileURL } from "node:url";
 const said = JSON.parse(readFileSync(new URL("strange_words.json", import.meta.url), "utf8"));
 
 // The same seed gives the same reply on every machine.
-function chanceOf(seed) {
+export function chanceOf(seed) {
   let state = (seed * 2654435761) >>> 0;
   const next = () => {
     state = (state + 0x6d2b79f5) >>> 0;

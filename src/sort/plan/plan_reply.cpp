@@ -629,8 +629,12 @@ class PlanReader {
       if (end_alike && keys.size() > 1) keys.pop_back();
     size_t first = 0;
     while (has_headings(all, first)) ++first;
+    const auto is_in_plan = [&](const Keys& keys) { return !keys.empty() && is_frame(keys.front()); };
+    const bool has_plan = first > 0 && std::ranges::any_of(all, is_in_plan);
     Column column;
     for (size_t i = 0; i < all.size(); ++i) {
+      if (has_plan && !is_in_plan(all[i]))
+        continue;  // {"plan": {"Letters": […]}, "残り": [{"ファイル": "a.txt"}]}
       const bool is_known = !all[i].empty() && texts_.of(all[i].back()).is_known;
       const size_t begin = is_known ? std::min(first, all[i].size() - 1) : first;
       std::string folder = fmt::format("{}", fmt::join(all[i] | std::views::drop(begin), "/"));

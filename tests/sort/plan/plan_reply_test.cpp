@@ -1017,6 +1017,31 @@ TEST(PlanReplyTest, NothingGoesHalfWay) {
   }
 }
 
+// SEED=7 RUNS=1 repeats one.
+TEST(PlanReplyTest, AFormOfItsOwnIsReadWholeOrNotAtAll) {
+  size_t arrived = 0, asked = 0;
+  for (const OwnForm& reply : own_forms(number("SEED", 1), number("RUNS", 500))) {
+    Files files;
+    for (const MeantRow& row : reply.files) files.push_back(input_file(row.file));
+    std::map<std::string, std::string> found;
+    try {
+      found = folders_in(reply.text, files, {.wish = reply.wish, .was_asked_again = true});
+    } catch (const UnusableReply&) {  // They stay.
+    }
+    for (const auto& [file, meant] : reply.files) {
+      const std::string folder = found["/in/" + file];
+      asked += !meant.empty();
+      arrived += !meant.empty() && !folder.empty();
+      // The reply may have a heading above all of them.
+      EXPECT_TRUE(folder.empty() || folder == meant || (!meant.empty() && folder.ends_with("/" + meant)))
+          << file << " in " << folder << ", SEED=" << reply.seed << "\n"
+          << reply.wish << "\n"
+          << reply.text;
+    }
+  }
+  EXPECT_GT(2 * arrived, asked);
+}
+
 TEST(PlanReplyTest, AReasonIsThatOfItsOwnList) {
   const Files files{input_file("a.txt"), input_file("b.txt"), input_file("c.txt")};
   FileRefIndex index(files);
