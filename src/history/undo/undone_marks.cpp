@@ -12,7 +12,7 @@ namespace {
 
 // Each time waits for the disk, and holds up the ledger. So it begins when that has just written the rows of
 // its next moves. What a kill leaves unmarked is marked by ledger/recovery.
-constexpr size_t kAtOnce = 2 * LedgerRun::kMovesAtOnce + 1;
+constexpr size_t kAtOnce = LedgerRun::kMovesAtOnce + 1;
 
 }  // namespace
 

@@ -905,8 +905,9 @@ TEST_F(UndoSessionTest, VeryManyFilesComeHomeWhateverHasBecomeOfSome) {
   const std::string session = sort(moves);
   move_by_hand("x/10", "elsewhere/10");
   move_by_hand("x/19", "elsewhere/19");
-  move_by_hand("x/2200", "x/~");  // It changes places with one that goes home before it.
-  move_by_hand("x/20", "x/2200");
+  const std::string last = "x/" + std::to_string(kFiles - 100);
+  move_by_hand(last, "x/~");  // It changes places with one that goes home before it.
+  move_by_hand("x/20", last);
   move_by_hand("x/~", "x/20");
   put("x/30", "edited");
   put("in/40", "in its place");
