@@ -83,6 +83,10 @@ std::vector<fs::path> missing_folders(fs::path folder) {
   return missing;
 }
 
+LedgerRun::NextMove moves_of(const std::vector<LedgerMove>& moves) {
+  return [&](size_t i) { return i < moves.size() ? &moves[i] : nullptr; };
+}
+
 }  // namespace
 
 // A move that is planned, with what History is told about it.
@@ -107,6 +111,16 @@ struct LedgerRun::Group {
     return !is_full() && !targets.contains(move.from.native()) && !sources.contains(move.to.native());
   }
   bool promises(const fs::path& name) const { return targets.contains(name.native()); }
+  // Whether these moves still begin with those that were planned.
+  bool begins(const NextMove& moves) const {
+    for (size_t i = 0; i < rows.size(); ++i) {
+      const LedgerMove* const move = moves(i);
+      if (move != &rows[i].move || move->from.native() != rows[i].operation.source_path ||
+          move->to != rows[i].target)
+        return false;
+    }
+    return true;
+  }
   bool touches(const LedgerMove& move) const {
     return promises(move.from) || promises(move.to) || sources.contains(move.to.native());
   }
@@ -126,10 +140,11 @@ class LedgerRun::NextGroup {
   ~NextGroup() { wait(); }
 
   void plan(const NextMove& moves, size_t begin, const Group& moving, const Run& run) {
-    if (moving.rows.size() < kManyFiles) return;
-    planned_at_ = steady_now();
     try {
-      thread_ = start_thread("next moves", [&, begin] { group_ = plan_beside(moves, begin, moving, run); });
+      thread_ = start_thread("next moves", [&, begin] {
+        group_ = plan_beside(moves, begin, moving, run);
+        planned_at_ = steady_now();
+      });
     } catch (const Error&) {  // No thread can be had. Then it is planned when its turn has come.
     }
   }
@@ -236,8 +251,17 @@ LedgerMoveResult LedgerRun::move(const LedgerMove& move, const Run& run) {
 }
 
 void LedgerRun::move_all(const std::vector<LedgerMove>& moves, const Run& run, const AfterEach& after_each) {
-  const NextMove next = [&](size_t i) { return i < moves.size() ? &moves[i] : nullptr; };
-  move_all(next, run, after_each);
+  move_all(moves_of(moves), run, after_each);
+}
+
+void LedgerRun::plan_during(const std::function<void()>& work, const std::vector<LedgerMove>& moves,
+                            const Run& run) {
+  const NextMove next = moves_of(moves);
+  const Group nothing;
+  NextGroup first;
+  if (moves.size() >= kManyFiles) first.plan(next, 0, nothing, run);
+  work();
+  first_group_ = std::make_unique<Group>(first.take());
 }
 
 void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach& after_each) {
@@ -249,9 +273,11 @@ void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach&
   NextGroup next_group;  // Goes first, because it looks at the other.
   for (size_t next = 0; may_go_on(next);) {
     group = next_group.take();
+    if (const auto first = std::exchange(first_group_, nullptr); first && first->begins(moves))
+      group = std::move(*first);
     plan_group(group, moves, next, run);
     if (group.rows.empty() || !may_go_on(next)) return;
-    next_group.plan(moves, next + group.rows.size(), group, run);
+    if (group.rows.size() >= kManyFiles) next_group.plan(moves, next + group.rows.size(), group, run);
     std::unique_lock in_order(rows_in_order, kLongestWaitForFolder);
     write_ahead(group);
     const bool moves_folder = group.rows.back().is_folder && !group.rows.back().result;

@@ -15,6 +15,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <system_error>
@@ -131,6 +132,8 @@ class LedgerRun {
   // answers null when there is none. Called by several threads. What it points to stays until all have moved.
   using NextMove = std::function<const LedgerMove*(size_t index)>;
   void move_all(const NextMove& next, const Run& run, const AfterEach& after_each);
+  // Does the work that comes before these moves, such as their backup. Meanwhile the first ones are planned.
+  void plan_during(const std::function<void()>& work, const std::vector<LedgerMove>& moves, const Run& run);
 
   // Folders of the person go when the run has left them empty. Answers how many went. Their undo first makes
   // them again with the rights that they had.
@@ -188,7 +191,8 @@ class LedgerRun {
   const std::filesystem::path folder_;  // None for what puts files back.
   std::vector<std::string> lasting_folders_;
   bool is_part_ = false;
-  std::string since_;  // When it went on with an entry.
+  std::string since_;                   // When it went on with an entry.
+  std::unique_ptr<Group> first_group_;  // Planned before `move_all` is called.
   const SteadyTime started_;
   bool open_ = true;
   Bookmark bookmark_;

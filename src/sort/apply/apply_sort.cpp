@@ -71,14 +71,14 @@ std::optional<fs::path> first_on_the_way(const fs::path& folder, const LedgerMov
 }
 
 // Files of the plan that lie where it needs a folder.
-Paths files_in_the_way(const fs::path& folder, const std::vector<LedgerMove>& moves) {
-  Paths files, in_the_way;
-  for (const LedgerMove& move : moves) files.insert(move.from);
+Paths files_in_the_way(const std::vector<LedgerMove>& moves) {
+  Paths folders, in_the_way;
   for (const LedgerMove& move : moves) {
-    const auto place =
-        first_on_the_way(folder, move, [&](const fs::path& place) { return files.contains(place); });
-    if (place) in_the_way.insert(*place);
+    fs::path folder = move.to.parent_path();
+    while (folder.has_relative_path() && folders.insert(folder).second) folder = folder.parent_path();
   }
+  for (const LedgerMove& move : moves)
+    if (folders.contains(move.from)) in_the_way.insert(move.from);
   return in_the_way;
 }
 
@@ -147,7 +147,7 @@ class SortRun {
 
     LedgerRun ledger = open_history();  // Before a backup that may take long.
     plan_moves();
-    back_up();
+    back_up(ledger);
     emit_moves_progress(run_, 0, moves_.size());
     if (run_.stopped()) {
       log_info("apply_sort cancelled during pre-sort backup");
@@ -259,7 +259,7 @@ class SortRun {
         plural(into, "it was", "they were"));
   }
 
-  void back_up() {
+  void back_up(LedgerRun& ledger) {
     const std::optional<uint64_t> limit = backup_size_limit(db_);
     result_.backup_limit_bytes = limit;
     if (request_.backup_mode == BackupMode::kSkip) {
@@ -272,10 +272,13 @@ class SortRun {
     for (const LedgerMove& move : moves_) files.push_back(move.from);
     UnreadableFiles unreadable;
     try {
-      backup_ = backup_with_history(
-          db_, session_, request_.folder, files,
-          request_.backup_mode == BackupMode::kForce ? std::nullopt : limit, run_,
-          [&](const BackupProgress& progress) { tell_backup_progress(progress); }, &unreadable);
+      const auto copy_files = [&] {
+        backup_ = backup_with_history(
+            db_, session_, request_.folder, files,
+            request_.backup_mode == BackupMode::kForce ? std::nullopt : limit, run_,
+            [&](const BackupProgress& progress) { tell_backup_progress(progress); }, &unreadable);
+      };
+      ledger.plan_during(copy_files, moves_, run_);
     } catch (const Error& error) {
       log_warn("Sort backup failed, refusing to sort: {}", error.what());
       throw apply_error(ApplyBackupFailed{error.sentence()});
@@ -311,7 +314,7 @@ class SortRun {
   // "taxes" goes to "Documents" before two papers go into "taxes". A file whose own way leads over such a
   // place, as that of "taxes" into "taxes", waits under another name.
   void clear_the_way(LedgerRun& ledger) {
-    const Paths in_the_way = files_in_the_way(request_.folder, moves_);
+    const Paths in_the_way = files_in_the_way(moves_);
     if (in_the_way.empty()) return;
     std::vector<LedgerMove> others;
     for (LedgerMove& move : moves_) {

@@ -131,6 +131,36 @@ TEST_F(LedgerRunTest, VeryManyMovesComeOutAsIfEachWerePlannedInItsTurn) {
   }
 }
 
+// Some can't be backed up, and others find their place taken.
+TEST_F(LedgerRunTest, WhatWasPlannedDuringABackupHoldsOnlyForTheSameMoves) {
+  std::vector<LedgerMove> moves;
+  for (int i = 0; i < 300; ++i) {
+    const std::string name = std::to_string(i);
+    put(name, name);
+    moves.push_back(move(name, "x/" + name));
+  }
+  for (const int stays : {-1, 100, 299}) {
+    const std::string id = "without " + std::to_string(stays);
+    LedgerRun run(*db, {.id = id, .folder = folder});
+    std::vector<LedgerMove> planned = moves;
+    run.plan_during([] {}, planned, {});
+    if (stays >= 0) planned.erase(planned.begin() + stays);
+    put("x/7", "taken");
+    expect_all_moved(run, planned);
+    run.close();
+    const std::vector<FileOperation> rows = list_session_operations(db, id);
+    ASSERT_EQ(rows.size(), planned.size());
+    for (size_t i = 0; i < rows.size(); ++i) {
+      const std::string name = planned[i].from.filename();
+      EXPECT_EQ(rows[i].source_path, planned[i].from);
+      EXPECT_EQ(rows[i].target_path, folder / "x" / (name == "7" ? "7 (1)" : name));
+      EXPECT_EQ(read(fs::path(rows[i].target_path).lexically_relative(folder).native()), name);
+      fs::rename(rows[i].target_path, planned[i].from);
+    }
+    fs::remove_all(folder / "x");
+  }
+}
+
 TEST_F(LedgerRunTest, AFileThatCannotMoveStaysAndHasNoRow) {
   put("taken", "old");
   put("a", "a");
