@@ -393,7 +393,7 @@ class JointPlan {
   std::vector<JointMove> make() {
     for (size_t i = 0; i < moves_.size(); ++i) {
       if (is_planned_[i]) continue;
-      const auto owner_path = groups_.owner_of(moves_[i].from);
+      const auto owner_path = has_companions_ ? groups_.owner_of(moves_[i].from) : std::nullopt;
       const auto owner = owner_path ? places_.find(owner_path->native()) : places_.end();
       const bool has_moving_owner = owner != places_.end() && !is_planned_[owner->second];
       if (has_moving_owner && goes_along(i, owner->second)) {
@@ -422,7 +422,8 @@ class JointPlan {
     fs::path from = moves_[i].from, wanted = moves_[i].to;
     is_planned_[i] = true;
     std::vector<JointMove> companions;
-    for (const fs::path& companion : groups_.companions_of(from)) {
+    for (const fs::path& companion :
+         has_companions_ ? groups_.companions_of(from) : std::vector<fs::path>()) {
       const auto listed = places_.find(companion.native());
       const bool is_listed = listed != places_.end();
       if (is_listed && is_planned_[listed->second]) continue;
@@ -442,8 +443,10 @@ class JointPlan {
       const auto has_room = [&](const fs::path& name) {
         return has_companions_ ? groups_.can_lie_at(from, name, is_free, there_) : is_free(name);
       };
+      int* const last_number = &last_numbers_[moves_[i].to];
       if (may_get_number)
-        place = groups_.find_place(from, from, wanted, is_free, there_, &last_numbers_[moves_[i].to]);
+        place = has_companions_ ? groups_.find_place(from, from, wanted, is_free, there_, last_number)
+                                : find_free_name(from, wanted, is_free, last_number);
       else if (has_room(wanted))
         place = wanted;
     } catch (const Error&) {  // No name is free. The move itself will tell.

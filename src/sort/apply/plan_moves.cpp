@@ -30,9 +30,7 @@ PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
   if (name.empty()) return {.state = State::kUnknown};
 
   PlannedMove move{.from = std::move(*file.found)};
-  const Target& target = look_at_target(stays_in_folder(row, files_.root())
-                                            ? fs::path(row.target_folder)
-                                            : sanitize_target_folder(files_.root(), row.target_folder));
+  const Target& target = look_at_target(row.target_folder, stays_in_folder(row, files_.root()));
   move.folder = target.folder;
   move.state = target.state;
   move.to = files_.root() / move.folder;
@@ -41,11 +39,12 @@ PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
   return move;
 }
 
-const PlanMoves::Target& PlanMoves::look_at_target(const fs::path& written) {
-  const auto [known, is_new] = targets_.try_emplace(written);
+const PlanMoves::Target& PlanMoves::look_at_target(const std::string& written, bool is_own_folder) {
+  const auto [known, is_new] = targets_.try_emplace({written, is_own_folder});
   auto& [folder, state] = known->second;
   if (!is_new) return known->second;
-  folder = way_as_spelled_there(files_.root(), written);
+  folder = way_as_spelled_there(
+      files_.root(), is_own_folder ? fs::path(written) : sanitize_target_folder(files_.root(), written));
   const fs::path real = resolve_links(files_.root() / folder);
   const bool is_inside = is_within(real.native(), real_folder_.native());
   if (!is_inside) {

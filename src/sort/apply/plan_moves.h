@@ -11,6 +11,7 @@
 #include <map>
 #include <string>
 #include <unordered_set>
+#include <utility>
 
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/plan.h"
@@ -47,12 +48,12 @@ class PlanMoves {
     std::filesystem::path folder;  // As it is spelled on the disk.
     PlannedMove::State state = PlannedMove::State::kMoves;
   };
-  const Target& look_at_target(const std::filesystem::path& written);
+  const Target& look_at_target(const std::string& written, bool is_own_folder);
 
   FileNameIndex files_;
   const std::filesystem::path real_folder_;
   std::unordered_set<std::string> planned_files_;
-  std::map<std::filesystem::path, Target> targets_;  // By what the plan says.
+  std::map<std::pair<std::string, bool>, Target> targets_;  // By what the plan says.
 };
 
 }  // namespace quorva
