@@ -327,6 +327,7 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     }
     if (folder && (is_away || things_[*folder].steps.empty())) {  // Whatever has its place stands for it.
       things_[*folder].identity = nullptr;
+      things_[*folder].last_identity = &identity;
       folders_by_identity_.erase(identity);
     }
     const bool was_moved = has_standing_steps(seen.folder);

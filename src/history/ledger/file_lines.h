@@ -123,6 +123,9 @@ class FileLines {
   const std::string* identity(Item file) const {
     return things_[file].identity;
   }  // Null when it isn't known.
+  const std::string* last_identity(Item folder) const {
+    return things_[folder].identity ? things_[folder].identity : things_[folder].last_identity;
+  }
   const FolderNames& names() const { return names_; }
   // Folders that are somewhere else, if they are anywhere, by their identities.
   struct LostFolder {
@@ -183,8 +186,9 @@ class FileLines {
     std::optional<uint32_t> removed = {};  // The rights that it had.
     std::vector<Fate> fates = {};
     std::optional<Place> last_seen = {};
-    std::optional<Item> beneath;            // A folder that had this place before, and is gone.
-    const std::string* identity = nullptr;  // Where it is known by it.
+    std::optional<Item> beneath;                 // A folder that had this place before, and is gone.
+    const std::string* identity = nullptr;       // Where it is known by it.
+    const std::string* last_identity = nullptr;  // Of a folder that is gone.
     std::vector<int> steps;
     int top = kNone;  // The last step that has led to where it is.
   };

@@ -4,6 +4,7 @@
 #include <iterator>
 
 namespace quorva {
+namespace fs = std::filesystem;
 
 using WhenEmpty = Thing::WhenEmpty;
 
@@ -105,8 +106,8 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   bool was_undone = false, goes_back = false;
   const auto find_at = [&](const Place& place, int before) {  // A person may have moved or renamed it.
     if (place == last) return;
-    if (!goes_back) {
-      home = place;
+    if (!goes_back) {  // If it only has another name, its folder may still stand in for its own.
+      home = {place.folder == last.folder ? home.folder : place.folder, place.name};
     } else if (now && place.name != last.name && !has_put_another(place, item, before)) {
       home.name = place.name;
     }
@@ -164,10 +165,13 @@ void AfterUndo::take_back_later_names(Item file) {
 }
 
 bool AfterUndo::has_put_another(const Place& place, Item file, int before) const {
+  const bool is_known = place.folder < lines_.count_items();
+  const fs::path path = is_known ? fs::path(lines_.path(place.folder)) / place.name : fs::path();
   for (int step = 0; step < before; ++step) {
     const FileLines::Step& each = lines_.at(step);
-    const bool may_be_there = each.to_folder == place.folder || place.folder >= lines_.count_items();
-    if (each.item != file && may_be_there && FileLines::name_in(each.to) == place.name) return true;
+    if (each.item == file || FileLines::name_in(each.to) != place.name) continue;
+    // Or another folder was there then.
+    if (!is_known || each.to_folder == place.folder || each.to == path) return true;
   }
   return false;
 }

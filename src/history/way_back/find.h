@@ -52,7 +52,9 @@ class Finding {
 
   const Things& things() const { return things_; }
   const AfterUndo& after() const { return after_; }
-  const std::string* identity(Item folder) const { return lines_.identity(folder); }  // Null if unknown.
+  const std::string* last_identity(Item folder) const {  // Null if it isn't known.
+    return lines_.last_identity(folder);
+  }
   const Sentence* obstacle(Item item) const;  // Null when its way home is free.
   std::filesystem::path path(Item item) const;
   std::filesystem::path path(const Place& place) const;

@@ -172,7 +172,9 @@ void Moving::make_folder(const Change& change) {
   const auto rights = finding_.after().rights(change.item);
   if (!rights) return;
   const std::string path = planned_path(change.place);
-  const std::string* identity = finding_.identity(change.item);
+  // Within a folder that stands in for another it belongs to that one all the same.
+  const bool is_at_home = change.place == finding_.things().at(change.item).place;
+  const std::string* identity = is_at_home ? finding_.last_identity(change.item) : nullptr;
   ledger_.make_folders_again({{path, *rights}},
                              identity ? RenamedFolders{{path, *identity}} : RenamedFolders());
 }

@@ -179,12 +179,19 @@ class RandomUndoTest : public UndoTestBase {
       if (!identity || *identity != identity_of(folder / each) || !lines.has_standing_steps(*item))
         return true;
       // One that an undo has made again on its way home: nobody here knows whose place it has.
-      const std::string home = short_path(lines.home(lines.steps_of(*item).front()));
+      const std::string home = first_place(lines, *item);
       const bool is_own = std::ranges::any_of(
           first_folders_, [&](const auto& first) { return home_of(first.first) == home; });
       return is_own && !own_.contains(*identity);
     });
     return moved;
+  }
+  std::string first_place(const FileLines& lines, Item item) {
+    if (lines.path(item) == folder) return "";
+    const std::vector<int>& steps = lines.steps_of(item);
+    const auto place = steps.empty() ? lines.belongs(item) : lines.home_place(steps.front());
+    const std::string around = first_place(lines, place.folder);
+    return around.empty() ? place.name : around + "/" + place.name;
   }
   void rename_by_hand() {
     for (const std::string& each : moved_folders()) {
@@ -248,7 +255,14 @@ class RandomUndoTest : public UndoTestBase {
     for (const auto& [first, _] : first_folders_) {
       const auto identity = identity_of(folder / home_of(first));
       if (identity && !others.contains(*identity)) own_.emplace(*identity, first);
+      // The very folder came home while another one had its new name.
+      const auto own = own_.find(identity_of(folder / first).value_or(""));
+      const bool is_own = own != own_.end() && own->second == first && home_of(first) != first;
+      if (is_own && identity) have_first_names_.insert(first);
     }
+  }
+  bool has_first_name(const std::string& place) const {
+    return std::ranges::any_of(have_first_names_, [&](const auto& first) { return is_within(place, first); });
   }
   std::vector<std::string> own_folders() {
     std::vector<std::string> all;
@@ -395,6 +409,7 @@ class RandomUndoTest : public UndoTestBase {
   void expect_home(const std::string& file, const std::string& why) {
     const std::string home = home_of(read(file));
     if (file == home || came_beside_.contains(file)) return;
+    if (file == read(file) && has_first_name(fs::path(file).parent_path())) return;
     // A folder that came back beside another one.
     std::string plain = file;
     for (size_t mark; (mark = plain.find(" (restored")) != std::string::npos;)
@@ -454,7 +469,8 @@ class RandomUndoTest : public UndoTestBase {
   void expect_first_folders() {
     auto now = rights_of_folders();
     std::map<std::string, fs::perms> wanted;
-    for (const auto& [first, rights] : first_folders_) wanted[home_of(first)] = rights;
+    for (const auto& [first, rights] : first_folders_)
+      wanted[has_first_name(first) ? first : home_of(first)] = rights;
     // A run that goes on after others may leave empty ones. And one of a run stays when the person has named
     // it, and around what the person put there.
     const bool has_named =
@@ -595,6 +611,7 @@ class RandomUndoTest : public UndoTestBase {
     may_stop_ = true;
     works_inside_ = has_continued_ = false;
     came_beside_.clear();
+    have_first_names_.clear();
   }
 
   // A history as it was told. So one that has failed can be repeated with less in it.
@@ -765,7 +782,8 @@ class RandomUndoTest : public UndoTestBase {
   int count_ = 0;
   std::vector<std::string> runs_;
   std::multiset<std::string> contents_;
-  std::set<std::string> came_beside_;  // Files whose places were taken when they came back.
+  std::set<std::string> came_beside_;       // Files whose places were taken when they came back.
+  std::set<std::string> have_first_names_;  // Folders of which the new names were taken then.
 };
 
 // What has gone wrong once. STORY=file plays another one.
@@ -1613,6 +1631,67 @@ run 5 moves a folder
 undo run 3
 undo run 2
 undo run 1)",
+    // The folder that stands in for its own goes home, and the person has renamed what is in it.
+    R"({ "B/C/e: B/C/e", "B/a: B/a" }
+run 1 moves a folder
+  B/C -> D/C
+run 2 merges B into own 1
+  B/a -> own 1/a (1)
+run 3 moves a folder
+  D -> B
+names B/C: B/own 2
+undo one by one)",
+    // The person has let two files change places, in a folder that a run has made anew.
+    R"({ "A/C/a: A/C/a", "B/C/d: B/C/d", "B/b: B/b" }
+run 1 moves a folder
+  B/C -> C
+run 3 moves a folder
+  A -> E/D
+run 4 merges E into C
+  E/D/C/a -> C/D/C/a
+by hand: C -> C by hand
+run 6
+  B/b -> A/new 0
+run 7 lets two files change places
+  C by hand/D/C/a -> C by hand/D/C/a (moving)
+  C by hand/D/C/a (moving) -> B/a
+by hand: B/a <-> A/new 0
+undo run 6
+undo run 3
+undo run 4
+undo run 1
+undo run 7)",
+    // An undo makes a removed folder again, which another run had moved before.
+    R"({ "A/C/e: A/C/e", "A/d: A/d", "B/b: B/b", "E/" }
+run 2 moves a folder
+  E -> A/E
+run 3 merges B into A/E
+  B/b -> A/E/b
+run 4 moves a folder
+  A -> B
+run 5 moves a folder
+  B/C -> A/E
+undo run 2
+run 6 merges B into A/E
+  B/d -> A/E/d
+undo run 4
+undo run 6
+undo run 3
+undo run 5)",
+    // A folder comes home while another one has the name that its person had given it.
+    R"({ "A/C/e: A/C/e", "A/c: A/c", "D/C/d: D/C/d" }
+run 3 moves a folder
+  D -> C/D
+by hand: C/D -> A/C/D by hand
+run 4 moves a folder
+  A -> D/C/A
+run 6
+  D/C/A/c -> A/C/D by hand/new 2
+run 7 moves a folder
+  A/C/D by hand -> D by hand
+undo run 4
+undo run 3
+undo run 7)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
