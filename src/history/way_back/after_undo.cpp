@@ -140,9 +140,15 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
 
 // Where a person had put it, or an undo had found it at home. Another folder may have stood in for its own.
 Place AfterUndo::taken_home_before(int step) const {
-  for (const int each : lines_.steps_of(lines_.at(step).item)) {
-    if (each < step && lines_.at(each).undone && lines_.at(each).from == lines_.at(step).from)
-      return lines_.home_place(each);
+  const std::vector<int>& steps = lines_.steps_of(lines_.at(step).item);
+  for (auto each = steps.begin(); *each < step; ++each) {
+    const FileLines::Step& own = lines_.at(*each);
+    // Its undo had nothing to move, as its folder stood in for its own. The person may have renamed that one.
+    const bool has_stayed = each[1] == step && lines_.target_place(*each) == lines_.home_place(step) &&
+                            std::ranges::any_of(lines_.steps_of(own.to_folder), [&](int move) {
+                              return fs::path(lines_.at(move).to) == fs::path(own.from).parent_path();
+                            });
+    if (own.undone && (has_stayed || own.from == lines_.at(step).from)) return lines_.home_place(*each);
   }
   return lines_.home_place(step);
 }

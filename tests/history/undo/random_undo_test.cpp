@@ -1692,6 +1692,25 @@ run 7 moves a folder
 undo run 4
 undo run 3
 undo run 7)",
+    // An undo leaves a file in a folder that stands in for its own, and the person renames that one.
+    R"({ "A/C/b: A/C/b" }
+run 3 merges A into B/C
+  A/C/b -> B/C/C/b
+run 5 moves a folder
+  B/C/C -> A/C
+undo run 3
+by hand: A/C -> A/C by hand
+run 6
+  A/C by hand/b -> A/new 2)",
+    // The person renames the folder of a file that its run had led round to where it was.
+    R"({ "A/c: A/c" }
+run 1
+  A/c -> B/c
+  B/c -> A/c
+names A: own 1
+undo run 1
+run 2 lets two files change places
+  own 1/c -> B/C/e)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
