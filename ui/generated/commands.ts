@@ -3463,7 +3463,7 @@ export const phrases = {
   // Fixed: "Did not clearly fit your folder list"
   "sort.no_folder_fits": "None of your folders clearly fits",
   // Fixed: "The plan names no folder for it inside the sorted one."
-  "sort.no_folder_named": "The plan names no clear folder for this file.",
+  "sort.no_folder_named": "The model’s answer doesn’t say clearly where this file belongs.",
   "sort.no_model_used": "No language model was used. Files are grouped by type and date. To sort by your own instructions, check in Settings that a model is ready.",
   "sort.no_plan": "The model answers, but with no plan. It says: {words}",
   "sort.not_meant": "Your instructions are about other files.",

@@ -161,7 +161,11 @@ class FolderTexts {
     if (!is_known(text)) {
       const std::string path = as_path(text);
       std::vector<std::string> names;
-      for (const std::string_view name : split(path, '/')) names.push_back(plain(name));
+      for (const std::string_view written : split(path, '/')) {
+        std::string& name = names.emplace_back(plain(written));
+        const auto named = is_small(name) && name.find(' ') == name.npos ? as_named(name) : std::nullopt;
+        if (named) name = *named;  // "papers" for "Contracts go into Papers".
+      }
       meaning.folder = fmt::format("{}", fmt::join(names, "/"));
       meaning.is_known = is_known(names.back());
       meaning.stays = !meaning.is_known && leaves(path);
@@ -186,17 +190,7 @@ class FolderTexts {
            is_in_wish(letters > 5 ? first_characters(key, letters - 2) : key, true);
   }
   // As a folder is: "the finances go into Finances".
-  bool is_named_in_wish(std::string_view text) const {
-    bool is_named = false;
-    const std::string_view wish = known_before_.wish;
-    const std::string first = plain_key(text.substr(0, text.find(' ')));
-    for_each_run(wish, is_letter_or_digit, [&](std::string_view word) {
-      const std::string_view before = trim(wish.substr(0, word.data() - wish.data()));
-      const bool begins = before.empty() || std::string_view(".!?:").find(before.back()) != before.npos;
-      is_named = is_named || (!begins && !is_small(word) && plain_key(word) == first);
-    });
-    return is_named && is_in_wish(text);
-  }
+  bool is_named_in_wish(std::string_view text) const { return as_named(text) && is_in_wish(text); }
   bool is_uppermost(const std::string& text) const {
     const auto known = only_one(top_of(of(text).folder));
     return known && known->find('/') == known->npos;
@@ -336,6 +330,19 @@ class FolderTexts {
     const bool says_little = remark.find_first_of(",?") != remark.npos ||
                              (has_only_small_words(remark) && !says_left_here(remark));
     return (number.empty() || is_there) && (remark.empty() || says_little) ? left : name;
+  }
+
+  // The wish's word that this one is, or begins with, where that is written as a name.
+  std::optional<std::string_view> as_named(std::string_view text) const {
+    std::optional<std::string_view> named;
+    const std::string_view wish = known_before_.wish;
+    const std::string first = plain_key(text.substr(0, text.find(' ')));
+    for_each_run(wish, is_letter_or_digit, [&](std::string_view word) {
+      const std::string_view before = trim(wish.substr(0, word.data() - wish.data()));
+      const bool begins = before.empty() || std::string_view(".!?:").find(before.back()) != before.npos;
+      if (!begins && !is_small(word) && plain_key(word) == first) named = word;
+    });
+    return named;
   }
 
   bool is_wished(std::string_view name) const {

@@ -30,7 +30,7 @@ inline constexpr Phrase kNameIsNoText{
 inline constexpr Phrase kNoFolderFits{"sort.no_folder_fits", "None of your folders clearly fits",
                                       Fixed("Did not clearly fit your folder list")};
 inline constexpr Phrase kNoFolderNamed{"sort.no_folder_named",
-                                       "The plan names no clear folder for this file.",
+                                       "The model’s answer doesn’t say clearly where this file belongs.",
                                        Fixed("The plan names no folder for it inside the sorted one.")};
 inline constexpr Phrase kLiesOutside{
     "sort.lies_outside", "\"{folder}\" lies outside of the sorted folder. A rule can move it there."};

@@ -68,8 +68,9 @@ void add_clue(FileMention& mention, std::string_view key, Clue clue) {
   clue.key = key.empty() ? "folder" : key;
   if (clue.is_lower && says_it_stays(clue.text)) clue.text.clear();  // {"subfolder": "none"}
   const auto known = std::ranges::find_if(mention.clues, [&](const Clue& other) {
-    return other.key == clue.key || (other.is_lower != clue.is_lower && says(clue.key, ReplyWord::kFolder) &&
-                                     says(other.key, ReplyWord::kFolder));
+    return other.key == clue.key ||
+           (other.is_lower != clue.is_lower && says(clue.key, ReplyWord::kFolder) &&
+            says(other.key, ReplyWord::kFolder) && !says(other.key, ReplyWord::kBeside));
   });
   if (known == mention.clues.end()) {
     mention.clues.push_back(std::move(clue));

@@ -995,7 +995,7 @@ TEST(PlanReplyTest, NothingGoesHalfWay) {
        "Nordvik Oy/Laskut"},
       {"Minden előadás saját mappát kap. A pénzügyek a Pénzügyek mappába, évek szerint",
        R"({"előadások":{"A vihar":{"szervezés":[]}},"pénzügyek":{"2024":["a.txt"],"2025":["b.txt"]}})",
-       "pénzügyek/2024"},
+       "Pénzügyek/2024"},
       {"Metti le ricette in Ricettario, divise per portata: Antipasti, Primi",
        R"({"Ricettario":{"Antipasti":[{"file":"a.txt","reason":"Cold"}],"Primi":[{"file":"b.txt","reason":"Hot"}]},"leftInPlace":[]})",
        "Ricettario/Antipasti"},
