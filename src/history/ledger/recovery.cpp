@@ -142,14 +142,18 @@ std::vector<std::string> drop_planned_moves(Database& db, Rows& rows,
   return dropped;
 }
 
-// Another run may have moved a folder to where this one had made its own.
-std::vector<std::string> remove_empty_folders(Database& db, const std::vector<std::string>& folders) {
+// Another run may have moved a folder to where this one had made its own, or a person one of theirs.
+std::vector<std::string> remove_empty_folders(Database& db, const std::string& session) {
   std::vector<std::string> gone;
+  const std::vector<std::string> folders = get_created_folders(db, session);
   if (folders.empty()) return gone;
   const FileLines lines = FileLines::read(db);
+  const std::string begun = get_session_created_at(db, session).value_or("");
   for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) {
     const auto known = lines.item_at(*folder);
-    if (known && lines.has_standing_steps(*known)) continue;
+    const auto identity = identity_of(*folder);
+    const bool is_other = identity && was_born_before(*identity, begun);
+    if (is_other || (known && lines.has_standing_steps(*known))) continue;
     const std::error_code error = remove_empty_folder(*folder);
     const bool is_in_use = error == std::errc::directory_not_empty || error == std::errc::file_exists ||
                            error == std::errc::not_a_directory;
@@ -278,7 +282,7 @@ void recover(Database& db, const std::string& session) {
   std::vector<FileOperation> rows = list_session_operations(db, session);
   const auto bookmark = Bookmark(db, session).read();
   const std::vector<std::string> dropped = drop_planned_moves(db, rows, bookmark);
-  const std::vector<std::string> gone = remove_empty_folders(db, get_created_folders(db, session));
+  const std::vector<std::string> gone = remove_empty_folders(db, session);
   take_back_file_operations(db, dropped);
   take_back_file_operations(db, take_back_names(rows));
   end_exchanges(db, session, rows);

@@ -142,6 +142,7 @@ TEST_F(RecoveryTest, HistoryTellsWhatMovedWhereverThePersonHasPutTheFoldersSince
       {"b/A", "b/X"},
       {other_disk / "a", "x2"},
       {"a2", other_disk / "x"},
+      {"x", "a"},
       {"b/mine", "x", true},
       {"a", "b/mine", true},
       {"a2", "x2", true},
@@ -169,6 +170,7 @@ TEST_F(RecoveryTest, HistoryTellsWhatMovedWhereverThePersonHasPutTheFoldersSince
       fs::remove_all(other_disk);
       fs::create_directory(other_disk);
       for (const char* file : {"a/1", "a/2", "a/3", "b/4"}) put(file, file);
+      if (x == "a") let_grow_older(folder / "a");  // Or it might be the one that the run makes.
       const Moves moves = {{"a/1", "x/1"}, {"a/2", "x/2"}, {"a/3", "x/3"}};
       std::string session = is_undo ? sort(moves) : "";
       bool died = false;
