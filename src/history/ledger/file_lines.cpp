@@ -274,9 +274,10 @@ void FileLines::meet_folder(Session& session, std::string_view path) {
 }
 
 // Where another folder may have had its place since. Or it was there already: a person had put it there.
-void FileLines::put_made_again(Session& undo, std::string_view path) {
+// Answers what lies there in a folder that stands in for its own: it belongs to that one all the same.
+std::optional<FileLines::Item> FileLines::put_made_again(Session& undo, std::string_view path) {
   const auto made = undo.made_again.find(std::string(path));
-  if (made == undo.made_again.end()) return;
+  if (made == undo.made_again.end()) return std::nullopt;
   const size_t mark = made->second.find(kInPlaceOf);
   const std::string before = mark == path.npos ? "" : made->second.substr(mark + kInPlaceOf.size());
   if (mark != path.npos) made->second.resize(mark);
@@ -285,14 +286,22 @@ void FileLines::put_made_again(Session& undo, std::string_view path) {
     put_folder(*known, made->first);
     see_folder(*known, made->second);
   } else if (!known && removed && things_[*removed].removed) {
+    const bool is_home = place_at(made->first).folder == things_[*removed].place.folder;
+    if (!is_home && things_[*removed].steps.empty()) return removed;
     put_folder(*removed, made->first);
   }
+  return std::nullopt;
 }
 
 // Those that an undo had made again, and into which it has put nothing yet.
 void FileLines::see_empty_ones(Session& undo) {
   for (const auto& [path, identity] : undo.made_again) {
-    put_made_again(undo, path);
+    if (const auto guest = put_made_again(undo, path)) {
+      identify(*guest, identity);
+      things_[*guest].last_seen = place_at(path);
+      last_seen_.try_emplace(identity, Sighting{count(), *guest, place_at(path)});
+      continue;
+    }
     const auto folder = look_up(folders_, path);
     if (!folder || !things_[*folder].removed) continue;
     see_folder(*folder, identity);

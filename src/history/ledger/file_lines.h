@@ -236,7 +236,7 @@ class FileLines {
   void meet_folders(Session& session, const Step& step);
   void meet_folder(Session& session, std::string_view path);
   void see_empty_ones(Session& undo);
-  void put_made_again(Session& undo, std::string_view path);
+  std::optional<Item> put_made_again(Session& undo, std::string_view path);
   void see_folder(Item folder, std::string_view identity);
   void find_renamed_folders(Database& db, const FoundFolders& found);
   std::string end_of_run(int step, std::string born) const;

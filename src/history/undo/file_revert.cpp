@@ -19,6 +19,7 @@
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "history/way_back/after_undo.h"
+#include "history/way_back/move.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -95,6 +96,7 @@ void make_folders_again(const FileLines& lines, FileLines::Item item, const File
     if (rights) removed.emplace(path, *rights);
   }
   ledger.make_folders_again(removed);
+  for (const auto& [folder, rights] : removed) give_rights(folder, rights);  // A run has made it anew.
 }
 
 // Exactly those moves stand that had led to where it is now.

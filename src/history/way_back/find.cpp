@@ -329,7 +329,9 @@ void Finding::find_folders(const std::unordered_set<Item>& unclear) {
 // It may have come back in a folder that stood in for the one around it. What is older was there before.
 void Finding::find_removed_folder(Item folder) {
   const fs::path path = lines_.path(folder);
-  const auto place = place_at(path);
+  const bool is_in_other = things_.contains(folder) && !things_.at(folder).is_gone &&
+                           things_.at(folder).place == lines_.lies(folder);
+  const auto place = is_in_other ? lines_.lies(folder) : place_at(path);
   const auto there = place ? at(*place) : std::nullopt;
   if (there == folder && !after_.first_steps().contains(folder)) belongs_to(folder, lines_.belongs(folder));
   if (!there || !things_.at(folder).is_gone || !things_.at(*there).is_folder ||

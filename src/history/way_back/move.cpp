@@ -172,9 +172,7 @@ void Moving::make_folder(const Change& change) {
   const auto rights = finding_.after().rights(change.item);
   if (!rights) return;
   const std::string path = planned_path(change.place);
-  // Within a folder that stands in for another it belongs to that one all the same.
-  const bool is_at_home = change.place == finding_.things().at(change.item).place;
-  const std::string* identity = is_at_home ? finding_.last_identity(change.item) : nullptr;
+  const std::string* identity = finding_.last_identity(change.item);
   ledger_.make_folders_again({{path, *rights}},
                              identity ? RenamedFolders{{path, *identity}} : RenamedFolders());
 }
@@ -250,18 +248,16 @@ void Moving::take_back_what_is_aside() {
 void Moving::restore_rights() const {
   const AfterUndo& after = finding_.after();
   for (const auto& [folder, place] : now_) {
-    if (after.ends_a_run_of(folder) || after.first_steps().contains(folder))
-      set_rights(folder, after.rights(folder));
+    const auto rights = after.rights(folder);
+    const bool is_back = after.ends_a_run_of(folder) || after.first_steps().contains(folder);
+    if (rights && is_back) give_rights(path(this->place(folder)), *rights);
   }
 }
 
-// A new folder may be written. One that may not was protected by the person since.
-void Moving::set_rights(Item folder, std::optional<uint32_t> rights) const {
-  if (!rights || !now_.contains(folder)) return;
-  const fs::path path = this->path(place(folder));
+void give_rights(const fs::path& folder, uint32_t rights) {
   std::error_code unknown;
-  const fs::perms now = fs::status(path, unknown).permissions();
-  if (!unknown && (now & fs::perms::owner_write) != fs::perms::none) chmod(path.c_str(), *rights);
+  const fs::perms now = fs::status(folder, unknown).permissions();
+  if (!unknown && (now & fs::perms::owner_write) != fs::perms::none) chmod(folder.c_str(), rights);
 }
 
 }  // namespace quorva

@@ -65,7 +65,6 @@ class Moving {
   void take_back_what_is_aside();
   void end_what_belongs_together();
   void restore_rights() const;
-  void set_rights(Item folder, std::optional<uint32_t> rights) const;
 
   const Finding& finding_;
   const Plan& plan_;
@@ -87,5 +86,8 @@ class Moving {
   bool must_decide_anew_ = false;
   bool is_lost_ = false;  // A folder isn't where the rest of the plan needs it.
 };
+
+// A new folder may be written. One that may not was protected by the person since.
+void give_rights(const std::filesystem::path& folder, uint32_t rights);
 
 }  // namespace quorva

@@ -1711,6 +1711,35 @@ names A: own 1
 undo run 1
 run 2 lets two files change places
   own 1/c -> B/C/e)",
+    // The person's empty folder comes back in one that stands in for its own, and isn't left there.
+    R"({ "A/c: A/c", "B/C/e: B/C/e", "B/E/" }
+run 1 merges B into C
+  B/C/e -> C/C/e
+run 3 lets two files change places
+  C/C/e -> C/C/e (moving)
+  A/c -> C/C/e
+  C/C/e (moving) -> A/c
+run 5 moves a folder
+  C -> B
+undo run 1
+undo run 5)",
+    // The last file of a run is put back by itself, and another run has made the person's folder anew.
+    R"({ "B/E/", "B/a: B/a", "a: a", "b: b" }
+run 1
+  a -> B/E/a
+It dies at step 20 of:
+  run 2 merges B/E into A
+    B/E/a -> A/a
+continue run 2
+  b -> A/b
+  A/a -> D/a
+run 3 moves a folder
+  D -> B/E/D
+run 4
+  B/a -> B/E/new 0
+undo run 1
+undo run 3
+revert A/b to b)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
