@@ -84,7 +84,8 @@ void make_folders_again(const FileLines& lines, FileLines::Item item, const File
     if (stands && std::ranges::count(visit.led, each) == 0) undone.push_back(each);
   }
   const AfterUndo after(lines, undone);
-  FolderRights removed;
+  FolderRights removed, made_anew;  // The second ones by a run since.
+  RenamedFolders before;
   for (FileLines::Item folder = 1; folder < lines.count_items(); ++folder) {
     const auto& fates = lines.fates(folder);
     const std::string path = lines.path(folder);
@@ -94,9 +95,12 @@ void make_folders_again(const FileLines& lines, FileLines::Item item, const File
                         : is_around                               ? fates.back().removed
                                                                   : std::nullopt;
     if (rights) removed.emplace(path, *rights);
+    if (const std::string* identity = rights ? lines.last_identity(folder) : nullptr)
+      before.emplace(path, *identity);
+    if (rights && lines.folder_known_at(path) == folder) made_anew.emplace(path, *rights);
   }
-  ledger.make_folders_again(removed);
-  for (const auto& [folder, rights] : removed) give_rights(folder, rights);  // A run has made it anew.
+  ledger.make_folders_again(removed, before);
+  for (const auto& [folder, rights] : made_anew) give_rights(folder, rights);
 }
 
 // Exactly those moves stand that had led to where it is now.

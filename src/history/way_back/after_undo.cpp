@@ -125,9 +125,10 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     const bool is_first = was_undone && !goes_back && step.before == FileLines::kNone;
     if (is_first && now == from && !was_put_there) return home;  // It is back already.
     goes_back = goes_back || is_undone(number);
-    // Else it goes on from one folder that stands in for its own to another one.
-    const bool comes_back = !is_run && (step.before != FileLines::kNone || step.after != FileLines::kNone ||
-                                        number == steps.front());
+    // Else it goes on from one folder that stands in for its own to another one. Or a person had it put back
+    // to where a run had led that still stands.
+    const bool is_led = step.after != FileLines::kNone && will_stand(step.after);
+    const bool comes_back = !is_run && (is_led || step.before != FileLines::kNone || number == steps.front());
     if (comes_back && !goes_back) home = place_after_undo(number);
     if (will_stand(number) && (now || !goes_back)) {
       if (!lines_.only_renames(number)) home.folder = last.folder;

@@ -1740,6 +1740,32 @@ run 4
 undo run 1
 undo run 3
 revert A/b to b)",
+    // A file is put back, and a run takes it home before the one is undone that had led there.
+    R"({ "B/C/d: B/C/d", "B/E/", "C/b: C/b" }
+run 1
+  C/b -> B/A/b
+by hand: B/A/b -> B/E/b
+continue run 1
+  B/E/b -> b
+undo run 1
+It dies at step 23 of:
+  run 2 merges B into C
+    B/C/d -> C/C/d
+revert C/b to b
+continue run 2
+  b -> C/b
+undo run 1)",
+    // A folder that a run has moved to a removed one's place keeps its rights.
+    R"({ "C/a: C/a", "E/" }
+run 2 merges C into B
+  C/a -> B/a
+run 4 moves a folder
+  E -> C
+run 5 moves a folder
+  B -> C/B
+run 6 lets two files change places
+  C/B/a -> C/B/C/e
+revert C/B/C/e to B/a)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
