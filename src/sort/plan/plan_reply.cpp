@@ -375,9 +375,7 @@ class FolderTexts {
     if (as_wished == Wished::kLeft && text.size() > 1 &&
         (has_only_small_words(text) || kSentence->matches(text)))
       return true;
-    const size_t remark = text.find(" (");  // "Unsorted (leave as is)"
     return kRemark->matches(text) || names_file(text) ||
-           (remark != text.npos && says_left_here(text.substr(remark))) ||
            // Whoever lists apart what stays may well have a folder "Keep" or "Without date".
            (lists_.has_left_in_place ? says_left_here(text) : says_it_stays(text));
   }
