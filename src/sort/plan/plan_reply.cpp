@@ -15,6 +15,7 @@
 #include <utility>
 
 #include "base/characters.h"
+#include "base/composed.h"
 #include "base/patterns.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
@@ -72,7 +73,7 @@ constinit const FixedPattern kGoesOn(R"(^ (?!(and|or|und|oder|et|ou|y|o|e)\b))")
 
 // The same for all ways to write it, accents aside.
 std::string plain_key(std::string_view text) {
-  return without_accents(folder_key(text));
+  return composed(without_accents(folder_key(text)));  // Else 나 would be two letters.
 }
 
 // In whole words, unlike "Art" in "start"; or at the begin of one.
@@ -372,9 +373,9 @@ class FolderTexts {
   bool leaves(std::string_view text) const {
     const Wished as_wished = wished(text);
     if (as_wished == Wished::kFolder) return false;
-    if (as_wished == Wished::kLeft && text.size() > 1 &&
-        (has_only_small_words(text) || kSentence->matches(text)))
-      return true;
+    const bool is_doubtful =
+        known_before_.was_asked_again || has_only_small_words(text) || kSentence->matches(text);
+    if (as_wished == Wished::kLeft && text.size() > 1 && is_doubtful) return true;
     return kRemark->matches(text) || names_file(text) ||
            // Whoever lists apart what stays may well have a folder "Keep" or "Without date".
            (lists_.has_left_in_place ? says_left_here(text) : says_it_stays(text));
@@ -758,9 +759,8 @@ class PlanReader {
       if (is_remark || is_longer || !may_be_name(text) || !is_beside(text, folder)) return false;
       if (says(key, ReplyWord::kFolder) && texts_.of(text).is_known) return !tells_places({{&mention, text}});
       return ((!place.is_told || (is_title && is_name_key(key))) && !is_kind && may_be_level(text)) ||
-             texts_.is_asked_for(key) || std::ranges::any_of(split(text, '/'), [&](std::string_view name) {
-               return !name.empty() && texts_.is_named_in_wish(name);
-             });
+             texts_.is_asked_for(key) || key == kBesideFile || says(key, ReplyWord::kGroup) ||
+             std::ranges::any_of(split(text, '/'), [&](auto name) { return texts_.is_in_wish(name); });
     };
     return !folder.empty() && (std::ranges::any_of(mention.above, is_key_out) ||
                                std::ranges::any_of(mention.clues, is_clue_out));

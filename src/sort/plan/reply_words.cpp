@@ -18,7 +18,8 @@ constinit const FixedPattern kWords[] = {
         R"(^(file ?(id|name)?|name|path|id|datei(name)?|fichier|archivo|文件|檔案|파일|document|source|from)$)"),
     FixedPattern(R"(folder|target|dest|director|ordner|ziel|dossier|carpeta|cartell|文件夹|資料夾|폴더|)"
                  R"(^((move )?to|into|nach|vers|hacia|(new )?path|new|suggestion)$)"),
-    FixedPattern(R"(categor|kategor|catégor|分[类類]|카테고리|^(group|location|place)( name)?$)"),
+    FixedPattern(
+        R"(categor|kategor|catégor|分[类類]|카테고리|^(groupe?|gruppe|gruppo|grupo|location|place)( name)?$)"),
     FixedPattern(R"(^(rename.*|(new|neue?r?|nouveau|nuevo|suggested|better|clear(er)?) (file ?|datei)?)"
                  R"((name|title|titel|titre|nom|nombre))$)"),
     FixedPattern(R"(^(title|titel|titre|título|标题|標題|제목)$)"),
@@ -137,7 +138,7 @@ constexpr Language kLanguages[] = {
      R"(未分类 未分類 其余 其餘 剩余 剩餘 在 的 原 原来 原來 处 處 地方 改 更改 需要 需 要 用 须 当前 當前 目前 现在 現在 此 放 让 讓 请 請 用户 用戶 使用者 着 著
          知道 清楚 判断 判斷 归类 歸類 合适 合適 匹配 任何 操作 维持 維持 再 时 時 先 处理 處理 能 可以 法 可 到 有 是 于 於 您 你 我 作 定 明 识别 識別 高 低
          新 现有 現有)"},
-    {R"(그대로 유지 제자리 =안 않 없 보류 남기 남김 남겨 남은 둠 두기 두세요 놔두 건너 제외 삭제 지우 지워 무시 루트)",
+    {R"(그대로 유지 제자리 =안 =마 않 없 보류 남기 남김 남겨 남은 둠 두기 두세요 놔두 건너 제외 삭제 지우 지워 무시 루트)",
      R"(미정 미확인 확인 나중 모름 모르 문의 물어 불명 불확실 불분명 애매 아마)",
      R"(파일 폴더 계획 제안 정리 결과 분류 카테고리 구조 목록 주제 테마 유형 단계 신뢰도 확실 이동)",
      R"(그대로 제자리 여기 모름 모르 없 문의 물어 아마 자리 위치 이동 옮기 옮김 건드리 변경 루트)",
