@@ -258,7 +258,9 @@ class RandomUndoTest : public UndoTestBase {
       // The very folder came home while another one had its new name.
       const auto own = own_.find(identity_of(folder / first).value_or(""));
       const bool is_own = own != own_.end() && own->second == first && home_of(first) != first;
-      if (is_own && identity) have_first_names_.insert(first);
+      const auto there = own_.find(identity.value_or(""));
+      const bool is_taken = identity && (there == own_.end() || there->second != first);
+      if (is_own && is_taken) have_first_names_.insert(first);
     }
   }
   bool has_first_name(const std::string& place) const {
@@ -1766,6 +1768,17 @@ run 5 moves a folder
 run 6 lets two files change places
   C/B/a -> C/B/C/e
 revert C/B/C/e to B/a)",
+    // A folder comes home beside one that a run had made in its place.
+    R"({ "E/", "b: b" }
+run 1 moves a folder
+  E -> B/C/E
+run 4
+  b -> E/b
+run 5 merges E into C
+  E/b -> C/b
+revert C/b to E/b
+by hand: B/C/E -> B/C/E by hand
+undo run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
