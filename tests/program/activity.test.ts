@@ -82,7 +82,7 @@ test("files that were deleted are named, and offered again when they turn up", a
     await page.getByRole("button", { name: "Put everything back", exact: true }).click();
     await dialog.getByText(promise).waitFor();
   };
-  await open("No file could be put back.");
+  await open("Nothing could be put back.");
   await dialog.getByText(`File not found: ${folder}/Letters/ann.txt`).waitFor();
   expect(await putBack.count()).toBe(0);
   await dialog.getByRole("button", { name: "Close" }).last().click();

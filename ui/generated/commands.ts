@@ -1796,6 +1796,9 @@ export type RestorePreview = {
   filesWhoseSpotIsTaken: number;
   filesAlreadyDeleted: number;
   filesStaying: number;
+  foldersWhoseSpotIsTaken?: number;
+  foldersStaying?: number;
+  foldersNotFound?: number;
   filesGone?: number;
   onlyMarked?: number;
   errors: string[];
@@ -1814,6 +1817,8 @@ export type RestoreResult = {
   filesSkipped: number;
   filesAlreadyDeleted: number;
   filesFailed: number;
+  foldersStaying?: number;
+  foldersNotFound?: number;
   foldersLeftEmpty?: string[];
   cancelled: boolean;
   errors: string[];
@@ -2469,6 +2474,7 @@ export type UndoResult = {
   filesSkipped: number;
   filesAlreadyDeleted: number;
   filesFailed: number;
+  foldersStaying?: number;
   filesTraced: number;
   directoriesRemoved: number;
   foldersLeftEmpty?: string[];

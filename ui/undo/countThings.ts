@@ -1,5 +1,5 @@
 // "2 files" and "1 folder", of what was moved or put back. The core counts each whole folder among the files.
-import { t } from "../text/language.svelte";
+import { list, t } from "../text/language.svelte";
 
 export function countThings(all: number, folders = 0): string[] {
   const files = Math.max(0, all - folders);
@@ -8,3 +8,9 @@ export function countThings(all: number, folders = 0): string[] {
     ...(folders > 0 ? [t("chatHome.engine.count.folders", { count: folders })] : []),
   ];
 }
+
+// For a sentence about them.
+export const thingsOf = (all: number, folders?: number) => ({
+  count: all,
+  things: list(countThings(all, folders)),
+});

@@ -8,6 +8,7 @@ import { isAlreadyUndone, runUndo, type UndoOptions } from "../state/undo.svelte
 import { onOneLine } from "../lib/paths";
 import { list, t } from "../text/language.svelte";
 import { navigate } from "../state/router.svelte";
+import { thingsOf } from "./countThings";
 
 // A notice can't ask what to do where a file's old place is taken: it comes back under another name.
 async function besideOthers(sessionIds: string[]): Promise<Record<string, ConflictResolution[]>> {
@@ -34,19 +35,7 @@ export async function undoAndTell(
   try {
     const resolutions = await besideOthers(sessionIds);
     const undone = await runUndo(source, sessionIds, { resolutions, ...options });
-    const { filesRestored, results } = undone;
-    tellUndone(
-      {
-        ...undone,
-        foldersRestored: results.reduce((sum, { foldersRestored }) => sum + (foldersRestored ?? 0), 0),
-        filesRestored: Math.min(filesRestored, filesMoved()),
-        filesAlreadyDeleted: results.reduce(
-          (sum, { filesAlreadyDeleted }) => sum + (filesAlreadyDeleted ?? 0),
-          0,
-        ),
-      },
-      isToldThere,
-    );
+    tellUndone({ ...undone, filesRestored: Math.min(undone.filesRestored, filesMoved()) }, isToldThere);
     return !undone.cancelled && undone.filesFailed === 0;
   } catch (failure) {
     if (isAlreadyUndone(failure)) {
@@ -71,10 +60,17 @@ export function sayUndoFailure(
   return t(key, { error: sayFailure(failure) });
 }
 
-type Ended = Pick<
-  UndoResult,
-  "cancelled" | "filesRestored" | "foldersRestored" | "filesSkipped" | "filesAlreadyDeleted" | "filesFailed"
-> & { results?: readonly Pick<UndoResult, "errors" | "errorPhrases" | "foldersLeftEmpty">[] };
+type Ended = Pick<UndoResult, "cancelled" | "filesRestored" | "filesSkipped" | "filesFailed"> & {
+  results: readonly Pick<
+    UndoResult,
+    | "errors"
+    | "errorPhrases"
+    | "foldersLeftEmpty"
+    | "foldersRestored"
+    | "foldersStaying"
+    | "filesAlreadyDeleted"
+  >[];
+};
 
 // Those that the person has moved out of the sorted folder. The core counts them as failed.
 export const countMovedByPerson = (results: Told[]) => countTold(results, "undo.only_outside");
@@ -95,14 +91,9 @@ export function sayLeftEmpty(results: readonly Pick<UndoResult, "foldersLeftEmpt
 }
 
 // Such as a drive that is not connected.
-function onlyReason(results: NonNullable<Ended["results"]> = []): string | undefined {
+function onlyReason(results: Ended["results"]): string | undefined {
   const reasons = new Set(results.flatMap(({ errors, errorPhrases }) => sayAll(errors, errorPhrases)));
   return reasons.size === 1 ? [...reasons][0] : undefined;
-}
-
-function sayNothingIsBack(count: number, results?: Ended["results"]) {
-  const error = onlyReason(results);
-  return error ? t("spaces.autoRunUndoFailed", { error }) : t("undoRun.someStay", { count });
 }
 
 function sayAllIsDone(count: number, folders: number, deleted: number) {
@@ -114,34 +105,27 @@ function sayAllIsDone(count: number, folders: number, deleted: number) {
 }
 
 export function tellUndone(
-  {
-    cancelled,
-    filesRestored: count,
-    foldersRestored = 0,
-    filesSkipped,
-    filesAlreadyDeleted,
-    filesFailed,
-    results,
-  }: Ended,
+  { cancelled, filesRestored: count, filesSkipped, filesFailed, results }: Ended,
   isToldThere = () => false,
 ) {
-  const stays = filesSkipped - filesAlreadyDeleted; // Nobody misses copies that the person has deleted.
-  const leftEmpty = sayLeftEmpty(results ?? []);
+  const sum = (key: "foldersRestored" | "foldersStaying" | "filesAlreadyDeleted") =>
+    results.reduce((sum, { [key]: number = 0 }) => sum + number, 0);
+  const deleted = sum("filesAlreadyDeleted"); // Nobody misses copies that the person has deleted.
+  const stays = filesSkipped + filesFailed - deleted;
+  const someStay = t("undoRun.someStay", thingsOf(stays, sum("foldersStaying")));
+  const reason = count === 0 && onlyReason(results); // Of a folder that isn't there.
+  const leftEmpty = sayLeftEmpty(results);
   const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
   if (cancelled) {
     toast.info(t("undoRun.stoppedToast", { count }));
   } else if (filesFailed > 0) {
-    toast.withAction(
-      count > 0 ? t("uiux.sort.undoPartial") : sayNothingIsBack(filesFailed, results),
-      openActivity,
-      "warning",
-    );
+    const failed = reason ? t("spaces.autoRunUndoFailed", { error: reason }) : someStay;
+    toast.withAction(count > 0 ? t("uiux.sort.undoPartial") : failed, openActivity, "warning");
   } else if (stays > 0) {
-    toast.withAction(t("undoRun.someStay", { count: stays }), openActivity, "warning");
+    toast.withAction(someStay, openActivity, "warning");
   } else if (!isToldThere()) {
-    const reason = count === 0 && onlyReason(results); // Of a folder that isn't there.
     if (reason) toast.info(reason);
-    else toast.success(sayAllIsDone(count, foldersRestored, filesAlreadyDeleted));
+    else toast.success(sayAllIsDone(count, sum("foldersRestored"), deleted));
   }
   if (leftEmpty) toast.info(leftEmpty, 10_000);
 }

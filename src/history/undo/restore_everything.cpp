@@ -40,6 +40,8 @@ const json::Record RestoreResult::record{
     json::field("filesSkipped", &RestoreResult::files_skipped),
     json::field("filesAlreadyDeleted", &RestoreResult::files_already_deleted),
     json::field("filesFailed", &RestoreResult::files_failed),
+    json::field("foldersStaying", &RestoreResult::folders_staying).omit_empty(),
+    json::field("foldersNotFound", &RestoreResult::folders_not_found).omit_empty(),
     json::field("foldersLeftEmpty", &RestoreResult::folders_left_empty).omit_empty(),
     json::field("cancelled", &RestoreResult::cancelled),
     json::field("errors", &RestoreResult::errors),
@@ -60,6 +62,9 @@ const json::Record RestorePreview::record{
     json::field("filesWhoseSpotIsTaken", &RestorePreview::files_whose_spot_is_taken),
     json::field("filesAlreadyDeleted", &RestorePreview::files_already_deleted),
     json::field("filesStaying", &RestorePreview::files_staying),
+    json::field("foldersWhoseSpotIsTaken", &RestorePreview::folders_whose_spot_is_taken).omit_empty(),
+    json::field("foldersStaying", &RestorePreview::folders_staying).omit_empty(),
+    json::field("foldersNotFound", &RestorePreview::folders_not_found).omit_empty(),
     json::field("filesGone", &RestorePreview::files_gone).omit_empty(),
     json::field("onlyMarked", &RestorePreview::only_marked).omit_empty(),
     json::field("errors", &RestorePreview::errors),
@@ -147,15 +152,17 @@ void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
     if (!way.was_put_back() && gone.contains(item)) continue;  // The person knows it.
     if (way.end == End::kFailed || !way.waits_for.empty()) result.errors.push_back(way.reason);
     if (way.end == End::kStays && way.taken) result.errors.push_back(of_taken_place(way.then, way.home));
-    const bool is_back = way.was_put_back();
+    const bool is_back = way.was_put_back(), is_folder = context.lines->is_folder(item);
     result.files_restored += is_back;
-    result.folders_restored += is_back && context.lines->is_folder(item);
+    result.folders_restored += is_back && is_folder;
     const std::string& first = context.lines->at(context.lines->steps_of(item).front()).from;
     result.files_renamed +=
         is_back && is_restored_name(FileLines::name_in(way.then), FileLines::name_in(first));
     result.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
     result.files_already_deleted += way.end == End::kDeleted;
     result.files_failed += way.end == End::kFailed;
+    result.folders_staying += way.stays() && is_folder;
+    result.folders_not_found += GoneFiles::was_looked_for_in_vain(way) && is_folder;
   }
   gone.add_from(context);
   result.sessions_restored = context.settled_runs.size();
@@ -172,10 +179,11 @@ void close_earlier_restores(Database& db) {
 void count(RestorePreview& preview, const UndoContext& context) {
   for (const auto& [item, way] : context.ways) {
     const bool moves = way.found.kind != TraceOutcome::Kind::kAlreadyHome;
+    const bool is_folder = context.lines->is_folder(item);
     switch (way.end) {
       case WayBack::End::kBack:
         ++(moves ? preview.files_ready : preview.only_marked);
-        preview.folders += moves && context.lines->is_folder(item);
+        preview.folders += moves && is_folder;
         break;
       case WayBack::End::kDeleted:
         ++preview.files_already_deleted;
@@ -183,6 +191,8 @@ void count(RestorePreview& preview, const UndoContext& context) {
       case WayBack::End::kStays:
       case WayBack::End::kFailed:
         ++(way.taken ? preview.files_whose_spot_is_taken : preview.files_staying);
+        (way.taken ? preview.folders_whose_spot_is_taken : preview.folders_staying) += is_folder;
+        preview.folders_not_found += GoneFiles::was_looked_for_in_vain(way) && is_folder;
         preview.errors.push_back(way.taken ? of_taken_place(way.found.path, way.home) : way.reason);
         break;
       case WayBack::End::kGone:

@@ -34,6 +34,8 @@ struct RestoreResult {
   uint64_t files_skipped = 0;
   uint64_t files_already_deleted = 0;
   uint64_t files_failed = 0;
+  uint64_t folders_staying = 0;                 // Of those that were skipped or failed,
+  uint64_t folders_not_found = 0;               // and of these.
   std::vector<std::string> folders_left_empty;  // Made or renamed by the person.
   bool cancelled = false;
   std::vector<Sentence> errors;
@@ -54,10 +56,13 @@ struct RestorePreview {
   uint64_t files_ready = 0;
   uint64_t files_whose_spot_is_taken = 0;
   uint64_t files_already_deleted = 0;
-  uint64_t files_staying = 0;    // A person has moved or deleted them, or their drive is away.
-  uint64_t files_gone = 0;       // None of `files`, see gone_files.h.
-  uint64_t only_marked = 0;      // Nor are these: at home already, or empty folders that only go.
-  std::vector<Sentence> errors;  // Which files stay, and where.
+  uint64_t files_staying = 0;                // A person has moved or deleted them, or their drive is away.
+  uint64_t folders_whose_spot_is_taken = 0;  // Of those files, and
+  uint64_t folders_staying = 0;              // of these,
+  uint64_t folders_not_found = 0;            // of which some are gone.
+  uint64_t files_gone = 0;                   // None of `files`, see gone_files.h.
+  uint64_t only_marked = 0;                  // Nor are these: at home already, or empty folders that only go.
+  std::vector<Sentence> errors;              // Which files stay, and where.
   std::optional<std::string> oldest_change;
   std::optional<std::string> newest_change;
   static const json::Record record;

@@ -68,6 +68,7 @@ struct WayBack {
   bool has_moved = false;
 
   bool was_put_back() const { return end == End::kBack && has_moved; }  // Not there already.
+  bool stays() const { return end == End::kStays || end == End::kFailed; }
   bool is_settled() const { return end == End::kBack || end == End::kGone || end == End::kDeleted; }
   bool comes_back_later() const { return end == End::kGone && !reason.empty(); }
 };

@@ -67,6 +67,7 @@ const json::Record UndoResult::record{
     json::field("filesSkipped", &UndoResult::files_skipped),
     json::field("filesAlreadyDeleted", &UndoResult::files_already_deleted),
     json::field("filesFailed", &UndoResult::files_failed),
+    json::field("foldersStaying", &UndoResult::folders_staying).omit_empty(),
     json::field("filesTraced", &UndoResult::files_traced),
     json::field("directoriesRemoved", &UndoResult::directories_removed),
     json::field("foldersLeftEmpty", &UndoResult::folders_left_empty).omit_empty(),

@@ -100,7 +100,8 @@ struct UndoResult {
   uint32_t files_skipped = 0;
   uint32_t files_already_deleted = 0;  // From _Duplicates. They count as skipped, too.
   uint32_t files_failed = 0;
-  uint32_t files_traced = 0;  // Back from where later runs had put them.
+  uint32_t folders_staying = 0;  // Of those that were skipped or failed.
+  uint32_t files_traced = 0;     // Back from where later runs had put them.
   uint32_t directories_removed = 0;
   std::vector<std::string> folders_left_empty;  // Made or renamed by the person.
   std::vector<Sentence> errors;

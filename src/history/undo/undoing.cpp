@@ -593,6 +593,7 @@ void Undoing::count() {
     result_.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
     result_.files_already_deleted += way.end == End::kDeleted;
     result_.files_failed += way.end == End::kFailed;
+    result_.folders_staying += way.stays() && context_.lines->at(step).is_folder;
     result_.files_traced += way.was_put_back() && way.found.kind == Kind::kMovedOn;
   }
 }

@@ -86,6 +86,20 @@ TEST_F(RestoreEverythingTest, PromisesNoFileWhosePlaceIsTaken) {
   EXPECT_EQ(preview.files, 1u) << "b is at home";
 }
 
+TEST_F(RestoreEverythingTest, CountsFoldersThatStay) {
+  for (const char* file : {"A/a", "B/b", "c"}) put(file, file);
+  sort({{"A", "x/A"}, {"B", "x/B"}, {"c", "x/c"}});
+  for (const char* file : {"A/new", "c"}) put(file, "new");
+  fs::remove_all(folder / "x/B");
+  const RestorePreview preview = this->preview();
+  EXPECT_EQ(preview.files_whose_spot_is_taken, 2u);
+  EXPECT_EQ(preview.folders_whose_spot_is_taken, 1u);
+  EXPECT_EQ(preview.folders_staying, 1u);
+  EXPECT_EQ(preview.folders_not_found, 1u);
+  EXPECT_EQ(restore().folders_staying, 2u);
+  EXPECT_EQ(this->preview().files_gone, 1u) << "it is told once";
+}
+
 TEST_F(RestoreEverythingTest, ADeletedFileIsToldOnceAndComesHomeWhenItTurnsUpAgain) {
   for (const char* file : {"a", "b"}) put(file, file);
   sort({{"a", "x/a"}});

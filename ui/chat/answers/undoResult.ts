@@ -2,6 +2,7 @@
 import type { PreflightEntry } from "../../generated/commands";
 import { folderOf, nameOf } from "../../lib/paths";
 import { placeOf } from "../../undo/awayFiles";
+import { thingsOf } from "../../undo/countThings";
 import type { Leftover, UndoCounts, UndoResult } from "../model/blocks";
 import { timeOf } from "../model/sessions";
 import { say, type TurnContext } from "../model/turn";
@@ -14,7 +15,7 @@ import type { UndoRun } from "./undoRun";
 export function tellUndo(
   turn: TurnContext,
   run: UndoRun,
-  things: UndoCounts["things"] = "files",
+  things: UndoCounts["things"] = run.sessions.some(({ foldersMoved }) => foldersMoved) ? "items" : "files",
   since = Date.now(),
 ) {
   const { isStopped, restored, total, undone, blocked, error } = run;
@@ -139,8 +140,7 @@ function leftoversOf(
   const key = leftovers.length > files.length ? "introMore" : files.length > 0 ? "intro" : "introBlocked";
   return {
     intro: t(`chatHome.engine.undo.leftover.${key}`, {
-      n: leftovers.length,
-      count: files.length,
+      ...thingsOf(leftovers.length, leftovers.filter(({ isFolder }) => isFolder).length),
       shown: files.length,
     }),
     items,

@@ -202,10 +202,10 @@ export default {
     "{original} has another folder with this name, so this one stays in {current}",
   "engine.undo.leftover.elsewhere":
     "Gone from {original}. A file with the same name and contents is in {current}, and stays there",
-  "engine.undo.leftover.intro.one": "{count} file couldn’t go back:",
-  "engine.undo.leftover.intro.other": "{count} files couldn’t go back:",
+  "engine.undo.leftover.intro.one": "{things} couldn’t go back:",
+  "engine.undo.leftover.intro.other": "{things} couldn’t go back:",
   "engine.undo.leftover.introBlocked": "This couldn’t be undone:",
-  "engine.undo.leftover.introMore": "{n} files couldn’t go back. The first {shown}:",
+  "engine.undo.leftover.introMore": "{things} couldn’t go back. The first {shown}:",
   "engine.undo.leftover.introRemaining": "Still not back:",
   "engine.undo.leftover.missing": "No longer in {current}, and I couldn’t find it",
   "engine.undo.leftover.unexplained.one": "{count} file couldn’t go back. Activity shows which.",

@@ -176,9 +176,9 @@ export default {
   "duplicatesSweepRuns.other":
     "{count} of these changes set duplicate copies aside in _Duplicates. The copies still there go back to where they were found.",
   "restoreAllSpotTaken.one":
-    "{count} file has something else in its place now. It is left alone, and nothing is overwritten.",
+    "{things} has something else in its place now. It is left alone, and nothing is overwritten.",
   "restoreAllSpotTaken.other":
-    "{count} files have something else in their place now. They are left alone, and nothing is overwritten.",
+    "{things} have something else in their place now. They are left alone, and nothing is overwritten.",
   "duplicatesSweepDeleted.one":
     "{count} copy was already deleted from _Duplicates. It stays deleted, and the copy you kept is not touched.",
   "duplicatesSweepDeleted.other":
@@ -197,7 +197,7 @@ export default {
   "restoreAllDone.one": "{count} file is back where it was.",
   "restoreAllDone.other": "{count} files are back where they were.",
   restoreAllDoneThings: "Back where they were: {things}.",
-  restoreAllNone: "No file could be put back.",
+  restoreAllNone: "Nothing could be put back.",
   restoreAllStopped: "It was stopped before all files were back. You can run it again to carry on.",
   restoreAllFailed: "Could not put everything back: {error}",
 };

@@ -11,8 +11,8 @@ export default {
     "Nothing to put back: the copy set aside as a duplicate was already deleted from _Duplicates",
   "onlyDeleted.other":
     "Nothing to put back: the {count} copies set aside as duplicates were already deleted from _Duplicates",
-  "someStay.one": "{count} file stays where it is, because it could not be put back.",
-  "someStay.other": "{count} files stay where they are, because they could not be put back.",
+  "someStay.one": "{things} stays where it is, because it could not be put back.",
+  "someStay.other": "{things} stay where they are, because they could not be put back.",
   "stoppedToast.one": "Undo stopped after putting back {count} file. You can finish the rest from Activity.",
   "stoppedToast.other":
     "Undo stopped after putting back {count} files. You can finish the rest from Activity.",

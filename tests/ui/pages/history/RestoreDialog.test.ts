@@ -23,6 +23,12 @@ test.each([
     false,
   ],
   [
+    "something else is in the place of a folder",
+    { files: 2, filesWhoseSpotIsTaken: 2, foldersWhoseSpotIsTaken: 1 },
+    /^1 file and 1 folder have something else/,
+    false,
+  ],
+  [
     "the person has moved them",
     {
       files: 1,
@@ -42,6 +48,19 @@ test.each([
       errorPhrases: [{ code: "files.gone", facts: { file: "/x/a" } }],
     },
     /^1 file could not be found$/,
+    false,
+  ],
+  [
+    "the person has deleted a folder, and another one stays",
+    {
+      files: 2,
+      filesStaying: 2,
+      foldersStaying: 2,
+      foldersNotFound: 1,
+      errors: ["No", "Not yet"],
+      errorPhrases: [{ code: "files.gone", facts: { file: "/x/a" } }, null],
+    },
+    /^1 folder could not be found$/,
     false,
   ],
   ["all is where it was", {}, /already where it started/, false],
