@@ -67,6 +67,7 @@ constinit const FixedPattern kCategory("(?i)categ|kateg|type");
 constinit const FixedPattern kNewName("(?i)(new|suggest|better).*name|rename");
 constinit const FixedPattern kNoMatch("(?i)^(no.?match|unmatch)");
 constinit const FixedPattern kMatches("(?i)^match(es)?$");
+constinit const FixedPattern kMatter("(?i)^(matter|case|akte|fall|dossier|affaire|asunto|pratica|案|사건)");
 
 std::string text_in(const LooseJson& value) {
   return value.is_null() ? "" : std::string(trim(value.text));
@@ -224,7 +225,7 @@ class ReplyReader {
     const ClioMatterBrief* own = nullptr;
     std::optional<float> said;
     std::string rationale;
-    bool is_none = false;
+    bool is_none = false, is_told = false, is_unclear = false;
     for (const auto& [key, member] : row.members) {
       if (kConfidence->matches(key) && member.kind != LooseJson::kObject) {  // {"scores": {"12": 0.9}}
         if (!said) said = confidence_in(member).value_or(kUnsaid);  // Another may be that of the name.
@@ -238,8 +239,12 @@ class ReplyReader {
         file.suggested_name = text_in(member);
       } else if (has_matches && !kMatches->matches(key)) {
         continue;
-      } else if (const auto* matter = matter_in(member)) {
-        if (!own) own = matter;
+      } else if (const auto* matter = matter_in(member);
+                 matter || (member.is_text() && kMatter->matches(key))) {
+        const bool is_own = matter && kMatter->matches(key);
+        is_unclear |= !matter || (!is_own && own && own != matter);
+        if (!own || (is_own && !is_told)) own = matter;
+        is_told |= is_own;
       } else if (const auto share = confidence_in(member); share && matter_called(key)) {  // {"12": 0.9}
         file.matches.push_back({matter_called(key)->id, *share, "", *matter_called(key)});
       } else if (file.matches.size() == known && !is_none) {
@@ -248,7 +253,8 @@ class ReplyReader {
       }
     }
     says_none_ |= is_none || file.no_match;
-    if (!own) {  // What was said is said of all its matches.
+    if (is_unclear && !is_told) own = nullptr;  // {"opponent": "12", "matter": "Smith"}
+    if (!own) {                                 // What was said is said of all its matches.
       for (auto& match : file.matches | std::views::drop(known))
         match.rationale = trim(match.rationale + " " + rationale);
       return;

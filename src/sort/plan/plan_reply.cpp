@@ -443,7 +443,7 @@ class PlanReader {
     PlanReply plan;
     plan.unknown = mentions.unknown_files();
     plan.is_as_asked = is_as_asked(mentions);
-    add_rows(plan);
+    add_rows(plan, mentions);
     add_others(plan, mentions);
     return plan;
   }
@@ -792,8 +792,38 @@ class PlanReader {
     return is_for_people ? Sentence(std::string(said)) : Sentence(kNoFolderNamed);
   }
 
-  void add_rows(PlanReply& plan) {
+  // {"Letters": ["a.txt"], "second look": [{"file": "a.txt", "but": "Bills"}]}: another of the folders.
+  std::unordered_set<size_t> doubted_later(const ReplyMentions& mentions) const {
+    std::set<std::string> folders;
+    for (const Place& place : places_) folders.insert(texts_.of(place.folder).folder);
+    std::unordered_set<size_t> doubted;
+    for (const FileMention& mention : mentions.all()) {
+      const auto known = place_of_.find(mention.file);
+      const bool is_later =
+          known != place_of_.end() && mention.number > places_[known->second].mention->number;
+      if (!is_later || is_remark(mention)) continue;
+      const std::string& folder = texts_.of(places_[known->second].folder).folder;
+      const auto is_other = [&](const std::string& text) {
+        const std::string& other = texts_.of(text).folder;
+        return !other.empty() && folders.contains(other) && is_beside(other, folder) &&
+               is_beside(folder, other);
+      };
+      const auto is_said = [&](const std::string& key, const std::string& text) {
+        return !says(key, ReplyWord::kBeside) && !says(key, ReplyWord::kReason) && is_other(text);
+      };
+      const auto is_named_above = [&](const std::string& key) {  // But "notes" is no "Notes".
+        return texts_.of(key).folder == key && is_said(reply_key(key), key);
+      };
+      if (std::ranges::any_of(mention.above, is_named_above) ||
+          std::ranges::any_of(mention.clues, [&](auto& clue) { return is_said(clue.key, clue.text); }))
+        doubted.insert(mention.file);
+    }
+    return doubted;
+  }
+
+  void add_rows(PlanReply& plan, const ReplyMentions& mentions) {
     said_of_all_ = said_of_all();
+    const std::unordered_set<size_t> doubted = doubted_later(mentions);
     for (Place& place : places_) {
       const FileMention& mention = *place.mention;
       const auto name = names_.find(mention.file);
@@ -801,7 +831,7 @@ class PlanReader {
         place.new_name = mention.new_name;
       else if (name != names_.end())
         place.new_name = name->second;
-      if (mention.file < files_.size() && names_another(place))
+      if (mention.file < files_.size() && (doubted.contains(mention.file) || names_another(place)))
         plan.unclear.emplace(files_.path_at(mention.file), kNoFolderNamed);
       else
         plan.rows.push_back({mention.written,

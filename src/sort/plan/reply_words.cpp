@@ -29,7 +29,7 @@ constinit const FixedPattern kWords[] = {
     FixedPattern(
         R"(^((old|from|von|desde|alt|alter|draft|step ?1|parent|type|kind)\b|)"
         R"(current|previous|actual|actuel|before|bisher|existing|original|similar|descri|beschr|说明|說明|説明|설명|описан|açıkla|analys|statisti|content|summary))"
-        R"(|alternat|second|possib)"),
+        R"(|alternat|second(?! (look|pass|thought))|possib)"),
     FixedPattern(
         R"(^(op|actie|action|status|handling|treatment|decision|operation|aktion|umgang|entscheidung|acción|estado|decisión|)"
         R"(opération|statut|état|décision|azione|stato|decisione|操作|处理|處理|状态|狀態|작업|처리|상태)$)"),

@@ -221,6 +221,22 @@ TEST(PlanReplyTest, ARowThatNamesTwoPlacesMovesNothing) {
   }
 }
 
+TEST(PlanReplyTest, ALaterWordAboutAFileMakesItsPlaceDoubtful) {
+  const Files files{input_file("a.txt"), input_file("b.txt"), input_file("c.txt")};
+  for (const auto& [later, folder] : {
+           std::pair(R"("second look":[{"song":"a.txt","not":"Setlist","but":"Old songs"}])", ""),
+           {R"("changes":[{"file":"a.txt","from":"Setlist","to":"Old songs"}])", ""},
+           {R"("except":{"a.txt":"Old songs"})", ""},
+           {R"("notes":[{"file":"a.txt","note":"Old songs are fine, too"}])", "Setlist"},
+           {R"("summary":{"Setlist":["a.txt","b.txt"]})", "Setlist"},
+       }) {
+    const auto found =
+        folders_in(fmt::format(R"({{"Setlist":["a.txt","b.txt"],"Old songs":["c.txt"],{}}})", later), files);
+    EXPECT_EQ(found.contains("/in/a.txt") ? found.at("/in/a.txt") : "", folder) << later;
+    EXPECT_EQ(found.at("/in/b.txt"), "Setlist") << later;
+  }
+}
+
 TEST(PlanReplyTest, AFolderMayBeCalledLikeAnotherFile) {
   Files files;
   std::vector<std::string> rows;
