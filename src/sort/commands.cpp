@@ -103,10 +103,11 @@ void add_iteration_command(CommandTable& table) {
 }
 
 void add_preview_command(CommandTable& table) {
-  table.phrases({kAlreadyFiled, kNoAnswer,         kNotMeant,          kUnseen,       kNoContent,
-                 kOtherRoots,   kOtherCustomer,    kNameIsNoText,      kNoFolderFits, kNoFolderNamed,
-                 kPartOfPage,   kStillDownloading, kBelongsTo,         kUnmatched,    kCloudOnly,
-                 kAnalysisOff,  kNoModelUsed,      kServiceOutOfReach, kModelStopped, kNoPlan});
+  table.phrases({kAlreadyFiled,  kNoAnswer,         kNotMeant,          kUnseen,       kNoContent,
+                 kOtherRoots,    kOtherCustomer,    kNameIsNoText,      kNoFolderFits, kNoFolderNamed,
+                 kPartOfPage,    kStillDownloading, kBelongsTo,         kUnmatched,    kCloudOnly,
+                 kAnalysisOff,   kNoModelUsed,      kServiceOutOfReach, kModelStopped, kNoPlan,
+                 kPlanUnreadable});
   table.phrases({kLiesOutside, kNameIsUnclear});
   table.phrases({kTypeSaysSo, kTypeAndYearSaySo, kTypeIsUnknown, kNameSaysSo});
   table.task("preview_sort", {"db", "llmService", "...", "taskId?"},

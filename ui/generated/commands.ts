@@ -3478,6 +3478,7 @@ export const phrases = {
   // Fixed: "Destination does not match the folder roots you requested. Left unchanged for review."
   "sort.other_roots": "This folder is none of those that you asked for. Left unchanged for review.",
   "sort.part_of_page": "A saved web page and its folder stay together",
+  "sort.plan_unreadable": "The model answers, but in a form that Quorva can’t read. Try again, or choose another model.",
   "sort.service_out_of_reach": "Quorva Cloud could not be reached, so no language model was used. Files are grouped by type and date.",
   "sort.stays_with": "\"{file}\": it stays with \"{other}\"",
   "sort.still_downloading": "Still downloading",

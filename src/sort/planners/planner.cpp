@@ -35,6 +35,8 @@ Error no_plan_error(std::string_view reply, std::string_view reason) {
   constexpr size_t kShown = 200;  // Characters.
   const std::string said = without_thoughts(reply);
   if (trim(said).empty()) return Error(kModelUnreadable, {{"words", reason}});
+  const bool is_for_people = said.find('"') == said.npos || trim(said).find_first_of("{[`") != 0;
+  if (!is_for_people) return Error(kPlanUnreadable);
   return Error(kNoPlan, {{"words", first_characters(trim(said), kShown)}});
 }
 

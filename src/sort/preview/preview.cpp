@@ -102,7 +102,8 @@ class Preview {
       throw;
     } catch (const Error& error) {
       log_warn("preview_sort: failed ({}) after {} batches ({} files planned)",
-               error.is(kNoPlan) ? "the model gave no plan" : error.what(), state_.batches_done,
+               error.is(kNoPlan) || error.is(kPlanUnreadable) ? "the model gave no plan" : error.what(),
+               state_.batches_done,
                state_.rows.size());  // The model's own words may name files.
       if (!state_.rows.empty()) checkpoint_.save(state_);
       throw;
