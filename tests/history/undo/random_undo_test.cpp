@@ -1779,6 +1779,49 @@ run 5 merges E into C
 revert C/b to E/b
 by hand: B/C/E -> B/C/E by hand
 undo run 1)",
+    // Files lie in each other's places by hand, and a check tells the way out.
+    R"({ "A/a: A/a", "B/C/a: B/C/a", "C/A/b: C/A/b" }
+run 2
+  B/C/a -> A/a (1)
+  A/a -> C/E/a
+run 3 lets two files change places
+  C/A/b -> C/A/b (moving)
+  C/E/a -> C/A/b
+  C/A/b (moving) -> C/E/a
+by hand: A/a (1) <-> C/A/b
+by hand: C/E/a -> B/C/a
+undo one by one)",
+    // The same in a folder that the person has dragged away.
+    R"({ "A/c: A/c", "B/C/d: B/C/d", "B/C/e: B/C/e", "b: b" }
+run 1 lets two files change places
+  B/C/e -> B/C/e (moving)
+  b -> B/C/e
+  B/C/e (moving) -> b
+run 2 lets two files change places
+  B/C/d -> B/C/d (moving)
+  b -> B/C/d
+  B/C/d (moving) -> b
+names A: B/own 1
+by hand: b <-> B/C/e
+names B/C: B/own 1/own 2
+undo one by one)",
+    // A file is home only while the folder that stands in for its own is there.
+    R"({ "B/C/d: B/C/d", "C/c: C/c" }
+run 1 merges B/C into A
+  B/C/d -> A/d
+by hand: A/d -> C/d
+run 7 moves a folder
+  C -> B/C)",
+    // A run gives a folder its first name again, and another folder gets the person's.
+    R"({ "A/a: A/a", "A/c: A/c", "C/d: C/d" }
+run 2 moves a folder
+  A -> B/E/A
+by hand: B/E/A -> B/E/A by hand
+run 6 moves a folder
+  B/E/A by hand -> B/E/A
+run 7 moves a folder
+  C -> B/E/A by hand
+undo one by one)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
