@@ -40,6 +40,7 @@ export interface SortToMeasure {
   copies?: ReadonlySet<string>;
   neverEmpty?: readonly string[] | undefined; // Folders with something that was not scanned.
   beyondCap?: number | undefined; // Files in folders, which were not scanned, either.
+  folders?: readonly string[]; // Those that are there. One that is empty already stays, and so does what holds it.
 }
 
 export function measureSort({
@@ -49,6 +50,7 @@ export function measureSort({
   copies = new Set(),
   neverEmpty = [],
   beyondCap = 0,
+  folders = [],
 }: SortToMeasure): SortSafety {
   const all = [...new Set([...files, ...targets.keys(), ...copies])];
   const isProgramFile = programFileTest(root, all);
@@ -80,6 +82,7 @@ export function measureSort({
     if (isOutside || (isMoving && !target.startsWith(`${folder}/`))) leaving.add(folder.split("/")[0]!);
   }
 
+  for (const folder of folders) if (!before.has(folder)) filled.add(folder);
   const after = new Set([...filled].flatMap(withAncestors));
   const emptiedFolders = before.topmostFirst().filter((folder) => !after.has(folder));
   const reasons: SortSafety["reasons"] = [];

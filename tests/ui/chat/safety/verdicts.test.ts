@@ -41,6 +41,13 @@ test("files beyond the limit of a sort count among those in folders", () => {
   expect([filesInFolders, emptiedFolders]).toEqual([5, []]);
 });
 
+test("a folder that holds an empty one isn't emptied", () => {
+  const files = [inRoot("tax/2023/a.txt"), inRoot("old/b.txt")];
+  const plan = { root, files, targets: new Map(files.map((file) => [file, "New"])) };
+  const folders = ["old", "tax", "tax/2023", "tax/2024"];
+  expect(measureSort({ ...plan, folders }).emptiedFolders).toEqual(["old", "tax/2023"]);
+});
+
 test.each<[string, Targets, string[]]>([
   ["49 of 49 leave", leaving(49, 49), []],
   ["50 of 62 leave", leaving(50, 62), ["filesLeaveFolders"]],

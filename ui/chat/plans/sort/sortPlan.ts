@@ -134,6 +134,7 @@ function measure(sort: SortPlanResult, kept: readonly ReviewRow[]): SortSafety {
     copies: new Set(extraCopies(sort)),
     neverEmpty: sort.scan.neverEmpty,
     beyondCap: sort.scan.beyondCap,
+    folders: sort.existingFolders,
   });
 }
 
