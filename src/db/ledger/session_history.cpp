@@ -243,14 +243,13 @@ std::optional<UnfinishedRestore> list_interrupted_restore_sessions(const Connect
                                                                    std::string_view since,
                                                                    std::string_view id_prefix) {
   const auto read = [](const Row& row) { return UnfinishedRestore{row.text(0), row.integer(1)}; };
-  return db.first(
-      R"sql(
-        SELECT created_at, (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id)
-        FROM sort_sessions s
+  return db.first(fmt::format(R"sql(
+        SELECT created_at, ({}) FROM sort_sessions
         WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id IS NULL
           AND created_at >= ?1 AND substr(id, 1, length(?2)) = ?2
         ORDER BY created_at DESC LIMIT 1)sql",
-      read, since, id_prefix);
+                              kCountFiles),
+                  read, since, id_prefix);
 }
 
 std::vector<std::string> list_cut_off_sessions(const Connection& db) {
@@ -258,8 +257,8 @@ std::vector<std::string> list_cut_off_sessions(const Connection& db) {
       R"sql(
         SELECT id FROM sort_sessions s
         WHERE status = 'in_progress' OR is_unclear
-          OR (session_type = 'undo' AND duration_ms IS NULL
-              AND file_count <> (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id))
+          OR (session_type = 'undo' AND duration_ms IS NULL AND file_count = 0
+              AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = s.id))
         ORDER BY created_at)sql",
       [](const Row& row) { return row.text(0); });
 }

@@ -6,19 +6,11 @@
 
 #include "base/clock.h"
 #include "base/paths.h"
+#include "db/ledger/ledger_rows.h"
 #include "json/record.h"
 
 namespace quorva {
 namespace {
-
-// The operations of a session, without those that carry on from one of its earlier ones. The plus keeps the
-// engine on the index of paths.
-constexpr const char* kCountFiles = R"sql(
-  SELECT COUNT(*) FROM file_operations later
-  WHERE later.session_id = sort_sessions.id AND NOT EXISTS (
-    SELECT 1 FROM file_operations earlier
-    WHERE earlier.target_path = later.source_path AND +earlier.session_id = later.session_id
-      AND +earlier.created_at < later.created_at))sql";
 
 std::optional<std::string> first_text(const Connection& db, std::string_view sql, std::string_view id) {
   return db.first(
@@ -161,22 +153,20 @@ void set_session_preflight(const Connection& db, std::string_view id, int64_t re
 }
 
 int64_t close_undo_children(const Connection& db, std::string_view parent_id) {
-  return db.run(
-      R"sql(
-        UPDATE sort_sessions SET duration_ms = 0,
-          file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id)
+  return db.run(fmt::format(R"sql(
+        UPDATE sort_sessions SET duration_ms = 0, file_count = ({})
         WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id = ?)sql",
-      parent_id);
+                            kCountFiles),
+                parent_id);
 }
 
 int64_t close_restore_sweeps(const Connection& db, std::string_view id_prefix) {
-  return db.run(
-      R"sql(
-        UPDATE sort_sessions SET duration_ms = 0,
-          file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id)
+  return db.run(fmt::format(R"sql(
+        UPDATE sort_sessions SET duration_ms = 0, file_count = ({})
         WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id IS NULL
           AND substr(id, 1, length(?1)) = ?1)sql",
-      id_prefix);
+                            kCountFiles),
+                id_prefix);
 }
 
 void record_created_folders(const Connection& db, std::string_view id,
@@ -238,14 +228,13 @@ std::optional<std::string> get_session_folder_path(const Connection& db, std::st
 }
 
 void settle_cut_off_session(const Connection& db, std::string_view id) {
-  db.run(
-      R"sql(
-        UPDATE sort_sessions SET is_unclear = 0,
-          file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id),
+  db.run(fmt::format(R"sql(
+        UPDATE sort_sessions SET is_unclear = 0, file_count = ({}),
           status = CASE WHEN is_unclear AND status = 'completed' AND session_type <> 'undo'
             THEN 'in_progress' ELSE status END
         WHERE id = ?)sql",
-      id);
+                     kCountFiles),
+         id);
 }
 
 ReconciledSessions reconcile_interrupted_sessions(const Connection& db,

@@ -11,8 +11,10 @@ namespace quorva {
 namespace {
 
 using std::chrono::days;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Not;
 
 class SessionHistory : public LedgerTestBase {
  protected:
@@ -165,7 +167,12 @@ TEST_F(SessionHistory, RemembersUndosThatNeverFinished) {
   create_undo_session(db, "of whole", "whole", 0, {});
   create_undo_session(db, "revert", "", 1, {});
   create_restore_session(db, "restore-all-new", "/t", 5);
-  record("restore-all-new", "/t/x/9", "/t/9", "undo_move");
+  record("restore-all-new", "/t/1", "/t/1 (moving)", "undo_move");  // Two change places.
+  record("restore-all-new", "/t/2", "/t/1", "undo_move");
+  record("restore-all-new", "/t/1 (moving)", "/t/2", "undo_move");
+  EXPECT_THAT(list_cut_off_sessions(db), Contains("restore-all-new"));
+  settle_cut_off_session(db, "restore-all-new");
+  EXPECT_THAT(list_cut_off_sessions(db), Not(Contains("restore-all-new")));
   const std::vector<UnfinishedUndo> undos = list_interrupted_undos_by_parent(db, since);
   ASSERT_EQ(undos.size(), 1u);
   EXPECT_EQ(undos[0].parent_id, "half");
@@ -174,7 +181,7 @@ TEST_F(SessionHistory, RemembersUndosThatNeverFinished) {
   EXPECT_EQ(undos[0].prompt, "Tidy");
   EXPECT_EQ(undos[0].put_back, 1);
   EXPECT_EQ(undos[0].still_to_put_back, 1);
-  EXPECT_EQ(list_interrupted_restore_sessions(db, since, "restore-all-")->put_back, 1);
+  EXPECT_EQ(list_interrupted_restore_sessions(db, since, "restore-all-")->put_back, 2);
   EXPECT_EQ(list_interrupted_restore_sessions(db, since, "Restore-"), std::nullopt);
 }
 
