@@ -1,5 +1,5 @@
 // Watched folders: how soon a file is filed, bursts, setting the watches beside inotifywait, and what watching
-// costs at rest. Times of filing are less the two seconds that every file waits.
+// costs at rest. Times of filing are less the four seconds that every file waits.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from "node:fs";
@@ -7,7 +7,7 @@ import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
 import { startCore } from "./core.mjs";
 
-const kDebounce = 2_000;
+const kDebounce = 4_000;
 const scratch = mkdtempSync("/tmp/quorva-watching-");
 const newFolder = () => mkdtempSync(`${scratch}/folder-`);
 const median = (numbers) => numbers.toSorted((a, b) => a - b)[numbers.length >> 1];

@@ -115,7 +115,8 @@ struct OwnLists {
   std::set<std::string> new_folders = {};
   bool has_new_folders = false;  // Perhaps an empty list.
   bool has_left_in_place = false;
-  bool has_plan = false;  // Perhaps an empty one.
+  bool has_plan = false;                          // Perhaps an empty one.
+  std::map<std::string, std::string> codes = {};  // {"legend": {"F": "Bills", "-": "stays"}}
 
   void read(const LooseJson& value) {
     for (const auto& [key, member] : value.members) {
@@ -123,6 +124,8 @@ struct OwnLists {
       has_plan |= word == "sorting plan" || word == "left in place";
       has_left_in_place |= word == "left in place" && !member.members.empty();
       has_new_folders |= word == "new folders";
+      constexpr size_t kLongestCode = 3;
+      if (member.is_text() && key.size() <= kLongestCode) codes.emplace(key, member.text);
       if (word != "new folders")
         read(member);
       else
@@ -179,6 +182,10 @@ class FolderTexts {
     return meanings_[text] = std::move(meaning);
   }
 
+  bool is_code(const std::string& text) const {
+    const auto code = lists_.codes.find(text);
+    return code != lists_.codes.end() && !files_.named(code->second);
+  }
   bool is_known(std::string_view name) const { return known_.contains(plain_key(name)); }
   bool is_folder(const std::string& text) const { return of(text).is_known || of(text).is_wished; }
   bool is_in_wish(std::string_view text, bool may_go_on = false) const {
@@ -724,7 +731,7 @@ class PlanReader {
     const std::string folder = folder_key(texts_.of(place.folder).folder);
     const std::string why = reply_key(place.mention->reason.value_or(""));
     const bool is_path = place.folder.find_first_of("/\\") != std::string::npos;
-    return leaves_out_name(place) ||
+    return leaves_out_name(place) || texts_.is_code(place.folder) ||
            (!is_path && folder.find('/') != folder.npos &&
             texts_.is_uppermost(std::string(last_name(folder)))) ||
            (kTakesBack->matches(why) && !has_words(why, last_name(folder)) &&

@@ -1022,6 +1022,9 @@ TEST(PlanReplyTest, NothingGoesHalfWay) {
        R"({"Ontwerp":{"bestanden":"a.txt, b.txt","reden":"tekeningen van de tuin"}})", "Ontwerp"},
       {"Planten en Ontwerp", R"({"Ontwerp":{"bestanden":["a.txt","b.txt"],"reden":"tekeningen"}})",
        "Ontwerp"},
+      {"Bills into Bills",
+       R"({"legend":{"F":"Bills","-":"stays"},"papers":[{"name":"a.txt","code":"F"},{"name":"b.txt","code":"-"}]})",
+       "Bills"},
   };
   for (const auto& [wish, reply, whole] : cases) {
     std::map<std::string, std::string> found;
