@@ -421,6 +421,9 @@ void FileLines::let_removed_come_back(const Session& session, const Step& undo) 
     if (look_up(folders_, std::string(path))) return;  // Which stands in for it.
     back.emplace_back(folder, path);
   }
+  if (back.empty()) return;
+  const auto around = look_up(folders_, std::string(path.substr(0, path.rfind('/'))));
+  if (around && around != folder) return;  // It stands in for one that a run had made anew for a while.
   for (const auto& [item, place] : back | std::views::reverse) put_folder(item, place);
 }
 

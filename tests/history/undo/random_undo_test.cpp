@@ -1779,6 +1779,29 @@ run 5 merges E into C
 revert C/b to E/b
 by hand: B/C/E -> B/C/E by hand
 undo run 1)",
+    // A run had made a folder and is undone, but another one has moved that to where a removed one had been.
+    R"({ "A/a: A/a", "B/C/d: B/C/d", "B/C/e: B/C/e", "C/a: C/a", "c: c" }
+run 1 merges B into A
+  B/C/d -> A/C/d
+  B/C/e -> A/C/e
+run 2 merges C into A
+  C/a -> A/a (1)
+run 3
+  A/a (1) -> E/a (1)
+continue run 3
+  A/C/e -> E/e
+run 4
+  c -> A/A/c
+  E/e -> A/B/e
+run 6
+  A/a -> B/a
+  B/a -> a
+run 7 merges A/A into E
+  A/A/c -> E/c
+run 8 moves a folder
+  A/B -> B
+undo run 3
+undo one by one)",
     // Files lie in each other's places by hand, and a check tells the way out.
     R"({ "A/a: A/a", "B/C/a: B/C/a", "C/A/b: C/A/b" }
 run 2
