@@ -56,8 +56,8 @@ std::vector<std::string> list_places_of_moved_folders(const Connection& db) {
   std::vector<std::string> places;
   db.each(
       R"sql(
-        SELECT source_path, target_path FROM file_operations
-        WHERE operation_type = 'folder_move' AND identity > '')sql",
+        SELECT source_path, target_path FROM file_operations WHERE identity IN (
+          SELECT identity FROM file_operations WHERE operation_type = 'folder_move' AND identity > ''))sql",
       [&](const Row& row) {
         places.push_back(row.text(0));
         places.push_back(row.text(1));

@@ -26,7 +26,7 @@ struct LedgerSession {
 };
 // Those in which runs have worked. A run notes which folder that was, so the last identity counts.
 std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Connection& db);
-// From where, and to where, runs have moved whole folders.
+// From where, and to where, runs and their undos have moved whole folders.
 std::vector<std::string> list_places_of_moved_folders(const Connection& db);
 
 // Only those with anything to tell beside their rows.

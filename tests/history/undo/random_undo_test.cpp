@@ -1802,6 +1802,22 @@ run 8 moves a folder
   A/B -> B
 undo run 3
 undo one by one)",
+    // The folder around a sorted one is renamed, and then its undo moves it.
+    R"({ "A/C/e: A/C/e", "A/a: A/a", "A/c: A/c" }
+run 1 merges A into B/C
+  A/C/e -> B/C/C/e
+  A/c -> B/C/c
+by hand: B/C/c <-> B/C/C/e
+run 2 moves a folder
+  B -> E/B
+by hand: E/B -> A/B by hand
+run 4
+ in A/B by hand/C/C
+  A/a -> C/a
+It dies at step 12 of:
+  run 5
+    A/B by hand/C/C/e -> E/B/e
+undo run 2)",
     // Files lie in each other's places by hand, and a check tells the way out.
     R"({ "A/a: A/a", "B/C/a: B/C/a", "C/A/b: C/A/b" }
 run 2
