@@ -254,7 +254,10 @@ class RandomUndoTest : public UndoTestBase {
   void note_own_folders(const std::set<std::string>& others) {
     for (const auto& [first, _] : first_folders_) {
       const auto identity = identity_of(folder / home_of(first));
-      if (identity && !others.contains(*identity)) own_.emplace(*identity, first);
+      // Then it is another one that was made again there, on its way home.
+      const bool is_elsewhere = std::ranges::any_of(
+          own_, [&](const auto& own) { return own.second == first && others.contains(own.first); });
+      if (identity && !others.contains(*identity) && !is_elsewhere) own_.emplace(*identity, first);
       // The very folder came home while another one had its new name.
       const auto own = own_.find(identity_of(folder / first).value_or(""));
       const bool is_own = own != own_.end() && own->second == first && home_of(first) != first;
