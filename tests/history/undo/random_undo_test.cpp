@@ -1805,6 +1805,26 @@ run 8 moves a folder
   A/B -> B
 undo run 3
 undo one by one)",
+    // The same, and an empty folder is left over.
+    R"({ "B/C/a: B/C/a", "B/E/", "B/a: B/a", "C/e: C/e" }
+run 2
+  C/e -> B/C/B/e
+It dies at step 15 of:
+  run 3
+    B/C/a -> D/new 2
+run 5 merges B into E
+  B/C/B/e -> E/C/B/e
+  B/a -> E/a
+run 7 moves a folder
+  E/C -> B/E
+run 8
+  D/new 2 -> E/C/new 2
+  E/a -> B/C/a
+run 9 moves a folder
+  B/C -> B/E/D
+undo run 5
+undo run 7
+undo run 2)",
     // The folder around a sorted one is renamed, and then its undo moves it.
     R"({ "A/C/e: A/C/e", "A/a: A/a", "A/c: A/c" }
 run 1 merges A into B/C
