@@ -511,7 +511,7 @@ std::optional<LedgerMoveResult> LedgerRun::carry_out(Row& row, const Group& grou
       // A run beside this one, or a person, has removed the folder while it was empty.
       const bool is_folder_gone = error == std::errc::no_such_file_or_directory && file_facts(move.from);
       if (is_folder_gone && folder_moves != group.folder_moves) return std::nullopt;
-      if (is_folder_gone && names < kNamesTried) {
+      if (is_folder_gone && names < kNamesTried && (!move.may_move || move.may_move())) {
         ready_folders_.erase(folder);
         continue;
       }

@@ -110,7 +110,7 @@ void Moving::plan_move(const Change& change) {
                   .to = planned_path(change.place),
                   .if_taken = replaced_.contains(change.place) ? LedgerMove::IfTaken::kReplace
                                                                : LedgerMove::IfTaken::kFail};
-  move.may_move = [this, i = planned_.size()] { return may_move(planned_[i].item, moves_[i]); };
+  move.may_move = [this, i = planned_.size()] { return may_move(planned_[i], moves_[i]); };
   caller_.prepare(change.item, move);
   moves_.push_back(std::move(move));
   planned_.push_back(change);
@@ -119,16 +119,27 @@ void Moving::plan_move(const Change& change) {
   if (is_folder) move_planned();
 }
 
-bool Moving::may_move(Item item, const LedgerMove& move) {
+bool Moving::may_move(const Change& change, const LedgerMove& move) {
   if (has_ended()) return false;
+  const Item item = change.item;
   const auto replaced = move.if_taken == LedgerMove::IfTaken::kReplace
                             ? replaced_.find(plan_.decision.wanted.at(item))
                             : replaced_.end();
   const bool is_as_found = finding_.is_still_at(item, move.from) &&
+                           is_folder_still_at(change.place.folder, move.to.parent_path()) &&
                            (replaced == replaced_.end() || finding_.is_still_at(replaced->second, move.to));
   if (!is_as_found) must_decide_anew_ = true;
   if (!is_as_found && finding_.things().at(item).is_folder) is_lost_ = true;
   return is_as_found;
+}
+
+// The person may have moved or renamed it. One that was gone is known once something lies in it.
+bool Moving::is_folder_still_at(Item folder, const fs::path& path) const {
+  if (folder == kTopItem) return true;
+  if (!finding_.things().at(folder).is_gone) return finding_.is_still_at(folder, path);
+  const auto made = made_.find(folder);
+  const auto there = file_facts(path);
+  return made == made_.end() || (there && there->is_same_file(made->second));
 }
 
 void Moving::move_planned() {
@@ -159,6 +170,9 @@ void Moving::after_move(size_t i, const LedgerMoveResult& result) {
   }
   const bool was_aside = is_aside(item, this->place(item));
   moved_[item] = place;
+  const bool is_new = place.folder != kTopItem && finding_.things().at(place.folder).is_gone;
+  if (is_new && !made_.contains(place.folder))
+    made_.emplace(place.folder, file_facts(result.place.parent_path()).value_or(FileFacts()));
   const bool is_aside = this->is_aside(item, place);
   count_aside_ += is_aside - was_aside;
   caller_.after_each(item, !is_aside);

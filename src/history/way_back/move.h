@@ -4,10 +4,11 @@
 //   moving.make_changes();
 //   if (moving.must_decide_anew()) ...
 //
-// A person goes on working meanwhile. So each thing is looked at once more right before it moves, and nothing
-// is replaced that the plan doesn't know. What can't move stays, and others may wait for its place: then all
-// that is left is to be thought out anew. A stop comes between two things, but not between a photo and its
-// edits. One that has stepped aside for another goes home first, or back. Not thread-safe.
+// A person goes on working meanwhile. So each thing is looked at once more right before it moves, as is the
+// folder into which it goes, and nothing is replaced that the plan doesn't know. What can't move stays, and
+// others may wait for its place: then all that is left is to be thought out anew. A stop comes between two
+// things, but not between a photo and its edits. One that has stepped aside for another goes home first, or
+// back. Not thread-safe.
 #pragma once
 
 #include <cstdint>
@@ -56,7 +57,8 @@ class Moving {
   void make_all_possible();
   bool has_ended() const;
   void plan_move(const Change& change);
-  bool may_move(Item item, const LedgerMove& move);
+  bool may_move(const Change& change, const LedgerMove& move);
+  bool is_folder_still_at(Item folder, const std::filesystem::path& path) const;
   void move_planned();
   void after_move(size_t i, const LedgerMoveResult& result);
   void make_folder(const Change& change);
@@ -81,6 +83,7 @@ class Moving {
   std::unordered_set<Place, HashPlace> left_by_folders_;
   std::unordered_map<Item, Place> moved_;
   std::unordered_set<Item> removed_;
+  std::unordered_map<Item, FileFacts> made_;  // Folders that were gone.
   std::unordered_map<Item, Failure> failures_;
   int count_aside_ = 0;
   bool must_decide_anew_ = false;

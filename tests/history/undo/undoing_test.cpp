@@ -335,6 +335,43 @@ TEST_F(UndoingTest, WhatContradictsItselfStaysAndAllElseGoesHome) {
               testing::ElementsAre(testing::Field(&FileOperation::undone, false)));
 }
 
+TEST_F(UndoingTest, FilesFollowTheirFolderThatAPersonMovesMeanwhile) {
+  struct Case {
+    Moves moved;  // By the person, when the first file is back.
+    std::vector<std::string> then;
+  };
+  const std::vector<Case> cases = {
+      {{{"A", "new"}}, {"B/x: B/x", "B/y: B/y", "new/x: A/x", "new/y: A/y", "new/z: A/z"}},
+      {{{"A", "B/A"}}, {"B/A/x: A/x", "B/A/y: A/y", "B/A/z: A/z", "B/x: B/x", "B/y: B/y"}},
+      {{{"A", "t"}, {"B", "A"}, {"t", "B"}}, {"A/x: B/x", "A/y: B/y", "B/x: A/x", "B/y: A/y", "B/z: A/z"}},
+  };
+  for (const bool was_removed : {false, true}) {
+    for (const auto& [moved, then] : cases) {
+      SCOPED_TRACE(testing::PrintToString(std::pair(was_removed, moved)));
+      fs::remove_all(folder);
+      for (const char* file : {"A/x", "A/y", "A/z", "B/x", "B/y"}) put(file, file);
+      const std::string first = sort({{"A/x", "C/x"}, {"A/y", "C/y"}}), second = sort({{"B/x", "D/x"}});
+      LedgerRun last(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+      last.move({.from = folder / "A/z", .to = folder / "C/z"});
+      if (was_removed) last.remove_left_folders({folder / "A"});
+      const std::string third = last.close().session_id;
+      bool has_moved = false;
+      TaskList tasks;
+      const quorva::Run run = tasks.start("undo", [&](std::string_view, std::string) {
+        const bool is_time = !has_moved && fs::exists(folder / "A") && !fs::is_empty(folder / "A");
+        if (!is_time) return;
+        has_moved = true;
+        for (const auto& [from, to] : moved) fs::rename(folder / from, folder / to);
+      });
+      const std::set<std::string> runs = {first, second, third};
+      LedgerRun ledger = LedgerRun::restore(*db, folder, std::ssize(runs));
+      undo_decided(runs, ledger, run);
+      EXPECT_TRUE(has_moved);
+      EXPECT_EQ(tree(), then);
+    }
+  }
+}
+
 TEST_F(UndoingTest, AStopBeforeTheBeginSettlesNothing) {
   for (const char* file : {"a", "b"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
