@@ -464,10 +464,11 @@ bool Finding::was_touched(Item item) const {
   return !lines_.steps_of(item).empty() || std::ranges::any_of(lines_.fates(item), is_of_run);
 }
 
-// Then it went with them, and what is there came back. One that another run has moved on stays with that.
+// Then it went with them, and what is there came back. But one that is known by its identity is there, and
+// one that another run has moved on stays with that.
 bool Finding::was_of_undone_runs(Item folder) const {
   const auto& fates = lines_.fates(folder);
-  if (lines_.has_standing_steps(folder)) return false;
+  if (lines_.identity(folder) || lines_.has_standing_steps(folder)) return false;
   return !fates.empty() && !fates.front().removed && std::ranges::all_of(fates, [&](const auto& fate) {
     return lines_.standing_steps_of(std::string(fate.session)).empty();
   });
