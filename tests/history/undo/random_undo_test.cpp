@@ -180,8 +180,9 @@ class RandomUndoTest : public UndoTestBase {
         return true;
       // One that an undo has made again on its way home: nobody here knows whose place it has.
       const std::string home = first_place(lines, *item);
-      const bool is_own = std::ranges::any_of(
-          first_folders_, [&](const auto& first) { return home_of(first.first) == home; });
+      const bool is_own = std::ranges::any_of(first_folders_, [&](const auto& first) {
+        return first.first == home || home_of(first.first) == home;
+      });
       return is_own && !own_.contains(*identity);
     });
     return moved;
