@@ -799,30 +799,32 @@ class PlanReader {
     return is_for_people ? Sentence(std::string(said)) : Sentence(kNoFolderNamed);
   }
 
-  // {"Letters": ["a.txt"], "second look": [{"file": "a.txt", "but": "Bills"}]}: another of the folders.
-  std::unordered_set<size_t> doubted_later(const ReplyMentions& mentions) const {
+  // {"Letters": ["a.txt"], "second look": [{"file": "a.txt", "but": "Bills"}]}: another of the folders. And
+  // {"Letters": {"yes": ["a.txt"]}, "Bills": {"no": ["a.txt"]}}.
+  std::unordered_set<size_t> doubted(const ReplyMentions& mentions) const {
     std::set<std::string> folders;
     for (const Place& place : places_) folders.insert(texts_.of(place.folder).folder);
     std::unordered_set<size_t> doubted;
     for (const FileMention& mention : mentions.all()) {
       const auto known = place_of_.find(mention.file);
-      const bool is_later =
-          known != place_of_.end() && mention.number > places_[known->second].mention->number;
-      if (!is_later || is_remark(mention)) continue;
-      const std::string& folder = texts_.of(places_[known->second].folder).folder;
-      const auto is_other = [&](const std::string& text) {
+      if (known == place_of_.end() || is_remark(mention)) continue;
+      const Place& place = places_[known->second];
+      if (place.mention == &mention) continue;
+      const std::string& folder = texts_.of(place.folder).folder;
+      const auto is_other = [&](const std::string& key, const std::string& text) {
         const std::string& other = texts_.of(text).folder;
-        return !other.empty() && folders.contains(other) && is_beside(other, folder) &&
-               is_beside(folder, other);
-      };
-      const auto is_said = [&](const std::string& key, const std::string& text) {
-        return !says(key, ReplyWord::kBeside) && !says(key, ReplyWord::kReason) && is_other(text);
+        return !other.empty() && !ends_like(text, own_name(mention)) &&
+               (folders.contains(other) || texts_.is_folder(text)) && is_beside(other, folder) &&
+               is_beside(folder, other) && !says(key, ReplyWord::kBeside) && !says(key, ReplyWord::kReason);
       };
       const auto is_named_above = [&](const std::string& key) {  // But "notes" is no "Notes".
-        return texts_.of(key).folder == key && is_said(reply_key(key), key);
+        return texts_.of(key).folder == key && !is_frame(key) && !is_heading(key) &&
+               is_other(reply_key(key), key);
       };
-      if (std::ranges::any_of(mention.above, is_named_above) ||
-          std::ranges::any_of(mention.clues, [&](auto& clue) { return is_said(clue.key, clue.text); }))
+      const bool is_later = mention.number > place.mention->number;
+      if ((is_later &&
+           std::ranges::any_of(mention.clues, [&](auto& clue) { return is_other(clue.key, clue.text); })) ||
+          ((is_later || known_before_.was_asked_again) && std::ranges::any_of(mention.above, is_named_above)))
         doubted.insert(mention.file);
     }
     return doubted;
@@ -830,7 +832,7 @@ class PlanReader {
 
   void add_rows(PlanReply& plan, const ReplyMentions& mentions) {
     said_of_all_ = said_of_all();
-    const std::unordered_set<size_t> doubted = doubted_later(mentions);
+    const std::unordered_set<size_t> doubted = this->doubted(mentions);
     for (Place& place : places_) {
       const FileMention& mention = *place.mention;
       const auto name = names_.find(mention.file);

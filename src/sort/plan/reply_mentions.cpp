@@ -6,6 +6,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "base/characters.h"
 #include "base/number_text.h"
 #include "base/patterns.h"
 #include "base/text.h"
@@ -209,7 +210,12 @@ bool ReplyMentions::read_pair(const LooseJson& list, Listing& own) {
   const auto file = files_.named(written), other = files_.named(folder);
   // "Notes" is a folder, though there may be a notes.txt.
   if (!file || (other && (other->is_exact || !name_extension(folder).empty()))) return false;
-  add_clue(add(own, written), kBesideFile, {.text = folder});
+  FileMention& mention = add(own, written);
+  add_clue(mention, kBesideFile, {.text = folder});
+  // [1, "a.txt", "4 pages", "Letters"]: either may be the folder.
+  const std::string further = elements.size() > 2 ? elements[2].value.text : "";
+  if (count_characters(further, is_letter) > 2 && !is_small(further))
+    add_clue(mention, kFurtherBeside, {.text = further});
   return true;
 }
 

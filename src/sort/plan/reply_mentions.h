@@ -23,6 +23,7 @@ struct Clue {
   bool is_title = false;  // Of the list that the file stands in.
 };
 inline constexpr std::string_view kBesideFile = "→";  // {"a.txt": "Letters"}, "a.txt → Letters"
+inline constexpr std::string_view kFurtherBeside = "⇥";
 inline constexpr std::string_view kOwnTitle = "↓";    // Of a row, and not of the list over it.
 inline constexpr std::string_view kKindOfList = "≡";  // {"type": "Invoices", "files": […]}
 
