@@ -363,12 +363,12 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
 }
 
 // What a run has made has perhaps got that place later: the run that had met the folder there went on.
-std::string FileLines::end_of_run(int step, std::string born) const {
+std::string FileLines::end_of_run(int step, const std::string& born) const {
   constexpr std::chrono::seconds kPause{10};  // Then a person may have renamed it, and the run goes on later.
   if (steps_.empty()) return born;
   step = std::clamp(step, 0, count() - 1);  // An undo may have made it again after all rows, or before.
   const std::vector<int>& steps = sessions_.find(steps_[step].session)->second.steps;
-  for (std::string end = std::max(std::move(born), steps_[step].created_at);;) {
+  for (std::string end = std::max(born, steps_[step].created_at);;) {
     const std::string soon = time_text(parse_time(end).value_or(WallTime()) + kPause);
     const auto next =
         std::ranges::upper_bound(steps, soon, {}, [&](int each) { return steps_[each].created_at; });

@@ -239,7 +239,7 @@ class FileLines {
   std::optional<Item> put_made_again(Session& undo, std::string_view path);
   void see_folder(Item folder, std::string_view identity);
   void find_renamed_folders(Database& db, const FoundFolders& found);
-  std::string end_of_run(int step, std::string born) const;
+  std::string end_of_run(int step, const std::string& born) const;
   Item let_renamed_leave(Item folder);
   void let_removed_come_back(const Session& session, const Step& undo);
   std::optional<Item> renamed_to(std::string_view path, const Place& place) const;

@@ -85,7 +85,7 @@ bool FileIndexing::is_indexable(const ChangedFile& file) {
 bool FileIndexing::adopt_time_of_same_content(const ChangedFile& file) {
   const auto row = indexed_file_version(db_, file.path);
   if (!row || row->extraction_version < kExtractionVersion) return false;
-  if (row->mtime_epoch == state_of(file).mtime) return false;  // It is new, and was read a moment ago.
+  if (std::cmp_equal(row->mtime_epoch, state_of(file).mtime)) return false;  // It was read a moment ago.
   const auto stored_hash = indexed_file_content_hash(db_, file.path);
   if (!stored_hash || stored_hash != file_content_hash(file.path)) return false;
   set_indexed_mtime(db_, file.path, state_of(file).mtime);
