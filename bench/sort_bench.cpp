@@ -87,9 +87,9 @@ void run_command(const std::string& command) {
   if (std::system(command.c_str()) != 0) throw std::runtime_error(command);
 }
 
-// Beside the copies, which six threads make, a processor is busy with History's rows (32 %), the renames and
-// a look at each file (28 %), planning who goes where (26 %) and the lists of the backup (8 %). The rival
-// does the copies and the renames alone.
+// Beside the copies, which six threads make, a processor is busy with History's rows, the renames and a look
+// at each file, planning who goes where, and the lists of the backup. The rival does the copies and the
+// renames alone.
 void sort_with_backup(benchmark::State& state) {
   std::chrono::steady_clock::duration ours{}, theirs{};
   for (auto _ : state) {
@@ -112,7 +112,7 @@ void sort_with_backup(benchmark::State& state) {
     clear();
     ours += time_of([&] { full.sort(BackupMode::kForce); });
   }
-  tell_ratio(state, ours, "cp -a and one mv of the same files", theirs, 1.1);
+  tell_ratio(state, ours, "cp -a and one mv of the same files", theirs, 1);
 }
 BENCHMARK(sort_with_backup)->Unit(benchmark::kMillisecond)->Iterations(3);
 
