@@ -67,7 +67,9 @@ constinit const FixedPattern kCategory("(?i)categ|kateg|type");
 constinit const FixedPattern kNewName("(?i)(new|suggest|better).*name|rename");
 constinit const FixedPattern kNoMatch("(?i)^(no.?match|unmatch)");
 constinit const FixedPattern kMatches("(?i)^match(es)?$");
-constinit const FixedPattern kMatter("(?i)^(matter|case|akte|fall|dossier|affaire|asunto|pratica|案|사건)");
+constinit const FixedPattern kMatter(
+    "(?i)^(matter|case|akte|fall|dossier|affaire|asunto|pratica|案|사건|id$|(display.?)?(number|nummer|no|nr)"
+    "$)");
 
 std::string text_in(const LooseJson& value) {
   return value.is_null() ? "" : std::string(trim(value.text));

@@ -262,6 +262,8 @@ TEST_F(MatchMattersTest, HoweverAMatchIsWrittenItIsProposed) {
       {R"([{"file_id":"f","matches":[["1",0.9]],"opponent":2,"confidence":0.95}])", "skip 1:0.9"},
       {R"([{"file_id":"f","opponent":2,"matter":"00017-Smith","certainty":0.9}])", "skip 1:0.9"},
       {R"([{"file_id":"f","opponent":2,"matter":"00058-Baker","certainty":0.9}])", "skip"},
+      {R"([{"file_id":"f","matter":"Smith, a lease","display_number":"00017-Smith","confidence":0.9}])",
+       "skip 1:0.9"},
       {R"([{"file_id":"f","gegner":2,"mandat":"00017-Smith","certainty":0.9}])", "skip"},
       {R"([{"file_id":"f","conflict":{"matter_id":2,"confidence":0.99},"matches":[["1",0.9]]}])",
        "skip 1:0.9"},
