@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <deque>
-#include <optional>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -38,10 +37,7 @@ class Ordering {
     }
     settle(kTopItem);
     do_what_is_possible();
-    while (const auto waiting = first_that_waits()) {
-      make_room_for(last_in_line(*waiting));
-      do_what_is_possible();
-    }
+    while (make_room()) do_what_is_possible();
     if (now_ != wanted_) throw ProgramError("An undo leads elsewhere");
     return std::move(changes_);
   }
@@ -105,20 +101,25 @@ class Ordering {
     return home != wanted_.end() && settled_.contains(home->second.folder);
   }
 
-  // None when all is home.
-  std::optional<Item> first_that_waits() {
+  // False when all is home. What has a place may wait for another one itself, and so on. The last in line
+  // waits for something that can't go home yet, or for the first one again: then they lie in a circle. Many
+  // circles open together, as the ledger is as fast as that. But no stop comes before they are closed.
+  bool make_room() {
+    constexpr size_t kMostAtOnce = 100;
     while (!reached_.empty() && settled_.contains(reached_.front())) reached_.pop_front();
-    return reached_.empty() ? std::nullopt : std::optional(reached_.front());
-  }
-
-  // What has its place may wait for a place itself, and so on. The last one waits for something that can't go
-  // home yet, or for the first one again: then they lie in a circle.
-  Item last_in_line(Item waiting) const {
-    for (Item item = waiting;;) {
-      const Item other = there_.at(wanted_.at(item));
-      if (other == waiting || !waits_only_for_its_place(other)) return item;
-      item = other;
+    std::vector<Item> last_ones;
+    std::unordered_set<Item> met;
+    for (const Item first : reached_) {
+      if (settled_.contains(first) || met.contains(first)) continue;
+      Item last = first, other = there_.at(wanted_.at(first));
+      for (; other != first && waits_only_for_its_place(other); other = there_.at(wanted_.at(last)))
+        met.insert(last = other);
+      const bool is_circle = other == first;
+      if (is_circle || last_ones.empty()) last_ones.push_back(last);
+      if (!is_circle || last_ones.size() == kMostAtOnce) break;
     }
+    for (const Item item : last_ones) make_room_for(item);
+    return !last_ones.empty();
   }
 
   // It waits right beside its place. If it has yet to be made, what has that place steps aside.
