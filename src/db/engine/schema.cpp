@@ -44,7 +44,7 @@ CREATE TABLE IF NOT EXISTS rule_execution_logs (
   files_failed INTEGER NOT NULL DEFAULT 0,
   duration_ms INTEGER,
   error_message TEXT);
-CREATE INDEX IF NOT EXISTS idx_logs_rule_id ON rule_execution_logs (rule_id);
+CREATE INDEX IF NOT EXISTS idx_logs_rule_started ON rule_execution_logs (rule_id, started_at);
 CREATE INDEX IF NOT EXISTS idx_logs_started_at ON rule_execution_logs (started_at DESC);
 
 CREATE TABLE IF NOT EXISTS settings (

@@ -202,6 +202,7 @@ void upgrade(const Connection& db, const OpenRepairs& repairs) {
   forget_notes_of_forgotten_files(db);
   continue_ledger_times(db);
   db.try_run("DROP INDEX IF EXISTS idx_file_index_size");    // idx_file_index_content tells more.
+  db.try_run("DROP INDEX IF EXISTS idx_logs_rule_id");       // So does idx_logs_rule_started.
   db.try_run("DROP INDEX IF EXISTS idx_entities_src_path");  // The same as another. It does no harm, either.
   keep_copy_of_schema(db);
   // Nothing is written to a file that is up to date: it must open on a full disk, too.
