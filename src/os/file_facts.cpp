@@ -129,6 +129,11 @@ bool lies_on_network(const std::filesystem::path& file) {
              AFS_SUPER_MAGIC, AFS_FS_MAGIC, CODA_SUPER_MAGIC, V9FS_MAGIC, FUSE_SUPER_MAGIC});
 }
 
+bool tells_all_changes(const std::filesystem::path& file) {
+  return lies_on_one_of(
+      file, {EXT4_SUPER_MAGIC, BTRFS_SUPER_MAGIC, XFS_SUPER_MAGIC, F2FS_SUPER_MAGIC, TMPFS_MAGIC});
+}
+
 std::optional<int64_t> birth_epoch(const std::filesystem::path& file) {
   const auto details = file_details(file);
   if (!details || !details->created || details->created->time_since_epoch().count() < 0) return std::nullopt;

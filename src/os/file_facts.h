@@ -59,6 +59,9 @@ std::optional<FileDetails> own_file_details(const std::filesystem::path& file); 
 // A folder of another computer. Also what programs make look like a folder, as desktops show shares and
 // phones.
 bool lies_on_network(const std::filesystem::path& file);
+// Whether its volume is of a kind to which nobody writes but through this system, so that inotify hears of
+// all.
+bool tells_all_changes(const std::filesystem::path& file);
 
 // When the file was created, in whole seconds since 1970. Not every file system keeps it.
 std::optional<int64_t> birth_epoch(const std::filesystem::path& file);

@@ -1,5 +1,5 @@
 // One inotify instance: the watches of a tree of folders, and their events as the kernel gives them. Only
-// watch_inotify.cpp uses it, from one thread.
+// watch_inotify.cpp and folder_listings.cpp use it. For one thread.
 #pragma once
 
 #include <chrono>

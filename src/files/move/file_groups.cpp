@@ -1,7 +1,5 @@
 #include "files/move/file_groups.h"
 
-#include <dirent.h>
-
 #include <algorithm>
 #include <cerrno>
 #include <utility>
@@ -130,17 +128,13 @@ const FileGroups::Folder& FileGroups::folder_around(const std::string& file) {
   const std::optional<std::string> before = known ? known->only : std::nullopt;
   if (!known) known = std::make_shared<Folder>();
   known->only = before ? std::nullopt : std::optional(std::string(beginning));
-  // One that isn't there or can't be read has nothing to tell.
-  const std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(path.c_str()), closedir);
-  while (const dirent* entry = open ? readdir(open.get()) : nullptr) {
-    const auto is_file = [&] {
-      const auto facts = file_facts(fs::path(path) / entry->d_name);
-      return facts && facts->kind == FileKind::kFile;
-    };
-    const std::string_view its = beginning_of(entry->d_name);
-    if (before ? its == *before : its != beginning) continue;
-    if (entry->d_type == DT_REG || (entry->d_type == DT_UNKNOWN && is_file())) known->add(entry->d_name);
-  }
+  const auto is_wanted = [&](std::string_view each) {
+    return before ? beginning_of(each) != *before : beginning_of(each) == beginning;
+  };
+  const bool asks_for_few = listings_ && !before;
+  for (const std::string& each :
+       asks_for_few ? listings_->files_called(path, beginning) : files_in(path, is_wanted))
+    known->add(each);
   return *known;
 }
 

@@ -20,6 +20,8 @@
 #include <utility>
 #include <vector>
 
+#include "os/folder_listings.h"
+
 namespace quorva {
 
 class FileGroups {
@@ -62,7 +64,8 @@ class FileGroups {
   void put(const Path& file, const Path& origin);
   void note_origin(const Path& file, const Path& origin) { origins_.insert_or_assign(file, origin); }
   void ask_for_past(Past past) { past_ = std::move(past); }
-  void note_companion(const Path& origin, const Path& place);  // It has moved without its file.
+  void read_by(FolderListings* listings) { listings_ = listings; }  // That outlive this and its copies.
+  void note_companion(const Path& origin, const Path& place);       // It has moved without its file.
 
  private:
   struct Folder {
@@ -89,6 +92,7 @@ class FileGroups {
   Path origin_of(const Path& file) const;
 
   std::optional<Past> past_;
+  FolderListings* listings_ = nullptr;
   std::unordered_map<std::string, std::shared_ptr<Folder>> folders_;  // Copies of this share what they can.
   std::unordered_map<std::string, std::string>
       origins_;  // Of the files that have moved, by their new places.

@@ -319,6 +319,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
                 .choice = choose_files(rule, input.paths, budget, run, listener, turns, disk, read_scan),
                 .files = {},
                 .disk = disk};
+  plan.disk.groups().read_by(input.listings);
   std::vector<ChosenFile> matched = std::exchange(plan.choice.matched, {});
   // Where "scan" and "scan (1)" want one name, it is for the first.
   std::ranges::stable_sort(matched, {},

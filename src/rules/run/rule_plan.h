@@ -27,6 +27,7 @@ struct RuleInput {
   std::map<std::string, std::string> continued_entries = {};
   std::optional<std::string> history_prompt = {};  // Where several rules share an entry.
   OcrService* ocr = nullptr;                       // Reads the scans in which a rule looks for words.
+  FolderListings* listings = nullptr;              // For whoever runs it on one file after the other.
   std::vector<std::string> earlier_rules = {}, later_rules = {};  // Of the same run: their ids.
 
   std::map<std::string, std::string> came_from = {};  // What they have moved: from where, by its place now.

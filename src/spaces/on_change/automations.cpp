@@ -82,13 +82,18 @@ OnChangeAutomations::Outcome OnChangeAutomations::automations_after_event(Change
   return outcome;
 }
 
-bool OnChangeAutomations::need_reading(const ChangedFile& file, const Run& run) const {
+bool OnChangeAutomations::need_reading(const ChangedFile& file, const Run& run) {
   const std::vector<rules::Rule> rules = rules::load_rules_in_order(db_, file.space.rule_ids).rules;
   if (std::ranges::none_of(rules, rules::uses_entity_variables, &rules::Rule::actions)) return false;
   bool is_needed = false;
   std::vector<Sentence> errors;  // The run tells them.
   rules::plan_rules_in_order(
-      db_, rules, {.paths = {file.path}, .root = file.space.folder_path, .is_unattended = true, .ocr = &ocr_},
+      db_, rules,
+      {.paths = {file.path},
+       .root = file.space.folder_path,
+       .is_unattended = true,
+       .ocr = &ocr_,
+       .listings = &listings_},
       run, errors, [&](const rules::Rule& rule, const rules::RulePlan& plan, bool) {
         is_needed = is_needed || (!plan.files.empty() && rules::uses_entity_variables(rule.actions));
       });
@@ -163,7 +168,8 @@ std::optional<rules::RulesRunResult> OnChangeAutomations::run_guarded(
                                     .is_unattended = true,
                                     .lasting_folders = spaces_.folders(),
                                     .continued_entries = bursts_.open(file.space).entries,
-                                    .ocr = &ocr_},
+                                    .ocr = &ocr_,
+                                    .listings = &listings_},
                                    run);
 }
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "documents/ocr/ocr_service.h"
+#include "os/folder_listings.h"
 #include "rules/run/automation_guard.h"
 #include "spaces/list/space_state.h"
 #include "spaces/on_change/bursts.h"
@@ -48,7 +49,7 @@ class OnChangeAutomations {
   // Afterwards `file` tells where it lies now.
   [[nodiscard]] Outcome automations_after_event(ChangedFile& file, const Run& run);
   // Whether they would work with what a model finds in this file.
-  bool need_reading(const ChangedFile& file, const Run& run) const;
+  bool need_reading(const ChangedFile& file, const Run& run);
 
   // Whether the Space's rules would run on it, had it just come. From any thread.
   bool may_run_on(const ChangedFile& file) const { return !reason_to_skip(file, false); }
@@ -74,6 +75,7 @@ class OnChangeAutomations {
   OnChangeReports reports_;
   Bursts bursts_;
   UnfinishedFiles unfinished_;
+  FolderListings listings_;
   RulesRanMemo rules_ran_;
   AutomationLoopTable loops_;
 };
