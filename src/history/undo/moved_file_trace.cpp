@@ -164,22 +164,25 @@ bool is_in_renamed(const fs::path& before, const fs::path& file) {
 
 // All folders in which the files of these steps lie, or have lain.
 std::unordered_set<std::string> folders_around(const FileLines& lines, const std::vector<int>& steps) {
-  std::unordered_set<std::string> folders;
-  const auto add = [&](const std::string& path) {
-    folders.insert(path);
-    for (const std::string_view folder : folder_ancestors(path)) {
-      if (!folders.emplace(folder).second) break;  // With those above it.
+  std::unordered_set<std::string> paths;
+  std::unordered_set<FileLines::Item> items, folders;
+  const auto add = [&](FileLines::Item folder) {
+    for (const FileLines::Item each : lines.folders_above(folder)) {
+      if (!folders.insert(each).second) break;  // With those above it.
+      paths.insert(lines.path(each));
     }
   };
   for (const int step : steps) {
-    if (lines.at(step).undone) continue;
-    add(lines.now(lines.at(step).item).value_or(""));
-    for (const int each : lines.steps_of(lines.at(step).item)) {
-      add(lines.target(each));
-      add(lines.home(each));
+    const FileLines::Item item = lines.at(step).item;
+    if (lines.at(step).undone || !items.insert(item).second) continue;
+    add(lines.is_folder(item) ? item : lines.belongs(item).folder);
+    for (const int each : lines.steps_of(item)) {
+      add(lines.at(each).from_folder);
+      add(lines.at(each).to_folder);
+      if (lines.is_folder(item)) paths.insert({lines.home(each), lines.target(each)});
     }
   }
-  return folders;
+  return paths;
 }
 
 }  // namespace

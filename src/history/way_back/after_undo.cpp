@@ -172,15 +172,17 @@ void AfterUndo::take_back_later_names(Item file) {
 }
 
 bool AfterUndo::has_put_another(const Place& place, Item file, int before) const {
+  for (int step = static_cast<int>(put_.size()); step < lines_.count(); ++step)
+    put_.emplace(FileLines::name_in(lines_.at(step).to), step);
   const bool is_known = place.folder < lines_.count_items();
   const fs::path path = is_known ? fs::path(lines_.path(place.folder)) / place.name : fs::path();
-  for (int step = 0; step < before; ++step) {
-    const FileLines::Step& each = lines_.at(step);
-    if (each.item == file || FileLines::name_in(each.to) != place.name) continue;
-    // Or another folder was there then.
-    if (!is_known || each.to_folder == place.folder || each.to == path) return true;
-  }
-  return false;
+  const auto [first, last] = put_.equal_range(place.name);
+  return std::any_of(first, last, [&](const auto& put) {
+    const FileLines::Step& each = lines_.at(put.second);
+    if (put.second >= before || each.item == file) return false;
+    return !is_known || each.to_folder == place.folder ||
+           each.to == path;  // Or another folder was there then.
+  });
 }
 
 const std::vector<FileLines::Fate>& AfterUndo::fates(Item folder) const {

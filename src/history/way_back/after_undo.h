@@ -8,6 +8,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -59,6 +60,8 @@ class AfterUndo {
   std::set<std::string_view> ended_;      // and those that end with this undo.
   std::set<std::string_view> begun_;      // Of which an earlier undo has put something back.
   std::unordered_set<Item> led_through_;  // Folders on the way of what goes back.
+  // Steps by the names that they gave, as few undos ask for it.
+  mutable std::unordered_multimap<std::string_view, int> put_;
 };
 
 }  // namespace quorva
