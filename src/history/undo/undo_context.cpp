@@ -55,8 +55,7 @@ void emit_undo_progress(UndoContext& context, std::string_view phase, uint64_t p
 
 void report_undo_progress(UndoContext& context, std::string_view phase, uint64_t processed, uint64_t total) {
   const SteadyTime now = steady_now();
-  if (context.quiet || (context.last_report && now - *context.last_report < context.pause_between_reports))
-    return;
+  if (context.last_report && now - *context.last_report < context.pause_between_reports) return;
   context.last_report = now;
   emit_undo_progress(context, phase, processed, total);
 }

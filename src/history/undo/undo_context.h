@@ -113,8 +113,7 @@ void read_contents_of(UndoContext& context, const std::vector<int>& steps);
 
 UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces);
 
-// The pages and the running undo hear about it. The second one passes on one report in 150 ms, and none of a
-// quiet run.
+// The pages and the running undo hear about it. The second one passes on one report in 150 ms.
 void emit_undo_progress(UndoContext& context, std::string_view phase, uint64_t processed, uint64_t total);
 void report_undo_progress(UndoContext& context, std::string_view phase, uint64_t processed, uint64_t total);
 

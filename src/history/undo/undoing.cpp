@@ -63,12 +63,13 @@ void Undoing::check() {
 
 UndoResult Undoing::put_back(LedgerRun& ledger) {
   constexpr int kMostSurprises = 3;
-  for (const int step : steps_)
-    left_of_runs_[std::string(context_.lines->at(step).session)] += !context_.lines->at(step).undone;
+  std::unordered_set<std::string_view> runs;
+  for (const int step : steps_) runs.insert(context_.lines->at(step).session);
+  count_runs_ = runs.size();
   tell_progress("restoring");
   try {
     for (int surprises = 0; surprises < kMostSurprises;) {
-      report_undo_progress(context_, "restoring", done_, steps_.size());
+      if (!context_.quiet) report_progress();
       const size_t left_out = left_out_.size();
       const Thought thought = think();
       const bool is_all_done = make_changes(thought.finding, thought.plan, ledger);
@@ -440,7 +441,7 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
       finding, plan, ledger, context_.run,
       {.prepare = [&](Item item, LedgerMove& move) { prepare(finding, item, move); },
        .after_each = [&](Item item,
-                         bool is_home) { is_home ? came_home(finding, item) : tell_progress("restoring"); }});
+                         bool is_home) { is_home ? came_home(finding, item) : report_progress(); }});
   const FileLines& lines = *context_.lines;
   persons_folders_ = lines.filled_by_person();
   RenamedFolders known;
@@ -510,30 +511,38 @@ void Undoing::came_home(const Finding& finding, Item item) {
       context_.persons_folders.insert(finding.path(around.home.value_or(around.place)));
     is_persons = false;
   }
-  report_undo_progress(context_, "restoring", done_, steps_.size());
+  if (!context_.quiet) report_progress();
 }
 
 // It is past all that had moved it since, whichever runs these were.
 void Undoing::settle(const Finding& finding, Item item) {
   const Own& own = own_.at(item);
   if (!settled_.insert(newest(own).id).second) return;
+  const auto before = progress();
   done_ += own.steps.size();
   const FileLines& lines = *context_.lines;
   for (const int step : finding.after().steps_undone(item)) {
     marks_.add(lines.at(step).id);
     settled_steps_.push_back(step);
-    const std::string run(lines.at(step).session);
-    context_.settled_runs.insert(run);
-    const auto left = left_of_runs_.find(run);
-    if (left != left_of_runs_.end() && --left->second == 0 && context_.quiet) tell_progress("restoring");
+    context_.settled_runs.emplace(lines.at(step).session);
   }
+  if (context_.quiet && progress() != before) tell_progress("restoring");
 }
 
-// A restore of everything counts runs, not their files.
+// A restore of everything counts runs, not their files. These go home in any order, so each is worth a part.
+Undoing::Progress Undoing::progress() const {
+  if (!context_.quiet || steps_.empty()) return {done_, steps_.size()};
+  return {done_ * count_runs_ / steps_.size(), count_runs_};
+}
+
 void Undoing::tell_progress(std::string_view phase) {
-  if (!context_.quiet) return emit_undo_progress(context_, phase, done_, steps_.size());
-  const auto ended = std::ranges::count_if(left_of_runs_, [](const auto& run) { return run.second == 0; });
-  emit_undo_progress(context_, phase, ended, left_of_runs_.size());
+  const auto [done, all] = progress();
+  emit_undo_progress(context_, phase, done, all);
+}
+
+void Undoing::report_progress() {
+  const auto [done, all] = progress();
+  report_undo_progress(context_, "restoring", done, all);
 }
 
 void Undoing::fail(WayBack& way, const Own& own, const Moving::Failure& failure) {
@@ -568,10 +577,7 @@ void Undoing::finish() {
                       });
   publish();
   if (result_.cancelled) log_info("An undo was stopped after {} files", done_);
-  if (!result_.cancelled) {
-    done_ = steps_.size();
-    for (auto& [_, left] : left_of_runs_) left = 0;
-  }
+  if (!result_.cancelled) done_ = steps_.size();
   tell_progress("restoring");
   if (context_.running) context_.running->set_stage("finishing");
   if (!marks_.are_stored()) throw Error(kNotMarkedUndone);
