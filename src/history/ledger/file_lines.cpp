@@ -144,6 +144,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
     step.is_folder ? see_folder(step.item, step.identity) : identify(step.item, step.identity);
   step.from_folder = from.folder;
   session.steps.push_back(number);
+  session.count_standing += step.by == By::kRun && !step.undone;
   if (!session.made_again.empty()) {
     const std::vector<std::string_view> around = folder_ancestors(step.to);
     for (const std::string_view folder : around | std::views::reverse) put_made_again(session, folder);
@@ -341,8 +342,7 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     }
     const bool was_moved = has_standing_steps(seen.folder);
     const bool was_removed = std::ranges::any_of(things_[seen.folder].fates, [&](const Fate& fate) {
-      const bool is_undone = standing_steps_of(std::string(fate.session)).empty();
-      return fate.removed ? fate.step >= seen.step : is_undone;  // It went with its run.
+      return fate.removed ? fate.step >= seen.step : !stands(fate.session);  // It went with its run.
     });
     if (is_away) continue;
     std::string root;  // One that no run has moved is looked for where runs have worked.
@@ -571,7 +571,8 @@ void FileLines::follow_marks() {
     Step& step = steps_[each];
     if (step.by != By::kRun || step.undone || step.before == kNone || !steps_[step.before].undone) continue;
     if (was_taken_past[each]) {
-      step.undone = step.was_left_standing = true;
+      mark({each}, true);
+      step.was_left_standing = true;
     } else if (!only_renames(each)) {
       // What was undone had led it round to where it was. Or a person had taken it home, and then put one
       // there.
@@ -730,7 +731,11 @@ const std::string& FileLines::undone_by(const std::string& undo) const {
 }
 
 void FileLines::mark(const std::vector<int>& steps, bool undone) {
-  for (const int step : steps) steps_[step].undone = undone;
+  for (const int number : steps) {
+    Step& step = steps_[number];
+    if (std::exchange(step.undone, undone) == undone || step.by != By::kRun) continue;
+    sessions_.find(step.session)->second.count_standing += undone ? -1 : 1;
+  }
 }
 
 std::string FileLines::path(Item folder) const {

@@ -116,6 +116,7 @@ class FileLines {
   bool has_standing_steps(Item item) const;
   const std::vector<int>& steps_of_session(const std::string& session) const;
   std::vector<int> standing_steps_of(const std::string& session) const;
+  bool stands(std::string_view session) const { return sessions_.find(session)->second.count_standing > 0; }
   const std::string& undone_by(const std::string& undo) const;  // The run; empty if it is more than one.
   void mark(const std::vector<int>& steps, bool undone);
   std::optional<Item> file_with(const std::string& identity) const;
@@ -214,6 +215,7 @@ class FileLines {
     std::multimap<std::string, Note> notes;  // Of later rows, by when the run went on.
     std::vector<Item> made;
     std::vector<int> steps;
+    int count_standing = 0;
   };
 
   // A folder is known by its identity, whatever a person calls it and wherever they put it.

@@ -375,10 +375,6 @@ std::optional<fs::path> find_in_other_place(UndoContext& context, const std::str
 
 }  // namespace
 
-static bool has_standing_steps(const FileLines& lines, const FileLines::Fate& fate) {
-  return !lines.standing_steps_of(std::string(fate.session)).empty();
-}
-
 bool was_moved_on(const FileLines& lines, int step) {
   const FileLines::Step& own = lines.at(step);
   const auto is_later_run = [&](int each) {
@@ -395,14 +391,14 @@ bool was_moved_on(const FileLines& lines, int step) {
 bool is_away_with_run(const FileLines& lines, FileLines::Item folder) {
   const auto& fates = lines.fates(folder);
   if (fates.empty() || was_removed_since(lines, folder)) return !fates.empty();
-  const auto stands = [&](const auto& fate) { return has_standing_steps(lines, fate); };
+  const auto stands = [&](const auto& fate) { return lines.stands(fate.session); };
   const bool was_undone = !stands(fates.back()) && !fates.back().removed;
   return was_undone || (!fates.front().removed && std::ranges::none_of(fates, stands));
 }
 
 bool was_removed_since(const FileLines& lines, FileLines::Item folder) {
   const auto& fates = lines.fates(folder);
-  return !fates.empty() && fates.back().removed && has_standing_steps(lines, fates.back());
+  return !fates.empty() && fates.back().removed && lines.stands(fates.back().session);
 }
 
 TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,

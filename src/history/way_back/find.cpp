@@ -469,9 +469,8 @@ bool Finding::was_touched(Item item) const {
 bool Finding::was_of_undone_runs(Item folder) const {
   const auto& fates = lines_.fates(folder);
   if (lines_.identity(folder) || lines_.has_standing_steps(folder)) return false;
-  return !fates.empty() && !fates.front().removed && std::ranges::all_of(fates, [&](const auto& fate) {
-    return lines_.standing_steps_of(std::string(fate.session)).empty();
-  });
+  return !fates.empty() && !fates.front().removed &&
+         std::ranges::none_of(fates, [&](const auto& fate) { return lines_.stands(fate.session); });
 }
 
 // What was taken for a stranger. The next look begins with that knowledge.

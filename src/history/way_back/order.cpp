@@ -105,7 +105,7 @@ class Ordering {
   // waits for something that can't go home yet, or for the first one again: then they lie in a circle. Many
   // circles open together, as the ledger is as fast as that. But no stop comes before they are closed.
   bool make_room() {
-    constexpr size_t kMostAtOnce = 100;
+    constexpr size_t kMostAtOnce = 250;
     while (!reached_.empty() && settled_.contains(reached_.front())) reached_.pop_front();
     std::vector<Item> last_ones;
     std::unordered_set<Item> met;
