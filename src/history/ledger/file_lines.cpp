@@ -394,7 +394,7 @@ FileLines::Item FileLines::let_renamed_leave(Item folder) {
 // The folder that a person had put there by now.
 std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, const Place& place) const {
   for (const auto& [renamed, since] : renamed_) {
-    const auto folder = folder_with(renamed.identity);
+    const auto folder = name_in(renamed.path) == place.name ? folder_with(renamed.identity) : std::nullopt;
     if (!folder || last_seen_.at(renamed.identity).step != renamed.last_seen) continue;
     const bool is_in_use = renamed.last_seen == count() ||
                            (renamed.last_seen >= 0 && steps_[renamed.last_seen].session == running_);

@@ -410,7 +410,7 @@ bool Finding::is_still_at(Item item, const fs::path& path) const {
 std::optional<Item> Finding::at(const Place& place) {
   if (const auto seen = seen_.find(place); seen != seen_.end()) return seen->second;
   const bool has_folder = place.folder == kTopItem || !things_.at(place.folder).is_gone;
-  if (!has_folder) unseen_.insert(place.folder);
+  if (!has_folder) unseen_[place.folder].push_back(place.name);
   const fs::path path = has_folder ? this->path(place) : fs::path();
   const auto facts = has_folder ? file_facts(path) : std::nullopt;
   if (!facts || is_seen_in_other_letters(place, *facts)) return seen_[place] = std::nullopt;
@@ -418,7 +418,9 @@ std::optional<Item> Finding::at(const Place& place) {
       facts->kind == FileKind::kFolder || (facts->kind == FileKind::kLink && is_link_to_known_folder(place));
   const auto known = known_at(place, path, is_folder);
   const Item item = known ? *known : next_stranger_++;
-  if (unseen_.erase(item)) std::erase_if(seen_, [&](const auto& each) { return each.first.folder == item; });
+  if (const auto unseen = unseen_.extract(item)) {
+    for (std::string& name : unseen.mapped()) seen_.erase({item, std::move(name)});
+  }
   seen_[place] = item;
   by_number_[facts->number] = item;
   facts_[item] = *facts;

@@ -100,7 +100,8 @@ class Finding {
   std::unordered_map<Place, std::optional<Item>, HashPlace> seen_;  // By the disk, what lies there.
   std::unordered_map<uint64_t, Item> by_number_;                    // The same, by the file's number.
   std::unordered_set<Item> newcomers_;  // Folders that only have the place of what a run had made.
-  std::unordered_set<Item> unseen_;     // Folders that were gone when something was looked for in them.
+  // Names that were looked for in folders that were gone by then.
+  std::unordered_map<Item, std::vector<std::string>> unseen_;
   Things things_;
   std::unordered_map<Item, FileFacts> facts_;
   std::unordered_map<Item, Sentence> obstacles_;
