@@ -52,9 +52,11 @@ class ItemsRun {
       const std::vector<Waiting> waiting = std::exchange(waiting_, {});
       for (const auto& [item, outcome] : waiting) try_item(*item);
       move_together();
-      if (waiting_.size() == waiting.size() && !is_stopped_ && !turn_round()) {
-        for (const auto& [item, outcome] : std::exchange(waiting_, {})) record(outcome, item->is_asked_for);
+      if (waiting_.size() < waiting.size()) continue;
+      while (!waiting_.empty() && !has_stopped() && turn_round()) {
       }
+      if (waiting_.size() < waiting.size() || is_stopped_) continue;
+      for (const auto& [item, outcome] : std::exchange(waiting_, {})) record(outcome, item->is_asked_for);
     }
     return finish();
   }
