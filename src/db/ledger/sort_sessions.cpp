@@ -186,7 +186,13 @@ void forget_created_folders(const Connection& db, std::string_view id,
                             const std::vector<std::string>& folders) {
   if (folders.empty()) return;
   db.transaction([&] {
-    const std::unordered_set<std::string> gone(folders.begin(), folders.end());
+    std::unordered_set<std::string> gone(folders.begin(), folders.end());
+    const auto rows = db.all(
+        "SELECT target_path FROM file_operations WHERE session_id = ?",
+        [](const Row& row) { return row.text(0); }, id);
+    for (const std::string& target : rows) {
+      for (const std::string_view folder : folder_ancestors(target)) gone.erase(std::string(folder));
+    }
     std::vector<std::string> recorded = get_created_folders(db, id);
     std::erase_if(recorded, [&](const std::string& folder) { return gone.contains(folder); });
     db.run("UPDATE sort_sessions SET created_folders = ?2 WHERE id = ?1", id, json::to_json_string(recorded));
