@@ -435,6 +435,7 @@ void LedgerRun::write_ahead(Group& group) {
   if (operations.empty()) return;
   try {
     RenamedFolders renamed = find_renamed_folders(db_, files);
+    for (auto& [_, identity] : renamed) identity = note_of("", identity);
     meet_folders(files, renamed);
     renamed.merge(made_again_);  // A kill may come before the end.
     renamed.merge(known_folders_);
