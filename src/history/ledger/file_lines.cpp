@@ -826,7 +826,8 @@ bool FileLines::is_another_by_now(Item folder) const {
   const Thing& thing = things_[folder];
   if (thing.fates.empty()) return false;
   const int last_move = thing.steps.empty() ? kNone : thing.steps.back();
-  return thing.fates.back().step >= (thing.identity ? last_seen_.at(*thing.identity).step : last_move);
+  const std::string* known = last_identity(folder);
+  return thing.fates.back().step >= (known ? last_seen_.at(*known).step : last_move);
 }
 
 // Under the name that it has in that path.

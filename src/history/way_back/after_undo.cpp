@@ -75,6 +75,7 @@ void AfterUndo::note(int step) {
 
 void AfterUndo::add_way_of(int step) {
   const FileLines::Step& row = lines_.at(step);
+  if (row.is_folder) left_by_folders_.insert(lines_.target_place(step));
   add_way(row.item);
   for (const Item inner : {row.from_folder, row.to_folder}) {
     for (const Item folder : lines_.folders_above(inner)) add_way(folder);

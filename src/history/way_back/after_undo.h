@@ -41,6 +41,7 @@ class AfterUndo {
   bool leads_through(Item folder) const { return led_through_.contains(folder); }
   void add_way_of(int step);  // Its folders are of no more use, though it stands.
   bool add_way(Item folder) { return led_through_.insert(folder).second; }  // False if it was known.
+  bool takes_folder_from(const Place& place) const { return left_by_folders_.contains(place); }
 
  private:
   bool stands(int step) const;  // Before the undo.
@@ -60,6 +61,7 @@ class AfterUndo {
   std::set<std::string_view> ended_;      // and those that end with this undo.
   std::set<std::string_view> begun_;      // Of which an earlier undo has put something back.
   std::unordered_set<Item> led_through_;  // Folders on the way of what goes back.
+  std::unordered_set<Place, HashPlace> left_by_folders_;
   // Steps by the names that they gave, as few undos ask for it.
   mutable std::unordered_multimap<std::string_view, int> put_;
 };

@@ -364,6 +364,8 @@ bool Finding::comes_back(Item folder) {
   if (after_.ends_a_run_of(folder)) return true;
   for (Item each = folder; each != kTopItem && things_.at(each).is_gone; each = lines_.belongs(each).folder) {
     const auto other = at(lines_.belongs(each));
+    const bool has_been_back = !lines_.is_another_by_now(each);
+    if (!has_been_back && after_.takes_folder_from(lines_.belongs(each))) return true;  // Renamed since.
     if (other && (after_.first_steps().contains(*other) || after_.leads_through(*other))) return true;
   }
   return false;

@@ -1885,6 +1885,43 @@ run 6 moves a folder
 run 7 moves a folder
   C -> B/E/A by hand
 undo one by one)",
+    // A merge removes what a run had made, and that run goes on and is killed.
+    R"({ "A/c: A/c", "B/a: B/a", "C/b: C/b" }
+run 1 moves a folder
+  C -> B/E/C
+run 2
+  B/a -> C/new 0
+run 3 merges C into B
+  C/new 0 -> B/new 0
+It dies at step 6 of:
+  continue run 2
+    A/c -> E/new 3
+undo run 2)",
+    // The place of a removed folder was taken when it should have come back, and is free by now.
+    R"({ "B/C/e: B/C/e", "B/E/", "E/" }
+run 1
+ in B/E
+  B/C/e -> E/e
+run 2 merges E into C/A
+  E/e -> C/A/e
+run 3 moves a folder
+ in B/E
+  B/E -> E
+revert C/A/e to B/C/e
+by hand: E -> E by hand)",
+    // A person renames a folder around the sorted one, and then the run goes on.
+    R"({ "A/C/a: A/C/a", "A/a: A/a", "E/" }
+run 2
+  A/C/a -> B/C/a
+run 3 moves a folder
+  A -> C/A/A
+run 5
+ in C/A/A/C
+  C/A/A/a -> a
+  B/C/a -> C/A/A/new 2
+by hand: C/A/A -> E/A by hand
+continue run 5
+  E/A by hand/new 2 -> E/A by hand/C/new 2)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
