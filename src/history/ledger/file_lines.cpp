@@ -284,6 +284,8 @@ std::optional<FileLines::Item> FileLines::put_made_again(Session& undo, std::str
   if (mark != path.npos) made->second.resize(mark);
   const auto known = folder_with(made->second), removed = folder_with(before);
   if (known && look_up(folders_, made->first) != known) {
+    Thing& thing = things_[*known];
+    if (thing.last_seen == place_at(made->first)) thing.own_place = thing.place;
     put_folder(*known, made->first);
     see_folder(*known, made->second);
   } else if (!known && removed && things_[*removed].removed) {
@@ -584,6 +586,11 @@ void FileLines::follow_marks() {
     Thing& thing = things_[item];
     int top = thing.top;
     std::optional<Place> place;
+    if (thing.own_place && thing.steps.empty()) {
+      const Place last_seen = thing.place;
+      if (put_beside(item, *thing.own_place)) thing.last_seen = last_seen;
+      continue;
+    }
     while (top != kNone && steps_[top].undone) {  // It lay at home already.
       place = place_in(steps_[top].from_folder, steps_[top].from);
       top = steps_[top].before;

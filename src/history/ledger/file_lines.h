@@ -187,6 +187,7 @@ class FileLines {
     std::optional<uint32_t> removed = {};  // The rights that it had.
     std::vector<Fate> fates = {};
     std::optional<Place> last_seen = {};
+    std::optional<Place> own_place = {};         // Of one that came back where another stands in for its own.
     std::optional<Item> beneath;                 // A folder that had this place before, and is gone.
     const std::string* identity = nullptr;       // Where it is known by it.
     const std::string* last_identity = nullptr;  // Of a folder that is gone.

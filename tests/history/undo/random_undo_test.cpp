@@ -1922,6 +1922,20 @@ run 5
 by hand: C/A/A -> E/A by hand
 continue run 5
   E/A by hand/new 2 -> E/A by hand/C/new 2)",
+    // Two undos bring a folder and its file back to one that stands in for their own.
+    R"({ "A/d: A/d", "D/C/e: D/C/e" }
+run 2
+ in A
+  A/d -> D/d
+run 3
+  D/C/e -> B/E/new 2
+run 4 merges D into C/A
+ in B/E
+  D/d -> C/A/d
+run 5 moves a folder
+  A -> D
+undo run 2
+undo run 3)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
