@@ -135,6 +135,9 @@ class LedgerRun {
   // Does the work that comes before these moves, such as their backup. Meanwhile the first ones are planned.
   void plan_during(const std::function<void()>& work, const std::vector<LedgerMove>& moves, const Run& run);
 
+  // Rows of what did not move, which else go before the next move: for whoever reads the ledger until then.
+  void remove_stale_rows();
+
   // Folders of the person go when the run has left them empty. Answers how many went. Their undo first makes
   // them again with the rights that they had.
   uint32_t remove_left_folders(const std::vector<std::filesystem::path>& folders);
@@ -180,7 +183,6 @@ class LedgerRun {
   void note_again(const std::filesystem::path& folder);
   std::string note_of(std::string_view kind, const std::string& identity) const;
   void give_up_waiting_rows();
-  void remove_stale_rows();
   Summary end(std::optional<int64_t> files, bool is_whole);
   void write_end(const Summary& summary, std::optional<int64_t> files, bool is_whole);
 
