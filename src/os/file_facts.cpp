@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -93,6 +94,20 @@ bool keeps_file_numbers(const std::filesystem::path& file) {
   return !lies_on_one_of(file, {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC});
 }
 
+bool keeps_file_numbers(const std::filesystem::path& file, uint64_t volume) {
+  constexpr std::chrono::seconds kUntilDriveIsAnother{1};
+  struct Answer {
+    uint64_t volume;
+    SteadyTime time;
+    bool keeps_them;
+  };
+  thread_local std::optional<Answer> last;
+  const SteadyTime now = steady_now();
+  if (!last || last->volume != volume || now - last->time > kUntilDriveIsAnother)
+    last = {volume, now, keeps_file_numbers(file)};
+  return last->keeps_them;
+}
+
 bool may_be_touched_since(const std::filesystem::path& file, WallTime time) {
   constexpr std::chrono::seconds kCoarseClock{1};
   const auto facts = file_facts(file);
@@ -102,13 +117,15 @@ bool may_be_touched_since(const std::filesystem::path& file, WallTime time) {
 static std::optional<FileDetails> details_of(const std::filesystem::path& file, int flags) {
   struct statx facts {};
   if (statx(AT_FDCWD, file.c_str(), flags, STATX_BASIC_STATS | STATX_BTIME, &facts) != 0) return std::nullopt;
-  FileDetails details{.kind = kind_of(facts.stx_mode),
-                      .size = facts.stx_size,
-                      .created = std::nullopt,
-                      .number = facts.stx_ino,
-                      .names = facts.stx_nlink,
-                      .modified = time_of(facts.stx_mtime),
-                      .accessed = time_of(facts.stx_atime)};
+  FileDetails details{{.kind = kind_of(facts.stx_mode),
+                       .size = facts.stx_size,
+                       .modified = time_of(facts.stx_mtime),
+                       .changed = time_of(facts.stx_ctime),
+                       .volume = makedev(facts.stx_dev_major, facts.stx_dev_minor),
+                       .number = facts.stx_ino,
+                       .names = facts.stx_nlink},
+                      std::nullopt,
+                      time_of(facts.stx_atime)};
   if (facts.stx_mask & STATX_BTIME) details.created = time_of(facts.stx_btime);
   details.is_cloud_placeholder =
       may_be_placeholder(facts.stx_mode, facts.stx_blocks, facts.stx_size) && is_cloud_placeholder(file);

@@ -32,6 +32,8 @@ std::optional<FileFacts> file_facts(int open_file);
 // Memory sticks, and what programs make look like a folder, number all files anew each time. They keep no
 // time of change, either.
 bool keeps_file_numbers(const std::filesystem::path& file);
+// The same, asked once a second for all files of that volume.
+bool keeps_file_numbers(const std::filesystem::path& file, uint64_t volume);
 
 // Whether somebody may have changed, moved or made it since then. Where that time isn't kept, it may always
 // be.
@@ -42,14 +44,9 @@ bool may_be_touched_since(const std::filesystem::path& file, WallTime time);
 bool is_cloud_placeholder(const std::filesystem::path& file);
 bool is_cloud_placeholder(int open_file);
 
-// The same and more, asked of the system at once: for lists of many files. Links are followed.
-struct FileDetails {
-  FileKind kind = FileKind::kOther;
-  uint64_t size = 0;
+// More, asked of the system at once: for lists of many files. Links are followed.
+struct FileDetails : FileFacts {
   std::optional<WallTime> created;  // Not every file system keeps it.
-  uint64_t number = 0;
-  uint64_t names = 1;  // Hard links.
-  WallTime modified;
   WallTime accessed;
   bool is_cloud_placeholder = false;
 };

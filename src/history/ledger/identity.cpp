@@ -21,7 +21,7 @@ std::optional<std::string> identity_of(const fs::path& path) {
 std::optional<std::string> identity_of(const fs::path& path, const FileDetails& details) {
   const bool has_one_name =
       details.kind == FileKind::kFolder || (details.kind == FileKind::kFile && details.names == 1);
-  if (!details.created || !has_one_name || !keeps_file_numbers(path)) return std::nullopt;
+  if (!details.created || !has_one_name || !keeps_file_numbers(path, details.volume)) return std::nullopt;
   return fmt::format("{} {}", details.number, details.created->time_since_epoch().count());
 }
 

@@ -34,6 +34,7 @@ namespace {
 constexpr int kNamesTried = 10;  // For one file, while others take them.
 
 constexpr size_t kManyFiles = 200;  // Are worth threads of their own.
+constexpr size_t kGrowth = 5;       // Of a group: so many files are planned while one moves.
 
 constexpr int kAttemptsToClose = 3;  // Until then nobody can see or undo what has moved.
 
@@ -103,10 +104,11 @@ struct LedgerRun::Group {
   std::vector<Row> rows;
   std::unordered_set<std::string> sources;
   std::unordered_set<std::string> targets;
+  size_t most = kManyFiles;  // The first ones are to move soon.
   std::unordered_map<std::string, int> last_numbers;  // By the names that were wanted.
   uint64_t folder_moves = 0;                          // Of all runs, when its rows were written.
 
-  bool is_full() const { return rows.size() >= kMovesAtOnce || (!rows.empty() && rows.back().is_folder); }
+  bool is_full() const { return rows.size() >= most || (!rows.empty() && rows.back().is_folder); }
   bool has_room_for(const LedgerMove& move) const {
     return !is_full() && !targets.contains(move.from.native()) && !sources.contains(move.to.native());
   }
@@ -316,6 +318,7 @@ void LedgerRun::plan_group(Group& group, const NextMove& moves, size_t begin, co
 LedgerRun::Group LedgerRun::plan_beside(const NextMove& moves, size_t begin, const Group& moving,
                                         const Run& run) {
   Group group;
+  group.most = moving.rows.empty() ? kMovesAtOnce : std::min(kGrowth * moving.rows.size(), kMovesAtOnce);
   while (!group.is_full()) {
     const LedgerMove* move = moves(begin + group.rows.size());
     if (!move || !group.has_room_for(*move) || run.stopped() || moving.touches(*move)) break;

@@ -414,11 +414,11 @@ std::optional<Item> Finding::at(const Place& place) {
   const bool has_folder = place.folder == kTopItem || !things_.at(place.folder).is_gone;
   if (!has_folder) unseen_[place.folder].push_back(place.name);
   const fs::path path = has_folder ? this->path(place) : fs::path();
-  const auto facts = has_folder ? file_facts(path) : std::nullopt;
+  const auto facts = has_folder ? own_file_details(path) : std::nullopt;
   if (!facts || is_seen_in_other_letters(place, *facts)) return seen_[place] = std::nullopt;
   const bool is_folder =
       facts->kind == FileKind::kFolder || (facts->kind == FileKind::kLink && is_link_to_known_folder(place));
-  const auto known = known_at(place, path, is_folder);
+  const auto known = known_at(place, path, is_folder, *facts);
   const Item item = known ? *known : next_stranger_++;
   if (const auto unseen = unseen_.extract(item)) {
     for (std::string& name : unseen.mapped()) seen_.erase({item, std::move(name)});
@@ -443,9 +443,10 @@ bool Finding::is_seen_in_other_letters(const Place& place, const FileFacts& fact
 }
 
 // Nothing when the ledger doesn't know it.
-std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, bool is_folder) const {
+std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, bool is_folder,
+                                      const FileDetails& details) const {
   if (const auto found = recognised_.find(path); found != recognised_.end()) return found->second;
-  const std::string identity = identity_of(path).value_or("");
+  const std::string identity = identity_of(path, details).value_or("");
   if (const auto same = is_folder ? lines_.folder_with(identity) : lines_.file_with(identity)) return same;
   const auto known = known_.find(place);
   if (known == known_.end()) return std::nullopt;

@@ -83,7 +83,8 @@ class Finding {
   std::optional<Place> place_at(const std::filesystem::path& path);
   std::optional<Item> at(const Place& place);
   Place place_by_ledger(Item item) const;
-  std::optional<Item> known_at(const Place& place, const std::filesystem::path& path, bool is_folder) const;
+  std::optional<Item> known_at(const Place& place, const std::filesystem::path& path, bool is_folder,
+                               const FileDetails& details) const;
   bool was_touched(Item item) const;  // By a run.
   bool was_of_undone_runs(Item folder) const;
   void recognise(const std::filesystem::path& path, Item item);

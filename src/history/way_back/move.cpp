@@ -109,7 +109,8 @@ void Moving::plan_move(const Change& change) {
   LedgerMove move{.from = planned_path(now_.at(change.item)),
                   .to = planned_path(change.place),
                   .if_taken = replaced_.contains(change.place) ? LedgerMove::IfTaken::kReplace
-                                                               : LedgerMove::IfTaken::kFail};
+                                                               : LedgerMove::IfTaken::kFail,
+                  .is_free = true};
   move.may_move = [this, i = planned_.size()] { return may_move(planned_[i], moves_[i]); };
   caller_.prepare(change.item, move);
   moves_.push_back(std::move(move));
