@@ -1936,6 +1936,17 @@ run 5 moves a folder
   A -> D
 undo run 2
 undo run 3)",
+    // A folder has gone to and fro before a person drags it.
+    R"({ "B/C/d: B/C/d" }
+run 1
+  B/C/d -> E/new 3
+run 2 moves a folder
+  B -> D
+run 4 moves a folder
+  D -> B
+undo run 4
+by hand: D -> E/D by hand
+undo run 2)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
