@@ -104,7 +104,7 @@ struct LedgerRun::Group {
   std::vector<Row> rows;
   std::unordered_set<std::string> sources;
   std::unordered_set<std::string> targets;
-  size_t most = kManyFiles;  // The first ones are to move soon.
+  size_t most = kManyFiles;                           // The first ones are to move soon.
   std::unordered_map<std::string, int> last_numbers;  // By the names that were wanted.
   uint64_t folder_moves = 0;                          // Of all runs, when its rows were written.
 
