@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 #include <string_view>
 #include <utility>
 
@@ -11,6 +12,7 @@
 #include "base/text.h"
 #include "files/read/walk.h"
 #include "history/ledger/identity.h"
+#include "os/file_facts.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -96,6 +98,20 @@ const std::vector<fs::path>& FileLocator::files_named(const std::string& name) c
   static const std::vector<fs::path> none;
   const auto found = files_.find(name);
   return found == files_.end() ? none : found->second;
+}
+
+std::vector<fs::path> FileLocator::files_like(const std::string& name, int64_t size,
+                                              const std::function<bool(const fs::path&)>& is_known) {
+  const std::vector<fs::path>& all = files_named(name);
+  auto& [looked_at, by_size] = unknown_[name];
+  for (; looked_at < all.size(); ++looked_at) {
+    const fs::path& path = all[looked_at];
+    const auto facts = file_facts(path);
+    if (facts && !is_known(path)) by_size.emplace(facts->size, path);
+  }
+  const auto [first, last] = by_size.equal_range(size);
+  const auto files = std::ranges::subrange(first, last) | std::views::values;
+  return {files.begin(), files.end()};
 }
 
 }  // namespace quorva

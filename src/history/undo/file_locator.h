@@ -3,7 +3,10 @@
 // See ledger/identity.h.
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
+#include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -23,10 +26,20 @@ class FileLocator {
 
   // In the order in which they were met.
   const std::vector<std::filesystem::path>& files_named(const std::string& name) const;
+  // The same of one size, without those of which `is_known` tells what they are. Each is asked for once, as
+  // scanners call thousands of files "scan.pdf".
+  std::vector<std::filesystem::path> files_like(
+      const std::string& name, int64_t size,
+      const std::function<bool(const std::filesystem::path&)>& is_known);
 
  private:
   std::vector<std::filesystem::path> folders_;
   std::unordered_map<std::string, std::vector<std::filesystem::path>> files_;
+  struct Unknown {
+    size_t looked_at = 0;  // So many of those with that name.
+    std::multimap<int64_t, std::filesystem::path> by_size;
+  };
+  std::unordered_map<std::string, Unknown> unknown_;
   size_t identified_ = 0;  // So many of these files are in the next one.
   std::unordered_map<std::string, std::filesystem::path> files_by_identity_;
   std::vector<std::filesystem::path> met_;  // Folders of which the next one doesn't tell yet.

@@ -19,17 +19,6 @@ namespace {
 
 constexpr const char* kToldGone = "files_told_gone";  // A JSON array of the ids of rows.
 
-std::set<std::string> rows_told_gone(const Connection& db) {
-  try {
-    const auto rows =
-        json::from_json<std::vector<std::string>>(read_setting_if_readable(db, kToldGone).value_or("[]"));
-    return {rows.begin(), rows.end()};
-  } catch (const json::ReadError& error) {
-    log_warn("What is known of deleted files is damaged: {}", error.what());
-    return {};
-  }
-}
-
 // The next folder above it that is left can be read, so nothing is hidden there.
 bool can_be_looked_for(const fs::path& place) {
   std::error_code error = std::make_error_code(std::errc::no_such_file_or_directory);
@@ -45,11 +34,21 @@ bool can_be_looked_for(const fs::path& place) {
 
 }  // namespace
 
-GoneFiles::GoneFiles(Database& db, const FileLines& lines)
-    : db_(db), lines_(lines), rows_(rows_told_gone(db)) {}
+std::set<std::string> GoneFiles::rows_told(const Connection& db) {
+  try {
+    const auto rows =
+        json::from_json<std::vector<std::string>>(read_setting_if_readable(db, kToldGone).value_or("[]"));
+    return {rows.begin(), rows.end()};
+  } catch (const json::ReadError& error) {
+    log_warn("What is known of deleted files is damaged: {}", error.what());
+    return {};
+  }
+}
+
+GoneFiles::GoneFiles(Database& db, const FileLines& lines) : db_(db), lines_(lines), rows_(rows_told(db)) {}
 
 bool GoneFiles::are_any_known(const Connection& db) {
-  return !rows_told_gone(db).empty();
+  return !rows_told(db).empty();
 }
 
 bool GoneFiles::was_looked_for_in_vain(const WayBack& way) {

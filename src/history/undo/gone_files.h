@@ -16,7 +16,8 @@ class GoneFiles {
   // Both must outlive this one.
   GoneFiles(Database& db, const FileLines& lines);
 
-  static bool are_any_known(const Connection& db);  // Without which nobody needs the lines.
+  static std::set<std::string> rows_told(const Connection& db);  // The last one of each.
+  static bool are_any_known(const Connection& db);               // Without which nobody needs the lines.
   static bool was_looked_for_in_vain(const WayBack& way);
 
   bool was_told(FileLines::Item file) const;  // Then another file that lies in its place isn't it.

@@ -132,7 +132,11 @@ std::optional<fs::path> search_by_content(UndoContext& context, int number,
   const std::string& last = lines.at(lines.last_step(step.item)).to;  // Of a later run, perhaps.
   for (const std::string_view name :
        std::set{FileLines::name_in(last), FileLines::name_in(step.to), std::string_view(step.name)}) {
-    for (const fs::path& path : context.locator.files_named(std::string(name))) {
+    const auto is_other = [&](const fs::path& path) {  // However equal it is.
+      return lines.file_with(identity_of(path).value_or("")).has_value();
+    };
+    for (const fs::path& path :
+         context.locator.files_like(std::string(name), step.size.value_or(-1), is_other)) {
       if (lies_in(path, within) && may_be_it(context, step, path, near)) found.push_back(path);
     }
   }
@@ -355,6 +359,12 @@ std::optional<fs::path> find_beside(UndoContext& context, const FileLines::Step&
   return std::nullopt;
 }
 
+// Thousands of files may be gone, and as many edited.
+bool was_told_gone(const Connection& db, UndoContext& context, const FileLines::Step& last) {
+  if (!context.told_gone) context.told_gone = GoneFiles::rows_told(db);
+  return context.told_gone->contains(last.id);
+}
+
 // A person may have let it change places with another one, which has gone home since.
 std::optional<fs::path> find_in_other_place(UndoContext& context, const std::string& identity) {
   const FileLines& lines = *context.lines;
@@ -450,7 +460,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
   }
   // Editors save a new file, too. Else another one has its place.
   const bool is_another =
-      edited && (GoneFiles(db, lines).was_told(item) || was_beside_it(lines, own, edited->path));
+      edited && (was_told_gone(db, context, last) || was_beside_it(lines, own, edited->path));
   if (edited && !is_another) return *edited;
 
   // Where nobody has looked for the file itself, an equal one tells nothing.

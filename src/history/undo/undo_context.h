@@ -98,8 +98,9 @@ struct UndoContext {
   std::vector<std::filesystem::path> standing_roots;  // The home folder, then Spaces that lie elsewhere.
   std::vector<std::filesystem::path> extra_roots;
   FileLocator locator;
-  FoundFolders found_folders;          // For the lines of the ledger.
-  std::set<std::string> gone_folders;  // The identities of those that weren't found.
+  FoundFolders found_folders;                      // For the lines of the ledger.
+  std::set<std::string> gone_folders;              // The identities of those that weren't found.
+  std::optional<std::set<std::string>> told_gone;  // See gone_files.h.
   bool has_searched = false;
   bool has_read_set_aside = false;
   std::optional<SetAsideIndex> set_aside;  // None when it can't be read.
