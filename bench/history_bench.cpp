@@ -113,5 +113,72 @@ void BM_PutEverythingBack(benchmark::State& state) {
 }
 BENCHMARK(BM_PutEverythingBack)->Unit(benchmark::kMillisecond)->Iterations(7);
 
+// In folders of their own at first.
+class Scans {
+ public:
+  explicit Scans(std::vector<std::string> folders) {
+    for (const std::string& folder : folders) {
+      for (int i = 0; i < kFiles; ++i) sandbox_.write(place(folder, i), folder + std::to_string(10'000 + i));
+    }
+  }
+
+  std::chrono::steady_clock::duration sort(const std::string& from, const std::string& to) {
+    std::vector<LedgerMove> moves;
+    for (int i = 0; i < kFiles; ++i)
+      moves.push_back({.from = sandbox_ / place(from, i), .to = sandbox_ / place(to, i)});
+    return time_of([&] {
+      LedgerRun run(*db_, {.id = from + to, .folder = sandbox_.path(), .prompt = {}});
+      run.move_all(moves, {}, [](size_t, const LedgerMoveResult&) {});
+      run.close();
+    });
+  }
+
+  void remove_half(const std::string& folder) {
+    for (int i = 0; i < kFiles; i += 2) std::filesystem::remove(sandbox_ / place(folder, i));
+  }
+
+  std::chrono::steady_clock::duration put_back(benchmark::State& state, uint64_t expected) {
+    return time_of([&] {
+      UndoContext context = undo_search_roots({}, {});
+      context.standing_roots = {sandbox_.path()};
+      if (restore_everything_sweep(*db_, {}, context).files_restored != expected)
+        state.SkipWithError("not all came back");
+    });
+  }
+
+  static constexpr int kFiles = 2000;
+
+ private:
+  static std::string place(const std::string& folder, int i) {
+    return folder + "/" + std::to_string(i) + "/scan.pdf";
+  }
+
+  Sandbox sandbox_;
+  const std::shared_ptr<Database> db_ = Database::open(sandbox_ / "quorva.db", {});
+};
+
+void BM_UndoOfFilesThatChangedPlaces(benchmark::State& state) {
+  std::chrono::steady_clock::duration sorts{}, undo{};
+  for (auto _ : state) {
+    Scans scans({"a", "b"});
+    sorts += scans.sort("a", "c") + scans.sort("b", "a") + scans.sort("c", "b");
+    undo += scans.put_back(state, 2 * Scans::kFiles);
+  }
+  tell_ratio(state, undo, "the sorts", sorts, 3);
+}
+BENCHMARK(BM_UndoOfFilesThatChangedPlaces)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+void BM_UndoWhereHalfOfTheScansAreDeleted(benchmark::State& state) {
+  std::chrono::steady_clock::duration sorts{}, undo{};
+  for (auto _ : state) {
+    Scans scans({"a"});
+    sorts += scans.sort("a", "b");
+    scans.remove_half("b");
+    undo += scans.put_back(state, Scans::kFiles / 2);
+  }
+  tell_ratio(state, undo, "the sort", sorts, 4);
+}
+BENCHMARK(BM_UndoWhereHalfOfTheScansAreDeleted)->Unit(benchmark::kMillisecond)->Iterations(3);
+
 }  // namespace
 }  // namespace quorva

@@ -32,6 +32,21 @@ TEST(FileLocatorTest, LeavesOutWhatSystemsAndToolsKeepForThemselves) {
   EXPECT_EQ(locator.files_named("x").size(), 4u);
 }
 
+TEST(FileLocatorTest, AsksOnlyOnceWhichFilesOfANameAreKnown) {
+  Sandbox home;
+  for (const char* folder : {"a", "b", "c"}) home.write(std::string(folder) + "/scan", folder);
+  home.write("d/scan", "longer");
+  FileLocator locator;
+  int asked = 0;
+  const auto is_known = [&](const fs::path& path) { return ++asked, path == home / "b/scan"; };
+  locator.look_into(home / "a", {});
+  EXPECT_THAT(locator.files_like("scan", 1, is_known), ElementsAre(home / "a/scan"));
+  locator.look_into(home.path(), {});
+  for (int round = 0; round < 2; ++round)
+    EXPECT_THAT(locator.files_like("scan", 1, is_known), ElementsAre(home / "a/scan", home / "c/scan"));
+  EXPECT_EQ(asked, 4);
+}
+
 TEST(FileLocatorTest, AVolumeIsSearchedFromTheFolderBelowItsRoot) {
   const std::pair<const char*, std::optional<fs::path>> cases[] = {
       {"/srv/photos/2020/a", "/srv"},
