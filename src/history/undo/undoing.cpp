@@ -500,10 +500,10 @@ void Undoing::came_home(const Finding& finding, Item item) {
   if (own == own_.end()) return;
   settle(finding, item);
   const FileLines& lines = *context_.lines;
-  const fs::path folder = finding.path(item).parent_path();
-  const bool was_put_there = std::ranges::any_of(
-      lines.steps_of(item), [&](int step) { return fs::path(lines.target(step)).parent_path() == folder; });
   const Things& things = finding.things();
+  const Item folder = things.at(item).place.folder;
+  const bool was_put_there =
+      std::ranges::any_of(lines.steps_of(item), [&](int step) { return lines.at(step).to_folder == folder; });
   bool is_persons = !was_put_there;
   for (Item each = things.at(item).place.folder; each != kTopItem && !lines.is_folder(item);
        each = things.at(each).place.folder) {
