@@ -289,8 +289,14 @@ std::optional<FileLines::Item> FileLines::put_made_again(Session& undo, std::str
     put_folder(*known, made->first);
     see_folder(*known, made->second);
   } else if (!known && removed && things_[*removed].removed) {
-    const bool is_home = place_at(made->first).folder == things_[*removed].place.folder;
-    if (!is_home && things_[*removed].steps.empty()) return removed;
+    Thing& thing = things_[*removed];
+    const Item around = place_at(made->first).folder;
+    const bool is_home = around == thing.place.folder;
+    if (!is_home && thing.steps.empty()) return removed;
+    Place own = thing.place;
+    for (int each = thing.top; each != kNone && steps_[each].undone; each = steps_[each].before)
+      own = place_in(steps_[each].from_folder, steps_[each].from);
+    if (!is_home && around != own.folder) thing.own_place = own;
     put_folder(*removed, made->first);
   }
   return std::nullopt;
@@ -588,7 +594,7 @@ void FileLines::follow_marks() {
     Thing& thing = things_[item];
     int top = thing.top;
     std::optional<Place> place;
-    if (thing.own_place && thing.steps.empty()) {
+    if (thing.own_place && !has_standing_steps(item)) {
       const Place last_seen = thing.place;
       if (put_beside(item, *thing.own_place)) thing.last_seen = last_seen;
       continue;

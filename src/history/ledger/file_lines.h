@@ -144,6 +144,10 @@ class FileLines {
   const Place& lies(Item item) const {
     return things_[item].last_seen ? *things_[item].last_seen : belongs(item);
   }
+  // It came back there while another folder stood in for its own.
+  bool is_guest_at(Item folder, const Place& place) const {
+    return things_[folder].own_place && things_[folder].last_seen == place;
+  }
   Place home_place(int step) const { return place_in(steps_[step].from_folder, steps_[step].from); }
   Place target_place(int step) const { return place_in(steps_[step].to_folder, steps_[step].to); }
 

@@ -136,7 +136,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
       home.name = last.name;
     }
   }
-  if (now) find_at(*now, lines_.count());
+  if (now && !lines_.is_guest_at(item, *now)) find_at(*now, lines_.count());
   return home;
 }
 

@@ -1947,6 +1947,16 @@ run 4 moves a folder
 undo run 4
 by hand: D -> E/D by hand
 undo run 2)",
+    // The same with a folder that a run had moved before.
+    R"({ "B/C/e: B/C/e", "C/A/c: C/A/c" }
+run 2 moves a folder
+  C/A -> B/E/A
+undo run 2
+run 6 merges C into A
+  C/A/c -> A/A/c
+run 8 moves a folder
+  B/C -> C
+undo run 6)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
