@@ -67,8 +67,17 @@ bool was_set_aside(const FileLines& lines, int step) {
 
 // --- Recognizing a file by what it holds ---
 
+// However equal they are: another file of the ledger, or what was given to one.
+bool is_known_other(const UndoContext& context, FileLines::Item item, const fs::path& path) {
+  if (const auto given = context.given.find(path); given != context.given.end()) return given->second != item;
+  const auto known = context.lines->file_with(identity_of(path).value_or(""));
+  return known && *known != item;
+}
+
 // What holds the content of this file, and lies where another one with other content should be, is this one.
-bool is_of_another(const FileLines& lines, FileLines::Item item, const fs::path& path) {
+bool is_of_another(const UndoContext& context, FileLines::Item item, const fs::path& path) {
+  if (is_known_other(context, item, path)) return true;
+  const FileLines& lines = *context.lines;
   const auto there = lines.item_at(path);
   if (!there || there == item) return false;
   const FileLines::Step& own = lines.at(lines.last_step(item));
@@ -86,12 +95,9 @@ bool has_content(const fs::path& path, std::optional<int64_t> size, const std::s
 
 // Whether what lies there is older than the run, and isn't the file that it has moved.
 bool was_beside_it(const FileLines& lines, const FileLines::Step& step, const fs::path& place) {
-  constexpr std::chrono::milliseconds kTick{50};  // By so much the system may note a birth too early.
   const std::string* own = lines.identity(step.item);
   const auto identity = own ? identity_of(place) : std::nullopt;
-  if (!identity || *identity == *own) return false;
-  const auto details = own_file_details(place);
-  return details && details->created && *details->created + kTick < parse_time(step.created_at);
+  return identity && *identity != *own && was_born_before(*identity, step.created_at);
 }
 
 bool may_be_it(UndoContext& context, const FileLines::Step& step, const fs::path& path,
@@ -103,6 +109,8 @@ bool may_be_it(UndoContext& context, const FileLines::Step& step, const fs::path
   // One that nobody has touched since before the run was not moved by anybody: it is another one.
   const WallTime time = parse_time(step.created_at).value_or(WallTime());
   if (!may_be_touched_since(path, time) || was_beside_it(*context.lines, step, path)) return false;
+  // What a run has put there is its own file, however equal.
+  if (is_of_another(context, step.item, path)) return false;
 
   const bool is_elsewhere = is_cloud_placeholder(path);
   if (!step.hash.empty() && size > 0) {
@@ -111,15 +119,23 @@ bool may_be_it(UndoContext& context, const FileLines::Step& step, const fs::path
     return false;
   }
 
+  // The one that was kept was there before. What has come since is a copy of this file.
+  const auto identity = identity_of(path);
+  const bool is_new = identity && !was_born_before(*identity, step.created_at);
   const SetAsideIndex& index = *context.set_aside;
-  const bool may_be_set_aside =
-      index.sizes.contains(size) && !lies_among_duplicates(path) && !same_file_path(path, step.from);
-  if (may_be_set_aside) {
-    const auto fingerprint = file_content_fingerprint(path);
-    if (!fingerprint || index.fingerprints.contains({size, fingerprint->hash})) return false;
-  }
-  // What a run has put there is its own file, however equal.
-  return !is_of_another(*context.lines, step.item, path);
+  const bool may_be_set_aside = !is_new && index.sizes.contains(size) && !lies_among_duplicates(path) &&
+                                !same_file_path(path, step.from);
+  if (!may_be_set_aside) return true;
+  const auto fingerprint = file_content_fingerprint(path);
+  return fingerprint && !index.fingerprints.contains({size, fingerprint->hash});
+}
+
+// How well a path fits the place where a file should be. Whoever copies a folder keeps the names in it, and
+// puts the copy beside it.
+std::pair<ptrdiff_t, ptrdiff_t> likeness(std::string_view path, std::string_view place) {
+  const auto ends = std::ranges::mismatch(path | std::views::reverse, place | std::views::reverse).in1;
+  const auto begins = std::ranges::mismatch(path, place).in1;
+  return {std::ranges::count(ends.base(), path.end(), '/'), begins - path.begin()};
 }
 
 std::optional<fs::path> search_by_content(UndoContext& context, int number,
@@ -143,11 +159,8 @@ std::optional<fs::path> search_by_content(UndoContext& context, int number,
   if (found.empty()) return std::nullopt;
   const bool are_equal = !step.hash.empty() && step.size > 0;
   if (found.size() > 1 && !are_equal) return std::nullopt;
-  // The nearest to where it should be.
-  const auto shared_length = [&](const fs::path& path) {
-    return std::ranges::mismatch(path.native(), step.to).in1 - path.native().begin();
-  };
-  return *std::ranges::max_element(found, {}, shared_length);
+  return *std::ranges::max_element(found, {},
+                                   [&](const fs::path& path) { return likeness(path.native(), last); });
 }
 
 // The person has only given another name to a folder around the file, and has not moved it. The old name may
@@ -352,8 +365,7 @@ std::optional<fs::path> find_beside(UndoContext& context, const FileLines::Step&
   const auto [first, end] = known->second.equal_range(*last.size);
   for (auto file = first; file != end; ++file) {
     const fs::path& path = file->second;
-    if (path != place && has_content(path, last.size, last.hash) &&
-        !is_of_another(*context.lines, last.item, path))
+    if (path != place && has_content(path, last.size, last.hash) && !is_of_another(context, last.item, path))
       return path;
   }
   return std::nullopt;
@@ -450,7 +462,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
   };
   std::optional<TraceOutcome> edited;
   for (const auto& place : {now, last_seen}) {
-    if (!place || !is_there(*place, own.is_folder)) continue;
+    if (!place || !is_there(*place, own.is_folder) || is_known_other(context, item, *place)) continue;
     TraceOutcome found = found_at(*place);
     if (is_its_own(*place)) return found;
     const auto beside = identity ? std::nullopt : find_beside(context, last, *place);
@@ -468,7 +480,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
   // A person may have taken it back to where it has lain.
   for (auto each = steps.rbegin(); is_known_by_content && each != steps.rend(); ++each) {
     for (const std::string& place : {lines.target(*each), lines.home(*each)}) {
-      if (has_content(place, last.size, last.hash) && !is_of_another(lines, item, place))
+      if (has_content(place, last.size, last.hash) && !is_of_another(context, item, place))
         return found_at(place);
     }
   }

@@ -90,6 +90,9 @@ struct UndoContext {
   // Of folders in which another file lay in the place of one of theirs.
   std::unordered_map<std::string, std::multimap<int64_t, std::filesystem::path>> files_by_size;
 
+  // By its path, to whom each belongs that was found: equal ones go to their homes one to one.
+  std::unordered_map<std::string, FileLines::Item> given;
+
   // By its identity, what lies where the ledger has ever put a file, or taken one from.
   std::optional<std::unordered_map<std::string, std::string>> known_places;
 

@@ -159,6 +159,7 @@ Finding Undoing::find() {
   const FileLines& lines = *context_.lines;
   own_.clear();
   searched_.clear();
+  context_.given.clear();
   known_folders_.clear();
   free_.clear();
   have_room_.clear();
@@ -228,9 +229,7 @@ std::optional<fs::path> Undoing::search(Item file) {
   if (is_new && !context_.run.stopped()) {
     const Own& own = own_.at(file);
     found = find_moved_file(db_, context_, own.steps.front(), folder_of(oldest(own).session));
-    const auto other =
-        is_found() ? context_.lines->file_with(identity_of(found.path).value_or("")) : std::nullopt;
-    if (other && *other != file) found = {};  // However equal.
+    if (is_found()) context_.given.emplace(found.path, file);
   }
   return is_found() ? std::optional(found.path) : std::nullopt;
 }
