@@ -95,11 +95,14 @@ export function tellSkipped({ skippedFiles: count, skipped = [], skippedPhrases 
   return t("sort.success.skippedFiles", { count, cause });
 }
 
-// The sort also tells what had stayed when folders were merged, unless it has tried that file again.
-function withStayed(result: SortApplyResult, merged: Stayed | undefined): SortApplyResult {
+// The sort also tells which folders went when they were merged, and what had stayed then, unless it has tried that
+// file again.
+function withMerge(sorted: SortApplyResult, merged: ConsolidationResult | undefined): SortApplyResult {
+  if (!merged) return sorted;
+  const result = { ...sorted, foldersRemoved: (sorted.foldersRemoved ?? 0) + merged.foldersRemoved };
   const { notMoved = [], failedFiles } = result;
   const told = new Set(whyNotMoved(result));
-  const others = whyNotMoved(merged ?? {}).filter((line) => !told.has(line));
+  const others = whyNotMoved(merged).filter((line) => !told.has(line));
   if (others.length === 0) return result;
   return { ...result, notMoved: [...notMoved, ...others], failedFiles: failedFiles + others.length };
 }
@@ -141,7 +144,7 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
       const result = await runTask("apply_sort", args, { "sort-progress": files }).result;
       // When it was stopped it has put back what the steps before it did, too.
       if (result.cancelled) return { kind: "stopped", isPutBack: !result.restoreIncomplete };
-      return { kind: "applied", result: withStayed(result, merged), duplicates, alsoMerged: alsoMerged() };
+      return { kind: "applied", result: withMerge(result, merged), duplicates, alsoMerged: alsoMerged() };
     } catch (failure) {
       const isLost =
         isAnswerLost(failure) || (failure as Partial<ConsolidationError> | null)?.recoveryIncomplete === true;

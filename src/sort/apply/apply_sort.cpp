@@ -24,6 +24,7 @@
 #include "files/move/running_operations.h"
 #include "files/paths/file_names.h"
 #include "files/paths/file_paths.h"
+#include "history/ledger/empty_folders.h"
 #include "history/ledger/ledger_run.h"
 #include "os/file_facts.h"
 #include "sort/apply/apply_error.h"
@@ -188,6 +189,7 @@ class SortRun {
   void plan_moves() {
     if (continues_) {
       moved_before_ = remap_plan_for_continuation(request_.plan, db_, session_);
+      made_before_ = get_created_folders(db_, session_);
       if (const size_t changed = moved_before_.size()) {
         log_info("Remapped {} onto post-consolidation paths", counted(changed, "plan entry", "plan entries"));
       }
@@ -365,6 +367,7 @@ class SortRun {
       const bool is_in_its_folder = result.place.parent_path() == move.from.parent_path();
       if (is_in_its_folder && !moved_before_.contains(move.from)) ++result_.renamed_files;
       filled_folders_.insert(result.place.parent_path());
+      for (const std::string_view left : folder_ancestors(move.from.native())) left_folders_.emplace(left);
       return;
     }
     if (result.state == LedgerMoveResult::State::kFailed) together_.hold(move.from);
@@ -399,7 +402,12 @@ class SortRun {
 
   void remove_emptied(LedgerRun& ledger) {
     const fs::path root = resolve_links(request_.folder);
-    std::vector<fs::path> folders;
+    std::vector<fs::path> made, folders;
+    for (const std::string& folder : made_before_) {
+      if (left_folders_.contains(folder) && !watched_reason(request_.watchers, folder))
+        made.push_back(folder);
+    }
+    remove_empty_parent_dirs(std::move(made));  // The person's own around them may go only then.
     for (const std::string& emptied : request_.emptied_folders) {
       if (emptied.empty()) continue;
       const fs::path folder = request_.folder / emptied;
@@ -507,6 +515,8 @@ class SortRun {
   std::vector<LedgerMove> waiting_;  // Their ways back.
   PresortBackup backup_;
   std::unordered_set<std::string> filled_folders_;
+  std::unordered_set<std::string> left_folders_;  // Out of which something has moved.
+  std::vector<std::string> made_before_;          // Folders, by earlier steps of this entry, such as a merge.
   size_t stripped_targets_ = 0;
   Failures failures_;
   std::unordered_set<std::string> moved_before_;  // Places that earlier steps of this entry gave files.

@@ -216,6 +216,21 @@ TEST_F(ApplySortTest, EmptiedFoldersGoWithTheSortAndComeBackWithIt) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(ApplySortTest, AFolderThatAMergeHadMadeGoesWhenTheSortHasEmptiedIt) {
+  for (const char* file : {"Tax old/2022/a", "Tax/b"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string session = sort({{"Tax old/2022/a", "Tax/2022/a"}}, "consolidate");
+  std::vector<SortingPlan> plan{row("a", "New"), row("b", "New")};
+  plan[0].source_path = folder / "Tax old/2022/a";
+  plan[1].source_path = folder / "Tax/b";
+  const SortApplyResult result = run_apply_sort(
+      *db, {.plan = plan, .folder = folder, .session_id = session, .emptied_folders = {"Tax"}}, {});
+  EXPECT_EQ(result.folders_removed, 1);
+  EXPECT_THAT(tree(), ElementsAre("New/a: Tax old/2022/a", "New/b: Tax/b", "Tax old/2022/"));
+  undo(session);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(ApplySortTest, EachRowMeansTheFileThatLayThereBefore) {
   for (const char* file : {"a", "b"}) put(file, file);
   apply({row("a", "x"), row("b", "folder", "a"), row("a", "y")});
