@@ -1,6 +1,7 @@
 #include "history/history_lists.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "base/paths.h"
 #include "base/text.h"
@@ -101,14 +102,6 @@ std::optional<std::string> path_in_ledger(Database& db, const std::string& path)
   return std::ranges::find(rows, last.id, &FileOperation::id)->target_path;
 }
 
-FileOperation& operation_of(FileOperation& row) {
-  return row;
-}
-template <class Row>
-FileOperation& operation_of(Row& row) {
-  return row.operation;
-}
-
 // Some files step aside for others of the same run: from "taxes" over "taxes (moving)" to "taxes/taxes". To
 // people that is one move, and no place to go back to. Oldest first.
 template <class Row>
@@ -118,41 +111,78 @@ void leave_out_names_between(std::vector<Row>& rows) {
     return path.find(" (moving)", name) != path.npos || path.find(" (renaming)", name) != path.npos;
   };
   for (size_t i = rows.size(); i-- > 0;) {
-    const FileOperation& first = operation_of(rows[i]);
+    const FileOperation& first = rows[i].operation;
     if (!is_between(first.target_path)) continue;
     const auto next = std::find_if(rows.begin() + i, rows.end(), [&](Row& row) {
-      const FileOperation& other = operation_of(row);
+      const FileOperation& other = row.operation;
       return other.source_path == first.target_path && other.session_id == first.session_id;
     });
     if (next == rows.end()) continue;
-    operation_of(*next).source_path = first.source_path;
+    next->operation.source_path = first.source_path;
     rows.erase(rows.begin() + i);
   }
 }
 
-// A file with a name between has two rows, but is one of "2 of 3 restored".
+// What a run has moved, each once, from its first place to its last: a merge of folders may have moved a file
+// before the sort did, and some step aside on their way.
+std::vector<FileOperation> list_moved_things(Database& db, const std::string& session) {
+  std::vector<FileOperation> rows = list_session_operations(db, session);
+  std::unordered_map<std::string, size_t> going_on;  // By the place from where.
+  for (size_t i = rows.size(); i-- > 0;) {
+    const auto next = going_on.extract(rows[i].target_path);
+    const size_t last = next ? next.mapped() : i;
+    going_on[rows[i].source_path] = last;
+    if (last == i) continue;
+    rows[last].source_path = std::move(rows[i].source_path);
+    rows[i].id.clear();
+  }
+  std::erase_if(rows, [](const FileOperation& row) { return row.id.empty(); });
+  return rows;
+}
+
+bool is_run(const HistoryEntry& entry) {
+  return entry.session.session_type != "undo" && entry.session.session_type != "revert";
+}
+
 void count_each_once(Database& db, std::vector<HistoryEntry>& entries) {
   for (HistoryEntry& entry : entries) {
     if (entry.ops_total <= entry.session.file_count) continue;
-    std::vector<FileOperation> rows = list_session_operations(db, entry.session.id);
-    leave_out_names_between(rows);
-    entry.ops_total = std::ssize(rows);
-    entry.ops_restored = std::ranges::count(rows, true, &FileOperation::undone);
+    const std::vector<FileOperation> things = list_moved_things(db, entry.session.id);
+    entry.ops_total = std::ssize(things);
+    entry.ops_restored = std::ranges::count(things, true, &FileOperation::undone);
+    if (is_run(entry))
+      entry.folders_moved = std::ranges::count(things, "folder_move", &FileOperation::operation_type);
   }
 }
 
-// Copies that were deleted from _Duplicates count as undone, too, though nothing has put them back. So do
-// folders that another run has removed.
+// These two count as undone, though nothing has put them back. A copy that was deleted from _Duplicates:
+bool is_deleted_copy(const FileLines& lines, int step) {
+  const FileLines::Item item = lines.at(step).item;
+  if (!lines.at(step).is_set_aside || lines.last_step(item) != step) return false;
+  const std::string* identity = lines.identity(item);
+  const std::string home = lines.home(step);  // The person may have taken it there.
+  return identity ? identity_of(home) != *identity : !file_facts(home);
+}
+
+// And an empty folder that was of no more use, as the run that had made it was undone.
+bool has_gone_with_run(const FileLines& lines, int step) {
+  const FileLines::Item item = lines.at(step).item;
+  if (!lines.is_folder(item) || was_removed_since(lines, item) || !is_away_with_run(lines, item))
+    return false;
+  const auto now = lines.now(item);
+  return !now || !is_there(*now, true);
+}
+
 void leave_out_what_is_gone(Database& db, const FileLines& lines, HistoryEntry& entry) {
-  for (const FileOperation& row : list_session_operations(db, entry.session.id)) {
+  for (const FileOperation& row : list_moved_things(db, entry.session.id)) {
     const auto step = row.undone ? lines.find(row.id) : std::nullopt;
-    if (step && was_removed_since(lines, lines.at(*step).item)) --entry.ops_restored;
-    if (!step || !lines.at(*step).is_set_aside || lines.last_step(lines.at(*step).item) != *step) continue;
-    const std::string* identity = lines.identity(lines.at(*step).item);
-    const std::string home = lines.home(*step);  // The person may have taken it there.
-    entry.copies_deleted += identity ? identity_of(home) != *identity : !file_facts(home);
+    if (!step) continue;
+    const bool is_deleted = is_deleted_copy(lines, *step), has_gone = has_gone_with_run(lines, *step);
+    entry.copies_deleted += is_deleted;
+    entry.ops_total -= has_gone;
+    // Another run may have removed a folder. That one comes back later.
+    entry.ops_restored -= is_deleted || has_gone || was_removed_since(lines, lines.at(*step).item);
   }
-  entry.ops_restored -= entry.copies_deleted;
 }
 
 // What only the ways of the files tell, which take a while to read.
@@ -187,8 +217,19 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
     const auto step = lines.find(row.operation.id);
     if (!step) continue;
     const FileLines::Item item = lines.at(*step).item;
+    row.current_path = lines.target(*step);
+    if (is_deleted_copy(lines, *step) || has_gone_with_run(lines, *step)) {
+      row.operation.undone = false;
+      continue;
+    }
     const bool has_left_again = row.operation.undone && lines.has_standing_steps(item);
-    row.current_path = has_left_again ? lines.home(*step) : lines.target(*step);
+    if (has_left_again) {
+      int first = *step;
+      for (const int each : lines.led_to(*step)) {  // Newest first.
+        if (lines.at(each).session == session_id) first = each;
+      }
+      row.current_path = lines.home(first);
+    }
     if (has_left_again || lines.at(*step).by != FileLines::By::kRun) continue;
     row.current_path = lines.now(item).value_or(row.current_path);
     const std::string* identity = lines.identity(item);
@@ -204,8 +245,7 @@ std::vector<HistoryEntry> read_entries(Database& db, const HistoryPage& page) {
   std::vector<std::pair<size_t, int64_t>> damaged;  // With the rows that are left and stand.
   for (size_t i = 0; i < entries.size(); ++i) {
     const HistoryEntry& entry = entries[i];
-    const bool is_run = entry.session.session_type != "undo" && entry.session.session_type != "revert";
-    if (is_run && entry.ops_total < entry.session.file_count) {
+    if (is_run(entry) && entry.ops_total < entry.session.file_count) {
       damaged.emplace_back(i, entry.ops_total - entry.ops_restored);
     }
   }
@@ -233,9 +273,8 @@ SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::o
 SessionDetails get_session_details(Database& db, const std::string& session_id, bool finds_files) {
   return read_history("Failed to get session details", [&] {
     SessionDetails details{.session_id = session_id, .operations = {}};
-    for (FileOperation& row : list_session_operations(db, session_id))
+    for (FileOperation& row : list_moved_things(db, session_id))
       details.operations.push_back({std::move(row)});
-    leave_out_names_between(details.operations);
     details.operation_count = details.operations.size();
     if (finds_files) find_files(db, session_id, details.operations);
     return details;

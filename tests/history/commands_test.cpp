@@ -12,6 +12,7 @@
 #include "base/clock.h"
 #include "bridge/commands.h"
 #include "files/paths/watched_folders.h"
+#include "history/history_lists.h"
 #include "history/undo/undo_run.h"
 #include "json/members.h"
 #include "tests/bridge/run_command.h"
@@ -105,7 +106,7 @@ TEST_F(HistoryCommandsTest, PagesHearOfAnUndoFromItsBeginToItsEnd) {
       ElementsAre(
           StartsWith(R"(undo-run-changed {"running":true,"kind":"session","taskId":"t","sessionId":")"),
           R"(undo-progress {"taskId":"t","phase":"restoring","processed":0,"total":1})",
-          R"(undo-progress {"taskId":"t","phase":"restoring","processed":0,"total":1})",
+          R"(undo-progress {"taskId":"t","phase":"restoring","processed":1,"total":1})",
           R"(undo-progress {"taskId":"t","phase":"restoring","processed":1,"total":1})",
           R"(undo-run-changed {"running":false})"));
   EXPECT_THAT(running, ElementsAre("runs", "runs", "runs", "runs", "free"));
@@ -124,6 +125,33 @@ TEST_F(HistoryCommandsTest, ACopyThatWasDeletedBeforeTheUndoIsNotRestored) {
   std::filesystem::remove(folder / "put back");  // Later: it had been back.
   EXPECT_THAT(call("get_sort_history"), HasSubstr(R"("opsTotal":3,"opsRestored":2,)"));
   EXPECT_THAT(call("get_sort_history"), HasSubstr(R"("copiesDeleted":1)"));
+  std::vector<std::string> back;
+  for (const SessionOperation& row : get_session_details(*db, session, true).operations)
+    if (row.operation.undone) back.push_back(short_path(row.current_path));
+  EXPECT_THAT(back, ElementsAre("taken home", "put back"));
+}
+
+TEST_F(HistoryCommandsTest, AFileThatWasMergedAndThenSortedIsOneFileWhereverItIsCounted) {
+  for (const char* file : {"Tax old/a", "Tax old/b", "Tax old/c", "d"}) put(file, file);
+  const std::string session =
+      sort({{"Tax old/a", "Tax/a"}, {"Tax old/b", "Tax/b"}, {"Tax old/c", "Tax/c"}}, "consolidate");
+  LedgerRun more(*db, {.id = session, .folder = folder, .prompt = {}, .continues = true});
+  for (const auto& [from, to] : Moves{{"Tax/a", "x/a"}, {"Tax/b", "x/b"}, {"d", "x/d"}})
+    more.move({.from = folder / from, .to = folder / to});
+  more.close();
+  std::filesystem::remove(folder / "x/b");
+
+  const json::Value check = json::parse(call("preflight_undo", {{"sessionId", session}}));
+  EXPECT_EQ(check.count_at("/totalOperations"), 4u);
+  heard.clear();
+  EXPECT_THAT(call("execute_undo", {{"sessionId", session}}), HasSubstr(R"("filesRestored":3,)"));
+  EXPECT_THAT(heard.at(heard.size() - 2), HasSubstr(R"("processed":3,"total":3})"));
+  EXPECT_THAT(call("get_sort_history", {{"order", "asc"}}), HasSubstr(R"("opsTotal":4,"opsRestored":3,)"));
+  sort({{"Tax old/a", "y/a"}});
+  std::vector<std::string> places;
+  for (const SessionOperation& row : get_session_details(*db, session, true).operations)
+    places.push_back(short_path(row.current_path));
+  EXPECT_THAT(places, ElementsAre("Tax old/c", "Tax old/a", "x/b", "d"));
 }
 
 TEST_F(HistoryCommandsTest, FilesWhoseRowsAreLostDoNotCountAsRestored) {
@@ -228,16 +256,16 @@ TEST_F(HistoryCommandsTest, AnUndoCountsNoFileBeforeItIsBack) {
   EXPECT_THAT(counts, testing::IsSupersetOf({0, 1, 2, 3}));
 }
 
-TEST_F(HistoryCommandsTest, OfARestoreOfEverythingPagesHearHowManyRunsArePutBack) {
+TEST_F(HistoryCommandsTest, OfARestoreOfEverythingPagesHearHowManyFilesAreBack) {
   for (const char* file : {"a", "b", "c"}) put(file, file);
   sort({{"a", "x/a"}, {"b", "x/b"}});
   sort({{"c", "x/c"}});
   const FixedClock clock(wall_now());
   EXPECT_THAT(call("restore_everything", {{"folder", folder.native()}, {"taskId", "t"}}),
               HasSubstr("Put back 3 files from 2 changes."));
-  ASSERT_EQ(heard.size(), 6u);
+  ASSERT_EQ(heard.size(), 5u);
   EXPECT_THAT(heard.front(), HasSubstr(R"("kind":"restore_everything","taskId":"t","sessionId":null)"));
-  EXPECT_EQ(heard[2], R"(undo-progress {"taskId":"t","phase":"restoring","processed":1,"total":2})");
+  EXPECT_EQ(heard[3], R"(undo-progress {"taskId":"t","phase":"restoring","processed":3,"total":3})");
 }
 
 TEST_F(HistoryCommandsTest, AnUndoWithoutANameCanBeStoppedByTheOneThatIsTold) {

@@ -191,11 +191,10 @@ function followProgress() {
 function workOfUndo(): Work | undefined {
   const { running } = undo;
   if (!running) return undefined;
-  const { kind, taskId: id, processed, total, stopping } = running;
-  const progress = kind === "restore_everything" ? "undoRun.progressSweep" : "undoRun.progress";
+  const { taskId: id, processed, total, stopping } = running;
   return {
     id,
-    text: total > 0 ? t(progress, undoCounts(running)) : t("undoRun.starting"),
+    text: total > 0 ? t("undoRun.progress", undoCounts(running)) : t("undoRun.starting"),
     processed,
     total,
     stopButton: {

@@ -71,6 +71,17 @@ FileOperation read_operation(const Row& row) {
           .identity = row.maybe_text(11)};
 }
 
+std::string count_files(std::string_view session, std::string_view condition) {
+  // The plus keeps the engine on the index of paths.
+  return fmt::format(R"sql(
+    SELECT COUNT(*) FROM file_operations later
+    WHERE later.session_id = {} AND {} AND NOT EXISTS (
+      SELECT 1 FROM file_operations earlier
+      WHERE earlier.target_path = later.source_path AND +earlier.session_id = later.session_id
+        AND +earlier.created_at < later.created_at))sql",
+                     session, condition);
+}
+
 std::string ledger_path(std::string_view path) {
   std::string form = strip_verbatim_prefix(path);
   if (const auto name = last_name(form)) form.resize(name->data() + name->size() - form.data());

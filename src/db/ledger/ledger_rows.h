@@ -21,14 +21,9 @@ inline constexpr std::string_view kIsWholeFolder =
     "(+operation_type = 'folder_move' "
     "OR (file_size IS NULL AND +operation_type IN ('undo_move', 'revert_move')))";
 
-// The operations of a session, without those that carry on from one of its earlier ones. The plus keeps the
-// engine on the index of paths.
-inline constexpr std::string_view kCountFiles = R"sql(
-  SELECT COUNT(*) FROM file_operations later
-  WHERE later.session_id = sort_sessions.id AND NOT EXISTS (
-    SELECT 1 FROM file_operations earlier
-    WHERE earlier.target_path = later.source_path AND +earlier.session_id = later.session_id
-      AND +earlier.created_at < later.created_at))sql";
+// A query: the operations of a session, without those that carry on from one of its earlier ones. So each
+// file counts once. Like `session`, `condition` is SQL.
+std::string count_files(std::string_view session, std::string_view condition = "TRUE");
 
 // The form in which the ledger keeps a path. A separator at its end goes, or a folder that was moved as
 // "/a/b/" would not be found above "/a/b/c".

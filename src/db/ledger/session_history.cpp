@@ -101,10 +101,11 @@ const json::Record RestorableSession::record{
     json::word_field<kRunKinds>("sessionType", &RestorableSession::session_type),
 };
 
-// An undo that was killed before it had put anything back can be continued, but has nothing to tell.
+// An undo that was killed before it had put anything back can be continued, but has nothing to tell. Nor has
+// one that only removed empty folders.
 constexpr std::string_view kIsInHistory = R"sql(
   status <> 'in_progress' AND (session_type <> 'undo' OR file_count > 0
-    OR EXISTS (SELECT 1 FROM file_operations WHERE session_id = s.id)))sql";
+    OR (duration_ms IS NULL AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = s.id))))sql";
 
 std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryPage& page) {
   // The plus keeps the engine from counting through the index of all duplicate moves.
@@ -224,19 +225,20 @@ std::vector<UnfinishedUndo> list_interrupted_undos_by_parent(const Connection& d
                           .put_back = row.integer(4),
                           .still_to_put_back = row.integer(5)};
   };
-  return db.all(
-      R"sql(
+  static const std::string sql = fmt::format(R"sql(
         SELECT run.id, MAX(undo.created_at) AS last_started, run.folder_path, run.prompt,
-          MIN((SELECT COUNT(*) FROM sort_sessions u JOIN file_operations o ON o.session_id = u.id
+          MIN((SELECT SUM(({})) FROM sort_sessions u
                WHERE u.parent_session_id = run.id AND u.session_type = 'undo' AND u.duration_ms IS NULL),
-              (SELECT COUNT(*) FROM file_operations WHERE session_id = run.id AND undone = 1)),
-          (SELECT COUNT(*) FROM file_operations WHERE session_id = run.id AND undone = 0) AS pending
+              ({})),
+          ({}) AS pending
         FROM sort_sessions undo JOIN sort_sessions run ON run.id = undo.parent_session_id
         WHERE undo.session_type = 'undo' AND undo.duration_ms IS NULL AND undo.created_at >= ?1
           AND run.session_type NOT IN ('undo', 'revert')
         GROUP BY run.id HAVING pending > 0
         ORDER BY last_started DESC)sql",
-      read, since);
+                                             count_files("u.id"), count_files("run.id", "later.undone = 1"),
+                                             count_files("run.id", "later.undone = 0"));
+  return db.all(sql, read, since);
 }
 
 std::optional<UnfinishedRestore> list_interrupted_restore_sessions(const Connection& db,
@@ -248,7 +250,7 @@ std::optional<UnfinishedRestore> list_interrupted_restore_sessions(const Connect
         WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id IS NULL
           AND created_at >= ?1 AND substr(id, 1, length(?2)) = ?2
         ORDER BY created_at DESC LIMIT 1)sql",
-                              kCountFiles),
+                              count_files("sort_sessions.id")),
                   read, since, id_prefix);
 }
 

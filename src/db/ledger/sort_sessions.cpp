@@ -56,7 +56,9 @@ bool has_moved_to(const Connection& db, std::string_view id, std::string_view pa
 }
 
 void recount_session_files(const Connection& db, std::string_view id) {
-  db.run(fmt::format("UPDATE sort_sessions SET file_count = ({}) WHERE id = ?", kCountFiles), id);
+  db.run(
+      fmt::format("UPDATE sort_sessions SET file_count = ({}) WHERE id = ?", count_files("sort_sessions.id")),
+      id);
 }
 
 void reopen_completed_session(const Connection& db, std::string_view id) {
@@ -156,7 +158,7 @@ int64_t close_undo_children(const Connection& db, std::string_view parent_id) {
   return db.run(fmt::format(R"sql(
         UPDATE sort_sessions SET duration_ms = 0, file_count = ({})
         WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id = ?)sql",
-                            kCountFiles),
+                            count_files("sort_sessions.id")),
                 parent_id);
 }
 
@@ -165,7 +167,7 @@ int64_t close_restore_sweeps(const Connection& db, std::string_view id_prefix) {
         UPDATE sort_sessions SET duration_ms = 0, file_count = ({})
         WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id IS NULL
           AND substr(id, 1, length(?1)) = ?1)sql",
-                            kCountFiles),
+                            count_files("sort_sessions.id")),
                 id_prefix);
 }
 
@@ -239,7 +241,7 @@ void settle_cut_off_session(const Connection& db, std::string_view id) {
           status = CASE WHEN is_unclear AND status = 'completed' AND session_type <> 'undo'
             THEN 'in_progress' ELSE status END
         WHERE id = ?)sql",
-                     kCountFiles),
+                     count_files("sort_sessions.id")),
          id);
 }
 
@@ -260,7 +262,7 @@ ReconciledSessions reconcile_interrupted_sessions(const Connection& db,
           WHERE status = 'in_progress'
             AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id)
           RETURNING id, folder_path, file_count)sql",
-                                          kCountFiles),
+                                          count_files("sort_sessions.id")),
                               [](const Row& row) {
                                 return CutOffSort{row.text(0), row.text(1), row.integer(2)};
                               });

@@ -178,12 +178,11 @@ void close_earlier_restores(Database& db) {
 
 void count(RestorePreview& preview, const UndoContext& context) {
   for (const auto& [item, way] : context.ways) {
-    const bool moves = way.found.kind != TraceOutcome::Kind::kAlreadyHome;
     const bool is_folder = context.lines->is_folder(item);
     switch (way.end) {
       case WayBack::End::kBack:
-        ++(moves ? preview.files_ready : preview.only_marked);
-        preview.folders += moves && is_folder;
+        ++(way.leads_home() ? preview.files_ready : preview.only_marked);
+        preview.folders += way.leads_home() && is_folder;
         break;
       case WayBack::End::kDeleted:
         ++preview.files_already_deleted;
@@ -219,7 +218,6 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
     return LedgerRun::restore(db, scope.folder.value_or(sessions.front().folder_path), std::ssize(sessions));
   });
 
-  context.quiet = true;
   context.lines = read_history("Failed to read the ledger", [&] { return FileLines::read(db); });
   for (const RestorableSession& session : sessions) close_earlier_undos(db, session.id);
   result.cancelled = Undoing(db, context, steps_of(*context.lines, sessions), {}).put_back(ledger).cancelled;

@@ -67,6 +67,7 @@ struct WayBack {
   Sentence reason;                 // Of a failure, or why it waits or is gone.
   bool has_moved = false;
 
+  bool leads_home() const { return end == End::kBack && found.kind != TraceOutcome::Kind::kAlreadyHome; }
   bool was_put_back() const { return end == End::kBack && has_moved; }  // Not there already.
   bool stays() const { return end == End::kStays || end == End::kFailed; }
   bool is_settled() const { return end == End::kBack || end == End::kGone || end == End::kDeleted; }
@@ -76,7 +77,6 @@ struct WayBack {
 struct UndoContext {
   Run run;
   std::shared_ptr<RunningUndoState> running;  // None for checks, and for what is put back after a stop.
-  bool quiet = false;                         // A restore of everything counts runs, not their files.
   std::optional<SteadyTime> last_report;
   std::chrono::milliseconds pause_between_reports{150};
 

@@ -63,13 +63,8 @@ void Undoing::check() {
 
 UndoResult Undoing::put_back(LedgerRun& ledger) {
   constexpr int kMostSurprises = 3;
-  std::unordered_set<std::string_view> runs;
-  for (const int step : steps_) runs.insert(context_.lines->at(step).session);
-  count_runs_ = runs.size();
-  tell_progress("restoring");
   try {
     for (int surprises = 0; surprises < kMostSurprises;) {
-      if (!context_.quiet) report_progress();
       const size_t left_out = left_out_.size();
       const Thought thought = think();
       const bool is_all_done = make_changes(thought.finding, thought.plan, ledger);
@@ -437,6 +432,8 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
 
 // False when the rest must be decided anew.
 bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& ledger) {
+  all_ = std::ranges::count_if(ways_, [](const auto& way) { return way.second.leads_home(); });
+  tell_progress("restoring");
   Moving moving(
       finding, plan, ledger, context_.run,
       {.prepare = [&](Item item, LedgerMove& move) { prepare(finding, item, move); },
@@ -511,38 +508,28 @@ void Undoing::came_home(const Finding& finding, Item item) {
       context_.persons_folders.insert(finding.path(around.home.value_or(around.place)));
     is_persons = false;
   }
-  if (!context_.quiet) report_progress();
+  report_progress();
 }
 
 // It is past all that had moved it since, whichever runs these were.
 void Undoing::settle(const Finding& finding, Item item) {
   const Own& own = own_.at(item);
   if (!settled_.insert(newest(own).id).second) return;
-  const auto before = progress();
-  done_ += own.steps.size();
+  done_ += ways_.at(newest(own).id).leads_home();
   const FileLines& lines = *context_.lines;
   for (const int step : finding.after().steps_undone(item)) {
     marks_.add(lines.at(step).id);
     settled_steps_.push_back(step);
     context_.settled_runs.emplace(lines.at(step).session);
   }
-  if (context_.quiet && progress() != before) tell_progress("restoring");
-}
-
-// A restore of everything counts runs, not their files. These go home in any order, so each is worth a part.
-Undoing::Progress Undoing::progress() const {
-  if (!context_.quiet || steps_.empty()) return {done_, steps_.size()};
-  return {done_ * count_runs_ / steps_.size(), count_runs_};
 }
 
 void Undoing::tell_progress(std::string_view phase) {
-  const auto [done, all] = progress();
-  emit_undo_progress(context_, phase, done, all);
+  emit_undo_progress(context_, phase, done_, all_);
 }
 
 void Undoing::report_progress() {
-  const auto [done, all] = progress();
-  report_undo_progress(context_, "restoring", done, all);
+  report_undo_progress(context_, "restoring", done_, all_);
 }
 
 void Undoing::fail(WayBack& way, const Own& own, const Moving::Failure& failure) {
@@ -577,7 +564,6 @@ void Undoing::finish() {
                       });
   publish();
   if (result_.cancelled) log_info("An undo was stopped after {} files", done_);
-  if (!result_.cancelled) done_ = steps_.size();
   tell_progress("restoring");
   if (context_.running) context_.running->set_stage("finishing");
   if (!marks_.are_stored()) throw Error(kNotMarkedUndone);

@@ -80,8 +80,6 @@ class Undoing {
   void prepare(const Finding& finding, Item item, LedgerMove& move) const;
   void came_home(const Finding& finding, Item item);
   void settle(const Finding& finding, Item item);
-  using Progress = std::pair<uint64_t, uint64_t>;  // Of how many.
-  Progress progress() const;
   void tell_progress(std::string_view phase);
   void report_progress();  // Not too often.
   void fail(WayBack& way, const Own& own, const Moving::Failure& failure);
@@ -107,9 +105,9 @@ class Undoing {
   FileGroups groups_;                                                    // As they lie now.
   std::unordered_map<std::string, std::optional<std::string>> folders_;  // In which runs have worked.
   std::unordered_map<std::string, std::optional<std::string>> checks_;   // Of the runs, the last ones.
-  size_t count_runs_ = 0;
-  std::set<Item> persons_folders_;  // That the ledger knows to be so.
-  uint64_t done_ = 0;               // Rows whose files are back.
+  std::set<Item> persons_folders_;                                       // That the ledger knows to be so.
+  uint64_t done_ = 0;                                                    // Files and folders that are back,
+  uint64_t all_ = 0;                                                     // of those that go back.
   UndoneMarks marks_{db_};
   std::vector<int> settled_steps_;
   UndoResult result_;

@@ -41,6 +41,7 @@ class RestoreEverythingTest : public UndoTestBase {
       was_stopped = true;
     });
     UndoContext context = undo_search_roots(run, {});
+    context.pause_between_reports = {};
     const bool was_cancelled = restore_everything_sweep(*db, {}, context).cancelled;
     EXPECT_TRUE(was_stopped);
     EXPECT_NE(was_cancelled, list_restorable_sessions(db, {}, false).empty());
@@ -313,7 +314,10 @@ TEST_F(RestoreEverythingTest, AnInterruptedUndoIsCalledWhatThePersonKnows) {
 
 TEST_F(RestoreEverythingTest, AnInterruptedUndoTellsHowManyOfAllFilesAreBack) {
   for (const char* file : {"a", "b", "c"}) put(file, file);
-  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "x/c"}});
+  const std::string session = sort({{"a", "y/a"}, {"b", "y/b"}, {"c", "x/c"}});
+  LedgerRun more(*db, {.id = session, .folder = folder, .prompt = {}, .continues = true});
+  for (const char* file : {"a", "b"}) more.move({.from = folder / "y" / file, .to = folder / "x" / file});
+  more.close();
   {
     LedgerRun cut_off = LedgerRun::undo(*db, session);
     cut_off.move({.from = folder / "x/a", .to = folder / "a"});

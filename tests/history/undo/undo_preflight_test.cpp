@@ -218,10 +218,14 @@ TEST_F(UndoPreflightTest, AFolderThatIsGoneHasNoWayToGo) {
     EXPECT_EQ(entry.actual_location, entry.undo_destination);
     const std::vector<std::string> told = texts(check(run).warnings);
     EXPECT_EQ(told.size(), run == moved);  // Which comes back when "out" is undone.
+    const size_t entries = list_sort_history(db, {}).size();
     const UndoResult result = undo(run);
     EXPECT_EQ(result.files_restored, 0u);
     EXPECT_EQ(texts(result.errors), told);
-    EXPECT_EQ(list_sort_history(db, {}).front().folders_moved, 0);
+    EXPECT_EQ(list_sort_history(db, {}).size(), entries);  // This undo has nothing to tell.
+  }
+  for (const HistoryEntry& entry : get_sort_history(*db, {}, {}, {}, {}).sessions) {
+    if (entry.session.id == renamed) EXPECT_EQ(entry.ops_restored, 0);
   }
   const auto restored = [&] {
     return get_sort_history(*db, {}, {}, {}, "asc").sessions.front().ops_restored;

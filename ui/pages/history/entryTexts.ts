@@ -61,15 +61,16 @@ function badgeOf(state: string): string {
 }
 
 function resultsOf(entry: HistoryEntry): string[] {
-  const { fileCount, opsTotal: total, opsRestored: restored, copiesDeleted: deleted = 0 } = entry;
+  const { fileCount, opsRestored: restored, copiesDeleted: deleted = 0 } = entry;
+  const total = entry.opsTotal - deleted; // For those there is nothing to put back.
   if (hadNothingToPutBack(entry)) return [t("undoRun.onlyDeleted", { count: deleted })];
   const told = deleted > 0 ? [t("history.duplicatesDeletedTitle", { count: deleted })] : [];
-  if (total > 0 && restored >= total) return [t("history.allRestored")];
+  if (total > 0 && restored >= total) return [t("history.allRestored"), ...told];
   if (total > 0 && restored > 0) {
     return [t("history.someRestored", { restored: number(restored), total: number(total) }), ...told];
   }
   if (entry.isGone) return [t("history.nothingToRestore"), ...told];
-  return total === 0 && fileCount === 0 ? [t("history.nothingMoved")] : told;
+  return entry.opsTotal === 0 && fileCount === 0 ? [t("history.nothingMoved")] : told;
 }
 
 // What was looked for in vain may lie elsewhere by now, and is looked for again.

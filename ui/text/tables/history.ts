@@ -190,7 +190,6 @@ export default {
   restoreAllScopeEverything: "Use everything instead",
   restoreAllConfirm: "Put everything back",
   restoreAllSearching: "Looking for files that have been moved since. The first search can take a minute.",
-  restoreAllProgress: "Putting your files back: {processed} of {total} changes",
   restoreAllWorking: "Putting your files back...",
   restoreAllLeaveOpen:
     "Leave Quorva open until this finishes. You can stop at any point and what is already back stays back.",

@@ -3,7 +3,6 @@ export default {
   buttonProgress: "Undoing… {done} of {total}",
   starting: "Putting files back…",
   progress: "Putting files back: {done} of {total}",
-  progressSweep: "Putting everything back: {done} of {total} changes",
   stop: "Stop",
   stopping: "Stopping after this file…",
   stopHint: "Files already back stay back. You can finish the rest from Activity.",

@@ -70,7 +70,19 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
       ...{ sessionType: "duplicates", status: "undone", duplicatesSetAside: 9 },
       ...{ opsRestored: 7, copiesDeleted: 2 },
     },
-    { facts: ["9 files", "7 of 9 restored", "2 copies already deleted"] },
+    { facts: ["9 files", "all restored", "2 copies already deleted"] },
+  ],
+  [
+    "a sort of which a copy was deleted, and a file is missing",
+    { duplicatesSetAside: 1, opsRestored: 7, copiesDeleted: 1 },
+    {
+      facts: [
+        "8 files",
+        "7 of 8 restored",
+        "1 copy already deleted",
+        "Set aside 1 duplicate copy to _Duplicates",
+      ],
+    },
   ],
   [
     "an undone sort of which damage has cost rows",

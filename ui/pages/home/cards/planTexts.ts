@@ -41,8 +41,8 @@ export function subtitleOf(card: PlanCard): string {
 }
 
 // Of an applied card whose files were put back elsewhere, but not all.
-export function someRestored({ restored = 0, copiesDeleted = 0, undoneLeft = 0 }: Back): string {
-  return t("history.someRestored", { restored, total: restored + copiesDeleted + undoneLeft });
+export function someRestored({ restored = 0, undoneLeft = 0 }: Back): string {
+  return t("history.someRestored", { restored, total: restored + undoneLeft });
 }
 
 export function figuresOf(card: PlanCard): { label: string; value: string }[] {
