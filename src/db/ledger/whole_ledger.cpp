@@ -62,6 +62,13 @@ std::vector<std::string> list_places_of_moved_folders(const Connection& db) {
         places.push_back(row.text(0));
         places.push_back(row.text(1));
       });
+  db.each("SELECT renamed_folders FROM sort_sessions WHERE renamed_folders IS NOT NULL", [&](const Row& row) {
+    for (const auto& [name, note] : read_folders<RenamedFolders>(row.maybe_text(0))) {  // By a person, since.
+      const bool was_moved =
+          name != kSortedFolder && !note.starts_with(kMet) && !note.starts_with(kMadeAgain);
+      if (was_moved) places.push_back(name);
+    }
+  });
   return places;
 }
 

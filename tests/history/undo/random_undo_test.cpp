@@ -379,9 +379,18 @@ class RandomUndoTest : public UndoTestBase {
     });
     if (run_.stopped()) promised.clear();
     for (const auto& [content, place] : promised) EXPECT_EQ(folder / where(content), place) << content;
-    const std::set<std::string> after = undoable();
-    // Unless the person had put its files back where it had sorted them, and stops this undo.
-    EXPECT_TRUE(run_.stopped() || std::ranges::includes(before, after)) << "a run can be undone again";
+    for (const std::string& run : undoable()) {
+      const bool is_new = !before.contains(run) && !run_.stopped();
+      EXPECT_TRUE(!is_new || was_put_there_by_hand(run)) << run << " can be undone again";
+    }
+  }
+  // The person has put a file back where the run had sorted it.
+  bool was_put_there_by_hand(const std::string& run) {
+    const FileLines lines = FileLines::read(*db);
+    return std::ranges::any_of(lines.standing_steps_of(run), [&](int step) {
+      return story_.find("by hand: ") != std::string::npos &&
+             lines.target(step) == lines.now(lines.at(step).item) && file_facts(lines.target(step));
+    });
   }
 
   void check_laws() {
@@ -1957,6 +1966,35 @@ run 6 merges C into A
 run 8 moves a folder
   B/C -> C
 undo run 6)",
+    // The sorted folder lies in one that a person has renamed twice.
+    R"({ "A/C/a: A/C/a", "A/c: A/c", "B/C/e: B/C/e" }
+It dies at step 21 of:
+  run 2 moves a folder
+    A -> B/E/A
+by hand: B/E/A -> B/C/A by hand
+run 5
+ in B/C/A by hand/C
+  B/C/A by hand/C/a -> B/a
+run 6 lets two files change places
+ in E
+  B/C/A by hand/c -> B/C/a
+by hand: B/C/A by hand -> B/C/A by hand by hand 1)",
+    // A run that goes on makes a folder that others had removed since.
+    R"({ "A/a: A/a", "A/b: A/b", "B/E/", "B/a: B/a" }
+run 1
+  B/a -> B/E/new 2
+run 2 merges B/E into E
+ in B/C
+  B/E/new 2 -> E/new 2
+run 4
+ in B/C
+  A/b -> B/C/b
+run 5
+ in E
+  B/C/b -> B/E/b
+  B/E/b -> E/b
+continue run 1
+  A/a -> B/E/a)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
