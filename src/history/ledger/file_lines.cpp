@@ -892,7 +892,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
       if (made == session.made_folders.end() || was_there) continue;
       const auto met = session.met_by.find(folder);
       const bool was_just_met = met != session.met_by.end() && met->second == count();
-      const bool is_first = made->second.empty() || session.made_again.contains(std::string(folder));
+      const bool is_again = session.made_again.contains(std::string(folder));
+      const bool is_first = made->second.empty() || is_again;
       if (is_first && met == session.met_by.end()) let_renamed_leave(folder_at(folder));
       Item item = folder_at(folder);
       const bool is_gone = things_[item].removed && !things_[item].steps.empty();  // It was moved there.
@@ -901,7 +902,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
         leave(item);
         item = add_thing(place, true);
       }
-      const bool is_new = item >= known || things_[item].removed;
+      const bool is_new = item >= known || things_[item].removed || (is_again && step.by == By::kRun);
       const bool is_other = !made->second.empty() && made->second.back().folder != item &&
                             things_[item].steps.empty() && !was_just_met;
       if (!is_new && !is_other && !made->second.empty()) continue;
