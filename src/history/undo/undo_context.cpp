@@ -5,12 +5,34 @@
 #include <ranges>
 #include <utility>
 
+#include "base/clock.h"
 #include "base/paths.h"
+#include "history/ledger/identity.h"
 #include "history/undo/undo_records.h"
 #include "os/folders.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
+
+namespace {
+
+// Whatever it is called by now, and wherever it lies: its birth tells.
+bool was_made_by_run(const FileLines& lines, const fs::path& folder) {
+  constexpr std::chrono::seconds kUntilItIsMade{10};  // The row that needs it is written before.
+  const auto birth = folder_birth(folder);
+  if (!birth) return false;
+  const std::string earliest = time_text(*birth - kUntilItIsMade), latest = time_text(*birth + kBirthTick);
+  for (FileLines::Item item = 0; item < lines.count_items(); ++item) {
+    const bool is_it =
+        lines.was_made(item) && std::ranges::any_of(lines.fates(item), [&](const FileLines::Fate& fate) {
+          return !fate.removed && fate.made_after <= latest && earliest <= fate.created_at;
+        });
+    if (is_it) return true;
+  }
+  return false;
+}
+
+}  // namespace
 
 UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces) {
   UndoContext context;
@@ -35,7 +57,9 @@ std::vector<std::string> persons_empty_folders(const UndoContext& context) {
   for (fs::path folder : context.persons_folders) {
     std::error_code error;
     while (!fs::exists(folder, error) && folder.has_relative_path()) folder = folder.parent_path();
-    if (fs::is_directory(folder, error) && fs::is_empty(folder, error)) empty.insert(folder);
+    if (fs::is_directory(folder, error) && fs::is_empty(folder, error) &&
+        was_made_by_run(*context.lines, folder))
+      empty.insert(folder);
   }
   return {empty.begin(), empty.end()};
 }

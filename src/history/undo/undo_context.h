@@ -109,7 +109,8 @@ struct UndoContext {
   std::optional<SetAsideIndex> set_aside;  // None when it can't be read.
 };
 
-// Those of them that are empty now. They stay, and the person is told.
+// Those of them that runs had made, and that are empty now. They stay, and the person is told. Any other one
+// is as it was before the runs.
 std::vector<std::string> persons_empty_folders(const UndoContext& context);
 
 // Beside whatever comes next.

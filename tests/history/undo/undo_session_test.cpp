@@ -8,6 +8,7 @@
 
 #include "db/ledger/session_history.h"
 #include "db/settings.h"
+#include "history/ledger/identity.h"
 #include "history/ledger/told_folder.h"
 #include "history/undo/file_revert.h"
 #include "history/undo/restore_everything.h"
@@ -697,6 +698,16 @@ TEST_F(UndoSessionTest, OnlyTheFolderThatAPersonHasNamedStaysEmpty) {
   move_by_hand("x", "mine");
   EXPECT_THAT(undo(session).folders_left_empty, ElementsAre((folder / "mine").native()));
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "mine/"));
+}
+
+TEST_F(UndoSessionTest, AFolderThatWasEmptyBeforeTheRunIsNotSaidToBeEmptyNow) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  fs::create_directory(folder / "always empty");
+  std::this_thread::sleep_for(2 * kBirthTick);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
+  move_by_hand("x/a", "always empty/a");
+  EXPECT_THAT(undo(session).folders_left_empty, IsEmpty());
+  EXPECT_THAT(tree(), ElementsAre("a: a", "always empty/", "b: b"));
 }
 
 TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedStaysWhereARunHadFoundIt) {
