@@ -1800,6 +1800,7 @@ export type RestorePreview = {
   foldersStaying?: number;
   foldersNotFound?: number;
   filesGone?: number;
+  foldersGone?: number;
   onlyMarked?: number;
   errors: string[];
   errorPhrases?: (SaidPhrase | null)[];
@@ -2475,6 +2476,7 @@ export type UndoResult = {
   filesAlreadyDeleted: number;
   filesFailed: number;
   foldersStaying?: number;
+  foldersNotFound?: number;
   filesTraced: number;
   directoriesRemoved: number;
   foldersLeftEmpty?: string[];

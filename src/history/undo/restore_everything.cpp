@@ -66,6 +66,7 @@ const json::Record RestorePreview::record{
     json::field("foldersStaying", &RestorePreview::folders_staying).omit_empty(),
     json::field("foldersNotFound", &RestorePreview::folders_not_found).omit_empty(),
     json::field("filesGone", &RestorePreview::files_gone).omit_empty(),
+    json::field("foldersGone", &RestorePreview::folders_gone).omit_empty(),
     json::field("onlyMarked", &RestorePreview::only_marked).omit_empty(),
     json::field("errors", &RestorePreview::errors),
     json::phrase_field("errorPhrases", &RestorePreview::errors),
@@ -246,7 +247,9 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   std::erase_if(steps, [&](int step) {
     const FileLines::Item item = lines.at(step).item;
     const bool is_gone = gone.contains(item);
-    preview.files_gone += is_gone && seen.insert(item).second;
+    const bool is_new = is_gone && seen.insert(item).second;
+    preview.files_gone += is_new;
+    preview.folders_gone += is_new && lines.is_folder(item);
     return is_gone;
   });
   Undoing(db, context, steps, {}).check();

@@ -36,7 +36,7 @@ struct RestoreResult {
   uint64_t files_failed = 0;
   uint64_t folders_staying = 0;                 // Of those that were skipped or failed,
   uint64_t folders_not_found = 0;               // and of these.
-  std::vector<std::string> folders_left_empty;  // Made or renamed by the person.
+  std::vector<std::string> folders_left_empty;  // Runs had made them, and the person has renamed them.
   bool cancelled = false;
   std::vector<Sentence> errors;
   std::optional<uint64_t> duration_ms;
@@ -61,6 +61,7 @@ struct RestorePreview {
   uint64_t folders_staying = 0;              // of these,
   uint64_t folders_not_found = 0;            // of which some are gone.
   uint64_t files_gone = 0;                   // None of `files`, see gone_files.h.
+  uint64_t folders_gone = 0;                 // Of these.
   uint64_t only_marked = 0;                  // Nor are these: at home already, or empty folders that only go.
   std::vector<Sentence> errors;              // Which files stay, and where.
   std::optional<std::string> oldest_change;

@@ -70,7 +70,7 @@ bool must_stay(const WayBack& way) {
           !GoneFiles::was_looked_for_in_vain(way));
 }
 
-PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way) {
+PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way, const std::string& last_place) {
   using Kind = TraceOutcome::Kind;
   PreflightEntry entry{.operation_id = step.id,
                        .file_name = step.name,
@@ -94,7 +94,10 @@ PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way) {
   }
   if (way.end == WayBack::End::kFailed || way.end == WayBack::End::kDeleted || entry.waits_for) {
     entry.status = PreflightStatus::kMissing;
-    if (way.found.kind == Kind::kOutside) entry.missing_reason = "found_elsewhere";
+    if (way.found.kind == Kind::kOutside) {
+      entry.missing_reason = "found_elsewhere";
+      entry.recorded_target = last_place;
+    }
     if (must_stay(way)) entry.missing_reason = "must_stay";
     if (way.end == WayBack::End::kDeleted) entry.missing_reason = "deleted_from_duplicates";
   }
@@ -117,7 +120,8 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
     const FileLines::Step& step = context.lines->at(number);
     const auto way = context.ways.find(step.item);
     if (way == context.ways.end() || way->second.operation_id != step.id) continue;
-    PreflightEntry& entry = result.operations.emplace_back(entry_of(step, way->second));
+    PreflightEntry& entry = result.operations.emplace_back(
+        entry_of(step, way->second, context.lines->target(context.lines->last_step(step.item))));
     if (entry.status == PreflightStatus::kModified) {
       result.warnings.push_back({kModifiedSince, {{"file", step.name}}});
     } else if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {

@@ -37,7 +37,7 @@ inline constexpr auto json::names_of<PreflightStatus> = json::names<PreflightSta
 struct PreflightEntry {
   std::string operation_id;
   std::string file_name;
-  std::string recorded_target;
+  std::string recorded_target;                 // Of what lies outside the sorted folder, the last one.
   std::optional<std::string> actual_location;  // Only when it is another.
   std::string undo_destination;
   PreflightStatus status = PreflightStatus::kOk;

@@ -68,6 +68,7 @@ const json::Record UndoResult::record{
     json::field("filesAlreadyDeleted", &UndoResult::files_already_deleted),
     json::field("filesFailed", &UndoResult::files_failed),
     json::field("foldersStaying", &UndoResult::folders_staying).omit_empty(),
+    json::field("foldersNotFound", &UndoResult::folders_not_found).omit_empty(),
     json::field("filesTraced", &UndoResult::files_traced),
     json::field("directoriesRemoved", &UndoResult::directories_removed),
     json::field("foldersLeftEmpty", &UndoResult::folders_left_empty).omit_empty(),

@@ -100,10 +100,11 @@ struct UndoResult {
   uint32_t files_skipped = 0;
   uint32_t files_already_deleted = 0;  // From _Duplicates. They count as skipped, too.
   uint32_t files_failed = 0;
-  uint32_t folders_staying = 0;  // Of those that were skipped or failed.
-  uint32_t files_traced = 0;     // Back from where later runs had put them.
+  uint32_t folders_staying = 0;    // Of those that were skipped or failed,
+  uint32_t folders_not_found = 0;  // and of these.
+  uint32_t files_traced = 0;       // Back from where later runs had put them. No folders.
   uint32_t directories_removed = 0;
-  std::vector<std::string> folders_left_empty;  // Made or renamed by the person.
+  std::vector<std::string> folders_left_empty;  // Runs had made them, and the person has renamed them.
   std::vector<Sentence> errors;
   uint64_t duration_ms = 0;
   std::string status_message;

@@ -394,9 +394,12 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
   if (searched != searched_.end()) return searched->second;
   const FileLines::Step& last = lines.at(lines.last_step(item));
   TraceOutcome found{.kind = Kind::kAtTarget, .path = finding.path(item)};
+  // The ledger knows folders wherever they are, and files only where a run had put them.
+  const bool is_where_person_put_it =
+      last.is_folder && lines.lies(item) != lines.target_place(lines.last_step(item));
   if (thing->second.home == thing->second.place) {
     found.kind = Kind::kAlreadyHome;
-  } else if (thing->second.place != lines.lies(item)) {
+  } else if (thing->second.place != lines.lies(item) || is_where_person_put_it) {
     found.kind = Kind::kFound;
   } else if (was_moved_on(lines, own.steps.back())) {
     found.kind = Kind::kMovedOn;
@@ -407,6 +410,7 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
 }
 
 WayBack Undoing::missing(WayBack way, const Own& own) {
+  const FileLines& lines = *context_.lines;
   const std::string& target = oldest(own).to;
   const fs::path last_known = way.found.path;
   const fs::path place = last_known.empty() ? fs::path(target) : last_known;
@@ -415,10 +419,11 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
   if (context_.run.stopped()) {  // A search that was stopped has found nothing.
     way.end = End::kNotReached;
   } else if (way.found.kind == Kind::kOutside) {
-    way.reason = {kOnlyOutside, {{"file", target}, {"place", place.native()}}};
+    const std::string last = lines.target(lines.last_step(oldest(own).item));
+    way.reason = {kOnlyOutside, {{"file", last}, {"place", place.native()}}};
   } else if (is_away) {
     way.reason = {kDriveAway, {{"folder", place.parent_path().native()}}};
-  } else if (is_deleted_from_duplicates(*context_.lines, own.steps.front(), folder_of(oldest(own).session))) {
+  } else if (is_deleted_from_duplicates(lines, own.steps.front(), folder_of(oldest(own).session))) {
     way.end = End::kDeleted;
   } else if (last_known.empty()) {
     way.reason = {kFileGone, {{"file", target}}};
@@ -586,7 +591,9 @@ void Undoing::count() {
     result_.files_already_deleted += way.end == End::kDeleted;
     result_.files_failed += way.end == End::kFailed;
     result_.folders_staying += way.stays() && context_.lines->at(step).is_folder;
-    result_.files_traced += way.was_put_back() && way.found.kind == Kind::kMovedOn;
+    result_.folders_not_found += GoneFiles::was_looked_for_in_vain(way) && context_.lines->at(step).is_folder;
+    result_.files_traced +=
+        way.was_put_back() && way.found.kind == Kind::kMovedOn && !context_.lines->at(step).is_folder;
   }
 }
 

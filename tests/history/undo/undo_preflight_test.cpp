@@ -121,6 +121,23 @@ TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
   EXPECT_EQ(list_sort_history(db, {}).at(1).last_preflight_restorable, 3);
 }
 
+TEST_F(UndoPreflightTest, WhatThePersonHasMovedSinceALaterSortIsToldAsTheirs) {
+  for (const char* file : {"trip/a", "holiday/b", "c"}) put(file, file);
+  const std::string folders = sort({{"trip", "holiday/trip"}}), file = sort({{"c", "x/c"}});
+  sort({{"holiday", "later/holiday"}});
+  sort({{"x/c", "y/c"}});
+  EXPECT_THAT(told(check(folders)), ElementsAre("trip: moved_by_later_sort at later/holiday/trip"));
+  move_by_hand("later/holiday/trip", "mine/journey");
+  move_by_hand("y/c", "../c");
+
+  const PreflightResult result = check(folders);
+  EXPECT_THAT(told(result), ElementsAre("trip: traced_and_found at mine/journey"));
+  EXPECT_THAT(result.warnings, IsEmpty());
+  EXPECT_EQ(undo(folders).files_traced, 0u);
+  EXPECT_EQ(check(file).operations.front().recorded_target, folder / "y/c") << "which it has left";
+  EXPECT_THAT(texts(undo(file).errors), ElementsAre(testing::HasSubstr((folder / "y/c").native())));
+}
+
 TEST_F(UndoPreflightTest, APlaceThatTheUndoItselfFreesIsNotTaken) {
   put("a", "a");
   put("b", "b");
