@@ -1,18 +1,27 @@
 // What a chat offers to undo can also be put back in Activity, from a notice, or by the undo of an older sort. Then
-// its cards must not go on saying that everything is in its new place, nor its list offer that again. Of a plan that
-// ended with the program only Activity knows what has moved: its card takes that over, and can be undone as any other.
+// its cards must not go on saying that everything is in its new place, nor its list offer that again. Nor must they
+// miss what came home after their undo. Of a plan that ended with the program only Activity knows what has moved: its
+// card takes that over, and can be undone as any other.
 import type { HistoryEntry } from "../../generated/commands";
 import { cardOf, statusOfList, type Back, type ChatBlock, type Folder } from "../model/blocks";
 import { blocksOf } from "../model/conversation";
 import { endOf, readSessions, timeOf } from "../model/sessions";
 import type { Conversations } from "./conversations.svelte";
 
+const isPartlyUndone = ({ status, undoneLeft }: Back & { status: string }) =>
+  status === "undone" && Boolean(undoneLeft);
+
 const openItems = (block: ChatBlock) =>
   block.kind === "undoList"
-    ? block.undoList.items.filter(({ status }) => status === "ready" || status === "failed")
+    ? block.undoList.items.filter(
+        (item) => item.status === "ready" || item.status === "failed" || isPartlyUndone(item),
+      )
     : [];
 
 type Card = NonNullable<ReturnType<typeof cardOf>>;
+
+const hasEntry = (card: Card) =>
+  (card.status === "applied" || isPartlyUndone(card)) && Boolean(card.applied?.sessionId);
 
 const isCutOff = ({ status, mayHaveMoved, begunAt }: Card) => status === "failed" && mayHaveMoved && begunAt;
 
@@ -21,14 +30,13 @@ export async function markUndone(conversations: Conversations) {
   const cards = blocks
     .map(cardOf)
     .filter((card) => card !== undefined)
-    .filter((card) => isCutOff(card) || (card.status === "applied" && card.applied?.sessionId));
+    .filter((card) => isCutOff(card) || hasEntry(card));
   if (cards.length === 0 && !blocks.some((block) => openItems(block).length > 0)) return;
   const sessions = new Map((await readSessions(100)).map((session) => [session.id, session]));
 
   if (takeOverCutOff(cards, [...sessions.values()])) conversations.changed();
   for (const card of cards)
-    if (card.status === "applied" && mark(card, sessions.get(card.applied!.sessionId)))
-      conversations.changed();
+    if (hasEntry(card) && mark(card, sessions.get(card.applied!.sessionId))) conversations.changed();
   for (const block of blocks) {
     const changed = openItems(block).filter((item) => mark(item, sessions.get(item.sessionId)));
     if (block.kind !== "undoList" || changed.length === 0) continue;
@@ -71,8 +79,8 @@ function mark(thing: Back & { status: string }, session: HistoryEntry | undefine
   if (!session || session.reappliedAfterUndo) return false;
   const { status, opsTotal, opsRestored: restored, copiesDeleted = 0 } = session;
   const isUndone = status === "undone";
-  if (!isUndone && restored + copiesDeleted === (thing.restored ?? 0) + (thing.copiesDeleted ?? 0))
-    return false;
+  const isKnown = restored + copiesDeleted === (thing.restored ?? 0) + (thing.copiesDeleted ?? 0);
+  if (isKnown && (!isUndone || thing.status === "undone")) return false;
   const undoneLeft = Math.max(0, opsTotal - restored - copiesDeleted);
   // Then an undo that was cut off has been finished.
   const settled = isUndone && { status: "undone", error: undefined };

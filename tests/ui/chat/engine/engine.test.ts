@@ -1632,8 +1632,15 @@ test("the list of undos tells of files that could not go back", async () => {
   await chat.send("undo");
   const { id, undoList } = last("undoList");
   await chat.act({ type: "undo.one", blockId: id, sessionId: undoList.items[0]!.sessionId });
-  const { getByText } = render(UndoListCard, { card: last("undoList").undoList, sender: {} as Sender });
+  const { getByText, unmount } = render(UndoListCard, {
+    card: last("undoList").undoList,
+    sender: {} as Sender,
+  });
   getByText(/^Undone, except 1 file/);
+  unmount();
+  counts.opsRestored = 2; // It was moved back by itself.
+  await chat.markUndone();
+  expect(last("undoList").undoList.items).toMatchObject([{ status: "undone", undoneLeft: 0 }]);
 });
 
 describe("of two sorts of the same files", () => {
