@@ -6,7 +6,7 @@ import { sayAll, sayFailure } from "../text/say";
 import { toast } from "../components/toast.svelte";
 import { isAlreadyUndone, runUndo, type UndoOptions } from "../state/undo.svelte";
 import { onOneLine } from "../lib/paths";
-import { list, t } from "../text/language.svelte";
+import { list, sentences, t } from "../text/language.svelte";
 import { navigate } from "../state/router.svelte";
 import { thingsOf } from "./countThings";
 
@@ -68,6 +68,7 @@ type Ended = Pick<UndoResult, "cancelled" | "filesRestored" | "filesSkipped" | "
     | "foldersLeftEmpty"
     | "foldersRestored"
     | "foldersStaying"
+    | "foldersNotFound"
     | "filesAlreadyDeleted"
   >[];
 };
@@ -90,7 +91,27 @@ export function sayLeftEmpty(results: readonly Pick<UndoResult, "foldersLeftEmpt
     : undefined;
 }
 
-// Such as a drive that is not connected.
+// "1 file was moved by you, and stays there · 2 files could not be found"
+function sayWhatStays(results: Ended["results"], all: number, folders: number, foldersNotFound: number) {
+  const moved = countMovedByPerson([...results]);
+  const missing = countNotFound([...results]);
+  const others = all - moved - missing;
+  return [
+    others > 0 && t("undoRun.someStay", thingsOf(others, folders - foldersNotFound)),
+    moved > 0 && t("history.movedByPerson", { count: moved }),
+    missing > 0 && t("history.missingFiles", thingsOf(missing, foldersNotFound)),
+  ]
+    .filter(Boolean)
+    .join(" · ");
+}
+
+export function sayBack(all: number, folders = 0): string {
+  return folders > 0
+    ? t("history.restoreAllDoneThings", thingsOf(all, folders))
+    : t("history.restoreAllDone", { count: all });
+}
+
+// Such as a drive that is not connected, or the name of a file that is gone.
 function onlyReason(results: Ended["results"]): string | undefined {
   const reasons = new Set(results.flatMap(({ errors, errorPhrases }) => sayAll(errors, errorPhrases)));
   return reasons.size === 1 ? [...reasons][0] : undefined;
@@ -108,23 +129,25 @@ export function tellUndone(
   { cancelled, filesRestored: count, filesSkipped, filesFailed, results }: Ended,
   isToldThere = () => false,
 ) {
-  const sum = (key: "foldersRestored" | "foldersStaying" | "filesAlreadyDeleted") =>
+  const sum = (key: "foldersRestored" | "foldersStaying" | "foldersNotFound" | "filesAlreadyDeleted") =>
     results.reduce((sum, { [key]: number = 0 }) => sum + number, 0);
   const deleted = sum("filesAlreadyDeleted"); // Nobody misses copies that the person has deleted.
   const stays = filesSkipped + filesFailed - deleted;
-  const someStay = t("undoRun.someStay", thingsOf(stays, sum("foldersStaying")));
-  const reason = count === 0 && onlyReason(results); // Of a folder that isn't there.
+  const someStay = sayWhatStays(results, stays, sum("foldersStaying"), sum("foldersNotFound"));
+  const reason = (count === 0 || filesFailed > 0) && onlyReason(results);
   const leftEmpty = sayLeftEmpty(results);
   const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
   if (cancelled) {
     toast.info(t("undoRun.stoppedToast", { count }));
   } else if (filesFailed > 0) {
-    const failed = reason ? t("spaces.autoRunUndoFailed", { error: reason }) : someStay;
-    toast.withAction(count > 0 ? t("uiux.sort.undoPartial") : failed, openActivity, "warning");
+    const failed = reason && count === 0 ? t("spaces.autoRunUndoFailed", { error: reason }) : someStay;
+    const back = count > 0 && sayBack(count, sum("foldersRestored"));
+    const isOnlyReason = reason && stays === filesFailed;
+    toast.withAction(sentences([back, back && isOnlyReason ? reason : failed]), openActivity, "warning");
   } else if (stays > 0) {
     toast.withAction(someStay, openActivity, "warning");
   } else if (!isToldThere()) {
-    if (reason) toast.info(reason);
+    if (reason && count === 0) toast.info(reason);
     else toast.success(sayAllIsDone(count, sum("foldersRestored"), deleted));
   }
   if (leftEmpty) toast.info(leftEmpty, 10_000);

@@ -28,6 +28,7 @@ test("interrupted undos are offered one after the other; each choice does only w
       filesRestored: 3,
       filesSkipped: 0,
       filesFailed: 1,
+      errors: ["Gone"],
       filesTraced: 0,
       cancelled: false,
     }),

@@ -89,11 +89,17 @@ test("one Undo takes all that its notice counts, newest first and under one coun
 
 test("an undo that moves nothing says why when there is one reason", async () => {
   const reason = "The drive of /usb is not connected. Connect it, then try again.";
-  const fail = async (errors: string[], filesRestored: number, filesFailed = errors.length) => {
+  const fail = async (
+    errors: string[],
+    filesRestored: number,
+    filesFailed = errors.length,
+    codes: string[] = [],
+  ) => {
+    const errorPhrases = codes.map((code) => ({ code, facts: { file: code, place: "/home/ann" } }));
     toast.clear();
     startCore({
       get_session_details: () => ({ operations: [] }),
-      execute_undo: () => ({ ...kOneBack, filesRestored, filesFailed, errors }),
+      execute_undo: () => ({ ...kOneBack, filesRestored, filesFailed, errors, errorPhrases }),
     });
     await undoAndTell("space", ["1"]);
     return shown();
@@ -102,7 +108,10 @@ test("an undo that moves nothing says why when there is one reason", async () =>
   expect(await fail([reason, "Another"], 0)).toEqual([
     "2 files stay where they are, because they could not be put back.",
   ]);
-  expect(await fail([reason], 1)).toEqual(["Undo finished with errors"]);
+  expect(await fail([reason], 1)).toEqual([`1 file is back where it was. ${reason}`]);
+  expect(await fail(["Dragged", "Gone"], 1, 2, ["undo.only_outside", "files.gone"])).toEqual([
+    "1 file is back where it was. 1 file was moved by you, and stays there · 1 file could not be found",
+  ]);
   expect(await fail(["A later sort has removed the folder"], 0, 0)).toEqual([
     "A later sort has removed the folder",
   ]);

@@ -218,6 +218,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
         operation("later", "moved_by_later_sort"),
         { ...operation("later edits", "moved_by_later_sort"), waitsFor: "later" },
         operation("gone", "missing"),
+        { ...operation("found", "traced_and_found"), actualLocation: "/home/ann/Old/found.txt" },
         {
           ...operation("dragged", "missing"),
           missingReason: "found_elsewhere",
@@ -226,7 +227,8 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
         { ...operation("home", "ok"), actualLocation: "/home/ann/home.txt" },
       ],
       blockers: [],
-      warnings: [],
+      warnings: ["later.txt was moved by a later sort", "A reason"],
+      warningPhrases: [{ code: "undo.moved_on_to", facts: { file: "later.txt", place: "/home/ann" } }, null],
     }),
     execute_undo: () => ({
       filesRestored: 3,
@@ -240,11 +242,14 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   await press("Undo");
   const dialog = await screen.findByRole("dialog");
   const count = () => dialog.querySelector("strong")!.textContent;
-  expect(dialog.textContent).toContain("3 of 8 items can be restored");
-  expect(count()).toBe("3"); // Whatever has a conflict stays, unless the person says otherwise.
+  expect(dialog.textContent).toContain("4 of 9 items can be restored");
+  expect(count()).toBe("4"); // Whatever has a conflict stays, unless the person says otherwise.
   within(dialog).getByText("1 file was moved by you, and stays there");
   within(dialog).getByText("dragged.txt · Now at: /home/ann/Desktop/dragged.txt");
+  within(dialog).getByText("found.txt · Now at: /home/ann/Old/found.txt");
   within(dialog).getByText("2 files were moved by a later sort");
+  within(dialog).getByText("A reason");
+  expect(dialog.textContent).not.toContain("later.txt was moved"); // It stands there already.
   within(dialog).getByText("1 file and 1 folder have a naming conflict at the destination");
   within(dialog).getByText("A file already exists at /home/ann/taken.txt");
   within(dialog).getByText("A folder already exists at /home/ann/replaced.txt");
@@ -254,11 +259,11 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   within(dialog).getByRole("alert"); // It costs the newer file.
   await fireEvent.click(choices.getByLabelText("Rename"));
   expect(within(dialog).queryByRole("alert")).toBeNull();
-  expect(count()).toBe("5"); // With its edits.
+  expect(count()).toBe("6"); // With its edits.
   const others = within(within(dialog).getByRole("radiogroup", { name: /replaced/ }));
   expect(others.getAllByRole("radio")).toHaveLength(2); // What lies there can't be overwritten.
   await press("Skip all");
-  expect(count()).toBe("3");
+  expect(count()).toBe("4");
   await press("Confirm Undo");
 
   await screen.findByText("Undo finished with errors");
