@@ -107,8 +107,7 @@ export default {
   "movedByPerson.other": "{count} files were moved by you, and stay there",
   "duplicatesDeletedTitle.one": "{count} copy already deleted",
   "duplicatesDeletedTitle.other": "{count} copies already deleted",
-  duplicatesDeletedDetail:
-    "These copies were deleted from _Duplicates, so there is nothing to put back. The copies you kept stay where they are.",
+  duplicatesDeletedDetail: "These copies were deleted from _Duplicates, so there is nothing to put back.",
   "foundElsewhere.one": "{things} was found elsewhere and will be restored from there",
   "foundElsewhere.other": "{things} were found elsewhere and will be restored from there",
   "movedByLaterSort.one": "{things} was moved by a later sort",
@@ -149,9 +148,9 @@ export default {
   "filesTraced.one": "{count} file came back from where a later sort had put it.",
   "filesTraced.other": "{count} files came back from where later sorts had put them.",
   "duplicatesAlreadyDeleted.one":
-    "{count} copy was already deleted from _Duplicates, so there was nothing to put back. The copy you kept was not touched.",
+    "{count} copy was already deleted from _Duplicates, so there was nothing to put back.",
   "duplicatesAlreadyDeleted.other":
-    "{count} copies were already deleted from _Duplicates, so there was nothing to put back. The copies you kept were not touched.",
+    "{count} copies were already deleted from _Duplicates, so there was nothing to put back.",
   "leftEmpty.one": "This folder is empty now. It stays, because you have named or moved it: {folders}",
   "leftEmpty.other":
     "These folders are empty now. They stay, because you have named or moved them: {folders}",
@@ -179,10 +178,8 @@ export default {
     "{things} has something else in its place now. It is left alone, and nothing is overwritten.",
   "restoreAllSpotTaken.other":
     "{things} have something else in their place now. They are left alone, and nothing is overwritten.",
-  "duplicatesSweepDeleted.one":
-    "{count} copy was already deleted from _Duplicates. It stays deleted, and the copy you kept is not touched.",
-  "duplicatesSweepDeleted.other":
-    "{count} copies were already deleted from _Duplicates. They stay deleted, and the copies you kept are not touched.",
+  "duplicatesSweepDeleted.one": "{count} copy was already deleted from _Duplicates. It stays deleted.",
+  "duplicatesSweepDeleted.other": "{count} copies were already deleted from _Duplicates. They stay deleted.",
   restoreAllNeverDeletes: "Nothing is deleted. Files are only moved back.",
   restoreAllScopeAll: "Everything Quorva has moved",
   restoreAllChooseFolder: "Just one folder...",
