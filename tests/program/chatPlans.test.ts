@@ -98,7 +98,7 @@ test.for([
   );
 
   await press(window, "Undo");
-  await window.getByText("is back the way it was").waitFor();
+  await window.getByText(kAllIsBack).waitFor();
   expect(look(folder)).toEqual(before);
 });
 
@@ -136,6 +136,7 @@ test("a file that is replaced under its card stays, and the chat says why", asyn
   });
 });
 
+const kAllIsBack = /^(Put back|Restored) (all|the) /;
 const kMany = Object.fromEntries(Array.from({ length: 60 }, (_, n) => [`a${n}.zip`, `${n >> 1}`]));
 const names = Object.keys(kMany);
 
@@ -202,7 +203,7 @@ test("a switch plans anew, and a backup that fails is asked about", async () => 
     "_Duplicates/copy of a.txt",
   ]);
   await press(window, "Undo");
-  await window.getByText("is back the way it was").waitFor();
+  await window.getByText(kAllIsBack).waitFor();
   expect(look(folder)).toEqual(before);
 });
 
@@ -334,7 +335,7 @@ test("a stopped plan can be applied after all, and a stopped undo can be finishe
   await stopMidway("Undo");
   await window.getByText(`Put back ${atTop()} of 60 files before you stopped.`).waitFor();
   await press(window, "Undo");
-  await window.getByText("is back the way it was").waitFor();
+  await window.getByText(kAllIsBack).waitFor();
   expect(look(folder)).toEqual(before);
 });
 

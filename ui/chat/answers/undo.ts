@@ -70,7 +70,7 @@ function markUndoneCards(turn: TurnContext, { back }: UndoRun) {
 export async function undoCard(turn: TurnContext, block: ChatBlock) {
   const card = cardOf(block);
   if (card?.status !== "applied") return;
-  const { sessionId, at } = card.applied ?? {};
+  const { sessionId } = card.applied ?? {};
   if (!sessionId) return say(turn, t("chatHome.engine.undo.noSession"));
 
   changeCard(turn, block.id, { status: "undoing", error: undefined });
@@ -97,6 +97,5 @@ export async function undoCard(turn: TurnContext, block: ChatBlock) {
       : planKindOf(block.plan) === "moves"
         ? "items"
         : "files",
-    at,
   );
 }

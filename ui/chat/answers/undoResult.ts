@@ -4,9 +4,7 @@ import { folderOf, nameOf } from "../../lib/paths";
 import { placeOf } from "../../undo/awayFiles";
 import { thingsOf } from "../../undo/countThings";
 import type { Leftover, UndoCounts, UndoResult } from "../model/blocks";
-import { timeOf } from "../model/sessions";
 import { say, type TurnContext } from "../model/turn";
-import { momentBefore } from "../words/when";
 import { sentences } from "../../text/language.svelte";
 import { breadcrumb, ifAny, t } from "../words/words";
 import { titleOf } from "./undoOptions";
@@ -16,7 +14,6 @@ export function tellUndo(
   turn: TurnContext,
   run: UndoRun,
   things: UndoCounts["things"] = run.sessions.some(({ foldersMoved }) => foldersMoved) ? "items" : "files",
-  since = Date.now(),
 ) {
   const { isStopped, restored, total, undone, blocked, error } = run;
   const isNothingDone = restored === 0 && undone.length + blocked.length === 0 && !error;
@@ -24,7 +21,7 @@ export function tellUndo(
   if (isNothingDone && total === 0 && run.alreadyUndone.length > 0) {
     return say(turn, t(`chatHome.engine.undo.alreadyUndone${run.wereAllBack ? "" : "Partly"}`));
   }
-  const undoResult = isStopped ? stoppedResult(run) : resultOf(run, things, since, turn.home);
+  const undoResult = isStopped ? stoppedResult(run) : resultOf(run, things, turn.home);
   turn.add({ kind: "undoResult", undoResult });
   say(
     turn,
@@ -62,7 +59,7 @@ function stoppedResult({ restored, total }: UndoRun): UndoResult {
   return { tone: "partial", title: t("chatHome.engine.undo.result.stopped.title"), detail };
 }
 
-function resultOf(run: UndoRun, things: UndoCounts["things"], since: number, home: string): UndoResult {
+function resultOf(run: UndoRun, things: UndoCounts["things"], home: string): UndoResult {
   const { restored, total, names, error, sessions } = run;
   const counts = { things, restored, total, names, error };
   const hasTrouble = run.error !== undefined || run.blocked.length > 0 || restored < total;
@@ -73,11 +70,6 @@ function resultOf(run: UndoRun, things: UndoCounts["things"], since: number, hom
         ? "partial"
         : "success";
   const folders = [...new Set(sessions.map(({ folderPath }) => folderPath))];
-  const moment = momentBefore(Math.min(since, ...sessions.map(({ createdAt }) => timeOf(createdAt))));
-  const title = t(`chatHome.engine.undo.result.${tone}.${folders.length === 1 ? "folder" : "all"}`, {
-    folder: nameOf(folders[0] ?? ""),
-    moment,
-  });
   if (tone === "success" && total === 0 && run.copiesDeleted > 0)
     return { tone, title: t("undoRun.onlyDeleted", { count: run.copiesDeleted }), detail: "" };
   const leftovers = leftoversOf(run, home);
@@ -90,10 +82,15 @@ function resultOf(run: UndoRun, things: UndoCounts["things"], since: number, hom
   return {
     tone,
     counts,
-    // The folder isn't as it was while a newer change stands there, or without the copies.
-    ...(tone === "success" && (run.isCovered || deleted)
+    // Nobody knows what else has happened to the folder since. So it isn't said to be as it was.
+    ...(tone === "success"
       ? { title: detail, detail: sentences([deleted, run.leftEmpty]) }
-      : { title, detail: sentences([detail, deleted, run.leftEmpty]) }),
+      : {
+          title: t(`chatHome.engine.undo.result.${tone}.${folders.length === 1 ? "folder" : "all"}`, {
+            folder: nameOf(folders[0] ?? ""),
+          }),
+          detail: sentences([detail, deleted, run.leftEmpty]),
+        }),
     leftovers,
     actions: leftoverActions(leftovers?.items ?? []),
   };

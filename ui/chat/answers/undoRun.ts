@@ -17,8 +17,7 @@ import { sayAll, sayFailure } from "../../text/say";
 import { awayOf, placeOf } from "../../undo/awayFiles";
 import { sayLeftEmpty } from "../../undo/undoAndTell";
 import type { Back } from "../model/blocks";
-import { overlap } from "../model/folders";
-import { isUndoable, readSessions, timeOf } from "../model/sessions";
+import { readSessions } from "../model/sessions";
 import { finish, follow, say, type TurnContext } from "../model/turn";
 import { invalidate } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
@@ -31,7 +30,6 @@ export interface UndoRun {
   alreadyUndone: string[];
   blocked: { id: string; reason: string }[];
   wereAllBack: boolean; // The files of those that were undone already.
-  isCovered: boolean; // A newer change in their folders still stands.
   total: number;
   restored: number;
   names: number; // Old names that came back.
@@ -56,7 +54,6 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
     alreadyUndone: [],
     blocked: [],
     wereAllBack: true,
-    isCovered: false,
     total: 0,
     restored: 0,
     names: 0,
@@ -97,18 +94,8 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
   run.isStopped = totals?.cancelled || (turn.signal.aborted && run.notRun.length > 0);
   if (checks.length === 0) return run;
   for (const folder of folders) invalidate(folder);
-  const after = await activity();
-  count(run, checks, totals, after);
-  const isEverywhere = new Set(folders).size > 1; // Then all files are said to be back.
-  run.isCovered = after.some(
-    (other) => !ids.includes(other.id) && sessions.some((one) => covers(other, one, isEverywhere)),
-  );
+  count(run, checks, totals, await activity());
   return run;
-}
-
-function covers(newer: HistoryEntry, older: HistoryEntry, isEverywhere: boolean): boolean {
-  const isBeside = isEverywhere || overlap(newer.folderPath, older.folderPath);
-  return isUndoable(newer) && timeOf(newer.createdAt) > timeOf(older.createdAt) && isBeside;
 }
 
 // Without Activity the undo still works; only its report is poorer.

@@ -261,8 +261,6 @@ export default {
   "engine.undo.result.stopped.detailAll": "Every file was back before you stopped.",
   "engine.undo.result.stopped.detailOf": "Put back {restored} of {total} files before you stopped.",
   "engine.undo.result.stopped.title": "Undo stopped partway",
-  "engine.undo.result.success.all": "Your files are back the way they were {moment}",
-  "engine.undo.result.success.folder": "{folder} is back the way it was {moment}",
   "engine.undo.searching":
     "Some files aren’t where Quorva left them, so I’m looking for them. This can take a minute or two.",
   "engine.undo.sorry": "Sorry about that.",

@@ -1706,17 +1706,17 @@ describe("of two sorts of the same files", () => {
   test("what the undo of the newer one has brought home isn't missed by the older one", async () => {
     const { chat, blockId, result } = await offer(["ok", "ok"], "home");
     await chat.act({ type: "undo.all", blockId });
-    expect(result()).toMatchObject({ tone: "success", detail: "Put back all 2 files." });
+    expect(result()).toMatchObject({ tone: "success", title: "Put back all 2 files." });
   });
 
-  test("the undo of the older one doesn't say that the folder is as it was", async () => {
+  test("neither undo says that the folder is as it was", async () => {
     const { chat, blockId, offersAll, result } = await offer(["ok", "ok"]);
     expect(offersAll()).toBe(true);
     await chat.act({ type: "undo.one", blockId, sessionId: "older" });
     expect(offersAll()).toBe(false);
     expect(result()).toMatchObject({ tone: "success", title: "Put back all 2 files." });
     await chat.act({ type: "undo.one", blockId, sessionId: "newer" });
-    expect(result().title).toContain("back the way it was");
+    expect(result().title).toBe("Put back all 2 files.");
   });
 });
 
