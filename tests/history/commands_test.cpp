@@ -121,7 +121,13 @@ TEST_F(HistoryCommandsTest, ACopyThatWasDeletedBeforeTheUndoIsNotRestored) {
                                    "duplicate_move");
   std::filesystem::remove(folder / "_Duplicates/deleted");
   move_by_hand("_Duplicates/taken home", "taken home");
+  std::vector<size_t> left;
+  on_event = [&](const std::string& event) {
+    if (event.find("restoring") != event.npos)
+      left.push_back(std::ranges::count(list_session_operations(db, session), false, &FileOperation::undone));
+  };
   call("execute_undo", {{"sessionId", session}});
+  EXPECT_EQ(left.at(0), 2u);                     // A kill from then on leaves only these to put back.
   std::filesystem::remove(folder / "put back");  // Later: it had been back.
   EXPECT_THAT(call("get_sort_history"), HasSubstr(R"("opsTotal":3,"opsRestored":2,)"));
   EXPECT_THAT(call("get_sort_history"), HasSubstr(R"("copiesDeleted":1)"));

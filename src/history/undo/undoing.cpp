@@ -437,6 +437,10 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
 
 // False when the rest must be decided anew.
 bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& ledger) {
+  for (const auto& [item, own] : own_) {
+    if (ways_.at(newest(own).id).end == End::kDeleted) settle(finding, item);
+  }
+  marks_.store();  // After a kill nothing is left to do for these.
   all_ = std::ranges::count_if(ways_, [](const auto& way) { return way.second.leads_home(); });
   tell_progress("restoring");
   Moving moving(
@@ -466,7 +470,6 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
   const bool was_cut_off = moving.was_cut_off();
   for (const auto& [item, own] : own_) {
     WayBack& way = ways_.at(newest(own).id);
-    if (way.end == End::kDeleted) settle(finding, item);
     if (way.end != End::kBack && way.end != End::kGone) continue;
     // After a stop, what was home already waits for the folders that come back with it.
     if (moving.is_home(item) && (!was_cut_off || moving.has_moved(item))) {

@@ -108,7 +108,7 @@ test("a run that a notice undoes while the page is open is no longer offered to 
 });
 
 test("an open entry tells of each file whether it is back, also after an undo while it is open", async () => {
-  let run = entry("1", "/home/ann/Downloads");
+  let run = { ...entry("1", "/home/ann/Downloads"), copiesDeleted: 0 };
   const files = ["a", "b"].map((name) => ({
     id: name,
     fileName: name,
@@ -131,7 +131,7 @@ test("an open entry tells of each file whether it is back, also after an undo wh
   send("undo-run-changed", { running: true, taskId: "undo-1", sessionId: "1" });
   await tick();
   Object.assign(files[0]!, { undone: true, currentPath: "/home/ann/Downloads/a" });
-  run = { ...run, opsRestored: 1 };
+  run = { ...run, opsRestored: 1, copiesDeleted: 1 };
   send("undo-run-changed", { running: false });
   const back = (await screen.findByText("moved back")).closest("li")!;
   within(back).getByText("/home/ann/Downloads/a");
@@ -278,17 +278,23 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   });
 });
 
-test("files that Activity no longer knows are told before the undo", async () => {
+test("files that Activity no longer knows count before the undo, and copies that were deleted don't", async () => {
   const left = {
     ...{ operationId: "left", status: "ok", fileName: "left.txt" },
     ...{ recordedTarget: "/home/ann/Sorted/left.txt", undoDestination: "/home/ann/left.txt" },
+  };
+  const deleted = {
+    ...left,
+    operationId: "copy",
+    status: "missing",
+    missingReason: "deleted_from_duplicates",
   };
   startCore({
     ...core,
     get_sort_history: () => ({ sessions: [{ ...entry("1", "/home/ann/Downloads"), opsLost: 2 }] }),
     preflight_undo: () => ({
-      ...{ canProceed: true, isTopOfStack: true, totalOperations: 1 },
-      ...{ operations: [left], blockers: [], warnings: [] },
+      ...{ canProceed: true, isTopOfStack: true, totalOperations: 2 },
+      ...{ operations: [left, deleted], blockers: [], warnings: [] },
     }),
   });
   render(HistoryPage);
@@ -319,11 +325,15 @@ test("an undo that can put nothing back tells why, and offers nothing else", asy
   expect(within(dialog).getAllByRole("button")).toEqual(close);
 });
 
-test("a folder that a later sort has removed isn't said to be back", async () => {
+test.each([
+  ["that a later sort has removed", ["A later sort has removed it"], 0, "A later sort has removed it"],
+  ["that only goes, as it is empty", [], 1, /removes empty folders/],
+])("a folder %s isn't said to be back", async (_, warnings, directoriesRemoved, why) => {
   const home = { status: "ok", recordedTarget: "/new", actualLocation: "/old", undoDestination: "/old" };
-  const why = "A later sort has removed it";
-  const check = { canProceed: true, totalOperations: 1, operations: [home], blockers: [], warnings: [why] };
-  const result = { filesRestored: 0, filesSkipped: 0, filesFailed: 0, filesTraced: 0, errors: [why] };
+  const operations = [{ ...home, isFolder: true }];
+  const check = { canProceed: true, totalOperations: 1, operations, blockers: [], warnings };
+  const none = { filesRestored: 0, filesSkipped: 0, filesFailed: 0, filesTraced: 0 };
+  const result = { ...none, directoriesRemoved, errors: warnings };
   startCore({ ...core, preflight_undo: () => check, execute_undo: () => result });
   render(HistoryPage);
   await press("Undo");
@@ -331,7 +341,7 @@ test("a folder that a later sort has removed isn't said to be back", async () =>
   expect(screen.queryByText(/^Every item is back/)).toBeNull();
   await press("Confirm Undo");
   await screen.findByText("Undo Complete");
-  screen.getByText(why);
+  for (const warning of warnings) screen.getByText(warning);
   expect(screen.queryByText(/^Every item is back/)).toBeNull();
 });
 
