@@ -16,11 +16,13 @@
 #include "history/ledger/file_lines.h"
 #include "history/ledger/identity.h"
 #include "history/ledger/ledger_run.h"
+#include "history/ledger/linked_folder.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "history/way_back/after_undo.h"
 #include "history/way_back/move.h"
 #include "os/file_facts.h"
+#include "os/system_error.h"
 
 namespace quorva {
 
@@ -54,10 +56,17 @@ const json::Record FileRevertResult::record{
 namespace fs = std::filesystem;
 namespace {
 
-std::optional<Sentence> reason_of_drive(Database& db, const fs::path& from, const fs::path& to) {
+// Why its folder can't be reached.
+std::optional<Sentence> reason_to_stay(Database& db, const FileLines& lines, const fs::path& from,
+                                       const fs::path& to) {
   const fs::path folder = to.parent_path();
-  if (!is_drive_away(db, folder) || is_drive_away(db, from.parent_path())) return std::nullopt;
-  return Sentence(kDriveAway, {{"folder", folder.native()}});
+  if (is_drive_away(db, folder) && !is_drive_away(db, from.parent_path()))
+    return Sentence(kDriveAway, {{"folder", folder.native()}});
+  if (const auto link = wrong_link_around(to, lines)) {
+    const Sentence cause = sentence_of(std::make_error_code(std::errc::not_a_directory));
+    return Sentence(kFolderNotMadeAgain, {{"folder", link->native()}, {"cause", cause}});
+  }
+  return std::nullopt;
 }
 
 Sentence describe(const FileChange& change) {
@@ -219,15 +228,15 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   result.file_exists = file_facts(current_path).has_value();
   if (result.file_exists && require_unchanged) result.change_detail = check_file_unchanged(db, current_path);
   if (result.change_detail) result.warnings.push_back(describe(*result.change_detail));
-  const auto visit =
-      find_visit(read_lines(db, current_path, target_path, spaces, {}), current_path, target_path);
+  const FileLines lines = read_lines(db, current_path, target_path, spaces, {});
+  const auto visit = find_visit(lines, current_path, target_path);
   const std::string place = visit ? visit->place : target_path;
   if (place != target_path) result.warnings.push_back({kFolderLiesElsewhere, {{"place", place}}});
   if (result.file_exists && !visit) {
     result.warnings.push_back({kHasNotLainThere, {{"file", current_path}, {"place", target_path}}});
   }
-  const auto is_away = reason_of_drive(db, current_path, place);
-  if (is_away) result.warnings.push_back(*is_away);
+  const auto obstacle = reason_to_stay(db, lines, current_path, place);
+  if (obstacle) result.warnings.push_back(*obstacle);
   if (const auto occupant = file_facts(place))
     result.conflict_detail = conflict_with(place, *occupant, false);
   const fs::path folder = fs::path(place).parent_path();
@@ -238,7 +247,7 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   result.file_changed = result.change_detail.has_value();
   const auto move = plan_revert(current_path, place, FileGroups().companions_of(current_path), {});
   result.destination_conflict = move && move->to != place;  // Also when only its companions have no room.
-  result.can_proceed = result.file_exists && !result.file_changed && visit && !is_away;
+  result.can_proceed = result.file_exists && !result.file_changed && visit && !obstacle;
   return result;
 }
 
@@ -256,7 +265,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
   const auto item = find_item(lines, current_path);
   const auto visit = item ? lines.visit(*item, target_path) : std::nullopt;
   if (!visit) throw Error(kHasNotLainThere, {{"file", current_path}, {"place", target_path}});
-  if (const auto is_away = reason_of_drive(db, current_path, visit->place)) throw Error(*is_away);
+  if (const auto reason = reason_to_stay(db, lines, current_path, visit->place)) throw Error(*reason);
   const std::vector<fs::path> companions = FileGroups().companions_of(current_path);
   const auto move = plan_revert(current_path, visit->place, companions, resolution);
   if (!move) return {.error = {}, .restored_to = {}, .skipped = true, .success = false};

@@ -378,7 +378,12 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
       break;
   }
   const Sentence cause = sentence_of(std::make_error_code(std::errc::not_a_directory));
-  return fail({kOldFolderNotMade, {{"folder", fs::path(way.home).parent_path().native()}, {"cause", cause}}});
+  return fail(folder_not_made(own, way.home, cause));
+}
+
+Sentence Undoing::folder_not_made(const Own& own, const fs::path& home, const Sentence& cause) const {
+  const Sentence not_made(kOldFolderNotMade, {{"folder", home.parent_path().native()}, {"cause", cause}});
+  return {kNotPutBack, {{"file", newest(own).name}, {"cause", not_made}}};
 }
 
 TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
@@ -542,10 +547,9 @@ void Undoing::report_progress() {
 
 void Undoing::fail(WayBack& way, const Own& own, const Moving::Failure& failure) {
   const auto& [move, result] = failure;
-  const std::string folder = move.to.parent_path();
   way.end = End::kFailed;
   if (result.step == LedgerMoveResult::Step::kMakeFolder) {
-    way.reason = {kOldFolderNotMade, {{"folder", folder}, {"cause", result.reason}}};
+    way.reason = folder_not_made(own, move.to, result.reason);
   } else {
     const Sentence cause = result.error ? reason_of_failed_move(move, result) : result.reason;
     way.reason = {kNotPutBack, {{"file", newest(own).name}, {"cause", cause}}};

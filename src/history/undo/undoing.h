@@ -73,6 +73,7 @@ class Undoing {
 
   void tell(const Finding& finding, const Plan& plan);
   WayBack way_of(Item item, const Own& own, const Finding& finding, const Decision& decision);
+  Sentence folder_not_made(const Own& own, const std::filesystem::path& home, const Sentence& cause) const;
   TraceOutcome found(Item item, const Own& own, const Finding& finding);
   WayBack missing(WayBack way, const Own& own);
 

@@ -16,8 +16,10 @@
 #include "documents/facts/image_facts.h"
 #include "files/move/file_groups.h"
 #include "files/paths/file_names.h"
+#include "files/paths/file_paths.h"
 #include "files/paths/sidecars.h"
 #include "history/ledger/identity.h"
+#include "history/ledger/linked_folder.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -131,7 +133,8 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
 bool Finding::find_file(Item file, const Help& help) {
   if (!things_.contains(file) || !lines_.identity(file)) {
     const auto path = help.search(file);
-    const auto place = path ? place_at(*path) : std::nullopt;
+    auto place = path ? place_at(*path) : std::nullopt;
+    if (path && !place) place = place_at(resolve_links(path->parent_path()) / path->filename());
     const auto there = place ? at(*place) : std::nullopt;
     if (there && there != file) recognise(*path, file);
     if (there != file) return false;
@@ -400,7 +403,7 @@ std::optional<Place> Finding::place_at(const fs::path& path) {
   Item folder = kTopItem;
   for (const fs::path& name : path.parent_path().relative_path()) {
     const auto next = at({folder, name});
-    if (!next) return std::nullopt;
+    if (!next || !things_.at(*next).is_folder) return std::nullopt;
     folder = *next;
   }
   return Place{folder, path.filename()};
@@ -438,8 +441,8 @@ std::optional<Item> Finding::at(const Place& place) {
   const auto ahead = ahead_.extract(path);
   const auto facts = !has_folder ? std::nullopt : ahead ? ahead.mapped() : own_file_details(path);
   if (!facts || is_seen_in_other_letters(place, *facts)) return seen_[place] = std::nullopt;
-  const bool is_folder =
-      facts->kind == FileKind::kFolder || (facts->kind == FileKind::kLink && is_link_to_known_folder(place));
+  const bool is_folder = facts->kind == FileKind::kFolder ||
+                         (facts->kind == FileKind::kLink && leads_to_own_folder(path, lines_));
   const auto known = known_at(place, path, is_folder, *facts);
   const Item item = known ? *known : next_stranger_++;
   if (const auto unseen = unseen_.extract(item)) {
@@ -521,15 +524,6 @@ void Finding::look_into(Item folder) {
   if (renamed_.contains(folder)) thing.when_empty = WhenEmpty::kMakesRoom;
   std::error_code error;  // One that can't be read can't be removed, either.
   for (const auto& entry : fs::directory_iterator(path(folder), error)) at({folder, entry.path().filename()});
-}
-
-// A person may have sorted a folder by way of a link.
-bool Finding::is_link_to_known_folder(const Place& place) const {
-  const auto known = known_.find(place);
-  if (known == known_.end()) return false;
-  const auto facts = file_facts_behind_links(path(place));
-  return facts && facts->kind == FileKind::kFolder &&
-         std::ranges::any_of(known->second, [&](Item item) { return lines_.is_folder(item); });
 }
 
 }  // namespace quorva

@@ -91,7 +91,6 @@ class Finding {
   void recognise(const std::filesystem::path& path, Item item);
   bool is_seen_in_other_letters(const Place& place, const FileFacts& facts) const;
   void look_into(Item folder);
-  bool is_link_to_known_folder(const Place& place) const;
 
   const FileLines& lines_;
   AfterUndo after_;

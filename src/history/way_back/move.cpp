@@ -140,7 +140,9 @@ bool Moving::is_folder_still_at(Item folder, const fs::path& path) const {
   if (!finding_.things().at(folder).is_gone) return finding_.is_still_at(folder, path);
   const auto made = made_.find(folder);
   const auto there = file_facts(path);
-  return made == made_.end() || (there && there->is_same_file(made->second));
+  if (made != made_.end()) return there && there->is_same_file(made->second);
+  return there ? there->kind != FileKind::kLink
+               : is_folder_still_at(now_.at(folder).folder, path.parent_path());
 }
 
 void Moving::move_planned() {

@@ -336,8 +336,8 @@ TEST_F(UndoPreflightTest, PromisesNoFileWhoseFolderHasLostItsPlaceToAFile) {
   const PreflightResult result = check(session);
   EXPECT_THAT(told(result), ElementsAre("a: missing (must_stay)", "b: missing (must_stay)", "c: ok"));
   EXPECT_THAT(texts(result.warnings),
-              ElementsAre("Cannot create directory: " + (folder / "docs").native(),
-                          "Cannot create directory: " + (folder / "docs/old").native()));
+              ElementsAre("Failed to restore a: Cannot create directory: " + (folder / "docs").native(),
+                          "Failed to restore b: Cannot create directory: " + (folder / "docs/old").native()));
   EXPECT_EQ(undo(session).files_failed, 2u);
   EXPECT_THAT(tree(), ElementsAre("c: c", "docs: a file", "x/a: docs/a", "x/b: docs/old/b"));
 }

@@ -77,7 +77,7 @@ TEST_F(UndoingTest, TellsWhatItThenDoesWithEachFile) {
       ElementsAre("as it was: from x/as it was to as it was", "edited: edited, from x/edited to edited",
                   "moved on: from y/moved on to moved on", "by hand: from x/deeper/by hand to by hand",
                   "far away: undo.only_outside", "deleted: files.gone", "home: from home to home",
-                  "taken: stays at x/taken, taken by 3 bytes", "deep: undo.folder_not_made"));
+                  "taken: stays at x/taken, taken by 3 bytes", "deep: undo.not_put_back"));
 
   LedgerRun ledger = LedgerRun::undo(*db, session);
   const UndoResult result = undo_decided({session}, ledger);
@@ -135,7 +135,7 @@ TEST_F(UndoingTest, AFileComesHomeToThePlaceOfTheFolderThatHoldsIt) {
   const std::string first = sort({{"A", "A (moving)"}, {"A (moving)", "A/B/a"}});
   const std::string into = sort({{"New/A", "A/A"}}), out = sort({{"A/A", "Old/A"}});
   put_back(first);
-  EXPECT_THAT(told(out), ElementsAre("A: undo.folder_not_made"));  // Which was "A", and is a file by now.
+  EXPECT_THAT(told(out), ElementsAre("A: undo.not_put_back"));  // Which was "A", and is a file by now.
   put_back(out);
   EXPECT_THAT(tree(), ElementsAre("A: A", "New/", "Old/A: New/A"));
   put_back(into);

@@ -1,0 +1,136 @@
+// A link (symlink) has the place of a folder out of which files were sorted.
+#include <gmock/gmock.h>
+
+#include "history/undo/file_revert.h"
+#include "history/undo/restore_everything.h"
+#include "history/undo/undo_preflight.h"
+#include "tests/history/undo_test_base.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::UnorderedElementsAreArray;
+
+class LinkedFolderTest : public UndoTestBase {
+ protected:
+  void start() {
+    fs::remove_all(folder);
+    fs::remove_all(outside);
+    fs::create_directory(outside);
+    put("Holiday/plan", "swim");
+    put("Holiday/tickets/train", "seat 42");
+    put("Holiday 2/plan", "sleep");
+    put("Trips/plan", "walk");
+  }
+  std::string sort_all() {
+    return sort({{"Holiday/plan", "Texts/plan"},
+                 {"Holiday/tickets/train", "Texts/train"},
+                 {"Holiday 2/plan", "Texts/plan 2"}});
+  }
+  void link(const fs::path& to) {
+    let_clock_come_after();
+    fs::remove_all(folder / "Holiday");
+    fs::create_symlink(to, folder / "Holiday");
+  }
+  std::vector<std::string> warnings(const std::string& session) {
+    UndoContext context = undo_search_roots({}, {});
+    return texts(preflight_undo_session(*db, session, context).warnings);
+  }
+
+  const fs::path outside = sandbox_ / "outside";
+};
+
+TEST_F(LinkedFolderTest, FilesGoHomeThroughALinkOnlyToTheirOwnFolder) {
+  const struct {
+    const char* about;
+    fs::path link;
+    fs::path own;  // Where the folder itself lies by now.
+  } cases[] = {
+      {"itself, beside the link", "Vacation", folder / "Vacation"},
+      {"itself, in another one", "Trips/Holiday", folder / "Trips/Holiday"},
+      {"itself, outside", outside / "Holiday", outside / "Holiday"},
+      {"another one that was sorted", "Holiday 2", {}},
+      {"another one", "Trips", {}},
+      {"the one around it", ".", {}},
+      {"another one outside", outside, {}},
+      {"a file", "Trips/plan", {}},
+      {"nothing", "gone", {}},
+      {"the link itself", "Holiday", {}},
+  };
+  for (const bool all_at_once : {false, true}) {
+    for (const auto& [about, to, own] : cases) {
+      SCOPED_TRACE(about);
+      start();
+      const std::string session = sort_all();
+      if (!own.empty()) fs::rename(folder / "Holiday", own);
+      link(to);
+      const std::vector<std::string> warned = warnings(session);
+      const auto put_back = [&]() -> size_t {
+        if (!all_at_once) return undo(session).files_restored;
+        UndoContext context = undo_search_roots({}, {});
+        return restore_everything_sweep(*db, {}, context).files_restored;
+      };
+      EXPECT_EQ(put_back(), own.empty() ? 1u : 3u);
+      EXPECT_EQ(read("Holiday 2/plan"), "sleep");
+      EXPECT_EQ(read("Trips/plan"), "walk");
+      if (!own.empty()) {
+        EXPECT_THAT(warned, IsEmpty());
+        EXPECT_EQ(read(short_path(own / "plan")), "swim");
+        EXPECT_EQ(read(short_path(own / "tickets/train")), "seat 42");
+        continue;
+      }
+      EXPECT_THAT(warned, ElementsAre(AllOf(HasSubstr("plan"), HasSubstr("/Holiday")),
+                                      AllOf(HasSubstr("train"), HasSubstr("/Holiday"))));
+      if (!all_at_once) {
+        EXPECT_THAT(texts(undo(session, UndoAction::kOverwrite).errors), UnorderedElementsAreArray(warned));
+      }
+      EXPECT_EQ(read("Texts/plan"), "swim");
+      EXPECT_THROW(execute_file_revert(*db, folder / "Texts/plan", folder / "Holiday/plan", {}, false),
+                   Error);
+      EXPECT_FALSE(
+          preflight_file_revert(*db, folder / "Texts/plan", folder / "Holiday/plan", false).can_proceed);
+      fs::remove(folder / "Holiday");  // Without the link they can go.
+      EXPECT_EQ(put_back(), 2u);
+      EXPECT_EQ(read("Holiday/plan"), "swim");
+    }
+  }
+}
+
+// Such as a folder that was copied to another disk.
+TEST_F(LinkedFolderTest, WhatWasSortedThroughALinkGoesBackThroughIt) {
+  for (const bool was_sorted_before : {false, true}) {
+    SCOPED_TRACE(was_sorted_before);
+    start();
+    const std::string before = was_sorted_before ? sort_all() : "";
+    if (was_sorted_before) undo(before);
+    fs::copy(folder / "Holiday", outside, fs::copy_options::recursive);
+    link(outside);
+    let_grow_older(folder / "Holiday");
+    const std::string out = sort({{"Holiday/plan", "Texts/plan"}, {"Trips/plan", "Holiday/walk"}});
+    EXPECT_THAT(warnings(out), IsEmpty());
+    EXPECT_EQ(undo(out).files_restored, 2);
+    EXPECT_EQ(read("../outside/plan"), "swim");
+    EXPECT_EQ(read("Trips/plan"), "walk");
+  }
+}
+
+// It had put them into another folder of the person, which has a place of its own.
+TEST_F(LinkedFolderTest, WhatWasSortedThroughALinkToAnotherFolderComesHome) {
+  start();
+  const std::string before = sort_all();
+  link("Holiday 2");
+  let_grow_older(folder / "Holiday");
+  const std::string into = sort({{"Trips/plan", "Holiday/walk"}});
+  EXPECT_EQ(undo(into).files_restored, 1);
+  EXPECT_EQ(read("Trips/plan"), "walk");
+  EXPECT_EQ(undo(before).files_restored, 1);
+  EXPECT_EQ(read("Holiday 2/plan"), "sleep");
+}
+
+}  // namespace
+}  // namespace quorva
