@@ -592,13 +592,14 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
     }
     const bool is_made = mkdir(missing.c_str(), is_again ? *rights : 0777) == 0;
     const std::error_code error = is_made ? std::error_code() : last_error();
+    const auto there = is_made ? std::nullopt : file_facts(missing);
     // A server can make it and fail to say so.
-    if (is_made || (error != std::errc::file_exists && file_facts(missing))) {
+    if (is_made || (error != std::errc::file_exists && there)) {
       if (!is_again) created_folders_.push_back(missing);
       if (is_again) chmod(missing.c_str(), *rights);  // The system takes some from new folders.
       if (folder_.empty() || !since_.empty()) note_again(missing);
-    } else if (error != std::errc::file_exists) {
-      return error;
+    } else if (error != std::errc::file_exists || (there && there->kind == FileKind::kLink)) {
+      return error;  // A link that somebody has just made may lead anywhere.
     }
   }
   return {};

@@ -1,10 +1,16 @@
 // A link (symlink) has the place of a folder out of which files were sorted.
+#include <fmt/format.h>
 #include <gmock/gmock.h>
+
+#include <map>
+#include <random>
 
 #include "history/undo/file_revert.h"
 #include "history/undo/restore_everything.h"
 #include "history/undo/undo_preflight.h"
+#include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
+#include "tests/seeds.h"
 
 namespace quorva {
 namespace {
@@ -130,6 +136,69 @@ TEST_F(LinkedFolderTest, WhatWasSortedThroughALinkToAnotherFolderComesHome) {
   EXPECT_EQ(read("Trips/plan"), "walk");
   EXPECT_EQ(undo(before).files_restored, 1);
   EXPECT_EQ(read("Holiday 2/plan"), "sleep");
+}
+
+TEST_F(LinkedFolderTest, ALinkThatAPersonMakesDuringTheUndoLeadsNoFileElsewhere) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    start();
+    const std::string session = sort_all();
+    fs::remove_all(folder / "Holiday");
+    bool was_made = false;
+    DiskTrouble trouble(step, [&] {
+      std::error_code is_there;
+      fs::create_symlink(outside, folder / "Holiday", is_there);
+      was_made = !is_there;
+    });
+    undo(session);
+    EXPECT_EQ(read(was_made ? "Texts/plan" : "Holiday/plan"), "swim");
+    EXPECT_EQ(read(was_made ? "Texts/train" : "Holiday/tickets/train"), "seat 42");
+    if (!trouble.came()) break;
+  }
+}
+
+// Whatever leads where: each file goes to its own folder, or stays when that is gone. SEED=7 RUNS=1 repeats
+// one.
+TEST_F(LinkedFolderTest, NoLinksMixFolders) {
+  const std::vector<std::string> all = {"A", "B", "C", "D"};
+  for (const int seed : seeds(20)) {
+    std::mt19937 random(seed);
+    const auto any = [&](size_t count) {
+      return std::uniform_int_distribution<size_t>(0, count - 1)(random);
+    };
+    start();
+    Moves moves;
+    for (const std::string& each : all) {
+      for (const std::string file : {"/1", "/2", "/in/1"}) {
+        put(each + file, each + file);
+        moves.emplace_back(each + file, fmt::format("Sorted/{}/{}", any(2), moves.size()));
+      }
+    }
+    const std::string session = sort(moves);
+    let_clock_come_after();
+    std::map<std::string, std::string> now;  // Where each folder lies, if it is there.
+    std::string story = fmt::format("SEED={}\n", seed);
+    for (const std::string& each : all) {
+      const size_t fate = any(4);
+      if (fate < 3) now[each] = std::vector<std::string>{each, each + " moved", "../outside/" + each}[fate];
+      if (fate == 0) continue;
+      if (fate < 3) fs::rename(folder / each, folder / now[each]);
+      if (fate == 3) fs::remove_all(folder / each);
+      const std::string other = all[any(all.size())];
+      const std::vector<std::string> links = {other,      other + " moved", other + "/in", ".",
+                                              "Sorted/0", "../outside",     "gone"};
+      const std::string& link = links[any(links.size())];
+      fs::create_symlink(link, folder / each);
+      story += fmt::format("{} lies at {}, and is a link to {}\n", each, now[each], link);
+      if (fate == 3) now.erase(each);
+    }
+    SCOPED_TRACE(story);
+    undo(session);
+    for (const auto& [from, to] : moves) {
+      const auto own = now.find(from.substr(0, 1));
+      EXPECT_EQ(read(own == now.end() ? to : own->second + from.substr(1)), from);
+    }
+  }
 }
 
 }  // namespace
