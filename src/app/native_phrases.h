@@ -20,7 +20,7 @@ inline constexpr Phrase kClose{"dialog.close", "Close"};
 inline constexpr Phrase kFilesMove{"quit.files_move", "Quorva is still moving files"};
 inline constexpr Phrase kQuitMeans{"quit.means",
                                    "If you quit now, some files will have moved and others not. Nothing will "
-                                   "be lost, and you can undo the moves in Activity."};
+                                   "be lost, and Activity shows what has moved."};
 inline constexpr Phrase kQuitAnyway{"quit.anyway", "Quit anyway"};
 inline constexpr Phrase kKeepWorking{"quit.keep_working", "Keep working"};
 inline constexpr Phrase kQuit{"quit.quit", "Quit"};

@@ -3093,7 +3093,7 @@ export const phrases = {
   "quit.anyway": "Quit anyway",
   "quit.files_move": "Quorva is still moving files",
   "quit.keep_working": "Keep working",
-  "quit.means": "If you quit now, some files will have moved and others not. Nothing will be lost, and you can undo the moves in Activity.",
+  "quit.means": "If you quit now, some files will have moved and others not. Nothing will be lost, and Activity shows what has moved.",
   "quit.quit": "Quit",
   "reading.failed": "{file}: {cause}",
   "reading.later": "The language model was interrupted. The file is read again the next time.",

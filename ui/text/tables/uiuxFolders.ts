@@ -79,6 +79,6 @@ export default {
   "sort.copy.sort.postSort.body":
     "Create a reusable rule, or add this folder to Folders to configure indexing and rule triggers.",
   "sort.copy.sort.postSort.bodyRepeat":
-    "You've sorted this folder before with a similar prompt. Create a reusable rule, or add it to Folders to configure indexing and rule triggers.",
+    "You've sorted something like this before. Create a reusable rule, or add this folder to Folders to configure indexing and rule triggers.",
   "sort.copy.sort.toast.smartFolderCreated": "Added to Folders",
 };
