@@ -20,7 +20,7 @@
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "history/way_back/after_undo.h"
-#include "history/way_back/move.h"
+#include "history/way_back/folder_rights.h"
 #include "os/file_facts.h"
 #include "os/system_error.h"
 

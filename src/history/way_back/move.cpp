@@ -1,11 +1,10 @@
 #include "history/way_back/move.h"
 
-#include <sys/stat.h>
-
 #include <algorithm>
 #include <system_error>
 #include <utility>
 
+#include "history/way_back/folder_rights.h"
 #include "os/file_facts.h"
 #include "os/remove.h"
 
@@ -31,6 +30,7 @@ void Moving::make_changes() {
     make_all_possible();
   } catch (...) {  // What has begun ends all the same.
     is_lost_ = true;
+    confirm_last();
     for (const Change& change : plan_.changes) {
       if (change.kind == Kind::kRemoveFolder) emptied_.push_back(change.item);
     }
@@ -121,13 +121,16 @@ void Moving::plan_move(const Change& change) {
 }
 
 bool Moving::may_move(const Change& change, const LedgerMove& move) {
+  const bool is_same_folder = last_ && planned_[*last_].place.folder == change.place.folder;
+  const bool is_last_there = confirm_last();
   if (has_ended()) return false;
   const Item item = change.item;
   const auto replaced = move.if_taken == LedgerMove::IfTaken::kReplace
                             ? replaced_.find(plan_.decision.wanted.at(item))
                             : replaced_.end();
-  const bool is_as_found = finding_.is_still_at(item, move.from) &&
-                           is_folder_still_at(change.place.folder, move.to.parent_path()) &&
+  const bool is_folder_there =
+      is_same_folder ? is_last_there : is_folder_still_at(change.place.folder, move.to.parent_path());
+  const bool is_as_found = is_folder_there && finding_.is_still_at(item, move.from) &&
                            (replaced == replaced_.end() || finding_.is_still_at(replaced->second, move.to));
   if (!is_as_found) must_decide_anew_ = true;
   if (!is_as_found && finding_.things().at(item).is_folder) is_lost_ = true;
@@ -155,6 +158,12 @@ void Moving::move_planned() {
     // After a stop, others couldn't go where one should have stepped aside.
     if (result.state != State::kFailed || !has_ended()) after_move(i, result);
   });
+  confirm_last();
+  for (const size_t i : std::exchange(misplaced_, {})) {  // They go home once their folders are found again.
+    must_decide_anew_ = true;
+    if (ledger_.move({.from = moves_[i].to, .to = moves_[i].from}).state == State::kMoved)
+      moved_.erase(planned_[i].item);
+  }
   moves_.clear();
   planned_.clear();
   remove_emptied();
@@ -178,7 +187,20 @@ void Moving::after_move(size_t i, const LedgerMoveResult& result) {
     made_.emplace(place.folder, file_facts(result.place.parent_path()).value_or(FileFacts()));
   const bool is_aside = this->is_aside(item, place);
   count_aside_ += is_aside - was_aside;
-  caller_.after_each(item, !is_aside);
+  confirm_last();
+  last_ = i;
+}
+
+// Answers whether its folder is still there. The person may have given that name to another one at the very
+// moment when it moved.
+bool Moving::confirm_last() {
+  if (!last_) return true;
+  const size_t i = *std::exchange(last_, std::nullopt);
+  const auto& [kind, item, place] = planned_[i];
+  const bool is_there = is_folder_still_at(place.folder, moves_[i].to.parent_path());
+  const bool is_misplaced = !is_there && finding_.is_still_at(item, moves_[i].to);
+  is_misplaced ? misplaced_.push_back(i) : caller_.after_each(item, !is_aside(item, place));
+  return is_there;
 }
 
 // Without rights it is made for what goes into it, by the ledger.
@@ -241,6 +263,7 @@ void Moving::end_what_belongs_together() {
     moves_ = {{.from = path(place(item)), .to = path(change.place), .if_taken = LedgerMove::IfTaken::kFail}};
     caller_.prepare(item, moves_.front());
     ledger_.move_all(moves_, {}, [&](size_t i, const LedgerMoveResult& result) { after_move(i, result); });
+    confirm_last();
   }
   moves_.clear();
   planned_.clear();
@@ -269,12 +292,6 @@ void Moving::restore_rights() const {
     const bool is_back = after.ends_a_run_of(folder) || after.first_steps().contains(folder);
     if (rights && is_back) give_rights(path(this->place(folder)), *rights);
   }
-}
-
-void give_rights(const fs::path& folder, uint32_t rights) {
-  std::error_code unknown;
-  const fs::perms now = fs::status(folder, unknown).permissions();
-  if (!unknown && (now & fs::perms::owner_write) != fs::perms::none) chmod(folder.c_str(), rights);
 }
 
 }  // namespace quorva

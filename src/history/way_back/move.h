@@ -61,6 +61,7 @@ class Moving {
   bool is_folder_still_at(Item folder, const std::filesystem::path& path) const;
   void move_planned();
   void after_move(size_t i, const LedgerMoveResult& result);
+  bool confirm_last();
   void make_folder(const Change& change);
   void remove_emptied();
   void take_home_to_end(Item folder);
@@ -76,6 +77,8 @@ class Moving {
 
   Tree now_;                                             // As it will be when all that is planned has moved.
   std::unordered_map<Place, Item, HashPlace> replaced_;  // By where they lie.
+  std::optional<size_t> last_;                           // The move that was made last.
+  std::vector<size_t> misplaced_;                        // Moves into another folder.
   std::vector<LedgerMove> moves_;                        // Many files move together,
   std::vector<Change> planned_;                          // by the same changes.
   std::vector<Item> emptied_;                            // Folders that go after them.
@@ -89,8 +92,5 @@ class Moving {
   bool must_decide_anew_ = false;
   bool is_lost_ = false;  // A folder isn't where the rest of the plan needs it.
 };
-
-// A new folder may be written. One that may not was protected by the person since.
-void give_rights(const std::filesystem::path& folder, uint32_t rights);
 
 }  // namespace quorva

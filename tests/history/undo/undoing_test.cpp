@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "history/undo/file_revert.h"
+#include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
@@ -369,6 +370,22 @@ TEST_F(UndoingTest, FilesFollowTheirFolderThatAPersonMovesMeanwhile) {
       EXPECT_TRUE(has_moved);
       EXPECT_EQ(tree(), then);
     }
+  }
+}
+
+TEST_F(UndoingTest, WheneverAPersonLetsTwoHomesChangeNamesEachFileComesToItsOwn) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* file : {"A/x", "A/y", "A/z", "B/x", "B/y"}) put(file, file);
+    const std::string session = sort({{"A/x", "C/x"}, {"A/y", "C/y"}, {"B/x", "D/x"}});
+    DiskTrouble trouble(step, [&] {
+      for (const auto& [from, to] : Moves{{"A", "t"}, {"B", "A"}, {"t", "B"}})
+        fs::rename(folder / from, folder / to);
+    });
+    put_back(session);
+    if (!trouble.came()) break;
+    EXPECT_THAT(tree(), ElementsAre("A/x: B/x", "A/y: B/y", "B/x: A/x", "B/y: A/y", "B/z: A/z"));
   }
 }
 
