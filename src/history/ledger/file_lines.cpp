@@ -435,21 +435,40 @@ void FileLines::let_removed_come_back(const Session& session, const Step& undo) 
   for (const auto& [item, place] : back | std::views::reverse) put_folder(item, place);
 }
 
+// Also by a name that a person has given to it. Adds none.
+std::optional<FileLines::Item> FileLines::folder_by_any_name(const std::string& path) const {
+  if (path.empty()) return kRoot;
+  const auto around =
+      path.starts_with('/') ? folder_by_any_name(path.substr(0, path.rfind('/'))) : std::nullopt;
+  if (!around) return std::nullopt;
+  const Place place = place_in(*around, path);
+  const auto found = folders_.find(place);
+  return found == folders_.end() ? renamed_to(path, place) : std::optional(found->second);
+}
+
 // An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now.
 std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
   for (; left_known_ < count(); ++left_known_) {
     const Step& each = steps_[left_known_];
-    if (each.by == By::kRun) left_[each.from].push_back(left_known_);
+    if (each.by != By::kRun) continue;
+    left_[each.from].push_back(left_known_);
+    left_places_[home_place(left_known_)].push_back(left_known_);
   }
   const auto session = sessions_.find(step.session);
   const std::string parent = session == sessions_.end() ? "" : session->second.parent;
-  const auto left = left_.find(step.to);
-  if (left == left_.end()) {  // Or a folder that an undo had made again in one that stood in for its own.
+  const std::vector<int>* left = nullptr;
+  if (const auto found = left_.find(step.to); found != left_.end()) {
+    left = &found->second;
+  } else if (const auto folder = folder_by_any_name(step.to.substr(0, step.to.rfind('/')))) {
+    const auto own = left_places_.find(place_in(*folder, step.to));
+    if (own != left_places_.end()) left = &own->second;
+  }
+  if (!left) {  // Or a folder that an undo had made again in one that stood in for its own.
     const auto gone = step.is_folder ? look_up(folders_, step.to) : std::nullopt;
     return gone && things_[*gone].removed ? gone : std::nullopt;
   }
   std::optional<Item> equal, own;  // One run may have taken several files from one place.
-  for (const int number : left->second) {
+  for (const int number : *left) {
     const Step& each = steps_[number];
     if (each.is_folder != step.is_folder) continue;
     const bool is_equal = !step.hash.empty() && each.hash == step.hash && each.size == step.size;

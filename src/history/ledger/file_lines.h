@@ -259,6 +259,7 @@ class FileLines {
   Item add_thing(const Place& place, bool is_folder);
   std::string path(const Place& place) const;
   Item item_that_leaves(const Step& step, const Place& from);
+  std::optional<Item> folder_by_any_name(const std::string& path) const;
   std::optional<Item> moved_by_hand(const Step& step);
   void identify(Item item, std::string_view identity);
   int top_after(const Thing& thing, const Step& step) const;
@@ -278,6 +279,7 @@ class FileLines {
   FolderNames names_;
   // By the place, what runs have taken from there: of the first steps, as few undos ask for it.
   std::unordered_map<std::string, std::vector<int>> left_;
+  std::unordered_map<Place, std::vector<int>, HashPlace> left_places_;  // The same, in folders by any name.
   int left_known_ = 0;
   ByText<Session> sessions_;
   std::string_view running_ = {};  // Whose step is added.

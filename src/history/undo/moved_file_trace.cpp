@@ -4,11 +4,13 @@
 #include <chrono>
 #include <iterator>
 #include <ranges>
+#include <tuple>
 #include <unordered_set>
 
 #include "base/clock.h"
 #include "base/log.h"
 #include "base/paths.h"
+#include "base/text.h"
 #include "files/move/move.h"
 #include "files/paths/drives.h"
 #include "files/paths/file_names.h"
@@ -55,8 +57,11 @@ const std::optional<SetAsideIndex>& set_aside_index(Database& db, UndoContext& c
   return context.set_aside;
 }
 
+// Or in what may be a copy of that folder by its name, such as "_Duplicates copy".
 bool lies_among_duplicates(const fs::path& file) {
-  return path_is_inside_duplicates_folder(file.parent_path().native());
+  return std::ranges::any_of(file.parent_path(), [](const fs::path& folder) {
+    return to_lower(folder.native()).starts_with("_duplicates");
+  });
 }
 
 // Whether the last run that moved the file has set it aside. Then others hold the same.
@@ -132,10 +137,11 @@ bool may_be_it(UndoContext& context, const FileLines::Step& step, const fs::path
 
 // How well a path fits the place where a file should be. Whoever copies a folder keeps the names in it, and
 // puts the copy beside it.
-std::pair<ptrdiff_t, ptrdiff_t> likeness(std::string_view path, std::string_view place) {
+std::tuple<bool, ptrdiff_t, ptrdiff_t> likeness(const std::string& path, const std::string& place) {
   const auto ends = std::ranges::mismatch(path | std::views::reverse, place | std::views::reverse).in1;
   const auto begins = std::ranges::mismatch(path, place).in1;
-  return {std::ranges::count(ends.base(), path.end(), '/'), begins - path.begin()};
+  return {lies_among_duplicates(path) == lies_among_duplicates(place),
+          std::ranges::count(ends.base(), path.end(), '/'), begins - path.begin()};
 }
 
 std::optional<fs::path> search_by_content(UndoContext& context, int number,
@@ -143,24 +149,24 @@ std::optional<fs::path> search_by_content(UndoContext& context, int number,
                                           const std::vector<fs::path>& near) {
   const FileLines& lines = *context.lines;
   const FileLines::Step& step = lines.at(number);
-  if (was_set_aside(lines, number)) return std::nullopt;
+  const FileLines::Step& last = lines.at(lines.last_step(step.item));  // Of a later run, perhaps.
+  const bool is_set_aside = was_set_aside(lines, number);
+  const auto is_other = [&](const fs::path& path) {  // However equal it is.
+    return lines.file_with(identity_of(path).value_or("")).has_value();
+  };
   std::vector<fs::path> found;
-  const std::string& last = lines.at(lines.last_step(step.item)).to;  // Of a later run, perhaps.
   for (const std::string_view name :
-       std::set{FileLines::name_in(last), FileLines::name_in(step.to), std::string_view(step.name)}) {
-    const auto is_other = [&](const fs::path& path) {  // However equal it is.
-      return lines.file_with(identity_of(path).value_or("")).has_value();
-    };
+       std::set{FileLines::name_in(last.to), FileLines::name_in(step.to), std::string_view(step.name)}) {
     for (const fs::path& path :
-         context.locator.files_like(std::string(name), step.size.value_or(-1), is_other)) {
-      if (lies_in(path, within) && may_be_it(context, step, path, near)) found.push_back(path);
+         context.locator.files_like(std::string(name), last.size.value_or(-1), is_other)) {
+      const bool may_lie_there = lies_in(path, within) && (!is_set_aside || lies_among_duplicates(path));
+      if (may_lie_there && may_be_it(context, last, path, near)) found.push_back(path);
     }
   }
   if (found.empty()) return std::nullopt;
-  const bool are_equal = !step.hash.empty() && step.size > 0;
+  const bool are_equal = !last.hash.empty() && last.size > 0;
   if (found.size() > 1 && !are_equal) return std::nullopt;
-  return *std::ranges::max_element(found, {},
-                                   [&](const fs::path& path) { return likeness(path.native(), last); });
+  return *std::ranges::max_element(found, {}, [&](const fs::path& path) { return likeness(path, last.to); });
 }
 
 // The person has only given another name to a folder around the file, and has not moved it. The old name may
@@ -486,7 +492,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
   }
   if (is_known_by_content && now && set_aside_index(db, context)) {  // Or given it another name.
     const auto beside = find_beside(context, last, *now);
-    if (beside && may_be_it(context, own, *beside, {})) return {Kind::kFound, *beside};
+    if (beside && may_be_it(context, last, *beside, {})) return {Kind::kFound, *beside};
   }
   const TraceOutcome found = search_everywhere(
       db, context, step, folder,

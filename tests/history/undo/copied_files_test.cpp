@@ -1,10 +1,14 @@
 // A person copies sorted folders and deletes them, instead of moving them. So every file is a new one, and
 // those that are equal can't be told apart by what they hold.
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 
 #include <functional>
+#include <map>
+#include <random>
 
 #include "tests/history/undo_test_base.h"
+#include "tests/seeds.h"
 
 namespace quorva {
 namespace {
@@ -12,6 +16,7 @@ namespace {
 namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::ElementsAreArray;
+using testing::UnorderedElementsAreArray;
 
 class CopiedFilesTest : public UndoTestBase {
  protected:
@@ -21,6 +26,11 @@ class CopiedFilesTest : public UndoTestBase {
     fs::create_directories((folder / to).parent_path());
     fs::copy(folder / from, folder / to, fs::copy_options::recursive);
     fs::remove_all(folder / from);
+  }
+  std::vector<std::string> files() {
+    std::vector<std::string> files = tree();
+    std::erase_if(files, [](const std::string& each) { return each.ends_with("/"); });
+    return files;
   }
 };
 
@@ -71,11 +81,76 @@ TEST_F(CopiedFilesTest, EqualFilesComeHomeOneToOne) {
     person();
     EXPECT_THAT(texts(undo(session).errors), ElementsAre());
     undo(aside);
-    Tree files;
-    for (const std::string& each : tree()) {
-      if (!each.ends_with("/")) files.push_back(each);
+    EXPECT_THAT(files(), ElementsAreArray(then.empty() ? before : then));
+  }
+}
+
+// SEED=7 RUNS=1 repeats one.
+TEST_F(CopiedFilesTest, WhateverAPersonCopiesComesHome) {
+  for (const int seed : seeds(30)) {
+    SCOPED_TRACE(fmt::format("SEED={} RUNS=1", seed));
+    std::mt19937 random(static_cast<unsigned>(seed));
+    const auto any = [&](unsigned count) { return random() % count; };
+    fs::remove_all(folder);
+    db = Database::open(sandbox_ / fmt::format("{}.db", seed), {});
+    std::map<std::string, std::string> sorted;  // Where each file is by now, and its home.
+    std::map<std::string, std::string> then;    // What each place holds after the undo.
+    Moves moves, aside, later;
+    for (const char* home : {"A/a", "A/b", "B/a", "B/b", "C/a", "C/c", "D/deep/a", "D/a"}) {
+      put(home, then[home] = any(3) ? "same" : "else");
+      const std::string name = fs::path(home).filename();
+      std::string to = fmt::format("Sorted {}/{}", any(3), name);
+      const unsigned fate = any(5);
+      if (fate == 0) continue;  // Nothing moves it.
+      if (fate == 1) to = fmt::format("_Duplicates/{}", home);
+      while (!sorted.emplace(to, home).second) to += " (2)";
+      (fate == 1 ? aside : moves).emplace_back(home, to);
+      if (fate == 2) later.emplace_back(to, "Later/" + std::string(home));
     }
-    EXPECT_THAT(files, ElementsAreArray(then.empty() ? before : then));
+    let_grow_older(folder / "D/a");
+    std::vector<std::string> runs;
+    if (!moves.empty()) runs.push_back(sort(moves));
+    if (!aside.empty()) runs.push_back(sort(aside, "duplicate_move"));
+    if (!later.empty()) runs.push_back(sort(later));
+    for (const auto& [from, to] : later) {
+      sorted[to] = sorted.at(from);
+      sorted.erase(from);
+    }
+
+    std::string story;
+    for (const char* each : {"Sorted 0", "Sorted 1", "Sorted 2", "Later", "_Duplicates"}) {
+      const std::string top = each;
+      if (!fs::exists(folder / top) || fs::is_empty(folder / top)) continue;
+      const unsigned act = any(7);
+      const char* kActs[] = {"stays",      "is copied",     "is copied elsewhere", "is made anew",
+                             "is renamed", "is saved anew", "has a backup"};
+      story += fmt::format("{} {}\n", top, kActs[act]);
+      if (act == 1) copy_by_hand(top, top + " copy");
+      if (act == 2) copy_by_hand(top, "Desk/" + top);
+      if (act == 3) {
+        copy_by_hand(top, "new");
+        fs::rename(folder / "new", folder / top);
+      }
+      if (act == 4) move_by_hand(top, top + " renamed");
+      for (const auto& [place, home] : sorted) {
+        if (!place.starts_with(top + "/")) continue;
+        if (act == 5) {
+          put("saving", then[home] = any(2) ? "edited" : then[home]);
+          fs::rename(folder / "saving", folder / place);
+        }
+        if (act == 6) put("Backup/" + place, then["Backup/" + place] = then[home]);
+      }
+    }
+    std::ranges::shuffle(runs, random);
+    for (const std::string& run : runs) {  // An older one takes the later moves of its files back, too.
+      if (get_session_status(db, run) != "undone")
+        EXPECT_THAT(texts(undo(run).errors), ElementsAre()) << story;
+    }
+    std::vector<std::string> expected;
+    for (const auto& [place, content] : then) expected.push_back(fmt::format("{}: {}", place, content));
+    EXPECT_THAT(files(), UnorderedElementsAreArray(expected))
+        << story << testing::PrintToString(moves) << testing::PrintToString(aside)
+        << testing::PrintToString(later);
   }
 }
 
