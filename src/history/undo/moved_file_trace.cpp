@@ -59,9 +59,7 @@ const std::optional<SetAsideIndex>& set_aside_index(Database& db, UndoContext& c
 
 // Or in what may be a copy of that folder by its name, such as "_Duplicates copy".
 bool lies_among_duplicates(const fs::path& file) {
-  return std::ranges::any_of(file.parent_path(), [](const fs::path& folder) {
-    return to_lower(folder.native()).starts_with("_duplicates");
-  });
+  return to_lower(file.parent_path().native()).find("/_duplicates") != std::string::npos;
 }
 
 // Whether the last run that moved the file has set it aside. Then others hold the same.
@@ -144,29 +142,42 @@ std::tuple<bool, ptrdiff_t, ptrdiff_t> likeness(const std::string& path, const s
           std::ranges::count(ends.base(), path.end(), '/'), begins - path.begin()};
 }
 
+// Read once: thousands may have the same name and size. Empty when it can't be read here.
+const std::string& content_of(UndoContext& context, const fs::path& path) {
+  const auto [known, is_new] = context.found_contents.try_emplace(path);
+  const auto read = is_new && !is_cloud_placeholder(path) ? file_content_fingerprint(path) : std::nullopt;
+  if (read) known->second = read->hash;
+  return known->second;
+}
+
 std::optional<fs::path> search_by_content(UndoContext& context, int number,
                                           const std::vector<fs::path>& within,
                                           const std::vector<fs::path>& near) {
   const FileLines& lines = *context.lines;
   const FileLines::Step& step = lines.at(number);
   const FileLines::Step& last = lines.at(lines.last_step(step.item));  // Of a later run, perhaps.
-  const bool is_set_aside = was_set_aside(lines, number);
+  const bool is_set_aside = was_set_aside(lines, number), has_content = !last.hash.empty() && last.size > 0;
   const auto is_other = [&](const fs::path& path) {  // However equal it is.
     return lines.file_with(identity_of(path).value_or("")).has_value();
   };
-  std::vector<fs::path> found;
+  using Found = std::pair<decltype(likeness("", "")), fs::path>;
+  std::vector<Found> found;
   for (const std::string_view name :
        std::set{FileLines::name_in(last.to), FileLines::name_in(step.to), std::string_view(step.name)}) {
     for (const fs::path& path :
          context.locator.files_like(std::string(name), last.size.value_or(-1), is_other)) {
       const bool may_lie_there = lies_in(path, within) && (!is_set_aside || lies_among_duplicates(path));
-      if (may_lie_there && may_be_it(context, last, path, near)) found.push_back(path);
+      if (!may_lie_there || context.given.contains(path)) continue;
+      const std::string& content = has_content ? content_of(context, path) : last.hash;
+      if (content.empty() || content == last.hash) found.emplace_back(likeness(path, last.to), path);
     }
   }
-  if (found.empty()) return std::nullopt;
-  const bool are_equal = !last.hash.empty() && last.size > 0;
-  if (found.size() > 1 && !are_equal) return std::nullopt;
-  return *std::ranges::max_element(found, {}, [&](const fs::path& path) { return likeness(path, last.to); });
+  std::ranges::stable_sort(found, std::greater(), &Found::first);
+  const auto is_it = [&](const Found& each) { return may_be_it(context, last, each.second, near); };
+  const auto first = std::ranges::find_if(found, is_it);
+  if (first == found.end()) return std::nullopt;
+  const bool is_clear = has_content || std::find_if(std::next(first), found.end(), is_it) == found.end();
+  return is_clear ? std::optional(first->second) : std::nullopt;
 }
 
 // The person has only given another name to a folder around the file, and has not moved it. The old name may

@@ -93,6 +93,8 @@ struct UndoContext {
   // By its path, to whom each belongs that was found: equal ones go to their homes one to one.
   std::unordered_map<std::string, FileLines::Item> given;
 
+  std::unordered_map<std::string, std::string> found_contents;  // Fingerprints of what may be one of them.
+
   // By its identity, what lies where the ledger has ever put a file, or taken one from.
   std::optional<std::unordered_map<std::string, std::string>> known_places;
 

@@ -147,6 +147,7 @@ void Undoing::look_anew() {
   context_.locator = {};
   context_.known_places.reset();
   context_.files_by_size.clear();
+  context_.found_contents.clear();
   if (look_for_files_of(db_, context_, steps_)) read_anew();
 }
 
