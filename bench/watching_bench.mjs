@@ -135,6 +135,7 @@ async function watchWithRival(folder) {
 async function watchWithQuorva(folder) {
   const quorva = await startQuorva();
   const space = await quorva.addSpace(folder);
+  await sleep(5_000); // Until what follows a start is over.
   const before = memoryOf(quorva.pid);
   const read = (file) => readFileSync(file, "utf8");
   const isAtRest = (thread) =>
