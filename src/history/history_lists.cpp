@@ -218,7 +218,8 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
     if (!step) continue;
     const FileLines::Item item = lines.at(*step).item;
     row.current_path = lines.target(*step);
-    if (is_deleted_copy(lines, *step) || has_gone_with_run(lines, *step)) {
+    const bool comes_back_later = row.operation.undone && was_removed_since(lines, item);
+    if (comes_back_later || is_deleted_copy(lines, *step) || has_gone_with_run(lines, *step)) {
       row.operation.undone = false;
       continue;
     }

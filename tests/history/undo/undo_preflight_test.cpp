@@ -247,9 +247,14 @@ TEST_F(UndoPreflightTest, AFolderThatIsGoneHasNoWayToGo) {
   const auto restored = [&] {
     return get_sort_history(*db, {}, {}, {}, "asc").sessions.front().ops_restored;
   };
+  const auto is_said_to_be_back = [&] {
+    return get_session_details(*db, moved, true).operations.at(0).operation.undone;
+  };
   EXPECT_EQ(restored(), 0);
+  EXPECT_FALSE(is_said_to_be_back());
   undo("out");
   EXPECT_EQ(restored(), 1);
+  EXPECT_TRUE(is_said_to_be_back());
 }
 
 TEST_F(UndoPreflightTest, AFolderThatThePersonHasDeletedIsMissingThoughARunHadMadeIt) {
