@@ -344,7 +344,8 @@ void Finding::find_removed_folder(Item folder) {
                            things_.at(folder).place == lines_.lies(folder);
   const auto place = is_in_other ? lines_.lies(folder) : place_at(path);
   const auto there = place ? at(*place) : std::nullopt;
-  if (there == folder && !after_.first_steps().contains(folder)) belongs_to(folder, lines_.belongs(folder));
+  const bool has_moved = !lines_.steps_of(folder).empty();  // Then it is known where it belongs.
+  if (there == folder && !has_moved) belongs_to(folder, lines_.belongs(folder));
   if (!there || !things_.at(folder).is_gone || !things_.at(*there).is_folder ||
       (was_touched(*there) && !was_of_undone_runs(*there)))
     return;

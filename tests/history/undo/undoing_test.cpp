@@ -194,6 +194,21 @@ TEST_F(UndoingTest, AFolderThatHadComeBackIsNotMadeAnewWhenAPersonHasDraggedIt) 
   EXPECT_EQ(tree(), then);
 }
 
+TEST_F(UndoingTest, AFolderThatIsBackStaysWhereAPersonPutsItThen) {
+  for (const char* file : {"O/a", "O/b", "L/x"}) put(file, file);
+  const std::string moved = sort({{"O", "T/O"}});
+  LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  for (const char* file : {"a", "b"}) merge.move({.from = folder / "T/O" / file, .to = folder / "X" / file});
+  merge.remove_left_folders({folder / "T/O"});
+  const std::string merged = merge.close().session_id;
+  put_back(moved);
+  execute_file_revert(*db, (folder / "X/a").native(), (folder / "O/a").native(), {}, false);
+  EXPECT_THAT(tree(), ElementsAre("L/x: L/x", "O/a: O/a", "X/b: O/b"));
+  move_by_hand("O", "L/mine");
+  put_back(merged);
+  EXPECT_THAT(tree(), ElementsAre("L/mine/a: O/a", "L/mine/b: O/b", "L/x: L/x"));
+}
+
 TEST_F(UndoingTest, AFolderOfARunGoesThoughAMovedOneHadItsNameBefore) {
   for (const char* file : {"B/a", "Letters/b"}) put(file, file);
   const std::vector<std::string> before = tree();
