@@ -45,7 +45,7 @@ test("copies are set aside, look-alike folders merged and the rest sorted: one e
   ]);
 
   expect((await quorva.call("get_sort_history", {})).sessions).toMatchObject([
-    { id: sessionId, opsTotal: 5 },
+    { id: sessionId, opsTotal: 4 }, // The merged one was sorted, too.
   ]);
   await quorva.call("execute_undo", { sessionId });
   expect(look(basePath)).toEqual(before);

@@ -107,6 +107,24 @@ TEST_F(LinkedFolderTest, FilesGoHomeThroughALinkOnlyToTheirOwnFolder) {
   }
 }
 
+// The person has copied the folder to another disk, and left a link in its place.
+TEST_F(LinkedFolderTest, SortedFilesAreFoundBehindALinkToTheirCopies) {
+  for (const fs::path& copy : {outside / "Texts", folder / "Letters"}) {
+    SCOPED_TRACE(copy);
+    start();
+    const std::string session = sort_all();
+    let_clock_come_after();
+    fs::copy(folder / "Texts", copy, fs::copy_options::recursive);
+    fs::remove_all(folder / "Texts");
+    fs::create_symlink(copy, folder / "Texts");
+    EXPECT_THAT(warnings(session), IsEmpty());
+    EXPECT_EQ(undo(session).files_restored, 3);
+    EXPECT_EQ(read("Holiday/plan"), "swim");
+    EXPECT_EQ(read("Holiday/tickets/train"), "seat 42");
+    EXPECT_EQ(read("Holiday 2/plan"), "sleep");
+  }
+}
+
 // Such as a folder that was copied to another disk.
 TEST_F(LinkedFolderTest, WhatWasSortedThroughALinkGoesBackThroughIt) {
   for (const bool was_sorted_before : {false, true}) {
