@@ -266,7 +266,7 @@ void FileLines::meet_folder(Session& session, std::string_view path) {
   }
   const auto& [name, identity] = *met;
   auto folder = folder_with(identity);
-  if (folder && look_up(folders_, name) != folder) put_folder(*folder, name);
+  if (folder && look_up(folders_, name) != folder) put_seen_folder(*folder, name);
   if (!folder) folder = folder_at(name);
   if (!folder_with(identity)) folder = let_renamed_leave(*folder);
   see_folder(*folder, identity);
@@ -284,9 +284,7 @@ std::optional<FileLines::Item> FileLines::put_made_again(Session& undo, std::str
   if (mark != path.npos) made->second.resize(mark);
   const auto known = folder_with(made->second), removed = folder_with(before);
   if (known && look_up(folders_, made->first) != known) {
-    Thing& thing = things_[*known];
-    if (thing.last_seen == place_at(made->first)) thing.own_place = thing.place;
-    put_folder(*known, made->first);
+    put_seen_folder(*known, made->first);
     see_folder(*known, made->second);
   } else if (!known && removed && things_[*removed].removed) {
     Thing& thing = things_[*removed];
@@ -547,6 +545,13 @@ bool FileLines::put_beside(Item item, const Place& place) {
 void FileLines::put_folder(Item folder, const std::string& path) {
   leave(folder);
   put(folder, place_at(path));
+}
+
+// There it may be in one that stands in for its own.
+void FileLines::put_seen_folder(Item folder, const std::string& path) {
+  Thing& thing = things_[folder];
+  if (thing.last_seen == place_at(path)) thing.own_place = thing.place;
+  put_folder(folder, path);
 }
 
 bool FileLines::lies_in(Item folder, Item outer) const {

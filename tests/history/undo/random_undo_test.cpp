@@ -1995,6 +1995,16 @@ run 5
   B/E/b -> E/b
 continue run 1
   A/a -> B/E/a)",
+    // A run puts a file into an empty folder that came back in a stand-in.
+    R"({ "B/E/", "B/a: B/a", "C/A/b: C/A/b" }
+run 1 merges B into A
+  B/a -> A/a (1)
+run 2 moves a folder
+  C/A -> B
+undo run 1
+run 3
+ in B
+  B/b -> B/E/new 3)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
