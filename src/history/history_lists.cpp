@@ -158,7 +158,7 @@ void count_each_once(Database& db, std::vector<HistoryEntry>& entries) {
 // These two count as undone, though nothing has put them back. A copy that was deleted from _Duplicates:
 bool is_deleted_copy(const FileLines& lines, int step) {
   const FileLines::Item item = lines.at(step).item;
-  if (!lines.at(step).is_set_aside || lines.last_step(item) != step) return false;
+  if (!lines.at(lines.last_step(item)).is_set_aside) return false;  // Perhaps by a later run.
   const std::string* identity = lines.identity(item);
   const std::string home = lines.home(step);  // The person may have taken it there.
   return identity ? identity_of(home) != *identity : !file_facts(home);
@@ -187,8 +187,9 @@ void leave_out_what_is_gone(Database& db, const FileLines& lines, HistoryEntry& 
 
 // What only the ways of the files tell, which take a while to read.
 void follow_files(Database& db, std::vector<HistoryEntry>& entries) {
-  const auto may_lack_some = [](const HistoryEntry& entry) {
-    return entry.duplicates_set_aside + entry.folders_moved > 0 && entry.ops_restored > 0;
+  const bool are_any_set_aside = std::ranges::any_of(entries, &HistoryEntry::duplicates_set_aside);
+  const auto may_lack_some = [&](const HistoryEntry& entry) {
+    return (are_any_set_aside || entry.folders_moved > 0) && entry.ops_restored > 0;
   };
   const bool are_any_gone = GoneFiles::are_any_known(db);
   if (!are_any_gone && std::ranges::none_of(entries, may_lack_some)) return;

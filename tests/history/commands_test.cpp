@@ -21,6 +21,7 @@
 namespace quorva {
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::StartsWith;
@@ -135,6 +136,18 @@ TEST_F(HistoryCommandsTest, ACopyThatWasDeletedBeforeTheUndoIsNotRestored) {
   for (const SessionOperation& row : get_session_details(*db, session, true).operations)
     if (row.operation.undone) back.push_back(short_path(row.current_path));
   EXPECT_THAT(back, ElementsAre("taken home", "put back"));
+}
+
+TEST_F(HistoryCommandsTest, ACopyThatWasSortedBeforeItWasSetAsideIsNotMissedThere) {
+  for (const char* file : {"kept", "copy"}) put(file, "same");
+  const std::string older = sort({{"kept", "x/kept"}, {"copy", "x/copy"}});
+  sort({{"x/copy", "_Duplicates/copy"}}, "duplicate_move");
+  std::filesystem::remove(folder / "_Duplicates/copy");
+  EXPECT_THAT(call("execute_undo", {{"sessionId", older}}),
+              AllOf(HasSubstr(R"("filesRestored":1)"), HasSubstr(R"("filesAlreadyDeleted":1)"),
+                    HasSubstr(R"("filesFailed":0)")));
+  EXPECT_THAT(call("get_sort_history", {{"order", "asc"}}),
+              AllOf(HasSubstr(R"("opsTotal":2,"opsRestored":1,)"), HasSubstr(R"("copiesDeleted":1)")));
 }
 
 TEST_F(HistoryCommandsTest, AFileThatWasMergedAndThenSortedIsOneFileWhereverItIsCounted) {

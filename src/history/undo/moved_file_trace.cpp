@@ -237,8 +237,8 @@ bool is_there(const fs::path& path, bool is_folder) {
 }
 
 bool is_deleted_from_duplicates(const FileLines& lines, int step, const std::optional<std::string>& folder) {
-  const FileLines::Step& own = lines.at(step);
-  return own.is_set_aside && lines.identity(own.item) && folder && is_folder(*folder);
+  const FileLines::Step& last = lines.at(lines.last_step(lines.at(step).item));  // Of a later run, perhaps.
+  return last.is_set_aside && lines.identity(last.item) && folder && is_folder(*folder);
 }
 
 std::optional<fs::path> volume_top_folder(const fs::path& path) {

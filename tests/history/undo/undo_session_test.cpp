@@ -789,7 +789,7 @@ TEST_F(UndoSessionTest, AKeptFileIsNotTakenForTheCopyThatWasSetAside) {
   sort({{"x/a", "_Duplicates/x/a"}}, "duplicate_move");
   fs::remove_all(folder / "_Duplicates");
   move_by_hand("kept/a", "x/a");
-  EXPECT_EQ(undo(session).files_failed, 1);
+  EXPECT_EQ(undo(session).files_already_deleted, 1);
   EXPECT_THAT(tree(), ElementsAre("in/", "kept/", "x/a: same"));
 }
 
