@@ -161,8 +161,8 @@ void Moving::move_planned() {
   confirm_last();
   for (const size_t i : std::exchange(misplaced_, {})) {  // They go home once their folders are found again.
     must_decide_anew_ = true;
-    if (ledger_.move({.from = moves_[i].to, .to = moves_[i].from}).state == State::kMoved)
-      moved_.erase(planned_[i].item);
+    moved_.erase(planned_[i].item);  // It isn't home, even if it can't go back.
+    ledger_.move({.from = moves_[i].to, .to = moves_[i].from});
   }
   moves_.clear();
   planned_.clear();

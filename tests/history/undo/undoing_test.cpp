@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "history/undo/file_revert.h"
+#include "history/undo/restore_everything.h"
 #include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
 
@@ -401,6 +402,34 @@ TEST_F(UndoingTest, WheneverAPersonLetsTwoHomesChangeNamesEachFileComesToItsOwn)
     put_back(session);
     if (!trouble.came()) break;
     EXPECT_THAT(tree(), ElementsAre("A/x: B/x", "A/y: B/y", "B/x: A/x", "B/y: A/y", "B/z: A/z"));
+  }
+}
+
+// Many pairs step aside together.
+TEST_F(UndoingTest, AKillLeavesNoneOfManyFilesThatChangePlacesAside) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    std::set<std::string> runs;
+    for (const char* pair : {"a", "b", "c"}) {
+      const std::string one = pair + std::string("/1"), other = pair + std::string("/2");
+      put(one, one);
+      put(other, other);
+      runs.insert(sort({{one, one + " (moving)"}, {other, one}, {one + " (moving)", other}}));
+    }
+    const bool died = dies_at(step, {}, [&] {
+      const auto own = Database::open(sandbox_ / "quorva.db", {});
+      UndoContext context = undo_search_roots({}, {});
+      restore_everything_sweep(*own, {}, context);
+    });
+    start_again();
+    for (const std::string& file : tree()) EXPECT_EQ(file.find("(moving"), file.npos) << file;
+    UndoContext context = undo_search_roots({}, {});
+    restore_everything_sweep(*db, {}, context);
+    EXPECT_THAT(tree(), ElementsAre("a/1: a/1", "a/2: a/2", "b/1: b/1", "b/2: b/2", "c/1: c/1", "c/2: c/2"));
+    if (died) continue;
+    EXPECT_GT(step, 15);
+    break;
   }
 }
 
