@@ -64,8 +64,8 @@ void record_renamed_folders(const Connection& db, std::string_view session, Rena
       const bool is_since = note.find(kSince) != note.npos;
       if (is_since && identity_in(note) != identity_in(last_line(other->second)))
         note = other->second + "\n" + note;
-      else if (is_since || note.starts_with(kMet))
-        note = other->second;
+      else if (is_since || note.starts_with(kMet) || other->second.starts_with(note))
+        note = other->second;  // Which may tell more.
     }
     if (std::ranges::includes(known, folders)) return;  // As for each file of a burst.
     folders.merge(known);
