@@ -330,7 +330,14 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     return way;
   }
   if (way.found.kind == Kind::kNotFound || way.found.kind == Kind::kOutside) {
-    const bool comes_back = decision.wanted.contains(item) && finding.things().at(item).is_gone;
+    const auto thing = finding.things().find(item);
+    const bool is_gone = thing != finding.things().end() && thing->second.is_gone;
+    const auto has_its_place = [&](const auto& other) {  // Then that folder stands in for it.
+      return other.second == thing->second.home && finding.things().at(other.first).is_folder;
+    };
+    const bool comes_back =
+        is_gone && (decision.wanted.contains(item) ||
+                    (thing->second.comes_back && std::ranges::any_of(decision.wanted, has_its_place)));
     // What has come and gone with a run leaves nothing to look for.
     const bool went_with_run = !lines.fates(item).empty() && (ends_a_run || is_away_with_run(lines, item));
     if (!comes_back && !went_with_run) return missing(way, own);
