@@ -181,6 +181,10 @@ bool AfterUndo::has_put_another(const Place& place, Item file, int before) const
   return std::any_of(first, last, [&](const auto& put) {
     const FileLines::Step& each = lines_.at(put.second);
     if (put.second >= before || each.item == file) return false;
+    const std::vector<int>& steps = lines_.steps_of(each.item);
+    const auto next = std::ranges::upper_bound(steps, put.second);
+    const bool has_left = next != steps.end() && *next < before && lines_.at(*next).from == each.to;
+    if (has_left) return false;  // Then a person gave that name once more.
     return !is_known || each.to_folder == place.folder ||
            each.to == path;  // Or another folder was there then.
   });

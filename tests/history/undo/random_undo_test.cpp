@@ -2005,6 +2005,61 @@ undo run 1
 run 3
  in B
   B/b -> B/E/new 3)",
+    // A folder is in its home already when another one has that place.
+    R"({ "A/a: A/a", "B/E/", "B/a: B/a" }
+run 1
+  B/a -> D/a
+  A/a -> a (1)
+run 2
+ in B/E
+  D/a -> B/C/a
+  B/C/a -> B/new 0
+run 4 moves a folder
+  B -> D/C/B
+run 5 merges D/C into A
+ in D/C/B
+  D/C/B/new 0 -> A/B/new 0
+run 6
+  A/B/new 0 -> B/new 3
+run 10 moves a folder
+ in D
+  B -> D/C/B
+run 11
+ in D
+  a (1) -> B/a (1)
+undo run 2
+undo run 4
+undo run 10)",
+    // A folder that comes back is known whatever steps out of its way.
+    R"({ "A/c: A/c", "B/C/e: B/C/e", "B/E/", "C/A/b: C/A/b" }
+run 2 moves a folder
+  C/A -> B/A
+run 3 moves a folder
+ in B/A
+  B -> C/B
+run 4 moves a folder
+  C -> B/C
+continue run 4
+  B/C/B/C/e -> B/A/e
+It dies at step 21 of:
+  run 5 merges B/C/B into E
+    B/C/B/A/b -> E/A/b
+run 6
+  A/c -> B/C/B/A/c
+undo run 5
+undo run 6
+undo run 4)",
+    // Another folder had that name before a person gave it to this one.
+    R"({ "B/C/a: B/C/a" }
+run 1 moves a folder
+  B/C -> B/E/C
+by hand: B/E/C -> B/E/C by hand
+run 4 moves a folder
+  B -> A
+run 5 moves a folder
+ in A
+  A -> B/E/C by hand
+undo run 4)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
