@@ -34,7 +34,7 @@ inline constexpr Phrase kOnlyOutside{
 inline constexpr Phrase kUnclear{"undo.unclear",
                                  "Not moved: {file} (Quorva can’t tell for sure where it belongs)"};
 inline constexpr Phrase kTracedButGone{
-    "undo.traced_but_gone", "{file} was not found, not even at {place}, where a later sort had put it.",
+    "undo.traced_but_gone", "{file} was not found, not even at {place}, where a later change had put it.",
     Fixed("File not found: {file} (traced to {place}, also missing)")};
 
 // Why there is nothing to undo.

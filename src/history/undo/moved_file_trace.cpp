@@ -509,7 +509,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
       db, context, step, folder,
       [&](const auto& within, const auto& near) { return search_by_content(context, step, within, near); });
   if (found.kind != Kind::kNotFound) return found_at(found.path, found.kind);
-  return {Kind::kNotFound, now && *now != own.to ? *now : ""};
+  return {Kind::kNotFound, now.value_or("")};
 }
 
 }  // namespace quorva

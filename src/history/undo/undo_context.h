@@ -42,7 +42,7 @@ struct TraceOutcome {
     kNotFound,
   };
   Kind kind = Kind::kNotFound;
-  std::filesystem::path path;  // Of what is not found, where a later run had put it; empty when none had.
+  std::filesystem::path path;  // Of what is not found, where the last run had put it, if that is known.
   bool is_modified = false;    // Since the program last moved it.
 };
 

@@ -401,8 +401,7 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
   const bool goes_back = thing != finding.things().end() && (thing->second.home || finding.obstacle(item));
   if (!goes_back || thing->second.is_gone) {
     if (searched != searched_.end() && searched->second.kind == Kind::kOutside) return searched->second;
-    const auto now = lines.now(item);
-    return {Kind::kNotFound, now && *now != oldest(own).to ? *now : ""};
+    return {Kind::kNotFound, lines.now(item).value_or("")};
   }
   if (searched != searched_.end()) return searched->second;
   const FileLines::Step& last = lines.at(lines.last_step(item));
@@ -424,9 +423,8 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
 
 WayBack Undoing::missing(WayBack way, const Own& own) {
   const FileLines& lines = *context_.lines;
-  const std::string& target = oldest(own).to;
-  const fs::path last_known = way.found.path;
-  const fs::path place = last_known.empty() ? fs::path(target) : last_known;
+  const std::string& target = newest(own).to;
+  const fs::path place = way.found.path.empty() ? fs::path(target) : way.found.path;
   const bool is_away = way.found.kind != Kind::kOutside && this->is_away(place.parent_path());
   way.end = End::kFailed;
   if (context_.run.stopped()) {  // A search that was stopped has found nothing.
@@ -438,10 +436,10 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
     way.reason = {kDriveAway, {{"folder", place.parent_path().native()}}};
   } else if (is_deleted_from_duplicates(lines, own.steps.front(), folder_of(oldest(own).session))) {
     way.end = End::kDeleted;
-  } else if (last_known.empty()) {
-    way.reason = {kFileGone, {{"file", target}}};
-  } else {
+  } else if (was_moved_on(lines, own.steps.back())) {
     way.reason = {kTracedButGone, {{"file", target}, {"place", place.native()}}};
+  } else {
+    way.reason = {kFileGone, {{"file", place.native()}}};
   }
   return way;
 }

@@ -4,6 +4,8 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <functional>
+#include <regex>
 #include <thread>
 
 #include "db/ledger/session_history.h"
@@ -197,6 +199,40 @@ TEST_F(UndoSessionTest, FollowsFilesThatLaterSortsMoved) {
   EXPECT_THAT(undo(second).status_message,
               HasSubstr("0 files restored, 0 skipped, 0 failed, 1 empty directory removed"));
   EXPECT_THAT(tree(), testing::IsSupersetOf({"a: a", "b: b"}));
+}
+
+TEST_F(UndoSessionTest, OnlyALaterRunIsSaidToHaveMovedAFileThatIsGone) {
+  const struct {
+    std::function<void(const std::string& session)> go_on;
+    std::string place;
+    std::string told;
+  } cases[] = {{[](const auto&) {}, "x/a", "x/a"},
+               {[&](const std::string& session) {  // It had merged folders first.
+                  LedgerRun more(*db, {.id = session, .folder = folder, .prompt = {}, .continues = true});
+                  more.move({.from = folder / "x/a", .to = folder / "y/a"});
+                  more.close();
+                },
+                "y/a", "y/a"},
+               {[&](const auto&) { move_by_hand("x", "mine"); }, "mine/a", "x/a"},
+               {[&](const auto&) {
+                  sort({{"x/a", "y/a"}});
+                },
+                "y/a", "x/a (traced to y/a, also missing)"},
+               {[&](const auto&) {
+                  sort({{"x", "y/x"}});
+                },
+                "y/x/a", "x/a (traced to y/x/a, also missing)"}};
+  for (const auto& [go_on, place, told] : cases) {
+    fs::remove_all(folder);
+    for (const char* file : {"a", "b"}) put(file, file);
+    const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
+    go_on(session);
+    fs::remove(folder / place);
+    std::vector<std::string> errors = texts(undo(session).errors);
+    for (std::string& error : errors)
+      error = std::regex_replace(error, std::regex(folder.native() + "/"), "");
+    EXPECT_THAT(errors, ElementsAre("File not found: " + told));
+  }
 }
 
 TEST_F(UndoSessionTest, AFileThatCameBackBesideItsFirstPlaceStaysThere) {

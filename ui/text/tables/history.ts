@@ -92,9 +92,9 @@ export default {
   preflightFailed: "Could not check what Undo would do: {error}",
   preflightDialogLabel: "Undo sort confirmation",
   undoSortTitle: "Undo Sort — {folder}",
-  recommendationTitle: "For best results, undo your most recent sort first",
+  recommendationTitle: "For best results, undo your most recent change first",
   recommendationDetail:
-    "You have newer sorts that moved some of these files further. Undoing in reverse order (newest first) is the cleanest approach. You can still proceed here, but you'll need to choose what to do with each affected file.",
+    "Newer changes have moved some of these files further. Undoing in reverse order (newest first) is the cleanest approach. You can still proceed here, but you'll need to choose what to do with each affected file.",
   filesCanBeRestored: "{count} of {total} files can be restored",
   itemsCanBeRestored: "{count} of {total} items can be restored",
   "placesLost.one": "Quorva no longer knows where {count} file was before",
@@ -110,10 +110,10 @@ export default {
   duplicatesDeletedDetail: "These copies were deleted from _Duplicates, so there is nothing to put back.",
   "foundElsewhere.one": "{things} was found elsewhere and will be restored from there",
   "foundElsewhere.other": "{things} were found elsewhere and will be restored from there",
-  "movedByLaterSort.one": "{things} was moved by a later sort",
-  "movedByLaterSort.other": "{things} were moved by a later sort",
+  "movedByLaterSort.one": "{things} was moved by a later change",
+  "movedByLaterSort.other": "{things} were moved by a later change",
   movedExplanation:
-    "These files were reorganized by a newer sort. Choose what to do with all of them, or expand to decide per file.",
+    "A newer change has moved these. Choose what to do with all of them, or expand to decide per file.",
   revertAll: "Revert all",
   skipAll: "Skip all",
   showDetails: "Show details ({count})",
@@ -145,8 +145,8 @@ export default {
   statSkipped: "skipped",
   statFailed: "failed",
   statDirsRemoved: "empty folders removed",
-  "filesTraced.one": "{count} file came back from where a later sort had put it.",
-  "filesTraced.other": "{count} files came back from where later sorts had put them.",
+  "filesTraced.one": "{count} file came back from where a later change had put it.",
+  "filesTraced.other": "{count} files came back from where later changes had put them.",
   "duplicatesAlreadyDeleted.one":
     "{count} copy was already deleted from _Duplicates, so there was nothing to put back.",
   "duplicatesAlreadyDeleted.other":
