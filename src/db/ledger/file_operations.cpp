@@ -1,12 +1,11 @@
 #include "db/ledger/file_operations.h"
 
-#include <sqlite3.h>
+#include <fmt/format.h>
 
 #include <algorithm>
 #include <set>
 
 #include "base/clock.h"
-#include "base/log.h"
 #include "base/paths.h"
 #include "db/ledger/ledger_rows.h"
 #include "db/ledger/ledger_words.h"
@@ -27,11 +26,6 @@ std::string select_found(std::string_view condition) {
         FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
         WHERE {} ORDER BY o.created_at DESC)sql",
       kOperationColumns, condition);
-}
-
-bool is_refused_row(const DatabaseError& error) {
-  constexpr int kPrimaryCode = 0xff;
-  return (error.code & kPrimaryCode) == SQLITE_CONSTRAINT;
 }
 
 }  // namespace
@@ -102,30 +96,6 @@ void insert_file_operation(const Connection& db, std::string_view session_id, st
       operation.id, session_id, operation.file_name, ledger_path(operation.source_path),
       ledger_path(operation.target_path), operation.rename_to, kind, stored_now(), operation.file_size,
       operation.file_hash, operation.identity, operation.rule_steps);
-}
-
-int64_t insert_file_operations(const Connection& db, std::string_view session_id, std::string_view kind,
-                               const std::vector<PendingFileOperation>& operations) {
-  if (operations.empty()) return 0;
-  try {
-    return db.transaction([&] {
-      int64_t stored = 0;
-      for (const PendingFileOperation& operation : operations) {
-        try {
-          insert_file_operation(db, session_id, kind, operation);
-          ++stored;
-        } catch (const DatabaseError& error) {
-          // Anything else, such as a full disk, may have ended the transaction: then no row counts as stored.
-          if (!is_refused_row(error)) throw;
-          log_warn("file_operations insert failed for {}: {}", operation.source_path, error.what());
-        }
-      }
-      return stored;
-    });
-  } catch (const DatabaseError& error) {
-    log_warn("None of {} file_operations rows could be stored: {}", operations.size(), error.what());
-    return 0;
-  }
 }
 
 void take_back_file_operations(const Connection& db, const std::vector<std::string>& ids) {

@@ -34,9 +34,6 @@ struct PendingFileOperation {
 // Each row gets a time of its own, later than all before it.
 void insert_file_operation(const Connection& db, std::string_view session_id, std::string_view kind,
                            const PendingFileOperation& operation);
-// Answers how many rows are stored: one that the ledger refuses is left out, the others are stored together.
-int64_t insert_file_operations(const Connection& db, std::string_view session_id, std::string_view kind,
-                               const std::vector<PendingFileOperation>& operations);
 
 // Rows are written before their files move. These two are for moves that have not happened: one that won't,
 // and one that leads to another place than planned.

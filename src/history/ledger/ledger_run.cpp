@@ -418,44 +418,46 @@ void LedgerRun::refuse_drives_away(Group& group) {
 void LedgerRun::write_ahead(Group& group) {
   give_up_waiting_rows();  // Of a call that was stopped.
   refuse_drives_away(group);
-  std::vector<PendingFileOperation> operations;
   std::vector<fs::path> files;  // One of each folder.
   std::vector<std::string> folders;
   std::unordered_set<std::string_view> seen;
   const auto is_first_in_folder = [&](const fs::path& file) {
     return seen.insert(std::string_view(file.native()).substr(0, file.native().rfind('/'))).second;
   };
-  operations.reserve(group.rows.size());
+  const Row* first = nullptr;
   for (const Row& row : group.rows) {
     if (row.result) continue;
-    operations.push_back(row.operation);
+    if (!first) first = &row;
     if (is_first_in_folder(row.move.from)) files.push_back(row.move.from);
     if (!is_first_in_folder(row.target)) continue;
     files.push_back(row.target);
     if (folder_.empty()) note_again(row.target.parent_path());
     for (const fs::path& missing : missing_folders(row.target.parent_path())) folders.push_back(missing);
   }
-  if (operations.empty()) return;
+  if (!first) return;
   try {
     RenamedFolders renamed = find_renamed_folders(db_, files);
     for (auto& [_, identity] : renamed) identity = note_of("", identity);
     meet_folders(files, renamed);
     renamed.merge(made_again_);  // A kill may come before the end.
     renamed.merge(known_folders_);
-    if (!bookmark_.is_put()) bookmark_.put(operations.front().id, Bookmark::Move::kWaits);
+    if (!bookmark_.is_put()) bookmark_.put(first->operation.id, Bookmark::Move::kWaits);
     Connection open(db_);
     open.transaction([&] {
       take_back_file_operations(open, stale_rows_);
       record_created_folders(open, id_, folders);
       record_renamed_folders(open, id_, std::move(renamed));
       const bool is_folder_move = group.rows.back().is_folder && operation_ == "move";
-      const int64_t stored =
-          insert_file_operations(open, id_, is_folder_move ? "folder_move" : operation_, operations);
-      if (stored != std::ssize(operations)) throw ProgramError("its rows were refused");
+      for (const Row& row : group.rows) {
+        if (!row.result)
+          insert_file_operation(open, id_, is_folder_move ? "folder_move" : operation_, row.operation);
+      }
     });
     stale_rows_.clear();
     recorded_folders_.insert(folders.begin(), folders.end());
-    for (const PendingFileOperation& operation : operations) waiting_rows_.insert(operation.id);
+    for (const Row& row : group.rows) {
+      if (!row.result) waiting_rows_.insert(row.operation.id);
+    }
   } catch (const Error& error) {
     for (Row& row : group.rows) {
       if (!row.result) row.result = not_recorded(row.move, error);
@@ -533,8 +535,8 @@ std::optional<LedgerMoveResult> LedgerRun::carry_out(Row& row, const Group& grou
     return failed(not_recorded(move, error));
   }
   waiting_rows_.erase(row.operation.id);
-  moved_.push_back({move.from, row.target, row.is_folder});
-  return LedgerMoveResult{State::kMoved, row.target};
+  moved_.push_back({move.from.native(), row.target.native(), row.is_folder});
+  return LedgerMoveResult{State::kMoved, std::move(row.target)};
 }
 
 std::optional<std::string> LedgerRun::missing_lasting_folder(const fs::path& folder) const {
@@ -670,9 +672,7 @@ void LedgerRun::write_end(const Summary& summary, std::optional<int64_t> files, 
     } else {
       add_session_counts(open, id_, files.value_or(summary.moved), std::ssize(summary.created_folders),
                          summary.duration_ms);
-      const auto was_moved_before = [&](const MovedItem& item) {
-        return has_moved_to(open, id_, item.from.native());
-      };
+      const auto was_moved_before = [&](const MovedItem& item) { return has_moved_to(open, id_, item.from); };
       if (kind_ == Kind::kContinued && std::ranges::any_of(moved_, was_moved_before))
         recount_session_files(open, id_);
       if (is_part_) reopen_completed_session(open, id_);

@@ -1,7 +1,6 @@
 #include "history/ledger/moved_items.h"
 
 #include <algorithm>
-#include <string>
 #include <unordered_map>
 
 #include "base/clock.h"
@@ -19,18 +18,17 @@ constexpr size_t kAtOnce = 1000;
 using KnownFolders = std::unordered_map<std::string, bool>;
 
 void follow(const Connection& db, const MovedItem& item, std::string_view now, KnownFolders& known) {
-  const std::string& from = item.from.native();
-  const std::string& to = item.to.native();
-  if (item.is_folder) {
+  const auto& [from, to, is_folder] = item;
+  if (is_folder) {
     rekey_folder_in_index(db, from, to, now);
     return known.clear();
   }
-  const auto [folder, is_new] = known.try_emplace(item.from.parent_path());
+  const auto [folder, is_new] = known.try_emplace(from.substr(0, from.rfind('/')));
   if (is_new) folder->second = knows_paths_below(db, folder->first);
   if (!folder->second) return;
   rekey_file_in_graph(db, from, to, now);
   rename_indexed_path(db, from, to);
-  known[item.to.parent_path()] = true;
+  known[to.substr(0, to.rfind('/'))] = true;
 }
 
 }  // namespace

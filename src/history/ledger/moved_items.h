@@ -1,7 +1,7 @@
 // What the program remembers about a file follows it to its new place.
 #pragma once
 
-#include <filesystem>
+#include <string>
 #include <vector>
 
 #include "db/engine/database.h"
@@ -9,8 +9,8 @@
 namespace quorva {
 
 struct MovedItem {
-  std::filesystem::path from;
-  std::filesystem::path to;
+  std::string from;
+  std::string to;
   bool is_folder = false;
 };
 

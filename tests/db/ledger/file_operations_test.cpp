@@ -31,17 +31,6 @@ PendingFileOperation pending(const std::string& id) {
   return {.id = id, .file_name = id, .source_path = "/t/" + id, .target_path = "/t/x/" + id};
 }
 
-TEST_F(FileOperations, OneRefusedRowCostsOnlyItself) {
-  create_in_progress_session(db, "s", "/t", {});
-  EXPECT_EQ(insert_file_operations(db, "s", "move", {pending("a"), pending("a"), pending("b")}), 2);
-  EXPECT_EQ(insert_file_operations(db, "no such session", "move", {pending("c")}), 0);
-  EXPECT_EQ(insert_file_operations(db, "s", "move", {}), 0);
-
-  const std::vector<FileOperation> stored = list_session_operations(db, "s");
-  ASSERT_THAT(ids(stored), ElementsAre("a", "b"));
-  EXPECT_LT(stored[0].created_at, stored[1].created_at);  // Or a file could not be followed through both.
-}
-
 TEST_F(FileOperations, ComeInTheOrderOfTheirTimesAlsoWhenTheClockWasWrong) {
   for (const char* name : {"a", "b", "c"})
     record("s", "/t/" + std::string(name), "/t/x/" + std::string(name));
@@ -50,25 +39,14 @@ TEST_F(FileOperations, ComeInTheOrderOfTheirTimesAlsoWhenTheClockWasWrong) {
     each_operation(db, [&](FileOperation operation) { operations.push_back(std::move(operation)); });
     return ids(operations);
   };
-  EXPECT_THAT(ids(list_session_operations(db, "s")), ElementsAre("op1", "op2", "op3"));
+  const std::vector<FileOperation> stored = list_session_operations(db, "s");
+  EXPECT_THAT(ids(stored), ElementsAre("op1", "op2", "op3"));
+  EXPECT_LT(stored[0].created_at, stored[1].created_at);  // Or a file could not be followed through both.
   EXPECT_THAT(all(), ElementsAre("op1", "op2", "op3"));
 
   Connection(db).run("UPDATE file_operations SET created_at = '2099-01-01T00:00:00+00:00' WHERE id <> 'op3'");
   EXPECT_THAT(ids(list_session_operations(db, "s")), ElementsAre("op3", "op1", "op2"));
   EXPECT_THAT(all(), ElementsAre("op3", "op1", "op2"));
-}
-
-TEST_F(FileOperations, ABatchThatCannotBeCommittedCountsAsNothing) {
-  create_in_progress_session(db, "s", "/t", {});
-  // Lets the missing session be noticed only when the transaction ends.
-  Connection(db).batch("PRAGMA defer_foreign_keys = ON");
-  EXPECT_EQ(insert_file_operations(db, "no such session", "move", {pending("a"), pending("b")}), 0);
-
-  Connection(db).batch("PRAGMA defer_foreign_keys = OFF");
-  EXPECT_EQ(insert_file_operations(db, "s", "move", {pending("c")}), 1);  // No transaction was left open.
-  auto other = Database::open(sandbox_ / "quorva.db", {});
-  EXPECT_THAT(ids(list_session_operations(other, "s")), ElementsAre("c"));
-  EXPECT_FALSE(Connection(other).exists("SELECT 1 FROM file_operations WHERE session_id <> 's'"));
 }
 
 TEST_F(FileOperations, ASingleRowThatIsRefusedIsAnError) {

@@ -781,21 +781,13 @@ TEST_F(PreviewTest, FoldersComeWithNamesOfFilesThatAnEarlierSortHasPutThere) {
     home.write(std::string("Downloads/") + place, "");
   std::filesystem::remove(home / "Downloads/Mine/May/gone.pdf");
   create_in_progress_session(db, "s", folder, std::nullopt);
-  insert_file_operations(db, "s", "move",
-                         {{.id = "1",
-                           .file_name = "payslip.pdf",
-                           .source_path = folder + "/payslip.pdf",
-                           .target_path = folder + "/Mine/May/payslip.pdf",
-                           .rename_to = {},
-                           .file_size = {},
-                           .file_hash = {}},
-                          {.id = "2",
-                           .file_name = "gone.pdf",
-                           .source_path = folder + "/gone.pdf",
-                           .target_path = folder + "/Mine/May/gone.pdf",
-                           .rename_to = {},
-                           .file_size = {},
-                           .file_hash = {}}});
+  for (const std::string name : {"payslip.pdf", "gone.pdf"}) {
+    insert_file_operation(db, "s", "move",
+                          {.id = name,
+                           .file_name = name,
+                           .source_path = folder + "/" + name,
+                           .target_path = folder + "/Mine/May/" + name});
+  }
   request.base_path = folder;
   add_files(1);
   play({"return plan(files.map((file) => row(file)))"});
