@@ -97,6 +97,7 @@ std::string kg_path::key(std::string_view path) {
 
 std::vector<PathPart> path_parts(std::string_view path) {
   std::vector<PathPart> parts;
+  parts.reserve(std::ranges::count(path, '/') + 1);
   if (is_native(path)) {
     parts.push_back({Kind::kRoot, "/"});
     add_names(parts, path, 1, "/");
@@ -126,6 +127,7 @@ std::string_view search_name(std::string_view path) {
 std::vector<std::string_view> folder_ancestors(std::string_view path) {
   std::vector<PathPart> parts = path_parts(path);
   std::vector<std::string_view> ancestors;
+  ancestors.reserve(std::min(parts.size(), kMostAncestors));
   if (!parts.empty()) parts.pop_back();
   for (; !parts.empty() && ancestors.size() < kMostAncestors; parts.pop_back()) {
     const auto& [kind, name] = parts.back();

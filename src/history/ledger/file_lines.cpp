@@ -145,10 +145,9 @@ int FileLines::add(Step step, std::optional<Item> item) {
   step.from_folder = from.folder;
   session.steps.push_back(number);
   session.count_standing += step.by == By::kRun && !step.undone;
-  if (!session.made_again.empty()) {
-    const std::vector<std::string_view> around = folder_ancestors(step.to);
-    for (const std::string_view folder : around | std::views::reverse) put_made_again(session, folder);
-  }
+  std::vector<std::string_view> may_be_new;
+  if (!session.made_again.empty()) may_be_new = folder_ancestors(step.to);
+  for (const std::string_view folder : may_be_new | std::views::reverse) put_made_again(session, folder);
   if (step.by != By::kRun) let_removed_come_back(session, step);
   note_folders(session, step);
   const size_t known = things_.size();
@@ -161,7 +160,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
                                      .created_at = step.created_at,
                                      .made_after = session.last_row_at});
   }
-  for (const std::string_view folder : folder_ancestors(step.to)) {
+  for (const std::string_view folder : may_be_new) {
     const auto made = session.made_again.extract(std::string(folder));
     const Item item = made ? folder_at(folder) : kRoot;  // Else one is elsewhere that had its place.
     if (made && (!things_[item].identity || things_[item].removed)) see_folder(item, made.mapped());
