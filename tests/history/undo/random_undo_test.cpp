@@ -264,7 +264,7 @@ class RandomUndoTest : public UndoTestBase {
       const bool is_own = own != own_.end() && own->second == first && home_of(first) != first;
       const auto there = own_.find(identity.value_or(""));
       const bool is_taken = identity && (there == own_.end() || there->second != first);
-      if (is_own && is_taken) have_first_names_.insert(first);
+      if (is_own && is_taken && !was_moved(first)) have_first_names_.insert(first);
     }
   }
   bool has_first_name(const std::string& place) const {
