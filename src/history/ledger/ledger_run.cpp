@@ -577,7 +577,9 @@ void LedgerRun::make_folders_again(const FolderRights& folders, const RenamedFol
   }
   for (const auto& [folder, identity] : before) {
     const auto made = made_again_.find(folder);
-    if (made != made_again_.end()) made->second.append(kInPlaceOf).append(identity);
+    if (made == made_again_.end()) continue;
+    std::string& note = made->second;
+    note.insert(std::min(note.find(kSince), note.size()), std::string(kInPlaceOf) + identity);
   }
 }
 
@@ -610,6 +612,12 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
 // For what is put there: a run had perhaps met or removed one before, and the person has made another one.
 void LedgerRun::note_again(const fs::path& folder) {
   if (const auto identity = identity_of(folder)) made_again_.emplace(folder, note_of(kMadeAgain, *identity));
+}
+
+void LedgerRun::begin_anew() {
+  remove_stale_rows();
+  record_renamed_folders(db_, id_, std::exchange(made_again_, {}));
+  since_ = stored_now();
 }
 
 void LedgerRun::give_up_waiting_rows() {

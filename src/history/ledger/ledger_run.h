@@ -135,8 +135,9 @@ class LedgerRun {
   // Does the work that comes before these moves, such as their backup. Meanwhile the first ones are planned.
   void plan_during(const std::function<void()>& work, const std::vector<LedgerMove>& moves, const Run& run);
 
-  // Rows of what did not move, which else go before the next move: for whoever reads the ledger until then.
-  void remove_stale_rows();
+  // The person has moved something meanwhile, so folders of the same names may be others from now on. Whoever
+  // reads the ledger then finds no row of what did not move.
+  void begin_anew();
 
   // Folders of the person go when the run has left them empty. Answers how many went. Their undo first makes
   // them again with the rights that they had.
@@ -183,6 +184,7 @@ class LedgerRun {
   void note_again(const std::filesystem::path& folder);
   std::string note_of(std::string_view kind, const std::string& identity) const;
   void give_up_waiting_rows();
+  void remove_stale_rows();
   Summary end(std::optional<int64_t> files, bool is_whole);
   void write_end(const Summary& summary, std::optional<int64_t> files, bool is_whole);
 
@@ -193,7 +195,7 @@ class LedgerRun {
   const std::filesystem::path folder_;  // None for what puts files back.
   std::vector<std::string> lasting_folders_;
   bool is_part_ = false;
-  std::string since_;                   // When it went on with an entry.
+  std::string since_;                   // When it went on with an entry, or has begun anew.
   std::unique_ptr<Group> first_group_;  // Planned before `move_all` is called.
   const SteadyTime started_;
   bool open_ = true;

@@ -267,9 +267,16 @@ void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
   std::vector<std::string> standing;
   for (const FileOperation& row : rows) {
     const int own = lines.find(row.id).value();
+    // A person may have given the name of its home to another folder just when it moved.
+    const bool is_in_other =
+        lines.target(own) != row.target_path && row.identity && identity_of(row.target_path) == row.identity;
+    if (is_in_other) continue;
     std::ranges::copy(lines.settled_by(own), std::back_inserter(steps));
-    if (row.operation_type != "revert_move") continue;  // Which may lead to where an undone run had put it.
-    for (const int step : lines.led_to(own)) standing.push_back(lines.at(step).id);
+    for (const int step : lines.led_to(own)) {
+      std::erase(steps, step);  // It was taken back out of there.
+      // And this may lead to where an undone run had put it.
+      if (row.operation_type == "revert_move") standing.push_back(lines.at(step).id);
+    }
   }
   std::vector<std::string> settled;
   for (const int step : steps) settled.push_back(lines.at(step).id);

@@ -71,7 +71,7 @@ UndoResult Undoing::put_back(LedgerRun& ledger) {
       marks_.store();
       if (is_all_done || context_.run.stopped()) break;
       surprises += left_out_.size() == left_out;
-      ledger.remove_stale_rows();
+      ledger.begin_anew();
       look_anew();
     }
   } catch (...) {

@@ -405,6 +405,37 @@ TEST_F(UndoingTest, WheneverAPersonLetsTwoHomesChangeNamesEachFileComesToItsOwn)
   }
 }
 
+// It takes a file back out of the wrong home then.
+TEST_F(UndoingTest, AKillAfterTwoHomesChangedNamesLeavesNoFileInTheWrongOne) {
+  bool came = true;
+  for (int step = 1; came; ++step) {
+    bool died = true;
+    for (int after = 1; died; ++after) {
+      SCOPED_TRACE(testing::PrintToString(std::pair(step, after)));
+      fs::remove_all(folder);
+      for (const char* file : {"A/x", "A/y", "A/z", "B/x", "B/y"}) put(file, file);
+      sort({{"A/x", "C/x"}, {"B/x", "D/x"}});
+      died = dies_at(0, {}, [&] {
+        const auto own = Database::open(sandbox_ / "quorva.db", {});
+        std::optional<DiskTrouble> death;
+        const DiskTrouble change(step, [&] {
+          for (const auto& [from, to] : Moves{{"A", "t"}, {"B", "A"}, {"t", "B"}})
+            fs::rename(folder / from, folder / to);
+          death.emplace(DiskKind(), after);
+        });
+        UndoContext context = undo_search_roots({}, {});
+        restore_everything_sweep(*own, {}, context);
+      });
+      came = fs::exists(folder / "B/z");
+      if (!came) break;
+      start_again();
+      UndoContext context = undo_search_roots({}, {});
+      restore_everything_sweep(*db, {}, context);
+      EXPECT_THAT(tree(), ElementsAre("A/x: B/x", "A/y: B/y", "B/x: A/x", "B/y: A/y", "B/z: A/z"));
+    }
+  }
+}
+
 // Many pairs step aside together.
 TEST_F(UndoingTest, AKillLeavesNoneOfManyFilesThatChangePlacesAside) {
   for (int step = 1;; ++step) {
