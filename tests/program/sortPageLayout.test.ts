@@ -92,8 +92,9 @@ test("the live feed of a fast, large plan shows rows in every frame", async () =
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       const box = document.querySelector(".feed")?.getBoundingClientRect();
       if (!box) continue;
+      // Not between two rows, as the newest one slides in.
       const isFilled = document
-        .elementFromPoint(box.x + 40, box.y + box.height / 2)
+        .elementFromPoint(box.x + 40, box.y + box.height / 2 - 4)
         ?.closest("[role=listitem]");
       ++frames[isFilled ? "filled" : "empty"];
     }
