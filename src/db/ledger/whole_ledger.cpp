@@ -121,6 +121,18 @@ void follow_folder_in_ledger(const Connection& db, const std::string& from, cons
   }
 }
 
+void follow_copy_in_ledger(const Connection& db, const std::string& folder, const std::string& copy) {
+  db.run("UPDATE file_operations SET identity = ?2 WHERE identity = ?1", folder, copy);
+  db.run(  // A note may have several lines, and an identity begins a line or a word.
+      R"sql(
+        UPDATE sort_sessions SET renamed_folders =
+          (SELECT json_group_object(key, substr(
+             replace(replace(' ' || value, ' ' || ?1, ' ' || ?2), char(10) || ?1, char(10) || ?2), 2))
+           FROM json_each(renamed_folders))
+        WHERE instr(renamed_folders, ?1))sql",
+      folder, copy);
+}
+
 void forget_sorted_folder(const Connection& db, std::string_view folder) {
   db.run(
       R"sql(

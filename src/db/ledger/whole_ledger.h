@@ -40,6 +40,8 @@ void set_identity(const Connection& db, std::string_view operation, std::string_
 
 // All that the ledger tells of the folder and what lies in it, as though it had always been at its new place.
 void follow_folder_in_ledger(const Connection& db, const std::string& from, const std::string& to);
+// All that the ledger tells of the folder with this identity, as though its copy had always been that folder.
+void follow_copy_in_ledger(const Connection& db, const std::string& folder, const std::string& copy);
 // For a run that has worked in a folder of which there is a copy now, as on another disk. What lies there is
 // another file, too.
 void forget_sorted_folder(const Connection& db, std::string_view folder);

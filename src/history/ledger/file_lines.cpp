@@ -35,14 +35,15 @@ FileLines FileLines::read(Database& db, const FoundFolders& found) {
   const FolderNames names = FolderNames::read(db, found);
   AllRenamed renamed;
   for (int round = 1;; ++round) {
-    FileLines lines = read(db, names, renamed);
+    FileLines lines = read(db, names, found, renamed);
     lines.find_renamed_folders(db, found);
     if (lines.renamed_.size() == renamed.size() || round == kMostRounds) return lines;
     renamed = std::move(lines.renamed_);
   }
 }
 
-FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRenamed renamed) {
+FileLines FileLines::read(const Connection& db, const FolderNames& names, const FoundFolders& found,
+                          AllRenamed renamed) {
   FileLines lines;
   lines.renamed_ = std::move(renamed);
   lines.names_ = names;
@@ -58,9 +59,11 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRen
     for (const auto& [folder, text] : session.renamed_folders) {
       for (const std::string_view note : split(text, '\n')) {
         const size_t mark = note.find_first_of("0123456789"), since = note.find(kSince);
+        const size_t end = std::min(since, note.find(kInPlaceOf));
+        std::string identity = found.now(std::string(note.substr(mark, end - mark)));
+        if (end < since) identity += note.substr(end, since - end);
         notes.emplace(since == note.npos ? "" : note.substr(since + kSince.size()),
-                      Note{names.one_for_all(folder), std::string(note.substr(mark, since - mark)),
-                           note.starts_with(kMadeAgain)});
+                      Note{names.one_for_all(folder), std::move(identity), note.starts_with(kMadeAgain)});
       }
     }
     Session& own = lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
@@ -97,6 +100,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRen
       lines.see_empty_ones(*undos.begin()->second);
     const bool is_undo = row.operation_type == "undo_move";
     const bool is_revert = row.operation_type == "revert_move";
+    const std::string identity = found.now(row.identity.value_or(""));
     lines.add({.id = std::move(row.id),
                .session = row.session_id,
                .by = is_undo     ? By::kUndo
@@ -112,7 +116,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, AllRen
                .hash = std::move(row.file_hash).value_or(""),
                .name = std::move(row.file_name),
                .created_at = std::move(row.created_at),
-               .identity = row.identity ? *row.identity : std::string_view()});
+               .identity = identity});
   });
   for (const auto& [_, undo] : undos) lines.see_empty_ones(*undo);
   for (const auto& [last, since] : lines.renamed_) {
@@ -354,7 +358,8 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {
       if (things_[outer].identity) root = path(outer);
     }
-    lost_folders_[identity] = {place, root, was_removed};
+    const std::string since = steps_.empty() ? "" : steps_[std::clamp(seen.step, 0, count() - 1)].created_at;
+    lost_folders_[identity] = {place, root, since, was_removed};
   }
   for (auto& [renamed, since] : renamed_) {
     const auto seen = last_seen_.find(renamed.identity);

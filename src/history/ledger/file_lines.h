@@ -64,7 +64,7 @@ class FileLines {
     bool is_set_aside = false;  // As a duplicate.
     bool undone = false;        // Of runs alone: only their steps stand or are settled.
     std::optional<int64_t> size = {};
-    std::string hash = {};  // Empty when it isn't known. So is the identity.
+    std::string hash = {};  // Empty when it isn't known. So is the identity. Of folders see folder_sample.h.
     std::string name = {};  // Of the file, also while it waits as "taxes (moving)".
     std::string created_at = {};
     std::string_view identity = {};  // See identity.h. Not kept.
@@ -130,9 +130,10 @@ class FileLines {
   const FolderNames& names() const { return names_; }
   // Folders that are somewhere else, if they are anywhere, by their identities.
   struct LostFolder {
-    std::string place = {};    // Where it should be.
-    std::string root = {};     // In which it is looked for. Without one it is everywhere.
-    bool may_be_gone = false;  // A run was to remove it if it was empty.
+    std::string place = {};      // Where it should be.
+    std::string root = {};       // In which it is looked for. Without one it is everywhere.
+    std::string last_seen = {};  // When a run has met or moved it.
+    bool may_be_gone = false;    // A run was to remove it if it was empty.
   };
   const std::map<std::string, LostFolder>& lost_folders() const { return lost_folders_; }
 
@@ -238,7 +239,8 @@ class FileLines {
   };
   // Since when another one has the old place of each, if one does.
   using AllRenamed = std::map<Renamed, std::string>;
-  static FileLines read(const Connection& db, const FolderNames& names, AllRenamed renamed);
+  static FileLines read(const Connection& db, const FolderNames& names, const FoundFolders& found,
+                        AllRenamed renamed);
   static void take_notes(Session& session, const std::string& time);
   void meet_folders(Session& session, const Step& step);
   void meet_folder(Session& session, std::string_view path);

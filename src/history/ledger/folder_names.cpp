@@ -35,6 +35,7 @@ FolderNames::FolderNames(Sorted sorted, const std::vector<std::string>& places_o
   for (auto& [folder, identity] : sorted) {
     if (!folder.starts_with('/')) continue;
     while (folder.size() > 1 && folder.ends_with('/')) folder.pop_back();
+    identity = found.now(identity);
     if (!identity.empty() && !was_moved(folder)) {
       const auto now = find_folder(folder, identity, found, listed);
       if (!now) lost_.emplace(folder, identity);

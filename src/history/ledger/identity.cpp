@@ -50,8 +50,8 @@ std::optional<fs::path> find_folder(const fs::path& place, const std::string& id
     if (const auto own = identity_of(folder)) beside->second.emplace(*own, folder);
   }
   if (const auto same = beside->second.find(identity); same != beside->second.end()) return same->second;
-  const auto elsewhere = found.find(identity);
-  if (elsewhere != found.end() && identity_of(elsewhere->second) == identity) return elsewhere->second;
+  const auto elsewhere = found.places.find(identity);
+  if (elsewhere != found.places.end() && identity_of(elsewhere->second) == identity) return elsewhere->second;
   return std::nullopt;
 }
 

@@ -28,10 +28,19 @@ bool was_born_before(const std::string& identity, const std::string& time);
 
 std::optional<WallTime> folder_birth(const std::filesystem::path& folder);
 
-// Where folders were found that lie elsewhere by now, by their identity.
-using FoundFolders = std::map<std::string, std::string>;
+struct FoundFolders {
+  std::map<std::string, std::string> places = {};  // Of those that lie elsewhere by now, by their identity.
+  // The identities of copies, by those of the folders that are gone. For the ledger, each copy is its folder.
+  std::map<std::string, std::string> copies = {};
+
+  const std::string& now(const std::string& identity) const {
+    const auto copy = copies.find(identity);
+    return copy == copies.end() ? identity : copy->second;
+  }
+};
 // What lies in folders, each with the same path below it: many may be looked for there.
-using FoldersBeside = std::map<std::pair<std::filesystem::path, std::filesystem::path>, FoundFolders>;
+using FoldersBeside =
+    std::map<std::pair<std::filesystem::path, std::filesystem::path>, std::map<std::string, std::string>>;
 // Where that folder lies now: there, or under another name beside it. Or the folder around it has another
 // name. Or where it was found before.
 std::optional<std::filesystem::path> find_folder(const std::filesystem::path& place,

@@ -22,6 +22,7 @@
 #include "files/paths/file_paths.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/empty_folders.h"
+#include "history/ledger/folder_sample.h"
 #include "history/ledger/identity.h"
 #include "os/file_facts.h"
 #include "os/remove.h"
@@ -336,6 +337,7 @@ void LedgerRun::take_fingerprints(Group& group, const Run& run) {
   constexpr size_t kThreads = 4;
   const auto take_fingerprint = [&](size_t i) {
     Row& row = group.rows[i];
+    if (row.is_folder && !row.result) row.operation.file_hash = text_of(sample_folder(row.move.from));
     if (row.result || !row.operation.file_size || row.operation.file_hash) return;
     if (run.stopped() && !row.move.goes_along) return;
     if (const auto fingerprint = file_content_fingerprint(row.move.from)) {

@@ -43,7 +43,7 @@ Moved has_moved(const FileOperation& row) {
   if (!source) return target ? Moved::kYes : Moved::kUnknown;
   const bool is_another = row.identity && identity_of(row.source_path) != row.identity;
   // A folder, or what can't be read.
-  if (!row.file_hash)
+  if (!row.file_size || !row.file_hash)
     return is_another || (target && !is_placeholder(row.target_path)) ? Moved::kYes : Moved::kNo;
   const auto fingerprint = file_content_fingerprint(row.source_path);
   const bool is_the_same = !is_another && fingerprint && fingerprint->hash == row.file_hash &&
@@ -95,7 +95,7 @@ FoundFolders find_folders(fs::path near) {
   FoundFolders found;
   walk(near, {}, [&, started = steady_now()](const WalkEntry& entry) {
     const auto identity = entry.kind == FileKind::kFolder ? identity_of(entry.path) : std::nullopt;
-    if (identity) found.emplace(*identity, entry.path);
+    if (identity) found.places.emplace(*identity, entry.path);
     return steady_now() - started < kLongest ? WalkStep::kOn : WalkStep::kStop;
   });
   return found;

@@ -17,6 +17,7 @@
 #include "history/ledger/identity.h"
 #include "history/ledger/ledger_run.h"
 #include "history/ledger/linked_folder.h"
+#include "history/undo/copied_folders.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "history/way_back/after_undo.h"
@@ -143,7 +144,7 @@ std::optional<FileLines::Visit> find_visit(const FileLines& lines, const std::st
 // The ledger, after a look for the folder to which the file shall go back: a person may have dragged it
 // elsewhere.
 FileLines read_lines(Database& db, const std::string& file, const std::string& place,
-                     const WatchedFolders& spaces, const Run& run) {
+                     const WatchedFolders& spaces, const Run& run, bool is_check) {
   UndoContext context = undo_search_roots(run, spaces);
   context.lines = FileLines::read(db);
   if (const auto item = find_item(*context.lines, file)) {
@@ -151,8 +152,9 @@ FileLines read_lines(Database& db, const std::string& file, const std::string& p
   }
   const auto visit = find_visit(*context.lines, file, place);
   const auto is_around = [&](const std::string& folder) { return visit && is_within(visit->place, folder); };
-  if (find_lost_folders(db, context, is_around)) return FileLines::read(db, context.found_folders);
-  return std::move(*context.lines);
+  if (!find_lost_folders(db, context, is_around)) return std::move(*context.lines);
+  if (!is_check) keep_copies(db, context.found_folders);
+  return FileLines::read(db, context.found_folders);
 }
 
 // Nothing when the file shall stay. Its companions go to the same name.
@@ -228,7 +230,7 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   result.file_exists = file_facts(current_path).has_value();
   if (result.file_exists && require_unchanged) result.change_detail = check_file_unchanged(db, current_path);
   if (result.change_detail) result.warnings.push_back(describe(*result.change_detail));
-  const FileLines lines = read_lines(db, current_path, target_path, spaces, {});
+  const FileLines lines = read_lines(db, current_path, target_path, spaces, {}, true);
   const auto visit = find_visit(lines, current_path, target_path);
   const std::string place = visit ? visit->place : target_path;
   if (place != target_path) result.warnings.push_back({kFolderLiesElsewhere, {{"place", place}}});
@@ -261,7 +263,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
     log_warn("Refusing to revert {}: {}", current_path, describe(*change).text);
     throw Error(describe(*change));
   }
-  const FileLines lines = read_lines(db, current_path, target_path, spaces, run);
+  const FileLines lines = read_lines(db, current_path, target_path, spaces, run, false);
   const auto item = find_item(lines, current_path);
   const auto visit = item ? lines.visit(*item, target_path) : std::nullopt;
   if (!visit) throw Error(kHasNotLainThere, {{"file", current_path}, {"place", target_path}});

@@ -17,6 +17,7 @@
 #include "files/paths/skip_rules.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/identity.h"
+#include "history/undo/copied_folders.h"
 #include "history/undo/gone_files.h"
 #include "os/file_facts.h"
 #include "os/folders.h"
@@ -295,12 +296,14 @@ bool find_lost_folders(Database& db, UndoContext& context,
                        const std::function<bool(const std::string& folder)>& is_needed) {
   if (!context.looks_far) return false;
   const std::map<std::string, FileLines::LostFolder> lost = context.lines->lost_folders();
+  std::map<std::string, FileLines::LostFolder> gone;
   std::vector<fs::path> roots;
   bool is_told = false;  // To the person, unless a run may have removed it.
   for (const auto& [identity, folder] : lost) {
     if (context.gone_folders.contains(identity) || !is_needed(folder.place) ||
         is_drive_away(db, folder.place))
       continue;
+    if (!folder.may_be_gone) gone.emplace(identity, folder);  // An undo may have made it anew.
     if (!folder.root.empty()) {
       roots.push_back(folder.root);
       continue;
@@ -319,10 +322,12 @@ bool find_lost_folders(Database& db, UndoContext& context,
   for (const auto& [identity, _] : lost) {  // They may lie in each other.
     const auto found = context.locator.folder_with(identity);
     are_found = are_found || found;
-    if (found) context.found_folders[identity] = *found;
     if (!found) context.gone_folders.insert(identity);
+    if (!found) continue;
+    context.found_folders.places[identity] = *found;
+    gone.erase(identity);
   }
-  return are_found;
+  return find_copies(db, context, gone) || are_found;
 }
 
 namespace {

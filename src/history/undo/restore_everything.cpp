@@ -83,7 +83,8 @@ std::vector<RestorableSession> restorable_sessions(Database& db, const RestoreSc
     return list_restorable_sessions(db, std::nullopt, scope.automations_only);
   });
   if (!scope.folder || scope.folder->empty()) return sessions;
-  const FolderNames names = FolderNames::read(db, {{identity_of(*scope.folder).value_or(""), *scope.folder}});
+  const FolderNames names =
+      FolderNames::read(db, {.places = {{identity_of(*scope.folder).value_or(""), *scope.folder}}});
   const auto real = [&](const std::string& given_folder) {
     const std::string folder = names.one_for_all(given_folder);
     std::error_code error;

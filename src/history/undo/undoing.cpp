@@ -25,6 +25,7 @@
 #include "files/read/fingerprint.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/identity.h"
+#include "history/undo/copied_folders.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
@@ -448,6 +449,7 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
 
 // False when the rest must be decided anew.
 bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& ledger) {
+  keep_copies(db_, context_.found_folders);
   for (const auto& [item, own] : own_) {
     if (ways_.at(newest(own).id).end == End::kDeleted) settle(finding, item);
   }

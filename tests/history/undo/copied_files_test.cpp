@@ -7,6 +7,8 @@
 #include <map>
 #include <random>
 
+#include "history/undo/restore_everything.h"
+#include "history/undo/undo_preflight.h"
 #include "tests/history/undo_test_base.h"
 #include "tests/seeds.h"
 
@@ -82,6 +84,120 @@ TEST_F(CopiedFilesTest, EqualFilesComeHomeOneToOne) {
     EXPECT_THAT(texts(undo(session).errors), ElementsAre());
     undo(aside);
     EXPECT_THAT(files(), ElementsAreArray(then.empty() ? before : then));
+  }
+}
+
+// Plans move whole folders.
+TEST_F(CopiedFilesTest, AMovedFolderIsKnownByWhatItHolds) {
+  const auto replace = [&](const fs::path& each) {
+    copy_by_hand(each, "new");
+    fs::rename(folder / "new", folder / each);
+  };
+  const std::vector<std::string> before = {"Old/a: a", "Old/in/b: b", "Taxes/c: c"};
+  const struct {
+    const char* what;
+    std::function<void()> person;
+    std::vector<std::string> then;
+  } cases[] = {
+      {"at its place", [&] { replace("Taxes/Old"); }, before},
+      {"with more in it",
+       [&] {
+         put("Taxes/Old/d", "d");
+         replace("Taxes/Old");
+       },
+       {"Old/a: a", "Old/d: d", "Old/in/b: b", "Taxes/c: c"}},
+      {"elsewhere", [&] { copy_by_hand("Taxes/Old", "Later/Old"); }, before},
+      {"by another name, which it keeps",
+       [&] { copy_by_hand("Taxes/Old", "Taxes/Older"); },
+       {"Older/a: a", "Older/in/b: b", "Taxes/c: c"}},
+      {"with the folder around it", [&] { replace("Taxes"); }, before},
+      {"with that one, by another name",
+       [&] { copy_by_hand("Taxes", "Money"); },
+       {"Money/c: c", "Old/a: a", "Old/in/b: b"}},
+      {"no copy, but a new folder with files of the same names",
+       [&] {
+         fs::remove_all(folder / "Taxes/Old");
+         put("Taxes/Old/a", "A");
+         put("Taxes/Old/in/b", "B");
+       },
+       {"Taxes/Old/a: A", "Taxes/Old/in/b: B", "Taxes/c: c"}},
+      {"no copy, but an equal folder that was there before",
+       [&] { fs::remove_all(folder / "Taxes/Old"); },
+       {"Taxes/c: c"}},
+  };
+  for (const auto& [what, person, then] : cases) {
+    SCOPED_TRACE(what);
+    fs::remove_all(folder);
+    const bool has_equal = then.size() == 1;
+    for (const char* file : {"a", "in/b"}) {
+      put("Old/" + std::string(file), fs::path(file).filename().native());
+      if (has_equal) put("Taxes/Equal/" + std::string(file), fs::path(file).filename().native());
+    }
+    put("Taxes/c", "c");
+    let_grow_older(folder / "Taxes/c");
+    const std::string session = sort({{"Old", "Taxes/Old"}});
+    person();
+    EXPECT_EQ(undo(session).folders_restored, then.size() < 3 || then[0].starts_with("Taxes") ? 0 : 1);
+    if (has_equal) fs::remove_all(folder / "Taxes/Equal");
+    EXPECT_THAT(files(), ElementsAreArray(then));
+  }
+}
+
+// Nothing tells it from a new one, so it stays.
+TEST_F(CopiedFilesTest, AnEmptyMovedFolderIsKnownByTheFolderAroundIt) {
+  for (const bool is_alone : {true, false}) {
+    fs::remove_all(folder);
+    for (const char* file : {"a", "b"}) put(file, file);
+    fs::create_directories(folder / "Empty");
+    const std::string session = sort({{"Empty", "Sorted/Empty"}, {"a", "Sorted/a"}, {"b", "Sorted/b"}});
+    const fs::path copied = is_alone ? "Sorted/Empty" : "../folder";
+    copy_by_hand(copied, "../new");
+    fs::rename(sandbox_ / "new", (folder / copied).lexically_normal());
+    undo(session);
+    EXPECT_EQ(fs::exists(folder / "Empty"), !is_alone);
+    EXPECT_THAT(files(), ElementsAre("a: a", "b: b"));
+  }
+}
+
+// With all homes and all sorted places. What was never sorted stays with the rest.
+TEST_F(CopiedFilesTest, ARestoredBackupIsPutInOrderAsTheFolderItself) {
+  enum class Way { kNewestFirst, kOldestFirst, kAtOnce };
+  int number = 0;
+  for (const char* name : {"folder", "folder 2"}) {
+    for (const Way way : {Way::kNewestFirst, Way::kOldestFirst, Way::kAtOnce}) {
+      SCOPED_TRACE(fmt::format("as {}, way {}", name, static_cast<int>(way)));
+      db = Database::open(sandbox_ / fmt::format("{}.db", ++number), {});
+      fs::remove_all(folder);
+      for (const char* file : {"one/a", "one/deep/c", "one/b", "two/d", "e", "stays"}) put(file, file);
+      let_grow_older(folder / "stays");
+      const std::vector<std::string> before = tree();
+      std::vector<std::string> runs = {sort({{"one/a", "Docs/a"}, {"e", "Docs/e"}})};
+      LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+      merge.move({.from = folder / "two/d", .to = folder / "one/d"});
+      merge.remove_left_folders({folder / "two"});
+      runs.push_back(merge.close().session_id);
+      runs.push_back(sort({{"one", "Docs/one"}}));
+
+      copy_by_hand("../folder", "../new");
+      fs::rename(sandbox_ / "new", sandbox_ / name);
+      if (way == Way::kNewestFirst) std::ranges::reverse(runs);
+      for (const std::string& run : runs) {
+        if (way == Way::kAtOnce || get_session_status(*db, run) == "undone") continue;
+        UndoContext context = undo_search_roots({}, {});
+        for (const PreflightEntry& entry : preflight_undo_session(*db, run, context).operations)
+          EXPECT_NE(entry.status, PreflightStatus::kMissing) << entry.file_name;
+        EXPECT_THAT(texts(undo(run).errors), ElementsAre());
+      }
+      if (way == Way::kAtOnce) {
+        UndoContext check = undo_search_roots({}, {}), context = undo_search_roots({}, {});
+        const RestorePreview preview = preview_restore_everything_scan(*db, {}, check);
+        EXPECT_EQ(preview.files_ready, preview.files);
+        EXPECT_EQ(restore_everything_sweep(*db, {}, context).files_restored, preview.files);
+      }
+      EXPECT_EQ(fs::exists(folder), folder.filename() == name);
+      if (!fs::exists(folder)) fs::rename(sandbox_ / name, folder);
+      EXPECT_EQ(tree(), before);
+    }
   }
 }
 
