@@ -1492,6 +1492,7 @@ export type InterruptedUndo = {
   label: string;
   folderPath: string;
   restoredSoFar: number;
+  foldersRestored?: number;
   total: number | null;
 };
 

@@ -244,14 +244,18 @@ std::vector<UnfinishedUndo> list_interrupted_undos_by_parent(const Connection& d
 std::optional<UnfinishedRestore> list_interrupted_restore_sessions(const Connection& db,
                                                                    std::string_view since,
                                                                    std::string_view id_prefix) {
-  const auto read = [](const Row& row) { return UnfinishedRestore{row.text(0), row.integer(1)}; };
-  return db.first(fmt::format(R"sql(
-        SELECT created_at, ({}) FROM sort_sessions
+  const auto read = [](const Row& row) {
+    return UnfinishedRestore{
+        .started_at = row.text(0), .put_back = row.integer(1), .folders = row.integer(2)};
+  };
+  return db.first(
+      fmt::format(R"sql(
+        SELECT created_at, ({}), ({}) FROM sort_sessions
         WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id IS NULL
           AND created_at >= ?1 AND substr(id, 1, length(?2)) = ?2
         ORDER BY created_at DESC LIMIT 1)sql",
-                              count_files("sort_sessions.id")),
-                  read, since, id_prefix);
+                  count_files("sort_sessions.id"), count_files("sort_sessions.id", kIsWholeFolder)),
+      read, since, id_prefix);
 }
 
 std::vector<std::string> list_cut_off_sessions(const Connection& db) {

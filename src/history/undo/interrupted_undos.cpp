@@ -69,6 +69,7 @@ std::vector<InterruptedUndo> get_interrupted_undos(Database& db) {
                              .label = "",
                              .folder_path = "",
                              .restored_so_far = restore->put_back,
+                             .folders_restored = restore->folders,
                              .total = {}});
     }
     return interrupted;

@@ -19,6 +19,7 @@ const json::Record InterruptedUndo::record{
     json::field("label", &InterruptedUndo::label),
     json::field("folderPath", &InterruptedUndo::folder_path),
     json::field("restoredSoFar", &InterruptedUndo::restored_so_far),
+    json::field("foldersRestored", &InterruptedUndo::folders_restored).omit_empty(),
     json::field("total", &InterruptedUndo::total),
 };
 

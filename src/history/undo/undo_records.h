@@ -48,7 +48,8 @@ struct InterruptedUndo {
   std::string started_at;
   std::string label;
   std::string folder_path;
-  int64_t restored_so_far = 0;
+  int64_t restored_so_far = 0;  // With whole folders.
+  int64_t folders_restored = 0;
   std::optional<int64_t> total;
   static const json::Record record;
 };

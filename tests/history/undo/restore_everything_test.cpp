@@ -326,6 +326,18 @@ TEST_F(RestoreEverythingTest, AnInterruptedUndoTellsHowManyOfAllFilesAreBack) {
   const InterruptedUndo found = get_interrupted_undos(*db).at(0);
   EXPECT_EQ(found.restored_so_far, 1);
   EXPECT_EQ(found.total, 3);
+
+  put("docs/d", "d");
+  sort({{"docs", "old"}});
+  {
+    LedgerRun cut_off = LedgerRun::restore(*db, folder, 2);
+    cut_off.move({.from = folder / "old", .to = folder / "docs"});
+    cut_off.move({.from = folder / "x/b", .to = folder / "b"});
+  }
+  start_again();
+  const InterruptedUndo all = get_interrupted_undos(*db).back();
+  EXPECT_EQ(all.restored_so_far, 2);
+  EXPECT_EQ(all.folders_restored, 1);
 }
 
 TEST_F(RestoreEverythingTest, AFileComesHomeOutOfAFolderThatHasGoneBackBeforeIt) {

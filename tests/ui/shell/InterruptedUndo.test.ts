@@ -11,7 +11,8 @@ const interrupted = (kind: string, sessionId: string | null, label: string) => (
   sessionId,
   label,
   startedAt: "2026-01-01T00:00:00Z",
-  restoredSoFar: 2,
+  restoredSoFar: 5,
+  foldersRestored: 3,
   total: null,
 });
 
@@ -47,6 +48,7 @@ test("interrupted undos are offered one after the other; each choice does only w
   await screen.findByText(/“Downloads”/);
   await press("Finish undo");
   await screen.findByText(/“Put everything back”/);
+  screen.getByText(/about 2 files and 3 folders\./);
   await press("Open Activity");
 
   expect(screen.queryByRole("dialog")).toBeNull();
