@@ -29,6 +29,8 @@ const json::Record SessionOperation::record{
     "SessionOperation",
     json::flat(&SessionOperation::operation),
     json::field("currentPath", &SessionOperation::current_path).omit_empty(),
+    json::field("whyItStays", &SessionOperation::why_it_stays).omit_empty(),
+    json::phrase_field("whyItStaysPhrase", &SessionOperation::why_it_stays),
 };
 
 const json::Record SessionDetails::record{
@@ -278,6 +280,10 @@ SessionDetails get_session_details(Database& db, const std::string& session_id, 
     for (FileOperation& row : list_moved_things(db, session_id))
       details.operations.push_back({std::move(row)});
     details.operation_count = details.operations.size();
+    std::unordered_map<std::string, Sentence> reasons;
+    for (auto& [row, reason] : why_they_stay(db, session_id))
+      reasons.emplace(std::move(row), std::move(reason));
+    for (SessionOperation& row : details.operations) row.why_it_stays = reasons[row.operation.id];
     if (finds_files) find_files(db, session_id, details.operations);
     return details;
   });

@@ -12,6 +12,7 @@
 #include "db/ledger/file_tracing.h"
 #include "db/ledger/session_history.h"
 #include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva {
 
@@ -28,6 +29,7 @@ SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::o
 struct SessionOperation {
   FileOperation operation;
   std::string current_path = {};  // Of what is back, where it had come to. Only when asked for.
+  Sentence why_it_stays = {};     // As the last undo has told it.
   static const json::Record record;
 };
 struct SessionDetails {

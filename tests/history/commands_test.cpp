@@ -405,6 +405,37 @@ TEST_F(HistoryCommandsTest, AnEntryTellsWhereItsFilesLieByNow) {
               ElementsAre("papers/left"));
 }
 
+TEST_F(HistoryCommandsTest, AnEntryTellsWhyItsFilesStayAsTheUndoDid) {
+  const Moves moves = {{"back", "x/back"},
+                       {"gone", "x/gone"},
+                       {"taken", "x/taken"},
+                       {"away", "x/away"},
+                       {"removed", "x/removed"}};
+  for (const auto& [file, target] : moves) put(file == "removed" ? "removed/in" : file, file);
+  const std::string session = sort(moves);
+  LedgerRun later(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  later.move({.from = folder / "x/removed/in", .to = folder / "y/in"});
+  later.remove_left_folders({folder / "x/removed"});
+  later.close();
+  std::filesystem::remove(folder / "x/gone");
+  put("taken", "new");
+  move_by_hand("x/away", "../away");
+  const auto told = [&] {
+    std::vector<std::string> told;
+    for (const SessionOperation& row : get_session_details(*db, session, true).operations) {
+      if (!row.operation.undone) told.push_back(row.why_it_stays.text);
+    }
+    return told;
+  };
+  EXPECT_THAT(told(), testing::Each("")) << "Nobody has tried.";
+  const std::vector<std::string> errors = texts(undo(session).errors);
+  EXPECT_THAT(told(), testing::UnorderedElementsAreArray(errors));
+  EXPECT_THAT(told(), testing::AllOf(testing::SizeIs(4), testing::Not(testing::Contains(""))));
+  std::filesystem::remove(folder / "taken");
+  undo(session);
+  EXPECT_THAT(told(), testing::SizeIs(3));
+}
+
 TEST_F(HistoryCommandsTest, TheHistoryOfAFileIsFoundAfterThePersonHasRenamedItsFolder) {
   for (const char* file : {"docs/a", "b", "in/c"}) put(file, file);
   sort({{"docs", "old/docs"}, {"b", "new/b"}});

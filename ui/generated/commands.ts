@@ -2077,6 +2077,8 @@ export type SessionOperation = {
   createdAt: string;
   undone: boolean;
   currentPath?: string;
+  whyItStays?: string;
+  whyItStaysPhrase?: SaidPhrase;
 };
 
 export type SetAsideCriteria = {
@@ -3575,6 +3577,7 @@ export const phrases = {
   // Fixed: "This sort has already been fully reversed. All files were moved back to their original locations by a previous undo."
   "undo.fully_reversed": "This sort was already undone. All files are back where they were.",
   "undo.is_an_undo": "This entry is the undo itself, so there is nothing to undo about it. Undoing it would move the files back out to where the sort had put them. Open the sort it reversed instead.",
+  "undo.keeps_new_name": "{folder} keeps its new name: {name}",
   "undo.modified_since": "{file} was modified since sorting",
   // Fixed: "Failed to move {file} -> {place}: {cause}"
   "undo.move_failed": "{cause}",

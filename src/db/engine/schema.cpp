@@ -481,6 +481,8 @@ const std::vector<const char*> kLedgerColumns = {
     "ALTER TABLE file_operations ADD COLUMN file_hash TEXT",
     "ALTER TABLE file_operations ADD COLUMN identity TEXT",
     "ALTER TABLE file_operations ADD COLUMN rule_steps TEXT",
+    "ALTER TABLE file_operations ADD COLUMN why_it_stays TEXT",
+    "ALTER TABLE file_operations ADD COLUMN why_it_stays_phrase TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN session_type TEXT NOT NULL DEFAULT 'sort'",
     "ALTER TABLE sort_sessions ADD COLUMN parent_session_id TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN created_folders TEXT",

@@ -9,6 +9,7 @@
 #include "base/paths.h"
 #include "db/ledger/ledger_rows.h"
 #include "db/ledger/ledger_words.h"
+#include "json/stored_sentence.h"
 
 namespace quorva {
 namespace {
@@ -116,7 +117,7 @@ std::vector<std::string> settle_file_operations(const Connection& db, const std:
     // One statement for all takes half as long as one for each.
     db.each(
         R"sql(
-          UPDATE file_operations SET undone = 1 WHERE id IN (SELECT value FROM json_each(?))
+          UPDATE file_operations SET undone = 1, why_it_stays = NULL WHERE id IN (SELECT value FROM json_each(?))
           RETURNING session_id)sql",
         [&](const Row& row) { sessions.insert(row.text(0)); }, json::to_json_string(ids));
     std::vector<std::string> undone;
@@ -131,6 +132,26 @@ std::vector<std::string> settle_file_operations(const Connection& db, const std:
     }
     return undone;
   });
+}
+
+void note_why_they_stay(const Connection& db, const Reasons& reasons) {
+  db.transaction([&] {
+    for (const auto& [id, reason] : reasons) {
+      db.run("UPDATE file_operations SET why_it_stays = ?2, why_it_stays_phrase = ?3 WHERE id = ?1", id,
+             reason.text, json::stored_phrase(reason));
+    }
+  });
+}
+
+Reasons why_they_stay(const Connection& db, std::string_view session_id) {
+  return db.all(
+      R"sql(
+        SELECT id, why_it_stays, why_it_stays_phrase FROM file_operations
+        WHERE session_id = ? AND why_it_stays IS NOT NULL)sql",
+      [](const Row& row) {
+        return std::pair(row.text(0), json::stored_sentence(row.text(1), row.maybe_text(2)));
+      },
+      session_id);
 }
 
 void let_file_operations_stand(const Connection& db, const std::vector<std::string>& ids) {

@@ -14,6 +14,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/phrase.h"
 #include "db/engine/database.h"
 #include "json/record.h"
 
@@ -43,6 +44,10 @@ void redirect_file_operation(const Connection& db, std::string_view id, std::str
 
 // The rows of files that came back. A run whose last one this is has been undone: answers those.
 std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<std::string>& ids);
+// Of files that an undo could not put back, or not yet, by their rows. Forgotten once they are back.
+using Reasons = std::vector<std::pair<std::string, Sentence>>;
+void note_why_they_stay(const Connection& db, const Reasons& reasons);
+Reasons why_they_stay(const Connection& db, std::string_view session_id);
 // The person has taken such files back to their sorted places. Then their runs can be undone again.
 void let_file_operations_stand(const Connection& db, const std::vector<std::string>& ids);
 

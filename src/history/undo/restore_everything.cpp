@@ -144,16 +144,11 @@ std::vector<int> steps_of(const FileLines& lines, const std::vector<RestorableSe
   return steps;
 }
 
-Sentence of_taken_place(const fs::path& file, const fs::path& place) {
-  return {kStaysBesideOther, {{"file", file.native()}, {"place", place.native()}}};
-}
-
 void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
   for (const auto& [item, way] : context.ways) {
     using End = WayBack::End;
     if (!way.was_put_back() && gone.contains(item)) continue;  // The person knows it.
-    if (way.end == End::kFailed || !way.waits_for.empty()) result.errors.push_back(way.reason);
-    if (way.end == End::kStays && way.taken) result.errors.push_back(of_taken_place(way.then, way.home));
+    if (way.is_told()) result.errors.push_back(way.reason);
     const bool is_back = way.was_put_back(), is_folder = context.lines->is_folder(item);
     result.files_restored += is_back;
     result.folders_restored += is_back && is_folder;
@@ -181,6 +176,7 @@ void close_earlier_restores(Database& db) {
 void count(RestorePreview& preview, const UndoContext& context) {
   for (const auto& [item, way] : context.ways) {
     const bool is_folder = context.lines->is_folder(item);
+    if (way.is_told()) preview.errors.push_back(way.reason);
     switch (way.end) {
       case WayBack::End::kBack:
         ++(way.leads_home() ? preview.files_ready : preview.only_marked);
@@ -194,7 +190,6 @@ void count(RestorePreview& preview, const UndoContext& context) {
         ++(way.taken ? preview.files_whose_spot_is_taken : preview.files_staying);
         (way.taken ? preview.folders_whose_spot_is_taken : preview.folders_staying) += is_folder;
         preview.folders_not_found += GoneFiles::was_looked_for_in_vain(way) && is_folder;
-        preview.errors.push_back(way.taken ? of_taken_place(way.found.path, way.home) : way.reason);
         break;
       case WayBack::End::kGone:
         ++preview.only_marked;

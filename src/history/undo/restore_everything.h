@@ -15,9 +15,6 @@
 
 namespace quorva {
 
-inline constexpr Phrase kStaysBesideOther{"undo.stays_beside_other",
-                                          "{file} stays there, because something else is at {place}"};
-
 struct RestoreScope {
   std::optional<std::string> folder;  // With those below it. Without one, all.
   bool automations_only = false;

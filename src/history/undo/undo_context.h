@@ -64,13 +64,14 @@ struct WayBack {
   std::optional<FileFacts> taken;  // What lies there, if it isn't free.
   bool is_kept = false;            // That can't be replaced.
   std::string waits_for = {};      // The row of the photo or the like whose place is taken.
-  Sentence reason;                 // Of a failure, or why it waits or is gone.
+  Sentence reason;                 // Why it stays or is gone, or what it is called at home.
   bool has_moved = false;
 
   bool leads_home() const { return end == End::kBack && found.kind != TraceOutcome::Kind::kAlreadyHome; }
   bool was_put_back() const { return end == End::kBack && has_moved; }  // Not there already.
   bool stays() const { return end == End::kStays || end == End::kFailed; }
   bool is_settled() const { return end == End::kBack || end == End::kGone || end == End::kDeleted; }
+  bool is_told() const { return end != End::kNotReached && !reason.empty(); }
   bool comes_back_later() const { return end == End::kGone && !reason.empty(); }
 };
 

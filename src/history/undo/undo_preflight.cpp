@@ -127,7 +127,8 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
     } else if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
       result.warnings.push_back(
           {kMovedOnTo, {{"file", step.name}, {"place", way->second.found.path.native()}}});
-    } else if ((must_stay(way->second) && !entry.waits_for) || way->second.comes_back_later()) {
+    } else if ((must_stay(way->second) && !entry.waits_for) ||
+               (way->second.is_settled() && !way->second.reason.empty())) {
       result.warnings.push_back(way->second.reason);
     }
     const bool is_of_other = way->second.taken && was_put_there_by_program(*context.lines, way->second.home);

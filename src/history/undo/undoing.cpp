@@ -47,6 +47,10 @@ bool is_contradiction(const std::exception& fault) {
          dynamic_cast<const std::bad_optional_access*>(&fault);
 }
 
+Sentence of_taken_place(const std::string& file, const std::string& place) {
+  return {kStaysBesideOther, {{"file", file}, {"place", place}}};
+}
+
 }  // namespace
 
 Undoing::Undoing(Database& db, UndoContext& context, std::vector<int> steps,
@@ -352,13 +356,15 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
   const auto stays = decision.stays.find(item);
   if (stays == decision.stays.end()) {
     way.end = End::kBack;
-    way.home = way.then;
+    const std::string name(FileLines::name_in(std::exchange(way.home, way.then)));
     // Another folder may stand in for its own. Then it is at home there, unless that one goes home.
     if (wanted->second == thing.place) {
       way.found.kind = Kind::kAlreadyHome;
     } else if (way.found.kind == Kind::kAlreadyHome) {
       way.found.kind = Kind::kFound;
     }
+    if (thing.is_folder && way.leads_home() && thing.home && thing.home->name != name)
+      way.reason = {kKeepsNewName, {{"folder", name}, {"name", thing.home->name}}};
     return way;
   }
   const Place home = thing.home.value_or(thing.place);
@@ -368,6 +374,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     case Reason::kTaken: {
       way.taken = file_facts(finding.path(home)).value_or(FileFacts());
       way.is_kept = !can_replace(item, finding.path(home));
+      way.reason = of_taken_place(way.found.path, way.home);
       way.end = End::kStays;
       return way;
     }
@@ -573,16 +580,18 @@ void Undoing::finish() {
   if (context_.running) context_.running->set_stage("cleaning_up");
   result_.folders_left_empty = persons_empty_folders(context_);
   context_.lines->mark(settled_steps_, true);
-  if (!context_.run.stopped()) {  // Each time the person was quicker.
-    for (auto& [_, way] : ways_) {
-      if (way.end == End::kNotReached) way.end = End::kStays;
-    }
+  for (auto& [_, way] : ways_) {
+    if (way.end == End::kStays && way.taken) way.reason = of_taken_place(way.then, way.home);
+    if (way.end != End::kNotReached || context_.run.stopped()) continue;
+    way.end = End::kStays;  // Each time the person was quicker.
+    way.reason = {};
   }
   count();
   result_.cancelled = context_.run.stopped() && std::ranges::any_of(ways_, [](const auto& way) {
                         return way.second.end == End::kNotReached;
                       });
   publish();
+  note_what_stays();
   if (result_.cancelled) log_info("An undo was stopped after {} files", done_);
   tell_progress("restoring");
   if (context_.running) context_.running->set_stage("finishing");
@@ -594,12 +603,29 @@ void Undoing::publish() {
   for (auto& [row, way] : ways_) context_.ways[lines.at(lines.find(row).value()).item] = std::move(way);
 }
 
+// For whoever looks into Activity later.
+void Undoing::note_what_stays() {
+  Reasons reasons;
+  for (const int step : steps_) {
+    const auto way = context_.ways.find(context_.lines->at(step).item);
+    const bool is_back = way == context_.ways.end() || way->second.end == End::kBack;
+    if (!is_back && way->second.is_told())
+      reasons.emplace_back(context_.lines->at(step).id, way->second.reason);
+  }
+  try {
+    note_why_they_stay(db_, reasons);
+  } catch (const DatabaseError& error) {
+    log_warn("Could not store why {} files stay: {}", reasons.size(), error.what());
+  }
+}
+
 void Undoing::count() {
   for (const int step : steps_ | std::views::reverse) {
     const auto found = ways_.find(context_.lines->at(step).id);
     if (found == ways_.end()) continue;
     const WayBack& way = found->second;
-    if (way.end == End::kFailed || way.comes_back_later()) result_.errors.push_back(way.reason);
+    const bool was_answered = actions_.contains(way.operation_id) || actions_.contains(way.waits_for);
+    if (way.is_told() && !(way.end == End::kStays && was_answered)) result_.errors.push_back(way.reason);
     result_.files_restored += way.was_put_back();
     result_.folders_restored += way.was_put_back() && context_.lines->at(step).is_folder;
     result_.files_skipped += way.end == End::kStays || way.end == End::kDeleted;

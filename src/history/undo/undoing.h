@@ -86,6 +86,7 @@ class Undoing {
   void fail(WayBack& way, const Own& own, const Moving::Failure& failure);
   void finish();
   void publish();
+  void note_what_stays();
   void count();
 
   Database& db_;

@@ -132,8 +132,11 @@ TEST_F(UndoPreflightTest, WhatThePersonHasMovedSinceALaterSortIsToldAsTheirs) {
 
   const PreflightResult result = check(folders);
   EXPECT_THAT(told(result), ElementsAre("trip: traced_and_found at mine/journey"));
-  EXPECT_THAT(result.warnings, IsEmpty());
-  EXPECT_EQ(undo(folders).files_traced, 0u);
+  EXPECT_THAT(texts(result.warnings), ElementsAre("trip keeps its new name: journey"));
+  const UndoResult undone = undo(folders);
+  EXPECT_EQ(undone.files_traced, 0u);
+  EXPECT_EQ(texts(undone.errors), texts(result.warnings));
+  EXPECT_TRUE(fs::exists(folder / "journey/a"));
   EXPECT_EQ(check(file).operations.front().recorded_target, folder / "y/c") << "which it has left";
   EXPECT_THAT(texts(undo(file).errors), ElementsAre(testing::HasSubstr((folder / "y/c").native())));
 }
@@ -175,9 +178,11 @@ TEST_F(UndoPreflightTest, TellsWhatCanBeReplacedAndOneAnswerHoldsForAPhotoAndIts
   EXPECT_EQ(size_there(0), 3u);
   EXPECT_EQ(size_there(6), std::nullopt) << "a folder";
   EXPECT_EQ(std::ranges::count(result.operations, true, &PreflightEntry::is_folder), 1);
-  const UndoResult skipped = undo(session);
-  EXPECT_EQ(skipped.files_skipped, moves.size());
-  EXPECT_THAT(skipped.errors, IsEmpty());
+  for (const bool are_chosen : {false, true}) {  // Who has chosen it need not be told.
+    const UndoResult skipped = undo(session, are_chosen ? std::optional(UndoAction::kSkip) : std::nullopt);
+    EXPECT_EQ(skipped.files_skipped, moves.size());
+    EXPECT_EQ(skipped.errors.size(), are_chosen ? 0 : moves.size());
+  }
   UndoContext context = undo_search_roots({}, {});
   EXPECT_EQ(undo_session(*db, session, answers, context).files_restored, moves.size());
   EXPECT_THAT(tree(),
