@@ -1679,6 +1679,7 @@ export type PreflightEntry = {
   missingReason?: "found_elsewhere" | "deleted_from_duplicates" | "must_stay";
   waitsFor?: string;
   isFolder?: boolean;
+  isModified?: boolean;
 };
 
 export type PreflightResult = {

@@ -66,8 +66,9 @@ std::vector<std::string> persons_empty_folders(const UndoContext& context) {
 
 void read_contents_of(UndoContext& context, const std::vector<int>& steps) {
   std::vector<std::string> files;
-  for (const int step : steps | std::views::reverse) {  // The newest goes back first.
-    if (!context.lines->at(step).undone) files.push_back(context.lines->at(step).to);
+  for (const int number : steps | std::views::reverse) {  // The newest goes back first.
+    const FileLines::Step& step = context.lines->at(number);
+    if (!step.undone) files.push_back(context.lines->now(step.item).value_or(step.to));
   }
   context.contents.read(files, context.run);
 }

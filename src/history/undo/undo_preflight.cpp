@@ -45,6 +45,7 @@ const json::Record PreflightEntry::record{
     json::word_field<kMissingReasons>("missingReason", &PreflightEntry::missing_reason).omit_empty(),
     json::field("waitsFor", &PreflightEntry::waits_for).omit_empty(),
     json::field("isFolder", &PreflightEntry::is_folder).omit_empty(),
+    json::field("isModified", &PreflightEntry::is_modified).omit_empty(),
 };
 
 const json::Record PreflightResult::record{
@@ -81,7 +82,8 @@ PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way, const s
                        .conflict_detail = {},
                        .missing_reason = {},
                        .waits_for = {},
-                       .is_folder = step.is_folder};
+                       .is_folder = step.is_folder,
+                       .is_modified = way.found.is_modified};
   if (!way.waits_for.empty()) entry.waits_for = way.waits_for;
   const fs::path& place = way.found.path;
   if (!place.empty() && place != step.to) entry.actual_location = place;
@@ -122,9 +124,8 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
     if (way == context.ways.end() || way->second.operation_id != step.id) continue;
     PreflightEntry& entry = result.operations.emplace_back(
         entry_of(step, way->second, context.lines->target(context.lines->last_step(step.item))));
-    if (entry.status == PreflightStatus::kModified) {
-      result.warnings.push_back({kModifiedSince, {{"file", step.name}}});
-    } else if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
+    if (entry.is_modified) result.warnings.push_back({kModifiedSince, {{"file", step.name}}});
+    if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
       result.warnings.push_back(
           {kMovedOnTo, {{"file", step.name}, {"place", way->second.found.path.native()}}});
     } else if ((must_stay(way->second) && !entry.waits_for) ||

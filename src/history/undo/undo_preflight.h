@@ -47,6 +47,7 @@ struct PreflightEntry {
   std::optional<std::string> missing_reason;
   std::optional<std::string> waits_for;  // The operation of its photo or the like. One answer holds for both.
   bool is_folder = false;
+  bool is_modified = false;  // Also when it was moved on since.
   static const json::Record record;
 };
 

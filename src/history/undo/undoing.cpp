@@ -424,8 +424,9 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
   } else if (was_moved_on(lines, own.steps.back())) {
     found.kind = Kind::kMovedOn;
   }
-  if (const ContentFingerprint* read = last.hash.empty() ? nullptr : context_.contents.find(found.path))
-    found.is_modified = read->hash != last.hash || static_cast<int64_t>(read->size) != last.size;
+  const FileLines::Step& then = newest(own);
+  if (const ContentFingerprint* read = then.hash.empty() ? nullptr : context_.contents.find(found.path))
+    found.is_modified = read->hash != then.hash || static_cast<int64_t>(read->size) != then.size;
   return found;
 }
 

@@ -121,6 +121,21 @@ TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
   EXPECT_EQ(list_sort_history(db, {}).at(1).last_preflight_restorable, 3);
 }
 
+TEST_F(UndoPreflightTest, TellsOfAnEditedFileWhicheverOfItsSortsIsUndone) {
+  put("a", "a");
+  const std::string first = sort({{"a", "x/a"}});
+  put("x/a", "edited");
+  const std::string second = sort({{"x/a", "y/a"}});
+  const auto is_told = [&](const std::string& session) {
+    return check(session).operations.at(0).is_modified;
+  };
+  EXPECT_TRUE(is_told(first));
+  EXPECT_FALSE(is_told(second));
+  put("y/a", "edited once more");
+  EXPECT_TRUE(is_told(first));
+  EXPECT_TRUE(is_told(second));
+}
+
 TEST_F(UndoPreflightTest, WhatThePersonHasMovedSinceALaterSortIsToldAsTheirs) {
   for (const char* file : {"trip/a", "holiday/b", "c"}) put(file, file);
   const std::string folders = sort({{"trip", "holiday/trip"}}), file = sort({{"c", "x/c"}});

@@ -50,7 +50,7 @@ export function groupEntries({ operations }: PreflightResult) {
     deletedCopies: missing("deleted_from_duplicates"),
     found: having("traced_and_found"),
     movedOn: having("moved_by_later_sort").filter(({ waitsFor }) => !waitsFor),
-    modified: having("modified_externally"),
+    modified: operations.filter(({ isModified }) => isModified),
     conflicts: having("conflict"),
   };
 }
