@@ -115,6 +115,8 @@ std::vector<PathPart> path_parts(std::string_view path) {
 }
 
 std::optional<std::string_view> last_name(std::string_view path) {
+  const std::string_view last = path.substr(path.rfind('/') + 1);  // Asked for thousands of files, too.
+  if (is_native(path) && !last.empty() && last != "." && last != "..") return last;
   const auto parts = path_parts(path);
   if (parts.empty() || parts.back().kind != Kind::kName) return std::nullopt;
   return parts.back().text;

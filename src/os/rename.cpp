@@ -7,6 +7,7 @@
 
 #include <cerrno>
 #include <tuple>
+#include <utility>
 
 #include "os/file_descriptor.h"
 #include "os/file_facts.h"
@@ -26,7 +27,8 @@ bool has_moved(const FileFacts& file, const fs::path& from, const fs::path& to) 
 
 std::error_code rename_with(const fs::path& from, const fs::path& to, unsigned flags,
                             std::optional<FileFacts>* moved = nullptr) {
-  const auto file = file_facts(from);
+  std::optional<FileFacts> file = moved ? std::exchange(*moved, std::nullopt) : std::nullopt;
+  if (!file) file = file_facts(from);
   if (!file) return last_error();
   const bool is_done = renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), flags) == 0;
   const std::error_code error = is_done ? std::error_code() : last_error();

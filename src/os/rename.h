@@ -10,7 +10,8 @@
 namespace quorva {
 
 // Gives a file or folder a name that is free; `file_exists` when it isn't. Both lie on one volume, else the
-// error is `cross_device_link`. Whatever fails, everything is as it was. `moved` gets what has moved.
+// error is `cross_device_link`. Whatever fails, everything is as it was. `moved` gets what has moved; before,
+// it may hold what the caller has just seen there.
 [[nodiscard]] std::error_code rename_to_free_name(const std::filesystem::path& from,
                                                   const std::filesystem::path& to,
                                                   std::optional<FileFacts>* moved = nullptr);

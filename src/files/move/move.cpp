@@ -147,9 +147,8 @@ std::error_code move(const fs::path& source, const fs::path& destination, Existi
 }
 
 std::error_code move_and_tell(const fs::path& source, const fs::path& destination, Existing existing,
-                              const Run& run) {
+                              const Run& run, std::optional<FileFacts> moved = {}) {
   record_placed_path(destination);
-  std::optional<FileFacts> moved;
   const std::error_code error = move(source, destination, existing, run, moved);
   if (moved && moved->kind == FileKind::kFile) {
     record_placed_path(destination, PlacedStamp{moved->modified, moved->size});
@@ -221,8 +220,9 @@ std::optional<fs::path> find_free_name(const fs::path& source, const fs::path& d
   return numbered(free);
 }
 
-std::error_code move_file_with_retry(const fs::path& source, const fs::path& destination, const Run& run) {
-  return move_and_tell(source, destination, Existing::kStays, run);
+std::error_code move_file_with_retry(const fs::path& source, const fs::path& destination, const Run& run,
+                                     const std::optional<FileFacts>& seen) {
+  return move_and_tell(source, destination, Existing::kStays, run, seen);
 }
 
 std::error_code replace_file_with_retry(const fs::path& source, const fs::path& destination, const Run& run) {

@@ -21,6 +21,7 @@
 #include "base/clock.h"
 #include "base/phrase.h"
 #include "base/task.h"
+#include "os/file_facts.h"
 
 namespace quorva {
 
@@ -45,10 +46,12 @@ std::optional<std::filesystem::path> find_free_name(
     const std::function<bool(const std::filesystem::path&)>& is_free, int* last_number = nullptr);
 
 // Moves a file, or a folder within its volume, to a free name: `file_exists` when it isn't free. A file that
-// another program uses gets a retry for a second. A stop ends a long copy: `operation_canceled`.
+// another program uses gets a retry for a second. A stop ends a long copy: `operation_canceled`. Whoever has
+// just looked at the source tells what was `seen`.
 [[nodiscard]] std::error_code move_file_with_retry(const std::filesystem::path& source,
                                                    const std::filesystem::path& destination,
-                                                   const Run& run = {});
+                                                   const Run& run = {},
+                                                   const std::optional<FileFacts>& seen = {});
 
 // The same for a file that shall take the place of another one, in one step. Folders are never replaced.
 [[nodiscard]] std::error_code replace_file_with_retry(const std::filesystem::path& source,

@@ -787,18 +787,7 @@ std::string FileLines::path(Item folder) const {
 
 std::string FileLines::path(const Place& place) const {
   if (place.folder == kOtherSystem) return place.name;
-  const auto above = [&](const Place* each) {
-    return each->folder == kRoot ? nullptr : &things_[each->folder].place;
-  };
-  size_t length = 0;
-  for (const Place* each = &place; each; each = above(each)) length += 1 + each->name.size();
-  std::string path(length, '/');
-  for (const Place* each = &place; each; each = above(each)) {  // From its end, as an undo asks so often.
-    length -= each->name.size();
-    path.replace(length, each->name.size(), each->name);
-    --length;
-  }
-  return path;
+  return path(place, [&](Item folder) -> const Place& { return things_[folder].place; });
 }
 
 std::vector<FileLines::Item> FileLines::folders_above(Item folder) const {

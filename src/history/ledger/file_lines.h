@@ -152,6 +152,21 @@ class FileLines {
   Place home_place(int step) const { return place_in(steps_[step].from_folder, steps_[step].from); }
   Place target_place(int step) const { return place_in(steps_[step].to_folder, steps_[step].to); }
 
+  // "/home/ann/taxes.pdf". `place_of` tells the place of each folder around it.
+  template <class PlaceOf>
+  static std::string path(const Place& place, PlaceOf place_of) {
+    const auto above = [&](const Place* each) { return each->folder ? &place_of(each->folder) : nullptr; };
+    size_t length = 0;
+    for (const Place* each = &place; each; each = above(each)) length += 1 + each->name.size();
+    std::string path(length, '/');
+    for (const Place* each = &place; each; each = above(each)) {  // From its end, as an undo asks so often.
+      length -= each->name.size();
+      path.replace(length, each->name.size(), each->name);
+      --length;
+    }
+    return path;
+  }
+
   // Folders. What a run is recorded to have made may go again; what it has removed comes back.
   std::string path(Item folder) const;
   std::vector<Item> folders_above(Item folder) const;  // With itself, inner ones first.

@@ -513,7 +513,7 @@ std::optional<LedgerMoveResult> LedgerRun::carry_out(Row& row, const Group& grou
       bookmark_.put(row.operation.id, Bookmark::Move::kGoesOn);
       const std::error_code error = move.if_taken == LedgerMove::IfTaken::kReplace
                                         ? replace_file_with_retry(move.from, row.target, run)
-                                        : move_file_with_retry(move.from, row.target, run);
+                                        : move_file_with_retry(move.from, row.target, run, move.seen);
       if (!error) bookmark_.put(row.operation.id, Bookmark::Move::kIsDone);
       if (!error) break;
       // A run beside this one, or a person, has removed the folder while it was empty.

@@ -236,14 +236,14 @@ std::optional<fs::path> Undoing::search(Item file) {
 }
 
 std::optional<Sentence> Undoing::obstacle(const Finding& finding, Item item, const fs::path& to) {
-  const fs::path path = finding.path(item), from = path.parent_path();
-  if (is_away(to) && !is_away(from)) return Sentence(kDriveAway, {{"folder", to.native()}});
   const Thing& thing = finding.things().at(item);
+  const fs::path from = finding.path(thing.place.folder);
+  if (is_away(to) && !is_away(from)) return Sentence(kDriveAway, {{"folder", to.native()}});
   if (thing.is_gone) return std::nullopt;
   std::error_code error = folder_at(to).lock;
   if (!error) error = folder_at(from).lock;
   // What changes its folder notes that in itself.
-  if (!error && thing.is_folder && from != to) error = folder_at(path).lock;
+  if (!error && thing.is_folder && from != to) error = folder_at(finding.path(item)).lock;
   if (!error && !thing.is_folder && !has_room(item, finding.facts(item), to))
     error = std::make_error_code(std::errc::no_space_on_device);
   if (!error) return std::nullopt;

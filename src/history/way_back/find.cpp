@@ -207,7 +207,7 @@ void Finding::find_obstacles(const Help& help) {
   for (const auto& [item, step] : after_.first_steps()) {
     const auto found = things_.find(item);
     if (found == things_.end() || !found->second.home || found->second.home == found->second.place) continue;
-    const auto obstacle = help.obstacle(*this, item, path(*found->second.home).parent_path());
+    const auto obstacle = help.obstacle(*this, item, path(found->second.home->folder));
     if (!obstacle) continue;
     obstacles_.emplace(item, *obstacle);
     found->second.home.reset();
@@ -390,14 +390,11 @@ fs::path Finding::path(Item item) const {
 }
 
 fs::path Finding::path(const Place& place) const {
-  std::vector<const std::string*> names = {&place.name};
-  for (Item folder = place.folder; folder != kTopItem; folder = things_.at(folder).place.folder) {
-    names.push_back(&things_.at(folder).place.name);
-    if (names.size() > things_.size() + 1) throw ProgramError("A folder lies in itself: " + place.name);
-  }
-  std::string path;
-  for (const std::string* name : names | std::views::reverse) path.append("/").append(*name);
-  return path;
+  size_t looks = 0;
+  return FileLines::path(place, [&](Item folder) -> const Place& {
+    if (++looks > 2 * things_.size()) throw ProgramError("A folder lies in itself: " + place.name);
+    return things_.at(folder).place;
+  });
 }
 
 std::optional<Place> Finding::place_at(const fs::path& path) {
@@ -415,10 +412,10 @@ const Sentence* Finding::obstacle(Item item) const {
   return found == obstacles_.end() ? nullptr : &found->second;
 }
 
-bool Finding::is_still_at(Item item, const fs::path& path) const {
+std::optional<FileFacts> Finding::seen_at(Item item, const fs::path& path) const {
   const auto found = facts_.find(item);
   const auto facts = file_facts(path);
-  return facts && found != facts_.end() && facts->is_same_file(found->second);
+  return facts && found != facts_.end() && facts->is_same_file(found->second) ? facts : std::nullopt;
 }
 
 // At many places side by side.

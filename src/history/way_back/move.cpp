@@ -120,7 +120,7 @@ void Moving::plan_move(const Change& change) {
   if (is_folder) move_planned();
 }
 
-bool Moving::may_move(const Change& change, const LedgerMove& move) {
+bool Moving::may_move(const Change& change, LedgerMove& move) {
   const bool is_same_folder = last_ && planned_[*last_].place.folder == change.place.folder;
   const bool is_last_there = confirm_last();
   if (has_ended()) return false;
@@ -130,8 +130,9 @@ bool Moving::may_move(const Change& change, const LedgerMove& move) {
                             : replaced_.end();
   const bool is_folder_there =
       is_same_folder ? is_last_there : is_folder_still_at(change.place.folder, move.to.parent_path());
-  const bool is_as_found = is_folder_there && finding_.is_still_at(item, move.from) &&
-                           (replaced == replaced_.end() || finding_.is_still_at(replaced->second, move.to));
+  move.seen = is_folder_there ? finding_.seen_at(item, move.from) : std::nullopt;
+  const bool is_as_found =
+      move.seen && (replaced == replaced_.end() || finding_.is_still_at(replaced->second, move.to));
   if (!is_as_found) must_decide_anew_ = true;
   if (!is_as_found && finding_.things().at(item).is_folder) is_lost_ = true;
   return is_as_found;
@@ -185,8 +186,7 @@ void Moving::after_move(size_t i, const LedgerMoveResult& result) {
   const bool is_new = place.folder != kTopItem && finding_.things().at(place.folder).is_gone;
   if (is_new && !made_.contains(place.folder))
     made_.emplace(place.folder, file_facts(result.place.parent_path()).value_or(FileFacts()));
-  const bool is_aside = this->is_aside(item, place);
-  count_aside_ += is_aside - was_aside;
+  count_aside_ += is_aside(item, place) - was_aside;
   confirm_last();
   last_ = i;
 }

@@ -57,7 +57,7 @@ class Moving {
   void make_all_possible();
   bool has_ended() const;
   void plan_move(const Change& change);
-  bool may_move(const Change& change, const LedgerMove& move);
+  bool may_move(const Change& change, LedgerMove& move);
   bool is_folder_still_at(Item folder, const std::filesystem::path& path) const;
   void move_planned();
   void after_move(size_t i, const LedgerMoveResult& result);
