@@ -8,6 +8,7 @@
 #include "files/paths/watched_folders.h"
 #include "history/history_lists.h"
 #include "history/ledger/failures.h"
+#include "history/ledger/kept_names.h"
 #include "history/undo/file_revert.h"
 #include "history/undo/interrupted_undos.h"
 #include "history/undo/restore_everything.h"

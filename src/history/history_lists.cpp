@@ -10,6 +10,7 @@
 #include "history/ledger/failures.h"
 #include "history/ledger/file_lines.h"
 #include "history/ledger/identity.h"
+#include "history/ledger/kept_names.h"
 #include "history/undo/file_locator.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
@@ -187,6 +188,13 @@ void leave_out_what_is_gone(Database& db, const FileLines& lines, HistoryEntry& 
   }
 }
 
+void count_names_kept(Database& db, HistoryEntry& entry) {
+  if (!is_run(entry) || entry.ops_restored == 0) return;
+  entry.names_kept = std::ranges::count_if(why_they_stay(db, entry.session.id), [](const auto& told) {
+    return told.second.code == kKeepsNewName.code;
+  });
+}
+
 // What only the ways of the files tell, which take a while to read.
 void follow_files(Database& db, std::vector<HistoryEntry>& entries) {
   const bool are_any_set_aside = std::ranges::any_of(entries, &HistoryEntry::duplicates_set_aside);
@@ -255,6 +263,7 @@ std::vector<HistoryEntry> read_entries(Database& db, const HistoryPage& page) {
   }
   count_each_once(db, entries);
   follow_files(db, entries);
+  for (HistoryEntry& entry : entries) count_names_kept(db, entry);
   for (const auto& [i, standing] : damaged) count_lost_rows(db, entries[i], standing);
   return entries;
 }

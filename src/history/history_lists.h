@@ -29,7 +29,7 @@ SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::o
 struct SessionOperation {
   FileOperation operation;
   std::string current_path = {};  // Of what is back, where it had come to. Only when asked for.
-  Sentence why_it_stays = {};     // As the last undo has told it.
+  Sentence why_it_stays = {};  // As the last undo has told it. Of what is back, that it keeps its new name.
   static const json::Record record;
 };
 struct SessionDetails {

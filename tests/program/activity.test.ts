@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
 import { look, write } from "./folder";
@@ -66,11 +66,27 @@ test("everything goes back at once", async () => {
   const { folder, page } = await sortLetters();
   await page.getByRole("button", { name: "Put everything back" }).click();
   const dialog = page.getByRole("dialog");
-  await dialog.getByText("This puts 2 files back where they were").waitFor();
+  await dialog.getByText("This puts 2 files back").waitFor();
   await dialog.getByRole("button", { name: "Put everything back" }).click();
   await dialog.getByRole("button", { name: "Close" }).last().click();
   await page.getByText("all restored").waitFor();
   expect(existsSync(`${folder}/ann.txt`)).toBe(true);
+});
+
+test("a file that the person has renamed is told to keep its name, before the undo, after it and later", async () => {
+  const { folder, page } = await sortLetters();
+  renameSync(`${folder}/Letters/ann.txt`, `${folder}/Letters/Ann, May.txt`);
+  await page.getByRole("button", { name: "Undo", exact: true }).click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText("ann.txt keeps its new name: Ann, May.txt").waitFor();
+  await dialog.getByRole("button", { name: "Confirm Undo" }).click();
+  await dialog.getByRole("heading", { name: "Undo Complete" }).waitFor();
+  await dialog.getByText("ann.txt keeps its new name: Ann, May.txt").waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByText("all restored · 1 keeps its new name").waitFor();
+  await page.getByRole("button", { name: "Show or hide activity details" }).last().click();
+  await page.getByText("ann.txt keeps its new name: Ann, May.txt").waitFor();
+  expect(look(folder).map(({ path }) => path)).toEqual(["Ann, May.txt", "bob.txt"]);
 });
 
 test("files that were deleted are named, and offered again when they turn up", async () => {
@@ -86,12 +102,17 @@ test("files that were deleted are named, and offered again when they turn up", a
   await dialog.getByText(`File not found: ${folder}/Letters/ann.txt`).waitFor();
   expect(await putBack.count()).toBe(0);
   await dialog.getByRole("button", { name: "Close" }).last().click();
+  await open(`File not found: ${folder}/Letters/ann.txt`); // Each time, as the check of the sort does.
+  await dialog.getByRole("button", { name: "Close" }).last().click();
+  await page.getByRole("button", { name: "Undo", exact: true }).click();
+  await dialog.getByText("2 files could not be found").waitFor();
+  await dialog.getByRole("button", { name: "Close" }).last().click();
 
   mkdirSync(`${folder}/Letters`);
   for (const name of ["ann.txt", "bob.txt"]) writeFileSync(`${folder}/Letters/${name}`, name);
   await open("This puts 2 files back");
   await putBack.click();
-  await dialog.getByText("2 files are back where they were.").waitFor();
+  await dialog.getByText("2 files are back.").waitFor();
   expect(look(folder).map(({ path }) => path)).toEqual(["ann.txt", "bob.txt"]);
 });
 

@@ -1417,6 +1417,7 @@ export type HistoryEntry = {
   wasCutOff: boolean;
   isGone?: boolean;
   copiesDeleted?: number;
+  namesKept?: number;
   opsLost?: number;
 };
 
@@ -1801,8 +1802,6 @@ export type RestorePreview = {
   foldersWhoseSpotIsTaken?: number;
   foldersStaying?: number;
   foldersNotFound?: number;
-  filesGone?: number;
-  foldersGone?: number;
   onlyMarked?: number;
   errors: string[];
   errorPhrases?: (SaidPhrase | null)[];
@@ -3568,17 +3567,19 @@ export const phrases = {
   "tray.show": "Show Quorva",
   // Fixed: "This session has already been undone."
   "undo.already_undone": "This was already undone.",
-  "undo.already_undone_on.one": "This was already undone on {when}. {count} file is back where it was.",
-  "undo.already_undone_on.other": "This was already undone on {when}. {count} files are back where they were.",
+  // Fixed: "This was already undone on {when}. {count} file is back where it was."
+  "undo.already_undone_on.one": "This was already undone on {when}.",
+  // Fixed: "This was already undone on {when}. {count} files are back where they were."
+  "undo.already_undone_on.other": "This was already undone on {when}.",
   "undo.another_running": "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
   "undo.comes_back_later": "A later change has removed the folder {folder}. It comes back when you undo that change.",
   "undo.files_moving": "{what} Wait for it to finish, then undo. Nothing was changed.",
   // Fixed: "Cannot create directory: {folder}"
   "undo.folder_not_made": "The folder {folder} could not be created: {cause}",
   // Fixed: "This sort has already been fully reversed. All files were moved back to their original locations by a previous undo."
-  "undo.fully_reversed": "This sort was already undone. All files are back where they were.",
+  "undo.fully_reversed": "This sort was already undone.",
   "undo.is_an_undo": "This entry is the undo itself, so there is nothing to undo about it. Undoing it would move the files back out to where the sort had put them. Open the sort it reversed instead.",
-  "undo.keeps_new_name": "{folder} keeps its new name: {name}",
+  "undo.keeps_new_name": "{file} keeps its new name: {name}",
   "undo.modified_since": "{file} was modified since sorting",
   // Fixed: "Failed to move {file} -> {place}: {cause}"
   "undo.move_failed": "{cause}",

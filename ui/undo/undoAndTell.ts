@@ -75,6 +75,8 @@ type Ended = Pick<UndoResult, "cancelled" | "filesRestored" | "filesSkipped" | "
 
 // Those that the person has moved out of the sorted folder. The core counts them as failed.
 export const countMovedByPerson = (results: Told[]) => countTold(results, "undo.only_outside");
+// By the person. They are home all the same.
+export const countNamesKept = (results: readonly Told[]) => countTold(results, "undo.keeps_new_name");
 export const countNotFound = (results: Told[]) => countTold(results, "files.gone", "undo.traced_but_gone");
 
 type Told = Pick<UndoResult, "errorPhrases">;
@@ -105,11 +107,7 @@ function sayWhatStays(results: Ended["results"], all: number, folders: number, f
     .join(" · ");
 }
 
-export function sayBack(all: number, folders = 0): string {
-  return folders > 0
-    ? t("history.restoreAllDoneThings", thingsOf(all, folders))
-    : t("history.restoreAllDone", { count: all });
-}
+export const sayBack = (all: number, folders = 0) => t("history.restoreAllDone", thingsOf(all, folders));
 
 // Such as a drive that is not connected, or the name of a file that is gone.
 function onlyReason(results: Ended["results"]): string | undefined {
@@ -117,8 +115,13 @@ function onlyReason(results: Ended["results"]): string | undefined {
   return reasons.size === 1 ? [...reasons][0] : undefined;
 }
 
-function sayAllIsDone(count: number, folders: number, deleted: number) {
-  if (count > 0 && folders === 0) return t("spaces.autoRunUndone", { count });
+function sayAllIsDone(count: number, folders: number, deleted: number, namesKept: number) {
+  const onlyFiles = count > 0 && folders === 0 && t("spaces.autoRunUndone", { count });
+  if (namesKept > 0) {
+    const undone = onlyFiles || t("chatHome.ui.status.undone");
+    return `${undone} · ${t("history.namesKept", { count: namesKept })}`;
+  }
+  if (onlyFiles) return onlyFiles;
   // The person may have taken all of it home before.
   return count === 0 && deleted > 0
     ? t("undoRun.onlyDeleted", { count: deleted })
@@ -148,7 +151,7 @@ export function tellUndone(
     toast.withAction(someStay, openActivity, "warning");
   } else if (!isToldThere()) {
     if (reason && count === 0) toast.info(reason);
-    else toast.success(sayAllIsDone(count, sum("foldersRestored"), deleted));
+    else toast.success(sayAllIsDone(count, sum("foldersRestored"), deleted, countNamesKept(results)));
   }
   if (leftEmpty) toast.info(leftEmpty, 10_000);
 }

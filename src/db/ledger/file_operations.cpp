@@ -111,7 +111,8 @@ void redirect_file_operation(const Connection& db, std::string_view id, std::str
          ledger_path(target_path), rename_to);
 }
 
-std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<std::string>& ids) {
+std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<std::string>& ids,
+                                                const Reasons& told) {
   return db.transaction([&] {
     std::set<std::string> sessions;
     // One statement for all takes half as long as one for each.
@@ -120,6 +121,7 @@ std::vector<std::string> settle_file_operations(const Connection& db, const std:
           UPDATE file_operations SET undone = 1, why_it_stays = NULL WHERE id IN (SELECT value FROM json_each(?))
           RETURNING session_id)sql",
         [&](const Row& row) { sessions.insert(row.text(0)); }, json::to_json_string(ids));
+    note_why_they_stay(db, told);
     std::vector<std::string> undone;
     for (const std::string& id : sessions) {
       const int64_t ended = db.run(
@@ -157,7 +159,7 @@ Reasons why_they_stay(const Connection& db, std::string_view session_id) {
 void let_file_operations_stand(const Connection& db, const std::vector<std::string>& ids) {
   db.transaction([&] {
     for (const std::string& id : ids) {
-      db.run("UPDATE file_operations SET undone = 0 WHERE id = ?", id);
+      db.run("UPDATE file_operations SET undone = 0, why_it_stays = NULL WHERE id = ?", id);
       db.run(
           R"sql(
             UPDATE sort_sessions SET status = 'completed', undone_at = NULL

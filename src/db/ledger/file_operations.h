@@ -42,10 +42,12 @@ void take_back_file_operations(const Connection& db, const std::vector<std::stri
 void redirect_file_operation(const Connection& db, std::string_view id, std::string_view target_path,
                              const std::optional<std::string>& rename_to);
 
-// The rows of files that came back. A run whose last one this is has been undone: answers those.
-std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<std::string>& ids);
-// Of files that an undo could not put back, or not yet, by their rows. Forgotten once they are back.
+// What undos have told of files, by their rows: why one stays, or that it is back under another name.
 using Reasons = std::vector<std::pair<std::string, Sentence>>;
+// The rows of files that came back. A run whose last one this is has been undone: answers those. What was
+// told of them before is forgotten.
+std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<std::string>& ids,
+                                                const Reasons& told = {});
 void note_why_they_stay(const Connection& db, const Reasons& reasons);
 Reasons why_they_stay(const Connection& db, std::string_view session_id);
 // The person has taken such files back to their sorted places. Then their runs can be undone again.

@@ -42,6 +42,7 @@ struct HistoryEntry {
   // Only the room `history` knows these.
   bool is_gone = false;        // All that is left to undo.
   int64_t copies_deleted = 0;  // From _Duplicates, before the undo. They are not among those restored.
+  int64_t names_kept = 0;      // Of those restored: they are home under names that a person has given them.
   int64_t ops_lost = 0;  // Of files that are not known to be back. Damage of the database cost their rows.
   static const json::Record record;
 };

@@ -46,8 +46,7 @@ inline constexpr Phrase kNoMovesRecorded{
     "undo.no_moves_recorded", "Activity has no record of the files of this sort, so it can’t be undone.",
     Fixed("No file operations were recorded for this sort session. This may be a sort that was applied "
           "before history tracking was enabled.")};
-inline constexpr Phrase kFullyReversed{"undo.fully_reversed",
-                                       "This sort was already undone. All files are back where they were.",
+inline constexpr Phrase kFullyReversed{"undo.fully_reversed", "This sort was already undone.",
                                        Fixed("This sort has already been fully reversed. All files were "
                                              "moved back to their original locations by a previous undo.")};
 

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <filesystem>
 #include <iterator>
+#include <map>
 #include <span>
 #include <string>
 #include <system_error>
@@ -25,6 +26,7 @@
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/file_lines.h"
 #include "history/ledger/identity.h"
+#include "history/ledger/kept_names.h"
 #include "history/ledger/moved_items.h"
 #include "os/file_facts.h"
 #include "os/remove.h"
@@ -188,13 +190,13 @@ std::vector<std::string> take_back_names(std::vector<FileOperation>& rows) {
   return taken_back;
 }
 
-// Where the file was before the run that this undo puts back, or before all runs.
-std::optional<std::string> home_of(const FileLines& lines, FileLines::Item item, const std::string& undo) {
+// What had taken the file from where this undo puts it back.
+std::optional<int> first_undone(const FileLines& lines, FileLines::Item item, const std::string& undo) {
   const std::string& run = lines.undone_by(undo);
   for (const int each : lines.steps_of(item)) {
     const FileLines::Step& step = lines.at(each);
     const bool stands = step.by == FileLines::By::kRun && !step.undone;
-    if (stands && (run.empty() || step.session == run)) return lines.home(each);
+    if (stands && (run.empty() || step.session == run)) return each;
   }
   return std::nullopt;
 }
@@ -211,7 +213,8 @@ void end_exchanges(Database& db, const std::string& undo, std::vector<FileOperat
     const FileOperation row = rows[i];
     const int step = lines.find(row.id).value();
     const FileLines::Item item = lines.at(step).item;
-    const auto home = home_of(lines, item, undo);
+    const auto first = first_undone(lines, item, undo);
+    const auto home = first ? std::optional(lines.home(*first)) : std::nullopt;
     const bool is_aside =
         row.target_path == place_aside(row.source_path) || (home && row.target_path == place_aside(*home));
     if (!is_aside || lines.last_step(item) != step || !file_facts(row.target_path)) continue;
@@ -259,6 +262,21 @@ std::vector<MovedItem> moved_items(const std::vector<FileOperation>& rows) {
   return items;
 }
 
+// The steps that are past when an undo has brought a file to its old folder under a name that a person had
+// given it. The lines take it for one that is still on its way.
+std::vector<int> past_of_renamed(const FileLines& lines, int undo, const std::string& session) {
+  std::vector<int> past;
+  const FileLines::Item item = lines.at(undo).item;
+  const auto first = first_undone(lines, item, session);
+  const bool is_home = first && lines.at(undo).by == FileLines::By::kUndo && lines.settled_by(undo).empty() &&
+                       lines.home_place(*first).folder == lines.target_place(undo).folder;
+  if (!is_home) return past;
+  std::ranges::copy_if(lines.steps_of(item), std::back_inserter(past), [&](int step) {
+    return step >= *first && lines.at(step).by == FileLines::By::kRun && !lines.at(step).undone;
+  });
+  return past;
+}
+
 // An undo marks what it has put back while others still move, so the last marks may be missing.
 void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
   if (!is_of_undo(rows)) return;
@@ -271,16 +289,25 @@ void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
     const bool is_in_other =
         lines.target(own) != row.target_path && row.identity && identity_of(row.target_path) == row.identity;
     if (is_in_other) continue;
-    std::ranges::copy(lines.settled_by(own), std::back_inserter(steps));
+    const std::vector<int> past = past_of_renamed(lines, own, row.session_id);
+    std::ranges::copy(past.empty() ? lines.settled_by(own) : past, std::back_inserter(steps));
+    if (!past.empty()) continue;
     for (const int step : lines.led_to(own)) {
       std::erase(steps, step);  // It was taken back out of there.
       // And this may lead to where an undone run had put it.
       if (row.operation_type == "revert_move") standing.push_back(lines.at(step).id);
     }
   }
+  std::map<FileLines::Item, std::vector<int>> by_item;
+  for (const int step : steps) by_item[lines.at(step).item].push_back(step);
   std::vector<std::string> settled;
-  for (const int step : steps) settled.push_back(lines.at(step).id);
-  settle_file_operations(db, settled);
+  Reasons told;
+  for (auto& [item, own] : by_item) {
+    std::ranges::sort(own);
+    for (const int step : own) settled.push_back(lines.at(step).id);
+    std::ranges::move(kept_names(lines, own, lines.at(lines.last_step(item)).to), std::back_inserter(told));
+  }
+  settle_file_operations(db, settled, told);
   let_file_operations_stand(db, standing);
   remove_empty_parent_dirs(FileLines::read(db).left_folders(steps, ""));  // As the marks are by now.
 }

@@ -1,5 +1,5 @@
 // Files that an undo, or the check before it, has looked for everywhere, in vain: most often the person has
-// deleted them. That is told once. Their rows still stand, so they go home as soon as they turn up again.
+// deleted them. Their rows still stand, so they go home as soon as they turn up again.
 #pragma once
 
 #include <set>

@@ -65,8 +65,6 @@ const json::Record RestorePreview::record{
     json::field("foldersWhoseSpotIsTaken", &RestorePreview::folders_whose_spot_is_taken).omit_empty(),
     json::field("foldersStaying", &RestorePreview::folders_staying).omit_empty(),
     json::field("foldersNotFound", &RestorePreview::folders_not_found).omit_empty(),
-    json::field("filesGone", &RestorePreview::files_gone).omit_empty(),
-    json::field("foldersGone", &RestorePreview::folders_gone).omit_empty(),
     json::field("onlyMarked", &RestorePreview::only_marked).omit_empty(),
     json::field("errors", &RestorePreview::errors),
     json::phrase_field("errorPhrases", &RestorePreview::errors),
@@ -144,10 +142,9 @@ std::vector<int> steps_of(const FileLines& lines, const std::vector<RestorableSe
   return steps;
 }
 
-void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
+void count(RestoreResult& result, const UndoContext& context) {
   for (const auto& [item, way] : context.ways) {
     using End = WayBack::End;
-    if (!way.was_put_back() && gone.contains(item)) continue;  // The person knows it.
     if (way.is_told()) result.errors.push_back(way.reason);
     const bool is_back = way.was_put_back(), is_folder = context.lines->is_folder(item);
     result.files_restored += is_back;
@@ -161,7 +158,6 @@ void count(RestoreResult& result, const UndoContext& context, GoneFiles& gone) {
     result.folders_staying += way.stays() && is_folder;
     result.folders_not_found += GoneFiles::was_looked_for_in_vain(way) && is_folder;
   }
-  gone.add_from(context);
   result.sessions_restored = context.settled_runs.size();
 }
 
@@ -218,8 +214,8 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   context.lines = read_history("Failed to read the ledger", [&] { return FileLines::read(db); });
   for (const RestorableSession& session : sessions) close_earlier_undos(db, session.id);
   result.cancelled = Undoing(db, context, steps_of(*context.lines, sessions), {}).put_back(ledger).cancelled;
-  GoneFiles gone(db, *context.lines);
-  count(result, context, gone);
+  count(result, context);
+  GoneFiles(db, *context.lines).add_from(context);
   result.folders_left_empty = persons_empty_folders(context);
 
   ledger.close(result.files_restored);
@@ -235,21 +231,11 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
                                                UndoContext& context) {
   const std::vector<RestorableSession> sessions = restorable_sessions(db, scope);
   context.lines = read_history("Failed to read what can be restored", [&] { return FileLines::read(db); });
-  const FileLines& lines = *context.lines;
-  const GoneFiles gone(db, lines);
   RestorePreview preview;
-  std::vector<int> steps = steps_of(lines, sessions);
-  std::set<FileLines::Item> seen;
-  std::erase_if(steps, [&](int step) {
-    const FileLines::Item item = lines.at(step).item;
-    const bool is_gone = gone.contains(item);
-    const bool is_new = is_gone && seen.insert(item).second;
-    preview.files_gone += is_new;
-    preview.folders_gone += is_new && lines.is_folder(item);
-    return is_gone;
-  });
+  const std::vector<int> steps = steps_of(*context.lines, sessions);
   Undoing(db, context, steps, {}).check();
   count(preview, context);
+  GoneFiles(db, *context.lines).add_from(context);
   std::set<std::string_view> undone, of_copies;  // Runs.
   for (const int number : steps) {
     const FileLines::Step& step = context.lines->at(number);

@@ -57,9 +57,7 @@ struct RestorePreview {
   uint64_t folders_whose_spot_is_taken = 0;  // Of those files, and
   uint64_t folders_staying = 0;              // of these,
   uint64_t folders_not_found = 0;            // of which some are gone.
-  uint64_t files_gone = 0;                   // None of `files`, see gone_files.h.
-  uint64_t folders_gone = 0;                 // Of these.
-  uint64_t only_marked = 0;                  // Nor are these: at home already, or empty folders that only go.
+  uint64_t only_marked = 0;                  // None of these: at home already, or empty folders that only go.
   std::vector<Sentence> errors;              // Which files stay, and where.
   std::optional<std::string> oldest_change;
   std::optional<std::string> newest_change;

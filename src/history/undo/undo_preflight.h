@@ -52,8 +52,9 @@ struct PreflightEntry {
 };
 
 inline constexpr Phrase kAlreadyUndoneOn{
-    "undo.already_undone_on", "This was already undone on {when}. {count} file is back where it was.",
-    "This was already undone on {when}. {count} files are back where they were."};
+    "undo.already_undone_on", "This was already undone on {when}.",
+    Fixed("This was already undone on {when}. {count} file is back where it was.",
+          "This was already undone on {when}. {count} files are back where they were.")};
 
 inline constexpr Phrase kModifiedSince{"undo.modified_since", "{file} was modified since sorting"};
 inline constexpr Phrase kMovedOnTo{"undo.moved_on_to", "{file} was moved by a later change (now at {place})"};

@@ -33,9 +33,6 @@ inline constexpr Phrase kComesBackLater{
     "undo.comes_back_later",
     "A later change has removed the folder {folder}. It comes back when you undo that change."};
 
-// Of a folder that goes home.
-inline constexpr Phrase kKeepsNewName{"undo.keeps_new_name", "{folder} keeps its new name: {name}"};
-
 // These throw Error when nothing can be undone; then nothing has moved.
 UndoResult undo_session(Database& db, const std::string& session_id,
                         const std::vector<ConflictResolution>& resolutions, UndoContext& context);

@@ -25,6 +25,7 @@
 #include "files/read/fingerprint.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/identity.h"
+#include "history/ledger/kept_names.h"
 #include "history/undo/copied_folders.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
@@ -356,15 +357,14 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
   const auto stays = decision.stays.find(item);
   if (stays == decision.stays.end()) {
     way.end = End::kBack;
-    const std::string name(FileLines::name_in(std::exchange(way.home, way.then)));
+    way.home = way.then;
     // Another folder may stand in for its own. Then it is at home there, unless that one goes home.
     if (wanted->second == thing.place) {
       way.found.kind = Kind::kAlreadyHome;
     } else if (way.found.kind == Kind::kAlreadyHome) {
       way.found.kind = Kind::kFound;
     }
-    if (thing.is_folder && way.leads_home() && thing.home && thing.home->name != name)
-      way.reason = {kKeepsNewName, {{"folder", name}, {"name", thing.home->name}}};
+    way.reason = kept_name(lines, own.steps.front(), way.home).value_or(Sentence());
     return way;
   }
   const Place home = thing.home.value_or(thing.place);
@@ -546,10 +546,27 @@ void Undoing::settle(const Finding& finding, Item item) {
   if (!settled_.insert(newest(own).id).second) return;
   done_ += ways_.at(newest(own).id).leads_home();
   const FileLines& lines = *context_.lines;
-  for (const int step : finding.after().steps_undone(item)) {
-    marks_.add(lines.at(step).id);
+  const std::vector<int> undone = finding.after().steps_undone(item);
+  for (const int step : undone) {
     settled_steps_.push_back(step);
     context_.settled_runs.emplace(lines.at(step).session);
+  }
+  mark(item, undone);
+}
+
+// Earlier undos may have told another name of it. Then the rows that these had marked tell the one of today.
+void Undoing::mark(Item item, const std::vector<int>& undone) {
+  const FileLines& lines = *context_.lines;
+  std::vector<int> past;
+  std::ranges::copy_if(lines.steps_of(item), std::back_inserter(past), [&](int step) {
+    return lines.at(step).by == FileLines::By::kRun &&
+           (lines.at(step).undone || std::ranges::count(undone, step) > 0);
+  });
+  const WayBack& way = ways_.at(newest(own_.at(item)).id);
+  const Reasons told = way.end == End::kBack ? kept_names(lines, past, way.home) : Reasons();
+  for (const int step : past) {
+    const auto own = std::ranges::find(told, lines.at(step).id, &Reasons::value_type::first);
+    marks_.add(lines.at(step).id, own == told.end() ? Sentence() : own->second);
   }
 }
 

@@ -81,6 +81,7 @@ class Undoing {
   void prepare(const Finding& finding, Item item, LedgerMove& move) const;
   void came_home(const Finding& finding, Item item);
   void settle(const Finding& finding, Item item);
+  void mark(Item item, const std::vector<int>& undone);
   void tell_progress(std::string_view phase);
   void report_progress();  // Not too often.
   void fail(WayBack& way, const Own& own, const Moving::Failure& failure);

@@ -1,5 +1,7 @@
 #include "history/undo/undone_marks.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "base/log.h"
@@ -20,9 +22,10 @@ UndoneMarks::~UndoneMarks() {
   if (thread_.joinable()) thread_.join();
 }
 
-void UndoneMarks::add(std::string row) {
-  waiting_.push_back(std::move(row));
-  if (waiting_.size() < kAtOnce) return;
+void UndoneMarks::add(std::string row, Sentence told) {
+  if (!told.empty()) waiting_.told.emplace_back(row, std::move(told));
+  waiting_.rows.push_back(std::move(row));
+  if (waiting_.rows.size() < kAtOnce) return;
   wait();
   next_ = std::exchange(waiting_, {});
   try {
@@ -42,17 +45,18 @@ void UndoneMarks::store() {
 // Rows that could not be stored wait again.
 void UndoneMarks::wait() {
   if (thread_.joinable()) thread_.join();
-  waiting_.insert(waiting_.end(), next_.begin(), next_.end());
-  next_.clear();
+  std::ranges::move(next_.rows, std::back_inserter(waiting_.rows));
+  std::ranges::move(next_.told, std::back_inserter(waiting_.told));
+  next_ = {};
 }
 
 void UndoneMarks::store_next() {
-  if (next_.empty()) return;
+  if (next_.rows.empty()) return;
   try {
-    settle_file_operations(db_, next_);
-    next_.clear();
+    settle_file_operations(db_, next_.rows, next_.told);
+    next_ = {};
   } catch (const DatabaseError& error) {
-    log_warn("{} operations can't be marked undone yet: {}", next_.size(), error.what());
+    log_warn("{} operations can't be marked undone yet: {}", next_.rows.size(), error.what());
   }
 }
 

@@ -1,5 +1,5 @@
 // Marks the rows of files that are back, while others still move: so History tells the truth whenever the
-// program is killed. Not thread-safe.
+// program is killed. What it tells of such a file is stored with its mark. Not thread-safe.
 #pragma once
 
 #include <string>
@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "db/engine/database.h"
+#include "db/ledger/file_operations.h"
 
 namespace quorva {
 
@@ -17,17 +18,22 @@ class UndoneMarks {
   UndoneMarks& operator=(const UndoneMarks&) = delete;
   ~UndoneMarks();
 
-  void add(std::string row);  // Thousands are stored together, beside the caller.
-  void store();               // The rest, too. What can't be stored is tried again the next time.
-  bool are_stored() const { return waiting_.empty(); }
+  // Thousands are stored together, beside the caller.
+  void add(std::string row, Sentence told = {});
+  void store();  // The rest, too. What can't be stored is tried again the next time.
+  bool are_stored() const { return waiting_.rows.empty(); }
 
  private:
   void wait();
   void store_next();
 
   Database& db_;
-  std::vector<std::string> waiting_;
-  std::vector<std::string> next_;  // That the thread stores.
+  struct Marks {
+    std::vector<std::string> rows;
+    Reasons told;  // Of some of them.
+  };
+  Marks waiting_;
+  Marks next_;  // That the thread stores.
   std::thread thread_;
 };
 

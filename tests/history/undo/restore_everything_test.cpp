@@ -98,45 +98,44 @@ TEST_F(RestoreEverythingTest, CountsFoldersThatStay) {
   EXPECT_EQ(preview.folders_staying, 1u);
   EXPECT_EQ(preview.folders_not_found, 1u);
   EXPECT_EQ(restore().folders_staying, 2u);
-  EXPECT_EQ(this->preview().files_gone, 1u) << "it is told once";
+  EXPECT_EQ(this->preview().folders_not_found, 1u) << "each time";
 }
 
-TEST_F(RestoreEverythingTest, ADeletedFileIsToldOnceAndComesHomeWhenItTurnsUpAgain) {
+TEST_F(RestoreEverythingTest, ADeletedFileIsNamedEachTimeAndComesHomeWhenItTurnsUpAgain) {
   for (const char* file : {"a", "b"}) put(file, file);
   sort({{"a", "x/a"}});
   sort({{"b", "y/b"}});
-  const auto promised = [&] { return preview().files; };
+  const auto is_told = [&](const std::string& why) {
+    const RestorePreview before = preview();
+    EXPECT_THAT(texts(before.errors), ElementsAre(testing::HasSubstr(why)));
+    const RestoreResult result = restore();
+    EXPECT_EQ(texts(result.errors), texts(before.errors));
+    EXPECT_EQ(result.files_restored, before.files_ready);
+    EXPECT_EQ(result.files_failed, before.files_staying);
+    return before.files_staying == 1;
+  };
+  const std::string gone = "File not found: " + (folder / "x/a").native();
   fs::remove(folder / "x/a");
-  EXPECT_EQ(promised(), 2u);
   EXPECT_EQ(preview().sessions, 1u) << "that of b";
-  EXPECT_THAT(texts(restore().errors), ElementsAre("File not found: " + (folder / "x/a").native()));
-  EXPECT_EQ(promised(), 0u);
-  EXPECT_EQ(preview().files_gone, 1u);
+  EXPECT_TRUE(is_told(gone));
+  EXPECT_TRUE(is_told(gone)) << "though it is all that is left";
   EXPECT_EQ(preview().sessions, 0u);
-  EXPECT_EQ(restore().files_failed, 0u);
-  put("../a", "a");  // An equal one elsewhere is no news.
-  EXPECT_EQ(restore().files_failed, 0u);
+  put("../a", "a");
+  EXPECT_TRUE(is_told("outside the sorted folder"));
   fs::remove(folder / "../a");
 
   write_setting(*db, "mount_points_seen", fmt::format(R"(["{}"])", (folder / "x").native()));
-  EXPECT_EQ(promised(), 1u) << "its drive is away";
-  EXPECT_EQ(restore().files_failed, 1u);
+  EXPECT_TRUE(is_told("is not connected"));
   write_setting(*db, "mount_points_seen", "[]");
-  fs::create_symlink(folder / "x", folder / "x");
-  EXPECT_EQ(promised(), 1u) << "its folder can't be read";
-  fs::remove(folder / "x");
-  EXPECT_EQ(promised(), 0u);
   put("x", "a file in the place of its folder");
-  EXPECT_EQ(promised(), 0u);
+  EXPECT_TRUE(is_told(gone));
   fs::remove(folder / "x");
-
   put("x/a", "a new one");
-  EXPECT_EQ(promised(), 0u);
-  EXPECT_EQ(restore().files_restored, 0u);
+  EXPECT_TRUE(is_told(gone));
   EXPECT_EQ(read("x/a"), "a new one");
 
   put("x/a", "a");  // Out of the wastebasket.
-  EXPECT_EQ(promised(), 1u);
+  EXPECT_EQ(preview().files_ready, 1u);
   EXPECT_EQ(restore().files_restored, 1u);
   EXPECT_THAT(list_restorable_sessions(db, {}, false), IsEmpty());
 }

@@ -1334,8 +1334,8 @@ TEST_F(UndoSessionTest, ANewcomerUnderTheSortedNameOfADraggedFileStays) {
   fs::remove(folder / "Sorted/gone");
   move_by_hand("older", "Sorted/gone");
 
-  EXPECT_THAT(texts(undo(session).errors),
-              ElementsAre("File not found: " + (folder / "Sorted/gone").native()));
+  EXPECT_THAT(texts(undo(session).errors), ElementsAre("File not found: " + (folder / "Sorted/gone").native(),
+                                                       "scan keeps its new name: the old scan"));
   EXPECT_THAT(tree(), ElementsAre("Backup/notes: notes", "Desk/", "Sorted/draft: a new draft",
                                   "Sorted/gone: was there before", "Sorted/notes copy: notes",
                                   "Sorted/scan: a new scan", "draft: written on", "notes: edited",

@@ -110,7 +110,9 @@ function fateOf(card: CardState): string {
     ? `${some(card.undoneLeft, "file")} could not go back`
     : card.copiesDeleted
       ? `${some(card.copiesDeleted, "copy", "copies")} had been deleted before`
-      : "those files are back where they were";
+      : card.namesKept
+        ? `those files are back, ${card.namesKept} under a new name that the person gave`
+        : "those files are back where they were";
   const fates: Partial<Record<CardState["status"], string>> = {
     applying: "is being applied right now",
     undoing: "is being undone right now",
@@ -123,14 +125,14 @@ function fateOf(card: CardState): string {
 
 function renameSummary(card: RenameCard): string {
   const plan = `rename plan${card.folder ? ` in ${card.folder.name}` : ""}`;
-  const { status, rows, moreRows, applied, undoneLeft, mayHaveMoved } = card;
+  const { status, rows, moreRows, applied, undoneLeft, namesKept, mayHaveMoved } = card;
   switch (status) {
     case "ready":
       return `a ${plan} is waiting for the person: ${some(rows.length + moreRows, "file")}`;
     case "applied":
       return `the person applied the ${plan}: ${some(applied?.renamed ?? 0, "file")} renamed`;
     case "undone":
-      return `the ${plan} was undone; ${undoneLeft ? "not all of " : ""}the old names are back`;
+      return `the ${plan} was undone; ${undoneLeft || namesKept ? "not all of " : ""}the old names are back`;
     case "cancelled":
     case "stale":
       return `the ${plan} was called off or went out of date; ${mayHaveMoved ? "some files may be" : "nothing was"} renamed`;

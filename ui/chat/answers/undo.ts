@@ -79,13 +79,13 @@ export async function undoCard(turn: TurnContext, block: ChatBlock) {
   if (!run) return changeCard(turn, block.id, { status: "applied" });
   const [session] = run.sessions;
   if (run.alreadyUndone.length > 0) {
-    const { opsTotal = 0, opsRestored: restored = 0, copiesDeleted = 0 } = session ?? {};
+    const { opsTotal = 0, opsRestored: restored = 0, copiesDeleted = 0, namesKept } = session ?? {};
     const undoneLeft = run.wereAllBack ? 0 : Math.max(1, opsTotal - restored - copiesDeleted);
-    changeCard(turn, block.id, { status: "undone", restored, copiesDeleted, undoneLeft });
+    changeCard(turn, block.id, { status: "undone", restored, copiesDeleted, namesKept, undoneLeft });
   } else if (run.undone.length > 0) {
     const undoneLeft = Math.max(run.leftovers.length + run.unexplained, run.total - run.restored);
-    const { restored, copiesDeleted } = run;
-    changeCard(turn, block.id, { status: "undone", restored, copiesDeleted, undoneLeft });
+    const { restored, copiesDeleted, namesKept } = run;
+    changeCard(turn, block.id, { status: "undone", restored, copiesDeleted, namesKept, undoneLeft });
   } else {
     changeCard(turn, block.id, { status: "applied", error: run.error ?? run.blocked[0]?.reason });
   }

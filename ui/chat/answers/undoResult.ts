@@ -75,6 +75,7 @@ function resultOf(run: UndoRun, things: UndoCounts["things"], home: string): Und
   const leftovers = leftoversOf(run, home);
   const deleted =
     run.copiesDeleted > 0 && t("history.duplicatesAlreadyDeleted", { count: run.copiesDeleted });
+  const namesKept = ifAny("chatHome.engine.undo.result.detail.namesKept", run.namesKept);
   const detail =
     restored === 0 && !error && total + run.blocked.length === 0
       ? t("chatHome.engine.undo.result.detail.nothingLeft")
@@ -84,12 +85,12 @@ function resultOf(run: UndoRun, things: UndoCounts["things"], home: string): Und
     counts,
     // Nobody knows what else has happened to the folder since. So it isn't said to be as it was.
     ...(tone === "success"
-      ? { title: detail, detail: sentences([deleted, run.leftEmpty]) }
+      ? { title: detail, detail: sentences([deleted, namesKept, run.leftEmpty]) }
       : {
           title: t(`chatHome.engine.undo.result.${tone}.${folders.length === 1 ? "folder" : "all"}`, {
             folder: nameOf(folders[0] ?? ""),
           }),
-          detail: sentences([detail, deleted, run.leftEmpty]),
+          detail: sentences([detail, deleted, namesKept, run.leftEmpty]),
         }),
     leftovers,
     actions: leftoverActions(leftovers?.items ?? []),

@@ -15,7 +15,7 @@ import { kAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelt
 import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
 import { awayOf, placeOf } from "../../undo/awayFiles";
-import { sayLeftEmpty } from "../../undo/undoAndTell";
+import { countNamesKept, sayLeftEmpty } from "../../undo/undoAndTell";
 import type { Back } from "../model/blocks";
 import { readSessions } from "../model/sessions";
 import { finish, follow, say, type TurnContext } from "../model/turn";
@@ -35,6 +35,7 @@ export interface UndoRun {
   names: number; // Old names that came back.
   leftovers: PreflightEntry[];
   copiesDeleted: number; // By the person, from _Duplicates: nobody misses them.
+  namesKept: number; // By files and folders that a person has renamed since.
   back: Map<string, Back>; // By undone entry, where Activity tells.
   unexplained: number; // Files that stayed, and nobody knows why.
   leftEmpty?: string | undefined; // Tells of folders that the person has named or moved.
@@ -59,6 +60,7 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
     names: 0,
     leftovers: [],
     copiesDeleted: 0,
+    namesKept: 0,
     back: new Map(),
     unexplained: 0,
     isStopped: false,
@@ -169,7 +171,7 @@ function count(
     else if (run.isStopped) run.notRun.push(sessionId);
     if (now && run.undone.includes(sessionId)) {
       const undoneLeft = Math.max(0, wanted.length - restored);
-      run.back.set(sessionId, { restored, copiesDeleted, undoneLeft });
+      run.back.set(sessionId, { restored, copiesDeleted, undoneLeft, namesKept: now.namesKept });
     }
     const isLeft = ({ status }: PreflightEntry) =>
       restored < wanted.length && (status === "conflict" || status === "missing");
@@ -186,6 +188,7 @@ function count(
   run.leftovers = [...leftovers.values()];
   run.total = files.size;
   run.leftEmpty = sayLeftEmpty(totals?.results ?? []);
+  run.namesKept = countNamesKept(totals?.results ?? []);
   if (totals && !run.isStopped)
     run.unexplained = Math.max(
       0,

@@ -77,13 +77,13 @@ function takeOverCutOff(cards: Card[], sessions: HistoryEntry[]): boolean {
 // Answers whether that was news.
 function mark(thing: Back & { status: string }, session: HistoryEntry | undefined): boolean {
   if (!session || session.reappliedAfterUndo) return false;
-  const { status, opsTotal, opsRestored: restored, copiesDeleted = 0 } = session;
+  const { status, opsTotal, opsRestored: restored, copiesDeleted = 0, namesKept } = session;
   const isUndone = status === "undone";
   const isKnown = restored + copiesDeleted === (thing.restored ?? 0) + (thing.copiesDeleted ?? 0);
   if (isKnown && (!isUndone || thing.status === "undone")) return false;
   const undoneLeft = Math.max(0, opsTotal - restored - copiesDeleted);
   // Then an undo that was cut off has been finished.
   const settled = isUndone && { status: "undone", error: undefined };
-  Object.assign(thing, { restored, copiesDeleted, undoneLeft }, settled);
+  Object.assign(thing, { restored, copiesDeleted, namesKept, undoneLeft }, settled);
   return true;
 }

@@ -63,6 +63,7 @@ export interface PlanOption {
 export interface Back {
   restored?: number | undefined;
   copiesDeleted?: number | undefined; // By the person, from _Duplicates.
+  namesKept?: number | undefined; // Of the restored ones: a person has given them new names.
   undoneLeft?: number | undefined; // The others.
 }
 

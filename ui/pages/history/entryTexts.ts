@@ -61,10 +61,13 @@ function badgeOf(state: string): string {
 }
 
 function resultsOf(entry: HistoryEntry): string[] {
-  const { fileCount, opsRestored: restored, copiesDeleted: deleted = 0 } = entry;
+  const { fileCount, opsRestored: restored, copiesDeleted: deleted = 0, namesKept = 0 } = entry;
   const total = entry.opsTotal - deleted; // For those there is nothing to put back.
   if (hadNothingToPutBack(entry)) return [t("undoRun.onlyDeleted", { count: deleted })];
-  const told = deleted > 0 ? [t("history.duplicatesDeletedTitle", { count: deleted })] : [];
+  const told = [
+    ...(namesKept > 0 ? [t("history.namesKept", { count: namesKept })] : []),
+    ...(deleted > 0 ? [t("history.duplicatesDeletedTitle", { count: deleted })] : []),
+  ];
   if (total > 0 && restored >= total) return [t("history.allRestored"), ...told];
   if (total > 0 && restored > 0) {
     return [t("history.someRestored", { restored: number(restored), total: number(total) }), ...told];

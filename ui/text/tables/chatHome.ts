@@ -243,6 +243,8 @@ export default {
   "engine.undo.result.detail.allNamesOnly.other": "Restored all {total} original names.",
   "engine.undo.result.detail.error": "The undo failed: {error}",
   "engine.undo.result.detail.errorAfter": "Then it failed: {error}",
+  "engine.undo.result.detail.namesKept.one": "{count} keeps its new name.",
+  "engine.undo.result.detail.namesKept.other": "{count} keep their new names.",
   "engine.undo.result.detail.none": "No file could be put back.",
   "engine.undo.result.detail.noneItems": "No item could be put back.",
   "engine.undo.result.detail.noneNames": "No name could be changed back.",

@@ -61,6 +61,8 @@ export default {
   "renamedCount.one": "{count} file renamed",
   "renamedCount.other": "{count} files renamed",
   allRestored: "all restored",
+  "namesKept.one": "{count} keeps its new name",
+  "namesKept.other": "{count} keep their new names",
   someRestored: "{restored} of {total} restored",
   nothingToRestore: "checked, nothing to restore",
   nothingMoved: "nothing was moved",
@@ -159,15 +161,9 @@ export default {
   restoreAll: "Put everything back",
   restoreAllChecking: "Checking what can be put back...",
   restoreAllPreviewFailed: "Could not check what can be put back: {error}",
-  restoreAllNothing: "Every file Quorva moved is already where it started.",
-  "restoreAllSummary.one": "This puts {files} file back where it was, undoing {changes} changes Quorva made.",
-  "restoreAllSummary.other":
-    "This puts {files} files back where they were, undoing {changes} changes Quorva made.",
-  "restoreAllSummaryOfOne.one": "This puts {files} file back where it was, undoing one change Quorva made.",
-  "restoreAllSummaryOfOne.other":
-    "This puts {files} files back where they were, undoing one change Quorva made.",
-  "restoreAllSummaryThings.one": "This puts {things} back, undoing one change Quorva made.",
-  "restoreAllSummaryThings.other": "This puts {things} back, undoing {count} changes Quorva made.",
+  restoreAllNothing: "Nothing is left to put back.",
+  "restoreAllSummary.one": "This puts {things} back, undoing one change Quorva made.",
+  "restoreAllSummary.other": "This puts {things} back, undoing {count} changes Quorva made.",
   duplicatesSweepOnlyDeleted:
     "Nothing needs to move back. Running this marks the copies deleted from _Duplicates as done in Activity.",
   restoreAllOnlyMarks:
@@ -190,9 +186,8 @@ export default {
   restoreAllWorking: "Putting your files back...",
   restoreAllLeaveOpen:
     "Leave Quorva open until this finishes. You can stop at any point and what is already back stays back.",
-  "restoreAllDone.one": "{count} file is back where it was.",
-  "restoreAllDone.other": "{count} files are back where they were.",
-  restoreAllDoneThings: "Back where they were: {things}.",
+  "restoreAllDone.one": "{things} is back.",
+  "restoreAllDone.other": "{things} are back.",
   restoreAllNone: "Nothing could be put back.",
   restoreAllStopped: "It was stopped before all files were back. You can run it again to carry on.",
   restoreAllFailed: "Could not put everything back: {error}",

@@ -130,16 +130,17 @@ test("an open entry tells of each file whether it is back, also after an undo wh
   expect(screen.queryByText("moved back")).toBeNull();
   send("undo-run-changed", { running: true, taskId: "undo-1", sessionId: "1" });
   await tick();
-  Object.assign(files[0]!, { undone: true, currentPath: "/home/ann/Downloads/a", whyItStays: "It was gone" });
+  const keepsName = "a keeps its new name: b";
+  Object.assign(files[0]!, { undone: true, currentPath: "/home/ann/Downloads/b", whyItStays: keepsName });
   Object.assign(files[1]!, { whyItStays: "Another file has its place" });
   run = { ...run, opsRestored: 1, copiesDeleted: 1 };
   send("undo-run-changed", { running: false });
   const back = (await screen.findByText("moved back")).closest("li")!;
-  within(back).getByText("/home/ann/Downloads/a");
+  within(back).getByText("/home/ann/Downloads/b");
+  within(back).getByText(keepsName);
   const left = screen.getByText("/home/ann/Downloads/Bills/b").closest("li")!; // Comes first.
   expect(back.previousElementSibling).toBe(left);
   within(left).getByText("Another file has its place");
-  expect(screen.queryByText("It was gone")).toBeNull();
 });
 
 test("files that a search has found are told where they lie now when another run has ended", async () => {

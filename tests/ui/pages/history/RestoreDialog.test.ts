@@ -63,13 +63,7 @@ test.each([
     /^1 folder could not be found$/,
     false,
   ],
-  [
-    "the person has moved one, and knows that another one is gone",
-    { files: 1, filesStaying: 1, filesGone: 1, errors: ["Not yet"], errorPhrases: [null] },
-    /^1 file could not be found$/,
-    false,
-  ],
-  ["all is where it was", {}, /already where it started/, false],
+  ["all is where it was", {}, /^Nothing is left to put back/, false],
   [
     "one of them can come back",
     { files: 3, filesReady: 1, filesWhoseSpotIsTaken: 2 },

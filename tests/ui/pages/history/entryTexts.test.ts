@@ -54,6 +54,11 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
   ["a sort that is partly back", { opsRestored: 2 }, { facts: ["9 files", "2 of 9 restored"], undo: "Undo" }],
   ["an undone sort", { status: "undone", opsRestored: 9 }, { facts: ["9 files", "all restored"], undo: "" }],
   [
+    "one whose files have new names by now",
+    { status: "undone", opsRestored: 9, namesKept: 2 },
+    { facts: ["9 files", "all restored", "2 keep their new names"] },
+  ],
+  [
     "an undo of copies that the person had deleted",
     { sessionType: "duplicates", status: "undone", duplicatesSetAside: 9, copiesDeleted: 9 },
     {

@@ -15,10 +15,9 @@ export function subtitleOf(card: PlanCard): string {
   const { status, cleanup } = card;
   if (card.mayHaveMoved) return t("chatHome.ui.plan.subtitle.mayHaveMoved");
   if (status === "undone" && card.undoneLeft) return t("chatHome.ui.plan.subtitle.partlyUndone");
-  if (status === "undone" && card.copiesDeleted)
-    return hadNothingToPutBack(card)
-      ? t("history.duplicatesDeletedTitle", { count: card.copiesDeleted })
-      : t("chatHome.ui.status.undone");
+  if (status === "undone" && card.copiesDeleted && hadNothingToPutBack(card))
+    return t("history.duplicatesDeletedTitle", { count: card.copiesDeleted });
+  if (status === "undone" && (card.copiesDeleted || card.namesKept)) return t("chatHome.ui.status.undone");
   if (status === "applied" && card.restored) return someRestored(card);
   if (status === "applied" && card.applied && card.applied.filesMoved! < card.counts.moving)
     return t("chatHome.ui.plan.subtitle.partlyApplied");

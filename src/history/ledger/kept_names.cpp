@@ -1,0 +1,31 @@
+#include "history/ledger/kept_names.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <string>
+
+namespace quorva {
+
+std::optional<Sentence> kept_name(const FileLines& lines, int first, std::string_view home) {
+  const std::string_view name = FileLines::name_in(home);
+  const bool had_it = std::ranges::any_of(lines.steps_of(lines.at(first).item), [&](int step) {
+    return step <= first && FileLines::name_in(lines.at(step).from) == name;
+  });
+  if (had_it) return std::nullopt;
+  const std::string_view old_name = FileLines::name_in(lines.at(first).from);
+  if (is_restored_name(home, std::filesystem::path(home).replace_filename(old_name))) return std::nullopt;
+  return Sentence(kKeepsNewName, {{"file", old_name}, {"name", name}});
+}
+
+Reasons kept_names(const FileLines& lines, const std::vector<int>& steps, std::string_view home) {
+  Reasons told;
+  for (auto last = steps.rbegin(); last != steps.rend(); ++last) {
+    const auto is_of_run = [&](int step) { return lines.at(step).session == lines.at(*last).session; };
+    if (std::any_of(steps.rbegin(), last, is_of_run)) continue;
+    if (auto name = kept_name(lines, *std::ranges::find_if(steps, is_of_run), home))
+      told.emplace_back(lines.at(*last).id, std::move(*name));
+  }
+  return told;
+}
+
+}  // namespace quorva

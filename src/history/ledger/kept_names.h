@@ -1,0 +1,24 @@
+// Names that a person has given to files and folders since a run had moved them. They keep these when they
+// come home. So they don't lie exactly where they were, and the check, the undo and Activity all tell it.
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "base/phrase.h"
+#include "db/ledger/file_operations.h"
+#include "history/ledger/file_lines.h"
+
+namespace quorva {
+
+inline constexpr Phrase kKeepsNewName{"undo.keeps_new_name", "{file} keeps its new name: {name}"};
+
+// Of what the first step of a run had taken from home, and that comes back to `home`. Nothing when it has one
+// of its old names there, or another one because its own is taken.
+std::optional<Sentence> kept_name(const FileLines& lines, int first, std::string_view home);
+
+// The same for Activity: by the last row of each run that these steps of one file or folder belong to.
+Reasons kept_names(const FileLines& lines, const std::vector<int>& steps, std::string_view home);
+
+}  // namespace quorva

@@ -1,0 +1,272 @@
+// What the check tells of an undo, what its result tells, and what Activity tells afterwards: all is the
+// same, and as it is on the disk.
+#include <gmock/gmock.h>
+
+#include <functional>
+#include <map>
+
+#include "base/paths.h"
+#include "db/ledger/session_history.h"
+#include "history/history_lists.h"
+#include "history/ledger/kept_names.h"
+#include "history/undo/gone_files.h"
+#include "history/undo/restore_everything.h"
+#include "history/undo/undo_preflight.h"
+#include "tests/disk_trouble.h"
+#include "tests/history/undo_test_base.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+
+using Texts = std::multiset<std::string>;
+
+class ToldTest : public UndoTestBase {
+ protected:
+  // Files and folders are known by what they hold: a file its first name, a folder one with "in " before
+  // that.
+  std::map<std::string, std::string> places() {
+    std::map<std::string, std::string> places;
+    for (const auto& entry : fs::recursive_directory_iterator(sandbox_.path())) {
+      if (!entry.is_regular_file() || entry.path().filename().native().starts_with("quorva.db")) continue;
+      const std::string held = sandbox_.read(entry.path().lexically_relative(sandbox_.path()).native());
+      const bool is_in_folder = held.starts_with("in ");
+      places[held.substr(is_in_folder ? 3 : 0, held.find(", edited") - (is_in_folder ? 3 : 0))] =
+          is_in_folder ? entry.path().parent_path() : entry.path();
+    }
+    return places;
+  }
+  std::string place(const std::string& name) {
+    const auto all = places();
+    const auto found = all.find(name);
+    return found == all.end() ? "" : found->second;
+  }
+
+  std::string begin_anew() {
+    for (const auto& entry : fs::directory_iterator(sandbox_.path())) {
+      if (!entry.path().filename().native().starts_with("quorva.db")) fs::remove_all(entry);
+    }
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
+    for (const char* file : {"a", "b", "c"}) put(file, file);
+    put("trip/file", "in trip");
+    put("docs/file", "in docs");
+    let_clock_come_after();
+    return sort({{"a", "x/a"}, {"b", "x/b"}, {"trip", "x/trip"}, {"c", "new c"}, {"docs", "new docs"}});
+  }
+
+  PreflightResult check(const std::string& run) {
+    UndoContext context = undo_search_roots({}, {});
+    return preflight_undo_session(*db, run, context);
+  }
+  RestorePreview check_all() {
+    UndoContext context = undo_search_roots({}, {});
+    return preview_restore_everything_scan(*db, {}, context);
+  }
+  RestoreResult restore_all() {
+    UndoContext context = undo_search_roots({}, {});
+    return restore_everything_sweep(*db, {}, context);
+  }
+  HistoryEntry entry(const std::string& run) {
+    const auto all = get_sort_history(*db, {}, {}, {}, {}).sessions;
+    return *std::ranges::find(all, run, [](const HistoryEntry& each) { return each.session.id; });
+  }
+
+  static Texts all(const std::vector<Sentence>& sentences) {
+    Texts texts;
+    for (const Sentence& each : sentences) texts.insert(each.text);
+    return texts;
+  }
+  static Texts names_kept(const std::vector<Sentence>& sentences) {
+    Texts texts;
+    for (const Sentence& each : sentences) {
+      if (each.code == kKeepsNewName.code) texts.insert(each.text);
+    }
+    return texts;
+  }
+
+  // Of what its files are called, where each lies, and which of them are said to be back.
+  void expect_activity_is_true(const std::string& run) {
+    const SessionDetails details = get_session_details(*db, run, true);
+    const HistoryEntry told = entry(run);
+    int64_t back = 0, kept = 0;
+    for (const SessionOperation& row : details.operations) {
+      const std::string& name = row.operation.file_name;
+      const std::string now = place(name);
+      const fs::path home = fs::path(row.operation.source_path).parent_path();
+      // What was only renamed may have got any name from the person, before or after its undo.
+      const bool was_renamed = fs::path(row.operation.target_path).parent_path() == home;
+      const bool is_home = fs::path(now).parent_path() == home &&
+                           (!was_renamed || (row.operation.undone && now != row.operation.target_path));
+      const bool has_new_name = is_home && fs::path(now).filename() != name;
+      EXPECT_EQ(row.operation.undone, is_home) << name << " lies at " << now;
+      EXPECT_EQ(row.why_it_stays.code == kKeepsNewName.code, row.operation.undone && has_new_name) << name;
+      if (is_within(now, folder.native())) EXPECT_EQ(row.current_path, now) << name;
+      back += is_home;
+      kept += has_new_name;
+    }
+    EXPECT_EQ(told.ops_total, std::ssize(details.operations));
+    EXPECT_EQ(told.ops_restored, back);
+    EXPECT_EQ(told.names_kept, kept);
+    EXPECT_EQ(told.session.status == "undone", back == told.ops_total);
+  }
+
+  void undo_and_compare(const std::string& run, UndoAction where_taken = UndoAction::kSkip) {
+    const auto before = places();
+    const PreflightResult check = this->check(run);
+    std::vector<ConflictResolution> answers;
+    for (const PreflightEntry& each : check.operations) {
+      if (each.status == PreflightStatus::kConflict) answers.push_back({each.operation_id, where_taken});
+      if (each.status == PreflightStatus::kMovedOn)
+        answers.push_back({each.operation_id, UndoAction::kRevert});
+    }
+    UndoContext context = undo_search_roots({}, {});
+    const UndoResult result = undo_session(*db, run, answers, context);
+    const auto after = places();
+    uint32_t moved = 0;
+    for (const PreflightEntry& each : check.operations) {
+      const bool stays = each.status == PreflightStatus::kMissing ||
+                         (each.status == PreflightStatus::kConflict && where_taken == UndoAction::kSkip);
+      const auto was = before.find(each.file_name), is = after.find(each.file_name);
+      EXPECT_EQ(was == before.end(), each.status == PreflightStatus::kMissing && !each.missing_reason)
+          << each.file_name;
+      if (was == before.end()) continue;
+      EXPECT_EQ(is->second, stays ? was->second : each.undo_destination);
+      EXPECT_EQ(was->second, each.actual_location.value_or(each.recorded_target));
+      moved += was->second != is->second;
+    }
+    EXPECT_EQ(result.files_restored, moved);
+    EXPECT_EQ(names_kept(result.errors), names_kept(check.warnings));
+    expect_activity_is_true(run);
+  }
+};
+
+TEST_F(ToldTest, CheckResultAndActivityTellTheSameAsTheDisk) {
+  const auto hand = [this](const char* from, const char* to) { move_by_hand(from, to); };
+  std::string run;
+  const std::vector<std::pair<const char*, std::function<void()>>> stories = {
+      {"nothing has happened since", [] {}},
+      {"a file has a new name", [&] { hand("x/a", "x/new a"); }},
+      {"a folder has a new name", [&] { hand("x/trip", "x/journey"); }},
+      {"the folder of the run has a new name", [&] { hand("x", "y"); }},
+      {"what the run had renamed has another name", [&] { hand("new c", "newer c"); }},
+      {"a folder that the run had renamed has another name", [&] { hand("new docs", "newer docs"); }},
+      {"all have new names",
+       [&] {
+         hand("x/a", "x/new a");
+         hand("x/b", "x/new b");
+         hand("x/trip", "x/journey");
+         hand("new c", "newer c");
+         hand("new docs", "newer docs");
+       }},
+      {"a file was taken home under a new name", [&] { hand("x/a", "new a"); }},
+      {"a folder was taken home under a new name", [&] { hand("x/trip", "journey"); }},
+      {"all were taken home",
+       [&] {
+         for (const char* each : {"a", "b", "trip"}) hand((std::string("x/") + each).c_str(), each);
+         hand("new c", "c");
+         hand("new docs", "docs");
+       }},
+      {"a file was edited", [&] { put("x/a", "a, edited"); }},
+      {"a file was edited and has a new name",
+       [&] {
+         put("x/a", "a, edited");
+         hand("x/a", "x/new a");
+       }},
+      {"a file is gone", [&] { fs::remove(folder / "x/a"); }},
+      {"all are gone",
+       [&] {
+         for (const char* each : {"x", "new c", "new docs"}) fs::remove_all(folder / each);
+       }},
+      {"a folder is gone", [&] { fs::remove_all(folder / "x/trip"); }},
+      {"a file was moved out of the sorted folder", [&] { hand("x/a", "../a"); }},
+      {"a file has another place", [&] { hand("x/a", "y/new a"); }},
+      {"places are taken",
+       [&] {
+         put("a", "another");
+         put("trip/file", "one more");
+       }},
+      {"the place of a file with a new name is taken",
+       [&] {
+         put("a", "another");
+         hand("x/a", "x/new a");
+       }},
+      {"a part was undone before, and has new names since",
+       [&] {
+         put("a", "another");
+         hand("x/b", "x/new b");
+         undo(run);
+         fs::remove(folder / "a");
+         hand("x/a", "x/new a");
+       }},
+      {"a later sort holds a file, and the person has renamed that",
+       [&] {
+         sort({{"x/a", "y/a"}, {"x/b", "y/b"}});
+         hand("y/a", "y/new a");
+       }},
+      {"a later sort has given a new name",
+       [&] {
+         sort({{"x/a", "y/new a"}});
+       }},
+      {"a later sort of a file with a new name was undone",
+       [&] {
+         hand("x/a", "x/new a");
+         undo(sort({{"x/new a", "y/new a"}}));
+       }},
+  };
+  for (const auto& [name, happen] : stories) {
+    for (const bool are_all_undone : {false, true}) {
+      SCOPED_TRACE(std::string(name) + (are_all_undone ? ", and everything is put back" : ""));
+      run = begin_anew();
+      happen();
+      if (!are_all_undone) {
+        undo_and_compare(run);
+        continue;
+      }
+      const auto before = places();
+      const RestorePreview check = check_all();
+      const RestoreResult result = restore_all();
+      const auto after = places();
+      const auto moved = std::ranges::count_if(
+          before, [&](const auto& each) { return after.at(each.first) != each.second; });
+      EXPECT_EQ(std::ssize(all(result.errors)), std::ssize(all(check.errors)));
+      EXPECT_EQ(all(result.errors), all(check.errors));
+      EXPECT_EQ(result.files_restored, check.files_ready);
+      EXPECT_EQ(std::cmp_equal(result.files_restored, moved), true) << moved;
+      expect_activity_is_true(run);
+    }
+  }
+}
+
+TEST_F(ToldTest, ActivityIsTrueWheneverAnUndoIsStoppedOrKilled) {
+  for (const bool is_killed : {false, true}) {
+    bool came = true;
+    for (int step = 1; came; ++step) {
+      SCOPED_TRACE((is_killed ? "killed at step " : "stopped at step ") + std::to_string(step));
+      const std::string run = begin_anew();
+      move_by_hand("x/a", "x/new a");
+      move_by_hand("x/trip", "x/journey");
+      move_by_hand("new c", "newer c");
+      if (is_killed) {
+        came = dies_at(step, {}, [&] {
+          const auto own = Database::open(sandbox_ / "quorva.db", {});
+          UndoContext context = undo_search_roots({}, {});
+          undo_session(*own, run, {}, context);
+        });
+        start_again();
+      } else {
+        const quorva::Run stopped;
+        const DiskTrouble stop(step, [&] { stopped.stop("enough"); });
+        const UndoResult result = undo(run, {}, stopped);
+        came = stop.came();
+        EXPECT_LE(result.files_restored, entry(run).ops_restored);
+      }
+      expect_activity_is_true(run);
+      if (entry(run).session.status != "undone") undo_and_compare(run);
+      EXPECT_EQ(entry(run).names_kept, 3);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace quorva
