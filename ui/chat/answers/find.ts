@@ -205,13 +205,15 @@ function leadOf(
     const found = hasMore ? "many" : count > 1 || areOnlyClose ? "several" : "found";
     return [t(`chatHome.engine.find.lead.${found}`, { folder, count })];
   }
-  const key = move.undone
-    ? "backHome"
-    : isOnlyRenamed(path, move)
-      ? "found"
-      : ruleOf(move.prompt)
-        ? "rule"
-        : "sort";
+  const isThere = folderOf(path) === folderOf(move.sourcePath); // Else the person has moved it since its undo.
+  const key =
+    isThere && move.undone
+      ? "backHome"
+      : isThere || move.undone
+        ? "found"
+        : ruleOf(move.prompt)
+          ? "rule"
+          : "sort";
   return [
     t(`chatHome.engine.find.lead.${key}`, facts(move, path)),
     hasMore

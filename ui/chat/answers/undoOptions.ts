@@ -36,7 +36,8 @@ export async function showUndoOptions(
     sayError(turn, error, (turn) => showUndoOptions(turn, request));
     return { sessions: [], error };
   }
-  const { sessions, lead } = chooseSessions(history.filter(isUndoable), request);
+  const areMissing = history.some((session) => session.isGone && isAsked(session));
+  const { sessions, lead } = chooseSessions(history.filter(isUndoable), request, areMissing);
   if (!request.isQuiet) say(turn, request.complaint && t("chatHome.engine.undo.sorry"), lead);
   if (!sessions[0]) return { sessions };
 
@@ -73,7 +74,12 @@ function isAskedFor(request: UndoRequest) {
 }
 
 // `undoable` has the newest first, the answer the oldest.
-function chooseSessions(undoable: readonly HistoryEntry[], request: UndoRequest, now = Date.now()) {
+function chooseSessions(
+  undoable: readonly HistoryEntry[],
+  request: UndoRequest,
+  areMissing: boolean, // The files of other changes.
+  now = Date.now(),
+) {
   const { sessionIds } = request;
   const name = nameIn(request);
   const asked = undoable.filter(isAskedFor(request));
@@ -86,7 +92,9 @@ function chooseSessions(undoable: readonly HistoryEntry[], request: UndoRequest,
   if (pool.length === 0)
     return {
       sessions: [],
-      lead: t(`chatHome.engine.undo.nothing.${name ? "folder" : "all"}`, { folder: name }),
+      lead: t(`chatHome.engine.undo.nothing.${areMissing ? "missing" : name ? "folder" : "all"}`, {
+        folder: name,
+      }),
     };
   if (sessionIds) return { sessions: asked.toReversed(), lead: t("chatHome.engine.undo.lead.picked") };
 

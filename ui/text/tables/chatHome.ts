@@ -230,6 +230,8 @@ export default {
   "engine.undo.nothing.all": "There’s nothing to undo: none of Quorva’s changes is still in place.",
   "engine.undo.nothing.folder":
     "There’s nothing to undo in {folder}: none of Quorva’s changes is still in place.",
+  "engine.undo.nothing.missing":
+    "There’s nothing I can put back now: the files that are still moved can’t be found. If they turn up again, you can undo that in Activity.",
   "engine.undo.pressButton":
     "Nothing was put back yet. Press “Undo” next to each change that should go back.",
   "engine.undo.result.detail.all.one": "Put back the file.",

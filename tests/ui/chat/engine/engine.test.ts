@@ -256,6 +256,8 @@ test.each<[Partial<CardState>, string, boolean]>([
   [{ status: "failed", mayHaveMoved: true }, "Nothing", false],
   [{ status: "undone" }, "is back where it was", true],
   [{ status: "undone", undoneLeft: 2 }, "is back where it was", false],
+  [{ status: "undone", restored: 2, namesKept: 1 }, "is back where it was", false],
+  [{ status: "undone", restored: 2, namesKept: 1 }, "1 keeps its new name", true],
 ])("a card that is %j says %j: %s", async (state, words, says) => {
   const { chat, last } = start();
   await chat.send(kSort);
@@ -1593,6 +1595,16 @@ test("the list of undos no longer offers what was undone in Activity, or deleted
   Object.assign(sessions[1]!, { status: "undone", opsRestored: 1 });
   await chat.markUndone();
   expect(last("undoList").undoList.status).toBe("done");
+});
+
+test("when the files of all changes are missing, the chat says so, as Activity does", async () => {
+  const createdAt = new Date().toISOString();
+  const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", createdAt };
+  const { chat, last } = start({
+    get_sort_history: () => ({ sessions: [{ ...session, opsTotal: 1, opsRestored: 0, isGone: true }] }),
+  });
+  await chat.send("undo");
+  expect(last("text").text).toContain("can’t be found");
 });
 
 test("a yes to the list of undos puts nothing back, and says what does", async () => {
