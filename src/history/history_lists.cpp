@@ -176,15 +176,19 @@ bool has_gone_with_run(const FileLines& lines, int step) {
   return !now || !is_there(*now, true);
 }
 
+// And a folder that another run has removed comes back with the undo of that one.
+bool is_back(const FileLines& lines, int step) {
+  return lines.at(step).undone && !was_removed_since(lines, lines.at(step).item) &&
+         !is_deleted_copy(lines, step) && !has_gone_with_run(lines, step);
+}
+
 void leave_out_what_is_gone(Database& db, const FileLines& lines, HistoryEntry& entry) {
   for (const FileOperation& row : list_moved_things(db, entry.session.id)) {
     const auto step = row.undone ? lines.find(row.id) : std::nullopt;
     if (!step) continue;
-    const bool is_deleted = is_deleted_copy(lines, *step), has_gone = has_gone_with_run(lines, *step);
-    entry.copies_deleted += is_deleted;
-    entry.ops_total -= has_gone;
-    // Another run may have removed a folder. That one comes back later.
-    entry.ops_restored -= is_deleted || has_gone || was_removed_since(lines, lines.at(*step).item);
+    entry.copies_deleted += is_deleted_copy(lines, *step);
+    entry.ops_total -= has_gone_with_run(lines, *step);
+    entry.ops_restored -= !is_back(lines, *step);
   }
 }
 
@@ -229,8 +233,7 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
     if (!step) continue;
     const FileLines::Item item = lines.at(*step).item;
     row.current_path = lines.target(*step);
-    const bool comes_back_later = row.operation.undone && was_removed_since(lines, item);
-    if (comes_back_later || is_deleted_copy(lines, *step) || has_gone_with_run(lines, *step)) {
+    if (row.operation.undone && !is_back(lines, *step)) {
       row.operation.undone = false;
       continue;
     }
@@ -329,6 +332,7 @@ FileMoves find_file_moves(Database& db, const std::string& query, std::optional<
   FoldersBeside listed;
   for (FoundOperation& each : found) {
     const auto step = lines.find(each.operation.id);
+    each.operation.undone = each.operation.undone && (!step || is_back(lines, *step));
     std::string path = step ? lines.now(lines.at(*step).item).value_or("") : each.operation.target_path;
     // A person may have given another name to a folder around it.
     const std::string* identity = step ? lines.identity(lines.at(*step).item) : nullptr;

@@ -86,7 +86,7 @@ class ToldTest : public UndoTestBase {
   }
 
   // Of what its files are called, where each lies, and which of them are said to be back.
-  void expect_activity_is_true(const std::string& run) {
+  void expect_activity_is_true(const std::string& run, bool has_told_all = true) {
     const SessionDetails details = get_session_details(*db, run, true);
     const HistoryEntry told = entry(run);
     int64_t back = 0, kept = 0;
@@ -100,7 +100,13 @@ class ToldTest : public UndoTestBase {
                            (!was_renamed || (row.operation.undone && now != row.operation.target_path));
       const bool has_new_name = is_home && fs::path(now).filename() != name;
       EXPECT_EQ(row.operation.undone, is_home) << name << " lies at " << now;
+      for (const FileMoveMatch& match : find_file_moves(*db, name, {}).matches) {
+        if (match.found.operation.id == row.operation.id)
+          EXPECT_EQ(match.found.operation.undone, is_home) << name << ", as a search tells";
+      }
       EXPECT_EQ(row.why_it_stays.code == kKeepsNewName.code, row.operation.undone && has_new_name) << name;
+      if (has_told_all && !row.operation.undone && !now.empty())
+        EXPECT_FALSE(row.why_it_stays.empty()) << name;
       if (is_within(now, folder.native())) EXPECT_EQ(row.current_path, now) << name;
       back += is_home;
       kept += has_new_name;
@@ -108,7 +114,7 @@ class ToldTest : public UndoTestBase {
     EXPECT_EQ(told.ops_total, std::ssize(details.operations));
     EXPECT_EQ(told.ops_restored, back);
     EXPECT_EQ(told.names_kept, kept);
-    EXPECT_EQ(told.session.status == "undone", back == told.ops_total);
+    EXPECT_EQ(told.session.status == "undone", back + told.copies_deleted == told.ops_total);
   }
 
   void undo_and_compare(const std::string& run, UndoAction where_taken = UndoAction::kSkip) {
@@ -128,8 +134,8 @@ class ToldTest : public UndoTestBase {
       const bool stays = each.status == PreflightStatus::kMissing ||
                          (each.status == PreflightStatus::kConflict && where_taken == UndoAction::kSkip);
       const auto was = before.find(each.file_name), is = after.find(each.file_name);
-      EXPECT_EQ(was == before.end(), each.status == PreflightStatus::kMissing && !each.missing_reason)
-          << each.file_name;
+      const bool is_gone = !each.missing_reason || each.missing_reason == "deleted_from_duplicates";
+      EXPECT_EQ(was == before.end(), each.status == PreflightStatus::kMissing && is_gone) << each.file_name;
       if (was == before.end()) continue;
       EXPECT_EQ(is->second, stays ? was->second : each.undo_destination);
       EXPECT_EQ(was->second, each.actual_location.value_or(each.recorded_target));
@@ -138,6 +144,21 @@ class ToldTest : public UndoTestBase {
     EXPECT_EQ(result.files_restored, moved);
     EXPECT_EQ(names_kept(result.errors), names_kept(check.warnings));
     expect_activity_is_true(run);
+  }
+
+  void restore_and_compare(const std::vector<std::string>& runs) {
+    const auto before = places();
+    const RestorePreview check = check_all();
+    const RestoreResult result = restore_all();
+    const auto after = places();
+    const auto has_moved = [&](const auto& each) { return after.at(each.first) != each.second; };
+    EXPECT_EQ(all(result.errors), all(check.errors));
+    EXPECT_EQ(result.files_restored, check.files_ready);
+    EXPECT_EQ(result.files_restored, static_cast<uint64_t>(std::ranges::count_if(before, has_moved)));
+    EXPECT_EQ(result.files_already_deleted, check.files_already_deleted);
+    EXPECT_EQ(result.files_skipped + result.files_failed,
+              check.files_already_deleted + check.files_staying + check.files_whose_spot_is_taken);
+    for (const std::string& run : runs) expect_activity_is_true(run);
   }
 };
 
@@ -204,6 +225,32 @@ TEST_F(ToldTest, CheckResultAndActivityTellTheSameAsTheDisk) {
          sort({{"x/a", "y/a"}, {"x/b", "y/b"}});
          hand("y/a", "y/new a");
        }},
+      {"a copy was set aside",
+       [&] {
+         sort({{"x/a", "_Duplicates/a"}}, "duplicate_move");
+       }},
+      {"a copy was set aside, and deleted",
+       [&] {
+         sort({{"x/a", "_Duplicates/a"}}, "duplicate_move");
+         fs::remove(folder / "_Duplicates/a");
+       }},
+      {"a later sort has moved the folder of the run",
+       [&] {
+         sort({{"x", "y/x"}});
+       }},
+      {"a later sort of the folder, which has a new name since",
+       [&] {
+         sort({{"x/trip", "y/trip"}});
+         hand("y/trip", "y/journey");
+         hand("y", "z");
+       }},
+      {"the run has gone on",
+       [&] {
+         LedgerRun more(*db, {.id = run, .folder = folder, .prompt = {}, .continues = true});
+         more.move({.from = folder / "x/a", .to = folder / "y/a"});
+         more.close();
+         hand("y/a", "y/new a");
+       }},
       {"a later sort has given a new name",
        [&] {
          sort({{"x/a", "y/new a"}});
@@ -219,21 +266,8 @@ TEST_F(ToldTest, CheckResultAndActivityTellTheSameAsTheDisk) {
       SCOPED_TRACE(std::string(name) + (are_all_undone ? ", and everything is put back" : ""));
       run = begin_anew();
       happen();
-      if (!are_all_undone) {
-        undo_and_compare(run);
-        continue;
-      }
-      const auto before = places();
-      const RestorePreview check = check_all();
-      const RestoreResult result = restore_all();
-      const auto after = places();
-      const auto moved = std::ranges::count_if(
-          before, [&](const auto& each) { return after.at(each.first) != each.second; });
-      EXPECT_EQ(std::ssize(all(result.errors)), std::ssize(all(check.errors)));
-      EXPECT_EQ(all(result.errors), all(check.errors));
-      EXPECT_EQ(result.files_restored, check.files_ready);
-      EXPECT_EQ(std::cmp_equal(result.files_restored, moved), true) << moved;
-      expect_activity_is_true(run);
+      if (!are_all_undone) undo_and_compare(run);
+      restore_and_compare({run});
     }
   }
 }
@@ -261,7 +295,7 @@ TEST_F(ToldTest, ActivityIsTrueWheneverAnUndoIsStoppedOrKilled) {
         came = stop.came();
         EXPECT_LE(result.files_restored, entry(run).ops_restored);
       }
-      expect_activity_is_true(run);
+      expect_activity_is_true(run, false);
       if (entry(run).session.status != "undone") undo_and_compare(run);
       EXPECT_EQ(entry(run).names_kept, 3);
     }
