@@ -75,8 +75,20 @@ type Ended = Pick<UndoResult, "cancelled" | "filesRestored" | "filesSkipped" | "
 
 // Those that the person has moved out of the sorted folder. The core counts them as failed.
 export const countMovedByPerson = (results: Told[]) => countTold(results, "undo.only_outside");
-// By the person. They are home all the same.
-export const countNamesKept = (results: readonly Told[]) => countTold(results, "undo.keeps_new_name");
+// By the person. They are home all the same. A file that several runs had moved is told after each undo.
+export function countNamesKept(results: readonly Told[]): number {
+  const most = new Map<string, number>();
+  for (const { errorPhrases } of results) {
+    const own = new Map<string, number>();
+    for (const phrase of errorPhrases ?? []) {
+      if (phrase?.code !== "undo.keeps_new_name") continue;
+      const names = JSON.stringify(phrase.facts);
+      own.set(names, (own.get(names) ?? 0) + 1);
+    }
+    for (const [names, count] of own) most.set(names, Math.max(count, most.get(names) ?? 0));
+  }
+  return [...most.values()].reduce((sum, count) => sum + count, 0);
+}
 export const countNotFound = (results: Told[]) => countTold(results, "files.gone", "undo.traced_but_gone");
 
 type Told = Pick<UndoResult, "errorPhrases">;

@@ -130,6 +130,16 @@ test("an undo that moves nothing says why when there is one reason", async () =>
   expect(shown()).toEqual([expect.stringMatching(/^Nothing to put back: the 2 copies/)]);
 });
 
+test("a file with a new name that two runs had moved keeps one name", async () => {
+  const errorPhrases = [{ code: "undo.keeps_new_name", facts: { file: "a", name: "b" } }];
+  startCore({
+    get_session_details: () => ({ operations: [] }),
+    execute_undo: () => ({ ...kOneBack, errors: ["a keeps its new name: b"], errorPhrases }),
+  });
+  await undoAndTell("space", ["2", "1"], {}, { filesMoved: () => 1 });
+  expect(shown()).toEqual(["Undone — 1 file restored · 1 keeps its new name"]);
+});
+
 test("a notice goes when its files are put back from elsewhere", async () => {
   file("elsewhere");
   file("other", { spaceId: "b", spaceName: "b" });
