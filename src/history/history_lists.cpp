@@ -237,7 +237,11 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
       row.operation.undone = false;
       continue;
     }
-    const bool has_left_again = row.operation.undone && lines.has_standing_steps(item);
+    const bool has_left_again =  // Not if another run has only given it a name that it keeps.
+        row.operation.undone && std::ranges::any_of(lines.steps_of(item), [&](int each) {
+          const FileLines::Step& other = lines.at(each);
+          return other.by == FileLines::By::kRun && !other.undone && !lines.only_renames(each);
+        });
     if (has_left_again) {
       int first = *step;
       for (const int each : lines.led_to(*step)) {  // Newest first.

@@ -251,6 +251,31 @@ TEST_F(ToldTest, CheckResultAndActivityTellTheSameAsTheDisk) {
          more.close();
          hand("y/a", "y/new a");
        }},
+      {"a later run has renamed a file and a folder",
+       [&] {
+         sort({{"x/a", "x/new a"}, {"x/trip", "x/journey"}});
+       }},
+      {"a later run has renamed a file, and then the person",
+       [&] {
+         sort({{"x/a", "x/new a"}});
+         hand("x/new a", "x/newer a");
+       }},
+      {"a file has a new name, which a later run has changed",
+       [&] {
+         hand("x/a", "x/new a");
+         sort({{"x/new a", "x/a"}});
+       }},
+      {"two files have exchanged their names",
+       [&] {
+         hand("x/a", "x/t");
+         hand("x/b", "x/a");
+         hand("x/t", "x/b");
+       }},
+      {"a file has the name of another one, which is home",
+       [&] {
+         hand("x/b", "b");
+         hand("x/a", "x/b");
+       }},
       {"a later sort has given a new name",
        [&] {
          sort({{"x/a", "y/new a"}});
