@@ -299,30 +299,37 @@ TEST_F(ToldTest, CheckResultAndActivityTellTheSameAsTheDisk) {
 
 TEST_F(ToldTest, ActivityIsTrueWheneverAnUndoIsStoppedOrKilled) {
   for (const bool is_killed : {false, true}) {
-    bool came = true;
-    for (int step = 1; came; ++step) {
-      SCOPED_TRACE((is_killed ? "killed at step " : "stopped at step ") + std::to_string(step));
-      const std::string run = begin_anew();
-      move_by_hand("x/a", "x/new a");
-      move_by_hand("x/trip", "x/journey");
-      move_by_hand("new c", "newer c");
-      if (is_killed) {
-        came = dies_at(step, {}, [&] {
-          const auto own = Database::open(sandbox_ / "quorva.db", {});
-          UndoContext context = undo_search_roots({}, {});
-          undo_session(*own, run, {}, context);
-        });
-        start_again();
-      } else {
+    for (const bool are_all_undone : {false, true}) {
+      bool came = true;
+      for (int step = 1; came; ++step) {
+        SCOPED_TRACE(std::string(are_all_undone ? "everything is put back, " : "") +
+                     (is_killed ? "killed" : "stopped") + " at step " + std::to_string(step));
+        const std::string run = begin_anew();
+        if (are_all_undone) sort({{"x/b", "y/b"}, {"x/trip", "y/trip"}});
+        move_by_hand("x/a", "x/new a");
+        const std::string around = are_all_undone ? "y/" : "x/";
+        move_by_hand(around + "trip", around + "journey");
+        move_by_hand("new c", "newer c");
         const quorva::Run stopped;
-        const DiskTrouble stop(step, [&] { stopped.stop("enough"); });
-        const UndoResult result = undo(run, {}, stopped);
-        came = stop.came();
-        EXPECT_LE(result.files_restored, entry(run).ops_restored);
+        const auto put_back = [&](Database& own) {
+          UndoContext context = undo_search_roots(stopped, {});
+          if (are_all_undone) return restore_everything_sweep(own, {}, context).files_restored;
+          return uint64_t{undo_session(own, run, {}, context).files_restored};
+        };
+        if (is_killed) {
+          came = dies_at(step, {}, [&] { put_back(*Database::open(sandbox_ / "quorva.db", {})); });
+          start_again();
+        } else {
+          const DiskTrouble stop(step, [&] { stopped.stop("enough"); });
+          const uint64_t moved = put_back(*db);
+          EXPECT_LE(moved, static_cast<uint64_t>(entry(run).ops_restored));
+          came = stop.came();
+        }
+        expect_activity_is_true(run, false);
+        if (entry(run).session.status != "undone") undo_and_compare(run);
+        restore_and_compare({run});
+        EXPECT_EQ(entry(run).names_kept, 3);
       }
-      expect_activity_is_true(run, false);
-      if (entry(run).session.status != "undone") undo_and_compare(run);
-      EXPECT_EQ(entry(run).names_kept, 3);
     }
   }
 }
