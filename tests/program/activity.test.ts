@@ -102,6 +102,7 @@ test("files that were deleted are named, and offered again when they turn up", a
   await dialog.getByText(`File not found: ${folder}/Letters/ann.txt`).waitFor();
   expect(await putBack.count()).toBe(0);
   await dialog.getByRole("button", { name: "Close" }).last().click();
+  await page.getByText("checked, nothing to restore").waitFor();
   await open(`File not found: ${folder}/Letters/ann.txt`); // Each time, as the check of the sort does.
   await dialog.getByRole("button", { name: "Close" }).last().click();
   await page.getByRole("button", { name: "Undo", exact: true }).click();

@@ -81,7 +81,7 @@ test.each([
   "when %s, the button to put files back is there only if it does something",
   async (_, found, text, mayRun) => {
     startCore({ preview_restore_everything: () => ({ ...nothing, ...found }), track_event: () => {} });
-    render(RestoreDialog, { fail: () => {}, onrestored: () => {}, onclose: () => {} });
+    render(RestoreDialog, { fail: () => {}, refresh: () => {}, onclose: () => {} });
     await screen.findByText(text);
     expect(screen.queryByRole("button", { name: "Put everything back" }) !== null).toBe(mayRun);
     expect(screen.getAllByRole("button", { name: mayRun ? "Cancel" : "Close" }).length).toBeGreaterThan(0);
@@ -91,7 +91,7 @@ test.each([
 
 test("only while files are looked for, the check says so", async () => {
   const core = startCore({ preview_restore_everything: () => new Promise(() => {}), track_event: () => {} });
-  render(RestoreDialog, { fail: () => {}, onrestored: () => {}, onclose: () => {} });
+  render(RestoreDialog, { fail: () => {}, refresh: () => {}, onclose: () => {} });
   await waitFor(() => expect(core.calls.at(-1)?.args).toHaveProperty("taskId"));
   const { taskId } = core.calls.at(-1)!.args as { taskId: string };
   for (const [phase, text] of [
