@@ -1,5 +1,5 @@
 // The home chat in the real program, on a computer without a language model.
-import { readFileSync } from "node:fs";
+import { readFileSync, renameSync, rmSync } from "node:fs";
 import { expect, test } from "vitest";
 import { typeMessage } from "./agentChat";
 import { useBrowser } from "./browser";
@@ -58,6 +58,30 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
   expect(await page.getByRole("textbox").inputValue()).toBe("");
   await press(page, "Sort Downloads");
   await expect.poll(() => page.getByRole("textbox").inputValue()).toBe("and now");
+});
+
+test("after an undo the card tells which names stay, and then that files are missing", async () => {
+  const { folder, page } = await startChat(["May bill.pdf", "beach.jpg"]);
+  const apply = async () => {
+    await typeMessage(page, "sort my Downloads");
+    await press(page, "Apply plan");
+    await expect.poll(() => filesIn(folder).every((file) => file.includes("/"))).toBe(true);
+  };
+  await apply();
+  renameSync(`${folder}/Documents/May bill.pdf`, `${folder}/Documents/Phone.pdf`);
+  await page.getByRole("article").getByRole("button", { name: "Undo" }).click();
+  await page.getByText("Put back all 2 files.").waitFor();
+  await page.getByText("1 keeps its new name.").waitFor();
+  await page.getByText("Undone · 1 keeps its new name").waitFor();
+  expect(await page.getByText("back where it was").count()).toBe(0);
+  expect(filesIn(folder)).toEqual(["Phone.pdf", "beach.jpg"]);
+
+  await apply();
+  for (const file of filesIn(folder)) rmSync(`${folder}/${file}`);
+  await page.getByRole("article").last().getByRole("button", { name: "Undo" }).click();
+  await page.getByText("No file could be put back.").waitFor();
+  await typeMessage(page, "undo");
+  await page.getByText("the files that are still moved can’t be found").waitFor();
 });
 
 test("asked to find duplicates, it offers to move only those", async () => {
