@@ -176,9 +176,17 @@ bool has_gone_with_run(const FileLines& lines, int step) {
   return !now || !is_there(*now, true);
 }
 
-// And a folder that another run has removed comes back with the undo of that one.
+// And a folder that another run had removed before its move was undone. What was put back stays so, whatever
+// removes it then.
+bool comes_back_later(const FileLines& lines, int step) {
+  const FileLines::Item item = lines.at(step).item;
+  return was_removed_since(lines, item) && std::ranges::none_of(lines.steps_of(item), [&](int each) {
+           return each > step && lines.at(each).by != FileLines::By::kRun;
+         });
+}
+
 bool is_back(const FileLines& lines, int step) {
-  return lines.at(step).undone && !was_removed_since(lines, lines.at(step).item) &&
+  return lines.at(step).undone && !comes_back_later(lines, step) &&
          !is_deleted_copy(lines, step) && !has_gone_with_run(lines, step);
 }
 

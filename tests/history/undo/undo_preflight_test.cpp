@@ -275,6 +275,16 @@ TEST_F(UndoPreflightTest, AFolderThatIsGoneHasNoWayToGo) {
   undo("out");
   EXPECT_EQ(restored(), 1);
   EXPECT_TRUE(is_said_to_be_back());
+
+  const std::string moved_again = sort({{"old", "later"}});
+  undo(moved_again);
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "old/a", .to = folder / "x/a"});
+  merge.remove_left_folders({folder / "old"});
+  merge.close();
+  EXPECT_EQ(get_sort_history(*db, {}, {}, {}, "asc").sessions.back().ops_restored, 0);  // The merge's own.
+  const auto of_second_move = get_session_details(*db, moved_again, true).operations.at(0).operation;
+  EXPECT_TRUE(of_second_move.undone);  // It was put back, whatever has removed it then.
 }
 
 TEST_F(UndoPreflightTest, AFolderThatThePersonHasDeletedIsMissingThoughARunHadMadeIt) {
