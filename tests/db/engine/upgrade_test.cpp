@@ -85,7 +85,7 @@ TEST_F(Upgrade, AnOldFileGainsItsColumnsAndKeepsItsRows) {
       ElementsAre("clio_upload_audit", "idx_clio_upload_audit_path"));
   EXPECT_FALSE(db.exists("SELECT 1 FROM sqlite_master WHERE name = 'idx_entities_src_path'"));
   EXPECT_EQ(db.first("SELECT count(*) FROM pragma_table_info('file_index')", number), 33);
-  EXPECT_EQ(db.first("SELECT count(*) FROM pragma_table_info('file_operations')", number), 13);
+  EXPECT_EQ(db.first("SELECT count(*) FROM pragma_table_info('file_operations')", number), 15);
 }
 
 TEST_F(Upgrade, CorrectionsOfAnOldFileGoToTheTeamThatWasSyncedLastOrToNobody) {
