@@ -186,8 +186,8 @@ bool comes_back_later(const FileLines& lines, int step) {
 }
 
 bool is_back(const FileLines& lines, int step) {
-  return lines.at(step).undone && !comes_back_later(lines, step) &&
-         !is_deleted_copy(lines, step) && !has_gone_with_run(lines, step);
+  return lines.at(step).undone && !comes_back_later(lines, step) && !is_deleted_copy(lines, step) &&
+         !has_gone_with_run(lines, step);
 }
 
 void leave_out_what_is_gone(Database& db, const FileLines& lines, HistoryEntry& entry) {

@@ -268,8 +268,10 @@ std::vector<int> past_of_renamed(const FileLines& lines, int undo, const std::st
   std::vector<int> past;
   const FileLines::Item item = lines.at(undo).item;
   const auto first = first_undone(lines, item, session);
-  const bool is_home = first && lines.at(undo).by == FileLines::By::kUndo && lines.settled_by(undo).empty() &&
-                       lines.home_place(*first).folder == lines.target_place(undo).folder;
+  const FileLines::Place from = lines.home_place(undo), to = lines.target_place(undo);
+  const bool keeps_name = from.name == to.name && from.folder != to.folder;  // Else it was on its way.
+  const bool is_home = first && keeps_name && lines.at(undo).by == FileLines::By::kUndo &&
+                       lines.settled_by(undo).empty() && lines.home_place(*first).folder == to.folder;
   if (!is_home) return past;
   std::ranges::copy_if(lines.steps_of(item), std::back_inserter(past), [&](int step) {
     return step >= *first && lines.at(step).by == FileLines::By::kRun && !lines.at(step).undone;
