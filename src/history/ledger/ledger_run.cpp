@@ -538,6 +538,10 @@ std::optional<LedgerMoveResult> LedgerRun::carry_out(Row& row, const Group& grou
   }
   waiting_rows_.erase(row.operation.id);
   moved_.push_back({move.from.native(), row.target.native(), row.is_folder});
+  // Whoever renames the one around it hasn't touched this folder.
+  for (fs::path around = row.target.parent_path(); row.is_folder && recorded_folders_.contains(around);
+       around = around.parent_path())
+    note_again(around);
   return LedgerMoveResult{State::kMoved, std::move(row.target)};
 }
 
