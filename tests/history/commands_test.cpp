@@ -81,6 +81,7 @@ TEST_F(HistoryCommandsTest, AllIsPutBackThatWasPromisedAndTheRestIsNamedWithItsP
 
 TEST_F(HistoryCommandsTest, AFolderThatThePersonHasRenamedStaysEmptyAndIsTold) {
   std::filesystem::create_directories(folder / "old");
+  let_grow_older(folder / "old");
   for (const std::string command : {"execute_undo", "restore_everything"}) {
     for (const char* file : {"a", "b", "c"}) put(file, file);
     const std::string session = sort({{"a", "x/a"}, {"b", "y/b"}, {"c", "old/c"}});

@@ -843,17 +843,6 @@ std::set<FileLines::Item> FileLines::renamed_folders() const {
   return folders;
 }
 
-std::set<FileLines::Item> FileLines::filled_by_person() const {
-  std::set<Item> folders;
-  for (const Step& undo : steps_) {
-    const bool was_put_there = std::ranges::any_of(steps_of(undo.item), [&](int step) {
-      return steps_[step].by == By::kRun && steps_[step].to_folder == undo.from_folder;
-    });
-    if (undo.by != By::kRun && !undo.is_folder && !was_put_there) folders.insert(undo.from_folder);
-  }
-  return folders;
-}
-
 bool FileLines::is_another_by_now(Item folder) const {
   const Thing& thing = things_[folder];
   if (thing.fates.empty()) return false;

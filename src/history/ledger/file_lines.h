@@ -177,8 +177,7 @@ class FileLines {
   // Then what lies at `path` isn't the one that a run has made there, but the person's own.
   bool is_older_than_its_runs(Item folder, const std::filesystem::path& path) const;
   bool was_made(Item folder) const { return things_[folder].was_made; }
-  std::set<Item> renamed_folders() const;   // Or moved, by a person, since a run had met them.
-  std::set<Item> filled_by_person() const;  // Out of which undos took what no run had put there.
+  std::set<Item> renamed_folders() const;  // Or moved, by a person, since a run had met them.
   // That a run has made a folder, perhaps anew, or has removed it.
   struct Fate {
     std::string_view session;

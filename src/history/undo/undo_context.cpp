@@ -53,15 +53,14 @@ UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces) {
 }
 
 std::vector<std::string> persons_empty_folders(const UndoContext& context) {
-  std::set<std::string> empty;
-  for (fs::path folder : context.persons_folders) {
+  std::vector<std::string> empty;
+  for (const fs::path& folder : context.emptied_folders) {
     std::error_code error;
-    while (!fs::exists(folder, error) && folder.has_relative_path()) folder = folder.parent_path();
     if (fs::is_directory(folder, error) && fs::is_empty(folder, error) &&
         was_made_by_run(*context.lines, folder))
-      empty.insert(folder);
+      empty.push_back(folder);
   }
-  return {empty.begin(), empty.end()};
+  return empty;
 }
 
 void read_contents_of(UndoContext& context, const std::vector<int>& steps) {

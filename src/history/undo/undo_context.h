@@ -84,8 +84,7 @@ struct UndoContext {
   std::optional<FileLines> lines;                     // Read once, and kept up to date while files go back.
   std::unordered_map<FileLines::Item, WayBack> ways;  // What has become of each file and folder.
   std::unordered_set<std::string> settled_runs;       // Of which at least one file is back.
-  // Out of which files went home, though no run had put them there: a person has made these, or renamed them.
-  std::set<std::filesystem::path> persons_folders;
+  std::set<std::filesystem::path> emptied_folders;    // Through which the way of something had led.
 
   ContentReader contents;  // Of the files that go back next.
   // Of folders in which another file lay in the place of one of theirs.

@@ -481,11 +481,10 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
       {.prepare = [&](Item item, LedgerMove& move) { prepare(finding, item, move); },
        .after_each = [&](Item item,
                          bool is_home) { is_home ? came_home(finding, item) : report_progress(); }});
+  note_what_will_be_empty(finding, plan.decision);
   const FileLines& lines = *context_.lines;
-  persons_folders_ = lines.filled_by_person();
   RenamedFolders known;
   for (const Item folder : lines.renamed_folders()) {
-    persons_folders_.insert(folder);
     const auto there = finding.things().find(folder);
     if (there != finding.things().end() && !there->second.is_gone)
       known.emplace(finding.path(folder), *lines.identity(folder));
@@ -533,23 +532,22 @@ void Undoing::prepare(const Finding& finding, Item item, LedgerMove& move) const
 }
 
 void Undoing::came_home(const Finding& finding, Item item) {
-  const auto own = own_.find(item);
-  if (own == own_.end()) return;
+  if (!own_.contains(item)) return;
   settle(finding, item);
-  const FileLines& lines = *context_.lines;
-  const Things& things = finding.things();
-  const Item folder = things.at(item).place.folder;
-  const bool was_put_there =
-      std::ranges::any_of(lines.steps_of(item), [&](int step) { return lines.at(step).to_folder == folder; });
-  bool is_persons = !was_put_there;
-  for (Item each = things.at(item).place.folder; each != kTopItem && !lines.is_folder(item);
-       each = things.at(each).place.folder) {
-    const Thing& around = things.at(each);  // It may go home, too.
-    if (is_persons || persons_folders_.contains(each))
-      context_.persons_folders.insert(finding.path(around.home.value_or(around.place)));
-    is_persons = false;
-  }
   report_progress();
+}
+
+// Folders on the way of what goes home. One that a run has moved goes by the undo of that.
+void Undoing::note_what_will_be_empty(const Finding& finding, const Decision& decision) {
+  const AfterUndo& after = finding.after();
+  std::unordered_set<Item> are_filled;
+  for (const auto& [_, place] : decision.wanted) are_filled.insert(place.folder);
+  for (const auto& [item, place] : decision.wanted) {
+    const Thing& thing = finding.things().at(item);
+    const bool is_there = thing.is_folder && !thing.is_gone && !are_filled.contains(item);
+    if (is_there && after.leads_through(item) && !after.is_held(item))
+      context_.emptied_folders.insert("/" + path_in(decision.wanted, place));
+  }
 }
 
 // It is past all that had moved it since, whichever runs these were.

@@ -81,6 +81,7 @@ class Undoing {
   bool make_changes(const Finding& finding, const Plan& plan, LedgerRun& ledger);
   void prepare(const Finding& finding, Item item, LedgerMove& move) const;
   void came_home(const Finding& finding, Item item);
+  void note_what_will_be_empty(const Finding& finding, const Decision& decision);
   void settle(const Finding& finding, Item item);
   void mark(Item item, const std::vector<int>& undone);
   void tell_progress(std::string_view phase);
@@ -109,7 +110,6 @@ class Undoing {
   FileGroups groups_;                                                    // As they lie now.
   std::unordered_map<std::string, std::optional<std::string>> folders_;  // In which runs have worked.
   std::unordered_map<std::string, std::optional<std::string>> checks_;   // Of the runs, the last ones.
-  std::set<Item> persons_folders_;                                       // That the ledger knows to be so.
   uint64_t done_ = 0;                                                    // Files and folders that are back,
   uint64_t all_ = 0;                                                     // of those that go back.
   UndoneMarks marks_{db_};

@@ -91,6 +91,11 @@ bool AfterUndo::is_undone(int step) const {
   return first != first_steps_.end() && step >= first->second && !later_names_.contains(step);
 }
 
+bool AfterUndo::is_held(Item item) const {
+  return item < lines_.count_items() &&
+         std::ranges::any_of(lines_.steps_of(item), [&](int step) { return will_stand(step); });
+}
+
 std::vector<int> AfterUndo::steps_undone(Item item) const {
   std::vector<int> steps;
   std::ranges::copy_if(lines_.steps_of(item), std::back_inserter(steps),
@@ -205,8 +210,7 @@ const FileLines::Fate* AfterUndo::last_fate(Item folder) const {
 
 WhenEmpty AfterUndo::when_empty(Item folder) const {
   if (fates(folder).empty()) return WhenEmpty::kStays;
-  if (std::ranges::any_of(lines_.steps_of(folder), [&](int step) { return will_stand(step); }))
-    return WhenEmpty::kStays;
+  if (is_held(folder)) return WhenEmpty::kStays;
   const FileLines::Fate* last = last_fate(folder);
   // What was removed before it was ever made is the person's own.
   if (!last) return fates(folder).front().removed ? WhenEmpty::kStays : WhenEmpty::kGoes;

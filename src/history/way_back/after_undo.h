@@ -26,6 +26,7 @@ class AfterUndo {
   // A thing goes past all that has moved it since. What has only given it another name stands on its own.
   bool is_undone(int step) const;
   bool will_stand(int step) const { return stands(step) && !is_undone(step); }
+  bool is_held(Item item) const;  // By a run that has moved it and will stand.
   std::vector<int> steps_undone(Item item) const;
 
   // Where a thing belongs: its history once more, without the rows that are undone. A file that lies at `now`

@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <functional>
+#include <numeric>
 #include <regex>
 #include <thread>
 
@@ -764,6 +765,62 @@ TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedIsToldWhenOnlyThoseInItHadFile
   EXPECT_THAT(undo(older).folders_left_empty, IsEmpty());
   EXPECT_THAT(undo(newer).folders_left_empty, ElementsAre((folder / "mine").native()));
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "mine/"));
+}
+
+// All else that only runs have made goes, in whatever order they are undone.
+TEST_F(UndoSessionTest, OnlyWhatAPersonHasNamedOrMovedStaysEmptyAndIsToldAfterSeveralSorts) {
+  const Moves letters = {{"a", "Letters/a"}, {"b", "Letters/b"}}, archive = {{"Letters", "Archive/Letters"}},
+              attic = {{"Archive", "Attic/Archive"}};
+  const struct {
+    std::vector<Moves> sorts;
+    size_t before;  // So many of them.
+    std::pair<std::string, std::string> by_hand;
+    std::string stays;
+  } cases[] = {
+      {{letters, archive}, 2, {"Archive", "Old Things"}, "Old Things"},
+      {{letters, {{"c", "Archive/c"}, {"Letters", "Archive/Letters"}}}, 2, {"Archive", "own/Old"}, "own/Old"},
+      {{letters, archive, attic}, 3, {"Attic", "own/Attic"}, "own/Attic"},
+      {{letters, archive, attic}, 3, {"Attic/Archive", "Attic/Old"}, "Old"},
+      {{letters, archive, {{"Old/Letters", "New/Letters"}}}, 2, {"Archive", "Old"}, "Old"},
+      {{letters, archive, {{"c", "Old/Letters/c"}}}, 2, {"Archive", "Old"}, "Old"},
+      {{letters, {{"Mine/a", "New/a"}, {"Mine/b", "New/b"}}}, 1, {"Letters", "Mine"}, "Mine"},
+      {{letters, {{"Mine/a", "Mine/new"}}}, 1, {"Letters", "Mine"}, "Mine"},
+      {{letters, {{"Mine", "New/Mine"}}}, 1, {"Letters", "Mine"}, "Mine"},
+      {{letters, {{"own", "Mine/own"}}}, 1, {"Letters", "Mine"}, "Mine"},
+  };
+  for (const auto& [sorts, before, by_hand, stays] : cases) {
+    std::vector<size_t> order(sorts.size());
+    std::iota(order.begin(), order.end(), 0);
+    bool is_all_at_once = true;
+    do {
+      SCOPED_TRACE(fmt::format("{} sorts, {} -> {}, undone: {}", sorts.size(), by_hand.first, by_hand.second,
+                               is_all_at_once ? "all" : testing::PrintToString(order)));
+      fs::remove_all(folder);
+      for (const char* file : {"a", "b", "c", "own/keep"}) put(file, file);
+      let_grow_older(folder / "own/keep");
+      std::vector<std::string> wanted = tree();
+      wanted.push_back(stays + "/");
+      std::ranges::sort(wanted);
+      std::vector<std::string> runs;
+      for (size_t i = 0; i < sorts.size(); ++i) {
+        if (i == before) move_by_hand(by_hand.first, by_hand.second);
+        runs.push_back(sort(sorts[i]));
+      }
+      if (before == sorts.size()) move_by_hand(by_hand.first, by_hand.second);
+
+      std::set<std::string> told;
+      const auto note = [&](const auto& result) {
+        told.insert(result.folders_left_empty.begin(), result.folders_left_empty.end());
+      };
+      UndoContext context = undo_search_roots({}, {});
+      if (is_all_at_once) note(restore_everything_sweep(*db, {.folder = folder}, context));
+      for (const size_t run : order) {  // One may have gone with another.
+        if (get_session_status(db, runs[run]) != "undone") note(undo(runs[run]));
+      }
+      EXPECT_EQ(tree(), wanted);
+      EXPECT_THAT(told, ElementsAre((folder / stays).native()));
+    } while (std::exchange(is_all_at_once, false) || std::ranges::next_permutation(order).found);
+  }
 }
 
 // Whichever run is undone first, and whenever it got its name.
