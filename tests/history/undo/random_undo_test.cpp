@@ -486,12 +486,15 @@ class RandomUndoTest : public UndoTestBase {
     std::map<std::string, fs::perms> wanted;
     for (const auto& [first, rights] : first_folders_)
       wanted[has_first_name(first) ? first : home_of(first)] = rights;
-    // A run that goes on after others may leave empty ones. And one of a run stays when the person has named
-    // it, and around what the person put there.
-    const bool has_named =
-        std::ranges::any_of(now, [](const auto& folder) { return was_renamed(folder.first); });
-    if (has_continued_ || has_named || !named_.empty())
-      std::erase_if(now, [&](const auto& each) { return !wanted.contains(each.first); });
+    // One of a run stays when the person has named it, and around what the person put there.
+    std::set<std::string> excused;
+    for (const auto& [place, _] : now) {
+      if (!was_renamed(fs::path(place).filename()) && !wanted.contains(place)) continue;
+      for (fs::path each = place; !each.empty(); each = each.parent_path()) excused.insert(each);
+    }
+    std::erase_if(now, [&](const auto& each) {
+      return !wanted.contains(each.first) && (has_continued_ || excused.contains(each.first));
+    });
     EXPECT_EQ(now, wanted);
   }
 
