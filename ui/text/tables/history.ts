@@ -162,8 +162,8 @@ export default {
   restoreAllChecking: "Checking what can be put back...",
   restoreAllPreviewFailed: "Could not check what can be put back: {error}",
   restoreAllNothing: "Nothing is left to put back.",
-  "restoreAllSummary.one": "This puts {things} back, undoing one change Quorva made.",
-  "restoreAllSummary.other": "This puts {things} back, undoing {count} changes Quorva made.",
+  "restoreAllSummary.one": "This puts {things} back, from one change Quorva made.",
+  "restoreAllSummary.other": "This puts {things} back, from {count} changes Quorva made.",
   duplicatesSweepOnlyDeleted:
     "Nothing needs to move back. Running this marks the copies deleted from _Duplicates as done in Activity.",
   restoreAllOnlyMarks:
