@@ -136,10 +136,10 @@ class Deciding {
           rivals.push_back(there->second);
           first = there->second;
         }
+        decision_.wanted[first] = {folder, name};
         for (const Item item : rivals) {
           if (item != first) give_way(item, first);
         }
-        decision_.wanted[first] = {folder, name};
         if (things_.at(first).is_folder) folders.push_back(first);
       }
     }
@@ -181,11 +181,11 @@ class Deciding {
            std::ranges::all_of(inner->second, [&](Item each) { return makes_room(each); });
   }
 
-  // What becomes of `item`, as `to` has the place that both want.
+  // What becomes of `item`, as `to` has the place that both want: it lies there already, or comes there, too.
   void give_way(Item item, Item to) {
     if (makes_room(item)) return;  // It won't be there any more.
     if (things_.at(item).is_gone) return things_.at(to).is_folder ? stand_in(to, item) : keep_out_of(item);
-    const bool comes_home_too = goes_home(to);
+    const bool comes_home_too = goes_home(to) && decision_.wanted.at(to) != things_.at(to).place;
     if (!has_answer(item) && !comes_home_too) return stay(item, Reason::kTaken);
     const bool want_one_name = goal(item) == goal(to);
     if (things_.at(item).if_taken == IfTaken::kReplaces && want_one_name && !comes_home_too &&

@@ -2063,6 +2063,16 @@ run 5 moves a folder
  in A
   A -> B/E/C by hand
 undo run 4)",
+    // One has its place for a while that came home to a stand-in. It stays away, and keeps its name.
+    R"({ "B/C/e: B/C/e", "D/C/a: D/C/a" }
+run 1 merges B into D
+  B/C/e -> D/C/e
+run 2 moves a folder
+  D/C -> E/C
+run 6 moves a folder
+  D -> B
+undo run 1
+undo run 2)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
