@@ -61,7 +61,8 @@ function badgeOf(state: string): string {
 }
 
 function resultsOf(entry: HistoryEntry): string[] {
-  const { fileCount, opsRestored: restored, copiesDeleted: deleted = 0, namesKept = 0 } = entry;
+  const { fileCount, opsRestored, copiesDeleted: deleted = 0, namesKept = 0 } = entry;
+  const restored = entry.onlyRenamed ? opsRestored - namesKept : opsRestored; // It was about names alone.
   const total = entry.opsTotal - deleted; // For those there is nothing to put back.
   if (hadNothingToPutBack(entry)) return [t("undoRun.onlyDeleted", { count: deleted })];
   const told = [

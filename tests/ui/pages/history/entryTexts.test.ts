@@ -59,6 +59,16 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
     { facts: ["9 files", "all restored", "2 keep their new names"] },
   ],
   [
+    "new names, of which the person has changed some since",
+    { onlyRenamed: true, status: "undone", opsRestored: 9, namesKept: 2 },
+    { facts: ["9 files renamed", "7 of 9 restored", "2 keep their new names"] },
+  ],
+  [
+    "new names, of which the person has changed all since",
+    { onlyRenamed: true, status: "undone", opsRestored: 9, namesKept: 9 },
+    { facts: ["9 files renamed", "9 keep their new names"] },
+  ],
+  [
     "an undo of copies that the person had deleted",
     { sessionType: "duplicates", status: "undone", duplicatesSetAside: 9, copiesDeleted: 9 },
     {
