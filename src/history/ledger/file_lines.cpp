@@ -902,7 +902,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const bool is_first = made->second.empty() || is_again;
       if (is_first && met == session.met_by.end()) let_renamed_leave(folder_at(folder));
       Item item = folder_at(folder);
-      const bool is_gone = things_[item].removed && !things_[item].steps.empty();  // It was moved there.
+      // It was moved there, or is known by now as another one.
+      const bool is_gone = things_[item].removed && (is_again || !things_[item].steps.empty());
       if (is_gone && step.by == By::kRun) {
         const Place place = things_[item].place;
         leave(item);

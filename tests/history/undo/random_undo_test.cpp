@@ -174,6 +174,7 @@ class RandomUndoTest : public UndoTestBase {
     const FileLines lines = FileLines::read(*db);
     std::vector<std::string> moved = folders();
     std::erase_if(moved, [&](const std::string& each) {
+      if (is_around_moved(lines, each)) return false;
       const auto item = lines.item_at(folder / each);
       const std::string* identity = item ? lines.identity(*item) : nullptr;
       if (!identity || *identity != identity_of(folder / each) || !lines.has_standing_steps(*item))
@@ -186,6 +187,16 @@ class RandomUndoTest : public UndoTestBase {
       return is_own && !own_.contains(*identity);
     });
     return moved;
+  }
+  // One that a run has made around it.
+  bool is_around_moved(const FileLines& lines, const std::string& place) {
+    const auto around = lines.folder_known_at(folder / place);
+    const bool was_made = around && lines.was_made(*around) && lines.steps_of(*around).empty() &&
+                          !own_.contains(identity_of(folder / place).value_or(""));
+    return was_made && std::ranges::any_of(fs::directory_iterator(folder / place), [&](const auto& inner) {
+             const auto moved = inner.is_directory() ? lines.item_at(inner.path()) : std::nullopt;
+             return moved && lines.has_standing_steps(*moved);
+           });
   }
   std::string first_place(const FileLines& lines, Item item) {
     if (lines.path(item) == folder) return "";
@@ -2052,6 +2063,14 @@ run 6
 undo run 5
 undo run 6
 undo run 4)",
+    // The person renames a folder that a run had made around a moved one, where a merge had removed theirs.
+    R"({ "A/c: A/c", "C/A/a: C/A/a", "D/d: D/d" }
+run 1 merges A into D
+  A/c -> D/c
+run 2 moves a folder
+  C/A -> A/A
+by hand: A -> A by hand
+undo one by one)",
     // Another folder had that name before a person gave it to this one.
     R"({ "B/C/a: B/C/a" }
 run 1 moves a folder
