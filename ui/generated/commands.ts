@@ -3574,6 +3574,7 @@ export const phrases = {
   "undo.another_running": "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
   "undo.comes_back_later": "A later change has removed the folder {folder}. It comes back when you undo that change.",
   "undo.files_moving": "{what} Wait for it to finish, then undo. Nothing was changed.",
+  "undo.folder_gone": "Folder not found: {folder}",
   // Fixed: "Cannot create directory: {folder}"
   "undo.folder_not_made": "The folder {folder} could not be created: {cause}",
   // Fixed: "This sort has already been fully reversed. All files were moved back to their original locations by a previous undo."

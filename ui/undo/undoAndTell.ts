@@ -89,7 +89,8 @@ export function countNamesKept(results: readonly Told[]): number {
   }
   return [...most.values()].reduce((sum, count) => sum + count, 0);
 }
-export const countNotFound = (results: Told[]) => countTold(results, "files.gone", "undo.traced_but_gone");
+export const countNotFound = (results: Told[]) =>
+  countTold(results, "files.gone", "undo.folder_gone", "undo.traced_but_gone");
 
 type Told = Pick<UndoResult, "errorPhrases">;
 function countTold(results: readonly Told[], ...codes: string[]): number {

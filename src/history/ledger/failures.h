@@ -35,6 +35,8 @@ inline constexpr Phrase kStaysBesideOther{"undo.stays_beside_other",
                                           "{file} stays there, because something else is at {place}"};
 inline constexpr Phrase kUnclear{"undo.unclear",
                                  "Not moved: {file} (Quorva can’t tell for sure where it belongs)"};
+inline constexpr Phrase kFolderNotFound{"undo.folder_gone",
+                                        "Folder not found: {folder}"};  // Of a file kFileGone.
 inline constexpr Phrase kTracedButGone{
     "undo.traced_but_gone", "{file} was not found, not even at {place}, where a later change had put it.",
     Fixed("File not found: {file} (traced to {place}, also missing)")};
@@ -68,10 +70,10 @@ inline constexpr Phrase kFolderNotMadeAgain{"revert.folder_not_made",
                                             Fixed("Failed to create directory {folder}: {cause}")};
 
 inline constexpr Phrase kHistoryFailures[] = {
-    kStaysBesideOther, kUnclear,          kHistoryUnreadable, kUndoNotRecorded,   kNotMarkedUndone,
-    kNotPutBack,       kMoveBackFailed,   kPlaceTaken,        kOldFolderNotMade,  kOnlyOutside,
-    kTracedButGone,    kNoSuchSession,    kNoMovesRecorded,   kFullyReversed,     kNotAtCurrentPath,
-    kHasOtherSize,     kHasOtherContents, kMakesFolder,       kFolderNotMadeAgain};
+    kStaysBesideOther, kUnclear,        kHistoryUnreadable, kUndoNotRecorded,  kNotMarkedUndone,
+    kNotPutBack,       kMoveBackFailed, kPlaceTaken,        kOldFolderNotMade, kOnlyOutside,
+    kTracedButGone,    kFolderNotFound, kNoSuchSession,     kNoMovesRecorded,  kFullyReversed,
+    kNotAtCurrentPath, kHasOtherSize,   kHasOtherContents,  kMakesFolder,      kFolderNotMadeAgain};
 
 // Of a move back that the system refused.
 Sentence reason_of_failed_move(const LedgerMove& move, const LedgerMoveResult& result);

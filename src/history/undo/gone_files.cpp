@@ -53,7 +53,8 @@ bool GoneFiles::are_any_known(const Connection& db) {
 
 bool GoneFiles::was_looked_for_in_vain(const WayBack& way) {
   using End = WayBack::End;
-  const bool is_missing = way.reason.code == kFileGone.code || way.reason.code == kTracedButGone.code;
+  const bool is_missing = way.reason.code == kFileGone.code || way.reason.code == kFolderNotFound.code ||
+                          way.reason.code == kTracedButGone.code;
   return way.end == End::kDeleted || (way.end == End::kFailed && is_missing);
 }
 

@@ -459,6 +459,8 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
     way.end = End::kDeleted;
   } else if (was_moved_on(lines, own.steps.back())) {
     way.reason = {kTracedButGone, {{"file", target}, {"place", place.native()}}};
+  } else if (lines.is_folder(oldest(own).item)) {
+    way.reason = {kFolderNotFound, {{"folder", place.native()}}};
   } else {
     way.reason = {kFileGone, {{"file", place.native()}}};
   }

@@ -1080,7 +1080,7 @@ TEST_F(UndoSessionTest, AFolderIsNotTakenForOneThatHadLainThere) {
   const std::string second = sort({{"b", "a"}});
   fs::remove_all(folder / "a");
   undo(first);
-  EXPECT_THAT(texts(undo(second).errors), ElementsAre("File not found: " + (folder / "a").native()));
+  EXPECT_THAT(texts(undo(second).errors), ElementsAre("Folder not found: " + (folder / "a").native()));
   EXPECT_THAT(tree(), ElementsAre("a/x: a/x"));
 }
 
