@@ -640,12 +640,13 @@ void FileLines::follow_marks() {
       place = place_in(steps_[top].to_folder, steps_[top].to);
     }
     const Place last_seen = thing.place;
-    const bool has_new_name = place && thing.is_folder && place->folder == thing.place.folder &&
-                              thing.place.name != name_in(steps_[thing.steps.back()].to);
-    if (has_new_name) {  // By a person. It is at home under that one.
+    const bool has_new_name =  // By a person.
+        place && thing.is_folder && thing.place.name != name_in(steps_[thing.steps.back()].to);
+    if (has_new_name && place->folder == thing.place.folder) {  // It is at home under that one.
       thing.top = top;
       continue;
     }
+    if (has_new_name && thing.removed) place->name = thing.place.name;  // With which it comes back.
     if (!place || !put_beside(item, *place)) continue;
     thing.top = top;
     thing.last_seen = last_seen;

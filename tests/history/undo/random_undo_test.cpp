@@ -2092,6 +2092,16 @@ run 6 moves a folder
   D -> B
 undo run 1
 undo run 2)",
+    // A folder comes back with the name that a person had given it, whichever undo is first.
+    R"({ "A/c: A/c" }
+run 1
+  A/c -> B/c
+run 2 moves a folder
+  A -> B/D
+by hand: B/D -> B/D by hand
+run 5 merges B into C
+  B/c -> C/c
+undo run 2)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
