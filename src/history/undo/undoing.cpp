@@ -311,7 +311,7 @@ void Undoing::tell(const Finding& finding, const Plan& plan) {
       const bool has_moved = way.has_moved;
       way = way_of(item, own, finding, plan.decision);
       way.has_moved = has_moved;
-      if (!GoneFiles::was_looked_for_in_vain(way)) continue;
+      if (way.end == End::kBack || way.end == End::kGone) continue;
       for (const int step : own.steps) runs_with_gaps_.insert(context_.lines->at(step).session);
     }
   }

@@ -101,7 +101,7 @@ class Undoing {
   std::unordered_set<Item> unclear_;  // These contradict what is known of others.
   std::unordered_map<Item, TraceOutcome> searched_;
   std::unordered_map<std::string, WayBack> ways_;        // By the newest row of each.
-  std::unordered_set<std::string_view> runs_with_gaps_;  // Of which a file is missing.
+  std::unordered_set<std::string_view> runs_with_gaps_;  // Of which something doesn't come back.
   std::unordered_set<std::string> settled_;              // By the same.
   std::unordered_map<std::string, bool> are_away_;
   std::unordered_map<std::string, Folder> known_folders_;

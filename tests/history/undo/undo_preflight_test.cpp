@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+#include <utility>
+
 #include "db/ledger/session_history.h"
 #include "history/history_lists.h"
 #include "history/undo/restore_everything.h"
@@ -288,14 +291,32 @@ TEST_F(UndoPreflightTest, AFolderThatIsGoneHasNoWayToGo) {
 }
 
 TEST_F(UndoPreflightTest, AFolderThatThePersonHasDeletedIsMissingThoughARunHadMadeIt) {
-  put("a", "a");
-  sort({{"a", "x/a"}});
-  const std::string moved = sort({{"x", "y"}});
-  fs::remove_all(folder / "y");
-  UndoContext context = undo_search_roots({}, {});
-  EXPECT_EQ(restore_everything_sweep(*db, {}, context).files_failed, 2u);  // With the file in it.
-  EXPECT_THAT(told(check(moved)), ElementsAre("x: missing"));
-  EXPECT_EQ(undo(moved).files_failed, 1u);
+  const std::pair<const char*, std::function<void()>> fates_of_its_file[] = {
+      {"gone with it", [] {}},
+      {"only a copy is left elsewhere", [&] { fs::copy(folder / "y/a", sandbox_ / "a"); }},
+      {"taken out, and can't go home",
+       [&] {
+         move_by_hand("y/a", "z/a");
+         put("a", "another");
+       }},
+  };
+  for (const auto& [name, happens] : fates_of_its_file) {
+    SCOPED_TRACE(name);
+    put("a", "a");
+    sort({{"a", "x/a"}});
+    const std::string moved = sort({{"x", "y"}});
+    happens();
+    fs::remove_all(folder / "y");
+    UndoContext context = undo_search_roots({}, {});
+    const RestoreResult all = restore_everything_sweep(*db, {}, context);
+    EXPECT_EQ(all.files_failed + all.files_skipped, 2u);  // With the file.
+    EXPECT_EQ(all.folders_not_found, 1u);
+    EXPECT_THAT(told(check(moved)), ElementsAre("x: missing"));
+    EXPECT_EQ(undo(moved).files_failed, 1u);
+    fs::remove_all(folder);
+    fs::remove(sandbox_ / "a");
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
+  }
 }
 
 TEST_F(UndoPreflightTest, SaysWhyThereIsNothingToUndo) {
