@@ -1490,7 +1490,7 @@ export type InterruptedUndo = {
   kind: "session" | "restore_everything";
   sessionId: string | null;
   startedAt: string;
-  label: string;
+  prompt: string | null;
   folderPath: string;
   restoredSoFar: number;
   foldersRestored?: number;

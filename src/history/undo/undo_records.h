@@ -46,7 +46,7 @@ struct InterruptedUndo {
   std::string kind;  // "session" or "restore_everything".
   std::optional<std::string> session_id;
   std::string started_at;
-  std::string label;
+  std::optional<std::string> prompt;  // Of the run, like its folder.
   std::string folder_path;
   int64_t restored_so_far = 0;  // With whole folders.
   int64_t folders_restored = 0;

@@ -6,10 +6,11 @@ import { route } from "../../../ui/state/router.svelte";
 import { click } from "../click";
 import { startCore } from "../core";
 
-const interrupted = (kind: string, sessionId: string | null, label: string) => ({
+const interrupted = (kind: string, sessionId: string | null, prompt: string | null) => ({
   kind,
   sessionId,
-  label,
+  prompt,
+  folderPath: kind === "session" ? "/home/ann/Letters" : "",
   startedAt: "2026-01-01T00:00:00Z",
   restoredSoFar: 5,
   foldersRestored: 3,
@@ -20,9 +21,9 @@ test("interrupted undos are offered one after the other; each choice does only w
   const core = startCore({
     get_interrupted_undos: () => [
       interrupted("session", "later", "Music"),
-      interrupted("session", "left", "Photos"),
-      interrupted("session", "finished", "Downloads"),
-      interrupted("restore_everything", "all", ""),
+      interrupted("session", "left", "[folder_consolidation]"),
+      interrupted("session", "finished", null),
+      interrupted("restore_everything", "all", null),
     ],
     dismiss_interrupted_undo: () => {},
     execute_undo: () => ({
@@ -43,9 +44,9 @@ test("interrupted undos are offered one after the other; each choice does only w
   render(InterruptedUndo);
   await screen.findByText(/“Music”/);
   await press("Decide later");
-  await screen.findByText(/“Photos”/);
+  await screen.findByText(/“Merge similar folders”/);
   await press("Leave as is");
-  await screen.findByText(/“Downloads”/);
+  await screen.findByText(/“Letters”/);
   await press("Finish undo");
   await screen.findByText(/“Put everything back”/);
   screen.getByText(/about 2 files and 3 folders\./);
