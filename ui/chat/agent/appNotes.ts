@@ -125,12 +125,13 @@ function fateOf(card: CardState): string {
 
 function renameSummary(card: RenameCard): string {
   const plan = `rename plan${card.folder ? ` in ${card.folder.name}` : ""}`;
-  const { status, rows, moreRows, applied, undoneLeft, namesKept, mayHaveMoved } = card;
+  const { status, rows, moreRows, areFolders, applied, undoneLeft, namesKept, mayHaveMoved } = card;
+  const thing = areFolders ? "folder" : "file";
   switch (status) {
     case "ready":
-      return `a ${plan} is waiting for the person: ${some(rows.length + moreRows, "file")}`;
+      return `a ${plan} is waiting for the person: ${some(rows.length + moreRows, thing)}`;
     case "applied":
-      return `the person applied the ${plan}: ${some(applied?.renamed ?? 0, "file")} renamed`;
+      return `the person applied the ${plan}: ${some(applied?.renamed ?? 0, thing)} renamed`;
     case "undone":
       return `the ${plan} was undone; ${undoneLeft || namesKept ? "not all of " : ""}the old names are back`;
     case "cancelled":

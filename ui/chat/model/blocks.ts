@@ -152,6 +152,7 @@ export interface RenameContent {
   folder?: Folder;
   rows: (GivenName & { badge?: string })[];
   moreRows: number;
+  areFolders?: boolean; // All that get new names.
   options: PlanOption[];
   safety: SafetyLine;
   dateFormat?: { value: DateFormat; options: { value: DateFormat; label: string }[] };

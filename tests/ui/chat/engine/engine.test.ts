@@ -11,6 +11,7 @@ import { cardOf, type BlockKind, type CardState, type ChatBlock } from "../../..
 import { blocksOf, readyCards } from "../../../../ui/chat/model/conversation";
 import { ChatSortSkill } from "../../../../ui/chat/plans/skill";
 import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
+import RenameCard from "../../../../ui/pages/home/cards/RenameCard.svelte";
 import UndoListCard from "../../../../ui/pages/home/cards/UndoListCard.svelte";
 import type { Sender } from "../../../../ui/pages/home/context/sender.svelte";
 import { folderOf, nameOf } from "../../../../ui/lib/paths";
@@ -344,6 +345,35 @@ test("files that only get new names go nowhere", async () => {
   expect(card()).toMatch(/Files moved\s*0.*Files renamed\s*2/s);
   expect(card()).toContain("Renamed 2 files");
   expect(card()).not.toContain("in their new folders");
+});
+
+test("a folder that gets a new name isn’t called a file", async () => {
+  let finish = (_: object) => {};
+  const names = ["Elbe", "Oder"].map((from) => ({ from, to: `Old ${from}` }));
+  const agent: Agent = async ({ turn }) => {
+    await ChatSortSkill.rename(turn, { folder: { path: folder, name: "Work" }, instruction: "", names });
+    return { outcome: "card" };
+  };
+  const commands = {
+    get_llm_settings: () => ({ strategy: "cloud" }),
+    browse_directory: () =>
+      names.map(({ from }) => ({ name: from, path: `${folder}/${from}`, isDirectory: true })),
+    apply_renames: () => new Promise((resolve) => (finish = resolve)),
+    get_session_details: () => ({ operations: [{ sourcePath: `${folder}/Elbe` }] }),
+  };
+  const { chat, last, said } = start(commands, agent);
+  const card = () => {
+    const sender = { isSending: false } as never;
+    return render(RenameCard, { card: last("rename").rename, blockId: "b", sender }).container.textContent;
+  };
+  await chat.send("call those folders old");
+  const applying = chat.act({ type: "rename.apply", blockId: last("rename").id });
+  await until(() => last("rename").rename.status === "applying");
+  expect(card()).toContain("Renaming 2 folders…");
+  finish({ sessionId: "s", renamedFiles: 1, failedFiles: 1, skippedFiles: 0, errors: [], durationMs: 1 });
+  await applying;
+  expect(card()).toMatch(/Renamed 1 folder .*1 folder couldn’t be renamed/);
+  expect(said()).toContain("1 folder couldn’t be renamed.");
 });
 
 test("the progress of another task is not shown", async () => {

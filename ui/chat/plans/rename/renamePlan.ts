@@ -85,6 +85,7 @@ function contentOf(
     folder,
     rows: sample.map(({ from, to, fileDate }) => ({ from, to, ...(fileDate && badge) })),
     moreRows: kept.length - sample.length,
+    areFolders: areFolders(kept),
     options: dating
       ? [{ id: "subfolders", label: t("chatHome.sort.setAside.option.subfolders"), on: subfolders }]
       : [],
@@ -110,7 +111,7 @@ async function apply({ turn }: ApplyRun, { folder, instruction }: Renaming, kept
     const stayed = failed + result.skippedFiles;
     return outcomeOf({ ...result, done, stayed }, kWording, { renamed: done, failed }, [
       t(`chatHome.sort.rename.${areFolders(kept) ? "doneFolders" : "done"}`, { count: done }),
-      ifAny("chatHome.sort.rename.failedSome", failed),
+      ifAny(`chatHome.sort.rename.${areFolders(kept) ? "failedFolders" : "failedSome"}`, failed),
       ifAny("chatHome.sort.rename.skippedSome", result.skippedFiles),
     ]);
   } catch (failure) {
