@@ -151,7 +151,9 @@ FileLines read_lines(Database& db, const std::string& file, const std::string& p
     add_search_roots(context, context.lines->steps_of(*item));
   }
   const auto visit = find_visit(*context.lines, file, place);
-  const auto is_around = [&](const std::string& folder) { return visit && is_within(visit->place, folder); };
+  const auto is_around = [&](const std::string& folder) {  // It may leave one, too.
+    return is_within(file, folder) || (visit && is_within(visit->place, folder));
+  };
   if (!find_lost_folders(db, context, is_around)) return std::move(*context.lines);
   if (!is_check) keep_copies(db, context.found_folders);
   return FileLines::read(db, context.found_folders);

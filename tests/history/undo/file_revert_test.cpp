@@ -84,6 +84,15 @@ TEST_F(FileRevertTest, AFolderThatOnlyRunsHadMadeStaysGone) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(FileRevertTest, ANewFolderGoesThoughThePersonHadTakenAnotherOneFromThere) {
+  for (const char* file : {"docs/trip/a", "b", "old/c"}) put(file, file);
+  sort({{"docs/trip", "trip"}});
+  move_by_hand("trip", "old/journey");
+  sort({{"b", "trip/b"}});
+  revert("trip/b", "b");
+  EXPECT_FALSE(fs::exists(folder / "trip"));
+}
+
 TEST_F(FileRevertTest, OnlyAPlaceWhereTheFileHasLainIsTaken) {
   put("a", "a");
   put("b", "b");
