@@ -190,8 +190,8 @@ bool AfterUndo::has_put_another(const Place& place, Item file, int before) const
     const auto next = std::ranges::upper_bound(steps, put.second);
     const bool has_left = next != steps.end() && *next < before && lines_.at(*next).from == each.to;
     if (has_left) return false;  // Then a person gave that name once more.
-    return !is_known || each.to_folder == place.folder ||
-           each.to == path;  // Or another folder was there then.
+    if (!is_known || each.to_folder == place.folder) return true;
+    return each.to == path || lines_.target(put.second) == path;  // Another folder was there then, or is now.
   });
 }
 

@@ -2102,6 +2102,32 @@ by hand: B/D -> B/D by hand
 run 5 merges B into C
   B/c -> C/c
 undo run 2)",
+    // Two files changed places by hand, in a folder that stands in for another one.
+    R"({ "C/a: C/a", "D/C/c: D/C/c" }
+run 2
+  C/a -> B/E/a
+run 3 moves a folder
+  B/E -> A/E
+run 4
+  D/C/c -> C/new 1
+  C/new 1 -> B/E/new 3
+run 5 moves a folder
+  B -> C/B
+run 6 merges A/E into E
+  A/E/a -> E/a
+by hand: C/B -> C/B by hand
+by hand: E/a <-> C/B by hand/E/new 3
+undo run 4
+undo run 3)",
+    // A folder that a run made goes with the one file in it, though a person's own one is known to have that
+    // place.
+    R"({ "A/C/a: A/C/a", "B/C/e: B/C/e", "E/", "b: b" }
+run 1 moves a folder
+  B/C -> E/C
+by hand: E/C -> A/C/C by hand
+run 3
+  b -> E/C/b
+revert E/C/b to b)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
