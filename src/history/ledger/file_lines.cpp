@@ -903,9 +903,10 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const bool is_first = made->second.empty() || is_again;
       if (is_first && met == session.met_by.end()) let_renamed_leave(folder_at(folder));
       Item item = folder_at(folder);
-      // It was moved there, or is known by now as another one.
-      const bool is_gone = things_[item].removed && (is_again || !things_[item].steps.empty());
-      if (is_gone && step.by == By::kRun) {
+      const std::vector<Fate>& fates = things_[item].fates;
+      const bool was_its_own =
+          !fates.empty() && fates.back().session == step.session;          // It brings that back.
+      if (things_[item].removed && step.by == By::kRun && !was_its_own) {  // This is another one.
         const Place place = things_[item].place;
         leave(item);
         item = add_thing(place, true);

@@ -188,8 +188,11 @@ class RandomUndoTest : public UndoTestBase {
     });
     return moved;
   }
-  // One that a run has made around it.
+  // One that a run has made around it, and in which nothing is at home.
   bool is_around_moved(const FileLines& lines, const std::string& place) {
+    for (const std::string& file : files()) {
+      if (is_within(file, place) && home_of(read(file)) == file) return false;
+    }
     const auto around = lines.folder_known_at(folder / place);
     const bool was_made = around && lines.was_made(*around) && lines.steps_of(*around).empty() &&
                           !own_.contains(identity_of(folder / place).value_or(""));
@@ -2069,6 +2072,16 @@ run 1 merges A into D
   A/c -> D/c
 run 2 moves a folder
   C/A -> A/A
+by hand: A -> A by hand
+undo one by one)",
+    // The same when it had made that one for a file.
+    R"({ "A/c: A/c", "B/b: B/b", "D/d: D/d", "e: e" }
+run 1 merges A into D
+  A/c -> D/c
+run 2
+  e -> A/e
+run 3 moves a folder
+  B -> A/B
 by hand: A -> A by hand
 undo one by one)",
     // Another folder had that name before a person gave it to this one.
