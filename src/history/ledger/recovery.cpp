@@ -273,8 +273,11 @@ std::vector<int> past_of_renamed(const FileLines& lines, int undo, const std::st
   const bool is_home = first && keeps_name && lines.at(undo).by == FileLines::By::kUndo &&
                        lines.settled_by(undo).empty() && lines.home_place(*first).folder == to.folder;
   if (!is_home) return past;
+  const std::string& run = lines.undone_by(session);
   std::ranges::copy_if(lines.steps_of(item), std::back_inserter(past), [&](int step) {
-    return step >= *first && lines.at(step).by == FileLines::By::kRun && !lines.at(step).undone;
+    const FileLines::Step& own = lines.at(step);
+    const bool goes = run.empty() || own.session == run || !lines.only_renames(step);  // Else its name stays.
+    return step >= *first && own.by == FileLines::By::kRun && !own.undone && goes;
   });
   return past;
 }

@@ -2141,6 +2141,15 @@ by hand: E/C -> A/C/C by hand
 run 3
   b -> E/C/b
 revert E/C/b to b)",
+    // A file's undo dies before it is marked. The name that a later run had given it stays.
+    R"({ "a: a" }
+run 1 lets two files change places
+  a -> a (moving)
+  a (moving) -> B/a
+run 2
+  B/a -> B/new 3
+It dies at step 7 of:
+  undo run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
