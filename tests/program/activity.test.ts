@@ -113,7 +113,7 @@ test("files that were deleted are named, and offered again when they turn up", a
   for (const name of ["ann.txt", "bob.txt"]) writeFileSync(`${folder}/Letters/${name}`, name);
   await open("This puts 2 files back");
   await putBack.click();
-  await dialog.getByText("2 files are back.").waitFor();
+  await dialog.getByText("2 files are back where they were.").waitFor();
   expect(look(folder).map(({ path }) => path)).toEqual(["ann.txt", "bob.txt"]);
 });
 

@@ -131,7 +131,7 @@ test("a preview of rules and AI goes on while another page is open, and is appli
   await see(page, "2 files changed: 1 by rules, 1 by the AI.");
   expect(space.files()).toEqual(["A/ann.txt", "Bills/bill.pdf"]);
   await press(page, "Undo");
-  await see(page, "Undone. Your files are back.");
+  await see(page, "Undone. Your files are back where they were.");
   expect(look(space.folder)).toEqual(before);
   await page.locator("[aria-label=Done]:focus").waitFor(); // Its button is gone.
 });

@@ -3572,7 +3572,7 @@ export const phrases = {
   // Fixed: "This was already undone on {when}. {count} files are back where they were."
   "undo.already_undone_on.other": "This was already undone on {when}.",
   "undo.another_running": "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
-  "undo.comes_back_later": "A later change has removed the folder {folder}. It comes back when you undo that change.",
+  "undo.comes_back_later": "A later sort has removed the folder {folder}. It comes back when you undo that sort.",
   "undo.files_moving": "{what} Wait for it to finish, then undo. Nothing was changed.",
   "undo.folder_gone": "Folder not found: {folder}",
   // Fixed: "Cannot create directory: {folder}"
@@ -3584,7 +3584,7 @@ export const phrases = {
   "undo.modified_since": "{file} was modified since sorting",
   // Fixed: "Failed to move {file} -> {place}: {cause}"
   "undo.move_failed": "{cause}",
-  "undo.moved_on_to": "{file} was moved by a later change (now at {place})",
+  "undo.moved_on_to": "{file} was moved by a later sort (now at {place})",
   // Fixed: "No file operations were recorded for this sort session. This may be a sort that was applied before history tracking was enabled."
   "undo.no_moves_recorded": "Activity has no record of the files of this sort, so it can’t be undone.",
   // Fixed: "History has no such entry."
@@ -3607,9 +3607,9 @@ export const phrases = {
   "undo.sort_still_runs": "This sort is still running. Wait for it to finish, then undo it.",
   "undo.stays_beside_other": "{file} stays there, because something else is at {place}",
   "undo.stays_in_folder": "{file} can't go back yet. It stays in its folder, and will lie here: {place}",
-  "undo.taken_by_other_sort": "Another change has put something at {place}. “Put everything back” takes both home.",
+  "undo.taken_by_other_sort": "Another sort has put something at {place}. “Put everything back” takes both home.",
   // Fixed: "File not found: {file} (traced to {place}, also missing)"
-  "undo.traced_but_gone": "{file} was not found, not even at {place}, where a later change had put it.",
+  "undo.traced_but_gone": "{file} was not found, not even at {place}, where a later sort had put it.",
   "undo.unclear": "Not moved: {file} (Quorva can’t tell for sure where it belongs)",
   "undo.waits_for_folder": "Its old place lies in {folder} itself now. Undo the move of the folder above it first.",
   // Fixed: "Failed to watch {folder}: its drive does not answer"

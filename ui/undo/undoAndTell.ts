@@ -120,7 +120,13 @@ function sayWhatStays(results: Ended["results"], all: number, folders: number, f
     .join(" · ");
 }
 
-export const sayBack = (all: number, folders = 0) => t("history.restoreAllDone", thingsOf(all, folders));
+// A folder is no file, and what keeps a new name isn't just as it was.
+export function sayBack(count: number, results: Ended["results"]): string {
+  const folders = results.reduce((sum, { foldersRestored = 0 }) => sum + foldersRestored, 0);
+  return folders === 0 && countNamesKept(results) === 0
+    ? t("history.restoreAllDone", { count })
+    : t("history.restoreAllDoneThings", thingsOf(count, folders));
+}
 
 // Such as a drive that is not connected, or the name of a file that is gone.
 function onlyReason(results: Ended["results"]): string | undefined {
@@ -157,7 +163,7 @@ export function tellUndone(
     toast.info(t("undoRun.stoppedToast", { count }));
   } else if (filesFailed > 0) {
     const failed = reason && count === 0 ? t("spaces.autoRunUndoFailed", { error: reason }) : someStay;
-    const back = count > 0 && sayBack(count, sum("foldersRestored"));
+    const back = count > 0 && sayBack(count, results);
     const isOnlyReason = reason && stays === filesFailed;
     toast.withAction(sentences([back, back && isOnlyReason ? reason : failed]), openActivity, "warning");
   } else if (stays > 0) {

@@ -38,7 +38,7 @@ inline constexpr Phrase kUnclear{"undo.unclear",
 inline constexpr Phrase kFolderNotFound{"undo.folder_gone",
                                         "Folder not found: {folder}"};  // Of a file kFileGone.
 inline constexpr Phrase kTracedButGone{
-    "undo.traced_but_gone", "{file} was not found, not even at {place}, where a later change had put it.",
+    "undo.traced_but_gone", "{file} was not found, not even at {place}, where a later sort had put it.",
     Fixed("File not found: {file} (traced to {place}, also missing)")};
 
 // Why there is nothing to undo.

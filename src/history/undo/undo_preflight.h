@@ -57,7 +57,7 @@ inline constexpr Phrase kAlreadyUndoneOn{
           "This was already undone on {when}. {count} files are back where they were.")};
 
 inline constexpr Phrase kModifiedSince{"undo.modified_since", "{file} was modified since sorting"};
-inline constexpr Phrase kMovedOnTo{"undo.moved_on_to", "{file} was moved by a later change (now at {place})"};
+inline constexpr Phrase kMovedOnTo{"undo.moved_on_to", "{file} was moved by a later sort (now at {place})"};
 // Its folder goes back, and what stays in it goes along.
 inline constexpr Phrase kStaysInFolder{"undo.stays_in_folder",
                                        "{file} can't go back yet. It stays in its folder, and will lie here: "
@@ -66,7 +66,7 @@ inline constexpr Phrase kStaysInFolder{"undo.stays_in_folder",
 // An undo of one run moves nothing that belongs to another.
 inline constexpr Phrase kTakenByOtherSort{
     "undo.taken_by_other_sort",
-    "Another change has put something at {place}. “Put everything back” takes both home."};
+    "Another sort has put something at {place}. “Put everything back” takes both home."};
 
 struct PreflightResult {
   std::string session_id;

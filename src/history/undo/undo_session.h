@@ -31,7 +31,7 @@ inline constexpr Phrase kWaitsForFolder{
 
 inline constexpr Phrase kComesBackLater{
     "undo.comes_back_later",
-    "A later change has removed the folder {folder}. It comes back when you undo that change."};
+    "A later sort has removed the folder {folder}. It comes back when you undo that sort."};
 
 // These throw Error when nothing can be undone; then nothing has moved.
 UndoResult undo_session(Database& db, const std::string& session_id,

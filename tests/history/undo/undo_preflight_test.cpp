@@ -88,7 +88,7 @@ TEST_F(UndoPreflightTest, TellsTheWayOutWhenAnotherSortHasTakenThePlace) {
     const std::string session = sort({moves[0]});
     sort({moves[1]});
     EXPECT_THAT(texts(check(session).warnings),
-                testing::Contains("Another change has put something at " + (folder / "docs").native() +
+                testing::Contains("Another sort has put something at " + (folder / "docs").native() +
                                   ". “Put everything back” takes both home."));
   }
 }
@@ -116,9 +116,9 @@ TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
                                         "deleted: missing", "home: ok at home", "taken: conflict"));
   EXPECT_EQ(result.operations[6].undo_destination, folder / "home");
   EXPECT_EQ(result.operations.back().conflict_detail->existing_file_size, 3u);
-  EXPECT_THAT(texts(result.warnings), ElementsAre("edited was modified since sorting",
-                                                  "moved on was moved by a later change (now at " +
-                                                      (folder / "y/moved on").native() + ")"));
+  EXPECT_THAT(texts(result.warnings),
+              ElementsAre("edited was modified since sorting", "moved on was moved by a later sort (now at " +
+                                                                   (folder / "y/moved on").native() + ")"));
   EXPECT_TRUE(result.can_proceed);
   EXPECT_EQ(tree(), before);
   EXPECT_EQ(list_sort_history(db, {}).at(1).last_preflight_restorable, 3);

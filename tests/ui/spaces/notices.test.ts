@@ -108,9 +108,9 @@ test("an undo that moves nothing says why when there is one reason", async () =>
   expect(await fail([reason, "Another"], 0)).toEqual([
     "2 files stay where they are, because they could not be put back.",
   ]);
-  expect(await fail([reason], 1)).toEqual([`1 file is back. ${reason}`]);
+  expect(await fail([reason], 1)).toEqual([`1 file is back where it was. ${reason}`]);
   expect(await fail(["Dragged", "Gone"], 1, 2, ["undo.only_outside", "files.gone"])).toEqual([
-    "1 file is back. 1 file was moved by you, and stays there · 1 file could not be found",
+    "1 file is back where it was. 1 file was moved by you, and stays there · 1 file could not be found",
   ]);
   const kept = ["undo.keeps_new_name", "undo.keeps_new_name"];
   expect(await fail(["a keeps", "b keeps"], 3, 0, kept)).toEqual([

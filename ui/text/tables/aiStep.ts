@@ -79,7 +79,7 @@ export default {
   "result.failedToast": "Nothing moved: {error}",
   "result.undo": "Undo",
   "result.undoing": "Undoing...",
-  "result.undoneNote": "Undone. Your files are back.",
+  "result.undoneNote": "Undone. Your files are back where they were.",
   "result.undonePartly.one": "{count} file could not be put back. You can finish the rest from Activity.",
   "result.undonePartly.other": "{count} files could not be put back. You can finish the rest from Activity.",
   "result.undoFailed": "Undo failed: {error}",

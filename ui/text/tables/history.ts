@@ -94,9 +94,9 @@ export default {
   preflightFailed: "Could not check what Undo would do: {error}",
   preflightDialogLabel: "Undo sort confirmation",
   undoSortTitle: "Undo Sort — {folder}",
-  recommendationTitle: "For best results, undo your most recent change first",
+  recommendationTitle: "For best results, undo your most recent sort first",
   recommendationDetail:
-    "Newer changes have moved some of these files further. Undoing in reverse order (newest first) is the cleanest approach. You can still proceed here, but you'll need to choose what to do with each affected file.",
+    "You have newer sorts that moved some of these files further. Undoing in reverse order (newest first) is the cleanest approach. You can still proceed here, but you'll need to choose what to do with each affected file.",
   filesCanBeRestored: "{count} of {total} files can be restored",
   itemsCanBeRestored: "{count} of {total} items can be restored",
   "placesLost.one": "Quorva no longer knows where {count} file was before",
@@ -112,10 +112,10 @@ export default {
   duplicatesDeletedDetail: "These copies were deleted from _Duplicates, so there is nothing to put back.",
   "foundElsewhere.one": "{things} was found elsewhere and will be restored from there",
   "foundElsewhere.other": "{things} were found elsewhere and will be restored from there",
-  "movedByLaterSort.one": "{things} was moved by a later change",
-  "movedByLaterSort.other": "{things} were moved by a later change",
+  "movedByLaterSort.one": "{things} was moved by a later sort",
+  "movedByLaterSort.other": "{things} were moved by a later sort",
   movedExplanation:
-    "A newer change has moved these. Choose what to do with all of them, or expand to decide per file.",
+    "These files were reorganized by a newer sort. Choose what to do with all of them, or expand to decide per file.",
   revertAll: "Revert all",
   skipAll: "Skip all",
   showDetails: "Show details ({count})",
@@ -147,8 +147,8 @@ export default {
   statSkipped: "skipped",
   statFailed: "failed",
   statDirsRemoved: "empty folders removed",
-  "filesTraced.one": "{count} file came back from where a later change had put it.",
-  "filesTraced.other": "{count} files came back from where later changes had put them.",
+  "filesTraced.one": "{count} file came back from where a later sort had put it.",
+  "filesTraced.other": "{count} files came back from where later sorts had put them.",
   "duplicatesAlreadyDeleted.one":
     "{count} copy was already deleted from _Duplicates, so there was nothing to put back.",
   "duplicatesAlreadyDeleted.other":
@@ -161,9 +161,15 @@ export default {
   restoreAll: "Put everything back",
   restoreAllChecking: "Checking what can be put back...",
   restoreAllPreviewFailed: "Could not check what can be put back: {error}",
-  restoreAllNothing: "Nothing is left to put back.",
-  "restoreAllSummary.one": "This puts {things} back, from one change Quorva made.",
-  "restoreAllSummary.other": "This puts {things} back, from {count} changes Quorva made.",
+  restoreAllNothing: "Every file Quorva moved is already where it started.",
+  "restoreAllSummary.one": "This puts {files} file back where it was, undoing {changes} changes Quorva made.",
+  "restoreAllSummary.other":
+    "This puts {files} files back where they were, undoing {changes} changes Quorva made.",
+  "restoreAllSummaryOfOne.one": "This puts {files} file back where it was, undoing one change Quorva made.",
+  "restoreAllSummaryOfOne.other":
+    "This puts {files} files back where they were, undoing one change Quorva made.",
+  "restoreAllSummaryThings.one": "This puts {things} back, from one change Quorva made.",
+  "restoreAllSummaryThings.other": "This puts {things} back, from {count} changes Quorva made.",
   duplicatesSweepOnlyDeleted:
     "Nothing needs to move back. Running this marks the copies deleted from _Duplicates as done in Activity.",
   restoreAllOnlyMarks:
@@ -186,8 +192,10 @@ export default {
   restoreAllWorking: "Putting your files back...",
   restoreAllLeaveOpen:
     "Leave Quorva open until this finishes. You can stop at any point and what is already back stays back.",
-  "restoreAllDone.one": "{things} is back.",
-  "restoreAllDone.other": "{things} are back.",
+  "restoreAllDone.one": "{count} file is back where it was.",
+  "restoreAllDone.other": "{count} files are back where they were.",
+  "restoreAllDoneThings.one": "{things} is back.",
+  "restoreAllDoneThings.other": "{things} are back.",
   restoreAllNone: "Nothing could be put back.",
   restoreAllStopped: "It was stopped before all files were back. You can run it again to carry on.",
   restoreAllFailed: "Could not put everything back: {error}",

@@ -231,7 +231,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
         { ...operation("home", "ok"), actualLocation: "/home/ann/home.txt" },
       ],
       blockers: [],
-      warnings: ["later.txt was moved by a later change", "A reason"],
+      warnings: ["later.txt was moved by a later sort", "A reason"],
       warningPhrases: [{ code: "undo.moved_on_to", facts: { file: "later.txt", place: "/home/ann" } }, null],
     }),
     execute_undo: () => ({
@@ -251,7 +251,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   within(dialog).getByText("1 file was moved by you, and stays there");
   within(dialog).getByText("dragged.txt · Now at: /home/ann/Desktop/dragged.txt");
   within(dialog).getByText("found.txt · Now at: /home/ann/Old/found.txt");
-  within(dialog).getByText("2 files were moved by a later change");
+  within(dialog).getByText("2 files were moved by a later sort");
   within(dialog).getByText("A reason");
   expect(dialog.textContent).not.toContain("later.txt was moved"); // It stands there already.
   within(dialog).getByText("1 file and 1 folder have a naming conflict at the destination");

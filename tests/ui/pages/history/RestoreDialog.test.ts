@@ -63,11 +63,29 @@ test.each([
     /^1 folder could not be found$/,
     false,
   ],
-  ["all is where it was", {}, /^Nothing is left to put back/, false],
+  ["all is where it was", {}, /^Every file Quorva moved is already where it started/, false],
   [
     "one of them can come back",
     { files: 3, filesReady: 1, filesWhoseSpotIsTaken: 2 },
-    /^This puts 1 file back/,
+    /^This puts 1 file back, from 2 changes/,
+    true,
+  ],
+  [
+    "all of them can come back",
+    { files: 3, filesReady: 3 },
+    /^This puts 3 files back where they were, undoing 2 changes/,
+    true,
+  ],
+  [
+    "one of them keeps its new name",
+    { files: 3, filesReady: 3, errors: ["a"], errorPhrases: [{ code: "undo.keeps_new_name", facts: {} }] },
+    /^This puts 3 files back, from 2 changes/,
+    true,
+  ],
+  [
+    "a folder is among them",
+    { files: 3, filesReady: 3, folders: 1 },
+    /^This puts 2 files and 1 folder back, from 2 changes/,
     true,
   ],
   [

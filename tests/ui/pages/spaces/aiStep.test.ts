@@ -152,7 +152,7 @@ test("a run that was undone from elsewhere says so", async () => {
   undone = true;
   core.send("undo-run-changed", { running: true, taskId: "notice", sessionId: "ai" });
   core.send("undo-run-changed", { running: false });
-  await screen.findByText("Undone. Your files are back.");
+  await screen.findByText("Undone. Your files are back where they were.");
   expect(screen.queryByText("Undo")).toBeNull();
 });
 
