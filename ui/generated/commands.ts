@@ -1490,11 +1490,12 @@ export type InterruptedUndo = {
   kind: "session" | "restore_everything";
   sessionId: string | null;
   startedAt: string;
-  prompt: string | null;
+  label: string;
   folderPath: string;
   restoredSoFar: number;
-  foldersRestored?: number;
   total: number | null;
+  prompt?: string;
+  folders?: number;
 };
 
 export type InviteReceived = {

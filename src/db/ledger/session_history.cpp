@@ -224,21 +224,23 @@ std::vector<UnfinishedUndo> list_interrupted_undos_by_parent(const Connection& d
                           .folder_path = row.text(2),
                           .prompt = row.maybe_text(3),
                           .put_back = row.integer(4),
-                          .still_to_put_back = row.integer(5)};
+                          .still_to_put_back = row.integer(5),
+                          .folders = row.integer(6)};
   };
-  static const std::string sql = fmt::format(R"sql(
+  static const std::string sql =
+      fmt::format(R"sql(
         SELECT run.id, MAX(undo.created_at) AS last_started, run.folder_path, run.prompt,
           MIN((SELECT SUM(({})) FROM sort_sessions u
                WHERE u.parent_session_id = run.id AND u.session_type = 'undo' AND u.duration_ms IS NULL),
               ({})),
-          ({}) AS pending
+          ({}) AS pending, ({})
         FROM sort_sessions undo JOIN sort_sessions run ON run.id = undo.parent_session_id
         WHERE undo.session_type = 'undo' AND undo.duration_ms IS NULL AND undo.created_at >= ?1
           AND run.session_type NOT IN ('undo', 'revert')
         GROUP BY run.id HAVING pending > 0
         ORDER BY last_started DESC)sql",
-                                             count_files("u.id"), count_files("run.id", "later.undone = 1"),
-                                             count_files("run.id", "later.undone = 0"));
+                  count_files("u.id"), count_files("run.id", "later.undone = 1"),
+                  count_files("run.id", "later.undone = 0"), count_files("run.id", kIsWholeFolder));
   return db.all(sql, read, since);
 }
 

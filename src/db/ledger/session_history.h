@@ -91,6 +91,7 @@ struct UnfinishedUndo {
   std::optional<std::string> prompt;
   int64_t put_back = 0;
   int64_t still_to_put_back = 0;
+  int64_t folders = 0;  // Of both.
 };
 std::vector<UnfinishedUndo> list_interrupted_undos_by_parent(const Connection& db, std::string_view since);
 

@@ -1,8 +1,12 @@
 #include "history/undo/interrupted_undos.h"
 
+#include <fmt/format.h>
+
 #include <chrono>
 
 #include "base/clock.h"
+#include "base/paths.h"
+#include "base/text.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/move/running_operations.h"
@@ -13,6 +17,25 @@ namespace quorva {
 namespace {
 
 constexpr std::chrono::days kRemembered{30};
+constexpr std::string_view kOfRule = "Rule: ";
+constexpr size_t kLongestLabel = 80;
+
+// "Invoices" for "Rule: Invoices (Downloads)"
+std::string rule_name(std::string_view prompt) {
+  prompt.remove_prefix(kOfRule.size());
+  const size_t folder = prompt.rfind(" (");
+  if (prompt.ends_with(')') && folder != std::string_view::npos) prompt = prompt.substr(0, folder);
+  return std::string(trim(prompt));
+}
+
+// What the person knows the run by.
+std::string label_of(const UnfinishedUndo& undo) {
+  const std::string_view prompt = trim(undo.prompt ? *undo.prompt : std::string_view());
+  if (prompt.starts_with(kOfRule)) return rule_name(prompt);
+  if (prompt.empty()) return std::string(last_name(undo.folder_path).value_or(undo.folder_path));
+  if (first_characters(prompt, kLongestLabel) == prompt) return std::string(prompt);
+  return fmt::format("{}…", trim(first_characters(prompt, kLongestLabel - 1)));
+}
 
 bool has_anything_to_restore(Database& db) {
   try {
@@ -33,21 +56,24 @@ std::vector<InterruptedUndo> get_interrupted_undos(Database& db) {
       interrupted.push_back({.kind = "session",
                              .session_id = undo.parent_id,
                              .started_at = undo.last_started,
-                             .prompt = undo.prompt,
+                             .label = label_of(undo),
                              .folder_path = undo.folder_path,
                              .restored_so_far = undo.put_back,
-                             .total = undo.put_back + undo.still_to_put_back});
+                             .total = undo.put_back + undo.still_to_put_back,
+                             .prompt = undo.prompt,
+                             .folders = undo.folders});
     }
     const auto restore = list_interrupted_restore_sessions(db, since, kRestoreSessionPrefix);
     if (restore && has_anything_to_restore(db)) {
       interrupted.push_back({.kind = "restore_everything",
                              .session_id = {},
                              .started_at = restore->started_at,
-                             .prompt = {},
+                             .label = "",
                              .folder_path = "",
                              .restored_so_far = restore->put_back,
-                             .folders_restored = restore->folders,
-                             .total = {}});
+                             .total = {},
+                             .prompt = {},
+                             .folders = restore->folders});
     }
     return interrupted;
   });

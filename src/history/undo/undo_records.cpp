@@ -16,11 +16,12 @@ const json::Record InterruptedUndo::record{
     json::word_field<kInterruptedKinds>("kind", &InterruptedUndo::kind),
     json::field("sessionId", &InterruptedUndo::session_id),
     json::field("startedAt", &InterruptedUndo::started_at),
-    json::field("prompt", &InterruptedUndo::prompt),
+    json::field("label", &InterruptedUndo::label),
     json::field("folderPath", &InterruptedUndo::folder_path),
     json::field("restoredSoFar", &InterruptedUndo::restored_so_far),
-    json::field("foldersRestored", &InterruptedUndo::folders_restored).omit_empty(),
     json::field("total", &InterruptedUndo::total),
+    json::field("prompt", &InterruptedUndo::prompt).omit_empty(),
+    json::field("folders", &InterruptedUndo::folders).omit_empty(),
 };
 
 const json::Record RunningUndo::record{

@@ -287,6 +287,30 @@ TEST_F(RestoreEverythingTest, WhatWasCutOffIsOfferedAgainUntilItIsFinishedOrDism
   EXPECT_THAT(offered(), IsEmpty());
 }
 
+TEST_F(RestoreEverythingTest, AnInterruptedUndoIsCalledWhatThePersonKnows) {
+  const std::string long_wish = "Please " + std::string(73, 'x');
+  const struct {
+    std::optional<std::string> prompt;
+    std::string label;
+  } cases[] = {{"Rule: Invoices (Downloads)", "Invoices"},
+               {"Rule: Invoices", "Invoices"},
+               {"  By year ", "By year"},
+               {long_wish, long_wish},
+               {long_wish + "y", long_wish.substr(0, 79) + "…"},
+               {" ", "folder"},
+               {{}, "folder"}};
+  for (const auto& [prompt, label] : cases) {
+    Connection(db).batch("DELETE FROM sort_sessions");
+    put("a", "a");
+    LedgerRun run(*db, {.id = "s", .folder = folder, .prompt = prompt});
+    run.move({.from = folder / "a", .to = folder / "x/a"});
+    run.close();
+    create_undo_session(db, "undo", "s", 0, {});
+    EXPECT_EQ(get_interrupted_undos(*db).at(0).label, label);
+    fs::remove_all(folder);
+  }
+}
+
 TEST_F(RestoreEverythingTest, AnInterruptedUndoTellsHowManyOfAllFilesAreBack) {
   for (const char* file : {"a", "b", "c"}) put(file, file);
   const std::string session = sort({{"a", "y/a"}, {"b", "y/b"}, {"c", "x/c"}});
@@ -301,6 +325,7 @@ TEST_F(RestoreEverythingTest, AnInterruptedUndoTellsHowManyOfAllFilesAreBack) {
   const InterruptedUndo found = get_interrupted_undos(*db).at(0);
   EXPECT_EQ(found.restored_so_far, 1);
   EXPECT_EQ(found.total, 3);
+  EXPECT_EQ(found.folders, 0);
 
   put("docs/d", "d");
   sort({{"docs", "old"}});
@@ -312,7 +337,7 @@ TEST_F(RestoreEverythingTest, AnInterruptedUndoTellsHowManyOfAllFilesAreBack) {
   start_again();
   const InterruptedUndo all = get_interrupted_undos(*db).back();
   EXPECT_EQ(all.restored_so_far, 2);
-  EXPECT_EQ(all.folders_restored, 1);
+  EXPECT_EQ(all.folders, 1);
 }
 
 TEST_F(RestoreEverythingTest, AFileComesHomeOutOfAFolderThatHasGoneBackBeforeIt) {

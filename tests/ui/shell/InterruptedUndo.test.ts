@@ -6,24 +6,24 @@ import { route } from "../../../ui/state/router.svelte";
 import { click } from "../click";
 import { startCore } from "../core";
 
-const interrupted = (kind: string, sessionId: string | null, prompt: string | null) => ({
-  kind,
+const interrupted = (sessionId: string, label: string, more: object) => ({
+  kind: "session",
   sessionId,
-  prompt,
-  folderPath: kind === "session" ? "/home/ann/Letters" : "",
+  label,
+  folderPath: "/home/ann/Letters",
   startedAt: "2026-01-01T00:00:00Z",
   restoredSoFar: 5,
-  foldersRestored: 3,
-  total: null,
+  total: 8,
+  ...more,
 });
 
 test("interrupted undos are offered one after the other; each choice does only what it says", async () => {
   const core = startCore({
     get_interrupted_undos: () => [
-      interrupted("session", "later", "Music"),
-      interrupted("session", "left", "[folder_consolidation]"),
-      interrupted("session", "finished", null),
-      interrupted("restore_everything", "all", null),
+      interrupted("later", "Music", { prompt: "Rule: Music (3f1c6d1e-7f0a-4b63-9d55-0c1f6a2b7e90)" }),
+      interrupted("left", "[folder_consolidation]", { prompt: "[folder_consolidation]", folders: 2 }),
+      interrupted("finished", "Letters", {}),
+      interrupted("all", "", { kind: "restore_everything", folderPath: "", total: null, folders: 3 }),
     ],
     dismiss_interrupted_undo: () => {},
     execute_undo: () => ({
@@ -43,8 +43,10 @@ test("interrupted undos are offered one after the other; each choice does only w
 
   render(InterruptedUndo);
   await screen.findByText(/“Music”/);
+  screen.getByText(/about 5 of 8 files\./);
   await press("Decide later");
   await screen.findByText(/“Merge similar folders”/);
+  screen.getByText(/about 5 of 8\./);
   await press("Leave as is");
   await screen.findByText(/“Letters”/);
   await press("Finish undo");
