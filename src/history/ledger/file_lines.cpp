@@ -151,7 +151,12 @@ int FileLines::add(Step step, std::optional<Item> item) {
   session.count_standing += step.by == By::kRun && !step.undone;
   std::vector<std::string_view> may_be_new;
   if (!session.made_again.empty()) may_be_new = folder_ancestors(step.to);
-  for (const std::string_view folder : may_be_new | std::views::reverse) put_made_again(session, folder);
+  for (const std::string_view folder : may_be_new | std::views::reverse) {
+    const auto guest = put_made_again(session, folder);
+    if (!guest) continue;
+    things_[*guest].own_place = things_[*guest].place;
+    put_folder(*guest, std::string(folder));
+  }
   if (step.by != By::kRun) let_removed_come_back(session, step);
   note_folders(session, step);
   const size_t known = things_.size();
@@ -624,6 +629,7 @@ void FileLines::follow_marks() {
     std::optional<Place> place;
     if (thing.own_place && !has_standing_steps(item)) {
       const Place last_seen = thing.place;
+      if (thing.is_folder) thing.own_place->name = last_seen.name;  // A person may have given it a new one.
       if (put_beside(item, *thing.own_place)) thing.last_seen = last_seen;
       continue;
     }

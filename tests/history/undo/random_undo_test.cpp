@@ -2150,6 +2150,27 @@ run 2
   B/a -> B/new 3
 It dies at step 7 of:
   undo run 1)",
+    // The person's empty folder comes back, though its own one is another by then.
+    R"({ "A/a: A/a", "B/E/", "b: b" }
+run 1
+  A/a -> C/A/C/new 3
+run 2
+  b -> B/E/b
+run 5 merges B into A
+  B/E/b -> A/E/b
+run 7 moves a folder
+  C -> B
+undo run 5
+undo run 2
+undo run 7)",
+    // A folder in a stand-in keeps the name that a person gives it.
+    R"({ "B/C/e: B/C/e", "b: b" }
+run 1 merges B into A
+  B/C/e -> A/C/e
+run 3
+  b -> B/new 0
+undo run 1
+names B/C: B/own 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
