@@ -47,6 +47,8 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
   FileLines lines;
   lines.renamed_ = std::move(renamed);
   lines.names_ = names;
+  std::set<std::string_view> have_new_names;
+  for (const auto& [folder, _] : lines.renamed_) have_new_names.insert(folder.identity);
   for (LedgerSession& session : list_ledger_sessions(db)) {
     ByText<std::vector<Made>> made;
     for (std::string& folder : session.created_folders)
@@ -61,6 +63,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
         const size_t mark = note.find_first_of("0123456789"), since = note.find(kSince);
         const size_t end = std::min(since, note.find(kInPlaceOf));
         std::string identity = found.now(std::string(note.substr(mark, end - mark)));
+        if (have_new_names.contains(identity)) lines.old_names_.insert(names.one_for_all(folder));
         if (end < since) identity += note.substr(end, since - end);
         notes.emplace(since == note.npos ? "" : note.substr(since + kSince.size()),
                       Note{names.one_for_all(folder), std::move(identity), note.starts_with(kMadeAgain)});
@@ -909,10 +912,10 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const bool is_first = made->second.empty() || is_again;
       if (is_first && met == session.met_by.end()) let_renamed_leave(folder_at(folder));
       Item item = folder_at(folder);
-      const std::vector<Fate>& fates = things_[item].fates;
-      const bool was_its_own =
-          !fates.empty() && fates.back().session == step.session;          // It brings that back.
-      if (things_[item].removed && step.by == By::kRun && !was_its_own) {  // This is another one.
+      // It was moved there, or a person has renamed the one that the run makes. Else that is as good as this.
+      const bool is_gone =
+          things_[item].removed && (old_names_.contains(folder) || !things_[item].steps.empty());
+      if (is_gone && step.by == By::kRun) {
         const Place place = things_[item].place;
         leave(item);
         item = add_thing(place, true);

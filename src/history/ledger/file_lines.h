@@ -304,6 +304,7 @@ class FileLines {
   Identities folders_by_identity_;
   std::map<std::string, Sighting, std::less<>> last_seen_;  // Folders, by their identities.
   AllRenamed renamed_;
+  std::set<std::string, std::less<>> old_names_;  // Of these, wherever runs had met them.
   std::map<std::string, LostFolder> lost_folders_;
   ByText<Item> known_folders_;  // Until a folder moves.
 };
