@@ -594,8 +594,24 @@ void FileLines::put(Item item, const Place& place) {
   there->second = item;
 }
 
+// Empty ones out of which no row leads. If anything has used that place since, nobody can tell which it was.
+void FileLines::note_removed_empty_folders(const std::string& id, Session& session) {
+  if (session.steps.empty()) return;
+  const int end = session.steps.back();
+  for (const auto& [path, rights] : std::exchange(session.removed_folders, {})) {
+    const Item folder = folder_at(path);
+    std::vector<Fate>& fates = things_[folder].fates;
+    const bool was_used_since = (!things_[folder].steps.empty() && things_[folder].steps.back() > end) ||
+                                (!fates.empty() && fates.back().step > end);
+    if (was_used_since) continue;
+    things_[folder].removed = rights;
+    fates.push_back({.session = id, .step = end, .created_at = steps_[end].created_at, .removed = rights});
+  }
+}
+
 void FileLines::follow_marks() {
-  for (auto& [_, session] : sessions_) {
+  for (auto& [id, session] : sessions_) {
+    note_removed_empty_folders(id, session);
     for (const auto& [path, all] : std::exchange(session.made_folders, {})) {
       for (const Made& made : all) {
         const std::string* identity = things_[made.folder].identity;

@@ -287,6 +287,7 @@ class FileLines {
   bool lies_in(Item folder, Item outer) const;
   void note_made(Session& session, Item folder);
   void note_folders(Session& session, const Step& step);
+  void note_removed_empty_folders(const std::string& id, Session& session);
 
   std::deque<Thing> things_;  // The first one is the root, the second holds paths of other systems.
   Places files_;

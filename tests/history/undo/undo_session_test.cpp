@@ -1117,15 +1117,19 @@ TEST_F(UndoSessionTest, AMergedFolderGoesBackPastTheOneThatLiesThereNow) {
 
 TEST_F(UndoSessionTest, ThePersonsEmptyFoldersAreBackAfterTheUndoOfAMerge) {
   for (const char* file : {"a/x", "b/y"}) put(file, file);
-  fs::create_directories(folder / "a/for later/letters");
+  for (const char* empty : {"a/for later/letters", "old a", "older a/1999"})
+    fs::create_directories(folder / empty);
+  fs::permissions(folder / "old a", fs::perms(0750));
   const std::vector<std::string> before = tree();
   LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
   merge.move({.from = folder / "a/x", .to = folder / "b/x"});
-  merge.remove_left_folders({folder / "a", folder / "a/for later", folder / "a/for later/letters"});
+  merge.remove_left_folders({folder / "a", folder / "a/for later", folder / "a/for later/letters",
+                             folder / "old a", folder / "older a", folder / "older a/1999"});
   const std::string merged = merge.close().session_id;
   EXPECT_THAT(tree(), ElementsAre("b/x: a/x", "b/y: b/y"));
   undo(merged);
   EXPECT_EQ(tree(), before);
+  EXPECT_EQ(fs::status(folder / "old a").permissions(), fs::perms(0750));
 }
 
 TEST_F(UndoSessionTest, AFolderThatAPersonHasDeletedSinceItCameBackStaysAway) {
