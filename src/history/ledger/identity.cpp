@@ -25,19 +25,9 @@ std::optional<std::string> identity_of(const fs::path& path, const FileDetails& 
   return fmt::format("{} {}", details.number, details.created->time_since_epoch().count());
 }
 
-static std::optional<WallTime> birth_in(const std::string& identity) {
-  const auto birth = parse_number<int64_t>(std::string_view(identity).substr(identity.find(' ') + 1));
-  return birth ? std::optional(WallTime(WallTime::duration(*birth))) : std::nullopt;
-}
-
 bool was_born_before(const std::string& identity, const std::string& time) {
-  const auto birth = birth_in(identity);
-  return birth && time_text(*birth + kBirthTick) < time;
-}
-
-bool was_born_after(const std::string& identity, const std::string& time) {
-  const auto birth = birth_in(identity);
-  return birth && time_text(*birth) > time;
+  const auto birth = parse_number<int64_t>(std::string_view(identity).substr(identity.find(' ') + 1));
+  return birth && time_text(WallTime(WallTime::duration(*birth)) + kBirthTick) < time;
 }
 
 std::optional<WallTime> folder_birth(const fs::path& folder) {

@@ -25,18 +25,17 @@ std::optional<std::string> identity_of(const std::filesystem::path& path, const 
 
 constexpr std::chrono::milliseconds kBirthTick{50};  // By so much the system may note a birth too early.
 bool was_born_before(const std::string& identity, const std::string& time);
-bool was_born_after(const std::string& identity, const std::string& time);  // Neither is sure within a tick.
 
 std::optional<WallTime> folder_birth(const std::filesystem::path& folder);
 
 struct FoundFolders {
   std::map<std::string, std::string> places = {};  // Of those that lie elsewhere by now, by their identity.
-  // The identities of copies, by those of what is gone. For the ledger, each copy is the thing itself.
+  // The identities of copies, by those of the folders that are gone. For the ledger, each copy is its folder.
   std::map<std::string, std::string> copies = {};
 
   const std::string& now(const std::string& identity) const {
     const auto copy = copies.find(identity);
-    return copy == copies.end() ? identity : now(copy->second);  // Of which there may be a copy, too.
+    return copy == copies.end() ? identity : copy->second;
   }
 };
 // What lies in folders, each with the same path below it: many may be looked for there.

@@ -187,7 +187,7 @@ void keep_copies(Database& db, FoundFolders& found) {
   if (found.copies.empty()) return;
   const Connection open(db);
   open.transaction([&] {
-    for (const auto& [gone, _] : found.copies) follow_copy_in_ledger(open, gone, found.now(gone));
+    for (const auto& [folder, copy] : found.copies) follow_copy_in_ledger(open, folder, copy);
   });
   found.copies.clear();
 }

@@ -445,43 +445,6 @@ bool was_removed_since(const FileLines& lines, FileLines::Item folder) {
   return !fates.empty() && fates.back().removed && lines.stands(fates.back().session);
 }
 
-bool find_sorted_copies(UndoContext& context, const std::vector<FileLines::Item>& gone) {
-  const FileLines& lines = *context.lines;
-  std::unordered_multimap<std::string_view, FileLines::Item> new_files;  // By what they hold.
-  for (FileLines::Item item = 0; !gone.empty() && item < lines.count_items(); ++item) {
-    if (lines.is_folder(item) || !lines.identity(item)) continue;
-    const FileLines::Step& first = lines.at(lines.steps_of(item).front());
-    if (first.by == FileLines::By::kRun && first.size.value_or(0) > 0) new_files.emplace(first.hash, item);
-  }
-  const auto is_found = [&](FileLines::Item item, const std::string& identity) {
-    return identity_of(lines.now(item).value_or("")) == identity || context.locator.file_with(identity);
-  };
-  bool are_found = false;
-  for (const FileLines::Item file : gone) {
-    const FileLines::Step& last = lines.at(lines.last_step(file));
-    if (last.hash.empty() || !lines.identity(file)) continue;
-    const auto [begin, end] = new_files.equal_range(last.hash);
-    auto copy = end;
-    auto best = likeness("", "");
-    for (auto each = begin; each != end; ++each) {
-      const int first = lines.steps_of(each->second).front();
-      const std::string& identity = *lines.identity(each->second);
-      const bool is_newer = first > lines.last_step(file) && was_born_after(identity, last.created_at);
-      if (!is_newer || !is_found(each->second, identity)) continue;
-      const auto own = likeness(lines.at(first).from, last.to);
-      if (std::get<0>(own) && std::get<1>(own) > 0 && (copy == end || own > best)) {
-        best = own;
-        copy = each;
-      }
-    }
-    if (copy == end) continue;
-    context.found_folders.copies[*lines.identity(file)] = *lines.identity(copy->second);
-    new_files.erase(copy);
-    are_found = true;
-  }
-  return are_found;
-}
-
 TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
                              const std::optional<std::string>& folder) {
   const FileLines& lines = *context.lines;

@@ -19,10 +19,6 @@ namespace quorva {
 TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
                              const std::optional<std::string>& folder);
 
-// A later run may have taken a copy of these for a new file and moved it, while they are found nowhere. True
-// when some are known by such a copy: then the lines of the ledger must be read anew.
-[[nodiscard]] bool find_sorted_copies(UndoContext& context, const std::vector<FileLines::Item>& gone);
-
 // Where these steps lead, outside the folders that are searched anyway.
 void add_search_roots(UndoContext& context, const std::vector<int>& steps);
 

@@ -98,21 +98,9 @@ Undoing::Thought Undoing::think() {
   throw ProgramError("Activity contradicts itself");
 }
 
-std::vector<Item> Undoing::files_not_found() const {
-  std::vector<Item> files;
-  for (const auto& [file, found] : searched_) {
-    if (found.kind == Kind::kNotFound && !context_.run.stopped()) files.push_back(file);
-  }
-  return files;
-}
-
 std::optional<Undoing::Thought> Undoing::try_to_think() {
   try {
     Thought thought{.finding = find(), .plan = {}};
-    if (find_sorted_copies(context_, files_not_found())) {
-      read_anew();
-      return try_to_think();
-    }
     thought.plan = thought.finding.plan();
     tell(thought.finding, thought.plan);
     return thought;

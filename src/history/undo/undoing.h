@@ -51,7 +51,6 @@ class Undoing {
   };
   Thought think();
   std::optional<Thought> try_to_think();
-  std::vector<Item> files_not_found() const;
   void find_what_is_unclear();
   void read_anew();
   void look_anew();

@@ -207,14 +207,13 @@ TEST_F(CopiedFilesTest, WhateverAPersonCopiesComesHome) {
     SCOPED_TRACE(fmt::format("SEED={} RUNS=1", seed));
     std::mt19937 random(static_cast<unsigned>(seed));
     const auto any = [&](unsigned count) { return random() % count; };
-    const bool are_unlike = any(2);
     fs::remove_all(folder);
     db = Database::open(sandbox_ / fmt::format("{}.db", seed), {});
     std::map<std::string, std::string> sorted;  // Where each file is by now, and its home.
     std::map<std::string, std::string> then;    // What each place holds after the undo.
     Moves moves, aside, later;
     for (const char* home : {"A/a", "A/b", "B/a", "B/b", "C/a", "C/c", "D/deep/a", "D/a"}) {
-      put(home, then[home] = are_unlike ? home : any(3) ? "same" : "else");
+      put(home, then[home] = any(3) ? "same" : "else");
       const std::string name = fs::path(home).filename();
       std::string to = fmt::format("Sorted {}/{}", any(3), name);
       const unsigned fate = any(5);
@@ -258,14 +257,6 @@ TEST_F(CopiedFilesTest, WhateverAPersonCopiesComesHome) {
         if (act == 6) put("Backup/" + place, then["Backup/" + place] = then[home]);
       }
     }
-    Moves again;  // To the program these copies are new files. A backup may be taken for one of them.
-    const bool may_be_sorted_again = are_unlike && story.find("has a backup") == story.npos;
-    for (const std::string& file : may_be_sorted_again ? files() : std::vector<std::string>()) {
-      const std::string place = file.substr(0, file.find(": "));
-      const bool was_sorted = place.find("Sorted ") != place.npos;
-      if (was_sorted && any(3) == 0) again.emplace_back(place, fmt::format("Again/{}", place));
-    }
-    if (!again.empty()) runs.push_back(sort(again));
     std::ranges::shuffle(runs, random);
     for (const std::string& run : runs) {  // An older one takes the later moves of its files back, too.
       if (get_session_status(db, run) != "undone")

@@ -683,6 +683,21 @@ TEST_F(UndoSessionTest, NeverBringsBackAnotherFile) {
   EXPECT_EQ(undo(other).files_restored, 1);
 }
 
+// However equal it is, and whenever it came.
+TEST_F(UndoSessionTest, AFileThatOnlyAnotherRunHasMovedStaysInItsFolder) {
+  put("a", "same");
+  const std::string session = sort({{"a", "x/a"}});
+  fs::remove(folder / "x/a");
+  let_clock_come_after();
+  put("other/a", "same");
+  const std::string other = sort({{"other/a", "other/y/a"}});
+  EXPECT_EQ(undo(session).files_failed, 1);
+  EXPECT_THAT(tree(), ElementsAre("other/y/a: same"));
+  undo(other);
+  EXPECT_EQ(undo(session).files_failed, 1);
+  EXPECT_THAT(tree(), ElementsAre("other/a: same"));
+}
+
 TEST_F(UndoSessionTest, AFileGoesBackThroughAllItsPlaces) {
   put("a", "a");
   const std::string first = sort({{"a", "b"}});
