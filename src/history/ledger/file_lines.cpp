@@ -606,6 +606,12 @@ void FileLines::note_removed_empty_folders(const std::string& id, Session& sessi
     if (was_used_since) continue;
     things_[folder].removed = rights;
     fates.push_back({.session = id, .step = end, .created_at = steps_[end].created_at, .removed = rights});
+    for (const auto& [_, undo] : sessions_) {
+      const auto made = undo.made_again.find(path);
+      if (made == undo.made_again.end() || undo.last_row_at < steps_[end].created_at) continue;
+      see_folder(folder, made->second);
+      things_[folder].removed.reset();
+    }
   }
 }
 

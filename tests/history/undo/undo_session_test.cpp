@@ -1147,6 +1147,23 @@ TEST_F(UndoSessionTest, ThePersonsEmptyFoldersAreBackAfterTheUndoOfAMerge) {
   EXPECT_EQ(fs::status(folder / "old a").permissions(), fs::perms(0750));
 }
 
+TEST_F(UndoSessionTest, AnEmptyFolderThatHasComeBackStaysThoughAFileOfItsRunIsMissing) {
+  for (const char* file : {"a/x", "a/z", "b/y", "c"}) put(file, file);
+  fs::create_directories(folder / "old a/1999");
+  LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  for (const char* file : {"x", "z"}) merge.move({.from = folder / "a" / file, .to = folder / "b" / file});
+  merge.remove_left_folders({folder / "a", folder / "old a", folder / "old a/1999"});
+  const std::string merged = merge.close().session_id;
+  fs::remove(folder / "b/z");
+  const std::vector<std::string> then = {"a/x: a/x", "b/y: b/y", "c: c", "old a/1999/"};
+  EXPECT_EQ(undo(merged).files_failed, 1);
+  EXPECT_EQ(tree(), then);
+  undo(sort({{"c", "new/c"}}));
+  EXPECT_EQ(tree(), then);
+  undo(merged);
+  EXPECT_EQ(tree(), then);
+}
+
 TEST_F(UndoSessionTest, AFolderThatAPersonHasDeletedSinceItCameBackStaysAway) {
   for (const char* file : {"a/x", "b/y", "c"}) put(file, file);
   fs::create_directories(folder / "a/for later/letters");
