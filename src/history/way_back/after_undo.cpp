@@ -110,6 +110,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   const bool was_put_there =
       lines_.at(steps.back()).by == FileLines::By::kRun && lines_.target_place(steps.back()) == now;
   bool was_undone = false, goes_back = false;
+  int last_step = FileLines::kNone;
   const auto find_at = [&](const Place& place, int before) {  // A person may have moved or renamed it.
     if (place == last) return;
     if (!goes_back) {  // If it only has another name, its folder may still stand in for its own.
@@ -136,6 +137,9 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     const bool is_led = step.after != FileLines::kNone && will_stand(step.after);
     const bool comes_back = !is_run && (is_led || step.before != FileLines::kNone || number == steps.front());
     if (comes_back && !goes_back) home = place_after_undo(number);
+    const bool was_on_way = last_step != FileLines::kNone && lines_.at(last_step).session == step.session;
+    if (!is_run && was_on_way && home.name == from.name) home.name = last.name;  // "taxes (moving)"
+    last_step = number;
     if (will_stand(number) && (now || !goes_back)) {
       if (!lines_.only_renames(number)) home.folder = last.folder;
       home.name = last.name;

@@ -2171,6 +2171,15 @@ run 3
   b -> B/new 0
 undo run 1
 names B/C: B/own 1)",
+    // A folder had stepped out of its own way. That name isn't the one of its home.
+    R"({ "B/a: B/a" }
+run 1 moves a folder
+  B -> A/B
+run 2 moves a folder
+  A/B -> B/B
+undo run 1
+run 4 moves a folder
+  B -> A/B)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
