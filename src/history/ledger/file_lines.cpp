@@ -594,30 +594,30 @@ void FileLines::put(Item item, const Place& place) {
   there->second = item;
 }
 
-// Empty ones out of which no row leads. If anything has used that place since, nobody can tell which it was.
+// Empty ones out of which no row leads. If a folder was moved to that place since, nobody can tell which it
+// was.
 void FileLines::note_removed_empty_folders(const std::string& id, Session& session) {
   if (session.steps.empty()) return;
   const int end = session.steps.back();
   for (const auto& [path, rights] : std::exchange(session.removed_folders, {})) {
     const Item folder = folder_at(path);
-    std::vector<Fate>& fates = things_[folder].fates;
-    const bool was_used_since = (!things_[folder].steps.empty() && things_[folder].steps.back() > end) ||
-                                (!fates.empty() && fates.back().step > end);
-    if (was_used_since) continue;
-    things_[folder].removed = rights;
-    fates.push_back({.session = id, .step = end, .created_at = steps_[end].created_at, .removed = rights});
+    Thing& thing = things_[folder];
+    if (!thing.steps.empty() && thing.steps.back() > end) continue;
+    const auto next = std::ranges::upper_bound(thing.fates, end, {}, &Fate::step);
+    if (next == thing.fates.end()) thing.removed = rights;  // Else a run has made it again.
+    thing.fates.insert(next,
+                       {.session = id, .step = end, .created_at = steps_[end].created_at, .removed = rights});
     for (const auto& [_, undo] : sessions_) {
       const auto made = undo.made_again.find(path);
       if (made == undo.made_again.end() || undo.last_row_at < steps_[end].created_at) continue;
       see_folder(folder, made->second);
-      things_[folder].removed.reset();
+      thing.removed.reset();
     }
   }
 }
 
 void FileLines::follow_marks() {
-  for (auto& [id, session] : sessions_) {
-    note_removed_empty_folders(id, session);
+  for (auto& [_, session] : sessions_) {
     for (const auto& [path, all] : std::exchange(session.made_folders, {})) {
       for (const Made& made : all) {
         const std::string* identity = things_[made.folder].identity;
@@ -629,6 +629,7 @@ void FileLines::follow_marks() {
       }
     }
   }
+  for (auto& [id, session] : sessions_) note_removed_empty_folders(id, session);
   std::vector<bool> was_taken_past(steps_.size());
   for (int undo = 0; undo < std::ssize(steps_); ++undo) {
     if (steps_[undo].by == By::kRun) continue;

@@ -1147,6 +1147,23 @@ TEST_F(UndoSessionTest, ThePersonsEmptyFoldersAreBackAfterTheUndoOfAMerge) {
   EXPECT_EQ(fs::status(folder / "old a").permissions(), fs::perms(0750));
 }
 
+TEST_F(UndoSessionTest, AnEmptyFolderComesBackThoughAnotherRunHasMadeOneInItsPlaceSince) {
+  for (const char* file : {"a/x", "b/y", "c"}) put(file, file);
+  fs::create_directories(folder / "old a");
+  const std::vector<std::string> before = tree();
+  for (const bool merge_is_first : {false, true}) {
+    for (int i = 0; i < 5; ++i) {  // Whatever the ids of the runs are.
+      LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+      merge.move({.from = folder / "a/x", .to = folder / "b/x"});
+      merge.remove_left_folders({folder / "a", folder / "old a"});
+      const std::string merged = merge.close().session_id, sorted = sort({{"c", "old a/c"}});
+      undo(merge_is_first ? merged : sorted);
+      undo(merge_is_first ? sorted : merged);
+      EXPECT_EQ(tree(), before);
+    }
+  }
+}
+
 TEST_F(UndoSessionTest, AnEmptyFolderThatHasComeBackStaysThoughAFileOfItsRunIsMissing) {
   for (const char* file : {"a/x", "a/z", "b/y", "c"}) put(file, file);
   fs::create_directories(folder / "old a/1999");
