@@ -75,13 +75,15 @@ std::vector<std::string> list_places_of_moved_folders(const Connection& db) {
 std::vector<LedgerSession> list_ledger_sessions(const Connection& db) {
   return db.all(
       R"sql(
-        SELECT id, parent_session_id, created_folders, removed_folders, renamed_folders, created_at
+        SELECT id, parent_session_id, created_folders, removed_folders, renamed_folders, created_at,
+          folder_path
         FROM sort_sessions
         WHERE parent_session_id <> '' OR created_folders IS NOT NULL OR removed_folders IS NOT NULL
           OR renamed_folders IS NOT NULL)sql",
       [](const Row& row) {
         return LedgerSession{.id = row.text(0),
                              .created_at = row.text(5),
+                             .folder = row.maybe_text(6).value_or(""),
                              .parent_id = row.maybe_text(1).value_or(""),
                              .created_folders = read_folders<std::vector<std::string>>(row.maybe_text(2)),
                              .removed_folders = read_folders<FolderRights>(row.maybe_text(3)),

@@ -52,21 +52,22 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
   for (LedgerSession& session : list_ledger_sessions(db)) {
     ByText<std::vector<Made>> made;
     for (std::string& folder : session.created_folders)
-      made.emplace(names.one_for_all(std::move(folder)), std::vector<Made>());
+      made.emplace(names.through_links(std::move(folder)), std::vector<Made>());
     FolderRights removed;
     for (const auto& [folder, rights] : session.removed_folders)
-      removed.emplace(names.one_for_all(folder), rights);
+      removed.emplace(names.through_links(folder), rights);
     std::multimap<std::string, Note> notes;
-    session.renamed_folders.erase(std::string(kSortedFolder));
-    for (const auto& [folder, text] : session.renamed_folders) {
+    for (const auto& [met, text] : session.renamed_folders) {
+      const std::string& folder = met == kSortedFolder ? session.folder : met;
       for (const std::string_view note : split(text, '\n')) {
         const size_t mark = note.find_first_of("0123456789"), since = note.find(kSince);
+        if (mark == note.npos) continue;  // It isn't known any more.
         const size_t end = std::min(since, note.find(kInPlaceOf));
         std::string identity = found.now(std::string(note.substr(mark, end - mark)));
-        if (have_new_names.contains(identity)) lines.old_names_.insert(names.one_for_all(folder));
+        if (have_new_names.contains(identity)) lines.old_names_.insert(names.through_links(folder));
         if (end < since) identity += note.substr(end, since - end);
         notes.emplace(since == note.npos ? "" : note.substr(since + kSince.size()),
-                      Note{names.one_for_all(folder), std::move(identity), note.starts_with(kMadeAgain)});
+                      Note{names.through_links(folder), std::move(identity), note.starts_with(kMadeAgain)});
       }
     }
     Session& own = lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
@@ -136,8 +137,8 @@ int FileLines::add(Step step, std::optional<Item> item) {
   const auto own = sessions_.try_emplace(std::string(step.session)).first;
   step.session = running_ = own->first;
   Session& session = own->second;
-  step.from = names_.one_for_all(std::move(step.from));
-  step.to = names_.one_for_all(std::move(step.to));
+  step.from = names_.through_links(std::move(step.from));
+  step.to = names_.through_links(std::move(step.to));
   if (session.last_row_at.empty()) session.last_row_at = step.created_at;
   take_notes(session, step.created_at);
   meet_folders(session, step);
@@ -339,7 +340,6 @@ void FileLines::see_folder(Item folder, std::string_view identity) {
 }
 
 void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
-  for (const auto& [place, identity] : names_.lost()) lost_folders_[identity] = {.place = place};
   FoldersBeside listed;
   for (const auto& [identity, seen] : last_seen_) {
     const auto folder = folder_with(identity);
@@ -748,7 +748,7 @@ std::optional<FileLines::Visit> FileLines::visit(Item item, const std::string& g
     }
     return std::nullopt;
   };
-  const std::string place = names_.one_for_all(given_place);
+  const std::string place = names_.through_links(given_place);
   auto visit = last_visit(place);
   for (const Step& step : steps_) {  // It may have come from there with its folder.
     if (visit) break;
@@ -759,7 +759,7 @@ std::optional<FileLines::Visit> FileLines::visit(Item item, const std::string& g
 }
 
 std::optional<FileLines::Item> FileLines::item_at(const std::string& given_path) const {
-  const std::string path = names_.one_for_all(given_path);
+  const std::string path = names_.through_links(given_path);
   for (const Places* all : {&files_, &folders_}) {
     const auto found = look_up(*all, path);
     if (found && !things_[*found].steps.empty()) return found;
@@ -768,7 +768,7 @@ std::optional<FileLines::Item> FileLines::item_at(const std::string& given_path)
 }
 
 std::optional<FileLines::Item> FileLines::folder_known_at(const std::string& path) const {
-  return look_up(folders_, names_.one_for_all(path));
+  return look_up(folders_, names_.through_links(path));
 }
 
 std::optional<FileLines::Item> FileLines::look_up(const Places& places, const std::string& path) const {

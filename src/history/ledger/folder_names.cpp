@@ -18,6 +18,13 @@ bool lies_in_one_of(const std::vector<std::string>& folders, const std::string& 
   return std::ranges::any_of(folders, [&](const auto& each) { return is_within(path, each); });
 }
 
+std::string replace_name(const std::vector<std::pair<std::string, std::string>>& names, std::string path) {
+  for (const auto& [other, one] : names) {
+    if (is_within(path, other)) return path.replace(0, other.size(), one);
+  }
+  return path;
+}
+
 }  // namespace
 
 FolderNames FolderNames::read(Database& db, const FoundFolders& found) {
@@ -38,7 +45,6 @@ FolderNames::FolderNames(Sorted sorted, const std::vector<std::string>& places_o
     identity = found.now(identity);
     if (!identity.empty() && !was_moved(folder)) {
       const auto now = find_folder(folder, identity, found, listed);
-      if (!now) lost_.emplace(folder, identity);
       if (now && *now != folder && !was_moved(*now)) others_.emplace_back(folder, *now);
       if (!now || *now != folder) continue;
     }
@@ -48,15 +54,18 @@ FolderNames::FolderNames(Sorted sorted, const std::vector<std::string>& places_o
     if (real.empty() || name == name_of_real) continue;
     const bool has_name = name_of_real != real;  // Through another link.
     const auto& [other, one] = has_name ? std::pair(name, name_of_real) : std::pair(real, name);
-    if (!is_within(one, other)) others_.emplace_back(other, one);
+    if (is_within(one, other)) continue;
+    others_.emplace_back(other, one);
+    links_.emplace_back(other, one);
   }
 }
 
 std::string FolderNames::one_for_all(std::string path) const {
-  for (const auto& [other, one] : others_) {
-    if (is_within(path, other)) return path.replace(0, other.size(), one);
-  }
-  return path;
+  return replace_name(others_, std::move(path));
+}
+
+std::string FolderNames::through_links(std::string path) const {
+  return replace_name(links_, std::move(path));
 }
 
 }  // namespace quorva

@@ -2,7 +2,6 @@
 // "/data/Documents". Or the person has renamed a folder since. For the ledger they are one.
 #pragma once
 
-#include <map>
 #include <string>
 #include <utility>
 #include <vector>
@@ -27,13 +26,12 @@ class FolderNames {
   // The same path for all names of a file: through the link that a person chose, in the folder as it is
   // called today.
   std::string one_for_all(std::string path) const;
-
-  // Those that are neither at their places nor beside them. Their identities, by these places.
-  const std::map<std::string, std::string>& lost() const { return lost_; }
+  // With the names that folders had then: one that the person has renamed may have left its name to another.
+  std::string through_links(std::string path) const;
 
  private:
   std::vector<std::pair<std::string, std::string>> others_;  // Each with the name that stands for it.
-  std::map<std::string, std::string> lost_;
+  std::vector<std::pair<std::string, std::string>> links_;   // The same, of these alone.
 };
 
 }  // namespace quorva

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <functional>
 #include <iterator>
 #include <map>
 #include <span>
@@ -147,21 +148,22 @@ std::vector<std::string> drop_planned_moves(Database& db, Rows& rows,
 // Another run may have moved a folder to where this one had made its own, or a person one of theirs.
 std::vector<std::string> remove_empty_folders(Database& db, const std::string& session) {
   std::vector<std::string> gone;
-  const std::vector<std::string> folders = get_created_folders(db, session);
+  std::vector<std::string> folders = get_created_folders(db, session);
   if (folders.empty()) return gone;
   const FileLines lines = FileLines::read(db);
   const std::string begun = get_session_created_at(db, session).value_or("");
-  for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) {
-    const auto known = lines.item_at(*folder);
-    const auto identity = identity_of(*folder);
+  std::ranges::sort(folders, std::greater());  // Inner ones first.
+  for (const std::string& folder : folders) {
+    const auto known = lines.item_at(folder);
+    const auto identity = identity_of(folder);
     const bool is_other = identity && was_born_before(*identity, begun);
     if (is_other || (known && lines.has_standing_steps(*known))) continue;
-    const std::error_code error = remove_empty_folder(*folder);
+    const std::error_code error = remove_empty_folder(folder);
     const bool is_in_use = error == std::errc::directory_not_empty || error == std::errc::file_exists ||
                            error == std::errc::not_a_directory;
     if (is_in_use) continue;
     if (error != std::errc::no_such_file_or_directory) throw_if(error);
-    gone.push_back(*folder);
+    gone.push_back(folder);
   }
   return gone;
 }

@@ -1438,6 +1438,49 @@ run 2 moves a folder
 undo run 1
 run 4 moves a folder
   B -> A/B)",
+    // A sorted folder gets a new name, and a run makes one with its old name.
+    R"({ "B/C/e: B/C/e", "B/a: B/a" }
+run 3 moves a folder
+  B -> D/B
+run 5
+  D/B/a -> D/a
+run 6
+ in D
+  D/a -> a (1)
+by hand: D -> D by hand
+run 7
+  D by hand/B/C/e -> D by hand/B/E/e
+  D by hand/B/E/e -> D/B/E/e)",
+    // The same, and a file that had changed places stays in the renamed one.
+    R"({ "B/C/e: B/C/e", "C/d: C/d", "D/C/c: D/C/c" }
+run 1
+  D/C/c -> A/c
+run 3 merges B into D
+  B/C/e -> D/C/e
+continue run 1
+  C/d -> E/d
+run 5 moves a folder
+  D -> B/C/D
+run 7 lets two files change places
+ in B/C
+  B/C/D/C/e -> B/C/c
+continue run 3
+  E/d -> B/E/d
+by hand: B/C -> B/E/C by hand)",
+    // A run is killed that had made a folder anew around one of its own.
+    R"({ "A/C/e: A/C/e", "B/a: B/a", "d: d" }
+run 1 merges B into E
+  B/a -> E/a
+undo run 1
+continue run 1
+  B/a -> A/C/A/a
+run 4 moves a folder
+  A/C -> E/C
+It dies at step 11 of:
+  continue run 1
+    d -> E/C/A/d
+    E/C/A/d -> A/C/A/d
+undo one by one)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
