@@ -234,7 +234,7 @@ void count_lost_rows(Database& db, HistoryEntry& entry, int64_t standing) {
 
 void find_files(Database& db, const std::string& session_id, std::vector<SessionOperation>& rows) {
   const FileLines lines = FileLines::read(db);
-  const std::string folder = lines.names().one_for_all(get_session_folder_path(db, session_id).value_or(""));
+  const std::string folder = lines.folder_of(session_id);
   FileLocator locator;
   for (SessionOperation& row : rows) {
     const auto step = lines.find(row.operation.id);

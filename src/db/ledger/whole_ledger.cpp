@@ -52,34 +52,12 @@ std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Conne
   return {folders.begin(), folders.end()};
 }
 
-std::vector<std::string> list_places_of_moved_folders(const Connection& db) {
-  std::vector<std::string> places;
-  db.each(
-      R"sql(
-        SELECT source_path, target_path FROM file_operations WHERE identity IN (
-          SELECT identity FROM file_operations WHERE operation_type = 'folder_move' AND identity > ''))sql",
-      [&](const Row& row) {
-        places.push_back(row.text(0));
-        places.push_back(row.text(1));
-      });
-  db.each("SELECT renamed_folders FROM sort_sessions WHERE renamed_folders IS NOT NULL", [&](const Row& row) {
-    for (const auto& [name, note] : read_folders<RenamedFolders>(row.maybe_text(0))) {  // By a person, since.
-      const bool was_moved =
-          name != kSortedFolder && !note.starts_with(kMet) && !note.starts_with(kMadeAgain);
-      if (was_moved) places.push_back(name);
-    }
-  });
-  return places;
-}
-
 std::vector<LedgerSession> list_ledger_sessions(const Connection& db) {
   return db.all(
       R"sql(
         SELECT id, parent_session_id, created_folders, removed_folders, renamed_folders, created_at,
           folder_path
-        FROM sort_sessions
-        WHERE parent_session_id <> '' OR created_folders IS NOT NULL OR removed_folders IS NOT NULL
-          OR renamed_folders IS NOT NULL)sql",
+        FROM sort_sessions)sql",
       [](const Row& row) {
         return LedgerSession{.id = row.text(0),
                              .created_at = row.text(5),

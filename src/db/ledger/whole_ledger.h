@@ -27,10 +27,6 @@ struct LedgerSession {
 };
 // Those in which runs have worked. A run notes which folder that was, so the last identity counts.
 std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Connection& db);
-// From where, and to where, runs and their undos have moved whole folders.
-std::vector<std::string> list_places_of_moved_folders(const Connection& db);
-
-// Only those with anything to tell beside their rows.
 std::vector<LedgerSession> list_ledger_sessions(const Connection& db);
 
 // For a run whose files had gone back before its rows were settled.

@@ -32,7 +32,7 @@ FileLines::FileLines() {
 // Each time one more name may be known, as that of a folder in a renamed one.
 FileLines FileLines::read(Database& db, const FoundFolders& found) {
   constexpr int kMostRounds = 10;
-  const FolderNames names = FolderNames::read(db, found);
+  const FolderNames names = FolderNames::read(db);
   AllRenamed renamed;
   for (int round = 1;; ++round) {
     FileLines lines = read(db, names, found, renamed);
@@ -52,10 +52,10 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
   for (LedgerSession& session : list_ledger_sessions(db)) {
     ByText<std::vector<Made>> made;
     for (std::string& folder : session.created_folders)
-      made.emplace(names.through_links(std::move(folder)), std::vector<Made>());
+      made.emplace(names.one_for_all(std::move(folder)), std::vector<Made>());
     FolderRights removed;
     for (const auto& [folder, rights] : session.removed_folders)
-      removed.emplace(names.through_links(folder), rights);
+      removed.emplace(names.one_for_all(folder), rights);
     std::multimap<std::string, Note> notes;
     for (const auto& [met, text] : session.renamed_folders) {
       const std::string& folder = met == kSortedFolder ? session.folder : met;
@@ -64,13 +64,16 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
         if (mark == note.npos) continue;  // It isn't known any more.
         const size_t end = std::min(since, note.find(kInPlaceOf));
         std::string identity = found.now(std::string(note.substr(mark, end - mark)));
-        if (have_new_names.contains(identity)) lines.old_names_.insert(names.through_links(folder));
+        if (have_new_names.contains(identity)) lines.old_names_.insert(names.one_for_all(folder));
         if (end < since) identity += note.substr(end, since - end);
         notes.emplace(since == note.npos ? "" : note.substr(since + kSince.size()),
-                      Note{names.through_links(folder), std::move(identity), note.starts_with(kMadeAgain)});
+                      Note{names.one_for_all(folder), std::move(identity), note.starts_with(kMadeAgain)});
       }
     }
-    Session& own = lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
+    const std::string& sorted = session.renamed_folders[std::string(kSortedFolder)];
+    Session& own = lines.sessions_[session.id] = {.folder = std::move(session.folder),
+                                                  .folder_identity = found.now(sorted),
+                                                  .parent = std::move(session.parent_id),
                                                   .last_row_at = std::move(session.created_at),
                                                   .made_folders = std::move(made),
                                                   .removed_folders = std::move(removed),
@@ -137,8 +140,8 @@ int FileLines::add(Step step, std::optional<Item> item) {
   const auto own = sessions_.try_emplace(std::string(step.session)).first;
   step.session = running_ = own->first;
   Session& session = own->second;
-  step.from = names_.through_links(std::move(step.from));
-  step.to = names_.through_links(std::move(step.to));
+  step.from = names_.one_for_all(std::move(step.from));
+  step.to = names_.one_for_all(std::move(step.to));
   if (session.last_row_at.empty()) session.last_row_at = step.created_at;
   take_notes(session, step.created_at);
   meet_folders(session, step);
@@ -748,7 +751,7 @@ std::optional<FileLines::Visit> FileLines::visit(Item item, const std::string& g
     }
     return std::nullopt;
   };
-  const std::string place = names_.through_links(given_place);
+  const std::string place = names_.one_for_all(given_place);
   auto visit = last_visit(place);
   for (const Step& step : steps_) {  // It may have come from there with its folder.
     if (visit) break;
@@ -759,7 +762,7 @@ std::optional<FileLines::Visit> FileLines::visit(Item item, const std::string& g
 }
 
 std::optional<FileLines::Item> FileLines::item_at(const std::string& given_path) const {
-  const std::string path = names_.through_links(given_path);
+  const std::string path = names_.one_for_all(given_path);
   for (const Places* all : {&files_, &folders_}) {
     const auto found = look_up(*all, path);
     if (found && !things_[*found].steps.empty()) return found;
@@ -768,7 +771,7 @@ std::optional<FileLines::Item> FileLines::item_at(const std::string& given_path)
 }
 
 std::optional<FileLines::Item> FileLines::folder_known_at(const std::string& path) const {
-  return look_up(folders_, names_.through_links(path));
+  return look_up(folders_, names_.one_for_all(path));
 }
 
 std::optional<FileLines::Item> FileLines::look_up(const Places& places, const std::string& path) const {
@@ -800,6 +803,12 @@ std::vector<int> FileLines::standing_steps_of(const std::string& session) const 
   std::ranges::copy_if(steps_of_session(session), std::back_inserter(standing),
                        [&](int each) { return steps_[each].by == By::kRun && !steps_[each].undone; });
   return standing;
+}
+
+std::string FileLines::folder_of(std::string_view session) const {
+  const Session& own = sessions_.find(session)->second;
+  const auto folder = folder_with(own.folder_identity);
+  return folder ? path(*folder) : names_.one_for_all(own.folder);
 }
 
 const std::string& FileLines::undone_by(const std::string& undo) const {

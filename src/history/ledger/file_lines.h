@@ -36,6 +36,7 @@
 #include "db/ledger/renamed_folders.h"
 #include "db/ledger/sort_sessions.h"
 #include "history/ledger/folder_names.h"
+#include "history/ledger/identity.h"
 
 namespace quorva {
 
@@ -127,7 +128,7 @@ class FileLines {
   const std::string* last_identity(Item folder) const {
     return things_[folder].identity ? things_[folder].identity : things_[folder].last_identity;
   }
-  const FolderNames& names() const { return names_; }
+  std::string folder_of(std::string_view session) const;  // In which it has worked, as that lies today.
   // Folders that are somewhere else, if they are anywhere, by their identities.
   struct LostFolder {
     std::string place = {};      // Where it should be.
@@ -224,6 +225,8 @@ class FileLines {
     bool was_made = false;  // Else it was met.
   };
   struct Session {
+    std::string folder;
+    std::string folder_identity;
     std::string parent;
     std::string last_row_at;                 // Or when it began.
     ByText<std::vector<Made>> made_folders;  // One may have moved away, and another was made.

@@ -158,10 +158,8 @@ class CopiedFolders {
     if (!was_moved) return is_beside && folder.filename().native().starts_with(place.filename().native());
     const auto is_of_its_run = [&](int step) {
       const FileLines::Step& run = lines_.at(step);
-      const auto sorted = run.by == FileLines::By::kRun && !run.undone
-                              ? get_session_folder_path(db_, run.session)
-                              : std::nullopt;
-      return sorted && is_within(folder.native(), lines_.names().one_for_all(*sorted));
+      return run.by == FileLines::By::kRun && !run.undone &&
+             is_within(folder.native(), lines_.folder_of(run.session));
     };
     return is_beside || std::ranges::any_of(lines_.steps_of(gone.item), is_of_its_run);
   }

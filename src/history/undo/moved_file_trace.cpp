@@ -237,9 +237,9 @@ bool is_there(const fs::path& path, bool is_folder) {
   return facts && (facts->kind == FileKind::kFolder) == is_folder;
 }
 
-bool is_deleted_from_duplicates(const FileLines& lines, int step, const std::optional<std::string>& folder) {
+bool is_deleted_from_duplicates(const FileLines& lines, int step) {
   const FileLines::Step& last = lines.at(lines.last_step(lines.at(step).item));  // Of a later run, perhaps.
-  return last.is_set_aside && lines.identity(last.item) && folder && is_folder(*folder);
+  return last.is_set_aside && lines.identity(last.item) && is_folder(lines.folder_of(lines.at(step).session));
 }
 
 std::optional<fs::path> volume_top_folder(const fs::path& path) {
@@ -333,14 +333,13 @@ bool find_lost_folders(Database& db, UndoContext& context,
 namespace {
 
 // `search` looks among what lies in some folders, of which the second ones are near.
-TraceOutcome search_everywhere(Database& db, UndoContext& context, int step,
-                               const std::optional<std::string>& folder, const auto& search) {
+TraceOutcome search_everywhere(Database& db, UndoContext& context, int step, const auto& search) {
   const FileLines& lines = *context.lines;
   const FileLines::Step& own = lines.at(step);
   if (!context.looks_far || !set_aside_index(db, context) || context.run.stopped()) return {};
 
   std::vector<fs::path> sorted;
-  if (folder && is_folder(*folder)) sorted.push_back(*folder);
+  if (fs::path folder = lines.folder_of(own.session); is_folder(folder)) sorted.push_back(std::move(folder));
   std::vector<fs::path> near = sorted;
   near.insert(near.end(), context.extra_roots.begin(), context.extra_roots.end());
   if (!context.standing_roots.empty()) {
@@ -445,8 +444,7 @@ bool was_removed_since(const FileLines& lines, FileLines::Item folder) {
   return !fates.empty() && fates.back().removed && lines.stands(fates.back().session);
 }
 
-TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
-                             const std::optional<std::string>& folder) {
+TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   const FileLines& lines = *context.lines;
   const FileLines::Step& own = lines.at(step);
   const FileLines::Item item = own.item;
@@ -470,9 +468,8 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
   const std::string* identity = lines.identity(item);
   if (identity) {
     if (const auto place = find_in_other_place(context, *identity)) return found_at(*place);
-    const TraceOutcome same = search_everywhere(db, context, step, folder, [&](const auto&, const auto&) {
-      return context.locator.file_with(*identity);
-    });
+    const TraceOutcome same = search_everywhere(
+        db, context, step, [&](const auto&, const auto&) { return context.locator.file_with(*identity); });
     if (same.kind != Kind::kNotFound) return found_at(same.path, same.kind);
   }
 
@@ -510,9 +507,9 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
     const auto beside = find_beside(context, last, *now);
     if (beside && may_be_it(context, last, *beside, {})) return {Kind::kFound, *beside};
   }
-  const TraceOutcome found = search_everywhere(
-      db, context, step, folder,
-      [&](const auto& within, const auto& near) { return search_by_content(context, step, within, near); });
+  const TraceOutcome found = search_everywhere(db, context, step, [&](const auto& within, const auto& near) {
+    return search_by_content(context, step, within, near);
+  });
   if (found.kind != Kind::kNotFound) return found_at(found.path, found.kind);
   return {Kind::kNotFound, now.value_or("")};
 }

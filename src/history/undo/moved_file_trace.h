@@ -15,9 +15,8 @@
 
 namespace quorva {
 
-// Looks everywhere. `folder` is the one that the run worked in. The context has the lines of the ledger.
-TraceOutcome find_moved_file(Database& db, UndoContext& context, int step,
-                             const std::optional<std::string>& folder);
+// Looks everywhere. The context has the lines of the ledger.
+TraceOutcome find_moved_file(Database& db, UndoContext& context, int step);
 
 // Where these steps lead, outside the folders that are searched anyway.
 void add_search_roots(UndoContext& context, const std::vector<int>& steps);
@@ -48,7 +47,7 @@ size_t count_moved_files(const std::vector<FileOperation>& operations);
 bool is_there(const std::filesystem::path& path, bool is_folder);
 // Of a file that is found nowhere: whether it was a copy that was set aside. Such copies are there to be
 // deleted, so nothing is missing. Where files have no identity, it may still lie anywhere.
-bool is_deleted_from_duplicates(const FileLines& lines, int step, const std::optional<std::string>& folder);
+bool is_deleted_from_duplicates(const FileLines& lines, int step);
 
 // The folder just below the root of its volume, or that root for what lies directly in it.
 std::optional<std::filesystem::path> volume_top_folder(const std::filesystem::path& path);

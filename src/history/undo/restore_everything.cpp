@@ -75,25 +75,37 @@ const json::Record RestorePreview::record{
 namespace fs = std::filesystem;
 namespace {
 
-// Runs in the folder, by whatever name it was sorted: one may lead there through a link, or be an old one.
-std::vector<RestorableSession> restorable_sessions(Database& db, const RestoreScope& scope) {
-  std::vector<RestorableSession> sessions = read_history("Failed to list what can be restored", [&] {
-    return list_restorable_sessions(db, std::nullopt, scope.automations_only);
+// Where the folders of these runs lie today. Those that a person has moved are looked for in the chosen one.
+FileLines lines_in(Database& db, const std::string& folder, UndoContext& context) {
+  FoundFolders found{.places = {{identity_of(folder).value_or(""), folder}}};
+  FileLines lines = FileLines::read(db, found);
+  if (lines.lost_folders().empty()) return lines;
+  context.locator.look_into(folder, context.run);
+  for (const auto& [identity, _] : lines.lost_folders()) {
+    if (const auto place = context.locator.folder_with(identity)) found.places.emplace(identity, *place);
+  }
+  return found.places.size() == 1 ? std::move(lines) : FileLines::read(db, found);
+}
+
+// Runs in the folder, whatever it was called then. One may lead there through a link.
+std::vector<RestorableSession> restorable_sessions(Database& db, const RestoreScope& scope,
+                                                   UndoContext& context) {
+  return read_history("Failed to list what can be restored", [&] {
+    std::vector<RestorableSession> sessions =
+        list_restorable_sessions(db, std::nullopt, scope.automations_only);
+    if (sessions.empty() || !scope.folder || scope.folder->empty()) return sessions;
+    const auto real = [](const std::string& folder) {
+      std::error_code error;
+      const fs::path path = fs::weakly_canonical(folder, error);
+      return error ? folder : path.native();
+    };
+    const FileLines lines = lines_in(db, *scope.folder, context);
+    const std::string folder = real(*scope.folder);
+    std::erase_if(sessions, [&](const RestorableSession& session) {
+      return !is_within(real(lines.folder_of(session.id)), folder);
+    });
+    return sessions;
   });
-  if (!scope.folder || scope.folder->empty()) return sessions;
-  const FolderNames names =
-      FolderNames::read(db, {.places = {{identity_of(*scope.folder).value_or(""), *scope.folder}}});
-  const auto real = [&](const std::string& given_folder) {
-    const std::string folder = names.one_for_all(given_folder);
-    std::error_code error;
-    const std::filesystem::path path = std::filesystem::weakly_canonical(folder, error);
-    return error ? folder : path.native();
-  };
-  const std::string folder = real(*scope.folder);
-  std::erase_if(sessions, [&](const RestorableSession& session) {
-    return !is_within(session.folder_path, *scope.folder) && !is_within(real(session.folder_path), folder);
-  });
-  return sessions;
 }
 
 std::string status_message(const RestoreResult& result) {
@@ -201,7 +213,7 @@ void count(RestorePreview& preview, const UndoContext& context) {
 RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, UndoContext& context) {
   const SteadyTime started = steady_now();
   RestoreResult result;
-  const std::vector<RestorableSession> sessions = restorable_sessions(db, scope);
+  const std::vector<RestorableSession> sessions = restorable_sessions(db, scope, context);
   if (sessions.empty()) {
     result.status_message = "Nothing to restore: every file Quorva moved is already where it started.";
     return result;
@@ -229,7 +241,7 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
 
 RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope,
                                                UndoContext& context) {
-  const std::vector<RestorableSession> sessions = restorable_sessions(db, scope);
+  const std::vector<RestorableSession> sessions = restorable_sessions(db, scope, context);
   context.lines = read_history("Failed to read what can be restored", [&] { return FileLines::read(db); });
   RestorePreview preview;
   const std::vector<int> steps = steps_of(*context.lines, sessions);
@@ -262,7 +274,7 @@ std::unordered_set<std::string> rows_that_go_home_together(Database& db, const F
   context.looks_far = false;
   context.found_folders = found;
   context.lines = FileLines::read(db, found);
-  const std::vector<int> steps = steps_of(*context.lines, restorable_sessions(db, {}));
+  const std::vector<int> steps = steps_of(*context.lines, restorable_sessions(db, {}, context));
   Undoing(db, context, steps, {}).check();
   std::unordered_set<std::string> rows;
   for (const int number : steps) {

@@ -230,7 +230,7 @@ std::optional<fs::path> Undoing::search(Item file) {
   const auto is_found = [&] { return found.kind != Kind::kNotFound && found.kind != Kind::kOutside; };
   if (is_new && !context_.run.stopped()) {
     const Own& own = own_.at(file);
-    found = find_moved_file(db_, context_, own.steps.front(), folder_of(oldest(own).session));
+    found = find_moved_file(db_, context_, own.steps.front());
     if (is_found()) context_.given.emplace(found.path, file);
   }
   return is_found() ? std::optional(found.path) : std::nullopt;
@@ -279,13 +279,6 @@ bool Undoing::has_room(Item file, const FileFacts& facts, const fs::path& folder
   free -= facts.size;
   have_room_.insert(file);
   return true;
-}
-
-const std::optional<std::string>& Undoing::folder_of(std::string_view session) {
-  const auto [known, is_new] = folders_.try_emplace(std::string(session));
-  if (is_new) known->second = get_session_folder_path(db_, session);
-  if (is_new && known->second) known->second = context_.lines->names().one_for_all(*known->second);
-  return known->second;
 }
 
 // --- Tell ---
@@ -443,7 +436,7 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
     way.reason = {kOnlyOutside, {{"file", last}, {"place", place.native()}}};
   } else if (is_away) {
     way.reason = {kDriveAway, {{"folder", place.parent_path().native()}}};
-  } else if (is_deleted_from_duplicates(lines, own.steps.front(), folder_of(oldest(own).session))) {
+  } else if (is_deleted_from_duplicates(lines, own.steps.front())) {
     way.end = End::kDeleted;
   } else if (was_moved_on(lines, own.steps.back())) {
     way.reason = {kTracedButGone, {{"file", target}, {"place", place.native()}}};

@@ -66,7 +66,6 @@ class Undoing {
   bool has_room(Item file, const FileFacts& facts, const std::filesystem::path& folder);
   const FileLines::Step& oldest(const Own& own) const { return context_.lines->at(own.steps.front()); }
   const FileLines::Step& newest(const Own& own) const { return context_.lines->at(own.steps.back()); }
-  const std::optional<std::string>& folder_of(std::string_view session);
   bool is_to_stay(Item item, const Own& own);
   bool may_replace(const Own& own);
   bool can_replace(Item item, const std::filesystem::path& other);
@@ -106,11 +105,10 @@ class Undoing {
   std::unordered_map<std::string, Folder> known_folders_;
   std::unordered_map<uint64_t, uint64_t> free_;  // Bytes, by volume, when all that was found comes there.
   std::unordered_set<Item> have_room_;
-  FileGroups groups_;                                                    // As they lie now.
-  std::unordered_map<std::string, std::optional<std::string>> folders_;  // In which runs have worked.
-  std::unordered_map<std::string, std::optional<std::string>> checks_;   // Of the runs, the last ones.
-  uint64_t done_ = 0;                                                    // Files and folders that are back,
-  uint64_t all_ = 0;                                                     // of those that go back.
+  FileGroups groups_;                                                   // As they lie now.
+  std::unordered_map<std::string, std::optional<std::string>> checks_;  // Of the runs, the last ones.
+  uint64_t done_ = 0;                                                   // Files and folders that are back,
+  uint64_t all_ = 0;                                                    // of those that go back.
   UndoneMarks marks_{db_};
   std::vector<int> settled_steps_;
   UndoResult result_;

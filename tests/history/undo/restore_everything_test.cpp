@@ -30,6 +30,12 @@ class RestoreEverythingTest : public UndoTestBase {
     return preview_restore_everything_scan(*db, {}, context);
   }
 
+  void sort_alone(const std::string& name) {
+    put(name + "/a", name);
+    LedgerRun run(*db, {.id = random_uuid(), .folder = folder / name, .prompt = {}});
+    run.move({.from = folder / name / "a", .to = folder / name / "x/a"});
+  }
+
   // Stops it as soon as it tells of progress when this is so.
   void stop_restore_when(const std::function<bool()>& is_time) {
     bool was_stopped = false;
@@ -252,16 +258,20 @@ TEST_F(RestoreEverythingTest, AStopLeavesNoFileUnderANameInBetween) {
 }
 
 TEST_F(RestoreEverythingTest, KeepsToTheFolder) {
-  const auto sort_in = [&](const std::string& name) {
-    put(name + "/a", "a");
-    LedgerRun run(*db, {.id = random_uuid(), .folder = folder / name, .prompt = {}});
-    run.move({.from = folder / name / "a", .to = folder / name / "x/a"});
-  };
-  sort_in("Docs");
-  sort_in("Docs/old");
-  sort_in("Docs2");
+  for (const char* name : {"Docs", "Docs/old", "Docs2"}) sort_alone(name);
   EXPECT_EQ(restore({.folder = folder / "Docs"}).sessions_restored, 2u);
-  EXPECT_THAT(tree(), ElementsAre("Docs/a: a", "Docs/old/a: a", "Docs2/x/a: a"));
+  EXPECT_THAT(tree(), ElementsAre("Docs/a: Docs", "Docs/old/a: Docs/old", "Docs2/x/a: Docs2"));
+}
+
+TEST_F(RestoreEverythingTest, TheFolderIsWhatLiesThereNow) {
+  for (const char* name : {"A", "B", "C/in", "D"}) sort_alone(name);
+  move_by_hand("A", "other");  // These two change names.
+  move_by_hand("B", "A");
+  move_by_hand("other", "B");
+  move_by_hand("C", "A/deep/C");
+  sort({{"D", "A/D"}});
+  EXPECT_EQ(restore({.folder = folder / "A"}).sessions_restored, 3u);
+  EXPECT_THAT(tree(), ElementsAre("A/D/a: D", "A/a: B", "A/deep/C/in/a: C/in", "B/x/a: A"));
 }
 
 TEST_F(RestoreEverythingTest, WhatWasCutOffIsOfferedAgainUntilItIsFinishedOrDismissed) {
