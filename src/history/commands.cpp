@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "base/bytes.h"
+#include "base/clock.h"
 #include "base/text.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/paths/watched_folders.h"
@@ -81,12 +82,14 @@ void add_undo_commands(CommandTable& table) {
                  })
       .breaks_with("Undo task failed: {}");
   table
-      .disk_task("restore_everything", {"db", "spaces", "tasks", "folder", "automationsOnly", "taskId?"},
+      .disk_task("restore_everything",
+                 {"db", "spaces", "tasks", "folder", "automationsOnly", "checkedAt", "taskId?"},
                  [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::optional<std::string> folder,
-                    std::optional<bool> automations_only, Run run) {
-                   return restore_everything(db, spaces,
-                                             {std::move(folder), automations_only.value_or(false)},
-                                             named_undo(run, tasks));
+                    std::optional<bool> automations_only, std::optional<std::string> checked_at, Run run) {
+                   return restore_everything(
+                       db, spaces,
+                       {std::move(folder), automations_only.value_or(false), std::move(checked_at)},
+                       named_undo(run, tasks));
                  })
       .breaks_with("Restore task failed: {}");
   // Answers however long the undo holds up everything else.
@@ -102,6 +105,7 @@ void add_check_commands(CommandTable& table) {
       .disk_task("preflight_undo", {"db", "spaces", "sessionId", "taskId?"},
                  [](Database& db, WatchedFolders& spaces, std::string session_id, Run run) {
                    UndoContext context = undo_search_roots(run, spaces);
+                   begin_undo_check(db);
                    return preflight_undo_session(db, session_id, context);
                  })
       .breaks_with("Preflight task failed: {}");
@@ -110,8 +114,10 @@ void add_check_commands(CommandTable& table) {
                  [](Database& db, WatchedFolders& spaces, std::optional<std::string> folder,
                     std::optional<bool> automations_only, Run run) {
                    UndoContext context = undo_search_roots(run, spaces);
+                   const std::string checked_at = stored_now();
+                   begin_undo_check(db);
                    return preview_restore_everything_scan(
-                       db, {std::move(folder), automations_only.value_or(false)}, context);
+                       db, {std::move(folder), automations_only.value_or(false), checked_at}, context);
                  })
       .breaks_with("Preview task failed: {}");
   table.task("preflight_file_revert", {"db", "spaces", "currentPath", "targetPath", "requireUnchanged"},

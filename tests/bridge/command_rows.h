@@ -228,7 +228,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"relay_status", "quick", ""},
     {"repair_search_index", "task", ""},
     {"resolve_auth_method", "task", "email?: string | null"},
-    {"restore_everything", "task", "folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null"},
+    {"restore_everything", "task", "folder?: string | null; automationsOnly?: boolean | null; checkedAt?: string | null; taskId?: string | null"},
     {"restore_from_backup", "task", "sessionId: string; taskId?: string | null"},
     {"resume_space", "task", "spaceId: string"},
     {"retry_failed_syncs", "task", "token: string"},

@@ -265,6 +265,30 @@ test("a burst is one entry, which its notice names whole, until somebody undoes 
   ]);
 });
 
+test("an undo takes back what its check has told, though more files come meanwhile", async () => {
+  const { folder, quorva } = await startWatching();
+  const ran = () => heard(quorva, "watcher-automation-ran");
+  const moreAreFiled = async () => {
+    const filed = ran().length;
+    await expect.poll(() => ran().length).toBeGreaterThan(filed + 20);
+  };
+  write(folder, papers(500));
+  for (let round = 0; round < 3; ++round) {
+    await moreAreFiled();
+    const { sessionId } = ran().at(-1)!;
+    const { operations, canProceed } = await quorva.call("preflight_undo", { sessionId });
+    expect(canProceed).toBe(true);
+    await moreAreFiled();
+    const { filesRestored } = await quorva.call("execute_undo", { sessionId });
+    expect(filesRestored).toBe(operations.length);
+  }
+  await moreAreFiled();
+  const { filesReady, checkedAt } = await quorva.call("preview_restore_everything", {});
+  await moreAreFiled();
+  const { filesRestored } = await quorva.call("restore_everything", { checkedAt });
+  expect(filesRestored).toBe(filesReady);
+});
+
 test("a new download under the name of a file that was just put back is filed", async () => {
   const { folder, quorva, settled } = await startWatching();
   write(folder, { "bill.pdf": "March" });

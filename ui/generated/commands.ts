@@ -226,7 +226,7 @@ export interface Commands {
   relay_status: { args: None; result: RelayStatus };
   repair_search_index: { args: None; result: SearchIndexReport };
   resolve_auth_method: { args: { email?: string | null }; result: AuthMethod };
-  restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null }; result: RestoreResult };
+  restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null; checkedAt?: string | null; taskId?: string | null }; result: RestoreResult };
   restore_from_backup: { args: { sessionId: string; taskId?: string | null }; result: BackupRestoreReport };
   resume_space: { args: { spaceId: string }; result: null };
   retry_failed_syncs: { args: { token: string }; result: RuleSyncResult };
@@ -1808,6 +1808,7 @@ export type RestorePreview = {
   errorPhrases?: (SaidPhrase | null)[];
   oldestChange: string | null;
   newestChange: string | null;
+  checkedAt?: string;
 };
 
 export type RestoreResult = {

@@ -57,6 +57,7 @@ struct Operation {
 struct Entry {
   std::map<uint64_t, Operation> operations;
   std::shared_ptr<RunningUndoState> undo;
+  uint64_t undo_checks = 0;
 
   // The one inside which this thread begins another, as the AI step does with its sort. An undo then has not
   // begun yet: it waits for both.
@@ -138,6 +139,28 @@ WaitedOperation wait_for_undo_then_begin(const Database& database, FileOperation
     }
     if (!run.wait_for(kPause)) return {nullptr, steady_now() - *since};
   }
+}
+
+void begin_undo_check(const Database& database) {
+  Registry& running = registry();
+  std::unique_lock lock(running.mutex);
+  Entry& entry = running.entries[&database];
+  ++entry.undo_checks;
+  const auto older = [&entry, last = running.last_operation] {
+    return std::ranges::find_if(entry.operations, [&](const auto& known) {
+      return known.first <= last && known.second.is_unattended;
+    });
+  };
+  const bool have_ended = running.operation_ended.wait_for(lock, kWaitForUnattended,
+                                                           [&] { return older() == entry.operations.end(); });
+  if (!have_ended)
+    throw Error(kFilesAreMoving, {{"what", Sentence(texts_of(older()->second.kind).sentence)}});
+}
+
+uint64_t count_undo_checks(const Database& database) {
+  Registry& running = registry();
+  const std::lock_guard lock(running.mutex);
+  return running.entries[&database].undo_checks;
 }
 
 bool are_files_moving() {

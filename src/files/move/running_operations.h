@@ -63,6 +63,12 @@ struct WaitedOperation {
 [[nodiscard]] WaitedOperation wait_for_undo_then_begin(const Database& database, FileOperationKind kind,
                                                        const Run& run);
 
+// For a check before an undo, which tells all that the undo will do. What has started by itself ends first:
+// refused, as the undo would be, if that takes long. What starts by itself later asks for the number of
+// checks, and adds to no entry of History that is older than the last one.
+void begin_undo_check(const Database& database);
+uint64_t count_undo_checks(const Database& database);
+
 bool are_files_moving();  // Any operation or undo, in the whole program.
 // Before the program restarts: as long as the returned handle lives, nothing of all this begins. Empty while
 // files are being moved.

@@ -70,6 +70,7 @@ const json::Record RestorePreview::record{
     json::phrase_field("errorPhrases", &RestorePreview::errors),
     json::field("oldestChange", &RestorePreview::oldest_change),
     json::field("newestChange", &RestorePreview::newest_change),
+    json::field("checkedAt", &RestorePreview::checked_at).omit_empty(),
 };
 
 namespace fs = std::filesystem;
@@ -93,6 +94,8 @@ std::vector<RestorableSession> restorable_sessions(Database& db, const RestoreSc
   return read_history("Failed to list what can be restored", [&] {
     std::vector<RestorableSession> sessions =
         list_restorable_sessions(db, std::nullopt, scope.automations_only);
+    if (scope.checked_at)
+      std::erase_if(sessions, [&](const auto& session) { return session.created_at > *scope.checked_at; });
     if (sessions.empty() || !scope.folder || scope.folder->empty()) return sessions;
     const auto real = [](const std::string& folder) {
       std::error_code error;
@@ -244,6 +247,7 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   const std::vector<RestorableSession> sessions = restorable_sessions(db, scope, context);
   context.lines = read_history("Failed to read what can be restored", [&] { return FileLines::read(db); });
   RestorePreview preview;
+  preview.checked_at = scope.checked_at;
   const std::vector<int> steps = steps_of(*context.lines, sessions);
   Undoing(db, context, steps, {}).check();
   count(preview, context);

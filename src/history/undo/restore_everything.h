@@ -18,6 +18,7 @@ namespace quorva {
 struct RestoreScope {
   std::optional<std::string> folder;  // With those below it. Without one, all.
   bool automations_only = false;
+  std::optional<std::string> checked_at = {};  // In the time of History: no run that began after it.
 };
 
 struct RestoreResult {
@@ -61,6 +62,7 @@ struct RestorePreview {
   std::vector<Sentence> errors;              // Which files stay, and where.
   std::optional<std::string> oldest_change;
   std::optional<std::string> newest_change;
+  std::optional<std::string> checked_at;  // A restore that is given it does no more than this tells.
   static const json::Record record;
 };
 // Searches for what isn't where the program had put it, as the restore does. That can take a minute.

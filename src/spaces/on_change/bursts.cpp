@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "db/ledger/recent_moves.h"
+#include "files/move/running_operations.h"
 #include "rules/language/folders.h"
 
 namespace quorva::spaces {
@@ -16,7 +17,8 @@ constexpr std::chrono::seconds kLongestPause{25};
 
 const Bursts::Burst& Bursts::open(const Space& space) {
   Burst& burst = bursts_[space.id];
-  if (is_over(burst, space)) burst = Burst();
+  const uint64_t checks = count_undo_checks(db_);
+  if (burst.undo_checks != checks || is_over(burst, space)) burst = {.undo_checks = checks};
   burst.folder = space.folder_path;
   return burst;
 }

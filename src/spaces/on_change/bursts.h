@@ -1,5 +1,6 @@
 // Files that arrive close together are one piece of work to a person. What a rule does to them goes on in one
-// entry of History, until 25 seconds have passed without a file or somebody undoes something. For one thread.
+// entry of History, until 25 seconds have passed without a file or somebody undoes something, or looks what
+// an undo would do. For one thread.
 #pragma once
 
 #include <cstdint>
@@ -20,10 +21,11 @@ class Bursts {
   explicit Bursts(Database& db) : db_(db) {}
 
   struct Burst {
-    std::string folder;
-    std::map<std::string, std::string> entries;  // By the ids of their rules.
-    std::vector<std::string> session_ids;        // The same entries, oldest first.
-    int32_t files = 0;                           // That an undo of all these takes back.
+    uint64_t undo_checks = 0;  // That were made before it began.
+    std::string folder = {};
+    std::map<std::string, std::string> entries = {};  // By the ids of their rules.
+    std::vector<std::string> session_ids = {};        // The same entries, oldest first.
+    int32_t files = 0;                                // That an undo of all these takes back.
     bool are_only_renamed = true;
 
     SteadyTime last_file = {};
