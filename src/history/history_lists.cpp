@@ -195,9 +195,10 @@ void leave_out_what_is_gone(Database& db, const FileLines& lines, HistoryEntry& 
     const auto step = row.undone ? lines.find(row.id) : std::nullopt;
     if (!step) continue;
     entry.copies_deleted += is_deleted_copy(lines, *step);
-    entry.ops_total -= has_gone_with_run(lines, *step);
+    entry.empty_folders_gone += has_gone_with_run(lines, *step);
     entry.ops_restored -= !is_back(lines, *step);
   }
+  entry.ops_total -= entry.empty_folders_gone;
 }
 
 void count_names_kept(Database& db, HistoryEntry& entry) {
@@ -243,6 +244,7 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
     row.current_path = lines.target(*step);
     if (row.operation.undone && !is_back(lines, *step)) {
       row.operation.undone = false;
+      if (has_gone_with_run(lines, *step)) row.why_it_stays = Sentence(kEmptyFolderGone);
       continue;
     }
     const bool has_left_again =  // Not if another run has only given it a name that it keeps.

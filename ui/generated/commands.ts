@@ -1417,6 +1417,7 @@ export type HistoryEntry = {
   wasCutOff: boolean;
   isGone?: boolean;
   copiesDeleted?: number;
+  emptyFoldersGone?: number;
   namesKept?: number;
   opsLost?: number;
 };
@@ -3575,6 +3576,7 @@ export const phrases = {
   "undo.already_undone_on.other": "This was already undone on {when}.",
   "undo.another_running": "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
   "undo.comes_back_later": "A later sort has removed the folder {folder}. It comes back when you undo that sort.",
+  "undo.empty_folder_gone": "Quorva had made this folder, and removed it because it was empty.",
   "undo.files_moving": "{what} Wait for it to finish, then undo. Nothing was changed.",
   "undo.folder_gone": "Folder not found: {folder}",
   // Fixed: "Cannot create directory: {folder}"

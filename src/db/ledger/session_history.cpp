@@ -88,6 +88,7 @@ const json::Record HistoryEntry::record{
     json::field("wasCutOff", &HistoryEntry::was_cut_off),
     json::field("isGone", &HistoryEntry::is_gone).omit_empty(),
     json::field("copiesDeleted", &HistoryEntry::copies_deleted).omit_empty(),
+    json::field("emptyFoldersGone", &HistoryEntry::empty_folders_gone).omit_empty(),
     json::field("namesKept", &HistoryEntry::names_kept).omit_empty(),
     json::field("opsLost", &HistoryEntry::ops_lost).omit_empty(),
 };

@@ -40,10 +40,11 @@ struct HistoryEntry {
   bool only_renamed = false;  // No file has left its folder.
   bool was_cut_off = false;   // By a kill or a stop, and nobody went on with it. Undos and reverts are none.
   // Only the room `history` knows these.
-  bool is_gone = false;        // All that is left to undo.
-  int64_t copies_deleted = 0;  // From _Duplicates, before the undo. They are not among those restored.
-  int64_t names_kept = 0;      // Of those restored: they are home under names that a person has given them.
-  int64_t ops_lost = 0;  // Of files that are not known to be back. Damage of the database cost their rows.
+  bool is_gone = false;            // All that is left to undo.
+  int64_t copies_deleted = 0;      // From _Duplicates, before the undo. They are not among those restored.
+  int64_t empty_folders_gone = 0;  // That other runs had made. They aren't counted above.
+  int64_t names_kept = 0;  // Of those restored: they are home under names that a person has given them.
+  int64_t ops_lost = 0;    // Of files that are not known to be back. Damage of the database cost their rows.
   static const json::Record record;
 };
 

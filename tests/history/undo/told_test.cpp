@@ -111,7 +111,7 @@ class ToldTest : public UndoTestBase {
       back += is_home;
       kept += has_new_name;
     }
-    EXPECT_EQ(told.ops_total, std::ssize(details.operations));
+    EXPECT_EQ(told.ops_total + told.empty_folders_gone, std::ssize(details.operations));
     EXPECT_EQ(told.ops_restored, back);
     EXPECT_EQ(told.names_kept, kept);
     EXPECT_EQ(told.session.status == "undone", back + told.copies_deleted == told.ops_total);
@@ -134,6 +134,8 @@ class ToldTest : public UndoTestBase {
       const bool stays = each.status == PreflightStatus::kMissing ||
                          (each.status == PreflightStatus::kConflict && where_taken == UndoAction::kSkip);
       const auto was = before.find(each.file_name), is = after.find(each.file_name);
+      // An empty folder that only goes counts as one that is home.
+      if (was == before.end() && each.is_folder && each.actual_location == each.undo_destination) continue;
       const bool is_gone = !each.missing_reason || each.missing_reason == "deleted_from_duplicates";
       EXPECT_EQ(was == before.end(), each.status == PreflightStatus::kMissing && is_gone) << each.file_name;
       if (was == before.end()) continue;
@@ -294,6 +296,25 @@ TEST_F(ToldTest, CheckResultAndActivityTellTheSameAsTheDisk) {
       if (!are_all_undone) undo_and_compare(run);
       restore_and_compare({run});
     }
+  }
+}
+
+TEST_F(ToldTest, AFolderThatGoesWithItsRunIsNotCalledRestored) {
+  for (const bool are_all_undone : {false, true}) {
+    SCOPED_TRACE(are_all_undone ? "everything is put back" : "the sort is undone, and then the move");
+    const std::string run = begin_anew();
+    put("mine/file", "in mine");
+    const std::string move = sort({{"x", "around/x"}, {"mine", "around/mine"}});
+    if (!are_all_undone) {
+      undo_and_compare(run);
+      undo_and_compare(move);
+    }
+    restore_and_compare({run, move});
+    EXPECT_EQ(entry(move).empty_folders_gone, 1);
+    const std::vector<SessionOperation> rows = get_session_details(*db, move, true).operations;
+    EXPECT_EQ(std::ranges::count(rows, kEmptyFolderGone.code,
+                                 [](const SessionOperation& row) { return row.why_it_stays.code; }),
+              1);
   }
 }
 

@@ -61,13 +61,20 @@ function badgeOf(state: string): string {
 }
 
 function resultsOf(entry: HistoryEntry): string[] {
-  const { fileCount, opsRestored, copiesDeleted: deleted = 0, namesKept = 0 } = entry;
+  const {
+    fileCount,
+    opsRestored,
+    copiesDeleted: deleted = 0,
+    namesKept = 0,
+    emptyFoldersGone: gone = 0,
+  } = entry;
   const restored = entry.onlyRenamed ? opsRestored - namesKept : opsRestored; // It was about names alone.
-  const total = entry.opsTotal - deleted; // For those there is nothing to put back.
+  const total = entry.opsTotal + gone - deleted; // For those there is nothing to put back.
   if (hadNothingToPutBack(entry)) return [t("undoRun.onlyDeleted", { count: deleted })];
   const told = [
     ...(namesKept > 0 ? [t("history.namesKept", { count: namesKept })] : []),
     ...(deleted > 0 ? [t("history.duplicatesDeletedTitle", { count: deleted })] : []),
+    ...(gone > 0 ? [t("history.emptyFoldersGone", { count: gone })] : []),
   ];
   if (total > 0 && restored >= total) return [t("history.allRestored"), ...told];
   if (total > 0 && restored > 0) {

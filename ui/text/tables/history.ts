@@ -63,6 +63,8 @@ export default {
   allRestored: "all restored",
   "namesKept.one": "{count} keeps its new name",
   "namesKept.other": "{count} keep their new names",
+  "emptyFoldersGone.one": "{count} empty folder removed",
+  "emptyFoldersGone.other": "{count} empty folders removed",
   someRestored: "{restored} of {total} restored",
   nothingToRestore: "checked, nothing to restore",
   nothingMoved: "nothing was moved",
