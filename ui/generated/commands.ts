@@ -1798,6 +1798,7 @@ export type RestorePreview = {
   files: number;
   folders?: number;
   filesReady: number;
+  filesNeedingSearch: number;
   filesWhoseSpotIsTaken: number;
   filesAlreadyDeleted: number;
   filesStaying: number;

@@ -59,6 +59,7 @@ const json::Record RestorePreview::record{
     json::field("files", &RestorePreview::files),
     json::field("folders", &RestorePreview::folders).omit_empty(),
     json::field("filesReady", &RestorePreview::files_ready),
+    json::field("filesNeedingSearch", &RestorePreview::files_needing_search),
     json::field("filesWhoseSpotIsTaken", &RestorePreview::files_whose_spot_is_taken),
     json::field("filesAlreadyDeleted", &RestorePreview::files_already_deleted),
     json::field("filesStaying", &RestorePreview::files_staying),
@@ -184,10 +185,18 @@ void close_earlier_restores(Database& db) {
   }
 }
 
+bool was_searched(const WayBack& way) {
+  using Kind = TraceOutcome::Kind;
+  if (way.end == WayBack::End::kBack) return way.leads_home() && way.found.kind == Kind::kFound;
+  return way.stays() && (way.found.kind == Kind::kFound || way.found.kind == Kind::kOutside ||
+                         GoneFiles::was_looked_for_in_vain(way));
+}
+
 void count(RestorePreview& preview, const UndoContext& context) {
   for (const auto& [item, way] : context.ways) {
     const bool is_folder = context.lines->is_folder(item);
     if (way.is_told()) preview.errors.push_back(way.reason);
+    preview.files_needing_search += was_searched(way);
     switch (way.end) {
       case WayBack::End::kBack:
         ++(way.leads_home() ? preview.files_ready : preview.only_marked);

@@ -52,6 +52,7 @@ struct RestorePreview {
   uint64_t files = 0;          // With whole folders.
   uint64_t folders = 0;        // Of those that go back.
   uint64_t files_ready = 0;
+  uint64_t files_needing_search = 0;  // Of all these: not where a run had left them. The restore looks, too.
   uint64_t files_whose_spot_is_taken = 0;
   uint64_t files_already_deleted = 0;
   uint64_t files_staying = 0;                // A person has moved or deleted them, or their drive is away.

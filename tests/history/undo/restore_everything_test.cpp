@@ -161,6 +161,21 @@ TEST_F(RestoreEverythingTest, OffersToEndRunsThatHaveNothingToPutBack) {
   EXPECT_THAT(list_restorable_sessions(db, {}, false), IsEmpty());
 }
 
+TEST_F(RestoreEverythingTest, ThePreviewTellsWhatTheRestoreMustLookFor) {
+  for (const char* file : {"a", "b", "c", "d", "e", "trip/f"}) put(file, file);
+  sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "x/c"}, {"d", "x/d"}, {"e", "x/e"}, {"trip", "x/trip"}});
+  EXPECT_EQ(preview().files_needing_search, 0u);
+  move_by_hand("x/a", "y/a");
+  move_by_hand("x/trip", "y/trip");
+  EXPECT_EQ(preview().files_needing_search, 2u);
+  EXPECT_EQ(preview().files_ready, 6u) << "These two are among them.";
+  fs::remove(folder / "x/b");
+  move_by_hand("x/c", "../c");
+  move_by_hand("x/d", "d");
+  EXPECT_EQ(preview().files_needing_search, 4u) << "d is at home.";
+  EXPECT_EQ(preview().files, 5u);
+}
+
 TEST_F(RestoreEverythingTest, PutsBackRunAfterRunAsOneEntry) {
   for (const char* file : {"a", "b", "c", "copy", "old copy"}) put(file, file);
   sort({{"copy", "_Duplicates/copy"}, {"old copy", "_Duplicates/old copy"}}, "duplicate_move");

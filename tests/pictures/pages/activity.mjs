@@ -86,6 +86,7 @@ export function answers(core) {
     preview_restore_everything: () => ({
       files: 3_131,
       filesReady: 3_080,
+      filesNeedingSearch: 120,
       filesStaying: 40,
       errors: [],
       filesWhoseSpotIsTaken: 4,

@@ -178,6 +178,8 @@ export default {
     "This moves no file. It marks changes as done in Activity, and removes empty folders that Quorva had made.",
   "duplicatesSweepRuns.other":
     "{count} of these changes set duplicate copies aside in _Duplicates. The copies still there go back to where they were found.",
+  "restoreAllNeedsSearch.one": "{count} has been moved since, so Quorva will look for it.",
+  "restoreAllNeedsSearch.other": "{count} have been moved since, so Quorva will look for them.",
   "restoreAllSpotTaken.one":
     "{things} has something else in its place now. It is left alone, and nothing is overwritten.",
   "restoreAllSpotTaken.other":

@@ -6,6 +6,7 @@ import { startCore } from "../../core";
 const nothing = {
   files: 0,
   filesReady: 0,
+  filesNeedingSearch: 0,
   filesWhoseSpotIsTaken: 0,
   filesAlreadyDeleted: 0,
   filesStaying: 0,
@@ -92,6 +93,12 @@ test.each([
     "one folder is empty, and a file stays",
     { files: 1, filesStaying: 1, onlyMarked: 1 },
     /^This moves no/,
+    true,
+  ],
+  [
+    "one of them lies elsewhere",
+    { files: 3, filesReady: 3, filesNeedingSearch: 1 },
+    /^1 has been moved/,
     true,
   ],
   ["copies were deleted", { files: 2, filesAlreadyDeleted: 2 }, /^Nothing needs to move back/, true],
