@@ -16,6 +16,7 @@
 #include "spaces/watching/consumer.h"
 #include "spaces/watching/index_changes.h"
 #include "spaces/watching/missed_changes.h"
+#include "spaces/watching/rule_folders.h"
 #include "spaces/watching/space_watches.h"
 #include "spaces/watching/status.h"
 #include "spaces/watching/waiting_files.h"
@@ -241,6 +242,7 @@ void Spaces::follow_moved_folder(const std::string& from, const Space& moved) {
 void Spaces::set_paused(const std::string& id, bool paused) {
   const std::lock_guard lock(changing_);
   begin_change();
+  if (paused && !list_.get(id).paused) remember_rule_folders(db_, {list_.get(id)}, list_);
   const Space space = list_.set_paused(id, paused);
   // A resume tries anew what has failed, such as at the system's limit of watches.
   if (watcher_->watches.has_problem(id)) watcher_->watches.pause_space_watcher(id);
@@ -301,6 +303,7 @@ void Spaces::note_as_heard() {
     return !space.wants_watching() || watcher_->watches.has_problem(space.id);
   });
   watcher_->missed.note_as_heard(watched);
+  remember_rule_folders(db_, watched, list_);
 }
 
 void Spaces::remember_waiting_files() {

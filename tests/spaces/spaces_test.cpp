@@ -232,6 +232,32 @@ TEST_F(SpacesTest, FilesThatCameWhileNobodyWatchedAreFiledWhenThePersonSaysSo) {
   TearDown();
 }
 
+TEST_F(SpacesTest, RulesFollowAFolderThatWasMovedWhileNobodyWatched) {
+  const auto file = [&](const char* name, const char* into) {
+    write(name);
+    turn_clock_until([&] { return fs::exists(folder_ / into / name); });
+  };
+  file("1.pdf", "Bills/2024");
+  fs::create_directory(folder_ / "Old");
+  settle();
+  fs::rename(folder_ / "Bills/2024", folder_ / "Old/2024");
+  file("2.pdf", "Old/2024");  // As with a watch.
+
+  spaces_.stop_watching();
+  fs::rename(folder_ / "Old/2024", folder_ / "Paid");
+  fs::rename(folder_ / "Old", folder_ / "Papers");
+  Spaces next(disk_ / "data", tools_);
+  next.start_watching(in_background_);
+  file("3.pdf", "Paid");
+
+  next.set_paused(space_.id, true);
+  fs::rename(folder_ / "Paid", folder_ / "Papers/Paid bills");
+  next.set_paused(space_.id, false);
+  file("4.pdf", "Papers/Paid bills");
+  EXPECT_FALSE(fs::exists(folder_ / "Old") || fs::exists(folder_ / "Paid"));
+  TearDown();
+}
+
 TEST_F(SpacesTest, EqualFilesAreAllFiled) {
   for (int n = 1; n <= 6; ++n) disk_.write("home/in/form " + std::to_string(n) + ".pdf", "a blank form");
   settle();

@@ -1,6 +1,10 @@
 #include "rules/run/moved_folders.h"
 
+#include <functional>
+#include <optional>
+#include <string_view>
 #include <tuple>
+#include <utility>
 
 #include "base/log.h"
 #include "base/paths.h"
@@ -13,17 +17,28 @@
 namespace quorva::rules {
 namespace {
 
-class MovedFolder {
+class FoldersInRules {
  public:
-  MovedFolder(const std::string& from, const std::string& to) : from_(from), to_(to) {}
+  // Where what rules name by that path lies now, if that is another place.
+  using Moved = std::function<std::optional<std::string>(const std::string& path)>;
+  FoldersInRules(const RuleRoots& roots, Moved moved) : roots_(roots), moved_(std::move(moved)) {}
 
+  void follow(RuleRow& rule) const {
+    const auto root = roots_.find(rule.id);
+    if (rule.scope_folder_path) follow(*rule.scope_folder_path, "");
+    follow_in(rule.conditions, "");
+    follow_in(rule.actions, root == roots_.end() ? "" : root->second);
+  }
+
+ private:
   // Also "~/Scans", "{DOCUMENTS}/Scans" and "{path.applied}/Scans".
-  void follow(std::string& text, const std::string& root = "") const {
+  void follow(std::string& text, const std::string& root) const {
     const std::string beginning = text.substr(0, text.find('/'));
     const std::string folder = folder_called(beginning, root);
     const std::string path = folder.empty() ? text : folder + text.substr(beginning.size());
-    if (!is_within(path, from_)) return;
-    text = to_ + path.substr(from_.size());
+    const auto moved = moved_(path);
+    if (!moved) return;
+    text = *moved;
     if (folder.empty()) return;
     // On other devices the home folder may have another name.
     const std::string home = folder_called("~", root);
@@ -48,15 +63,15 @@ class MovedFolder {
 
   // One that counts from `root`. The name of that folder itself means the folder: see language/destination.h.
   void follow_relative(std::string& destination, const std::string& root) const {
-    const std::string path = path_in(root, destination);
     const bool is_relative = !root.empty() && destination.find_first_of("/~.{") != 0;
-    if (!is_relative || destination == name_of(root) || !is_within(path, from_)) return;
-    const std::string moved = to_ + path.substr(from_.size());
-    const bool stays_relative = is_within(moved, root) && moved != path_in(root, name_of(root));
-    destination = stays_relative ? moved.substr(path_in(root, "").size()) : moved;
+    if (!is_relative || destination == name_of(root)) return;
+    const auto moved = moved_(path_in(root, destination));
+    if (!moved) return;
+    const bool stays_relative = is_within(*moved, root) && *moved != path_in(root, name_of(root));
+    destination = stays_relative ? moved->substr(path_in(root, "").size()) : *moved;
   }
 
-  void follow_in(std::string& json_text, const std::string& root = "") const {
+  void follow_in(std::string& json_text, const std::string& root) const {
     auto value = json::parse_if_json(json_text);
     if (!value) return;
     const json::Value before = *value;
@@ -64,7 +79,6 @@ class MovedFolder {
     if (*value != before) json_text = json::to_json_string(*value);
   }
 
- private:
   // Empty where the word means none.
   std::string folder_called(std::string_view word, const std::string& root) const {
     using Kind = TemplateVariable::Kind;
@@ -78,25 +92,24 @@ class MovedFolder {
     return variable.kind == Kind::kFolder && folder != special_.end() ? folder->second : "";
   }
 
-  const std::string& from_;
-  const std::string& to_;
+  const RuleRoots& roots_;
+  const Moved moved_;
   const std::map<std::string, std::string> special_ = special_folders();
 };
 
 }  // namespace
 
 void follow_moved_folder(Database& database, const std::string& from, const std::string& to,
-                         const std::map<std::string, std::string>& roots) {
-  const MovedFolder moved(from, to);
+                         const RuleRoots& roots) {
+  const FoldersInRules folders(roots, [&](const std::string& path) {
+    return is_within(path, from) ? std::optional(to + path.substr(from.size())) : std::nullopt;
+  });
   try {
     const Connection db(database);
     db.transaction([&] {
       for (RuleRow& rule : rule_rows(db)) {
         const RuleRow before = rule;
-        if (rule.scope_folder_path) moved.follow(*rule.scope_folder_path);
-        moved.follow_in(rule.conditions);
-        const auto root = roots.find(rule.id);
-        moved.follow_in(rule.actions, root == roots.end() ? "" : root->second);
+        folders.follow(rule);
         const auto said = [](const RuleRow& row) {
           return std::tie(row.scope_folder_path, row.conditions, row.actions);
         };
@@ -108,6 +121,20 @@ void follow_moved_folder(Database& database, const std::string& from, const std:
   } catch (const DatabaseError& error) {
     log_warn("Rules keep the old place of a folder: {}", error.what());
   }
+}
+
+std::set<std::string> folders_in_rules(const Connection& db, const std::string& outer,
+                                       const RuleRoots& roots) {
+  std::set<std::string> named;
+  const FoldersInRules folders(roots, [&](const std::string& path) {
+    const std::string file = path + "/file";
+    for (const std::string_view folder : folder_ancestors(file)) {
+      if (folder != outer && is_within(folder, outer)) named.emplace(folder);
+    }
+    return std::nullopt;
+  });
+  for (RuleRow& rule : rule_rows(db)) folders.follow(rule);
+  return named;
 }
 
 }  // namespace quorva::rules

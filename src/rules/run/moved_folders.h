@@ -3,14 +3,22 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 
 #include "db/engine/database.h"
 
 namespace quorva::rules {
 
-// Never fails. `roots`: the folders from which relative destinations count, by the ids of their rules.
+// The folders from which relative destinations count, by the ids of their rules.
+using RuleRoots = std::map<std::string, std::string>;
+
+// Never fails.
 void follow_moved_folder(Database& db, const std::string& from, const std::string& to,
-                         const std::map<std::string, std::string>& roots = {});
+                         const RuleRoots& roots = {});
+
+// All below the outer one that follow_moved_folder() would know in a rule, whether they are there or not.
+std::set<std::string> folders_in_rules(const Connection& db, const std::string& outer,
+                                       const RuleRoots& roots);
 
 }  // namespace quorva::rules

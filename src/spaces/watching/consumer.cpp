@@ -1,6 +1,5 @@
 #include "spaces/watching/consumer.h"
 
-#include <map>
 #include <utility>
 
 #include "base/log.h"
@@ -12,6 +11,7 @@
 #include "files/paths/drives.h"
 #include "rules/run/moved_folders.h"
 #include "spaces/watching/index_changes.h"
+#include "spaces/watching/rule_folders.h"
 #include "spaces/watching/watchable.h"
 
 namespace quorva::spaces {
@@ -29,18 +29,6 @@ bool is_no_edit(const WatchEvent& event) {
   const auto details = own_file_details(event.path);
   const auto is_old = [&](WallTime time) { return event.seen_at - time > kRecentEdit; };
   return details && is_old(details->modified) && is_old(details->created.value_or(details->modified));
-}
-
-// Of those that work in one Space: in another one the same folder may still be there.
-std::map<std::string, std::string> roots_of_rules(const SpaceState& spaces) {
-  std::map<std::string, std::string> roots;
-  for (const Space& space : spaces.all()) {
-    for (const std::string& rule : space.rule_ids) {
-      const auto [root, is_new] = roots.emplace(rule, space.folder_path);
-      if (!is_new) root->second.clear();
-    }
-  }
-  return roots;
 }
 
 }  // namespace
@@ -100,6 +88,12 @@ void WatchEventConsumer::handle_watch_event(const SpaceEvent& taken) {
       // Unless the person has put another folder there, for what comes from now on.
       if (!file_facts(event.from))
         rules::follow_moved_folder(db_, event.from, event.path, roots_of_rules(spaces_));
+      return;
+    case Kind::kWatchBegun:
+      if (const auto space = spaces_.find(taken.space_id)) {
+        for (const TreeEvent& move : missed_moves_of_rule_folders(db_, *space, taken.run))
+          queue_.add(taken.space_id, move);
+      }
       return;
     case Kind::kUnread:
       return;  // Those are for the thread that reads.

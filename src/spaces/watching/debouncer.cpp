@@ -61,7 +61,8 @@ void Debouncer::put_off(const std::string& path, Now now) {
 }
 
 void Debouncer::put_back(WatchEvent event, Now now) {
-  if (event.kind == Kind::kFolderRename) return folder_renames_.push_front(std::move(event));
+  if (event.kind == Kind::kFolderRename || event.kind == Kind::kWatchBegun)
+    return folder_renames_.push_front(std::move(event));
   if (by_path_.contains(event.path)) {
     if (is_arrival(event)) put_off(event.path, now);
     return;

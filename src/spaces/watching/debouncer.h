@@ -26,8 +26,9 @@ inline constexpr std::chrono::seconds kDebounceTime{4};
 enum class Work { kRules, kReading };
 
 struct WatchEvent {
-  // kIndex is an arrival. The last is a file about which all is done but reading it.
-  enum class Kind { kIndex, kModified, kDelete, kRename, kFolderRename, kUnread };
+  // kIndex is an arrival. kWatchBegun has no path: folders may have moved before. The last is a file about
+  // which all is done but reading it.
+  enum class Kind { kIndex, kModified, kDelete, kRename, kFolderRename, kWatchBegun, kUnread };
   Kind kind;
   std::string path;
   std::string from = {};     // Of a rename, and of a file that is only to be read after one.
@@ -82,7 +83,8 @@ class Debouncer {
 
   List waiting_;
   std::map<std::string_view, List::iterator> by_path_;  // The keys lie in `waiting_`.
-  // Due at once: the paths of all that waits have followed them already, and the index must be first.
+  // Due at once: the paths of all that waits have followed them already, and the index must be first. With
+  // the begin of the watch, which may tell of more.
   std::deque<WatchEvent> folder_renames_;
 };
 

@@ -29,6 +29,14 @@ void EventQueue::open(const std::string& space_id) {
   if (lane->second.waiting.size() > 0) wake_takers(lane->second);
 }
 
+void EventQueue::tell_watch_began(const std::string& space_id) {
+  const std::lock_guard lock(mutex_);
+  const auto lane = lanes_.find(space_id);
+  if (lane == lanes_.end()) return;
+  lane->second.waiting.put_back({.kind = WatchEvent::Kind::kWatchBegun, .path = ""}, now());
+  wake_takers(lane->second);
+}
+
 void EventQueue::pause(const std::string& space_id) {
   std::unique_lock lock(mutex_);
   const auto lane = lanes_.find(space_id);

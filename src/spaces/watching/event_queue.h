@@ -29,6 +29,7 @@ class EventQueue {
   explicit EventQueue(Run life) : life_(std::move(life)) {}
 
   void open(const std::string& space_id);
+  void tell_watch_began(const std::string& space_id);  // Before anything else that waits for it.
   // Both stop the events of that Space that are being handled. What waits for it goes on waiting until it is
   // opened again; or it is dropped.
   void pause(const std::string& space_id);

@@ -22,6 +22,7 @@ void SavedFiles::follow(const WatchEvent& event) {
     for (auto& [path, identity] : moved) identities_.insert_or_assign(path, std::move(identity));
     return;
   }
+  if (event.kind == Kind::kWatchBegun) return;
   if (event.kind == Kind::kRename) leave(event.from);
   if (event.kind == Kind::kDelete || event.was_gone) leave(event.path);
   if (event.kind != Kind::kDelete) meet(event.path);

@@ -119,6 +119,7 @@ void SpaceWatches::begin(const std::string& id, Watch& watch) {
   if (problem) return;
   const WallTime watched_since = wall_now() - kCoarseClock;
   queue_.open(id);
+  queue_.tell_watch_began(id);
   try {
     watch.tree->start([this, id, folder = watch.folder](const TreeEvent& event) { hear(id, folder, event); });
     log_info("Started watching Space {}", id);
