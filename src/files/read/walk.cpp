@@ -105,8 +105,8 @@ std::string_view WalkEntry::name() const {
 }
 
 std::string_view WalkEntry::path_within(const fs::path& folder) const {
-  const std::string& text = folder.native();
-  return std::string_view(path.native()).substr(text.size() + (text.ends_with('/') ? 0 : 1));
+  const std::string &text = folder.native(), &own = path.native();
+  return std::string_view(own).substr(std::min(own.size(), text.size() + (text.ends_with('/') ? 0 : 1)));
 }
 
 void walk(const fs::path& folder, const WalkLimits& limits,

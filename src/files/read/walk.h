@@ -26,7 +26,8 @@ struct WalkEntry {
   std::error_code error;
 
   std::string_view name() const;
-  std::string_view path_within(const std::filesystem::path& folder) const;  // Of the walked folder.
+  // Of the walked folder. Empty for that one itself, which is shown if it can't be listed.
+  std::string_view path_within(const std::filesystem::path& folder) const;
 };
 
 struct WalkLimits {

@@ -73,6 +73,7 @@ TEST_F(WalkTest, TellsWhatCannotBeListed) {
   std::error_code error;
   walk(sandbox_ / "missing", {}, [&](const WalkEntry& entry) {
     error = entry.error;
+    EXPECT_EQ(entry.path_within(sandbox_ / "missing"), "");
     return WalkStep::kOn;
   });
   EXPECT_EQ(error, std::errc::no_such_file_or_directory);
