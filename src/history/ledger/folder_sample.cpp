@@ -26,6 +26,14 @@ FolderSample sample_folder(const fs::path& folder) {
   return sample;
 }
 
+FolderSample sample_moving_folder(const fs::path& folder, const fs::path& target) {
+  FolderSample sample = sample_folder(folder);
+  if (!sample.empty()) return sample;
+  for (auto& [name, content] : sample_folder(target.parent_path()))
+    sample.emplace(std::string(kBeside) + name, std::move(content));
+  return sample;
+}
+
 std::optional<std::string> text_of(const FolderSample& sample) {
   if (sample.empty()) return std::nullopt;
   std::string text;

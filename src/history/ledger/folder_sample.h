@@ -1,5 +1,5 @@
 // Some of the files in a folder. By them a copy of it is known, though the system tells that it is another
-// folder.
+// folder. An empty one is known by what lies beside it.
 #pragma once
 
 #include <filesystem>
@@ -16,6 +16,10 @@ using FolderSample = std::map<std::string, ContentFingerprint>;  // By their pat
 
 // Hidden and empty files, which are alike in many folders, have no part in it. So an empty folder has none.
 FolderSample sample_folder(const std::filesystem::path& folder);
+
+// Of a folder that is about to move. If it has none, that of the one into which it goes, as "../letter.txt".
+inline constexpr std::string_view kBeside = "../";
+FolderSample sample_moving_folder(const std::filesystem::path& folder, const std::filesystem::path& target);
 
 // For the ledger, in place of the hash of a file. None for none.
 std::optional<std::string> text_of(const FolderSample& sample);

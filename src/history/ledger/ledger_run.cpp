@@ -337,7 +337,8 @@ void LedgerRun::take_fingerprints(Group& group, const Run& run) {
   constexpr size_t kThreads = 4;
   const auto take_fingerprint = [&](size_t i) {
     Row& row = group.rows[i];
-    if (row.is_folder && !row.result) row.operation.file_hash = text_of(sample_folder(row.move.from));
+    if (row.is_folder && !row.result)
+      row.operation.file_hash = text_of(sample_moving_folder(row.move.from, row.target));
     if (row.result || !row.operation.file_size || row.operation.file_hash) return;
     if (run.stopped() && !row.move.goes_along) return;
     if (const auto fingerprint = file_content_fingerprint(row.move.from)) {

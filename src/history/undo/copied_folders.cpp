@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <set>
 #include <string_view>
@@ -71,6 +72,7 @@ class CopiedFolders {
     for (int step = 0; step < lines_.count(); ++step) {
       if (!gone_around(lines_.at(step).from_folder).empty()) left_.insert(lines_.home(step));
     }
+    std::map<int, FolderSample, std::greater<>> beside_empty_ones;  // By the steps that led there.
     for (Item item = 0; item < lines_.count_items(); ++item) {
       const auto now = lines_.steps_of(item).empty() ? std::nullopt : lines_.now(item);
       if (!now) continue;
@@ -81,22 +83,43 @@ class CopiedFolders {
         continue;
       }
       if (gone_around(item).empty()) continue;
-      for (const auto& [name, content] : folder_sample_of(last.hash)) {
+      FolderSample sample = folder_sample_of(last.hash);
+      if (!sample.empty() && sample.begin()->first.starts_with(kBeside)) {
+        beside_empty_ones.emplace(lines_.last_step(item), std::move(sample));
+        continue;
+      }
+      for (const auto& [name, content] : sample) {
         const std::string file = *now + "/" + name;
-        const auto around = folder_ancestors(file);
-        const bool has_left = left_.contains(file) || std::ranges::any_of(around, [&](std::string_view each) {
-                                return each.size() > now->size() && left_.contains(std::string(each));
-                              });
-        if (!has_left) note(item, file, content);
+        if (!has_left(file, *now)) note(item, file, content);
+      }
+    }
+    // The person may have changed these files at any time since, so they only tell where nothing else does.
+    for (const auto& [step, sample] : beside_empty_ones) {
+      const Item folder = lines_.at(step).to_folder;
+      const std::string around = lines_.path(folder);
+      for (Gone* each : gone_around(folder)) {
+        if (!each->held.empty()) continue;
+        for (const auto& [name, content] : sample) {
+          const std::string file = around + "/" + name.substr(kBeside.size());
+          if (!has_left(file, around)) note(*each, file, content);
+        }
       }
     }
   }
 
+  // Alone, or with a folder around it that lies in this one.
+  bool has_left(const std::string& file, const std::string& folder) const {
+    return left_.contains(file) || std::ranges::any_of(folder_ancestors(file), [&](std::string_view each) {
+             return each.size() > folder.size() && left_.contains(std::string(each));
+           });
+  }
+
   void note(Item folder, const std::string& file, const ContentFingerprint& content) {
-    for (Gone* each : gone_around(folder)) {
-      const std::string place = lines_.path(each->item);
-      if (each->held.size() < kMostKnown) each->held.emplace(file.substr(place.size() + 1), content);
-    }
+    for (Gone* each : gone_around(folder)) note(*each, file, content);
+  }
+  void note(Gone& folder, const std::string& file, const ContentFingerprint& content) const {
+    const std::string place = lines_.path(folder.item);
+    if (folder.held.size() < kMostKnown) folder.held.emplace(file.substr(place.size() + 1), content);
   }
 
   // The folder itself, too.

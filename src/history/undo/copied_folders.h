@@ -3,7 +3,8 @@
 //
 // Never another one: most of what the ledger knows to lie in the folder must lie there, unchanged. So an
 // empty folder is known by the one around it alone, and so is one of which an older version has noted
-// nothing. Any other empty folder of that name may be a new one, and stays.
+// nothing. Any other empty folder of that name may be a new one, and stays. If no run has put anything else
+// into the one around it, what had lain there by then tells.
 #pragma once
 
 #include <map>

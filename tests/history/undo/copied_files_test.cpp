@@ -159,6 +159,66 @@ TEST_F(CopiedFilesTest, AnEmptyMovedFolderIsKnownByTheFolderAroundIt) {
   }
 }
 
+// No run has ever moved these files.
+TEST_F(CopiedFilesTest, AnEmptyMovedFolderIsKnownByWhatLiesBesideIt) {
+  const auto replace = [&](const fs::path& each) {
+    copy_by_hand(each, "../new");
+    fs::rename(sandbox_ / "new", folder / each);
+  };
+  const struct {
+    const char* what;
+    std::function<void()> person;
+    bool is_back;
+  } cases[] = {
+      {"a copy of the folder around it", [&] { replace("Photos"); }, true},
+      {"the same, as the system names copies", [&] { copy_by_hand("Photos", "Photos copy"); }, true},
+      {"another folder of that name",
+       [&] {
+         fs::remove_all(folder / "Photos");
+         let_clock_come_after();
+         put("Photos/in/x", "other");
+         fs::create_directories(folder / "Photos/Empty");
+       },
+       false},
+      {"an empty one",
+       [&] {
+         fs::remove_all(folder / "Photos");
+         let_clock_come_after();
+         fs::create_directories(folder / "Photos/Empty");
+       },
+       false},
+      {"a copy, after it was moved on and back",
+       [&] {
+         undo(sort({{"Photos/Empty", "Later/Empty"}}));
+         replace("Photos");
+       },
+       true},
+      {"a copy, after some of these files were deleted, but others were sorted into it",
+       [&] {
+         sort({{"a", "Photos/a"}});
+         fs::remove_all(folder / "Photos/in");
+         replace("Photos");
+       },
+       true},
+  };
+  for (const auto& [what, person, is_back] : cases) {
+    SCOPED_TRACE(what);
+    fs::remove_all(folder);
+    put("a", "a");
+    for (const char* file : {"x", "y"}) put("Photos/in/" + std::string(file), file);
+    fs::create_directories(folder / "Empty");
+    let_grow_older(folder / "Empty");
+    const std::string session = sort({{"Empty", "Photos/Empty"}});
+    person();
+    UndoContext context = undo_search_roots({}, {});
+    const auto checked = preflight_undo_session(*db, session, context).operations;
+    ASSERT_EQ(checked.size(), 1);
+    EXPECT_EQ(checked[0].status == PreflightStatus::kMissing, !is_back);
+    EXPECT_EQ(undo(session).folders_restored, is_back);
+    EXPECT_EQ(fs::exists(folder / "Empty"), is_back);
+  }
+}
+
 // With all homes and all sorted places. What was never sorted stays with the rest.
 TEST_F(CopiedFilesTest, ARestoredBackupIsPutInOrderAsTheFolderItself) {
   enum class Way { kNewestFirst, kOldestFirst, kAtOnce };
