@@ -1,7 +1,6 @@
 #include "history/ledger/kept_names.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <string>
 
 namespace quorva {
@@ -9,12 +8,11 @@ namespace quorva {
 std::optional<Sentence> kept_name(const FileLines& lines, int first, std::string_view home) {
   const std::string_view name = FileLines::name_in(home);
   const bool had_it = std::ranges::any_of(lines.steps_of(lines.at(first).item), [&](int step) {
-    return step <= first && FileLines::name_in(lines.at(step).from) == name;
+    const std::string_view old_name = FileLines::name_in(lines.at(step).from);
+    return step <= first && (old_name == name || is_restored_name(name, old_name));
   });
   if (had_it) return std::nullopt;
-  const std::string_view old_name = FileLines::name_in(lines.at(first).from);
-  if (is_restored_name(home, std::filesystem::path(home).replace_filename(old_name))) return std::nullopt;
-  return Sentence(kKeepsNewName, {{"file", old_name}, {"name", name}});
+  return Sentence(kKeepsNewName, {{"file", FileLines::name_in(lines.at(first).from)}, {"name", name}});
 }
 
 Reasons kept_names(const FileLines& lines, const std::vector<int>& steps, std::string_view home) {

@@ -20,6 +20,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
+using testing::ElementsAre;
 using Texts = std::multiset<std::string>;
 
 class ToldTest : public UndoTestBase {
@@ -315,6 +316,19 @@ TEST_F(ToldTest, AFolderThatGoesWithItsRunIsNotCalledRestored) {
     EXPECT_EQ(std::ranges::count(rows, kEmptyFolderGone.code,
                                  [](const SessionOperation& row) { return row.why_it_stays.code; }),
               1);
+  }
+}
+
+TEST_F(ToldTest, ANameOfTheUndoItselfIsNoneOfThePerson) {
+  put("Ost/file", "in Ost");
+  const std::string first = sort({{"Ost", "Temp"}}), second = sort({{"Temp", "Mitte"}});
+  undo(second);
+  put("Ost/new", "of the person");
+  undo(first, UndoAction::kRename);
+  EXPECT_THAT(tree(), ElementsAre("Ost (restored)/file: in Ost", "Ost/new: of the person"));
+  for (const std::string& run : {first, second}) {
+    EXPECT_EQ(entry(run).ops_restored, 1);
+    EXPECT_EQ(entry(run).names_kept, 0);
   }
 }
 
