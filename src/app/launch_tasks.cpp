@@ -84,8 +84,10 @@ void note_cut_off_sorts(Database& database, const std::vector<CutOffSort>& sorts
   const auto* earlier = untold ? untold->get<json::Value::Array>() : nullptr;
   json::Value::Array all = earlier ? *earlier : json::Value::Array();
   for (const CutOffSort& sort : sorts) {
-    all.emplace_back(
-        json::Value::Object{{"sessionId", sort.session_id}, {"folder", sort.folder}, {"count", sort.files}});
+    all.emplace_back(json::Value::Object{{"sessionId", sort.session_id},
+                                         {"folder", sort.folder},
+                                         {"count", sort.files},
+                                         {"folders", sort.folders}});
   }
   write_setting(database, kCutOffSorts, json::to_json_string(all));
 }

@@ -214,7 +214,8 @@ TEST_F(AppTest, ASortThatWasCutOffIsKeptForTheMainWindowToTell) {
     App app(desktop_, {});
     app.start();
     const auto told = json::from_json<std::string>(call(app, "get_setting", R"({"key":"cut_off_sorts"})"));
-    EXPECT_EQ(told, R"([{"count":1,"folder":")" + home_.path().native() + R"(","sessionId":"cut"}])");
+    EXPECT_EQ(told,
+              R"([{"count":1,"folder":")" + home_.path().native() + R"(","folders":0,"sessionId":"cut"}])");
   }
 }
 

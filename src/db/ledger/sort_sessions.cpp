@@ -257,15 +257,16 @@ ReconciledSessions reconcile_interrupted_sessions(const Connection& db,
           DELETE FROM sort_sessions
           WHERE status = 'in_progress' AND NOT is_unclear
             AND NOT EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id))sql");
-    sessions.adopted = db.all(fmt::format(R"sql(
+    sessions.adopted =
+        db.all(fmt::format(R"sql(
           UPDATE sort_sessions SET status = 'completed', duration_ms = NULL, file_count = ({})
           WHERE status = 'in_progress'
             AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id)
-          RETURNING id, folder_path, file_count)sql",
-                                          count_files("sort_sessions.id")),
-                              [](const Row& row) {
-                                return CutOffSort{row.text(0), row.text(1), row.integer(2)};
-                              });
+          RETURNING id, folder_path, file_count, ({}))sql",
+                           count_files("sort_sessions.id"), count_files("sort_sessions.id", kIsWholeFolder)),
+               [](const Row& row) {
+                 return CutOffSort{row.text(0), row.text(1), row.integer(2), row.integer(3)};
+               });
     return sessions;
   });
 }

@@ -80,7 +80,8 @@ void settle_cut_off_session(const Connection& db, std::string_view id);
 struct CutOffSort {
   std::string session_id;
   std::string folder;
-  int64_t files = 0;  // That had moved.
+  int64_t files = 0;    // That had moved, with whole folders.
+  int64_t folders = 0;  // Of these.
 };
 struct ReconciledSessions {
   std::vector<CutOffSort> adopted;

@@ -62,7 +62,7 @@ TEST_F(SortSessions, LeaveNothingWhenNothingMoved) {
 TEST_F(SortSessions, ThatWereCutOffEndWithWhatTheyDid) {
   create_in_progress_session(db, "empty", "/t", {});
   record("cut off", "/t/1", "/t/x/1");
-  record("cut off", "/t/2", "/t/x/2");
+  record("cut off", "/t/2", "/t/x/2", "folder_move");
   mark_undone(record("cut off", "/t/3", "/t/x/3"));
   create_in_progress_session(db, "ended", "/t", {});
   add_session_counts(db, "ended", 9, 1, 5);
@@ -70,6 +70,7 @@ TEST_F(SortSessions, ThatWereCutOffEndWithWhatTheyDid) {
   const ReconciledSessions reconciled = reconcile_interrupted_sessions(db);
   ASSERT_EQ(reconciled.adopted.size(), 1u);
   EXPECT_EQ(reconciled.adopted[0].files, 3);
+  EXPECT_EQ(reconciled.adopted[0].folders, 1);
   EXPECT_EQ(reconciled.discarded, 1);
   EXPECT_EQ(state("empty"), "gone");
   EXPECT_EQ(state("cut off"), "completed 3 files 0 folders unfinished");

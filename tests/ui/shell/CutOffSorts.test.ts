@@ -9,7 +9,7 @@ test("a sort that was cut off is told until nothing is left to undo, wherever it
   const sorts = [
     { sessionId: "deleted", folder: "Deleted", count: 2 },
     { sessionId: "photos", folder: "Photos", count: 3 },
-    { sessionId: "music", folder: "Music", count: 5 },
+    { sessionId: "music", folder: "Music", count: 5, folders: 2 },
   ];
   const undone = new Set<string>();
   const core = startCore({
@@ -33,7 +33,7 @@ test("a sort that was cut off is told until nothing is left to undo, wherever it
   core.send("undo-run-changed", { running: false });
 
   await waitFor(() => expect(screen.queryByText(/Photos|Deleted/)).toBeNull());
-  screen.getByText(/Music/);
+  screen.getByText(/Music was cut off after 3 files and 2 folders/);
   expect(core.calls).toContainEqual({
     command: "save_setting",
     args: { key: "cut_off_sorts", value: JSON.stringify(sorts.slice(2)) },

@@ -73,8 +73,7 @@ export default {
   noOperations: "No operations recorded for this session.",
   "andMore.other": "...and {count} more",
 
-  "cutOff.one": "A sort of {folder} was cut off after {count} file. You can undo it in Activity.",
-  "cutOff.other": "A sort of {folder} was cut off after {count} files. You can undo it in Activity.",
+  cutOff: "A sort of {folder} was cut off after {things}. You can undo it in Activity.",
 
   restoreFromBackup: "Restore from backup",
   restoring: "Restoring...",
