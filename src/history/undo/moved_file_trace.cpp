@@ -4,6 +4,7 @@
 #include <chrono>
 #include <iterator>
 #include <ranges>
+#include <set>
 #include <tuple>
 #include <unordered_set>
 
@@ -429,6 +430,12 @@ bool was_moved_on(const FileLines& lines, int step) {
   return std::ranges::any_of(
       lines.folders_above(lines.at(lines.last_step(own.item)).to_folder),
       [&](FileLines::Item folder) { return std::ranges::any_of(lines.steps_of(folder), is_later_run); });
+}
+
+bool was_moved_by_person(const FileLines& lines, FileLines::Item item) {
+  const std::set<FileLines::Item> renamed = lines.renamed_folders();
+  return std::ranges::any_of(lines.folders_above(lines.belongs(item).folder),
+                             [&](FileLines::Item folder) { return renamed.contains(folder); });
 }
 
 bool is_away_with_run(const FileLines& lines, FileLines::Item folder) {

@@ -34,6 +34,7 @@ bool is_recorded(const FileLines::Step& step, const std::filesystem::path& path)
 
 // Whether a later run has brought it where it is, alone or with a folder above it.
 bool was_moved_on(const FileLines& lines, int step);
+bool was_moved_by_person(const FileLines& lines, FileLines::Item item);  // With a folder around it.
 
 // Of a folder that isn't there: whether a run that still stands has removed it, or one that had made it was
 // undone. Else a person has deleted it.

@@ -438,7 +438,7 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
     way.reason = {kDriveAway, {{"folder", place.parent_path().native()}}};
   } else if (is_deleted_from_duplicates(lines, own.steps.front())) {
     way.end = End::kDeleted;
-  } else if (was_moved_on(lines, own.steps.back())) {
+  } else if (was_moved_on(lines, own.steps.back()) && !was_moved_by_person(lines, oldest(own).item)) {
     way.reason = {kTracedButGone, {{"file", target}, {"place", place.native()}}};
   } else if (lines.is_folder(oldest(own).item)) {
     way.reason = {kFolderNotFound, {{"folder", place.native()}}};

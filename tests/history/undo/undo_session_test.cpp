@@ -222,7 +222,17 @@ TEST_F(UndoSessionTest, OnlyALaterRunIsSaidToHaveMovedAFileThatIsGone) {
                {[&](const auto&) {
                   sort({{"x", "y/x"}});
                 },
-                "y/x/a", "x/a (traced to y/x/a, also missing)"}};
+                "y/x/a", "x/a (traced to y/x/a, also missing)"},
+               {[&](const auto&) {  // The person has put it back.
+                  sort({{"x", "y/x"}});
+                  move_by_hand("y/x", "x");
+                },
+                "x/a", "x/a"},
+               {[&](const auto&) {
+                  sort({{"x", "y/x"}});
+                  move_by_hand("y/x", "mine");
+                },
+                "mine/a", "mine/a"}};
   for (const auto& [go_on, place, told] : cases) {
     fs::remove_all(folder);
     for (const char* file : {"a", "b"}) put(file, file);
