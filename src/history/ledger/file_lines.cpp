@@ -338,6 +338,8 @@ void FileLines::see_folder(Item folder, std::string_view identity) {
   const std::string now = path(folder);
   const Renamed renamed{now, seen->first, seen->second.step};
   const bool is_known = is_first || renamed_.contains({now, seen->first, seen->second.step, true});
+  const bool has_stayed = !is_first && seen->second.place == things_[folder].place;
+  if (has_stayed) renamed_.erase(renamed);  // It has gone along with a folder that was unknown before.
   if (!is_known && path(seen->second.place) != now) renamed_.try_emplace(renamed);
   seen->second = {count(), folder, things_[folder].place};
 }
@@ -439,7 +441,17 @@ void FileLines::let_removed_come_back(const Session& session, const Step& undo) 
   for (; things_[folder].removed; folder = things_[folder].place.folder) {
     path = path.substr(0, path.rfind('/'));
     if (name_in(path) != things_[folder].place.name) return;
-    if (look_up(folders_, std::string(path))) return;  // Which stands in for it.
+    if (const auto there = look_up(folders_, std::string(path))) {  // Which stands in for it.
+      const auto made = session.made_again.find(std::string(path));
+      const std::string* own = things_[*there].identity;
+      const bool was_gone =
+          there != folder && made != session.made_again.end() && own && *own != made->second;
+      if (!was_gone) return;
+      const Place place = things_[*there].place;  // A person had removed it.
+      leave(*there);
+      add_thing(place, true);
+      return;
+    }
     back.emplace_back(folder, path);
   }
   if (back.empty()) return;

@@ -205,6 +205,8 @@ LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
     const auto status = get_session_status(open, entry.id);
     if (!status) throw Error(kNoEntryToContinue);
     if (status == "in_progress" && !entry.is_part) throw Error(kEntryInUse);
+    if (const auto last = last_operation_of(open, entry.id))  // After a kill the disk may not tell so.
+      Bookmark(open, entry.id).put(*last, Bookmark::Move::kIsDone);
     reopen_undone_session(open, entry.id);
     reopen_completed_session(open, entry.id);
     if (entry.prompt) give_merge_a_prompt(open, entry.id, *entry.prompt);

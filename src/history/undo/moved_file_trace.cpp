@@ -20,6 +20,7 @@
 #include "history/ledger/identity.h"
 #include "history/undo/copied_folders.h"
 #include "history/undo/gone_files.h"
+#include "history/way_back/after_undo.h"
 #include "os/file_facts.h"
 #include "os/folders.h"
 
@@ -198,7 +199,8 @@ bool is_in_renamed(const fs::path& before, const fs::path& file) {
   return now.lexically_relative(new_name) == before.lexically_relative(renamed);
 }
 
-// All folders in which the files of these steps lie, or have lain.
+// All folders in which the files of these steps lie, or have lain. And those to which something belongs that
+// lies in another one.
 std::unordered_set<std::string> folders_around(const FileLines& lines, const std::vector<int>& steps) {
   std::unordered_set<std::string> paths;
   std::unordered_set<FileLines::Item> items, folders;
@@ -217,6 +219,10 @@ std::unordered_set<std::string> folders_around(const FileLines& lines, const std
       add(lines.at(each).to_folder);
       if (lines.is_folder(item)) paths.insert({lines.home(each), lines.target(each)});
     }
+  }
+  const AfterUndo after(lines, steps);
+  for (FileLines::Item item = 1; item < lines.count_items(); ++item) {
+    if (const auto home = after.home_of_guest(item)) add(home->folder);
   }
   return paths;
 }
@@ -298,12 +304,14 @@ bool find_lost_folders(Database& db, UndoContext& context,
   if (!context.looks_far) return false;
   const std::map<std::string, FileLines::LostFolder> lost = context.lines->lost_folders();
   std::map<std::string, FileLines::LostFolder> gone;
+  std::set<std::string_view> needed;
   std::vector<fs::path> roots;
   bool is_told = false;  // To the person, unless a run may have removed it.
   for (const auto& [identity, folder] : lost) {
     if (context.gone_folders.contains(identity) || !is_needed(folder.place) ||
         is_drive_away(db, folder.place))
       continue;
+    needed.insert(identity);
     if (!folder.may_be_gone) gone.emplace(identity, folder);  // An undo may have made it anew.
     if (!folder.root.empty()) {
       roots.push_back(folder.root);
@@ -323,7 +331,7 @@ bool find_lost_folders(Database& db, UndoContext& context,
   for (const auto& [identity, _] : lost) {  // They may lie in each other.
     const auto found = context.locator.folder_with(identity);
     are_found = are_found || found;
-    if (!found) context.gone_folders.insert(identity);
+    if (!found && needed.contains(identity)) context.gone_folders.insert(identity);
     if (!found) continue;
     context.found_folders.places[identity] = *found;
     gone.erase(identity);

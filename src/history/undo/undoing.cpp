@@ -192,7 +192,8 @@ Finding Undoing::find() {
                  {.search = [this](Item file) { return search(file); },
                   .obstacle = [this](const Finding& finding, Item item,
                                      const fs::path& to) { return obstacle(finding, item, to); },
-                  .left_standing = std::move(left_standing)},
+                  .left_standing = std::move(left_standing),
+                  .gone_folders = context_.gone_folders},
                  unclear_);
 }
 

@@ -149,6 +149,14 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   return home;
 }
 
+std::optional<Place> AfterUndo::home_of_guest(Item item) const {
+  const bool is_home = !first_steps_.contains(item) && !lines_.has_standing_steps(item);
+  if (!is_home || lines_.steps_of(item).empty()) return std::nullopt;
+  const Place& place = lines_.lies(item);
+  const Place own = home(item, place);
+  return place.folder == own.folder ? std::nullopt : std::optional(own);
+}
+
 // Where a person had put it, or an undo had found it at home. Another folder may have stood in for its own.
 Place AfterUndo::taken_home_before(int step) const {
   const std::vector<int>& steps = lines_.steps_of(lines_.at(step).item);

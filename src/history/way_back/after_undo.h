@@ -33,6 +33,8 @@ class AfterUndo {
   // keeps the name that a person or another run has given it since; without `now` it gets its own again.
   Place home(Item item, const std::optional<Place>& now = {}) const;
   void take_back_later_names(Item file);  // It can't keep them.
+  // Of what came back while another folder stood in for its own. It belongs to its own all the same.
+  std::optional<Place> home_of_guest(Item item) const;
 
   // Folders that runs have made or removed.
   Thing::WhenEmpty when_empty(Item folder) const;

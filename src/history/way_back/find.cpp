@@ -60,7 +60,7 @@ void Finding::look(const Answers& answers, const Help& help, const std::unordere
   find_obstacles(help);
   find_companions();
   find_other_shots();
-  find_guests(unclear);
+  find_guests(help, unclear);
   find_folders(unclear);
 }
 
@@ -300,23 +300,21 @@ void Finding::find_other_shots() {
   }
 }
 
-// What came back while another folder stood in for its own. It belongs to its own all the same.
-void Finding::find_guests(const std::unordered_set<Item>& unclear) {
+void Finding::find_guests(const Help& help, const std::unordered_set<Item>& unclear) {
   for (Item item = 1; item < lines_.count_items(); ++item) {
-    const bool is_home = !after_.first_steps().contains(item) && !lines_.has_standing_steps(item);
-    if (!is_home || lines_.steps_of(item).empty() || unclear.contains(item)) continue;
+    const auto own = unclear.contains(item) ? std::nullopt : after_.home_of_guest(item);
+    if (!own) continue;
     std::optional<Place> place = lines_.lies(item);
-    const Place own = after_.home(item, place);
-    if (place->folder == own.folder) continue;
     add_folder(place->folder);
-    add_folder(own.folder);
+    add_folder(own->folder);
     const bool may_be_elsewhere = std::ranges::any_of(lines_.lost_folders(), [&](const auto& lost) {
-      return !lost.second.may_be_gone && is_within(lines_.path(own.folder), lost.second.place);
+      return !lost.second.may_be_gone && !help.gone_folders.contains(lost.first) &&
+             is_within(lines_.path(own->folder), lost.second.place);
     });
-    if (may_be_elsewhere) continue;                       // Nobody has looked for it there.
-    if (at(*place) != item) place = place_at(path(own));  // An undo moves nothing that is there already.
+    if (may_be_elsewhere) continue;                        // Nobody could look for it there.
+    if (at(*place) != item) place = place_at(path(*own));  // An undo moves nothing that is there already.
     if (place && at(*place) == item)
-      belongs_to(item, {own.folder, lines_.is_folder(item) ? own.name : place->name});
+      belongs_to(item, {own->folder, lines_.is_folder(item) ? own->name : place->name});
   }
 }
 

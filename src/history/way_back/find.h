@@ -38,7 +38,8 @@ class Finding {
     // Why a thing can't move from one folder to another, whatever lies there.
     std::function<std::optional<Sentence>(const Finding&, Item, const std::filesystem::path& to)> obstacle =
         [](const auto&, auto, const auto&) { return std::nullopt; };
-    std::vector<int> left_standing = {};  // By the person, who would have them undone else.
+    std::vector<int> left_standing = {};      // By the person, who would have them undone else.
+    std::set<std::string> gone_folders = {};  // The identities of those that are nowhere any more.
   };
   using Answers = std::unordered_map<std::string, Thing::IfTaken>;  // By the rows of the ledger.
 
@@ -73,7 +74,7 @@ class Finding {
   void find_newcomer(Item file);
   void keep_names();
   void find_obstacles(const Help& help);
-  void find_guests(const std::unordered_set<Item>& unclear);
+  void find_guests(const Help& help, const std::unordered_set<Item>& unclear);
   void find_folders(const std::unordered_set<Item>& unclear);
   void find_removed_folder(Item folder);
   void find_companions();

@@ -85,6 +85,7 @@ class RandomHistoryBase : public UndoTestBase {
   void run(const std::string& what, const std::string& id, bool continues,
            const std::function<void(LedgerRun&)>& moves) {
     const std::vector<std::string> there = folders();
+    const std::set<std::string> others = identities();
     const bool is_inside = is_hard_ && !is_dying_ && !there.empty() && any(4) == 0;
     works_inside_ = works_inside_ || is_inside;
     const fs::path chosen = is_inside ? folder / one_of(there) : folder;
@@ -92,6 +93,7 @@ class RandomHistoryBase : public UndoTestBase {
     LedgerRun ledger(*db, {.id = id, .folder = chosen, .prompt = what, .continues = continues});
     moves(ledger);
     if (ledger.close().has_entry && !continues) runs_.push_back(id);
+    note_made_again(others);
   }
 
   bool move(LedgerRun& ledger, const std::string& from, const std::string& to) {
@@ -204,11 +206,15 @@ class RandomHistoryBase : public UndoTestBase {
            });
   }
   std::string first_place(const FileLines& lines, Item item) {
-    if (lines.path(item) == folder) return "";
-    const std::vector<int>& steps = lines.steps_of(item);
-    const auto place = steps.empty() ? lines.belongs(item) : lines.home_place(steps.front());
-    const std::string around = first_place(lines, place.folder);
-    return around.empty() ? place.name : around + "/" + place.name;
+    std::string path;
+    std::set<Item> seen;  // A damaged ledger may tell that they had lain in each other.
+    while (lines.path(item) != folder && seen.insert(item).second) {
+      const std::vector<int>& steps = lines.steps_of(item);
+      const auto place = steps.empty() ? lines.belongs(item) : lines.home_place(steps.front());
+      path = path.empty() ? place.name : place.name + "/" + path;
+      item = place.folder;
+    }
+    return path;
   }
   void rename_by_hand() {
     for (const std::string& each : moved_folders()) {
@@ -232,6 +238,32 @@ class RandomHistoryBase : public UndoTestBase {
     const std::string to = one == other ? one_of(there) + "/" + fs::path(one).filename().native() : other;
     if (one == other && fs::exists(folder / to)) return;
     drag(one, to);
+  }
+  // Or they remove a folder that a run has emptied. With its files it comes back.
+  bool remove_by_hand() {
+    std::vector<std::string> empty = own_folders();
+    std::erase_if(empty, [&](const auto& each) { return !was_emptied(each); });
+    if (!empty.empty()) remove_by_hand(one_of(empty));
+    return !empty.empty();
+  }
+  void remove_by_hand(const std::string& own) {
+    told("by hand: removes " + own);
+    const auto known = own_.extract(identity_of(folder / own).value());
+    removed_.insert(known.mapped());
+    fs::remove(folder / own);
+  }
+  // One that a run makes in its place is as good as that.
+  void note_made_again(const std::set<std::string>& others) {
+    for (const std::string& first : removed_) {
+      const auto identity = identity_of(folder / home_of(first));
+      if (identity && !others.contains(*identity)) own_.emplace(*identity, first);
+    }
+  }
+  bool was_emptied(const std::string& own) {
+    const FileLines lines = FileLines::read(*db);
+    const auto item = lines.folder_with(identity_of(folder / own).value());
+    return fs::is_empty(folder / own) && !(item && lines.has_standing_steps(*item)) &&
+           std::ranges::any_of(contents_, [&](const auto& file) { return is_within(home_of(file), own); });
   }
   std::vector<std::string> sorted_files() {
     const FileLines lines = FileLines::read(*db);
@@ -502,6 +534,10 @@ class RandomHistoryBase : public UndoTestBase {
     std::map<std::string, fs::perms> wanted;
     for (const auto& [first, rights] : first_folders_)
       wanted[has_first_name(first) ? first : home_of(first)] = rights;
+    for (const std::string& first : removed_) {  // Nobody knows which rights it had.
+      const auto own = now.find(has_first_name(first) ? first : home_of(first));
+      if (own != now.end()) wanted[own->first] = own->second;
+    }
     // One of a run stays when the person has named it, and around what the person put there.
     std::set<std::string> excused;
     for (const auto& [place, _] : now) {
@@ -516,6 +552,7 @@ class RandomHistoryBase : public UndoTestBase {
 
   void take_step() {
     if (names_own_folders_ && !is_dying_ && any(4) == 0) return name_own_folder();
+    if (is_hard_ && !is_dying_ && any(5) == 0 && remove_by_hand()) return;
     switch (any(is_dying_ ? 9 : 12)) {  // The program dies only while it works itself.
       case 0:
       case 1:
@@ -541,6 +578,7 @@ class RandomHistoryBase : public UndoTestBase {
   // The program dies at that step, and starts again.
   void die_at(int step, const std::function<void()>& what) {
     told("It dies at step " + std::to_string(step) + " of:");
+    const std::set<std::string> others = identities();
     const bool has_died = dies_at(step, {}, [&] {
       const auto* of_parent = new std::shared_ptr(db);  // Which is not to be closed here.
       db = Database::open(sandbox_ / "quorva.db", {});
@@ -553,6 +591,7 @@ class RandomHistoryBase : public UndoTestBase {
     fs::remove(sandbox_ / kLastWords);
     has_continued_ = has_continued_ || words.find("continue") != std::string::npos;
     recover();
+    note_made_again(others);
     const std::string run = "run " + std::to_string(++count_);
     if (get_session_status(db, run)) runs_.push_back(run);
   }
@@ -636,6 +675,7 @@ class RandomHistoryBase : public UndoTestBase {
     contents_ = contents();
     first_folders_ = rights_of_folders();
     named_.clear();
+    removed_.clear();
     own_.clear();
     note_own_folders({});
     homes_.clear();
@@ -695,6 +735,7 @@ class RandomHistoryBase : public UndoTestBase {
       told(step);
       has_continued_ = has_continued_ || entry.continues;
       if (!details.empty() && says(" in (.+)", details[0])) entry.folder = folder / part[1].str();
+      const std::set<std::string> others = identities();
       LedgerRun run(*db, entry);
       bool has_moved = false;
       for (const std::string& line : details) {
@@ -703,11 +744,15 @@ class RandomHistoryBase : public UndoTestBase {
       }
       if (has_moved && !merged.empty()) remove_left_folders(run, merged);
       run.close();
+      note_made_again(others);
     } else if (says("undo (run \\d+).*", step) && undoable().contains(part[1])) {
       const std::string run = part[1];
       if (!details.empty() && says("  \\(to be stopped at step (\\d+)\\)", details[0]))
         stops_at_ = std::stoi(part[1]);
       undo_one(run);
+    } else if (says("by hand: removes (.+)", step)) {
+      const std::string own = part[1];
+      if (std::ranges::count(own_folders(), own) > 0 && was_emptied(own)) remove_by_hand(own);
     } else if (says("by hand: (.+) (<->|->) (.+)", step)) {
       const std::vector<std::string> sorted = sorted_files();
       const bool is_there =
@@ -752,6 +797,7 @@ class RandomHistoryBase : public UndoTestBase {
   bool names_own_folders_ = false;
   std::vector<std::pair<std::string, std::string>> named_;  // In that order.
   std::map<std::string, std::string> own_;  // The person's own folders: their first places, by identity.
+  std::set<std::string> removed_;           // Own ones, by their first places.
   bool may_stop_ = true;
   int stops_at_ = 0;
   bool is_dying_ = false;  // In a process of its own.

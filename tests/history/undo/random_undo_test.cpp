@@ -1481,6 +1481,68 @@ It dies at step 11 of:
     d -> E/C/A/d
     E/C/A/d -> A/C/A/d
 undo one by one)",
+    // The person removes a folder that a run has emptied, and another one gets its name.
+    R"({ "K/x: K/x", "F/y: F/y" }
+run 1
+  F/y -> K/y
+by hand: removes F
+run 2 moves a folder
+  K -> F
+undo run 1
+undo run 2)",
+    // A run that goes on is killed before its first move. The person has put its folder elsewhere.
+    R"({ "B/C/d: B/C/d", "D/C/c: D/C/c", "E/" }
+run 1
+  B/C/d -> D/new 1
+run 2 moves a folder
+  D/C -> A/C
+by hand: A/C -> E/C by hand
+run 4 merges D into C
+  D/new 1 -> C/new 1
+It dies at step 4 of:
+  continue run 2)",
+    // What was at home in a removed folder comes back to one that stands in for it.
+    R"({ "A/c: A/c", "C/A/d: C/A/d", "E/" }
+run 1 merges A into B/E
+  A/c -> B/E/c
+run 2
+  C/A/d -> C/new 2
+by hand: removes C/A
+continue run 1
+  C/new 2 -> B/E/new 2
+by hand: removes C
+run 3 moves a folder
+  E -> C
+undo run 2)",
+    // The same, and an undo had made a folder there.
+    R"({ "B/C/a: B/C/a", "B/C/e: B/C/e", "D/C/b: D/C/b" }
+run 1
+  D/C/b -> b
+run 3
+  B/C/a -> B/E/a
+by hand: removes D/C
+run 4 merges B into A
+  B/C/e -> A/C/e
+  B/E/a -> A/E/a
+run 5 moves a folder
+  D -> B
+undo run 3
+undo run 5)",
+    // A run's folder has gone along with one that got a new name.
+    R"({ "B/C/c: B/C/c" }
+run 1 merges B into A/C
+  B/C/c -> A/C/C/c
+run 3
+  A/C/C/c -> new 3
+run 4
+  new 3 -> D/new 0
+It dies at step 17 of:
+  run 6 moves a folder
+    D -> B/D
+by hand: B -> B by hand
+run 8
+ in B by hand/D
+  B by hand/D/new 0 -> A/C/C/new 0)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
