@@ -1680,6 +1680,8 @@ export type PreflightEntry = {
   status: "ok" | "modified_externally" | "moved_by_later_sort" | "traced_and_found" | "missing" | "conflict";
   conflictDetail: PathConflict | null;
   missingReason?: "found_elsewhere" | "deleted_from_duplicates" | "must_stay";
+  whyItStays?: string;
+  whyItStaysPhrase?: SaidPhrase;
   waitsFor?: string;
   isFolder?: boolean;
   isModified?: boolean;

@@ -43,6 +43,8 @@ const json::Record PreflightEntry::record{
     json::field("status", &PreflightEntry::status),
     json::field("conflictDetail", &PreflightEntry::conflict_detail),
     json::word_field<kMissingReasons>("missingReason", &PreflightEntry::missing_reason).omit_empty(),
+    json::field("whyItStays", &PreflightEntry::why_it_stays).omit_empty(),
+    json::phrase_field("whyItStaysPhrase", &PreflightEntry::why_it_stays),
     json::field("waitsFor", &PreflightEntry::waits_for).omit_empty(),
     json::field("isFolder", &PreflightEntry::is_folder).omit_empty(),
     json::field("isModified", &PreflightEntry::is_modified).omit_empty(),
@@ -81,6 +83,7 @@ PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way, const s
                        .status = PreflightStatus::kOk,
                        .conflict_detail = {},
                        .missing_reason = {},
+                       .why_it_stays = {},
                        .waits_for = {},
                        .is_folder = step.is_folder,
                        .is_modified = way.found.is_modified};
@@ -100,7 +103,10 @@ PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way, const s
       entry.missing_reason = "found_elsewhere";
       entry.recorded_target = last_place;
     }
-    if (must_stay(way)) entry.missing_reason = "must_stay";
+    if (must_stay(way)) {
+      entry.missing_reason = "must_stay";
+      entry.why_it_stays = way.reason;
+    }
     if (way.end == WayBack::End::kDeleted) entry.missing_reason = "deleted_from_duplicates";
   }
   return entry;

@@ -45,6 +45,7 @@ struct PreflightEntry {
   // "found_elsewhere", "deleted_from_duplicates", or "must_stay": it is there, and a warning tells why, if it
   // doesn't wait for another.
   std::optional<std::string> missing_reason;
+  Sentence why_it_stays = {};            // Of what must stay.
   std::optional<std::string> waits_for;  // The operation of its photo or the like. One answer holds for both.
   bool is_folder = false;
   bool is_modified = false;  // Also when it was moved on since.

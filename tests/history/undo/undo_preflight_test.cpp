@@ -233,6 +233,7 @@ TEST_F(UndoPreflightTest, TellsWhatMustStayAsItsFolderMayNotBeChanged) {
   fs::permissions(folder / "x", fs::perms(0755));
   EXPECT_THAT(told(result), ElementsAre("a: missing (must_stay)", "b: ok"));
   EXPECT_THAT(texts(result.warnings), ElementsAre(testing::HasSubstr("restore a: Permission denied")));
+  EXPECT_EQ(result.operations[0].why_it_stays.text, result.warnings[0].text);
   EXPECT_THAT(told(check(session)), ElementsAre("a: ok", "b: ok"));
 
   const std::string moved = sort({{"x", "y/x"}});

@@ -4,13 +4,15 @@ import { openExistingFile } from "../../bridge/openExistingFile";
 import { runTask } from "../../bridge/runTask";
 import { sayFailure } from "../../text/say";
 import { folderOf, nameOf } from "../../lib/paths";
+import { awayOf } from "../../undo/awayFiles";
+import { thingsOf } from "../../undo/countThings";
 import type { ChatBlock, FoundFile, Leftover } from "../model/blocks";
 import { blocksOf } from "../model/conversation";
-import { say, sayError, type TurnContext } from "../model/turn";
+import { follow, say, sayError, type TurnContext } from "../model/turn";
 import { invalidate } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
 import { breadcrumb, ifAny, t } from "../words/words";
-import { countMoreBack, leftoverActions } from "./undoResult";
+import { countMoreBack, leftoverActions, leftoverOf } from "./undoResult";
 
 export async function openFile(turn: TurnContext, path: string) {
   await openExistingFile(path).catch((failure) =>
@@ -72,42 +74,67 @@ export async function moveFilesBack(turn: TurnContext, block: ChatBlock & { kind
 }
 
 export async function moveLeftoversBack(turn: TurnContext, block: ChatBlock & { kind: "undoResult" }) {
-  const all = block.undoResult.leftovers?.items ?? [];
-  const movable = all.filter((item): item is Leftover & { path: string; to: string } =>
-    Boolean(item.path && item.to),
-  );
-  if (movable.length === 0) return say(turn, t("chatHome.engine.undo.movedBack.unavailable"));
+  const before = block.undoResult.leftovers?.items ?? [];
+  const items = await lookAnew(turn, before);
+  const movable = items.filter(hasWay).filter(({ mustStay }) => !mustStay);
   if (movable.some(({ path, to }) => saysBusy(turn, path) || saysBusy(turn, to))) return;
 
-  const ends = new Map<Leftover, RevertEnd>();
-  for (const item of movable)
-    if (!turn.signal.aborted) ends.set(item, await revert(turn, item.path, item.to));
-  const moved = [...ends.values()].filter((end) => end.kind === "moved");
-  const changed = all.filter((item) => ends.get(item)?.kind === "changed");
-  const items = all
-    .filter((item) => ends.get(item)?.kind !== "moved")
-    .map((item) =>
-      changed.includes(item)
-        ? { ...item, to: undefined, detail: t("chatHome.engine.undo.leftover.changed") }
-        : item,
-    );
+  const moved: MovedBack[] = [];
+  const staying = new Set(items);
+  const whyNot = new Map<string, Partial<Leftover>>(); // By their paths.
+  for (const item of movable) {
+    if (turn.signal.aborted) break;
+    const end = await revert(turn, item.path, item.to);
+    if (end.kind === "moved") {
+      moved.push({ ...end, isFolder: item.isFolder });
+      staying.delete(item);
+    }
+    if (end.kind === "failed") whyNot.set(item.path, { detail: end.error });
+    if (end.kind === "changed")
+      whyNot.set(item.path, { to: undefined, detail: t("chatHome.engine.undo.leftover.changed") });
+  }
+  // Some may have gone along with others. After a Stop nobody looks, and the next press does.
+  const now = movable.length > 0 ? await lookAnew(turn, [...staying]).catch(() => [...staying]) : items;
+  const left = now.map((item) => ({ ...item, ...whyNot.get(item.path ?? "") }));
   turn.update(block.id, "undoResult", (result) => {
     result.leftovers =
-      items.length > 0 ? { intro: t("chatHome.engine.undo.leftover.introRemaining"), items } : undefined;
-    result.actions = leftoverActions(items);
-    countMoreBack(result, moved.length);
+      left.length > 0 ? { intro: t("chatHome.engine.undo.leftover.introRemaining"), items: left } : undefined;
+    result.actions = leftoverActions(left);
+    countMoreBack(result, before.length - left.length);
   });
 
+  const changed = [...whyNot.values()].filter((why) => "to" in why).length;
+  const failed = turn.signal.aborted ? [] : left.filter(hasWay);
+  if (moved.length + changed + failed.length === 0)
+    return say(turn, t("chatHome.engine.undo.movedBack.unavailable"));
   say(
     turn,
     ...movedBackSentences(moved, turn.home),
-    ifAny("chatHome.engine.undo.movedBack.changed", changed.length),
+    ifAny("chatHome.engine.undo.movedBack.changed", changed),
   );
-  const failed = ends.size - moved.length - changed.length;
-  if (failed > 0) sayError(turn, t("chatHome.engine.undo.movedBack.failed", { count: failed }));
+  if (failed.length > 0) sayError(turn, t("undoRun.someStay", countOf(failed)));
 }
 
-function movedBackSentences(moved: { path: string; isRenamed: boolean }[], home: string): string[] {
+const hasWay = (item: Leftover): item is Leftover & { path: string; to: string } =>
+  Boolean(item.path && item.to);
+
+// Those that are still away, as they lie today: a later undo may have taken them elsewhere, and made room for them.
+async function lookAnew(turn: TurnContext, items: readonly Leftover[]): Promise<Leftover[]> {
+  const today = new Map<string, Leftover>();
+  for (const sessionId of new Set(items.flatMap(({ row }) => row?.sessionId ?? []))) {
+    const check = await follow(turn, runTask("preflight_undo", { sessionId }));
+    for (const file of awayOf(check))
+      today.set(file.operationId, leftoverOf({ ...file, sessionId }, turn.home));
+  }
+  return items.flatMap((item) => (item.row ? (today.get(item.row.operationId) ?? []) : item));
+}
+
+const countOf = (things: readonly Pick<Leftover, "isFolder">[]) =>
+  thingsOf(things.length, things.filter(({ isFolder }) => isFolder).length);
+
+type MovedBack = Pick<Leftover, "isFolder"> & { path: string; isRenamed: boolean };
+
+function movedBackSentences(moved: readonly MovedBack[], home: string): (string | undefined)[] {
   const renamed = moved.filter(({ isRenamed }) => isRenamed).length;
   if (moved.length === 1) {
     const { path } = moved[0]!;
@@ -118,9 +145,8 @@ function movedBackSentences(moved: { path: string; isRenamed: boolean }[], home:
       }),
     ];
   }
-  if (renamed === moved.length) return [ifAny("chatHome.engine.undo.movedBack.several", renamed)];
   return [
-    ifAny("chatHome.engine.undo.movedBack.severalPlain", moved.length),
+    moved.length > 0 ? t("history.restoreAllDoneThings", countOf(moved)) : undefined,
     ifAny("chatHome.engine.undo.movedBack.someRenamed", renamed),
   ];
 }

@@ -6,9 +6,10 @@ import { thingsOf } from "../../undo/countThings";
 import type { Leftover, UndoCounts, UndoResult } from "../model/blocks";
 import { say, type TurnContext } from "../model/turn";
 import { sentences } from "../../text/language.svelte";
+import { say as sayReason } from "../../text/say";
 import { breadcrumb, ifAny, t } from "../words/words";
 import { titleOf } from "./undoOptions";
-import type { UndoRun } from "./undoRun";
+import type { LeftFile, UndoRun } from "./undoRun";
 
 export function tellUndo(
   turn: TurnContext,
@@ -23,10 +24,8 @@ export function tellUndo(
   }
   const undoResult = isStopped ? stoppedResult(run) : resultOf(run, things, turn.home);
   turn.add({ kind: "undoResult", undoResult });
-  say(
-    turn,
-    t(`chatHome.engine.undo.closing${isStopped ? "Stopped" : undoResult.tone === "failed" ? "Failed" : ""}`),
-  );
+  // It stays below the card, also when that counts more as back later on.
+  say(turn, t(`chatHome.engine.undo.closing${isStopped ? "Stopped" : ""}`));
 }
 
 export function leftoverActions(items: readonly Leftover[]): Required<UndoResult>["actions"] {
@@ -41,7 +40,7 @@ export function leftoverActions(items: readonly Leftover[]): Required<UndoResult
   ];
 }
 
-// The person has had them moved back from the list of what was left.
+// They have gone home since, most by "Move them back".
 export function countMoreBack(result: UndoResult, count: number) {
   const { counts, leftovers } = result;
   if (!counts) return;
@@ -118,7 +117,7 @@ function leftoversOf(
   { leftovers, blocked, sessions, unexplained }: UndoRun,
   home: string,
 ): UndoResult["leftovers"] {
-  const describe = (file: PreflightEntry) => leftoverOf(file, home);
+  const describe = (file: LeftFile) => leftoverOf(file, home);
   const files = [
     ...leftovers.filter(isFound).slice(0, 50),
     ...leftovers.filter((file) => !isFound(file)).slice(0, 5),
@@ -149,17 +148,22 @@ function isFound({ status, missingReason, actualLocation }: PreflightEntry): boo
   return status === "conflict" || (missingReason === "found_elsewhere" && actualLocation !== null);
 }
 
-function leftoverOf(file: PreflightEntry, home: string): Leftover {
-  const { undoDestination: to } = file;
-  const [name, path] = [nameOf(to), placeOf(file)];
+export function leftoverOf(file: LeftFile, home: string): Leftover {
+  const { undoDestination: to, sessionId, operationId, isFolder, whyItStays } = file;
+  const path = placeOf(file);
   const places = { original: breadcrumb(folderOf(to), home), current: breadcrumb(folderOf(path), home) };
+  const known = { name: nameOf(to), isFolder, row: { sessionId, operationId } };
   if (file.status === "conflict") {
     const kind = file.conflictDetail?.existingFileSize === null ? "Folder" : "";
-    return { name, path, to, detail: t(`chatHome.engine.undo.leftover.conflict${kind}`, places) };
+    return { ...known, path, to, detail: t(`chatHome.engine.undo.leftover.conflict${kind}`, places) };
   }
   if (isFound(file)) {
     const original = breadcrumb(folderOf(file.recordedTarget), home); // Which it has left since the sort.
-    return { name, path, detail: t("chatHome.engine.undo.leftover.elsewhere", { ...places, original }) };
+    return { ...known, path, detail: t("chatHome.engine.undo.leftover.elsewhere", { ...places, original }) };
   }
-  return { name, detail: t("chatHome.engine.undo.leftover.missing", places) };
+  if (whyItStays)
+    return { ...known, path, to, mustStay: true, detail: sayReason(whyItStays, file.whyItStaysPhrase) };
+  if (file.status === "missing")
+    return { ...known, detail: t("chatHome.engine.undo.leftover.missing", places) };
+  return { ...known, path, to, detail: "" }; // Its way is free by now.
 }

@@ -23,6 +23,8 @@ import { invalidate } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
 import { t } from "../words/words";
 
+export type LeftFile = PreflightEntry & Pick<PreflightResult, "sessionId">;
+
 export interface UndoRun {
   sessions: HistoryEntry[]; // Those that Activity lists, the newest first.
   undone: string[];
@@ -33,7 +35,7 @@ export interface UndoRun {
   total: number;
   restored: number;
   names: number; // Old names that came back.
-  leftovers: PreflightEntry[];
+  leftovers: LeftFile[];
   copiesDeleted: number; // By the person, from _Duplicates: nobody misses them.
   namesKept: number; // By files and folders that a person has renamed since.
   back: Map<string, Back>; // By undone entry, where Activity tells.
@@ -155,7 +157,7 @@ function count(
   let staying = 0;
   // Where each file lies in the end, and lay at first: one that several of the changes have moved is one file.
   const files = new Map<string, string>();
-  const leftovers = new Map<string, PreflightEntry>();
+  const leftovers = new Map<string, LeftFile>();
   for (const check of checks) {
     const { sessionId } = check;
     const [before, now] = [run.sessions, after].map((list) => list.find(({ id }) => id === sessionId));
@@ -181,7 +183,7 @@ function count(
       const first = files.get(place) ?? place;
       files.delete(place);
       files.set(isLeft(file) ? place : file.undoDestination, first);
-      if (isLeft(file)) leftovers.set(place, file);
+      if (isLeft(file)) leftovers.set(place, { ...file, sessionId });
       else leftovers.delete(place);
     }
   }

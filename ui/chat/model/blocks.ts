@@ -205,8 +205,11 @@ export function statusOfList({ items }: UndoList): UndoList["status"] {
 export interface Leftover {
   name: string;
   detail: string;
+  isFolder?: boolean | undefined;
   path?: string | undefined; // Where it lies now,
   to?: string | undefined; // and where it belongs.
+  mustStay?: boolean; // When the core was asked last.
+  row?: { sessionId: string; operationId: string }; // By which the core knows it. Older conversations hold none.
 }
 
 export interface UndoResult {

@@ -160,7 +160,6 @@ export default {
   "engine.undo.alreadyUndonePartly":
     "That was already undone, but not every file could go back. Activity shows which.",
   "engine.undo.closing": "It’s all in Activity, if you want to look at it again.",
-  "engine.undo.closingFailed": "Nothing moved. Activity shows each file.",
   "engine.undo.closingStopped": "What is back stays back. You can finish the rest here or from Activity.",
   "engine.undo.count.duplicatesToo.one": "{count} duplicate set aside",
   "engine.undo.count.duplicatesToo.other": "{count} duplicates set aside",
@@ -214,11 +213,6 @@ export default {
   "engine.undo.movedBack.changed.one": "{count} file has changed since the move, so I left it where it is.",
   "engine.undo.movedBack.changed.other":
     "{count} files have changed since the move, so I left them where they are.",
-  "engine.undo.movedBack.failed.one": "{count} file couldn’t be moved back.",
-  "engine.undo.movedBack.failed.other": "{count} files couldn’t be moved back.",
-  "engine.undo.movedBack.several.other":
-    "Moved {count} files back. Their old names were taken, so each has “(restored)” in its name.",
-  "engine.undo.movedBack.severalPlain.other": "Moved {count} files back.",
   "engine.undo.movedBack.single": "Moved it back to {folder} as “{name}”, because its old name is taken.",
   "engine.undo.movedBack.singlePlain": "Moved it back to {folder}.",
   "engine.undo.movedBack.someRenamed.one":

@@ -1425,6 +1425,53 @@ test("a file that the person has moved elsewhere is missed where the sort had pu
   );
 });
 
+test("what stays is asked for anew each time it shall go back: where it lies, whether it may, and why not", async () => {
+  const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", opsTotal: 1 };
+  const gold = { operationId: "o", isFolder: true, undoDestination: `${folder}/Gold` };
+  let today: object = {
+    ...{ status: "conflict", actualLocation: `${folder}/Gold/Gold` },
+    conflictDetail: { existingFilePath: `${folder}/Gold`, existingFileSize: null },
+  };
+  const reverts: string[] = [];
+  const { chat, last, said } = start({
+    get_sort_history: () => ({ sessions: [{ ...session, opsRestored: 0 }] }),
+    preflight_undo: () => ({
+      ...{ sessionId: "s1", canProceed: true, blockers: [] },
+      operations: [{ ...gold, recordedTarget: `${folder}/Blei/Gold`, actualLocation: null, ...today }],
+    }),
+    execute_undo: () => ({ filesRestored: 0, filesSkipped: 1, filesFailed: 0, errors: [] }),
+    preflight_file_revert: () => ({ canProceed: true }),
+    execute_file_revert: ({ currentPath, targetPath }: Record<"currentPath" | "targetPath", string>) => {
+      reverts.push(currentPath);
+      return reverts.length === 1
+        ? { success: false, error: "The disk is full" }
+        : { success: true, restoredTo: targetPath };
+    },
+  });
+  await chat.send("undo");
+  await chat.act({ type: "undo.all", blockId: last("undoList").id });
+  const card = () => last("undoResult").undoResult;
+  const press = () =>
+    chat.act({ type: "undoResult.action", blockId: last("undoResult").id, id: "moveLeftoversBack" });
+  expect(card().leftovers?.items[0]?.detail).toContain("another folder with this name");
+
+  today = { status: "missing", missingReason: "must_stay", whyItStays: "Gold could not be put back: Locked" };
+  await press();
+  expect(card().leftovers?.items[0]?.detail).toBe("Gold could not be put back: Locked");
+  expect(card().actions).toHaveLength(2);
+  expect(reverts).toEqual([]);
+
+  today = { status: "ok" }; // Another undo has made room.
+  await press();
+  expect(card().leftovers?.items[0]?.detail).toBe("The disk is full");
+  expect(said()).toContain("1 folder stays where it is");
+
+  await press();
+  expect(reverts).toEqual([`${folder}/Blei/Gold`, `${folder}/Blei/Gold`]);
+  expect(card()).toMatchObject({ tone: "success", title: "Put back the file.", leftovers: undefined });
+  expect(said()).not.toContain("Nothing moved");
+});
+
 test("a kill while the model answers takes nothing of what it was asked", async () => {
   const heard: string[] = [];
   vi.stubGlobal("fetch", (_: string, { body }: { body: string }) => {
