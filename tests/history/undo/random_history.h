@@ -42,6 +42,8 @@ class RandomHistoryBase : public UndoTestBase {
     if (is_dying_) std::ofstream(sandbox_ / kLastWords, std::ios::app) << "  " << step << "\n";
   }
 
+  using Identities = std::map<std::string, std::string>;  // Of folders, with their places.
+
   // Each file holds its own first place.
   std::vector<std::string> files() {
     std::vector<std::string> files;
@@ -85,7 +87,7 @@ class RandomHistoryBase : public UndoTestBase {
   void run(const std::string& what, const std::string& id, bool continues,
            const std::function<void(LedgerRun&)>& moves) {
     const std::vector<std::string> there = folders();
-    const std::set<std::string> others = identities();
+    const Identities others = identities();
     const bool is_inside = is_hard_ && !is_dying_ && !there.empty() && any(4) == 0;
     works_inside_ = works_inside_ || is_inside;
     const fs::path chosen = is_inside ? folder / one_of(there) : folder;
@@ -253,7 +255,7 @@ class RandomHistoryBase : public UndoTestBase {
     fs::remove(folder / own);
   }
   // One that a run makes in its place is as good as that.
-  void note_made_again(const std::set<std::string>& others) {
+  void note_made_again(const Identities& others) {
     for (const std::string& first : removed_) {
       const auto identity = identity_of(folder / home_of(first));
       if (identity && !others.contains(*identity)) own_.emplace(*identity, first);
@@ -294,13 +296,13 @@ class RandomHistoryBase : public UndoTestBase {
       if (is_within(first_place, before)) first_place.replace(0, before.size(), now);
     return first_place;
   }
-  std::set<std::string> identities() {
-    std::set<std::string> identities;
-    for (const std::string& each : folders()) identities.insert(identity_of(folder / each).value());
+  Identities identities() {
+    Identities identities;
+    for (const std::string& each : folders()) identities.emplace(identity_of(folder / each).value(), each);
     return identities;
   }
   // Those at home that were there at first, or that an undo has just made again.
-  void note_own_folders(const std::set<std::string>& others) {
+  void note_own_folders(const Identities& others) {
     for (const auto& [first, _] : first_folders_) {
       const auto identity = identity_of(folder / home_of(first));
       // Then it is another one that was made again there, on its way home.
@@ -311,7 +313,11 @@ class RandomHistoryBase : public UndoTestBase {
       const auto own = own_.find(identity_of(folder / first).value_or(""));
       const bool is_own = own != own_.end() && own->second == first && home_of(first) != first;
       const auto there = own_.find(identity.value_or(""));
-      const bool is_taken = identity && (there == own_.end() || there->second != first);
+      const bool is_taken =
+          (identity && (there == own_.end() || there->second != first)) ||
+          std::ranges::any_of(others, [&](const auto& other) {  // Until the same undo took it away.
+            return other.second == home_of(first) && other.first != identity_of(folder / first);
+          });
       if (is_own && is_taken && !was_moved(first)) have_first_names_.insert(first);
     }
   }
@@ -356,7 +362,7 @@ class RandomHistoryBase : public UndoTestBase {
   }
   void revert(const std::string& file, const std::string& place) {
     told("revert " + file + " to " + place);
-    const std::set<std::string> others = identities();
+    const Identities others = identities();
     try {
       const auto result =
           execute_file_revert(*db, (folder / file).native(), (folder / place).native(), {}, false);
@@ -377,7 +383,7 @@ class RandomHistoryBase : public UndoTestBase {
   // Now and then the person stops an undo, at whatever it does to the disk just then.
   template <class Undo>
   void let_run(const Undo& undo) {
-    const std::set<std::string> others = identities();
+    const Identities others = identities();
     run_ = quorva::Run();
     UndoContext context = undo_search_roots(run_, {});
     std::optional<DiskTrouble> stop;
@@ -578,7 +584,7 @@ class RandomHistoryBase : public UndoTestBase {
   // The program dies at that step, and starts again.
   void die_at(int step, const std::function<void()>& what) {
     told("It dies at step " + std::to_string(step) + " of:");
-    const std::set<std::string> others = identities();
+    const Identities others = identities();
     const bool has_died = dies_at(step, {}, [&] {
       const auto* of_parent = new std::shared_ptr(db);  // Which is not to be closed here.
       db = Database::open(sandbox_ / "quorva.db", {});
@@ -735,7 +741,7 @@ class RandomHistoryBase : public UndoTestBase {
       told(step);
       has_continued_ = has_continued_ || entry.continues;
       if (!details.empty() && says(" in (.+)", details[0])) entry.folder = folder / part[1].str();
-      const std::set<std::string> others = identities();
+      const Identities others = identities();
       LedgerRun run(*db, entry);
       bool has_moved = false;
       for (const std::string& line : details) {
