@@ -2481,6 +2481,7 @@ export type UndoResult = {
   cancelled: boolean;
   filesRestored: number;
   foldersRestored?: number;
+  filesRenamed?: number;
   filesSkipped: number;
   filesAlreadyDeleted: number;
   filesFailed: number;

@@ -165,9 +165,6 @@ void count(RestoreResult& result, const UndoContext& context) {
     const bool is_back = way.was_put_back(), is_folder = context.lines->is_folder(item);
     result.files_restored += is_back;
     result.folders_restored += is_back && is_folder;
-    const std::string& first = context.lines->at(context.lines->steps_of(item).front()).from;
-    result.files_renamed +=
-        is_back && is_restored_name(FileLines::name_in(way.then), FileLines::name_in(first));
     result.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
     result.files_already_deleted += way.end == End::kDeleted;
     result.files_failed += way.end == End::kFailed;
@@ -237,7 +234,9 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
 
   context.lines = read_history("Failed to read the ledger", [&] { return FileLines::read(db); });
   for (const RestorableSession& session : sessions) close_earlier_undos(db, session.id);
-  result.cancelled = Undoing(db, context, steps_of(*context.lines, sessions), {}).put_back(ledger).cancelled;
+  const UndoResult undone = Undoing(db, context, steps_of(*context.lines, sessions), {}).put_back(ledger);
+  result.cancelled = undone.cancelled;
+  result.files_renamed = undone.files_renamed;
   count(result, context);
   GoneFiles(db, *context.lines).add_from(context);
   result.folders_left_empty = persons_empty_folders(context);

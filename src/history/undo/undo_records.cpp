@@ -66,6 +66,7 @@ const json::Record UndoResult::record{
     json::field("cancelled", &UndoResult::cancelled),
     json::field("filesRestored", &UndoResult::files_restored),
     json::field("foldersRestored", &UndoResult::folders_restored).omit_empty(),
+    json::field("filesRenamed", &UndoResult::files_renamed).omit_empty(),
     json::field("filesSkipped", &UndoResult::files_skipped),
     json::field("filesAlreadyDeleted", &UndoResult::files_already_deleted),
     json::field("filesFailed", &UndoResult::files_failed),

@@ -99,6 +99,7 @@ struct UndoResult {
   bool cancelled = false;
   uint32_t files_restored = 0;  // With whole folders.
   uint32_t folders_restored = 0;
+  uint32_t files_renamed = 0;  // Of those: something else has the old name.
   uint32_t files_skipped = 0;
   uint32_t files_already_deleted = 0;  // From _Duplicates. They count as skipped, too.
   uint32_t files_failed = 0;

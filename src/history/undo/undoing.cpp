@@ -640,6 +640,10 @@ void Undoing::count() {
     if (way.is_told() && !(way.end == End::kStays && was_answered)) result_.errors.push_back(way.reason);
     result_.files_restored += way.was_put_back();
     result_.folders_restored += way.was_put_back() && context_.lines->at(step).is_folder;
+    const int first = context_.lines->steps_of(context_.lines->at(step).item).front();
+    result_.files_renamed +=
+        way.was_put_back() &&
+        is_restored_name(FileLines::name_in(way.then), FileLines::name_in(context_.lines->at(first).from));
     result_.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
     result_.files_already_deleted += way.end == End::kDeleted;
     result_.files_failed += way.end == End::kFailed;

@@ -324,7 +324,7 @@ TEST_F(ToldTest, ANameOfTheUndoItselfIsNoneOfThePerson) {
   const std::string first = sort({{"Ost", "Temp"}}), second = sort({{"Temp", "Mitte"}});
   undo(second);
   put("Ost/new", "of the person");
-  undo(first, UndoAction::kRename);
+  EXPECT_EQ(undo(first, UndoAction::kRename).files_renamed, 1u);
   EXPECT_THAT(tree(), ElementsAre("Ost (restored)/file: in Ost", "Ost/new: of the person"));
   for (const std::string& run : {first, second}) {
     EXPECT_EQ(entry(run).ops_restored, 1);

@@ -236,6 +236,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
     }),
     execute_undo: () => ({
       filesRestored: 3,
+      filesRenamed: 1,
       filesSkipped: 1,
       filesFailed: 1,
       filesTraced: 0,
@@ -271,6 +272,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   await press("Confirm Undo");
 
   await screen.findByText("Undo finished with errors");
+  screen.getByText("1 of them has “(restored)” in its name, because the old one was taken.");
   const undone = calls.find(({ command }) => command === "execute_undo")!.args;
   expect(undone).toMatchObject({
     sessionId: "1",
