@@ -14,6 +14,7 @@
 #include "history/undo/file_locator.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
+#include "history/undo/undo_session.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -130,14 +131,27 @@ void leave_out_names_between(std::vector<Row>& rows) {
 // before the sort did, and some step aside on their way.
 std::vector<FileOperation> list_moved_things(Database& db, const std::string& session) {
   std::vector<FileOperation> rows = list_session_operations(db, session);
-  std::unordered_map<std::string, size_t> going_on;  // By the place from where.
+  // Another file may have come to the same place since, and the run has gone on with that one.
+  const auto are_one = [&](size_t one, size_t other) {
+    const auto &first = rows[one].identity, &second = rows[other].identity;
+    return !first || !second || *first == *second;
+  };
+  std::unordered_map<std::string, size_t> going_on;  // By the place from where: the next row, and
+  std::vector<size_t> last(rows.size());             // the last one of each.
   for (size_t i = rows.size(); i-- > 0;) {
-    const auto next = going_on.extract(rows[i].target_path);
-    const size_t last = next ? next.mapped() : i;
-    going_on[rows[i].source_path] = last;
-    if (last == i) continue;
-    rows[last].source_path = std::move(rows[i].source_path);
-    rows[i].id.clear();
+    const auto next = going_on.find(rows[i].target_path);
+    const bool goes_on = next != going_on.end() && are_one(i, next->second);
+    last[i] = goes_on ? last[next->second] : i;
+    if (goes_on) going_on.erase(next);
+    going_on[rows[i].source_path] = i;
+    FileOperation& end = rows[last[i]];
+    if (end.undone && !rows[i].undone) {  // Put back only halfway, it lies where this row had put it.
+      end.id.clear();
+      last[i] = i;
+    } else if (goes_on) {
+      end.source_path = rows[i].source_path;
+      rows[i].id.clear();
+    }
   }
   std::erase_if(rows, [](const FileOperation& row) { return row.id.empty(); });
   return rows;
@@ -173,16 +187,19 @@ bool has_gone_with_run(const FileLines& lines, int step) {
   if (!lines.is_folder(item) || was_removed_since(lines, item) || !is_away_with_run(lines, item))
     return false;
   const auto now = lines.now(item);
-  return !now || !is_there(*now, true);
+  const std::string* identity = lines.identity(item);  // Another one may have its place by now.
+  return !now || !is_there(*now, true) || (identity && identity_of(*now) != *identity);
 }
 
 // And a folder that another run had removed before its move was undone. What was put back stays so, whatever
 // removes it then.
 bool comes_back_later(const FileLines& lines, int step) {
   const FileLines::Item item = lines.at(step).item;
-  return was_removed_since(lines, item) && std::ranges::none_of(lines.steps_of(item), [&](int each) {
-           return each > step && lines.at(each).by != FileLines::By::kRun;
-         });
+  if (!was_removed_since(lines, item)) return false;
+  const auto now = lines.now(item);  // Something of that run may have come home to it.
+  return !(now && is_there(*now, true)) && std::ranges::none_of(lines.steps_of(item), [&](int each) {
+    return each > step && lines.at(each).by != FileLines::By::kRun;
+  });
 }
 
 bool is_back(const FileLines& lines, int step) {
@@ -242,6 +259,11 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
     if (!step) continue;
     const FileLines::Item item = lines.at(*step).item;
     row.current_path = lines.target(*step);
+    if (row.operation.undone && comes_back_later(lines, *step)) {
+      row.why_it_stays = {kComesBackLater, {{"folder", row.operation.file_name}}};
+    } else if (row.operation.undone && row.why_it_stays.code != kKeepsNewName.code) {
+      row.why_it_stays = {};  // What was said of a removed folder, which is back.
+    }
     if (row.operation.undone && !is_back(lines, *step)) {
       row.operation.undone = false;
       if (has_gone_with_run(lines, *step)) row.why_it_stays = Sentence(kEmptyFolderGone);

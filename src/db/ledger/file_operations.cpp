@@ -73,7 +73,8 @@ std::string count_files(std::string_view session, std::string_view condition) {
     WHERE later.session_id = {} AND {} AND NOT EXISTS (
       SELECT 1 FROM file_operations earlier
       WHERE earlier.target_path = later.source_path AND +earlier.session_id = later.session_id
-        AND +earlier.created_at < later.created_at))sql",
+        AND +earlier.created_at < later.created_at
+        AND COALESCE(+earlier.identity = later.identity, 1)))sql",
                      session, condition);
 }
 

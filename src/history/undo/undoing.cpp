@@ -320,7 +320,8 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
   const auto goes = [&] {
     way.end = End::kGone;
     way.found = {.path = way.home};  // Nothing has a way to go.
-    if (was_removed_since(lines, item) && !ends_a_run)
+    const bool is_home = decision.wanted.contains(item) || is_there(way.home, true);  // Or another one is.
+    if (was_removed_since(lines, item) && !ends_a_run && !is_home)
       way.reason = {kComesBackLater, {{"folder", newest(own).name}}};
     return way;
   };
@@ -352,11 +353,11 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
   if (stays == decision.stays.end()) {
     way.end = End::kBack;
     way.home = way.then;
-    // Another folder may stand in for its own. Then it is at home there, unless that one goes home.
-    if (wanted->second == thing.place) {
+    // It may go along with its folder, or over to another one of the same name. What counts is its path.
+    if (way.then == way.found.path) {
       way.found.kind = Kind::kAlreadyHome;
-    } else if (way.found.kind == Kind::kAlreadyHome) {
-      way.found.kind = Kind::kFound;
+    } else if (way.found.kind == Kind::kAlreadyHome) {  // Another folder may stand in for its own.
+      way.found.kind = wanted->second == thing.place ? Kind::kAtTarget : Kind::kFound;
     }
     way.reason = kept_name(lines, own.steps.front(), way.home).value_or(Sentence());
     return way;
@@ -489,7 +490,7 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
     if (way.end != End::kBack && way.end != End::kGone) continue;
     // After a stop, what was home already waits for the folders that come back with it.
     if (moving.is_home(item) && (!was_cut_off || moving.has_moved(item))) {
-      way.has_moved = way.has_moved || (moving.has_moved(item) && way.end == End::kBack);
+      way.has_moved = way.has_moved || (way.leads_home() && (moving.has_moved(item) || file_facts(way.home)));
       settle(finding, item);
       continue;
     }

@@ -94,15 +94,26 @@ class RandomHistoryBase : public UndoTestBase {
     if (is_inside) told(" in " + short_path(chosen));
     LedgerRun ledger(*db, {.id = id, .folder = chosen, .prompt = what, .continues = continues});
     moves(ledger);
-    if (ledger.close().has_entry && !continues) runs_.push_back(id);
+    if (close(ledger) && !continues) runs_.push_back(id);
     note_made_again(others);
+  }
+  // Answers whether it has an entry. As sorts do, it counts once what has moved twice.
+  bool close(LedgerRun& ledger) { return ledger.close(std::exchange(moved_, {}).size()).has_entry; }
+
+  bool was_moved_by(const std::string& run, const std::string& identity) {
+    const auto rows = list_session_operations(db, run);
+    return std::ranges::count(rows, std::optional(identity), &FileOperation::identity) > 0;
   }
 
   bool move(LedgerRun& ledger, const std::string& from, const std::string& to) {
     if (is_dying_) told("  " + from + " -> " + to);  // It may not come farther.
+    const std::string identity = identity_of(folder / from).value_or("");
+    if (only_takes_new_ones_ && !moved_.contains(identity) && was_moved_by(ledger.session_id(), identity))
+      return false;
     const LedgerMoveResult result = ledger.move({.from = folder / from, .to = folder / to});
     const bool has_moved = result.state == LedgerMoveResult::State::kMoved;
     if (!is_dying_) told("  " + from + " -> " + (has_moved ? short_path(result.place) : "(stays)"));
+    if (has_moved) moved_.insert(identity);
     return has_moved;
   }
 
@@ -230,7 +241,7 @@ class RandomHistoryBase : public UndoTestBase {
 
   // The person drags a sorted file elsewhere, or lets two of them change places. With both, nothing would be
   // left to find it by. After a run that did the same, the check may name a place halfway.
-  void drag_by_hand() {
+  virtual void drag_by_hand() {
     if (works_inside_) return;  // What has left the sorted folder stays there.
     const std::vector<std::string> sorted = sorted_files();
     if (sorted.empty()) return;
@@ -351,6 +362,21 @@ class RandomHistoryBase : public UndoTestBase {
     named_.emplace_back(from, to);
   }
 
+  void delete_by_hand(const std::string& path) {
+    told("deletes " + path);
+    fs::remove_all(folder / path);
+    contents_ = contents();
+  }
+  // It is no file of the first ones, and has no home. Where a run has left another one, nothing would tell
+  // the two apart: an editor may save so.
+  void put_by_hand(const std::string& file) {
+    if (FileLines::read(*db).item_at(folder / file)) return;
+    told("puts " + file);
+    let_clock_come_after();
+    put(file, file + " #" + std::to_string(++count_put_));
+    contents_ = contents();
+  }
+
   static bool was_renamed(const std::string& path) { return path.find("by hand") != std::string::npos; }
 
   void revert() {
@@ -397,11 +423,9 @@ class RandomHistoryBase : public UndoTestBase {
     if (run_.stopped()) told("  which was stopped");
   }
 
-  void undo_one(const std::string& id) {
-    const std::set<std::string> before = undoable();
-    UndoContext context = undo_search_roots({}, {});
-    const PreflightResult check = preflight_undo_session(*db, id, context);
-    std::map<std::string, std::string> promised;  // By content.
+  // Where the check says that each file will lie, by its content.
+  std::map<std::string, std::string> promised_places(const PreflightResult& check) {
+    std::map<std::string, std::string> promised;
     for (const PreflightEntry& entry : check.operations) {
       const std::string now = entry.actual_location.value_or(entry.recorded_target);
       const bool stays =
@@ -415,23 +439,35 @@ class RandomHistoryBase : public UndoTestBase {
         if (is_about_it) place = std::get<std::string>(warning.facts[1].value);
       }
     }
-    const bool keeps_both = !is_hard_ && any(5) == 0;  // Then the check can't know the new name.
-    if (keeps_both) promised.clear();
-    told("undo " + id + (keeps_both ? ", beside what has their places" : ""));
-    std::vector<ConflictResolution> answers;
-    for (const FileOperation& operation : list_session_operations(db, id)) {
-      if (keeps_both) answers.push_back({operation.id, UndoAction::kRename});
-    }
+    return promised;
+  }
+  // Nothing when it was refused.
+  std::optional<UndoResult> let_undo(const std::string& id, const std::vector<ConflictResolution>& answers) {
+    std::optional<UndoResult> result;
     let_run([&](UndoContext& running) {
       try {
-        const UndoResult result = undo_session(*db, id, answers, running);
-        told("  " + result.status_message);
-        for (const Sentence& error : result.errors) told("  " + error.text);
+        result = undo_session(*db, id, answers, running);
+        told("  " + result->status_message);
+        for (const Sentence& error : result->errors) told("  " + error.text);
       } catch (const Error& error) {
         told(std::string("  refused: ") + error.what());
       }
     });
-    if (run_.stopped()) promised.clear();
+    return result;
+  }
+
+  virtual void undo_one(const std::string& id) {
+    const std::set<std::string> before = undoable();
+    UndoContext context = undo_search_roots({}, {});
+    std::map<std::string, std::string> promised = promised_places(preflight_undo_session(*db, id, context));
+    const bool keeps_both = !is_hard_ && any(5) == 0;  // Then the check can't know the new name.
+    told("undo " + id + (keeps_both ? kBeside : ""));
+    std::vector<ConflictResolution> answers;
+    for (const FileOperation& operation : list_session_operations(db, id)) {
+      if (keeps_both) answers.push_back({operation.id, UndoAction::kRename});
+    }
+    let_undo(id, answers);
+    if (run_.stopped() || keeps_both) promised.clear();
     for (const auto& [content, place] : promised) EXPECT_EQ(folder / where(content), place) << content;
     for (const std::string& run : undoable()) {
       const bool is_new = !before.contains(run) && !run_.stopped();
@@ -447,7 +483,7 @@ class RandomHistoryBase : public UndoTestBase {
     });
   }
 
-  void check_laws() {
+  virtual void check_laws() {
     if (std::getenv("TREES")) told("    now " + testing::PrintToString(tree()));
     EXPECT_EQ(contents(), contents_);
     for (const std::string& file : files()) {
@@ -487,7 +523,7 @@ class RandomHistoryBase : public UndoTestBase {
     ADD_FAILURE() << home << " lies at " << file << " and " << why;
   }
 
-  void put_everything_back() {
+  virtual void put_everything_back() {
     UndoContext check = undo_search_roots({}, {});
     const RestorePreview preview = preview_restore_everything_scan(*db, {}, check);
     told("put everything back: " + std::to_string(preview.files_ready) + " promised");
@@ -556,7 +592,7 @@ class RandomHistoryBase : public UndoTestBase {
     EXPECT_EQ(now, wanted);
   }
 
-  void take_step() {
+  virtual void take_step() {
     if (names_own_folders_ && !is_dying_ && any(4) == 0) return name_own_folder();
     if (is_hard_ && !is_dying_ && any(5) == 0 && remove_by_hand()) return;
     switch (any(is_dying_ ? 9 : 12)) {  // The program dies only while it works itself.
@@ -636,7 +672,7 @@ class RandomHistoryBase : public UndoTestBase {
     put_everything_back();
   }
 
-  void expect_all_as_before() {
+  virtual void expect_all_as_before() {
     check_laws();
     EXPECT_THAT(undoable(), testing::IsEmpty());
     for (const std::string& file : files()) expect_home(file, "all is undone");
@@ -661,9 +697,9 @@ class RandomHistoryBase : public UndoTestBase {
   }
 
   template <class Play>
-  void play_all(const Play& play) {
+  void play_all(const Play& play, int usual_runs = 60) {
     constexpr size_t kAtOnce = 100;
-    const std::vector<int> all = seeds(60);
+    const std::vector<int> all = seeds(usual_runs);
     for (size_t i = 0; i < all.size() && !HasFailure(); ++i) {
       if (i % kAtOnce == 0) fs::remove_all(folder);
       if (i % kAtOnce == 0) prepare({all.begin() + i, all.begin() + std::min(i + kAtOnce, all.size())});
@@ -749,10 +785,11 @@ class RandomHistoryBase : public UndoTestBase {
         has_moved |= is_move && move(run, part[1], part[2]);
       }
       if (has_moved && !merged.empty()) remove_left_folders(run, merged);
-      run.close();
+      close(run);
       note_made_again(others);
-    } else if (says("undo (run \\d+).*", step) && undoable().contains(part[1])) {
+    } else if (says("undo (run \\d+)(, .+)?", step) && undoable().contains(part[1])) {
       const std::string run = part[1];
+      answer_ = part[2];
       if (!details.empty() && says("  \\(to be stopped at step (\\d+)\\)", details[0]))
         stops_at_ = std::stoi(part[1]);
       undo_one(run);
@@ -777,6 +814,11 @@ class RandomHistoryBase : public UndoTestBase {
         move_by_hand(from, to);
         named_.emplace_back(from, to);
       }
+    } else if (says("deletes (.+)", step) && fs::exists(folder / part[1].str())) {
+      delete_by_hand(part[1]);
+    } else if (says("puts (.+)", step) && !fs::exists(folder / part[1].str()) &&
+               fs::is_directory((folder / part[1].str()).parent_path())) {
+      put_by_hand(part[1]);
     } else if (says("revert (.+) to (.+)", step)) {
       revert(part[1], part[2]);
     } else if (step == "undo one by one") {
@@ -799,13 +841,16 @@ class RandomHistoryBase : public UndoTestBase {
 
   const std::map<std::string, fs::perms> kEmptyFolders = {{"E", fs::perms(0750)}, {"B/E", fs::perms(0700)}};
   static constexpr const char* kLastWords = "last words";
+  static constexpr const char* kBeside = ", beside what has their places";
   bool is_hard_ = false;
   bool names_own_folders_ = false;
+  bool only_takes_new_ones_ = false;                        // When a run goes on.
   std::vector<std::pair<std::string, std::string>> named_;  // In that order.
   std::map<std::string, std::string> own_;  // The person's own folders: their first places, by identity.
   std::set<std::string> removed_;           // Own ones, by their first places.
   bool may_stop_ = true;
   int stops_at_ = 0;
+  std::string answer_;     // ", beside what has their places": of the next undo, for a test that asks for it.
   bool is_dying_ = false;  // In a process of its own.
   bool works_inside_ = false;
   bool has_continued_ = false;
@@ -814,7 +859,9 @@ class RandomHistoryBase : public UndoTestBase {
   std::set<std::string> homes_;  // Where folders are or were.
   std::mt19937 random_;
   std::string story_;
+  std::set<std::string> moved_;  // By the run that goes on, by identity.
   int count_ = 0;
+  int count_put_ = 0;
   std::vector<std::string> runs_;
   std::multiset<std::string> contents_;
   std::set<std::string> came_beside_;       // Files whose places were taken when they came back.

@@ -1,0 +1,385 @@
+// Any history, also with things that are deleted by hand and others put in the way, undone in any order:
+// after each undo the check, its result, Activity and the disk tell the same, also of all other runs.
+#include <gmock/gmock.h>
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "base/paths.h"
+#include "history/history_lists.h"
+#include "history/ledger/failures.h"
+#include "history/ledger/kept_names.h"
+#include "os/file_manager.h"
+#include "tests/history/undo/random_history.h"
+
+namespace quorva {
+namespace {
+
+class RandomToldTest : public RandomHistoryBase {
+ protected:
+  struct Told {
+    HistoryEntry entry;
+    std::vector<SessionOperation> things;
+  };
+  using Activity = std::map<std::string, Told>;  // By the run.
+  Activity activity() {
+    Activity all;
+    for (HistoryEntry& each : get_sort_history(*db, 1000, {}, {}, {}).sessions) {
+      const std::string id = each.session.id;
+      if (each.session.session_type == "undo" || each.session.session_type == "revert") continue;
+      all[id] = {std::move(each), get_session_details(*db, id, true).operations};
+    }
+    return all;
+  }
+  // Of files and folders, by their identities.
+  std::map<std::string, std::string> places() {
+    std::map<std::string, std::string> places;
+    for (const auto& entry : fs::recursive_directory_iterator(folder))
+      places[identity_of(entry.path()).value()] = entry.path();
+    return places;
+  }
+  static std::string place(const std::map<std::string, std::string>& places, const SessionOperation& thing) {
+    const auto found = places.find(thing.operation.identity.value_or(""));
+    return found == places.end() ? "" : found->second;
+  }
+  static bool keeps_name(const SessionOperation& thing) {
+    return thing.why_it_stays.code == kKeepsNewName.code;
+  }
+
+  // An empty folder that went with the run that had made it. Nobody misses it, and it isn't said to be back.
+  static bool has_gone(const SessionOperation& thing) {
+    return thing.why_it_stays.code == kEmptyFolderGone.code;
+  }
+
+  void expect_list_tells_the_same_as_details(const Told& told) {
+    const auto& [entry, all] = told;
+    const std::string& run = entry.session.id;
+    EXPECT_EQ(entry.session.file_count, std::ssize(all)) << run;
+    std::vector<SessionOperation> things = all;
+    std::erase_if(things, has_gone);
+    const int64_t back =
+        std::ranges::count_if(things, [](const auto& each) { return each.operation.undone; });
+    EXPECT_EQ(entry.ops_total, std::ssize(things)) << run;
+    EXPECT_EQ(entry.ops_restored, back) << run;
+    EXPECT_EQ(entry.names_kept, std::ranges::count_if(things, keeps_name)) << run;
+    const int64_t later = std::ranges::count_if(
+        things, [](const auto& each) { return each.why_it_stays.code == kComesBackLater.code; });
+    EXPECT_EQ(entry.session.status == "undone", back + later + entry.copies_deleted == entry.ops_total)
+        << run;
+  }
+
+  // An undo changes nothing that is told of what it hasn't touched.
+  void expect_others_are_told_as_before(const std::string& undone, const Activity& before,
+                                        const Activity& now,
+                                        const std::map<std::string, std::string>& places_before,
+                                        const std::map<std::string, std::string>& places_now,
+                                        const std::map<std::string, bool>& touched) {
+    for (const auto& [run, told] : before) {
+      if (run == undone) continue;
+      for (size_t i = 0; i < told.things.size(); ++i) {
+        const SessionOperation& was = told.things[i];
+        const SessionOperation& is = now.at(run).things.at(i);
+        if (is.operation.undone != was.operation.undone || is.why_it_stays.text != was.why_it_stays.text)
+          expect_true(is, places_now);
+        if (touched.contains(was.operation.identity.value_or(""))) continue;
+        if (place(places_before, was) != place(places_now, is) || has_gone(is)) continue;
+        const auto comes_back = [](const auto& each) {
+          return each.why_it_stays.code == kComesBackLater.code;
+        };
+        if (comes_back(was) || comes_back(is)) continue;  // It has come, or another one had its place.
+        const std::string what = run + ": " + was.operation.source_path + " -> " + was.operation.target_path;
+        EXPECT_EQ(was.operation.undone, is.operation.undone) << what;
+        EXPECT_EQ(was.why_it_stays.text, is.why_it_stays.text) << what;
+      }
+    }
+  }
+
+  static std::string fact(const Sentence& sentence, std::string_view name) {
+    const auto found = std::ranges::find(sentence.facts, name, [](const auto& each) { return each.name; });
+    return found == sentence.facts.end() ? "" : std::get<std::string>(found->value);
+  }
+
+  void expect_true(const SessionOperation& thing, const std::map<std::string, std::string>& places) {
+    const Sentence& why = thing.why_it_stays;
+    const std::string place = this->place(places, thing);
+    const std::string what = thing.operation.session_id + ": " + thing.operation.source_path + " -> " +
+                             thing.operation.target_path + " lies at " + place + ": " + why.text;
+    // Elsewhere Activity looks for none.
+    const std::string sorted = get_session_folder_path(*db, thing.operation.session_id).value_or("");
+    if (!thing.operation.undone && is_within(place, sorted)) EXPECT_EQ(thing.current_path, place) << what;
+    if (why.code == kKeepsNewName.code) {
+      EXPECT_EQ(fact(why, "file"), FileLines::name_in(thing.operation.source_path)) << what;
+      EXPECT_EQ(fact(why, "name"), FileLines::name_in(place)) << what;
+      EXPECT_FALSE(is_restored_name(fact(why, "name"), fact(why, "file")))
+          << what;  // Nobody gave it that one.
+    } else if (why.code == kStaysBesideOther.code) {
+      if (!place.empty()) EXPECT_EQ(fact(why, "file"), place) << what;  // Else it is a folder made again.
+      EXPECT_TRUE(fs::exists(fact(why, "file"))) << what;
+      EXPECT_TRUE(fs::exists(fact(why, "place"))) << what;
+    } else if (why.code == kFileGone.code || why.code == kFolderNotFound.code ||
+               why.code == kTracedButGone.code) {
+      EXPECT_EQ(place, "") << what;
+    }
+  }
+
+  // As the dialog does: only what lies in the way, or was moved on, asks for an answer.
+  std::vector<ConflictResolution> answers_to(const PreflightResult& check) {
+    std::vector<ConflictResolution> answers;
+    for (const PreflightEntry& each : check.operations) {
+      const bool can_replace = each.conflict_detail && !each.conflict_detail->must_stay;
+      UndoAction action = UndoAction::kSkip;
+      if (answer_ == kBeside) action = UndoAction::kRename;
+      if (answer_ == kInstead && can_replace) action = UndoAction::kOverwrite;
+      if (each.status == PreflightStatus::kMovedOn) action = UndoAction::kRevert;
+      const bool is_asked =
+          each.status == PreflightStatus::kConflict || each.status == PreflightStatus::kMovedOn;
+      if (is_asked && !each.waits_for) answers.push_back({each.operation_id, action});
+    }
+    return answers;
+  }
+  static bool goes_back(const PreflightEntry& entry, const std::vector<ConflictResolution>& answers) {
+    const auto answer = std::ranges::find(answers, entry.waits_for.value_or(entry.operation_id),
+                                          &ConflictResolution::operation_id);
+    if (answer != answers.end()) return answer->action != UndoAction::kSkip;
+    return entry.status != PreflightStatus::kMissing;
+  }
+
+  void undo_one(const std::string& id) override {
+    UndoContext context = undo_search_roots({}, {});
+    const PreflightResult check = preflight_undo_session(*db, id, context);
+    const std::vector<ConflictResolution> answers = answers_to(check);
+    told("undo " + id + std::exchange(answer_, ""));
+    const auto places_before = places();
+    const Activity before = activity();
+    const auto result = let_undo(id, answers);
+    expect_only_replaced_are_gone(check, answers);
+    if (!result || run_.stopped()) return;
+    uint32_t promised = 0;
+    std::map<std::string, bool> go_back;  // Of all that the check tells, by identity.
+    for (const PreflightEntry& each : check.operations) {
+      const bool is_to_go = goes_back(each, answers);
+      promised += is_to_go && each.actual_location.value_or(each.recorded_target) != each.undo_destination;
+      go_back[identity_of_row(id, each.operation_id)] = is_to_go;
+    }
+    EXPECT_EQ(promised, result->files_restored);
+    const auto places_now = places();
+    const Activity now = activity();
+    expect_told_of_undone(now.at(id), go_back, *result, places_now);
+    expect_others_are_told_as_before(id, before, now, places_before, places_now, go_back);
+  }
+  std::string identity_of_row(const std::string& run, const std::string& row) {
+    const auto rows = list_session_operations(db, run);
+    return std::ranges::find(rows, row, &FileOperation::id)->identity.value_or("");
+  }
+  void expect_told_of_undone(const Told& told, const std::map<std::string, bool>& go_back,
+                             const UndoResult& result, const std::map<std::string, std::string>& places) {
+    std::vector<std::string> reasons;
+    for (const SessionOperation& each : told.things) {
+      const auto known = go_back.find(each.operation.identity.value_or(""));
+      if (known == go_back.end()) continue;
+      expect_true(each, places);
+      const Sentence& why = each.why_it_stays;
+      // The person has just answered to what has its place, and doesn't hear of it again.
+      if (!why.empty() && why.code != kStaysBesideOther.code && !has_gone(each)) reasons.push_back(why.text);
+      if (!has_gone(each) && why.code != kComesBackLater.code)
+        EXPECT_EQ(each.operation.undone, known->second) << each.operation.target_path;
+    }
+    EXPECT_THAT(reasons, testing::UnorderedElementsAreArray(texts(result.errors)));
+  }
+  void expect_only_replaced_are_gone(const PreflightResult& check,
+                                     const std::vector<ConflictResolution>& answers) {
+    const auto replaces = [&](const PreflightEntry& each) {
+      return std::ranges::any_of(answers, [&](const auto& answer) {
+        return answer.operation_id == each.operation_id && answer.action == UndoAction::kOverwrite;
+      });
+    };
+    const std::multiset<std::string> now = contents();
+    std::vector<std::string> gone;
+    std::ranges::set_difference(contents_, now, std::back_inserter(gone));
+    EXPECT_LE(std::ssize(gone), std::ranges::count_if(check.operations, replaces));
+    contents_ = now;
+  }
+
+  static std::multiset<std::string> codes(const std::vector<Sentence>& sentences) {
+    std::multiset<std::string> codes;
+    for (const Sentence& each : sentences) codes.insert(std::string(each.code));
+    return codes;
+  }
+
+  void put_everything_back() override {
+    UndoContext check = undo_search_roots({}, {});
+    const RestorePreview preview = preview_restore_everything_scan(*db, {}, check);
+    told("put everything back: " + std::to_string(preview.files_ready) + " promised");
+    std::optional<RestoreResult> result;
+    let_run([&](UndoContext& running) { result = restore_everything_sweep(*db, {}, running); });
+    told("  " + result->status_message);
+    for (const Sentence& error : result->errors) told("  " + error.text);
+    if (run_.stopped()) return;
+    EXPECT_EQ(preview.files_ready, result->files_restored);
+    EXPECT_EQ(preview.folders, result->folders_restored);
+    EXPECT_EQ(preview.files_already_deleted, result->files_already_deleted);
+    const auto places_now = places();
+    std::set<std::string> stay;  // Their identities.
+    for (const auto& [run, told] : activity()) {
+      for (const SessionOperation& each : told.things) {
+        if (each.operation.undone || has_gone(each)) continue;
+        stay.insert(each.operation.identity.value_or(""));
+        expect_true(each, places_now);
+        EXPECT_FALSE(each.why_it_stays.empty()) << run << ": " << each.operation.target_path;
+      }
+    }
+    EXPECT_EQ(std::ssize(stay), static_cast<int64_t>(result->files_skipped + result->files_failed));
+    EXPECT_EQ(std::ssize(stay), static_cast<int64_t>(preview.files - preview.files_ready));
+    EXPECT_EQ(codes(result->errors), codes(preview.errors));  // What stays may go along with its folder.
+  }
+
+  void tell_activity() {
+    told("    now " + testing::PrintToString(tree()));
+    for (const auto& [run, all] : activity()) {
+      for (const SessionOperation& each : all.things) {
+        told("    " + run + ": " + short_path(each.operation.source_path) + " -> " +
+             short_path(each.operation.target_path) + (each.operation.undone ? ", undone" : "") + ", now " +
+             short_path(each.current_path) + ". " + each.why_it_stays.text);
+      }
+    }
+  }
+
+  void check_laws() override {
+    if (std::getenv("ACTIVITY")) tell_activity();
+    EXPECT_EQ(contents(), contents_);
+    for (const std::string& file : files()) EXPECT_FALSE(file.ends_with(" (moving)")) << "left halfway";
+    for (const auto& [_, told] : activity()) expect_list_tells_the_same_as_details(told);
+  }
+  void expect_all_as_before() override { check_laws(); }
+
+  // The person drags a sorted file elsewhere, gives it another name, or does both. Often they take it home.
+  void drag_by_hand() override {
+    const std::vector<std::string> sorted = sorted_files(), around = folders();
+    if (sorted.empty() || around.empty()) return;
+    const std::string from = one_of(sorted);
+    const fs::path home = home_of(read(from));
+    const fs::path into = any(2)   ? home.parent_path()
+                          : any(2) ? fs::path(from).parent_path()
+                                   : fs::path(one_of(around));
+    const fs::path to = into / (any(2) ? home.filename() : fs::path("name " + std::to_string(any(9))));
+    if (fs::is_directory(folder / into) && !fs::exists(folder / to)) drag(from, to);
+  }
+
+  std::string any_answer() { return one_of(std::vector<std::string>{"", kBeside, kInstead}); }
+
+  void take_step() override {
+    const std::vector<std::string> all = files();
+    if (!is_dying_ && any(8) == 0 && all.size() > 4) return delete_by_hand(one_of(all));
+    if (!is_dying_ && any(8) == 0) {
+      const std::string home = home_of(read(one_of(all)));
+      if (!fs::exists(folder / home) && fs::is_directory((folder / home).parent_path()))
+        return put_by_hand(home);
+    }
+    answer_ = any_answer();
+    RandomHistoryBase::take_step();
+  }
+
+  void play_all_told() {
+    play_all(
+        [&] {
+          for (size_t steps = 4 + any(10); steps > 0 && !HasFailure(); --steps) {
+            take_step();
+            check_laws();
+          }
+          while (!HasFailure() && !undoable().empty() && any(8)) {
+            answer_ = any_answer();
+            undo_one(one_of(undoable()));
+            check_laws();
+          }
+          if (!HasFailure()) put_everything_back();
+          check_laws();
+        },
+        30);
+  }
+
+  static constexpr const char* kInstead = ", in place of what has theirs";
+};
+
+// What was once untrue. STORY=file plays another one, and ACTIVITY=1 prints what Activity tells.
+const std::vector<std::string> kStories = {
+    // A file that was put back only halfway isn't restored.
+    R"({ "A/C/d: A/C/d" }
+run 3
+  A/C/d -> E/d
+  E/d -> d
+  d -> B/d
+revert B/d to E/d)",
+    // A folder that another run had removed has come back, and nothing says any more that it will.
+    R"({ "A/C/d: A/C/d" }
+run 1 moves a folder
+  A/C -> B/E/C
+run 2 merges B into C
+  B/E/C/d -> C/E/C/d
+undo run 1
+undo run 2)",
+    // A run goes on with another file that has come to where it had put one.
+    R"({ "A/a: A/a", "C/a: C/a" }
+run 1
+  C/a -> a
+by hand: a -> name 8
+run 2
+  A/a -> a
+continue run 1
+  a -> B/new 0
+undo run 1)",
+    // A file goes over to the folder that comes home, and is where it was.
+    R"({ "B/b: B/b" }
+run 3 moves a folder
+  B -> E/B
+continue run 3
+  E/B/b -> B/b
+undo run 3)",
+    // A folder went with its run, and another one has its place.
+    R"({ "B/C/d: B/C/d", "B/E/" }
+run 1 moves a folder
+  B/E -> B/C/E
+run 2
+  B/C/d -> B/E/new 1
+run 3 moves a folder
+  B/E -> A/D/E
+run 4
+  A/D/E/new 1 -> B/E/new 1
+run 5 moves a folder
+  B/E -> A/D/E/E
+undo run 2
+undo run 3
+undo run 5
+undo run 1)",
+    // A removed folder comes home though a file of the run that had removed it is missing.
+    R"({ "A/a: A/a", "B/C/e: B/C/e" }
+run 1 moves a folder
+  A -> B/A
+run 2 merges B into E
+  B/A/a -> E/A/a
+  B/C/e -> E/C/e
+deletes E/C/e
+put everything back)",
+    // A run has made another one in its place.
+    R"({ "A/a: A/a" }
+run 1 moves a folder
+  A -> B/A
+run 2 merges B into E
+  B/A/a -> E/A/a
+run 5
+  E/A/a -> A/a
+undo run 1)",
+};
+
+TEST_F(RandomToldTest, WhatWasOnceUntrue) {
+  is_hard_ = only_takes_new_ones_ = true;
+  play_stories(kStories);
+}
+
+TEST_F(RandomToldTest, CheckResultActivityAndDiskTellTheSame) {
+  is_hard_ = only_takes_new_ones_ = true;
+  play_all_told();
+}
+
+}  // namespace
+}  // namespace quorva
