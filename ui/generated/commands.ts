@@ -1311,6 +1311,11 @@ export type FolderConsolidationPlan = {
   clusters: FolderCluster[];
 };
 
+export type FolderNow = {
+  folder: string;
+  now: string;
+};
+
 export type FoldersGranted = {
   provider: string;
   count: number;
@@ -1693,6 +1698,7 @@ export type PreflightResult = {
   canProceed: boolean;
   isTopOfStack: boolean;
   totalOperations: number;
+  folderNow?: FolderNow;
   operations: PreflightEntry[];
   blockers: string[];
   blockerPhrases?: (SaidPhrase | null)[];
@@ -1808,6 +1814,7 @@ export type RestorePreview = {
   foldersStaying?: number;
   foldersNotFound?: number;
   onlyMarked?: number;
+  foldersNow?: FolderNow[];
   errors: string[];
   errorPhrases?: (SaidPhrase | null)[];
   oldestChange: string | null;
@@ -1828,6 +1835,7 @@ export type RestoreResult = {
   foldersStaying?: number;
   foldersNotFound?: number;
   foldersLeftEmpty?: string[];
+  foldersNow?: FolderNow[];
   cancelled: boolean;
   errors: string[];
   errorPhrases?: (SaidPhrase | null)[];
@@ -2490,6 +2498,7 @@ export type UndoResult = {
   filesTraced: number;
   directoriesRemoved: number;
   foldersLeftEmpty?: string[];
+  folderNow?: FolderNow;
   errors: string[];
   errorPhrases?: (SaidPhrase | null)[];
   durationMs: number;

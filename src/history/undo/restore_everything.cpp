@@ -43,6 +43,7 @@ const json::Record RestoreResult::record{
     json::field("foldersStaying", &RestoreResult::folders_staying).omit_empty(),
     json::field("foldersNotFound", &RestoreResult::folders_not_found).omit_empty(),
     json::field("foldersLeftEmpty", &RestoreResult::folders_left_empty).omit_empty(),
+    json::field("foldersNow", &RestoreResult::folders_now).omit_empty(),
     json::field("cancelled", &RestoreResult::cancelled),
     json::field("errors", &RestoreResult::errors),
     json::phrase_field("errorPhrases", &RestoreResult::errors),
@@ -67,6 +68,7 @@ const json::Record RestorePreview::record{
     json::field("foldersStaying", &RestorePreview::folders_staying).omit_empty(),
     json::field("foldersNotFound", &RestorePreview::folders_not_found).omit_empty(),
     json::field("onlyMarked", &RestorePreview::only_marked).omit_empty(),
+    json::field("foldersNow", &RestorePreview::folders_now).omit_empty(),
     json::field("errors", &RestorePreview::errors),
     json::phrase_field("errorPhrases", &RestorePreview::errors),
     json::field("oldestChange", &RestorePreview::oldest_change),
@@ -89,15 +91,19 @@ FileLines lines_in(Database& db, const std::string& folder, UndoContext& context
   return found.places.size() == 1 ? std::move(lines) : FileLines::read(db, found);
 }
 
+struct Restorable {
+  std::vector<RestorableSession> sessions;
+  std::vector<FolderNow> folders_now;
+};
 // Runs in the folder, whatever it was called then. One may lead there through a link.
-std::vector<RestorableSession> restorable_sessions(Database& db, const RestoreScope& scope,
-                                                   UndoContext& context) {
+Restorable find_restorable(Database& db, const RestoreScope& scope, UndoContext& context) {
   return read_history("Failed to list what can be restored", [&] {
-    std::vector<RestorableSession> sessions =
-        list_restorable_sessions(db, std::nullopt, scope.automations_only);
+    Restorable found{.sessions = list_restorable_sessions(db, std::nullopt, scope.automations_only),
+                     .folders_now = {}};
+    auto& [sessions, folders_now] = found;
     if (scope.checked_at)
       std::erase_if(sessions, [&](const auto& session) { return session.created_at > *scope.checked_at; });
-    if (sessions.empty() || !scope.folder || scope.folder->empty()) return sessions;
+    if (sessions.empty() || !scope.folder || scope.folder->empty()) return found;
     const auto real = [](const std::string& folder) {
       std::error_code error;
       const fs::path path = fs::weakly_canonical(folder, error);
@@ -106,9 +112,13 @@ std::vector<RestorableSession> restorable_sessions(Database& db, const RestoreSc
     const FileLines lines = lines_in(db, *scope.folder, context);
     const std::string folder = real(*scope.folder);
     std::erase_if(sessions, [&](const RestorableSession& session) {
-      return !is_within(real(lines.folder_of(session.id)), folder);
+      const bool lies_there = is_within(real(lines.folder_of(session.id)), folder);
+      const bool is_told_there = is_within(real(lines.folder_then(session.id)), folder);
+      const auto now = lies_there || is_told_there ? folder_now(lines, session.id) : std::nullopt;
+      if (now && std::ranges::count(folders_now, *now) == 0) folders_now.push_back(*now);
+      return !lies_there;
     });
-    return sessions;
+    return found;
   });
 }
 
@@ -222,7 +232,7 @@ void count(RestorePreview& preview, const UndoContext& context) {
 RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, UndoContext& context) {
   const SteadyTime started = steady_now();
   RestoreResult result;
-  const std::vector<RestorableSession> sessions = restorable_sessions(db, scope, context);
+  auto [sessions, folders_now] = find_restorable(db, scope, context);
   if (sessions.empty()) {
     result.status_message = "Nothing to restore: every file Quorva moved is already where it started.";
     return result;
@@ -240,6 +250,8 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   count(result, context);
   GoneFiles(db, *context.lines).add_from(context);
   result.folders_left_empty = persons_empty_folders(context);
+  std::erase_if(folders_now, [](const FolderNow& each) { return !fs::exists(each.now); });  // It went home.
+  result.folders_now = std::move(folders_now);
 
   ledger.close(result.files_restored);
   result.undo_session_id = ledger.session_id();
@@ -252,9 +264,10 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
 
 RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope,
                                                UndoContext& context) {
-  const std::vector<RestorableSession> sessions = restorable_sessions(db, scope, context);
+  auto [sessions, folders_now] = find_restorable(db, scope, context);
   context.lines = read_history("Failed to read what can be restored", [&] { return FileLines::read(db); });
   RestorePreview preview;
+  preview.folders_now = std::move(folders_now);
   preview.checked_at = scope.checked_at;
   const std::vector<int> steps = steps_of(*context.lines, sessions);
   Undoing(db, context, steps, {}).check();
@@ -286,7 +299,7 @@ std::unordered_set<std::string> rows_that_go_home_together(Database& db, const F
   context.looks_far = false;
   context.found_folders = found;
   context.lines = FileLines::read(db, found);
-  const std::vector<int> steps = steps_of(*context.lines, restorable_sessions(db, {}, context));
+  const std::vector<int> steps = steps_of(*context.lines, find_restorable(db, {}, context).sessions);
   Undoing(db, context, steps, {}).check();
   std::unordered_set<std::string> rows;
   for (const int number : steps) {

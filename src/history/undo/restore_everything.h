@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "db/engine/database.h"
+#include "history/undo/folder_now.h"
 #include "history/undo/undo_context.h"
 #include "json/record.h"
 #include "json/sentence.h"
@@ -35,6 +36,7 @@ struct RestoreResult {
   uint64_t folders_staying = 0;                 // Of those that were skipped or failed,
   uint64_t folders_not_found = 0;               // and of these.
   std::vector<std::string> folders_left_empty;  // Runs had made them, and the person has renamed them.
+  std::vector<FolderNow> folders_now;           // As in the preview.
   bool cancelled = false;
   std::vector<Sentence> errors;
   std::optional<uint64_t> duration_ms;
@@ -61,6 +63,7 @@ struct RestorePreview {
   uint64_t folders_not_found = 0;            // of which some are gone.
   uint64_t only_marked = 0;                  // None of these: at home already, or empty folders that only go.
   std::vector<Sentence> errors;              // Which files stay, and where.
+  std::vector<FolderNow> folders_now;        // Of runs in the chosen folder, or that Activity tells so.
   std::optional<std::string> oldest_change;
   std::optional<std::string> newest_change;
   std::optional<std::string> checked_at;  // A restore that is given it does no more than this tells.

@@ -57,6 +57,7 @@ const json::Record PreflightResult::record{
     json::field("canProceed", &PreflightResult::can_proceed),
     json::field("isTopOfStack", &PreflightResult::is_top_of_stack),
     json::field("totalOperations", &PreflightResult::total_operations),
+    json::field("folderNow", &PreflightResult::folder_now).omit_empty(),
     json::field("operations", &PreflightResult::operations),
     json::field("blockers", &PreflightResult::blockers),
     json::phrase_field("blockerPhrases", &PreflightResult::blockers),
@@ -240,6 +241,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
   result.cancelled = false;
   result.can_proceed = true;
   result.total_operations = result.operations.size();
+  result.folder_now = folder_now(*context.lines, session_id);
   return result;
 }
 

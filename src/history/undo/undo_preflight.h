@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "db/engine/database.h"
+#include "history/undo/folder_now.h"
 #include "history/undo/undo_context.h"
 #include "json/record.h"
 #include "json/sentence.h"
@@ -75,6 +76,7 @@ struct PreflightResult {
   bool can_proceed = false;
   bool is_top_of_stack = false;  // No later run can still be undone.
   uint64_t total_operations = 0;
+  std::optional<FolderNow> folder_now;
   std::vector<PreflightEntry> operations;
   std::vector<Sentence> blockers;
   std::vector<Sentence> warnings;

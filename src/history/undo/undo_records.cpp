@@ -75,6 +75,7 @@ const json::Record UndoResult::record{
     json::field("filesTraced", &UndoResult::files_traced),
     json::field("directoriesRemoved", &UndoResult::directories_removed),
     json::field("foldersLeftEmpty", &UndoResult::folders_left_empty).omit_empty(),
+    json::field("folderNow", &UndoResult::folder_now).omit_empty(),
     json::field("errors", &UndoResult::errors),
     json::phrase_field("errorPhrases", &UndoResult::errors),
     json::field("durationMs", &UndoResult::duration_ms),

@@ -8,6 +8,7 @@
 
 #include "bridge/events.h"
 #include "files/move/running_operations.h"
+#include "history/undo/folder_now.h"
 #include "json/record.h"
 #include "json/sentence.h"
 
@@ -108,6 +109,7 @@ struct UndoResult {
   uint32_t files_traced = 0;       // Back from where later runs had put them. No folders.
   uint32_t directories_removed = 0;
   std::vector<std::string> folders_left_empty;  // Runs had made them, and the person has renamed them.
+  std::optional<FolderNow> folder_now;
   std::vector<Sentence> errors;
   uint64_t duration_ms = 0;
   std::string status_message;

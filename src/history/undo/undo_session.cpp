@@ -75,6 +75,7 @@ UndoResult undo_session(Database& db, const std::string& session_id,
            ledger.session_id());
   UndoResult result = Undoing(db, context, std::move(steps), resolutions).put_back(ledger);
   end_result(result, ledger, started);
+  result.folder_now = folder_now(*context.lines, session_id);
   GoneFiles(db, *context.lines).add_from(context);
   ledger.close(result.files_restored);
   return result;

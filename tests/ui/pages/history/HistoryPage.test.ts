@@ -310,6 +310,23 @@ test("files that Activity no longer knows count before the undo, and copies that
   within(dialog).getByText("Quorva no longer knows where 2 files were before");
 });
 
+test("an undo tells where the sorted folder is that has another name by now", async () => {
+  const folderNow = { folder: "/home/ann/Downloads", now: "/home/ann/Broken" };
+  const check = { canProceed: true, totalOperations: 0, operations: [], blockers: [], warnings: [] };
+  const result = { filesRestored: 1, filesSkipped: 0, filesFailed: 0, filesTraced: 0, errors: [] };
+  startCore({
+    ...core,
+    preflight_undo: () => ({ ...check, folderNow }),
+    execute_undo: () => ({ ...result, folderNow }),
+  });
+  render(HistoryPage);
+  await press("Undo");
+  await screen.findByText("Downloads · Now at: /home/ann/Broken");
+  await press("Confirm Undo");
+  await screen.findByText("Undo Complete");
+  screen.getByText("Downloads · Now at: /home/ann/Broken");
+});
+
 test("an undo that can put nothing back tells why, and offers nothing else", async () => {
   const gone = {
     ...{ operationId: "gone", status: "missing", fileName: "gone.txt" },

@@ -1,6 +1,7 @@
 import { render, screen, waitFor } from "@testing-library/svelte";
 import { expect, test } from "vitest";
 import RestoreDialog from "../../../../ui/pages/history/RestoreDialog.svelte";
+import { click } from "../../click";
 import { startCore } from "../../core";
 
 const nothing = {
@@ -113,6 +114,23 @@ test.each([
     expect(screen.queryByText(/ 0 files/)).toBeNull();
   },
 );
+
+test.each([0, 1])("with %i files to put back, it tells where a renamed folder is", async (files) => {
+  const foldersNow = [{ folder: "/home/ann/In", now: "/home/ann/Broken" }];
+  const core = {
+    preview_restore_everything: () => ({ ...nothing, files, filesReady: files, foldersNow }),
+    restore_everything: () => ({ filesRestored: 1, filesSkipped: 0, filesFailed: 0, errors: [], foldersNow }),
+    track_event: () => {},
+  };
+  startCore(core);
+  render(RestoreDialog, { fail: () => {}, refresh: () => {}, onclose: () => {} });
+  await screen.findByText("In · Now at: /home/ann/Broken");
+  expect(screen.queryByText(/already where it started/)).toBeNull(); // It isn't, in that folder.
+  if (files === 0) return;
+  await click(screen.getByRole("button", { name: "Put everything back" }));
+  await screen.findByText(/is back/);
+  screen.getByText("In · Now at: /home/ann/Broken");
+});
 
 test("only while files are looked for, the check says so", async () => {
   const core = startCore({ preview_restore_everything: () => new Promise(() => {}), track_event: () => {} });
