@@ -26,11 +26,10 @@ FolderSample sample_folder(const fs::path& folder) {
   return sample;
 }
 
-FolderSample sample_moving_folder(const fs::path& folder, const fs::path& target) {
-  FolderSample sample = sample_folder(folder);
-  if (!sample.empty()) return sample;
-  for (auto& [name, content] : sample_folder(target.parent_path()))
-    sample.emplace(std::string(kBeside) + name, std::move(content));
+FolderSample sample_beside(const fs::path& around) {
+  FolderSample sample;
+  for (const auto& [name, content] : sample_folder(around))
+    sample.emplace(std::string(kBeside) + name, content);
   return sample;
 }
 

@@ -17,9 +17,9 @@ using FolderSample = std::map<std::string, ContentFingerprint>;  // By their pat
 // Hidden and empty files, which are alike in many folders, have no part in it. So an empty folder has none.
 FolderSample sample_folder(const std::filesystem::path& folder);
 
-// Of a folder that is about to move. If it has none, that of the one into which it goes, as "../letter.txt".
+// For an empty folder, of the one in which it will lie: "../letter.txt".
 inline constexpr std::string_view kBeside = "../";
-FolderSample sample_moving_folder(const std::filesystem::path& folder, const std::filesystem::path& target);
+FolderSample sample_beside(const std::filesystem::path& around);
 
 // For the ledger, in place of the hash of a file. None for none.
 std::optional<std::string> text_of(const FolderSample& sample);

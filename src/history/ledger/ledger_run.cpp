@@ -282,6 +282,7 @@ void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach&
       group = std::move(*first);
     plan_group(group, moves, next, run);
     if (group.rows.empty() || !may_go_on(next)) return;
+    note_what_lies_beside(group.rows.back());
     if (group.rows.size() >= kManyFiles) next_group.plan(moves, next + group.rows.size(), group, run);
     std::unique_lock in_order(rows_in_order, kLongestWaitForFolder);
     write_ahead(group);
@@ -339,8 +340,7 @@ void LedgerRun::take_fingerprints(Group& group, const Run& run) {
   constexpr size_t kThreads = 4;
   const auto take_fingerprint = [&](size_t i) {
     Row& row = group.rows[i];
-    if (row.is_folder && !row.result)
-      row.operation.file_hash = text_of(sample_moving_folder(row.move.from, row.target));
+    if (row.is_folder && !row.result) row.operation.file_hash = text_of(sample_folder(row.move.from));
     if (row.result || !row.operation.file_size || row.operation.file_hash) return;
     if (run.stopped() && !row.move.goes_along) return;
     if (const auto fingerprint = file_content_fingerprint(row.move.from)) {
@@ -353,6 +353,15 @@ void LedgerRun::take_fingerprints(Group& group, const Run& run) {
   const size_t count = group.rows.size();
   if (count >= kManyFiles) return share_work("fingerprints", count, take_fingerprint, kThreads);
   for (size_t i = 0; i < count; ++i) take_fingerprint(i);
+}
+
+// Of an empty folder nothing else tells. Thousands may go into one.
+void LedgerRun::note_what_lies_beside(Row& row) {
+  if (!row.is_folder || row.result || row.operation.file_hash) return;
+  const fs::path around = row.target.parent_path();
+  const auto [known, is_new] = beside_.try_emplace(around);
+  if (is_new) known->second = text_of(sample_beside(around));
+  row.operation.file_hash = known->second;
 }
 
 std::optional<fs::path> LedgerRun::free_name(const LedgerMove& move, const Group& group, int* last_number) {
