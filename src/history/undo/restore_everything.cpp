@@ -168,6 +168,15 @@ std::vector<int> steps_of(const FileLines& lines, const std::vector<RestorableSe
   return steps;
 }
 
+// Some rows stand though their file is home already, as a person has taken back the name that its run had
+// given it. Nothing is left to undo of these.
+FileLines read_lines(Database& db, const std::vector<RestorableSession>& sessions) {
+  FileLines lines = FileLines::read(db);
+  for (const RestorableSession& session : sessions)
+    has_standing_moves(db, lines, lines.steps_of_session(session.id));
+  return lines;
+}
+
 void count(RestoreResult& result, const UndoContext& context) {
   for (const auto& [item, way] : context.ways) {
     using End = WayBack::End;
@@ -242,7 +251,7 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
     return LedgerRun::restore(db, scope.folder.value_or(sessions.front().folder_path), std::ssize(sessions));
   });
 
-  context.lines = read_history("Failed to read the ledger", [&] { return FileLines::read(db); });
+  context.lines = read_history("Failed to read the ledger", [&] { return read_lines(db, sessions); });
   for (const RestorableSession& session : sessions) close_earlier_undos(db, session.id);
   const UndoResult undone = Undoing(db, context, steps_of(*context.lines, sessions), {}).put_back(ledger);
   result.cancelled = undone.cancelled;
@@ -265,7 +274,8 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
 RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope,
                                                UndoContext& context) {
   auto [sessions, folders_now] = find_restorable(db, scope, context);
-  context.lines = read_history("Failed to read what can be restored", [&] { return FileLines::read(db); });
+  context.lines = read_history("Failed to read what can be restored",
+                               [&, &all = sessions] { return read_lines(db, all); });
   RestorePreview preview;
   preview.folders_now = std::move(folders_now);
   preview.checked_at = scope.checked_at;

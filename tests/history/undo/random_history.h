@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <iostream>
 #include <map>
 #include <memory>
 #include <random>
@@ -835,6 +836,7 @@ class RandomHistoryBase : public UndoTestBase {
     }
     for (const std::string& story : stories) {
       repeat(story);
+      if (std::getenv("STORY")) std::cout << story_;
       if (HasFailure()) FAIL() << story_;
     }
   }

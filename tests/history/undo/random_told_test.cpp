@@ -43,6 +43,9 @@ class RandomToldTest : public RandomHistoryBase {
     const auto found = places.find(thing.operation.identity.value_or(""));
     return found == places.end() ? "" : found->second;
   }
+  static bool is_folder(const SessionOperation& thing) {
+    return thing.operation.operation_type == "folder_move";
+  }
   static bool keeps_name(const SessionOperation& thing) {
     return thing.why_it_stays.code == kKeepsNewName.code;
   }
@@ -182,7 +185,9 @@ class RandomToldTest : public RandomHistoryBase {
       const Sentence& why = each.why_it_stays;
       // The person has just answered to what has its place, and doesn't hear of it again.
       if (!why.empty() && why.code != kStaysBesideOther.code && !has_gone(each)) reasons.push_back(why.text);
-      if (!has_gone(each) && why.code != kComesBackLater.code)
+      // One that was home already may have been replaced, as the person has answered.
+      const bool was_replaced = known->second && place(places, each).empty() && !is_folder(each);
+      if (!has_gone(each) && why.code != kComesBackLater.code && !was_replaced)
         EXPECT_EQ(each.operation.undone, known->second) << each.operation.target_path;
     }
     EXPECT_THAT(reasons, testing::UnorderedElementsAreArray(texts(result.errors)));
@@ -369,6 +374,15 @@ run 2 merges B into E
 run 5
   E/A/a -> A/a
 undo run 1)",
+    // A person has taken back the name that a run had given. Nothing is left to undo of that one.
+    R"({ "B/C/e: B/C/e", "D/C/d: D/C/d" }
+run 2
+  B/C/e -> B/e
+run 3
+  B/e -> B/new 3
+by hand: B/new 3 -> D/e
+undo run 2
+put everything back)",
 };
 
 TEST_F(RandomToldTest, WhatWasOnceUntrue) {
