@@ -274,9 +274,7 @@ class RandomHistoryBase : public UndoTestBase {
     }
   }
   bool was_emptied(const std::string& own) {
-    const FileLines lines = FileLines::read(*db);
-    const auto item = lines.folder_with(identity_of(folder / own).value());
-    return fs::is_empty(folder / own) && !(item && lines.has_standing_steps(*item)) &&
+    return fs::is_empty(folder / own) && !was_moved(own) &&
            std::ranges::any_of(contents_, [&](const auto& file) { return is_within(home_of(file), own); });
   }
   std::vector<std::string> sorted_files() {
@@ -347,7 +345,8 @@ class RandomHistoryBase : public UndoTestBase {
   }
   bool was_moved(const std::string& own) {  // Then its undo brings it home from wherever it is.
     const FileLines lines = FileLines::read(*db);
-    const auto item = lines.item_at(folder / own);
+    const auto there = lines.folder_with(identity_of(folder / own).value_or(""));
+    const auto item = there ? there : lines.item_at(folder / own);
     return item && lines.has_standing_steps(*item);
   }
   void name_own_folder() {
