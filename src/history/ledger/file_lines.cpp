@@ -873,10 +873,16 @@ std::vector<fs::path> FileLines::left_folders(const std::vector<int>& steps,
   // An earlier undo that was cut off may have taken the last file out of them.
   if (const auto found = sessions_.find(session); found != sessions_.end())
     for (const Item folder : found->second.made) add(folder);
+  const auto is_back = [&](Item folder) {  // The person's own, that an undone run had removed.
+    const std::vector<Fate>& fates = things_[folder].fates;
+    return !fates.empty() && fates.front().removed && std::ranges::none_of(fates, [&](const Fate& fate) {
+      return fate.removed && stands(fate.session);
+    });
+  };
   std::vector<fs::path> paths;
   for (const Item folder : folders) {
     const std::string path = this->path(folder);
-    if (!is_older_than_its_runs(folder, path)) paths.push_back(path);
+    if (!is_back(folder) && !is_older_than_its_runs(folder, path)) paths.push_back(path);
   }
   return paths;
 }

@@ -1543,6 +1543,14 @@ by hand: B -> B by hand
 run 8
  in B by hand/D
   B by hand/D/new 0 -> A/C/C/new 0)",
+    // An undone run had removed the person's empty folder. It stays, though another run had made it.
+    R"({ "B/E/", "B/a: B/a", "C/a: C/a" }
+run 2 merges B into E
+  B/a -> E/a
+run 3
+  C/a -> B/E/a
+undo run 2
+revert B/E/a to C/a)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
