@@ -132,11 +132,11 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
     PreflightEntry& entry = result.operations.emplace_back(
         entry_of(step, way->second, context.lines->target(context.lines->last_step(step.item))));
     if (entry.is_modified) result.warnings.push_back({kModifiedSince, {{"file", step.name}}});
-    if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
+    const bool stays = must_stay(way->second) && !entry.waits_for;
+    if (!stays && way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
       result.warnings.push_back(
           {kMovedOnTo, {{"file", step.name}, {"place", way->second.found.path.native()}}});
-    } else if ((must_stay(way->second) && !entry.waits_for) ||
-               (way->second.is_settled() && !way->second.reason.empty())) {
+    } else if (stays || (way->second.is_settled() && !way->second.reason.empty())) {
       result.warnings.push_back(way->second.reason);
     }
     const bool is_of_other = way->second.taken && was_put_there_by_program(*context.lines, way->second.home);

@@ -399,6 +399,19 @@ TEST_F(UndoPreflightTest, PromisesNoFileWhoseFolderHasLostItsPlaceToAFile) {
   EXPECT_THAT(tree(), ElementsAre("c: c", "docs: a file", "x/a: docs/a", "x/b: docs/old/b"));
 }
 
+TEST_F(UndoPreflightTest, TellsWhyAFileMustStayThatALaterRunHasMovedOn) {
+  put("House/a", "a");
+  put("Office/b", "b");
+  const std::string session = sort({{"House/a", "Paper/a"}});
+  fs::remove(folder / "House");
+  put("House", "a file in the place of its folder");
+  sort({{"Paper", "Office/Paper"}});
+  const PreflightResult result = check(session);
+  EXPECT_THAT(told(result), ElementsAre("a: missing (must_stay) at Office/Paper/a"));
+  EXPECT_THAT(texts(result.warnings),
+              ElementsAre(testing::HasSubstr("Failed to restore a: Cannot create directory")));
+}
+
 TEST_F(UndoPreflightTest, AFileThatStaysWhereThePersonHasPutItGoesNowhere) {
   put("a", "a");
   put("y/b", "b");
