@@ -145,7 +145,9 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
       home.name = last.name;
     }
   }
-  if (now && !lines_.is_guest_at(item, *now)) find_at(*now, lines_.count());
+  // Where the last one, undone, had taken it from. It may be gone, so that its undo had nothing to move.
+  const bool is_back = was_undone && now == lines_.home_place(steps.back());
+  if (now && !is_back && !lines_.is_guest_at(item, *now)) find_at(*now, lines_.count());
   return home;
 }
 
