@@ -1551,6 +1551,17 @@ run 3
   C/a -> B/E/a
 undo run 2
 revert B/E/a to C/a)",
+    // A folder gets a new name and a new place, and goes with its run. It comes back under its first name.
+    R"({ "B/C/d: B/C/d", "B/E/" }
+run 3 moves a folder
+  B/E -> B/B
+run 4 moves a folder
+  B/B -> A
+run 5
+  B/C/d -> A/new 0
+run 6 merges A into B
+  A/new 0 -> B/new 0
+undo run 4)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
