@@ -70,6 +70,7 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
     return ++count_ % kFilesBetweenLooks == 0 && run.stopped() ? WalkStep::kStop : WalkStep::kOn;
   });
   folders_.push_back(folder);
+  met_.push_back(folder);  // A walk through the one around it leaves this one out.
   log_info("FileLocator: indexed {} files in {} ms", count_ - before,
            std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count());
 }

@@ -81,7 +81,8 @@ namespace {
 
 // Where the folders of these runs lie today. Those that a person has moved are looked for in the chosen one.
 FileLines lines_in(Database& db, const std::string& folder, UndoContext& context) {
-  FoundFolders found{.places = {{identity_of(folder).value_or(""), folder}}};
+  FoundFolders& found = context.found_folders;
+  found.places = {{identity_of(folder).value_or(""), folder}};
   FileLines lines = FileLines::read(db, found);
   if (lines.lost_folders().empty()) return lines;
   context.locator.look_into(folder, context.run);
@@ -170,8 +171,9 @@ std::vector<int> steps_of(const FileLines& lines, const std::vector<RestorableSe
 
 // Some rows stand though their file is home already, as a person has taken back the name that its run had
 // given it. Nothing is left to undo of these.
-FileLines read_lines(Database& db, const std::vector<RestorableSession>& sessions) {
-  FileLines lines = FileLines::read(db);
+FileLines read_lines(Database& db, const std::vector<RestorableSession>& sessions,
+                     const FoundFolders& found) {
+  FileLines lines = FileLines::read(db, found);
   for (const RestorableSession& session : sessions)
     has_standing_moves(db, lines, lines.steps_of_session(session.id));
   return lines;
@@ -251,7 +253,8 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
     return LedgerRun::restore(db, scope.folder.value_or(sessions.front().folder_path), std::ssize(sessions));
   });
 
-  context.lines = read_history("Failed to read the ledger", [&] { return read_lines(db, sessions); });
+  context.lines = read_history("Failed to read the ledger",
+                               [&] { return read_lines(db, sessions, context.found_folders); });
   for (const RestorableSession& session : sessions) close_earlier_undos(db, session.id);
   const UndoResult undone = Undoing(db, context, steps_of(*context.lines, sessions), {}).put_back(ledger);
   result.cancelled = undone.cancelled;
@@ -275,7 +278,7 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
                                                UndoContext& context) {
   auto [sessions, folders_now] = find_restorable(db, scope, context);
   context.lines = read_history("Failed to read what can be restored",
-                               [&, &all = sessions] { return read_lines(db, all); });
+                               [&, &all = sessions] { return read_lines(db, all, context.found_folders); });
   RestorePreview preview;
   preview.folders_now = std::move(folders_now);
   preview.checked_at = scope.checked_at;

@@ -289,6 +289,17 @@ TEST_F(RestoreEverythingTest, TheFolderIsWhatLiesThereNow) {
   EXPECT_THAT(tree(), ElementsAre("A/D/a: D", "A/a: B", "A/deep/C/in/a: C/in", "B/x/a: A"));
 }
 
+TEST_F(RestoreEverythingTest, TheFolderMayLieInOneThatHasItsOldName) {
+  for (const char* name : {"A", "B", "gone"}) sort_alone(name);
+  fs::remove_all(folder / "gone");  // For which it looks, too.
+  move_by_hand("A", "B/A");
+  move_by_hand("B", "A");
+  EXPECT_EQ(restore({.folder = folder / "A/A"}).sessions_restored, 1u);
+  EXPECT_THAT(tree(), ElementsAre("A/A/a: A", "A/x/a: B"));
+  EXPECT_EQ(restore({.folder = folder / "A"}).sessions_restored, 1u);
+  EXPECT_THAT(tree(), ElementsAre("A/A/a: A", "A/a: B"));
+}
+
 TEST_F(RestoreEverythingTest, WhatWasCutOffIsOfferedAgainUntilItIsFinishedOrDismissed) {
   put("a", "a");
   const std::string session = sort({{"a", "x/a"}});
