@@ -537,6 +537,19 @@ class RandomHistoryBase : public UndoTestBase {
     });
   }
 
+  // Of the runs that have worked in it.
+  void put_back_in(const std::string& chosen) {
+    const RestoreScope scope{.folder = folder / chosen};
+    UndoContext check = undo_search_roots({}, {});
+    const RestorePreview preview = preview_restore_everything_scan(*db, scope, check);
+    told("put back in " + chosen);
+    let_run([&](UndoContext& running) {
+      const RestoreResult result = restore_everything_sweep(*db, scope, running);
+      told("  " + result.status_message);
+      if (!run_.stopped()) EXPECT_EQ(preview.files_ready, result.files_restored);
+    });
+  }
+
   // Things of two runs may lie in each other's places. Neither run may move what belongs to the other.
   void expect_way_out_is_told() {
     for (const std::string& id : undoable()) {
@@ -604,6 +617,7 @@ class RandomHistoryBase : public UndoTestBase {
       case 3:
         return revert();
       case 4:
+        if (is_hard_ && any(3) == 0 && !folders().empty()) return put_back_in(one_of(folders()));
         if (!runs_.empty()) undo_one(one_of(runs_));
         return;
       case 9:
@@ -823,6 +837,8 @@ class RandomHistoryBase : public UndoTestBase {
       revert(part[1], part[2]);
     } else if (step == "undo one by one") {
       undo_one_by_one();
+    } else if (says("put back in (.+)", step)) {
+      if (fs::exists(folder / part[1].str())) put_back_in(part[1]);
     } else if (says("put everything back.*", step)) {
       put_everything_back();
     }
