@@ -165,7 +165,8 @@ Place AfterUndo::taken_home_before(int step) const {
   for (auto each = steps.begin(); *each < step; ++each) {
     const FileLines::Step& own = lines_.at(*each);
     // Its undo had nothing to move, as its folder stood in for its own. The person may have renamed that one.
-    const bool has_stayed = each[1] == step && lines_.target_place(*each) == lines_.home_place(step) &&
+    const bool has_stayed = each[1] == step && !lines_.only_renames(*each) &&
+                            lines_.target_place(*each) == lines_.home_place(step) &&
                             std::ranges::any_of(lines_.steps_of(own.to_folder), [&](int move) {
                               return fs::path(lines_.at(move).to) == fs::path(own.from).parent_path();
                             });
