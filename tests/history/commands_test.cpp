@@ -400,6 +400,9 @@ TEST_F(HistoryCommandsTest, AnEntryTellsWhereItsFilesLieByNow) {
   };
   const json::Value details =
       json::parse(call("get_session_details", {{"sessionId", session}, {"findsFiles", true}}));
+  const json::Value of_none =  // Damage can cost an entry that a chat still shows.
+      json::parse(call("get_session_details", {{"sessionId", "unknown"}, {"findsFiles", true}}));
+  EXPECT_EQ(of_none.count_at("/operationCount"), 0u);
   EXPECT_THAT(paths(details, "operations"),
               ElementsAre("papers/left", "y/dragged", "home/beside (restored)", "home/again"));
   EXPECT_THAT(paths(json::parse(call("find_file_moves", {{"query", "left"}})), "matches"),

@@ -817,10 +817,16 @@ std::vector<int> FileLines::standing_steps_of(const std::string& session) const 
   return standing;
 }
 
+const std::string& FileLines::folder_then(std::string_view session) const {
+  static const std::string kNone;
+  const auto own = sessions_.find(session);
+  return own == sessions_.end() ? kNone : own->second.folder;
+}
+
 std::string FileLines::folder_of(std::string_view session) const {
-  const Session& own = sessions_.find(session)->second;
-  const auto folder = folder_with(own.folder_identity);
-  return folder ? path(*folder) : names_.one_for_all(own.folder);
+  const auto own = sessions_.find(session);
+  const auto folder = own == sessions_.end() ? std::nullopt : folder_with(own->second.folder_identity);
+  return folder ? path(*folder) : names_.one_for_all(folder_then(session));
 }
 
 const std::string& FileLines::undone_by(const std::string& undo) const {

@@ -129,9 +129,7 @@ class FileLines {
     return things_[folder].identity ? things_[folder].identity : things_[folder].last_identity;
   }
   std::string folder_of(std::string_view session) const;  // In which it has worked, as that lies today.
-  const std::string& folder_then(std::string_view session) const {
-    return sessions_.find(session)->second.folder;
-  }
+  const std::string& folder_then(std::string_view session) const;  // As it was called. Empty for none.
   // Folders that are somewhere else, if they are anywhere, by their identities.
   struct LostFolder {
     std::string place = {};      // Where it should be.
