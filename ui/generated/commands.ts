@@ -3594,6 +3594,7 @@ export const phrases = {
   "undo.folder_gone": "Folder not found: {folder}",
   // Fixed: "Cannot create directory: {folder}"
   "undo.folder_not_made": "The folder {folder} could not be created: {cause}",
+  "undo.folder_outside": "Not moved: {folder} (you have moved it to {place}, outside the sorted folder)",
   // Fixed: "This sort has already been fully reversed. All files were moved back to their original locations by a previous undo."
   "undo.fully_reversed": "This sort was already undone.",
   "undo.is_an_undo": "This entry is the undo itself, so there is nothing to undo about it. Undoing it would move the files back out to where the sort had put them. Open the sort it reversed instead.",

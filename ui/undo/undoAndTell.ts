@@ -74,7 +74,10 @@ type Ended = Pick<UndoResult, "cancelled" | "filesRestored" | "filesSkipped" | "
 };
 
 // Those that the person has moved out of the sorted folder. The core counts them as failed.
-export const countMovedByPerson = (results: Told[]) => countTold(results, "undo.only_outside");
+export function movedByPerson(results: Told[]) {
+  const folders = countTold(results, "undo.folder_outside");
+  return { ...thingsOf(countTold(results, "undo.only_outside") + folders, folders), folders };
+}
 // By the person. They are home all the same. A file that several runs had moved is told after each undo.
 export function countNamesKept(results: readonly Told[]): number {
   const most = new Map<string, number>();
@@ -108,12 +111,12 @@ export function sayLeftEmpty(results: readonly Pick<UndoResult, "foldersLeftEmpt
 
 // "1 file was moved by you, and stays there · 2 files could not be found"
 function sayWhatStays(results: Ended["results"], all: number, folders: number, foldersNotFound: number) {
-  const moved = countMovedByPerson([...results]);
+  const moved = movedByPerson([...results]);
   const missing = countNotFound([...results]);
-  const others = all - moved - missing;
+  const others = all - moved.count - missing;
   return [
-    others > 0 && t("undoRun.someStay", thingsOf(others, folders - foldersNotFound)),
-    moved > 0 && t("history.movedByPerson", { count: moved }),
+    others > 0 && t("undoRun.someStay", thingsOf(others, folders - foldersNotFound - moved.folders)),
+    moved.count > 0 && t("history.movedByPerson", moved),
     missing > 0 && t("history.missingFiles", thingsOf(missing, foldersNotFound)),
   ]
     .filter(Boolean)

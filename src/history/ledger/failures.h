@@ -31,6 +31,8 @@ inline constexpr Phrase kOldFolderNotMade{"undo.folder_not_made",
                                           Fixed("Cannot create directory: {folder}")};
 inline constexpr Phrase kOnlyOutside{
     "undo.only_outside", "Not moved: {file} (a matching file is at {place}, outside the sorted folder)"};
+inline constexpr Phrase kFolderOutside{
+    "undo.folder_outside", "Not moved: {folder} (you have moved it to {place}, outside the sorted folder)"};
 inline constexpr Phrase kStaysBesideOther{"undo.stays_beside_other",
                                           "{file} stays there, because something else is at {place}"};
 inline constexpr Phrase kUnclear{"undo.unclear",
@@ -70,10 +72,11 @@ inline constexpr Phrase kFolderNotMadeAgain{"revert.folder_not_made",
                                             Fixed("Failed to create directory {folder}: {cause}")};
 
 inline constexpr Phrase kHistoryFailures[] = {
-    kStaysBesideOther, kUnclear,        kHistoryUnreadable, kUndoNotRecorded,  kNotMarkedUndone,
-    kNotPutBack,       kMoveBackFailed, kPlaceTaken,        kOldFolderNotMade, kOnlyOutside,
-    kTracedButGone,    kFolderNotFound, kNoSuchSession,     kNoMovesRecorded,  kFullyReversed,
-    kNotAtCurrentPath, kHasOtherSize,   kHasOtherContents,  kMakesFolder,      kFolderNotMadeAgain};
+    kStaysBesideOther,  kUnclear,          kHistoryUnreadable, kUndoNotRecorded,  kNotMarkedUndone,
+    kNotPutBack,        kMoveBackFailed,   kPlaceTaken,        kOldFolderNotMade, kOnlyOutside,
+    kFolderOutside,     kTracedButGone,    kFolderNotFound,    kNoSuchSession,    kNoMovesRecorded,
+    kFullyReversed,     kNotAtCurrentPath, kHasOtherSize,      kHasOtherContents, kMakesFolder,
+    kFolderNotMadeAgain};
 
 // Of a move back that the system refused.
 Sentence reason_of_failed_move(const LedgerMove& move, const LedgerMoveResult& result);

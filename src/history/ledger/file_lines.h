@@ -171,6 +171,7 @@ class FileLines {
 
   // Folders. What a run is recorded to have made may go again; what it has removed comes back.
   std::string path(Item folder) const;
+  std::string path(const Place& place) const;
   std::vector<Item> folders_above(Item folder) const;  // With itself, inner ones first.
   // Those that runs have made, and through which these steps had led, or out of which an undo has taken a
   // file. One that was moved as a whole goes by its own undo.
@@ -277,7 +278,6 @@ class FileLines {
   Item folder_at(std::string_view path);
   std::optional<Item> look_up(const Places& places, const std::string& path) const;
   Item add_thing(const Place& place, bool is_folder);
-  std::string path(const Place& place) const;
   Item item_that_leaves(const Step& step, const Place& from);
   std::optional<Item> folder_by_any_name(const std::string& path) const;
   std::optional<Item> moved_by_hand(const Step& step);

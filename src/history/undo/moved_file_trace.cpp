@@ -341,6 +341,13 @@ bool find_lost_folders(Database& db, UndoContext& context,
 
 namespace {
 
+// The sorted folder, Spaces and other disks. What a person has put elsewhere is to stay there.
+std::vector<fs::path> folders_near(const UndoContext& context, std::vector<fs::path> sorted) {
+  std::ranges::copy(context.extra_roots, std::back_inserter(sorted));
+  std::ranges::copy(context.standing_roots | std::views::drop(1), std::back_inserter(sorted));
+  return sorted;
+}
+
 // `search` looks among what lies in some folders, of which the second ones are near.
 TraceOutcome search_everywhere(Database& db, UndoContext& context, int step, const auto& search) {
   const FileLines& lines = *context.lines;
@@ -349,11 +356,7 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, int step, con
 
   std::vector<fs::path> sorted;
   if (fs::path folder = lines.folder_of(own.session); is_folder(folder)) sorted.push_back(std::move(folder));
-  std::vector<fs::path> near = sorted;
-  near.insert(near.end(), context.extra_roots.begin(), context.extra_roots.end());
-  if (!context.standing_roots.empty()) {
-    near.insert(near.end(), context.standing_roots.begin() + 1, context.standing_roots.end());
-  }
+  const std::vector<fs::path> near = folders_near(context, sorted);
 
   std::optional<fs::path> found;
   if (!sorted.empty() && !own.hash.empty() && own.size > 0) {
@@ -444,6 +447,22 @@ bool was_moved_by_person(const FileLines& lines, FileLines::Item item) {
   const std::set<FileLines::Item> renamed = lines.renamed_folders();
   return std::ranges::any_of(lines.folders_above(lines.belongs(item).folder),
                              [&](FileLines::Item folder) { return renamed.contains(folder); });
+}
+
+bool was_taken_out(const UndoContext& context, int step) {
+  const FileLines& lines = *context.lines;
+  const FileLines::Item item = lines.at(step).item;
+  const std::vector<fs::path> near = folders_near(context, {lines.folder_of(lines.at(step).session)});
+  const std::string now = lines.path(lines.lies(item));
+  if (lies_in(now, near) || !is_there(now, lines.is_folder(item))) return false;  // Files are searched then.
+  const std::vector<int>& steps = lines.steps_of(item);
+  for (auto each = std::ranges::lower_bound(steps, step); each != steps.end(); ++each) {
+    const auto next = std::next(each);
+    const FileLines::Place place = next == steps.end() ? lines.lies(item) : lines.home_place(*next);
+    const bool was_dragged = place.folder != lines.target_place(*each).folder;
+    if (was_dragged && !lies_in(lines.path(place), near)) return true;
+  }
+  return false;
 }
 
 bool is_away_with_run(const FileLines& lines, FileLines::Item folder) {

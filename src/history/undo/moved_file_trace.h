@@ -36,6 +36,10 @@ bool is_recorded(const FileLines::Step& step, const std::filesystem::path& path)
 bool was_moved_on(const FileLines& lines, int step);
 bool was_moved_by_person(const FileLines& lines, FileLines::Item item);  // With a folder around it.
 
+// By a person, out of the folder that its run had sorted: it stays there, though a later run may have moved
+// it on.
+bool was_taken_out(const UndoContext& context, int step);
+
 // Of a folder that isn't there: whether a run that still stands has removed it, or one that had made it was
 // undone. Else a person has deleted it.
 bool is_away_with_run(const FileLines& lines, FileLines::Item folder);

@@ -178,9 +178,9 @@ Finding Undoing::find() {
   Finding::Answers answers;
   for (const auto& [item, own] : own_) {
     if (unclear_.contains(item)) continue;
-    const bool stays = is_to_stay(item, own);
-    std::ranges::copy(own.steps, std::back_inserter(stays ? left_standing : steps));
-    if (stays) continue;
+    const int from = first_to_undo(item, own);
+    for (const int step : own.steps) (step < from ? left_standing : steps).push_back(step);
+    if (own.steps.back() < from) continue;
     const std::string& row = oldest(own).id;
     if (own.action == UndoAction::kRename || own.action == UndoAction::kRevert)
       answers[row] = Thing::IfTaken::kGoesBeside;
@@ -195,6 +195,18 @@ Finding Undoing::find() {
                   .left_standing = std::move(left_standing),
                   .gone_folders = context_.gone_folders},
                  unclear_);
+}
+
+// Those before it stand, as the person wants.
+int Undoing::first_to_undo(Item item, const Own& own) {
+  const int none = own.steps.back() + 1;
+  if (is_to_stay(item, own)) return none;
+  if (own.action == UndoAction::kRevert) return own.steps.front();
+  const auto stands = [&](int step) { return was_taken_out(context_, step); };
+  const auto last = std::ranges::find_if(own.steps.rbegin(), own.steps.rend(), stands);
+  if (last == own.steps.rbegin())
+    searched_[item] = {Kind::kOutside, context_.lines->path(context_.lines->lies(item))};
+  return last == own.steps.rend() ? own.steps.front() : *last + 1;
 }
 
 // Whoever says so of a file that a later run has moved wants it to stay, whether or not its old place is
@@ -327,6 +339,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
   };
   if (unclear_.contains(item)) return fail({kUnclear, {{"file", newest(own).name}}});
   if (!finding.after().first_steps().contains(item)) {
+    if (way.found.kind == Kind::kOutside) return missing(way, own);
     way.end = End::kStays;
     return way;
   }
@@ -434,8 +447,11 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
   if (context_.run.stopped()) {  // A search that was stopped has found nothing.
     way.end = End::kNotReached;
   } else if (way.found.kind == Kind::kOutside) {
-    const std::string last = lines.target(lines.last_step(oldest(own).item));
-    way.reason = {kOnlyOutside, {{"file", last}, {"place", place.native()}}};
+    const Item item = oldest(own).item;
+    const std::string last = lines.target(lines.last_step(item));
+    way.reason = lines.is_folder(item)
+                     ? Sentence(kFolderOutside, {{"folder", last}, {"place", place.native()}})
+                     : Sentence(kOnlyOutside, {{"file", last}, {"place", place.native()}});
   } else if (is_away) {
     way.reason = {kDriveAway, {{"folder", place.parent_path().native()}}};
   } else if (is_deleted_from_duplicates(lines, own.steps.front())) {

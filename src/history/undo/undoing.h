@@ -66,6 +66,7 @@ class Undoing {
   bool has_room(Item file, const FileFacts& facts, const std::filesystem::path& folder);
   const FileLines::Step& oldest(const Own& own) const { return context_.lines->at(own.steps.front()); }
   const FileLines::Step& newest(const Own& own) const { return context_.lines->at(own.steps.back()); }
+  int first_to_undo(Item item, const Own& own);
   bool is_to_stay(Item item, const Own& own);
   bool may_replace(const Own& own);
   bool can_replace(Item item, const std::filesystem::path& other);

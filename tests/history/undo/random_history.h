@@ -232,7 +232,8 @@ class RandomHistoryBase : public UndoTestBase {
   }
   void rename_by_hand() {
     for (const std::string& each : moved_folders()) {
-      const std::string into = is_hard_ && any(2) ? one_of(folders()) + "/" : "";
+      const bool may_leave = is_hard_ && !works_inside_;  // The sorted folder: what has left it stays there.
+      const std::string into = may_leave && any(2) ? one_of(folders()) + "/" : "";
       const std::string name = (into.empty() ? each : into + fs::path(each).filename().native()) +
                                " by hand" + (named_.empty() ? "" : " " + std::to_string(named_.size()));
       if (fs::exists(folder / name) || is_within(into, each)) continue;

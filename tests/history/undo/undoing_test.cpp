@@ -93,6 +93,34 @@ TEST_F(UndoingTest, TellsWhatItThenDoesWithEachFile) {
                                   "x/deeper/", "x/taken: taken"));
 }
 
+// Whether or not a later run has moved it on there.
+TEST_F(UndoingTest, WhatAPersonHasTakenOutOfTheSortedFolderStaysThere) {
+  const fs::path other = folder.parent_path() / "other";
+  for (const char* file : {"file", "folder/f", "file there", "folder there/f", "around/inner/f", "back"})
+    put(file, file);
+  fs::create_directories(other);
+  const std::string run = sort({{"file", "x/file"},
+                                {"folder", "x/folder"},
+                                {"file there", "x/file there"},
+                                {"folder there", "x/folder there"},
+                                {"back", "x/back"}});
+  for (const char* name : {"file", "folder", "file there", "folder there", "back"})
+    fs::rename(folder / "x" / name, other / name);
+  LedgerRun there(*db, {.id = "there", .folder = other, .prompt = {}});
+  for (const char* name : {"file there", "folder there", "back"})
+    there.move({.from = other / name, .to = other / "y" / name});
+  there.close();
+  move_by_hand("../other/y/back", "z/back");
+  EXPECT_THAT(told(run), ElementsAre("file: undo.only_outside", "folder: undo.folder_outside",
+                                     "file there: undo.only_outside", "folder there: undo.folder_outside",
+                                     "back: from z/back to back"));
+
+  LedgerRun ledger = LedgerRun::restore(*db, folder, 2);  // Each run takes back its own part of the way.
+  undo_decided({run, "there"}, ledger);
+  for (const char* name : {"file", "folder/f", "file there", "folder there/f"})
+    EXPECT_TRUE(fs::exists(other / name)) << name;
+}
+
 TEST_F(UndoingTest, SeveralRunsGoBackAtOnceThoughTheirFoldersHoldEachOthersPlaces) {
   for (const char* file : {"Letters/a", "Photos/b", "Old/c"}) put(file, file);
   const std::vector<std::string> before = tree();
