@@ -70,6 +70,7 @@ type Ended = Pick<UndoResult, "cancelled" | "filesRestored" | "filesSkipped" | "
     | "foldersStaying"
     | "foldersNotFound"
     | "filesAlreadyDeleted"
+    | "filesRenamed"
   >[];
 };
 
@@ -154,8 +155,10 @@ export function tellUndone(
   { cancelled, filesRestored: count, filesSkipped, filesFailed, results }: Ended,
   isToldThere = () => false,
 ) {
-  const sum = (key: "foldersRestored" | "foldersStaying" | "foldersNotFound" | "filesAlreadyDeleted") =>
-    results.reduce((sum, { [key]: number = 0 }) => sum + number, 0);
+  const sum = (
+    key: "foldersRestored" | "foldersStaying" | "foldersNotFound" | "filesAlreadyDeleted" | "filesRenamed",
+  ) => results.reduce((sum, { [key]: number = 0 }) => sum + number, 0);
+  const renamed = Math.min(sum("filesRenamed"), count); // "Letter (restored).txt"
   const deleted = sum("filesAlreadyDeleted"); // Nobody misses copies that the person has deleted.
   const stays = filesSkipped + filesFailed - deleted;
   const someStay = sayWhatStays(results, stays, sum("foldersStaying"), sum("foldersNotFound"));
@@ -171,9 +174,13 @@ export function tellUndone(
     toast.withAction(sentences([back, back && isOnlyReason ? reason : failed]), openActivity, "warning");
   } else if (stays > 0) {
     toast.withAction(someStay, openActivity, "warning");
-  } else if (!isToldThere()) {
+  } else if (renamed === 0 && !isToldThere()) {
     if (reason && count === 0) toast.info(reason);
     else toast.success(sayAllIsDone(count, sum("foldersRestored"), deleted, countNamesKept(results)));
+  }
+  if (renamed > 0) {
+    const names = t("chatHome.engine.undo.movedBack.someRenamed", { count: renamed });
+    toast.info(sentences([sayBack(count, results), names]), 10_000);
   }
   if (leftEmpty) toast.info(leftEmpty, 10_000);
 }

@@ -140,6 +140,18 @@ test("a file with a new name that two runs had moved keeps one name", async () =
   expect(shown()).toEqual(["Undone — 1 file restored · 1 keeps its new name"]);
 });
 
+test("names with “(restored)” are told, also where the page itself says that all is back", async () => {
+  startCore({
+    get_session_details: () => ({ operations: [] }),
+    execute_undo: () => ({ ...kOneBack, filesRestored: 3, filesRenamed: 2, errors: [] }),
+  });
+  await undoAndTell("rules", ["1"], {}, { isToldThere: () => true });
+  expect(shown()).toEqual([
+    "3 files are back where they were. " +
+      "2 of them have “(restored)” in their names, because the old one was taken.",
+  ]);
+});
+
 test("a notice goes when its files are put back from elsewhere", async () => {
   file("elsewhere");
   file("other", { spaceId: "b", spaceName: "b" });
