@@ -167,8 +167,16 @@ test("a sort and an undo that a kill cut off are finished after the next start",
   await second.quorva.kill();
   rmSync(`${home}/crawl`);
 
+  const taken = files.find((file) => existsSync(`${folder}/Letters/${file}`))!;
+  writeFileSync(`${folder}/${taken}`, "a new one");
+  const stillMoved = moved();
   const third = await openNext();
   await third.page.getByText("An undo didn't finish").waitFor();
+  await third.page.getByRole("button", { name: "Finish undo" }).click();
+  await third.page.getByRole("radiogroup", { name: taken }).waitFor();
+  expect(moved()).toBe(stillMoved);
+  rmSync(`${folder}/${taken}`);
+  await third.page.reload(); // Now nothing is left to choose.
   await third.page.getByRole("button", { name: "Finish undo" }).click();
   await expect.poll(() => look(folder)).toEqual(before);
   expect(await third.page.getByText("was cut off after").count()).toBe(0);

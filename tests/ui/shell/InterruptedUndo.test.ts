@@ -2,7 +2,7 @@ import { render, screen, waitFor } from "@testing-library/svelte";
 import { expect, test } from "vitest";
 import { toast } from "../../../ui/components/toast.svelte";
 import InterruptedUndo from "../../../ui/shell/InterruptedUndo.svelte";
-import { route } from "../../../ui/state/router.svelte";
+import { navigate, route } from "../../../ui/state/router.svelte";
 import { click } from "../click";
 import { startCore } from "../core";
 
@@ -64,4 +64,44 @@ test("interrupted undos are offered one after the other; each choice does only w
   );
   // One file could not be put back: that is no success.
   await waitFor(() => expect(toast.list).toMatchObject([{ variant: "warning" }]));
+});
+
+const kCheck = { canProceed: true, operations: [] as object[] };
+const entry = (status: string, more = {}) => ({ operationId: "1", status, ...more });
+
+test.each([
+  ["whose places are free goes on", entry("ok"), true],
+  ["of which only what is gone stays goes on", entry("missing"), true],
+  ["into a taken place asks again", entry("conflict"), false],
+  ["of what a later sort has moved on asks again", entry("moved_by_later_sort"), false],
+])("an interrupted undo %s", async (_, operation, goesOn) => {
+  navigate("/");
+  const core = startCore({
+    get_interrupted_undos: () => [interrupted("letters & more", "Letters", {})],
+    preflight_undo: () => ({ ...kCheck, operations: [entry("ok"), operation] }),
+  });
+  const isUndone = () => core.calls.some(({ command }) => command === "execute_undo");
+  render(InterruptedUndo);
+  await click(await screen.findByRole("button", { name: "Finish undo" }));
+  await waitFor(() => expect(isUndone() || route.path === "/history").toBe(true));
+  expect(isUndone()).toBe(goesOn);
+  expect(route.query.get("undo")).toBe(goesOn ? null : "letters & more");
+});
+
+test("whoever closes the offer while the undo is checked has decided later", async () => {
+  let answer = (_check: object) => {};
+  const core = startCore({
+    get_interrupted_undos: () => [interrupted("1", "Letters", {}), interrupted("2", "Music", {})],
+    preflight_undo: () => new Promise((resolve) => (answer = resolve)),
+    cancel_sort_task: () => answer({ ...kCheck, cancelled: true }),
+  });
+  render(InterruptedUndo);
+  await click(await screen.findByRole("button", { name: "Finish undo" }));
+  await click(screen.getByRole("button", { name: "Decide later" }));
+  await screen.findByText(/“Music”/);
+  const commands = () => core.calls.map(({ command }) => command);
+  await waitFor(() => expect(commands()).toContain("cancel_sort_task"));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(commands()).not.toContain("execute_undo");
+  screen.getByText(/“Music”/);
 });

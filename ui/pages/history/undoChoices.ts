@@ -17,6 +17,8 @@ export function defaultChoices({ operations }: PreflightResult): Choices {
   );
 }
 
+export const asksAnything = (check: PreflightResult) => Object.keys(defaultChoices(check)).length > 0;
+
 export function chooseFor(choices: Choices, entries: PreflightEntry[], action: Action): Choices {
   return { ...choices, ...Object.fromEntries(entries.map(({ operationId }) => [operationId, action])) };
 }

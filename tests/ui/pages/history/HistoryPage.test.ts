@@ -1,9 +1,10 @@
 import { fireEvent, render, screen, waitFor, within } from "@testing-library/svelte";
 import { tick } from "svelte";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
 import HistoryPage from "../../../../ui/pages/history/HistoryPage.svelte";
 import { RunStop } from "../../../../ui/rules/runStop.svelte";
+import { navigate } from "../../../../ui/state/router.svelte";
 import { watchUndo } from "../../../../ui/state/undo.svelte";
 import { click } from "../../click";
 import { loseAnswer, startCore } from "../../core";
@@ -308,6 +309,28 @@ test("files that Activity no longer knows count before the undo, and copies that
   const dialog = await screen.findByRole("dialog");
   expect(dialog.textContent).toContain("1 of 3 files can be restored");
   within(dialog).getByText("Quorva no longer knows where 2 files were before");
+});
+
+test("a run that another page wants to have undone is checked, though it lies further down", async () => {
+  const older = Array.from({ length: 60 }, (_, n) => entry(`${n}`, `/home/ann/${n}`));
+  const checked: string[] = [];
+  startCore({
+    ...core,
+    get_sort_history: ({ limit, offset }: { limit: number; offset: number }) => ({
+      sessions: older.slice(offset, offset + limit),
+    }),
+    preflight_undo({ sessionId }: { sessionId: string }) {
+      checked.push(sessionId);
+      return { canProceed: true, totalOperations: 0, operations: [], blockers: [], warnings: [] };
+    },
+  });
+  navigate("/history?undo=55");
+  onTestFinished(() => navigate("/"));
+  render(HistoryPage);
+  within(await screen.findByRole("dialog")).getByRole("heading", { name: /\b55\b/ });
+  await press("Cancel");
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+  expect(checked).toEqual(["55"]); // Once.
 });
 
 test("an undo tells where the sorted folder is that has another name by now", async () => {
