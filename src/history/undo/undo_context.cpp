@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <ranges>
 #include <utility>
 
 #include "base/clock.h"
@@ -65,7 +64,7 @@ std::vector<std::string> persons_empty_folders(const UndoContext& context) {
 
 void read_contents_of(UndoContext& context, const std::vector<int>& steps) {
   std::vector<std::string> files;
-  for (const int number : steps | std::views::reverse) {  // The newest goes back first.
+  for (const int number : steps) {
     const FileLines::Step& step = context.lines->at(number);
     if (!step.undone) files.push_back(context.lines->now(step.item).value_or(step.to));
   }
