@@ -179,22 +179,6 @@ FileLines read_lines(Database& db, const std::vector<RestorableSession>& session
   return lines;
 }
 
-void count(RestoreResult& result, const UndoContext& context) {
-  for (const auto& [item, way] : context.ways) {
-    using End = WayBack::End;
-    if (way.is_told()) result.errors.push_back(way.reason);
-    const bool is_back = way.was_put_back(), is_folder = context.lines->is_folder(item);
-    result.files_restored += is_back;
-    result.folders_restored += is_back && is_folder;
-    result.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
-    result.files_already_deleted += way.end == End::kDeleted;
-    result.files_failed += way.end == End::kFailed;
-    result.folders_staying += way.stays() && is_folder;
-    result.folders_not_found += GoneFiles::was_looked_for_in_vain(way) && is_folder;
-  }
-  result.sessions_restored = context.settled_runs.size();
-}
-
 void close_earlier_restores(Database& db) {
   try {
     close_restore_sweeps(db, kRestoreSessionPrefix);
@@ -256,12 +240,20 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   context.lines = read_history("Failed to read the ledger",
                                [&] { return read_lines(db, sessions, context.found_folders); });
   for (const RestorableSession& session : sessions) close_earlier_undos(db, session.id);
-  const UndoResult undone = Undoing(db, context, steps_of(*context.lines, sessions), {}).put_back(ledger);
-  result.cancelled = undone.cancelled;
-  result.files_renamed = undone.files_renamed;
-  count(result, context);
+  UndoResult undone = Undoing(db, context, steps_of(*context.lines, sessions), {}).put_back(ledger);
   GoneFiles(db, *context.lines).add_from(context);
-  result.folders_left_empty = persons_empty_folders(context);
+  result.sessions_restored = context.settled_runs.size();
+  result.files_restored = undone.files_restored;
+  result.folders_restored = undone.folders_restored;
+  result.files_renamed = undone.files_renamed;
+  result.files_skipped = undone.files_skipped;
+  result.files_already_deleted = undone.files_already_deleted;
+  result.files_failed = undone.files_failed;
+  result.folders_staying = undone.folders_staying;
+  result.folders_not_found = undone.folders_not_found;
+  result.folders_left_empty = std::move(undone.folders_left_empty);
+  result.cancelled = undone.cancelled;
+  result.errors = std::move(undone.errors);
   std::erase_if(folders_now, [](const FolderNow& each) { return !fs::exists(each.now); });  // It went home.
   result.folders_now = std::move(folders_now);
 
