@@ -231,7 +231,7 @@ void follow_files(Database& db, std::vector<HistoryEntry>& entries) {
   const auto may_lack_some = [&](const HistoryEntry& entry) {
     return (are_any_set_aside || entry.folders_moved > 0) && entry.ops_restored > 0;
   };
-  const bool are_any_gone = GoneFiles::are_any_known(db);
+  const bool are_any_gone = !GoneFiles::rows_told(db).empty();
   if (!are_any_gone && std::ranges::none_of(entries, may_lack_some)) return;
   const FileLines lines = FileLines::read(db);
   const GoneFiles gone(db, lines);

@@ -47,10 +47,6 @@ std::set<std::string> GoneFiles::rows_told(const Connection& db) {
 
 GoneFiles::GoneFiles(Database& db, const FileLines& lines) : db_(db), lines_(lines), rows_(rows_told(db)) {}
 
-bool GoneFiles::are_any_known(const Connection& db) {
-  return !rows_told(db).empty();
-}
-
 bool GoneFiles::was_looked_for_in_vain(const WayBack& way) {
   using End = WayBack::End;
   const bool is_missing = way.reason.code == kFileGone.code || way.reason.code == kFolderNotFound.code ||
@@ -58,13 +54,9 @@ bool GoneFiles::was_looked_for_in_vain(const WayBack& way) {
   return way.end == End::kDeleted || (way.end == End::kFailed && is_missing);
 }
 
-bool GoneFiles::was_told(FileLines::Item file) const {
-  return rows_.contains(lines_.at(lines_.last_step(file)).id);
-}
-
 bool GoneFiles::contains(FileLines::Item file) const {
-  if (!was_told(file)) return false;
   const FileLines::Step& last = lines_.at(lines_.last_step(file));
+  if (!rows_.contains(last.id)) return false;
   const fs::path place = lines_.now(file).value_or(last.to);
   const std::string* identity = lines_.identity(file);
   const bool is_back = identity && identity_of(place) == *identity;  // Also when it was edited before.

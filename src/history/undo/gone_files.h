@@ -17,10 +17,7 @@ class GoneFiles {
   GoneFiles(Database& db, const FileLines& lines);
 
   static std::set<std::string> rows_told(const Connection& db);  // The last one of each.
-  static bool are_any_known(const Connection& db);               // Without which nobody needs the lines.
   static bool was_looked_for_in_vain(const WayBack& way);
-
-  bool was_told(FileLines::Item file) const;  // Then another file that lies in its place isn't it.
 
   // Whether that was told, and the file is still gone. One on a drive that isn't connected, or in a folder
   // that can't be read, is not. Asks the disk.

@@ -72,7 +72,6 @@ struct WayBack {
   bool stays() const { return end == End::kStays || end == End::kFailed; }
   bool is_settled() const { return end == End::kBack || end == End::kGone || end == End::kDeleted; }
   bool is_told() const { return end != End::kNotReached && !reason.empty(); }
-  bool comes_back_later() const { return end == End::kGone && !reason.empty(); }
 };
 
 struct UndoContext {

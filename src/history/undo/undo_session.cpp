@@ -46,13 +46,6 @@ std::vector<int> steps_to_undo(Database& db, const std::string& session_id, Undo
   return steps;
 }
 
-void end_result(UndoResult& result, const LedgerRun& ledger, SteadyTime started) {
-  result.undo_session_id = ledger.session_id();
-  result.duration_ms = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count();
-  result.status_message = status_message(result);
-  log_info("{}", result.status_message);
-}
-
 }  // namespace
 
 void close_earlier_undos(Database& db, const std::string& session_id) {
@@ -74,7 +67,10 @@ UndoResult undo_session(Database& db, const std::string& session_id,
   log_info("Undo of {} started: {} operations, undo session {}", session_id, steps.size(),
            ledger.session_id());
   UndoResult result = Undoing(db, context, std::move(steps), resolutions).put_back(ledger);
-  end_result(result, ledger, started);
+  result.undo_session_id = ledger.session_id();
+  result.duration_ms = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count();
+  result.status_message = status_message(result);
+  log_info("{}", result.status_message);
   result.folder_now = folder_now(*context.lines, session_id);
   GoneFiles(db, *context.lines).add_from(context);
   ledger.close(result.files_restored);
