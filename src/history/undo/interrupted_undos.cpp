@@ -66,13 +66,8 @@ std::vector<InterruptedUndo> get_interrupted_undos(Database& db) {
     const auto restore = list_interrupted_restore_sessions(db, since, kRestoreSessionPrefix);
     if (restore && has_anything_to_restore(db)) {
       interrupted.push_back({.kind = "restore_everything",
-                             .session_id = {},
                              .started_at = restore->started_at,
-                             .label = "",
-                             .folder_path = "",
                              .restored_so_far = restore->put_back,
-                             .total = {},
-                             .prompt = {},
                              .folders = restore->folders});
     }
     return interrupted;

@@ -79,13 +79,7 @@ PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way, const s
   PreflightEntry entry{.operation_id = step.id,
                        .file_name = step.name,
                        .recorded_target = step.to,
-                       .actual_location = {},
                        .undo_destination = way.home,
-                       .status = PreflightStatus::kOk,
-                       .conflict_detail = {},
-                       .missing_reason = {},
-                       .why_it_stays = {},
-                       .waits_for = {},
                        .is_folder = step.is_folder,
                        .is_modified = way.found.is_modified};
   if (!way.waits_for.empty()) entry.waits_for = way.waits_for;

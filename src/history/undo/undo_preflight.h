@@ -38,16 +38,17 @@ inline constexpr auto json::names_of<PreflightStatus> = json::names<PreflightSta
 struct PreflightEntry {
   std::string operation_id;
   std::string file_name;
-  std::string recorded_target;                 // Of what lies outside the sorted folder, the last one.
-  std::optional<std::string> actual_location;  // Only when it is another.
+  std::string recorded_target;                      // Of what lies outside the sorted folder, the last one.
+  std::optional<std::string> actual_location = {};  // Only when it is another.
   std::string undo_destination;
   PreflightStatus status = PreflightStatus::kOk;
-  std::optional<PathConflict> conflict_detail;
+  std::optional<PathConflict> conflict_detail = {};
   // "found_elsewhere", "deleted_from_duplicates", or "must_stay": it is there, and a warning tells why, if it
   // doesn't wait for another.
-  std::optional<std::string> missing_reason;
-  Sentence why_it_stays = {};            // Of what must stay.
-  std::optional<std::string> waits_for;  // The operation of its photo or the like. One answer holds for both.
+  std::optional<std::string> missing_reason = {};
+  Sentence why_it_stays = {};  // Of what must stay.
+  // The operation of its photo or the like. One answer holds for both.
+  std::optional<std::string> waits_for = {};
   bool is_folder = false;
   bool is_modified = false;  // Also when it was moved on since.
   static const json::Record record;

@@ -45,14 +45,14 @@ struct ConflictResolution {
 // An undo that never came to its end.
 struct InterruptedUndo {
   std::string kind;  // "session" or "restore_everything".
-  std::optional<std::string> session_id;
+  std::optional<std::string> session_id = {};
   std::string started_at;
-  std::string label;  // The prompt of the run in short, or the name of its folder.
-  std::string folder_path;
+  std::string label = {};  // The prompt of the run in short, or the name of its folder.
+  std::string folder_path = {};
   int64_t restored_so_far = 0;  // With whole folders.
-  std::optional<int64_t> total;
-  std::optional<std::string> prompt;  // The program may have written it itself.
-  int64_t folders = 0;                // Of the total. Where that isn't known, of those restored.
+  std::optional<int64_t> total = {};
+  std::optional<std::string> prompt = {};  // The program may have written it itself.
+  int64_t folders = 0;                     // Of the total. Where that isn't known, of those restored.
   static const json::Record record;
 };
 
