@@ -42,20 +42,26 @@ void refuse_run_left_open(Database& db, const std::string& session_id) {
   throw Error(kRunLeftOpen);
 }
 
-UndoResult execute_undo(Database& db, const WatchedFolders& spaces, const std::string& session_id,
-                        const std::vector<ConflictResolution>& resolutions, const Run& run) {
-  UndoContext context = undo_search_roots(run, spaces);
-  context.running = begin_undo_run(db, UndoKind::kSession, run.task_id(), session_id);
+UndoResult execute_undo(Database& db, WatchedFolders& spaces, TaskList& tasks, const std::string& session_id,
+                        const std::optional<std::vector<ConflictResolution>>& resolutions, const Run& run) {
+  UndoContext context = undo_search_roots(named_undo(run, tasks), spaces);
+  context.running = begin_undo_run(db, UndoKind::kSession, context.run.task_id(), session_id);
   refuse_run_left_open(db, session_id);
   refuse_undo_of_undo(db, session_id);
-  return run_undo_engine(context, [&] { return undo_session(db, session_id, resolutions, context); });
+  return run_undo_engine(context, [&] {
+    return undo_session(db, session_id, resolutions.value_or(std::vector<ConflictResolution>()), context);
+  });
 }
 
-RestoreResult restore_everything(Database& db, const WatchedFolders& spaces, const RestoreScope& scope,
-                                 const Run& run) {
-  UndoContext context = undo_search_roots(run, spaces);
-  context.running = begin_undo_run(db, UndoKind::kRestoreEverything, run.task_id(), std::nullopt);
-  return run_undo_engine(context, [&] { return restore_everything_sweep(db, scope, context); });
+RestoreResult restore_everything(Database& db, WatchedFolders& spaces, TaskList& tasks,
+                                 const std::optional<std::string>& folder,
+                                 std::optional<bool> automations_only,
+                                 const std::optional<std::string>& checked_at, const Run& run) {
+  UndoContext context = undo_search_roots(named_undo(run, tasks), spaces);
+  context.running = begin_undo_run(db, UndoKind::kRestoreEverything, context.run.task_id(), std::nullopt);
+  return run_undo_engine(context, [&] {
+    return restore_everything_sweep(db, {folder, automations_only.value_or(false), checked_at}, context);
+  });
 }
 
 std::optional<RunningUndo> get_running_undo(Database& db) {
@@ -75,30 +81,17 @@ void add_undo_commands(CommandTable& table) {
                  kFolderToOtherDisk, kTargetDriveAway, kTargetGone});
   table
       .disk_task("execute_undo", {"db", "spaces", "tasks", "sessionId", "resolutions", "taskId?"},
-                 [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::string session_id,
-                    std::optional<std::vector<ConflictResolution>> resolutions, Run run) {
-                   return execute_undo(db, spaces, session_id,
-                                       resolutions.value_or(std::vector<ConflictResolution>()),
-                                       named_undo(run, tasks));
-                 })
+                 execute_undo)
       .breaks_with("Undo task failed: {}");
   table
       .disk_task("restore_everything",
                  {"db", "spaces", "tasks", "folder", "automationsOnly", "checkedAt", "taskId?"},
-                 [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::optional<std::string> folder,
-                    std::optional<bool> automations_only, std::optional<std::string> checked_at, Run run) {
-                   return restore_everything(
-                       db, spaces,
-                       {std::move(folder), automations_only.value_or(false), std::move(checked_at)},
-                       named_undo(run, tasks));
-                 })
+                 restore_everything)
       .breaks_with("Restore task failed: {}");
   // Answers however long the undo holds up everything else.
-  table.urgent("get_running_undo", {"db"}, [](Database& db) { return get_running_undo(db); });
-  table.quick("get_interrupted_undos", {"db"}, [](Database& db) { return get_interrupted_undos(db); });
-  table.quick(
-      "dismiss_interrupted_undo", {"db", "sessionId"},
-      [](Database& db, std::optional<std::string> session_id) { dismiss_interrupted_undo(db, session_id); });
+  table.urgent("get_running_undo", {"db"}, get_running_undo);
+  table.quick("get_interrupted_undos", {"db"}, get_interrupted_undos);
+  table.quick("dismiss_interrupted_undo", {"db", "sessionId"}, dismiss_interrupted_undo);
 }
 
 void add_check_commands(CommandTable& table) {
@@ -137,31 +130,18 @@ void add_check_commands(CommandTable& table) {
 }
 
 void add_list_commands(CommandTable& table) {
-  table.task("get_sort_history", {"db", "limit", "offset", "search", "order"},
-             [](Database& db, std::optional<uint32_t> limit, std::optional<uint32_t> offset,
-                std::optional<std::string> search, std::optional<std::string> order) {
-               return get_sort_history(db, limit, offset, std::move(search), order);
-             });
+  table.task("get_sort_history", {"db", "limit", "offset", "search", "order"}, get_sort_history);
   table.task("get_session_details", {"db", "sessionId", "findsFiles"},
              [](Database& db, std::string session_id, std::optional<bool> finds_files) {
                return get_session_details(db, session_id, finds_files.value_or(false));
              });
-  table.task("get_file_history", {"db", "fileName"},
-             [](Database& db, std::string file_name) { return get_file_history(db, file_name); });
-  table.task("get_file_history_by_path", {"db", "filePath"},
-             [](Database& db, std::string file_path) { return get_file_history_by_path(db, file_path); });
-  table
-      .disk_task("find_file_moves", {"db", "query", "limit"},
-                 [](Database& db, std::string query, std::optional<uint32_t> limit) {
-                   return find_file_moves(db, query, limit);
-                 })
+  table.task("get_file_history", {"db", "fileName"}, get_file_history);
+  table.task("get_file_history_by_path", {"db", "filePath"}, get_file_history_by_path);
+  table.disk_task("find_file_moves", {"db", "query", "limit"}, find_file_moves)
       .breaks_with("File search task failed: {}");
-  table.task("get_undoable_session", {"db"}, [](Database& db) { return get_undoable_session(db); });
-  table.task("check_sort_repeat", {"db", "folderPath", "prompt"},
-             [](Database& db, std::string folder_path, std::optional<std::string> prompt) {
-               return check_sort_repeat(db, folder_path, prompt);
-             });
-  table.task("get_usage_digest", {"db"}, [](Database& db) { return get_usage_digest(db); });
+  table.task("get_undoable_session", {"db"}, get_undoable_session);
+  table.task("check_sort_repeat", {"db", "folderPath", "prompt"}, check_sort_repeat);
+  table.task("get_usage_digest", {"db"}, get_usage_digest);
 }
 
 }  // namespace
