@@ -8,6 +8,7 @@
 #include "db/ledger/sort_sessions.h"
 #include "files/paths/watched_folders.h"
 #include "history/history_lists.h"
+#include "history/ledger/empty_folders.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/kept_names.h"
 #include "history/undo/file_revert.h"

@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "db/ledger/renamed_folders.h"
 #include "db/ledger/sort_sessions.h"
+#include "history/ledger/empty_folders.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/file_lines.h"
 #include "history/ledger/identity.h"
@@ -211,18 +212,23 @@ void leave_out_what_is_gone(Database& db, const FileLines& lines, HistoryEntry& 
   for (const FileOperation& row : list_moved_things(db, entry.session.id)) {
     const auto step = row.undone ? lines.find(row.id) : std::nullopt;
     if (!step) continue;
-    entry.copies_deleted += is_deleted_copy(lines, *step);
-    entry.empty_folders_gone += has_gone_with_run(lines, *step);
-    entry.ops_restored -= !is_back(lines, *step);
+    const bool is_deleted = is_deleted_copy(lines, *step);
+    entry.copies_deleted += is_deleted;
+    entry.ops_restored -= is_deleted || comes_back_later(lines, *step);
   }
-  entry.ops_total -= entry.empty_folders_gone;
 }
 
-void count_names_kept(Database& db, HistoryEntry& entry) {
+// As the undo has told it, whatever becomes of them later.
+void count_what_was_told(Database& db, HistoryEntry& entry) {
   if (!is_run(entry) || entry.ops_restored == 0) return;
-  entry.names_kept = std::ranges::count_if(why_they_stay(db, entry.session.id), [](const auto& told) {
-    return told.second.code == kKeepsNewName.code;
-  });
+  const Reasons told = why_they_stay(db, entry.session.id);
+  const auto count = [&](const Phrase& phrase) {
+    return std::ranges::count(told, phrase.code, [](const auto& each) { return each.second.code; });
+  };
+  entry.names_kept = count(kKeepsNewName);
+  entry.empty_folders_gone = count(kEmptyFolderGone);
+  entry.ops_total -= entry.empty_folders_gone;
+  entry.ops_restored -= entry.empty_folders_gone;
 }
 
 // What only the ways of the files tell, which take a while to read.
@@ -259,15 +265,17 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
     if (!step) continue;
     const FileLines::Item item = lines.at(*step).item;
     row.current_path = lines.target(*step);
-    if (row.operation.undone && comes_back_later(lines, *step)) {
-      row.why_it_stays = {kComesBackLater, {{"folder", row.operation.file_name}}};
-    } else if (row.operation.undone && row.why_it_stays.code != kKeepsNewName.code) {
-      row.why_it_stays = {};  // What was said of a removed folder, which is back.
-    }
-    if (row.operation.undone && !is_back(lines, *step)) {
-      row.operation.undone = false;
-      if (has_gone_with_run(lines, *step)) row.why_it_stays = Sentence(kEmptyFolderGone);
-      continue;
+    if (row.operation.undone) {
+      const bool has_gone = row.why_it_stays.code == kEmptyFolderGone.code;
+      const bool comes_later = comes_back_later(lines, *step);
+      if (comes_later) {
+        row.why_it_stays = {kComesBackLater, {{"folder", row.operation.file_name}}};
+      } else if (!has_gone && row.why_it_stays.code != kKeepsNewName.code) {
+        row.why_it_stays = {};  // What was said of a removed folder, which is back.
+        if (has_gone_with_run(lines, *step)) row.why_it_stays = Sentence(kEmptyFolderGone);  // Since then.
+      }
+      row.operation.undone = !has_gone && !comes_later && !is_deleted_copy(lines, *step);
+      if (!row.operation.undone) continue;
     }
     const bool has_left_again =  // Not if another run has only given it a name that it keeps.
         row.operation.undone && std::ranges::any_of(lines.steps_of(item), [&](int each) {
@@ -301,8 +309,8 @@ std::vector<HistoryEntry> read_entries(Database& db, const HistoryPage& page) {
     }
   }
   count_each_once(db, entries);
+  for (HistoryEntry& entry : entries) count_what_was_told(db, entry);
   follow_files(db, entries);
-  for (HistoryEntry& entry : entries) count_names_kept(db, entry);
   for (const auto& [i, standing] : damaged) count_lost_rows(db, entries[i], standing);
   return entries;
 }

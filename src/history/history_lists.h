@@ -26,9 +26,6 @@ struct SortHistory {
 SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::optional<uint32_t> offset,
                              std::optional<std::string> search, const std::optional<std::string>& order);
 
-inline constexpr Phrase kEmptyFolderGone{"undo.empty_folder_gone",
-                                         "Quorva had made this folder, and removed it because it was empty."};
-
 struct SessionOperation {
   FileOperation operation;
   std::string current_path = {};  // Of what is back, where it had come to. Only when asked for.

@@ -3589,7 +3589,7 @@ export const phrases = {
   "undo.already_undone_on.other": "This was already undone on {when}.",
   "undo.another_running": "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
   "undo.comes_back_later": "A later sort has removed the folder {folder}. It comes back when you undo that sort.",
-  "undo.empty_folder_gone": "Quorva had made this folder, and removed it because it was empty.",
+  "undo.empty_folder_gone": "Quorva had made this folder. It was empty, and is no longer there.",
   "undo.files_moving": "{what} Wait for it to finish, then undo. Nothing was changed.",
   "undo.folder_gone": "Folder not found: {folder}",
   // Fixed: "Cannot create directory: {folder}"

@@ -23,6 +23,7 @@
 #include "files/paths/drives.h"
 #include "files/paths/sidecars.h"
 #include "files/read/fingerprint.h"
+#include "history/ledger/empty_folders.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/identity.h"
 #include "history/ledger/kept_names.h"
@@ -574,7 +575,12 @@ void Undoing::mark(Item item, const std::vector<int>& undone) {
            (lines.at(step).undone || std::ranges::count(undone, step) > 0);
   });
   const WayBack& way = ways_.at(newest(own_.at(item)).id);
-  const Reasons told = way.end == End::kBack ? kept_names(lines, past, way.home) : Reasons();
+  Reasons told = way.end == End::kBack ? kept_names(lines, past, way.home) : Reasons();
+  if (way.end == End::kGone && !way.comes_back_later()) {
+    std::map<std::string_view, int> last;  // Of each run.
+    for (const int step : undone) last[lines.at(step).session] = step;
+    for (const auto& [_, step] : last) told.emplace_back(lines.at(step).id, kEmptyFolderGone);
+  }
   for (const int step : past) {
     const auto own = std::ranges::find(told, lines.at(step).id, &Reasons::value_type::first);
     marks_.add(lines.at(step).id, own == told.end() ? Sentence() : own->second);

@@ -8,6 +8,7 @@
 
 #include "base/paths.h"
 #include "history/history_lists.h"
+#include "history/ledger/empty_folders.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/kept_names.h"
 #include "os/file_manager.h"
@@ -50,9 +51,10 @@ class RandomToldTest : public RandomHistoryBase {
     return thing.why_it_stays.code == kKeepsNewName.code;
   }
 
-  // An empty folder that went with the run that had made it. Nobody misses it, and it isn't said to be back.
+  // An empty folder that went with the run that had made it. Nobody misses it, and it isn't said to be back
+  // unless an undo had put it back before.
   static bool has_gone(const SessionOperation& thing) {
-    return thing.why_it_stays.code == kEmptyFolderGone.code;
+    return thing.why_it_stays.code == kEmptyFolderGone.code && !thing.operation.undone;
   }
 
   void expect_list_tells_the_same_as_details(const Told& told) {
@@ -85,6 +87,7 @@ class RandomToldTest : public RandomHistoryBase {
         const SessionOperation& is = now.at(run).things.at(i);
         if (is.operation.undone != was.operation.undone || is.why_it_stays.text != was.why_it_stays.text)
           expect_true(is, places_now);
+        if (has_gone(is)) EXPECT_FALSE(was.operation.undone) << run << ": " << was.operation.source_path;
         if (touched.contains(was.operation.identity.value_or(""))) continue;
         if (place(places_before, was) != place(places_now, is) || has_gone(is)) continue;
         const auto comes_back = [](const auto& each) {
@@ -93,7 +96,8 @@ class RandomToldTest : public RandomHistoryBase {
         if (comes_back(was) || comes_back(is)) continue;  // It has come, or another one had its place.
         const std::string what = run + ": " + was.operation.source_path + " -> " + was.operation.target_path;
         EXPECT_EQ(was.operation.undone, is.operation.undone) << what;
-        EXPECT_EQ(was.why_it_stays.text, is.why_it_stays.text) << what;
+        if (is.why_it_stays.code != kEmptyFolderGone.code)  // It went after it was put back.
+          EXPECT_EQ(was.why_it_stays.text, is.why_it_stays.text) << what;
       }
     }
   }

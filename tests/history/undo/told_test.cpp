@@ -8,6 +8,7 @@
 #include "base/paths.h"
 #include "db/ledger/session_history.h"
 #include "history/history_lists.h"
+#include "history/ledger/empty_folders.h"
 #include "history/ledger/kept_names.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/restore_everything.h"
@@ -317,6 +318,25 @@ TEST_F(ToldTest, AFolderThatGoesWithItsRunIsNotCalledRestored) {
                                  [](const SessionOperation& row) { return row.why_it_stays.code; }),
               1);
   }
+}
+
+TEST_F(ToldTest, AFolderThatWasPutBackStaysRestoredWhenItGoesWithItsRun) {
+  const std::string run = begin_anew();
+  put("mine/file", "in mine");
+  const std::string move = sort({{"x", "around/x"}, {"mine", "around/mine"}});
+  EXPECT_EQ(undo(move).files_restored, 2u);
+  const auto told = [&] {
+    const HistoryEntry now = entry(move);
+    return std::tuple(now.ops_total, now.ops_restored, now.empty_folders_gone);
+  };
+  EXPECT_EQ(told(), std::tuple(2, 2, 0));
+  undo(run);
+  EXPECT_FALSE(fs::exists(folder / "x"));
+  EXPECT_EQ(told(), std::tuple(2, 2, 0));
+  const std::vector<SessionOperation> rows = get_session_details(*db, move, true).operations;
+  EXPECT_EQ(rows[0].operation.file_name, "x");
+  EXPECT_TRUE(rows[0].operation.undone);
+  EXPECT_EQ(rows[0].why_it_stays.code, kEmptyFolderGone.code);
 }
 
 TEST_F(ToldTest, ANameOfTheUndoItselfIsNoneOfThePerson) {

@@ -69,7 +69,7 @@ function resultsOf(entry: HistoryEntry): string[] {
     emptyFoldersGone: gone = 0,
   } = entry;
   const restored = entry.onlyRenamed ? opsRestored - namesKept : opsRestored; // It was about names alone.
-  const total = entry.opsTotal + gone - deleted; // For those there is nothing to put back.
+  const total = entry.opsTotal - deleted; // For those there is nothing to put back.
   if (hadNothingToPutBack(entry)) return [t("undoRun.onlyDeleted", { count: deleted })];
   const told = [
     ...(namesKept > 0 ? [t("history.namesKept", { count: namesKept })] : []),
