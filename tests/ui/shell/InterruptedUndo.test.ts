@@ -77,7 +77,10 @@ test.each([
 ])("an interrupted undo %s", async (_, operation, goesOn) => {
   navigate("/");
   const core = startCore({
-    get_interrupted_undos: () => [interrupted("letters & more", "Letters", {})],
+    get_interrupted_undos: () => [
+      interrupted("letters & more", "Letters", {}),
+      interrupted("next", "Music", {}),
+    ],
     preflight_undo: () => ({ ...kCheck, operations: [entry("ok"), operation] }),
   });
   const isUndone = () => core.calls.some(({ command }) => command === "execute_undo");
@@ -86,6 +89,7 @@ test.each([
   await waitFor(() => expect(isUndone() || route.path === "/history").toBe(true));
   expect(isUndone()).toBe(goesOn);
   expect(route.query.get("undo")).toBe(goesOn ? null : "letters & more");
+  expect(screen.queryAllByText(/“Music”/)).toHaveLength(goesOn ? 1 : 0); // It would lie over the question.
 });
 
 test("whoever closes the offer while the undo is checked has decided later", async () => {
