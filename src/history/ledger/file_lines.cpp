@@ -155,7 +155,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
     step.is_folder ? see_folder(step.item, step.identity) : identify(step.item, step.identity);
   step.from_folder = from.folder;
   session.steps.push_back(number);
-  session.count_standing += step.by == By::kRun && !step.undone;
+  session.count_standing += step.stands();
   std::vector<std::string_view> may_be_new;
   if (!session.made_again.empty()) may_be_new = folder_ancestors(step.to);
   for (const std::string_view folder : may_be_new | std::views::reverse) {
@@ -308,7 +308,7 @@ std::optional<FileLines::Item> FileLines::put_made_again(Session& undo, std::str
     if (!is_home && thing.steps.empty()) return removed;
     Place own = thing.place;
     for (int each = thing.top; each != kNone && steps_[each].undone; each = steps_[each].before)
-      own = place_in(steps_[each].from_folder, steps_[each].from);
+      own = home_place(each);
     if (!is_home && around != own.folder) thing.own_place = own;
     put_folder(*removed, made->first);
   }
@@ -653,7 +653,7 @@ void FileLines::follow_marks() {
   }
   for (int each = 0; each < std::ssize(steps_); ++each) {
     Step& step = steps_[each];
-    if (step.by != By::kRun || step.undone || step.before == kNone || !steps_[step.before].undone) continue;
+    if (!step.stands() || step.before == kNone || !steps_[step.before].undone) continue;
     if (was_taken_past[each]) {
       mark({each}, true);
       step.was_left_standing = true;
@@ -675,16 +675,15 @@ void FileLines::follow_marks() {
       continue;
     }
     while (top != kNone && steps_[top].undone) {  // It lay at home already.
-      place = place_in(steps_[top].from_folder, steps_[top].from);
+      place = home_place(top);
       top = steps_[top].before;
     }
-    const auto standing = std::ranges::find_if(thing.steps.rbegin(), thing.steps.rend(), [&](int each) {
-      return steps_[each].by == By::kRun && !steps_[each].undone;
-    });
+    const auto standing = std::ranges::find_if(thing.steps.rbegin(), thing.steps.rend(),
+                                               [&](int each) { return steps_[each].stands(); });
     const bool was_taken_back = standing != thing.steps.rend() && *standing > top;
     if (was_taken_back) {
       top = *standing;
-      place = place_in(steps_[top].to_folder, steps_[top].to);
+      place = target_place(top);
     }
     const Place last_seen = thing.place;
     const bool has_new_name =  // By a person.
@@ -721,17 +720,17 @@ std::optional<std::string> FileLines::last_seen(Item item) const {
 }
 
 std::string FileLines::home(int step) const {
-  return path(place_in(steps_[step].from_folder, steps_[step].from));
+  return path(home_place(step));
 }
 
 std::string FileLines::target(int step) const {
-  return path(place_in(steps_[step].to_folder, steps_[step].to));
+  return path(target_place(step));
 }
 
 std::vector<int> FileLines::later(int step) const {
   std::vector<int> later;
   for (const int each : things_[steps_[step].item].steps) {
-    if (each > step && steps_[each].by == By::kRun && !steps_[each].undone) later.push_back(each);
+    if (each > step && steps_[each].stands()) later.push_back(each);
   }
   return later;
 }
@@ -800,8 +799,7 @@ std::optional<FileLines::Item> FileLines::look_up(const Places& places, const st
 }
 
 bool FileLines::has_standing_steps(Item item) const {
-  return std::ranges::any_of(things_[item].steps,
-                             [&](int each) { return steps_[each].by == By::kRun && !steps_[each].undone; });
+  return std::ranges::any_of(things_[item].steps, [&](int each) { return steps_[each].stands(); });
 }
 
 const std::vector<int>& FileLines::steps_of_session(const std::string& session) const {
@@ -813,7 +811,7 @@ const std::vector<int>& FileLines::steps_of_session(const std::string& session) 
 std::vector<int> FileLines::standing_steps_of(const std::string& session) const {
   std::vector<int> standing;
   std::ranges::copy_if(steps_of_session(session), std::back_inserter(standing),
-                       [&](int each) { return steps_[each].by == By::kRun && !steps_[each].undone; });
+                       [&](int each) { return steps_[each].stands(); });
   return standing;
 }
 

@@ -76,6 +76,8 @@ class FileLines {
     int before = kNone;  // The last step that had led here before this one, and after it.
     int after = kNone;
     bool was_left_standing = false;  // By an earlier version, though its file had gone back.
+
+    bool stands() const { return by == By::kRun && !undone; }
   };
   static constexpr int kNone = -1;
 

@@ -197,8 +197,7 @@ std::optional<int> first_undone(const FileLines& lines, FileLines::Item item, co
   const std::string& run = lines.undone_by(undo);
   for (const int each : lines.steps_of(item)) {
     const FileLines::Step& step = lines.at(each);
-    const bool stands = step.by == FileLines::By::kRun && !step.undone;
-    if (stands && (run.empty() || step.session == run)) return each;
+    if (step.stands() && (run.empty() || step.session == run)) return each;
   }
   return std::nullopt;
 }
@@ -279,7 +278,7 @@ std::vector<int> past_of_renamed(const FileLines& lines, int undo, const std::st
   std::ranges::copy_if(lines.steps_of(item), std::back_inserter(past), [&](int step) {
     const FileLines::Step& own = lines.at(step);
     const bool goes = run.empty() || own.session == run || !lines.only_renames(step);  // Else its name stays.
-    return step >= *first && own.by == FileLines::By::kRun && !own.undone && goes;
+    return step >= *first && own.stands() && goes;
   });
   return past;
 }
