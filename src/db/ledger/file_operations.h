@@ -24,10 +24,10 @@ struct PendingFileOperation {
   std::string id;
   std::string file_name;
   std::string source_path;
-  std::string target_path;               // Ends in the new name, if there is one.
-  std::optional<std::string> rename_to;  // The new name alone.
-  std::optional<int64_t> file_size;
-  std::optional<std::string> file_hash;
+  std::string target_path;                    // Ends in the new name, if there is one.
+  std::optional<std::string> rename_to = {};  // The new name alone.
+  std::optional<int64_t> file_size = {};
+  std::optional<std::string> file_hash = {};
   std::optional<std::string> identity = {};    // See history/ledger/identity.h.
   std::optional<std::string> rule_steps = {};  // What rules have made of it, see rules/run/own_output.h.
 };

@@ -25,8 +25,7 @@ constexpr FileLines::Item kOtherSystem = 1;
 }  // namespace
 
 FileLines::FileLines() {
-  things_.push_back({.place = {}, .is_folder = true, .beneath = {}, .steps = {}});
-  things_.push_back({.place = {}, .is_folder = true, .beneath = {}, .steps = {}});
+  things_.resize(2, {.is_folder = true});
 }
 
 // Each time one more name may be known, as that of a folder in a renamed one.
@@ -77,13 +76,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
                                                   .last_row_at = std::move(session.created_at),
                                                   .made_folders = std::move(made),
                                                   .removed_folders = std::move(removed),
-                                                  .met_folders = {},
-                                                  .names = {},
-                                                  .met_by = {},
-                                                  .made_again = {},
-                                                  .notes = std::move(notes),
-                                                  .made = {},
-                                                  .steps = {}};
+                                                  .notes = std::move(notes)};
     take_notes(own, "");
   }
   std::multimap<std::string, Session*> undos;  // By when they began. Nothing else moves meanwhile.
@@ -940,7 +933,7 @@ FileLines::Item FileLines::folder_at(std::string_view path) {
 
 FileLines::Item FileLines::add_thing(const Place& place, bool is_folder) {
   const Item item = static_cast<Item>(things_.size());
-  things_.push_back({.place = place, .is_folder = is_folder, .beneath = {}, .steps = {}});
+  things_.push_back({.place = place, .is_folder = is_folder});
   places(is_folder)[place] = item;
   return item;
 }

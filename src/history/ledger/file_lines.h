@@ -204,7 +204,7 @@ class FileLines {
   using ByText = std::unordered_map<std::string, Value, HashText, std::equal_to<>>;
   using Identities = ByText<Item>;
   struct Thing {
-    Place place;
+    Place place = {};
     bool is_folder = false;
     bool is_lost = false;
     bool was_made = false;
@@ -212,10 +212,10 @@ class FileLines {
     std::vector<Fate> fates = {};
     std::optional<Place> last_seen = {};
     std::optional<Place> own_place = {};         // Of one that came back where another stands in for its own.
-    std::optional<Item> beneath;                 // A folder that had this place before, and is gone.
+    std::optional<Item> beneath = {};            // A folder that had this place before, and is gone.
     const std::string* identity = nullptr;       // Where it is known by it.
     const std::string* last_identity = nullptr;  // Of a folder that is gone.
-    std::vector<int> steps;
+    std::vector<int> steps = {};
     int top = kNone;  // The last step that has led to where it is.
   };
   struct Made {
@@ -235,13 +235,13 @@ class FileLines {
     std::string last_row_at;                 // Or when it began.
     ByText<std::vector<Made>> made_folders;  // One may have moved away, and another was made.
     FolderRights removed_folders;
-    RenamedFolders met_folders;                      // Of which it has not met any file yet.
-    ByText<std::string> names;                       // Of the same, by their identities.
-    std::map<std::string, int, std::less<>> met_by;  // Which of its steps.
-    RenamedFolders made_again;
-    std::multimap<std::string, Note> notes;  // Of later rows, by when the run went on.
-    std::vector<Item> made;
-    std::vector<int> steps;
+    std::multimap<std::string, Note> notes;               // Of later rows, by when the run went on.
+    RenamedFolders met_folders = {};                      // Of which it has not met any file yet.
+    ByText<std::string> names = {};                       // Of the same, by their identities.
+    std::map<std::string, int, std::less<>> met_by = {};  // Which of its steps.
+    RenamedFolders made_again = {};
+    std::vector<Item> made = {};
+    std::vector<int> steps = {};
     int count_standing = 0;
   };
 

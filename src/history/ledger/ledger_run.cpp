@@ -401,8 +401,6 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
                    .source_path = move.from.native(),
                    .target_path = row.target.native(),
                    .rename_to = new_name(move, row.target),
-                   .file_size = std::nullopt,
-                   .file_hash = std::nullopt,
                    .identity = identity_of(move.from, *facts),
                    .rule_steps = move.rule_steps};
   if (facts->kind == FileKind::kFile) row.operation.file_size = facts->size;

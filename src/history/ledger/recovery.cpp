@@ -236,7 +236,6 @@ void end_exchanges(Database& db, const std::string& undo, std::vector<FileOperat
                              .file_name = next.file_name,
                              .source_path = next.source_path,
                              .target_path = next.target_path,
-                             .rename_to = {},
                              .file_size = next.file_size,
                              .file_hash = next.file_hash,
                              .identity = next.identity});
