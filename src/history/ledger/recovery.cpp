@@ -6,6 +6,7 @@
 #include <functional>
 #include <iterator>
 #include <map>
+#include <ranges>
 #include <span>
 #include <string>
 #include <system_error>
@@ -172,26 +173,6 @@ fs::path place_aside(const fs::path& place) {
   return place.parent_path() / marked_name(place.filename().native(), "moving");
 }
 
-// A file steps aside for a folder of its name before it goes into that one. Nobody wants to find "taxes
-// (moving)", so it gets its name back unless the folder has been filled. Answers the rows that are void then.
-std::vector<std::string> take_back_names(std::vector<FileOperation>& rows) {
-  std::unordered_set<std::string> left;
-  std::vector<std::string> taken_back;
-  for (size_t i = rows.size(); i-- > 0;) {
-    const fs::path source = rows[i].source_path;
-    const fs::path target = rows[i].target_path;
-    const bool is_waiting = rows[i].operation_type == "move" && !rows[i].undone && !left.contains(target) &&
-                            target == place_aside(source);
-    if (is_waiting && !rename_to_free_name(target, source)) {
-      taken_back.push_back(rows[i].id);
-      rows.erase(rows.begin() + i);
-    } else {
-      left.insert(source);
-    }
-  }
-  return taken_back;
-}
-
 // What had taken the file from where this undo puts it back.
 std::optional<int> first_undone(const FileLines& lines, FileLines::Item item, const std::string& undo) {
   const std::string& run = lines.undone_by(undo);
@@ -202,47 +183,42 @@ std::optional<int> first_undone(const FileLines& lines, FileLines::Item item, co
   return std::nullopt;
 }
 
-// An undo lets a file or folder step aside for another one. It goes back, unless its place is taken or gone
-// by now: then it goes home. If not even that place is free, it gets a name that may stay.
-void end_exchanges(Database& db, const std::string& undo, std::vector<FileOperation>& rows) {
+// Files and folders step aside for others, also a file for the folder of its name into which it goes then.
+// Nobody wants to find "taxes (moving)", so they get their names back, unless their places are taken or gone
+// by now. Then what an undo moves goes home. If not even that place is free, it gets a name that may stay.
+void end_exchanges(Database& db, const std::string& session, const std::vector<FileOperation>& rows) {
   const auto may_be_aside = [](const FileOperation& row) {
-    return row.target_path.find("(moving", row.target_path.rfind('/')) != std::string::npos;
+    return row.target_path.find("(moving", row.target_path.rfind('/')) != std::string::npos &&
+           row.operation_type != "folder_move";  // So a person has called it.
   };
-  if (!is_of_undo(rows) || std::ranges::none_of(rows, may_be_aside)) return;
+  if (std::ranges::none_of(rows, may_be_aside)) return;
   const FileLines lines = FileLines::read(db);
-  for (size_t i = rows.size(); i-- > 0;) {
-    const FileOperation row = rows[i];
+  for (const FileOperation& row : rows | std::views::reverse) {
+    if (!may_be_aside(row)) continue;
     const int step = lines.find(row.id).value();
     const FileLines::Item item = lines.at(step).item;
-    const auto first = first_undone(lines, item, undo);
+    const auto first = first_undone(lines, item, session);
     const auto home = first ? std::optional(lines.home(*first)) : std::nullopt;
     const bool is_aside =
         row.target_path == place_aside(row.source_path) || (home && row.target_path == place_aside(*home));
     if (!is_aside || lines.last_step(item) != step || !file_facts(row.target_path)) continue;
     if (!rename_to_free_name(row.target_path, row.source_path)) {
       take_back_file_operations(db, {row.id});
-      rows.erase(rows.begin() + i);
       continue;
     }
+    if (!is_of_undo(rows)) continue;
     std::vector<std::string> places = {restored_name(row.source_path, 1), restored_name(row.source_path, 2)};
     if (home) places.insert(places.begin(), *home);
     for (const std::string& place : places) {
-      FileOperation next = row;
-      next.id = random_uuid();
-      next.source_path = row.target_path;
-      next.target_path = place;
-      insert_file_operation(db, undo, row.operation_type,
-                            {.id = next.id,
-                             .file_name = next.file_name,
-                             .source_path = next.source_path,
-                             .target_path = next.target_path,
-                             .file_size = next.file_size,
-                             .file_hash = next.file_hash,
-                             .identity = next.identity});
-      if (!rename_to_free_name(next.source_path, next.target_path)) {
-        rows.push_back(std::move(next));
-        break;
-      }
+      const PendingFileOperation next{.id = random_uuid(),
+                                      .file_name = row.file_name,
+                                      .source_path = row.target_path,
+                                      .target_path = place,
+                                      .file_size = row.file_size,
+                                      .file_hash = row.file_hash,
+                                      .identity = row.identity};
+      insert_file_operation(db, session, row.operation_type, next);
+      if (!rename_to_free_name(next.source_path, next.target_path)) break;
       take_back_file_operations(db, {next.id});
     }
   }
@@ -323,8 +299,8 @@ void recover(Database& db, const std::string& session) {
   const std::vector<std::string> dropped = drop_planned_moves(db, rows, bookmark);
   const std::vector<std::string> gone = remove_empty_folders(db, session);
   take_back_file_operations(db, dropped);
-  take_back_file_operations(db, take_back_names(rows));
   end_exchanges(db, session, rows);
+  rows = list_session_operations(db, session);
   settle_what_is_back(db, rows);
   // Of an entry that was undone, and with which this run had only begun to go on.
   const bool is_undone =

@@ -284,6 +284,27 @@ TEST_F(RecoveryTest, NoFileKeepsTheNameThatItHadWhileOthersChangedPlaces) {
   }
 }
 
+TEST_F(RecoveryTest, NoFileKeepsTheNameThatItHadWhileItMadeRoomForAFolder) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* file : {"taxes", "bill"}) put(file, file);
+    const std::vector<std::string> before = tree();
+    const bool died = dies_at(step, {}, [&] {
+      sort(*Database::open(sandbox_ / "quorva.db", {}),
+           {{"taxes", "taxes (moving)"}, {"taxes (moving)", "taxes/taxes"}, {"bill", "taxes/bill"}});
+    });
+    start_again();
+    EXPECT_THAT(tree(), testing::Each(testing::Not(testing::HasSubstr("(moving"))));
+    if (const auto session = list_undoable_sessions(db)) undo(session->id);
+    EXPECT_EQ(tree(), before);
+    Connection(db).batch("DELETE FROM sort_sessions");
+    if (died) continue;
+    EXPECT_GT(step, 10);
+    break;
+  }
+}
+
 TEST_F(RecoveryTest, WhateverStepTheDiskFailsAtEverythingCanBePutBack) {
   for (const int error : {ENOSPC, EIO, EACCES}) {
     for (int step = 1;; ++step) {
