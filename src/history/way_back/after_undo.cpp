@@ -234,7 +234,9 @@ WhenEmpty AfterUndo::when_empty(Item folder) const {
   return last->removed || leads_through(folder) ? WhenEmpty::kGoes : WhenEmpty::kMakesRoom;
 }
 
+// One that a run had made is made again only for what goes into it.
 std::optional<uint32_t> AfterUndo::rights(Item folder) const {
+  if (fates(folder).empty() || !fates(folder).front().removed) return std::nullopt;
   const FileLines::Fate* last = last_fate(folder);
   for (const FileLines::Fate& fate : fates(folder)) {
     if (fate.removed && (!last || fate.step > last->step)) return fate.removed;
