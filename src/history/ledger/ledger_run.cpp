@@ -584,18 +584,13 @@ uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
 }
 
 void LedgerRun::make_folders_again(const FolderRights& folders, const RenamedFolders& before) {
+  for (const auto& [folder, identity] : before) before_.insert_or_assign(folder, identity);
   for (const auto& [folder, rights] : folders) {  // Outer ones first.
     if (is_drive_away(db_, folder)) continue;
     // Twice, because the move of a file that belongs there would make it without its rights.
     if (!make_folder(folder, rights)) continue;
     if (const auto error = make_folder(folder, rights))
       log_warn("A folder did not come back: {}", error.message());
-  }
-  for (const auto& [folder, identity] : before) {
-    const auto made = made_again_.find(folder);
-    if (made == made_again_.end()) continue;
-    std::string& note = made->second;
-    note.insert(std::min(note.find(kSince), note.size()), std::string(kInPlaceOf) + identity);
   }
 }
 
@@ -627,7 +622,11 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
 
 // For what is put there: a run had perhaps met or removed one before, and the person has made another one.
 void LedgerRun::note_again(const fs::path& folder) {
-  if (const auto identity = identity_of(folder)) made_again_.emplace(folder, note_of(kMadeAgain, *identity));
+  auto identity = identity_of(folder);
+  if (!identity) return;
+  const auto before = before_.extract(folder);
+  if (before && before.mapped() != *identity) *identity += std::string(kInPlaceOf) + before.mapped();
+  made_again_.emplace(folder, note_of(kMadeAgain, *identity));
 }
 
 void LedgerRun::begin_anew() {

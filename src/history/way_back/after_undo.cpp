@@ -153,7 +153,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
 
 std::optional<Place> AfterUndo::home_of_guest(Item item) const {
   const bool is_home = !first_steps_.contains(item) && !lines_.has_standing_steps(item);
-  if (!is_home || lines_.steps_of(item).empty()) return std::nullopt;
+  if (!is_home) return std::nullopt;
   const Place& place = lines_.lies(item);
   const Place own = home(item, place);
   return place.folder == own.folder ? std::nullopt : std::optional(own);

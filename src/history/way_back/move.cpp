@@ -209,10 +209,9 @@ void Moving::make_folder(const Change& change) {
   if (has_ended()) return;
   now_[change.item] = moved_[change.item] = change.place;
   const auto rights = finding_.after().rights(change.item);
-  if (!rights) return;
   const std::string path = planned_path(change.place);
   const std::string* identity = finding_.last_identity(change.item);
-  ledger_.make_folders_again({{path, *rights}},
+  ledger_.make_folders_again(rights ? FolderRights{{path, *rights}} : FolderRights(),
                              identity ? RenamedFolders{{path, *identity}} : RenamedFolders());
 }
 
