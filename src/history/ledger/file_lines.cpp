@@ -294,8 +294,9 @@ std::optional<FileLines::Item> FileLines::put_made_again(Session& undo, std::str
   if (known && look_up(folders_, made->first) != known) {
     put_seen_folder(*known, made->first);
     see_folder(*known, made->second);
-  } else if (!known && removed && things_[*removed].removed) {
+  } else if (!known && removed) {
     Thing& thing = things_[*removed];
+    if (!thing.removed) thing.removed = 0777;  // By another undo, which notes none.
     const Item around = place_at(made->first).folder;
     const bool is_home = around == thing.place.folder;
     if (!is_home && thing.steps.empty()) return removed;
