@@ -109,6 +109,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   Place home = lines_.home_place(steps.front()), last = home;
   const bool was_put_there =
       lines_.at(steps.back()).by == FileLines::By::kRun && lines_.target_place(steps.back()) == now;
+  std::vector<Place> homes;  // Before each step.
   bool was_undone = false, goes_back = false;
   int last_step = FileLines::kNone;
   const auto find_at = [&](const Place& place, int before) {  // A person may have moved or renamed it.
@@ -127,6 +128,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     const bool is_on_way = was_undone && (step.before != FileLines::kNone || lines_.only_renames(number));
     if (goes_back || !was_undone) find_at(from, number);
     if (!goes_back && was_undone && !is_on_way) home = taken_home_before(number);
+    homes.push_back(home);
     last = lines_.target_place(number);
     was_undone = is_run && step.undone;
     const bool is_first = was_undone && !goes_back && step.before == FileLines::kNone;
@@ -136,7 +138,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     // to where a run had led that still stands.
     const bool is_led = step.after != FileLines::kNone && will_stand(step.after);
     const bool comes_back = !is_run && (is_led || step.before != FileLines::kNone || number == steps.front());
-    if (comes_back && !goes_back) home = place_after_undo(number);
+    if (comes_back && !goes_back) home = place_after_undo(number, homes);
     const bool was_on_way = last_step != FileLines::kNone && lines_.at(last_step).session == step.session;
     if (!is_run && was_on_way && home.name == from.name) home.name = last.name;  // "taxes (moving)"
     last_step = number;
@@ -177,7 +179,7 @@ Place AfterUndo::taken_home_before(int step) const {
 
 // In the folder out of which the first of the steps had taken it that this undo had settled, or a later one
 // that moved nothing. Another folder may have stood in for that one.
-Place AfterUndo::place_after_undo(int undo) const {
+Place AfterUndo::place_after_undo(int undo, const std::vector<Place>& homes) const {
   const FileLines::Step& own = lines_.at(undo);
   int first = FileLines::kNone;
   for (int each = own.before; each != FileLines::kNone; each = lines_.at(each).before) {
@@ -185,7 +187,9 @@ Place AfterUndo::place_after_undo(int undo) const {
     first = each;
   }
   if (first == FileLines::kNone) return lines_.target_place(undo);
-  return {lines_.at(first).from_folder, std::string(FileLines::name_in(own.to))};
+  const std::vector<int>& steps = lines_.steps_of(own.item);
+  const auto number = std::ranges::lower_bound(steps, first) - steps.begin();
+  return {homes[number].folder, std::string(FileLines::name_in(own.to))};
 }
 
 void AfterUndo::take_back_later_names(Item file) {
