@@ -266,8 +266,8 @@ void FileLines::meet_folder(Session& session, std::string_view path) {
   const auto met = session.met_folders.find(std::string(path));
   if (met == session.met_folders.end()) {  // The one that had this name before may have another one by now.
     const auto there = session.met_by.contains(path) ? std::nullopt : look_up(folders_, std::string(path));
-    const bool was_put_there = there && !things_[*there].steps.empty() &&
-                               target_place(last_step(*there)) == things_[*there].place;
+    const bool was_put_there =
+        there && !things_[*there].steps.empty() && target_place(last_step(*there)) == things_[*there].place;
     const std::string* own = there && !was_put_there ? things_[*there].identity : nullptr;
     const auto other = own ? session.names.find(*own) : session.names.end();
     if (other != session.names.end() && !session.met_by.contains(other->second))
