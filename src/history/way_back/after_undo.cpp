@@ -157,8 +157,23 @@ std::optional<Place> AfterUndo::home_of_guest(Item item) const {
   const bool is_home = !first_steps_.contains(item) && !lines_.has_standing_steps(item);
   if (!is_home) return std::nullopt;
   const Place& place = lines_.lies(item);
-  const Place own = home(item, place);
-  return place.folder == own.folder ? std::nullopt : std::optional(own);
+  Place own = home(item, place);
+  const auto name = name_before_restored(item);
+  if (name) own.name = *name;
+  return place.folder == own.folder && !name ? std::nullopt : std::optional(own);
+}
+
+std::optional<std::string> AfterUndo::name_before_restored(Item item) const {
+  const std::vector<int>& steps = lines_.steps_of(item);
+  const std::string& name = lines_.lies(item).name;
+  if (steps.empty() || name.find(" (restored") == name.npos ||
+      FileLines::name_in(lines_.at(steps.back()).to) != name)
+    return std::nullopt;
+  for (const int step : steps) {
+    const std::string before = lines_.home_place(step).name;
+    if (is_restored_name(name, before)) return before;
+  }
+  return std::nullopt;
 }
 
 // Where a person had put it, or an undo had found it at home. Another folder may have stood in for its own.

@@ -58,9 +58,9 @@ void Finding::look(const Answers& answers, const Help& help, const std::unordere
   if (has_recognised_) return;
   keep_names();
   find_obstacles(help);
+  find_guests(help, unclear);
   find_companions();
   find_other_shots();
-  find_guests(help, unclear);
   find_folders(unclear);
 }
 
@@ -313,8 +313,8 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
     });
     if (may_be_elsewhere) continue;                        // Nobody could look for it there.
     if (at(*place) != item) place = place_at(path(*own));  // An undo moves nothing that is there already.
-    if (place && at(*place) == item)
-      belongs_to(item, {own->folder, lines_.is_folder(item) ? own->name : place->name});
+    const bool keeps_name = !lines_.is_folder(item) && !after_.name_before_restored(item);
+    if (place && at(*place) == item) belongs_to(item, {own->folder, keeps_name ? place->name : own->name});
   }
 }
 

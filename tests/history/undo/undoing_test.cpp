@@ -121,6 +121,19 @@ TEST_F(UndoingTest, WhatAPersonHasTakenOutOfTheSortedFolderStaysThere) {
     EXPECT_TRUE(fs::exists(other / name)) << name;
 }
 
+// The next undo that frees its place gives it back, whichever run that undoes.
+TEST_F(UndoingTest, WhatCameBackBesideAnotherGetsItsOwnNameOnceThatIsFree) {
+  for (const char* file : {"Beta/b", "Gamma/g", "c"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string moved = sort({{"Beta", "Gamma/Beta"}, {"c", "Gamma/c"}});
+  const std::string renamed = sort({{"Gamma", "Beta"}}), taken = sort({{"Beta/g", "c"}});
+  put_back(moved, UndoAction::kRename);
+  EXPECT_THAT(tree(), ElementsAre("Beta (restored)/b: Beta/b", "Beta/", "c (restored): c", "c: Gamma/g"));
+  put_back(taken);
+  put_back(renamed);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoingTest, SeveralRunsGoBackAtOnceThoughTheirFoldersHoldEachOthersPlaces) {
   for (const char* file : {"Letters/a", "Photos/b", "Old/c"}) put(file, file);
   const std::vector<std::string> before = tree();
@@ -155,7 +168,7 @@ TEST_F(UndoingTest, WhatCameBackBesideAnotherGoesAlongToItsOwnFolder) {
   put_back("merge", UndoAction::kRename);
   EXPECT_THAT(tree(), ElementsAre("B/a (restored): B/a", "B/a: C/a"));
   put_back(moved);
-  EXPECT_THAT(tree(), ElementsAre("B/a (restored): B/a", "C/a: C/a"));
+  EXPECT_THAT(tree(), ElementsAre("B/a: B/a", "C/a: C/a"));
 }
 
 // A folder that a run had made has the place to which the file goes that lies in it.
