@@ -345,7 +345,7 @@ void Finding::find_removed_folder(Item folder) {
   const bool has_moved = !lines_.steps_of(folder).empty();  // Then it is known where it belongs.
   if (there == folder && !has_moved) belongs_to(folder, lines_.belongs(folder));
   if (!there || !things_.at(folder).is_gone || !things_.at(*there).is_folder ||
-      (was_touched(*there) && !was_of_undone_runs(*there)))
+      (was_touched(*there) && !was_of_undone_runs(*there)) || is_known(*there))
     return;
   const auto birth = folder_birth(path);
   if (birth && time_text(*birth + kBirthTick) >= lines_.fates(folder).back().created_at)
@@ -481,6 +481,10 @@ std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, 
     if (may_be_it(item) && (!found || !is_hidden)) found = item;
   }
   return found;
+}
+
+bool Finding::is_known(Item folder) const {
+  return folder < lines_.count_items() && lines_.identity(folder);
 }
 
 // Others were at most named by the paths of rows, or made by an undo in the place of one that was gone.
