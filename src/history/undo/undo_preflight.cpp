@@ -121,28 +121,27 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
   bool is_way_out_told = false;
   for (const int number : context.lines->steps_of_session(result.session_id)) {
     const FileLines::Step& step = context.lines->at(number);
-    const auto way = context.ways.find(step.item);
-    if (way == context.ways.end() || way->second.operation_id != step.id) continue;
-    PreflightEntry& entry = result.operations.emplace_back(
-        entry_of(step, way->second, context.lines->target(context.lines->last_step(step.item))));
+    const auto known = context.ways.find(step.item);
+    if (known == context.ways.end() || known->second.operation_id != step.id) continue;
+    const WayBack& way = known->second;
+    const PreflightEntry& entry = result.operations.emplace_back(
+        entry_of(step, way, context.lines->target(context.lines->last_step(step.item))));
     if (entry.is_modified) result.warnings.push_back({kModifiedSince, {{"file", step.name}}});
-    const bool stays = must_stay(way->second) && !entry.waits_for;
-    if (!stays && way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
-      result.warnings.push_back(
-          {kMovedOnTo, {{"file", step.name}, {"place", way->second.found.path.native()}}});
-    } else if (stays || (way->second.is_settled() && !way->second.reason.empty())) {
-      result.warnings.push_back(way->second.reason);
+    const fs::path &place = way.found.path, &then = way.then;
+    const bool stays = must_stay(way) && !entry.waits_for;
+    if (!stays && way.found.kind == TraceOutcome::Kind::kMovedOn) {
+      result.warnings.push_back({kMovedOnTo, {{"file", step.name}, {"place", place.native()}}});
+    } else if (stays || (way.is_settled() && !way.reason.empty())) {
+      result.warnings.push_back(way.reason);
     }
-    const bool is_of_other = way->second.taken && was_put_there_by_program(*context.lines, way->second.home);
+    const bool is_of_other = way.taken && was_put_there_by_program(*context.lines, way.home);
     if (is_of_other && !go_home_together)
       go_home_together = rows_that_go_home_together(db, context.found_folders);
     if (is_of_other && !is_way_out_told && go_home_together->contains(step.id)) {
       is_way_out_told = true;
-      result.warnings.push_back({kTakenByOtherSort, {{"place", way->second.home}}});
+      result.warnings.push_back({kTakenByOtherSort, {{"place", way.home}}});
     }
-    const fs::path& place = way->second.found.path;
-    const fs::path& then = way->second.then;
-    if (way->second.end == WayBack::End::kStays && !then.empty() && place != then && !place.empty()) {
+    if (way.end == WayBack::End::kStays && !then.empty() && place != then && !place.empty()) {
       result.warnings.push_back({kStaysInFolder, {{"file", place.native()}, {"place", then.native()}}});
     }
   }
@@ -174,12 +173,6 @@ void record_check(Database& db, const std::string& session_id, const std::vector
   } catch (const DatabaseError& error) {
     log_warn("Failed to record preflight result for {}: {}", session_id, error.what());
   }
-}
-
-void note_gone_files(Database& db, const UndoContext& context) {
-  const auto is_gone = [](const auto& way) { return GoneFiles::was_looked_for_in_vain(way.second); };
-  if (std::ranges::none_of(context.ways, is_gone)) return;
-  GoneFiles(db, *context.lines).add_from(context);
 }
 
 }  // namespace
@@ -228,7 +221,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
   }
   tell(result, db, context);
   bind_edits_to_photos(result.operations);
-  note_gone_files(db, context);
+  GoneFiles(db, *context.lines).add_from(context);
   const bool is_drive_away = std::ranges::any_of(
       context.ways, [](const auto& way) { return way.second.reason.code == kDriveAway.code; });
   if (!is_drive_away) record_check(db, session_id, result.operations);  // It says nothing about later.
