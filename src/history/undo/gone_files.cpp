@@ -72,16 +72,14 @@ bool GoneFiles::contains_all_left_of(const std::string& run) const {
 }
 
 void GoneFiles::add_from(const UndoContext& context) {
-  std::set<std::string> rows;
-  for (const std::string& row : rows_) {
+  std::set<std::string> rows = rows_;
+  for (const auto& [item, way] : context.ways) {
+    if (was_looked_for_in_vain(way)) rows.insert(lines_.at(lines_.last_step(item)).id);
+  }
+  std::erase_if(rows, [&](const std::string& row) {
     const auto step = lines_.find(row);
-    if (step && lines_.has_standing_steps(lines_.at(*step).item)) rows.insert(row);
-  }
-  for (const auto& [_, way] : context.ways) {
-    const auto step = was_looked_for_in_vain(way) ? lines_.find(way.operation_id) : std::nullopt;
-    if (!step || !lines_.has_standing_steps(lines_.at(*step).item)) continue;
-    rows.insert(lines_.at(lines_.last_step(lines_.at(*step).item)).id);
-  }
+    return !step || !lines_.has_standing_steps(lines_.at(*step).item);
+  });
   if (rows == rows_) return;
   rows_ = std::move(rows);
   try {
