@@ -35,17 +35,6 @@ std::string status_message(const UndoResult& result) {
                      counted(result.directories_removed, "empty directory", "empty directories"));
 }
 
-// What there is to put back. Throws when there is nothing.
-std::vector<int> steps_to_undo(Database& db, const std::string& session_id, UndoContext& context) {
-  const auto created =
-      read_history("Session lookup failed", [&] { return get_session_created_at(db, session_id); });
-  if (!created) throw Error(kNoSuchEntry);
-  std::vector<int> steps = read_steps_of(db, session_id, context);
-  if (steps.empty()) throw Error(kNothingRecorded);
-  if (!has_standing_moves(db, *context.lines, steps)) throw Error(kAlreadyUndone);
-  return steps;
-}
-
 }  // namespace
 
 void close_earlier_undos(Database& db, const std::string& session_id) {
@@ -59,7 +48,12 @@ void close_earlier_undos(Database& db, const std::string& session_id) {
 
 UndoResult undo_session(Database& db, const std::string& session_id,
                         const std::vector<ConflictResolution>& resolutions, UndoContext& context) {
-  std::vector<int> steps = steps_to_undo(db, session_id, context);
+  const auto created =
+      read_history("Session lookup failed", [&] { return get_session_created_at(db, session_id); });
+  if (!created) throw Error(kNoSuchEntry);
+  std::vector<int> steps = read_steps_of(db, session_id, context);
+  if (steps.empty()) throw Error(kNothingRecorded);
+  if (!has_standing_moves(db, *context.lines, steps)) throw Error(kAlreadyUndone);
   close_earlier_undos(db, session_id);
   LedgerRun ledger = or_throw(kUndoNotRecorded, {{"details", "Failed to create undo session"}},
                               [&] { return LedgerRun::undo(db, session_id); });
