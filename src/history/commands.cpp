@@ -37,17 +37,12 @@ Run named_undo(const Run& run, TaskList& tasks) {
   });
 }
 
-// For an undo that has begun. No files are moving then, so the run of an open entry is over.
-void refuse_run_left_open(Database& db, const std::string& session_id) {
-  if (get_session_status(db, session_id) != "in_progress") return;
-  throw Error(kRunLeftOpen);
-}
-
 UndoResult execute_undo(Database& db, WatchedFolders& spaces, TaskList& tasks, const std::string& session_id,
                         const std::optional<std::vector<ConflictResolution>>& resolutions, const Run& run) {
   UndoContext context = undo_search_roots(named_undo(run, tasks), spaces);
   context.running = begin_undo_run(db, UndoKind::kSession, context.run.task_id(), session_id);
-  refuse_run_left_open(db, session_id);
+  // No files are moving by now, so the run of an open entry is over.
+  if (get_session_status(db, session_id) == "in_progress") throw Error(kRunLeftOpen);
   refuse_undo_of_undo(db, session_id);
   return run_undo_engine(context, [&] {
     return undo_session(db, session_id, resolutions.value_or(std::vector<ConflictResolution>()), context);

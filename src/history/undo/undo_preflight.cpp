@@ -184,7 +184,7 @@ PathConflict conflict_with(const std::string& path, const FileFacts& facts, bool
 
 PreflightResult preflight_undo_session(Database& db, const std::string& session_id, UndoContext& context) {
   refuse_undo_of_undo(db, session_id);
-  refuse_running_sort(db, session_id);
+  if (get_session_status(db, session_id) == "in_progress") throw Error(kSortStillRuns);
   PreflightResult result;
   result.session_id = session_id;
   result.is_top_of_stack =

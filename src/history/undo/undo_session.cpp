@@ -76,11 +76,6 @@ UndoResult rollback_session_via_undo(Database& db, const std::string& session_id
   return undo_session(db, session_id, {}, context);
 }
 
-void refuse_running_sort(Database& db, const std::string& session_id) {
-  if (get_session_status(db, session_id) != "in_progress") return;
-  throw Error(kSortStillRuns);
-}
-
 void refuse_undo_of_undo(Database& db, const std::string& session_id) {
   const auto type = get_session_type(db, session_id);
   if (type != "undo" && type != "revert") return;

@@ -43,8 +43,7 @@ void close_earlier_undos(Database& db, const std::string& session_id);
 // files/move/running_operations.h. The run's entry is closed first.
 UndoResult rollback_session_via_undo(Database& db, const std::string& session_id);
 
-// Throw Error with the reason why this entry can't be undone.
-void refuse_running_sort(Database& db, const std::string& session_id);
+// Throws Error if this entry is one.
 void refuse_undo_of_undo(Database& db, const std::string& session_id);
 
 // Reads the ledger, and answers the steps of a run, oldest first. A person may have taken files back to their
