@@ -148,7 +148,7 @@ std::tuple<bool, ptrdiff_t, ptrdiff_t> likeness(const std::string& path, const s
 // Read once: thousands may have the same name and size. Empty when it can't be read here.
 const std::string& content_of(UndoContext& context, const fs::path& path) {
   const auto [known, is_new] = context.found_contents.try_emplace(path);
-  const auto read = is_new && !is_cloud_placeholder(path) ? file_content_fingerprint(path) : std::nullopt;
+  const auto read = is_new ? file_content_fingerprint(path) : std::nullopt;
   if (read) known->second = read->hash;
   return known->second;
 }
