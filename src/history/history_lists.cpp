@@ -6,7 +6,6 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "db/ledger/renamed_folders.h"
-#include "db/ledger/sort_sessions.h"
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/file_lines.h"

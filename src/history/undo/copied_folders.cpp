@@ -13,7 +13,6 @@
 
 #include "base/log.h"
 #include "base/paths.h"
-#include "db/ledger/sort_sessions.h"
 #include "db/ledger/whole_ledger.h"
 #include "history/ledger/folder_sample.h"
 #include "history/ledger/identity.h"

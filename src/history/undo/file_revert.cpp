@@ -19,7 +19,6 @@
 #include "history/ledger/linked_folder.h"
 #include "history/undo/copied_folders.h"
 #include "history/undo/moved_file_trace.h"
-#include "history/undo/undo_session.h"
 #include "history/way_back/after_undo.h"
 #include "history/way_back/folder_rights.h"
 #include "os/file_facts.h"

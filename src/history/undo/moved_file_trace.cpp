@@ -1,7 +1,6 @@
 #include "history/undo/moved_file_trace.h"
 
 #include <algorithm>
-#include <chrono>
 #include <iterator>
 #include <ranges>
 #include <set>
@@ -14,15 +13,12 @@
 #include "base/text.h"
 #include "files/move/move.h"
 #include "files/paths/drives.h"
-#include "files/paths/file_names.h"
-#include "files/paths/skip_rules.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/identity.h"
 #include "history/undo/copied_folders.h"
 #include "history/undo/gone_files.h"
 #include "history/way_back/after_undo.h"
 #include "os/file_facts.h"
-#include "os/folders.h"
 
 namespace quorva {
 namespace fs = std::filesystem;

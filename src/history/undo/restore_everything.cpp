@@ -12,11 +12,8 @@
 #include "base/counted.h"
 #include "base/log.h"
 #include "base/paths.h"
-#include "base/text.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
-#include "files/paths/drives.h"
-#include "files/paths/file_names.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/identity.h"
 #include "history/ledger/ledger_run.h"
@@ -24,8 +21,6 @@
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "history/undo/undoing.h"
-#include "os/file_facts.h"
-#include "os/file_manager.h"
 
 namespace quorva {
 
