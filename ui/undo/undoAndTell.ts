@@ -5,7 +5,7 @@ import type { ConflictResolution, UndoResult } from "../generated/commands";
 import { sayAll, sayFailure } from "../text/say";
 import { toast } from "../components/toast.svelte";
 import { isAlreadyUndone, runUndo, type UndoOptions } from "../state/undo.svelte";
-import { onOneLine } from "../lib/paths";
+import { nameOf, onOneLine } from "../lib/paths";
 import { list, sentences, t } from "../text/language.svelte";
 import { navigate } from "../state/router.svelte";
 import { thingsOf } from "./countThings";
@@ -65,6 +65,7 @@ type Ended = Pick<UndoResult, "cancelled" | "filesRestored" | "filesSkipped" | "
     UndoResult,
     | "errors"
     | "errorPhrases"
+    | "folderNow"
     | "foldersLeftEmpty"
     | "foldersRestored"
     | "foldersStaying"
@@ -108,6 +109,14 @@ export function sayLeftEmpty(results: readonly Pick<UndoResult, "foldersLeftEmpt
   return folders.length > 0
     ? t("history.leftEmpty", { count: folders.length, folders: list(folders.map(onOneLine)) })
     : undefined;
+}
+
+// Where sorted folders lie that have another name by now, or that name another folder.
+export function sayFoldersNow(results: readonly Pick<UndoResult, "folderNow">[]): string {
+  const folders = new Map(results.flatMap(({ folderNow: at }) => (at ? [[at.now, at.folder]] : [])));
+  return list(
+    [...folders].map(([now, then]) => `${nameOf(then)} · ${t("history.nowAt", { location: onOneLine(now) })}`),
+  );
 }
 
 // "1 file was moved by you, and stays there · 2 files could not be found"
@@ -163,7 +172,7 @@ export function tellUndone(
   const stays = filesSkipped + filesFailed - deleted;
   const someStay = sayWhatStays(results, stays, sum("foldersStaying"), sum("foldersNotFound"));
   const reason = (count === 0 || filesFailed > 0) && onlyReason(results);
-  const leftEmpty = sayLeftEmpty(results);
+  const aboutFolders = sentences([sayLeftEmpty(results), sayFoldersNow(results)]);
   const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
   if (cancelled) {
     toast.info(t("undoRun.stoppedToast", { count }));
@@ -182,5 +191,5 @@ export function tellUndone(
     const names = t("chatHome.engine.undo.movedBack.someRenamed", { count: renamed });
     toast.info(sentences([sayBack(count, results), names]), 10_000);
   }
-  if (leftEmpty) toast.info(leftEmpty, 10_000);
+  if (aboutFolders) toast.info(aboutFolders, 10_000);
 }

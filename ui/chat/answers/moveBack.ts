@@ -28,6 +28,17 @@ export async function revealFiles(turn: TurnContext, paths: readonly string[]) {
   }
 }
 
+// Later runs, undos and the person may have moved them since.
+export async function revealLeftovers(turn: TurnContext, items: readonly Leftover[]) {
+  const places = new Map<string, string | undefined>(); // By the rows of Activity.
+  for (const sessionId of new Set(items.flatMap(({ row }) => row?.sessionId ?? []))) {
+    const details = await call("get_session_details", { sessionId, findsFiles: true }).catch(() => undefined);
+    for (const { id, currentPath } of details?.operations ?? []) places.set(id, currentPath);
+  }
+  const paths = items.flatMap(({ path, row }) => (path ? places.get(row?.operationId ?? "") || path : []));
+  await revealFiles(turn, paths);
+}
+
 export async function moveFileBack(
   turn: TurnContext,
   block: ChatBlock & { kind: "files" },

@@ -15,7 +15,7 @@ import { kAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelt
 import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
 import { awayOf, placeOf } from "../../undo/awayFiles";
-import { countNamesKept, sayLeftEmpty } from "../../undo/undoAndTell";
+import { countNamesKept, sayFoldersNow, sayLeftEmpty } from "../../undo/undoAndTell";
 import type { Back } from "../model/blocks";
 import { readSessions } from "../model/sessions";
 import { finish, follow, say, type TurnContext } from "../model/turn";
@@ -40,7 +40,7 @@ export interface UndoRun {
   namesKept: number; // By files and folders that a person has renamed since.
   back: Map<string, Back>; // By undone entry, where Activity tells.
   unexplained: number; // Files that stayed, and nobody knows why.
-  leftEmpty?: string | undefined; // Tells of folders that the person has named or moved.
+  aboutFolders?: string; // That the person has named or moved.
   isStopped: boolean;
   error?: string;
 }
@@ -189,8 +189,9 @@ function count(
   }
   run.leftovers = [...leftovers.values()];
   run.total = files.size;
-  run.leftEmpty = sayLeftEmpty(totals?.results ?? []);
-  run.namesKept = countNamesKept(totals?.results ?? []);
+  const results = totals?.results ?? [];
+  run.aboutFolders = sentences([sayLeftEmpty(results), sayFoldersNow(results)]);
+  run.namesKept = countNamesKept(results);
   if (totals && !run.isStopped)
     run.unexplained = Math.max(
       0,

@@ -2,7 +2,7 @@
 import { pickFolder } from "../../bridge/pickFolder";
 import { shortPath } from "../../lib/paths";
 import { openRuleBuilder } from "../answers/help";
-import { moveFileBack, moveFilesBack, moveLeftoversBack, openFile, revealFiles } from "../answers/moveBack";
+import { moveFileBack, moveFilesBack, moveLeftoversBack, openFile, revealFiles, revealLeftovers } from "../answers/moveBack";
 import { undoCard, undoFromList } from "../answers/undo";
 import { showUndoOptions } from "../answers/undoOptions";
 import { isInstant, movesFiles, type CardAction } from "../model/actions";
@@ -79,7 +79,7 @@ async function carryOut(
   if (block.kind === "error") return block.error.retry && retry(parts, turn, block.id);
   if (block.kind === "undoResult") {
     if (movesFiles(action)) return moveLeftoversBack(turn, block);
-    return revealFiles(turn, block.undoResult.leftovers?.items.flatMap(({ path }) => path ?? []) ?? []);
+    return revealLeftovers(turn, block.undoResult.leftovers?.items ?? []);
   }
   if (action.type === "file.open") return openFile(turn, action.path);
   if (action.type === "file.reveal") return revealFiles(turn, [action.path]);

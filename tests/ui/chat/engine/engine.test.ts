@@ -1433,7 +1433,14 @@ test("what stays is asked for anew each time it shall go back: where it lies, wh
     conflictDetail: { existingFilePath: `${folder}/Gold`, existingFileSize: null },
   };
   const reverts: string[] = [];
+  const revealed: string[] = [];
   const { chat, last, said } = start({
+    get_session_details: () => ({
+      operations: [
+        { id: "o", sourcePath: "/a", targetPath: "/b/a", currentPath: `${folder}/Silver/Gold` },
+      ],
+    }),
+    reveal_in_file_manager: ({ path }: { path: string }) => void revealed.push(path),
     get_sort_history: () => ({ sessions: [{ ...session, opsRestored: 0 }] }),
     preflight_undo: () => ({
       ...{ sessionId: "s1", canProceed: true, blockers: [] },
@@ -1451,9 +1458,11 @@ test("what stays is asked for anew each time it shall go back: where it lies, wh
   await chat.send("undo");
   await chat.act({ type: "undo.all", blockId: last("undoList").id });
   const card = () => last("undoResult").undoResult;
-  const press = () =>
-    chat.act({ type: "undoResult.action", blockId: last("undoResult").id, id: "moveLeftoversBack" });
+  const press = (id: "moveLeftoversBack" | "revealLeftovers" = "moveLeftoversBack") =>
+    chat.act({ type: "undoResult.action", blockId: last("undoResult").id, id });
   expect(card().leftovers?.items[0]?.detail).toContain("another folder with this name");
+  await press("revealLeftovers");
+  expect(revealed).toEqual([`${folder}/Silver/Gold`]); // Where it has moved since.
 
   today = { status: "missing", missingReason: "must_stay", whyItStays: "Gold could not be put back: Locked" };
   await press();
@@ -1715,12 +1724,14 @@ test("the list of undos tells of files that could not go back", async () => {
     }),
     execute_undo: () => {
       counts.opsRestored = 1;
-      return { filesRestored: 1, filesSkipped: 1, filesFailed: 0, errors: [] };
+      const folderNow = { folder, now: "/home/ann/Broken" };
+      return { filesRestored: 1, filesSkipped: 1, filesFailed: 0, errors: [], folderNow };
     },
   });
   await chat.send("undo");
   const { id, undoList } = last("undoList");
   await chat.act({ type: "undo.one", blockId: id, sessionId: undoList.items[0]!.sessionId });
+  expect(last("undoResult").undoResult.detail).toContain("Now at: /home/ann/Broken");
   const { getByText, unmount } = render(UndoListCard, {
     card: last("undoList").undoList,
     sender: {} as Sender,
