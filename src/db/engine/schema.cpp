@@ -491,6 +491,7 @@ const std::vector<const char*> kLedgerColumns = {
     "ALTER TABLE sort_sessions ADD COLUMN removed_folders TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN renamed_folders TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN is_unclear INTEGER NOT NULL DEFAULT 0",
+    "ALTER TABLE sort_sessions ADD COLUMN folders_put_back INTEGER",
 };
 
 const std::vector<const char*> kSyncColumns = {

@@ -42,9 +42,10 @@ HistoryEntry read_history_entry(const Row& row) {
                      .folders_moved = row.integer(17),
                      .only_renamed = row.flag(18),
                      .was_cut_off = row.flag(19)};
-  if (entry.session.session_type == "undo") {  // It also moves empty folders, only to remove them.
-    const int64_t files = entry.ops_total - entry.folders_moved;
-    entry.folders_moved = std::clamp<int64_t>(entry.session.file_count - files, 0, entry.folders_moved);
+  if (entry.session.session_type == "undo") {  // It also moves what only makes room, or is removed then.
+    const int64_t files = entry.ops_total - entry.folders_moved;  // Earlier versions noted only the sum.
+    const int64_t folders = std::clamp<int64_t>(entry.session.file_count - files, 0, entry.folders_moved);
+    entry.folders_moved = row.maybe_integer(20).value_or(folders);
   }
   return entry;
 }
@@ -125,7 +126,7 @@ std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryP
             SELECT 1 FROM file_operations
             WHERE session_id = s.id AND rtrim(source_path, replace(source_path, '/', ''))
                                      <> rtrim(target_path, replace(target_path, '/', ''))),
-          duration_ms IS NULL AND session_type NOT IN ('undo', 'revert')
+          duration_ms IS NULL AND session_type NOT IN ('undo', 'revert'), folders_put_back
         FROM sort_sessions s
         WHERE {}
           AND (?1 IS NULL OR folder_path LIKE '%' || ?1 || '%' OR prompt LIKE '%' || ?1 || '%')

@@ -137,9 +137,10 @@ void create_restore_session(const Connection& db, std::string_view id, std::stri
       stored_now());
 }
 
-void set_session_count_and_duration(const Connection& db, std::string_view id, int64_t files,
-                                    int64_t duration_ms) {
-  db.run("UPDATE sort_sessions SET file_count = ?2, duration_ms = ?3 WHERE id = ?1", id, files, duration_ms);
+void close_undo_session(const Connection& db, std::string_view id, int64_t files,
+                        std::optional<int64_t> folders, int64_t duration_ms) {
+  db.run("UPDATE sort_sessions SET file_count = ?2, folders_put_back = ?3, duration_ms = ?4 WHERE id = ?1",
+         id, files, folders, duration_ms);
 }
 
 void mark_session_undone(const Connection& db, std::string_view id) {

@@ -46,8 +46,9 @@ void create_revert_session(const Connection& db, std::string_view id, std::strin
 void complete_revert_session(const Connection& db, std::string_view id);
 void create_restore_session(const Connection& db, std::string_view id, std::string_view folder,
                             int64_t changes);
-void set_session_count_and_duration(const Connection& db, std::string_view id, int64_t files,
-                                    int64_t duration_ms);
+// Folders count among the files.
+void close_undo_session(const Connection& db, std::string_view id, int64_t files,
+                        std::optional<int64_t> folders, int64_t duration_ms);
 void mark_session_undone(const Connection& db, std::string_view id);  // With all its operations.
 void set_session_preflight(const Connection& db, std::string_view id, int64_t restorable);
 // End what an interrupted undo left open, with the files that

@@ -245,7 +245,8 @@ LedgerRun::~LedgerRun() {
   if (open_) end(std::nullopt, kind_ != Kind::kUndo);
 }
 
-LedgerRun::Summary LedgerRun::close(std::optional<int64_t> files) {
+LedgerRun::Summary LedgerRun::close(std::optional<int64_t> files, std::optional<int64_t> folders) {
+  folders_put_back_ = folders;
   return end(files, true);
 }
 
@@ -685,7 +686,7 @@ void LedgerRun::write_end(const Summary& summary, std::optional<int64_t> files, 
     if (!is_whole) return;
     if (kind_ == Kind::kUndo) {
       if (moved_.empty() && delete_empty_undo_session(open, id_)) return;
-      set_session_count_and_duration(open, id_, files.value_or(summary.moved), summary.duration_ms);
+      close_undo_session(open, id_, files.value_or(summary.moved), folders_put_back_, summary.duration_ms);
     } else if (!summary.has_entry) {
       delete_empty_in_progress_session(open, id_);
     } else if (kind_ == Kind::kRevert) {

@@ -158,9 +158,10 @@ class LedgerRun {
     int64_t duration_ms = 0;
     std::string left_open = {};  // Why the entry could not be closed, which the next start will do.
   };
-  // Nothing moves after this. An undo tells how many files it has put back: some move more than once on their
-  // way. One that isn't closed counts as interrupted, and the person can finish it later.
-  Summary close(std::optional<int64_t> files = std::nullopt);
+  // Nothing moves after this. An undo tells how many files it has put back, and how many of these are
+  // folders: some move more than once on their way, and others only make room. One that isn't closed counts
+  // as interrupted, and the person can finish it later.
+  Summary close(std::optional<int64_t> files = std::nullopt, std::optional<int64_t> folders = std::nullopt);
 
  private:
   enum class Kind { kNew, kContinued, kContinuedAfterUndo, kUndo, kRevert };
@@ -203,6 +204,7 @@ class LedgerRun {
   std::unique_ptr<Group> first_group_;  // Planned before `move_all` is called.
   const SteadyTime started_;
   bool open_ = true;
+  std::optional<int64_t> folders_put_back_;
   Bookmark bookmark_;
 
   std::vector<MovedItem> moved_;

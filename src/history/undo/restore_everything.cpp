@@ -252,7 +252,7 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   std::erase_if(folders_now, [](const FolderNow& each) { return !fs::exists(each.now); });  // It went home.
   result.folders_now = std::move(folders_now);
 
-  ledger.close(result.files_restored);
+  ledger.close(result.files_restored, result.folders_restored);
   result.undo_session_id = ledger.session_id();
   result.sessions_considered = sessions.size();
   result.duration_ms = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count();

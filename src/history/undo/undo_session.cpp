@@ -67,7 +67,7 @@ UndoResult undo_session(Database& db, const std::string& session_id,
   log_info("{}", result.status_message);
   result.folder_now = folder_now(*context.lines, session_id);
   GoneFiles(db, *context.lines).add_from(context);
-  ledger.close(result.files_restored);
+  ledger.close(result.files_restored, result.folders_restored);
   return result;
 }
 

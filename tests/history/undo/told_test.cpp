@@ -339,6 +339,21 @@ TEST_F(ToldTest, AFolderThatWasPutBackStaysRestoredWhenItGoesWithItsRun) {
   EXPECT_EQ(rows[0].why_it_stays.code, kEmptyFolderGone.code);
 }
 
+TEST_F(ToldTest, AnUndoneFolderIsOneThoughFilesLeaveItOnTheWay) {
+  put("Kram/x", "x");
+  put("Foto/y", "y");
+  const std::string sorted = sort({{"Foto/y", "Kram/y"}});
+  fs::remove(folder / "Foto");
+  const std::string renamed = sort({{"Kram", "Foto"}});
+  undo(sorted);
+  undo(renamed);
+  EXPECT_THAT(tree(), ElementsAre("Foto/y: y", "Kram/x: x"));
+  const HistoryEntry undone = get_sort_history(*db, {}, {}, {}, {}).sessions.front();
+  EXPECT_EQ(undone.session.session_type, "undo");
+  EXPECT_EQ(undone.session.file_count, 1);
+  EXPECT_EQ(undone.folders_moved, 1);
+}
+
 TEST_F(ToldTest, ANameOfTheUndoItselfIsNoneOfThePerson) {
   put("Ost/file", "in Ost");
   const std::string first = sort({{"Ost", "Temp"}}), second = sort({{"Temp", "Mitte"}});
