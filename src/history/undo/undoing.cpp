@@ -576,7 +576,7 @@ void Undoing::mark(Item item, const std::vector<int>& undone) {
   });
   const WayBack& way = ways_.at(newest(own_.at(item)).id);
   Reasons told = way.end == End::kBack ? kept_names(lines, past, way.home) : Reasons();
-  if (way.end == End::kGone && way.reason.empty()) {
+  if (way.end == End::kGone && !was_removed_since(lines, item)) {
     std::map<std::string_view, int> last;  // Of each run.
     for (const int step : undone) last[lines.at(step).session] = step;
     for (const auto& [_, step] : last) told.emplace_back(lines.at(step).id, kEmptyFolderGone);
