@@ -71,7 +71,7 @@ void add_undo_commands(CommandTable& table) {
   table.phrases({kRunLeftOpen, kNoSuchEntry, kNothingRecorded, kAlreadyUndone, kSortStillRuns, kIsAnUndo,
                  kWaitsForFolder, kComesBackLater, kAlreadyUndoneOn, kHasNotLainThere, kFolderLiesElsewhere,
                  kModifiedSince, kMovedOnTo, kKeepsNewName, kStaysInFolder, kTakenByOtherSort,
-                 kEmptyFolderGone});
+                 kEmptyFolderGone, kGoesHomeToo});
   table.phrases({std::begin(kHistoryFailures), std::end(kHistoryFailures)});
   table.phrases({kNotRecorded, kNoEntryToContinue, kEntryInUse, kMoveNotRecorded, kNameNotRecorded,
                  kFolderToOtherDisk, kTargetDriveAway, kTargetGone});

@@ -2,7 +2,7 @@
 import { call } from "../bridge/bridge";
 import { isAnswerLost } from "../bridge/failure";
 import type { ConflictResolution, UndoResult } from "../generated/commands";
-import { sayAll, sayFailure } from "../text/say";
+import { say, sayAll, sayFailure } from "../text/say";
 import { toast } from "../components/toast.svelte";
 import { isAlreadyUndone, runUndo, type UndoOptions } from "../state/undo.svelte";
 import { nameOf, onOneLine } from "../lib/paths";
@@ -115,9 +115,23 @@ export function sayLeftEmpty(results: readonly Pick<UndoResult, "foldersLeftEmpt
 export function sayFoldersNow(results: readonly Pick<UndoResult, "folderNow">[]): string {
   const folders = new Map(results.flatMap(({ folderNow: at }) => (at ? [[at.now, at.folder]] : [])));
   return list(
-    [...folders].map(([now, then]) => `${nameOf(then)} · ${t("history.nowAt", { location: onOneLine(now) })}`),
+    [...folders].map(
+      ([now, then]) => `${nameOf(then)} · ${t("history.nowAt", { location: onOneLine(now) })}`,
+    ),
   );
 }
+
+// What an earlier undo had left elsewhere. A notice has room for a few.
+export const sayOthers = (results: readonly Pick<UndoResult, "errors" | "errorPhrases">[]): string =>
+  list(
+    results
+      .flatMap(({ errors, errorPhrases }) =>
+        (errorPhrases ?? []).flatMap((phrase, i) =>
+          phrase?.code === "undo.goes_home_too" ? say(errors[i] ?? "", phrase) : [],
+        ),
+      )
+      .slice(0, 3),
+  );
 
 // "1 file was moved by you, and stays there · 2 files could not be found"
 function sayWhatStays(results: Ended["results"], all: number, folders: number, foldersNotFound: number) {
@@ -172,7 +186,7 @@ export function tellUndone(
   const stays = filesSkipped + filesFailed - deleted;
   const someStay = sayWhatStays(results, stays, sum("foldersStaying"), sum("foldersNotFound"));
   const reason = (count === 0 || filesFailed > 0) && onlyReason(results);
-  const aboutFolders = sentences([sayLeftEmpty(results), sayFoldersNow(results)]);
+  const others = [sayLeftEmpty(results), sayFoldersNow(results), sayOthers(results)];
   const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
   if (cancelled) {
     toast.info(t("undoRun.stoppedToast", { count }));
@@ -191,5 +205,5 @@ export function tellUndone(
     const names = t("chatHome.engine.undo.movedBack.someRenamed", { count: renamed });
     toast.info(sentences([sayBack(count, results), names]), 10_000);
   }
-  if (aboutFolders) toast.info(aboutFolders, 10_000);
+  for (const other of others) if (other) toast.info(other, 10_000);
 }

@@ -83,6 +83,7 @@ struct UndoContext {
   std::optional<FileLines> lines;                     // Read once, and kept up to date while files go back.
   std::unordered_map<FileLines::Item, WayBack> ways;  // What has become of each file and folder.
   std::unordered_set<std::string> settled_runs;       // Of which at least one file is back.
+  std::vector<Sentence> others;                       // What else goes home, or has gone.
   std::set<std::filesystem::path> emptied_folders;    // Through which the way of something had led.
 
   ContentReader contents;  // Of the files that go back next.

@@ -95,6 +95,9 @@ struct UndoRunChange {
 };
 inline constexpr Event<UndoRunChange> kUndoRunChanged{"undo-run-changed"};
 
+// An earlier undo had left it elsewhere, as its folder was gone or its name taken.
+inline constexpr Phrase kGoesHomeToo{"undo.goes_home_too", "{file} goes to its own folder, too: {place}"};
+
 struct UndoResult {
   std::string undo_session_id;
   bool cancelled = false;

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <chrono>
 #include <deque>
+#include <iterator>
 #include <map>
 #include <numeric>
 #include <ranges>
@@ -64,7 +65,8 @@ Undoing::Undoing(Database& db, UndoContext& context, std::vector<int> steps,
 
 void Undoing::check() {
   tell_progress("checking");
-  think();
+  const Thought thought = think();
+  tell_of_others(thought.finding, thought.plan.decision);
   publish();
 }
 
@@ -315,6 +317,20 @@ void Undoing::tell(const Finding& finding, const Plan& plan) {
   }
 }
 
+// They belong to none of the rows.
+void Undoing::tell_of_others(const Finding& finding, const Decision& decision, const Moving* moving) {
+  for (const auto& [item, place] : decision.wanted) {
+    const Thing& thing = finding.things().at(item);
+    const bool goes_home = thing.left_home == Thing::kNever && thing.home == place && !thing.is_gone;
+    const bool has_moved = !moving || (moving->has_moved(item) && moving->is_home(item));
+    if (!goes_home || !has_moved || own_.contains(item)) continue;
+    const std::string home = "/" + path_in(decision.wanted, place);
+    if (finding.path(item) != home)
+      context_.others.push_back({kGoesHomeToo, {{"file", thing.place.name}, {"place", home}}});
+  }
+  std::ranges::sort(context_.others, {}, &Sentence::text);
+}
+
 WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const Decision& decision) {
   const FileLines& lines = *context_.lines;
   WayBack way{.operation_id = newest(own).id,
@@ -501,6 +517,7 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
     is_clear = false;
   }
   result_.directories_removed += moving.folders_removed();
+  tell_of_others(finding, plan.decision, &moving);
   const bool was_cut_off = moving.was_cut_off();
   for (const auto& [item, own] : own_) {
     WayBack& way = ways_.at(newest(own).id);
@@ -622,6 +639,7 @@ void Undoing::finish() {
     way.reason = {};
   }
   count();
+  std::ranges::copy(context_.others, std::back_inserter(result_.errors));
   result_.cancelled = context_.run.stopped() && std::ranges::any_of(ways_, [](const auto& way) {
                         return way.second.end == End::kNotReached;
                       });

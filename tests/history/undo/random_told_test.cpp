@@ -152,6 +152,14 @@ class RandomToldTest : public RandomHistoryBase {
     return entry.status != PreflightStatus::kMissing;
   }
 
+  static std::vector<std::string> others(const std::vector<Sentence>& told) {
+    std::vector<std::string> others;
+    for (const Sentence& each : told) {
+      if (each.code == kGoesHomeToo.code) others.push_back(each.text);
+    }
+    return others;
+  }
+
   void undo_one(const std::string& id) override {
     UndoContext context = undo_search_roots({}, {});
     const PreflightResult check = preflight_undo_session(*db, id, context);
@@ -170,6 +178,7 @@ class RandomToldTest : public RandomHistoryBase {
       go_back[identity_of_row(id, each.operation_id)] = is_to_go;
     }
     EXPECT_EQ(promised, result->files_restored);
+    EXPECT_EQ(others(check.warnings), others(result->errors));
     const auto places_now = places();
     const Activity now = activity();
     expect_told_of_undone(now.at(id), go_back, *result, places_now);
@@ -194,6 +203,7 @@ class RandomToldTest : public RandomHistoryBase {
       if (!has_gone(each) && why.code != kComesBackLater.code && !was_replaced)
         EXPECT_EQ(each.operation.undone, known->second) << each.operation.target_path;
     }
+    for (const std::string& other : others(result.errors)) reasons.push_back(other);
     EXPECT_THAT(reasons, testing::UnorderedElementsAreArray(texts(result.errors)));
   }
   void expect_only_replaced_are_gone(const PreflightResult& check,

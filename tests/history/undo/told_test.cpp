@@ -354,6 +354,22 @@ TEST_F(ToldTest, AnUndoneFolderIsOneThoughFilesLeaveItOnTheWay) {
   EXPECT_EQ(undone.folders_moved, 1);
 }
 
+TEST_F(ToldTest, WhatElseGoesHomeIsTold) {
+  put("Kram/x", "x");
+  put("Foto/y", "y");
+  put("z", "z");
+  const std::string sorted = sort({{"Foto/y", "Kram/y"}}), other = sort({{"z", "new/z"}});
+  fs::remove(folder / "Foto");
+  move_by_hand("Kram", "Foto");
+  undo(sorted);
+  move_by_hand("Foto", "Kram");
+  const Texts told = {"y goes to its own folder, too: " + (folder / "Foto/y").native()};
+  EXPECT_EQ(all(check_all().errors), told);
+  EXPECT_EQ(all(check(other).warnings), told);
+  EXPECT_EQ(all(undo(other).errors), told);
+  EXPECT_THAT(tree(), ElementsAre("Foto/y: y", "Kram/x: x", "z: z"));
+}
+
 TEST_F(ToldTest, ANameOfTheUndoItselfIsNoneOfThePerson) {
   put("Ost/file", "in Ost");
   const std::string first = sort({{"Ost", "Temp"}}), second = sort({{"Temp", "Mitte"}});

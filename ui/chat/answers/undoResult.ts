@@ -24,6 +24,7 @@ export function tellUndo(
   }
   const undoResult = isStopped ? stoppedResult(run) : resultOf(run, things, turn.home);
   turn.add({ kind: "undoResult", undoResult });
+  for (const other of run.others) say(turn, other);
   // It stays below the card, also when that counts more as back later on.
   say(turn, t(`chatHome.engine.undo.closing${isStopped ? "Stopped" : ""}`));
 }
@@ -84,12 +85,12 @@ function resultOf(run: UndoRun, things: UndoCounts["things"], home: string): Und
     counts,
     // Nobody knows what else has happened to the folder since. So it isn't said to be as it was.
     ...(tone === "success"
-      ? { title: detail, detail: sentences([deleted, namesKept, run.aboutFolders]) }
+      ? { title: detail, detail: sentences([deleted, namesKept, run.leftEmpty]) }
       : {
           title: t(`chatHome.engine.undo.result.${tone}.${folders.length === 1 ? "folder" : "all"}`, {
             folder: nameOf(folders[0] ?? ""),
           }),
-          detail: sentences([detail, deleted, namesKept, run.aboutFolders]),
+          detail: sentences([detail, deleted, namesKept, run.leftEmpty]),
         }),
     leftovers,
     actions: leftoverActions(leftovers?.items ?? []),

@@ -15,7 +15,7 @@ import { kAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelt
 import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
 import { awayOf, placeOf } from "../../undo/awayFiles";
-import { countNamesKept, sayFoldersNow, sayLeftEmpty } from "../../undo/undoAndTell";
+import { countNamesKept, sayFoldersNow, sayLeftEmpty, sayOthers } from "../../undo/undoAndTell";
 import type { Back } from "../model/blocks";
 import { readSessions } from "../model/sessions";
 import { finish, follow, say, type TurnContext } from "../model/turn";
@@ -40,7 +40,8 @@ export interface UndoRun {
   namesKept: number; // By files and folders that a person has renamed since.
   back: Map<string, Back>; // By undone entry, where Activity tells.
   unexplained: number; // Files that stayed, and nobody knows why.
-  aboutFolders?: string; // That the person has named or moved.
+  leftEmpty?: string | undefined; // Tells of folders that the person has named or moved.
+  others: string[]; // What else there is to tell.
   isStopped: boolean;
   error?: string;
 }
@@ -65,6 +66,7 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
     namesKept: 0,
     back: new Map(),
     unexplained: 0,
+    others: [],
     isStopped: false,
   };
   let isSearching = false;
@@ -190,7 +192,8 @@ function count(
   run.leftovers = [...leftovers.values()];
   run.total = files.size;
   const results = totals?.results ?? [];
-  run.aboutFolders = sentences([sayLeftEmpty(results), sayFoldersNow(results)]);
+  run.leftEmpty = sayLeftEmpty(results);
+  run.others = [sayFoldersNow(results), sayOthers(results)];
   run.namesKept = countNamesKept(results);
   if (totals && !run.isStopped)
     run.unexplained = Math.max(

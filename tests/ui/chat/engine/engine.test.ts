@@ -1436,9 +1436,7 @@ test("what stays is asked for anew each time it shall go back: where it lies, wh
   const revealed: string[] = [];
   const { chat, last, said } = start({
     get_session_details: () => ({
-      operations: [
-        { id: "o", sourcePath: "/a", targetPath: "/b/a", currentPath: `${folder}/Silver/Gold` },
-      ],
+      operations: [{ id: "o", sourcePath: "/a", targetPath: "/b/a", currentPath: `${folder}/Silver/Gold` }],
     }),
     reveal_in_file_manager: ({ path }: { path: string }) => void revealed.push(path),
     get_sort_history: () => ({ sessions: [{ ...session, opsRestored: 0 }] }),
@@ -1716,7 +1714,7 @@ test("the list of undos tells of files that could not go back", async () => {
   const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", createdAt };
   const counts = { opsTotal: 2, opsRestored: 0 };
   const row = { undoDestination: "/a" };
-  const { chat, last } = start({
+  const { chat, last, said } = start({
     get_sort_history: () => ({ sessions: [{ ...session, ...counts }] }),
     preflight_undo: () => ({
       ...{ sessionId: "s1", canProceed: true, blockers: [] },
@@ -1725,13 +1723,16 @@ test("the list of undos tells of files that could not go back", async () => {
     execute_undo: () => {
       counts.opsRestored = 1;
       const folderNow = { folder, now: "/home/ann/Broken" };
-      return { filesRestored: 1, filesSkipped: 1, filesFailed: 0, errors: [], folderNow };
+      const other = { code: "undo.goes_home_too", facts: { file: "y", place: "/home/ann/Foto/y" } };
+      const told = { errors: [""], errorPhrases: [other], folderNow };
+      return { filesRestored: 1, filesSkipped: 1, filesFailed: 0, ...told };
     },
   });
   await chat.send("undo");
   const { id, undoList } = last("undoList");
   await chat.act({ type: "undo.one", blockId: id, sessionId: undoList.items[0]!.sessionId });
-  expect(last("undoResult").undoResult.detail).toContain("Now at: /home/ann/Broken");
+  expect(said()).toContain("Now at: /home/ann/Broken");
+  expect(said()).toContain("y goes to its own folder, too: /home/ann/Foto/y");
   const { getByText, unmount } = render(UndoListCard, {
     card: last("undoList").undoList,
     sender: {} as Sender,
