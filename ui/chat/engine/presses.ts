@@ -2,7 +2,14 @@
 import { pickFolder } from "../../bridge/pickFolder";
 import { shortPath } from "../../lib/paths";
 import { openRuleBuilder } from "../answers/help";
-import { moveFileBack, moveFilesBack, moveLeftoversBack, openFile, revealFiles, revealLeftovers } from "../answers/moveBack";
+import {
+  moveFileBack,
+  moveFilesBack,
+  moveLeftoversBack,
+  openFile,
+  revealFiles,
+  revealLeftovers,
+} from "../answers/moveBack";
 import { undoCard, undoFromList } from "../answers/undo";
 import { showUndoOptions } from "../answers/undoOptions";
 import { isInstant, movesFiles, type CardAction } from "../model/actions";
