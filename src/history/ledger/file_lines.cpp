@@ -634,7 +634,7 @@ void FileLines::follow_marks() {
         const std::string* identity = things_[made.folder].identity;
         const bool is_last = &made == &all.back();  // That one it has made, whatever had its name before.
         if (!is_last && identity && was_born_before(*identity, made.fate.made_after)) continue;
-        note_made(session, made.folder);
+        things_[made.folder].was_made = true;
         std::vector<Fate>& fates = things_[made.folder].fates;
         fates.insert(std::ranges::upper_bound(fates, made.fate.step, {}, &Fate::step), made.fate);
       }
@@ -850,29 +850,20 @@ std::vector<FileLines::Item> FileLines::folders_above(Item folder) const {
   return above;
 }
 
-std::vector<fs::path> FileLines::left_folders(const std::vector<int>& steps,
-                                              const std::string& session) const {
+std::vector<fs::path> FileLines::left_folders(const std::vector<int>& steps) const {
   std::set<Item> folders;
-  const auto add = [&](Item folder) {
-    for (const Item each : folders_above(folder)) {
-      const auto there = folders_.find(things_[each].place);  // Another one may have its place.
-      const bool stays =
-          has_standing_steps(each) || (there != folders_.end() && has_standing_steps(there->second));
-      if (things_[each].was_made && !stays) folders.insert(each);
-    }
-  };
   for (const int step : steps) {
-    const bool is_run = steps_[step].by == By::kRun;
-    const Item folder = is_run ? steps_[step].to_folder : steps_[step].from_folder;
-    if (!folders.contains(folder)) add(folder);
+    for (const Item folder : folders_above(steps_[step].to_folder)) {
+      const auto there = folders_.find(things_[folder].place);  // Another one may have its place.
+      const bool stays =
+          has_standing_steps(folder) || (there != folders_.end() && has_standing_steps(there->second));
+      if (things_[folder].was_made && !stays) folders.insert(folder);
+    }
     const Item item = steps_[step].item;  // One that has stayed, empty, until its own move was undone.
     const auto there = folders_.find(things_[item].place);
     const bool is_there = there != folders_.end() && there->second == item;
     if (is_there && things_[item].was_made && !has_standing_steps(item)) folders.insert(item);
   }
-  // An earlier undo that was cut off may have taken the last file out of them.
-  if (const auto found = sessions_.find(session); found != sessions_.end())
-    for (const Item folder : found->second.made) add(folder);
   const auto is_back = [&](Item folder) {  // The person's own, that an undone run had removed.
     const std::vector<Fate>& fates = things_[folder].fates;
     return !fates.empty() && fates.front().removed && std::ranges::none_of(fates, [&](const Fate& fate) {
@@ -939,11 +930,6 @@ FileLines::Item FileLines::add_thing(const Place& place, bool is_folder) {
   things_.push_back({.place = place, .is_folder = is_folder});
   places(is_folder)[place] = item;
   return item;
-}
-
-void FileLines::note_made(Session& session, Item folder) {
-  things_[folder].was_made = true;
-  session.made.push_back(folder);
 }
 
 // A run has made a folder just before a row that leads there, and has removed one after its last row from

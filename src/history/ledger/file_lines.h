@@ -175,10 +175,9 @@ class FileLines {
   std::string path(Item folder) const;
   std::string path(const Place& place) const;
   std::vector<Item> folders_above(Item folder) const;  // With itself, inner ones first.
-  // Those that runs have made, and through which these steps had led, or out of which an undo has taken a
-  // file. One that was moved as a whole goes by its own undo.
-  std::vector<std::filesystem::path> left_folders(const std::vector<int>& steps,
-                                                  const std::string& session) const;
+  // Those that runs have made, and through which these steps of runs had led. One that was moved as a whole
+  // goes by its own undo.
+  std::vector<std::filesystem::path> left_folders(const std::vector<int>& steps) const;
   // Then what lies at `path` isn't the one that a run has made there, but the person's own.
   bool is_older_than_its_runs(Item folder, const std::filesystem::path& path) const;
   bool was_made(Item folder) const { return things_[folder].was_made; }
@@ -240,7 +239,6 @@ class FileLines {
     ByText<std::string> names = {};                       // Of the same, by their identities.
     std::map<std::string, int, std::less<>> met_by = {};  // Which of its steps.
     RenamedFolders made_again = {};
-    std::vector<Item> made = {};
     std::vector<int> steps = {};
     int count_standing = 0;
   };
@@ -291,7 +289,6 @@ class FileLines {
   void put_folder(Item folder, const std::string& path);
   void put_seen_folder(Item folder, const std::string& path);
   bool lies_in(Item folder, Item outer) const;
-  void note_made(Session& session, Item folder);
   void note_folders(Session& session, const Step& step);
   void note_removed_empty_folders(const std::string& id, Session& session);
 

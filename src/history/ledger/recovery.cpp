@@ -290,7 +290,7 @@ void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
   }
   settle_file_operations(db, settled, told);
   let_file_operations_stand(db, standing);
-  remove_empty_parent_dirs(FileLines::read(db).left_folders(steps, ""));  // As the marks are by now.
+  remove_empty_parent_dirs(FileLines::read(db).left_folders(steps));  // As the marks are by now.
 }
 
 void recover(Database& db, const std::string& session) {

@@ -125,7 +125,7 @@ void settle(Database& db, const FileLines& lines, FileLines::Item item, const st
   }
   settle_file_operations(db, settled);
   let_file_operations_stand(db, standing);
-  remove_empty_parent_dirs(lines.left_folders(taken_back, ""));
+  remove_empty_parent_dirs(lines.left_folders(taken_back));
 }
 
 // A person may have put it where the ledger has another one.
