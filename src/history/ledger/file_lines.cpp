@@ -224,9 +224,7 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
   if (step.by != By::kRun && !is_it) {
     if (const auto item = moved_by_hand(step)) return *item;
   }
-  if (is_known) return found->second;
-  const auto renamed = step.is_folder ? renamed_to(step.from, from) : std::nullopt;
-  return renamed ? *renamed : add_thing(from, step.is_folder);
+  return is_known ? found->second : add_thing(from, step.is_folder);
 }
 
 // When a run goes on, its rows may lead to other folders than before, though these have the same names.
