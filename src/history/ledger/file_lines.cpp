@@ -236,9 +236,7 @@ void FileLines::take_notes(Session& session, const std::string& time) {
       session.made_again.insert_or_assign(name, identity);
       session.met_folders.erase(name);
       session.met_by.erase(name);
-      std::erase_if(session.names, [&](const auto& other) { return other.second == name; });
     } else {
-      session.names.insert_or_assign(identity, name);
       session.met_folders.insert_or_assign(name, identity);
     }
   }
@@ -262,16 +260,7 @@ void FileLines::meet_folders(Session& session, const Step& step) {
 
 void FileLines::meet_folder(Session& session, std::string_view path) {
   const auto met = session.met_folders.find(std::string(path));
-  if (met == session.met_folders.end()) {  // The one that had this name before may have another one by now.
-    const auto there = session.met_by.contains(path) ? std::nullopt : look_up(folders_, std::string(path));
-    const bool was_put_there =
-        there && !things_[*there].steps.empty() && target_place(last_step(*there)) == things_[*there].place;
-    const std::string* own = there && !was_put_there ? things_[*there].identity : nullptr;
-    const auto other = own ? session.names.find(*own) : session.names.end();
-    if (other != session.names.end() && !session.met_by.contains(other->second))
-      put_folder(*there, other->second);
-    return;
-  }
+  if (met == session.met_folders.end()) return;
   const auto& [name, identity] = *met;
   auto folder = folder_with(identity);
   if (folder && look_up(folders_, name) != folder) put_seen_folder(*folder, name);

@@ -236,7 +236,6 @@ class FileLines {
     FolderRights removed_folders;
     std::multimap<std::string, Note> notes;               // Of later rows, by when the run went on.
     RenamedFolders met_folders = {};                      // Of which it has not met any file yet.
-    ByText<std::string> names = {};                       // Of the same, by their identities.
     std::map<std::string, int, std::less<>> met_by = {};  // Which of its steps.
     RenamedFolders made_again = {};
     std::vector<int> steps = {};

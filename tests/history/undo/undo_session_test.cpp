@@ -6,6 +6,7 @@
 #include <chrono>
 #include <functional>
 #include <numeric>
+#include <ranges>
 #include <regex>
 #include <thread>
 
@@ -1329,6 +1330,19 @@ TEST_F(UndoSessionTest, ANewFolderWithTheOldNameOfARenamedOneGetsItsOwnFilesBack
   undo(moved);
   undo(sorted);
   EXPECT_THAT(tree(), ElementsAre("A/X/new: new", "Renamed/x: X/x", "Renamed/z: X/z"));
+}
+
+TEST_F(UndoSessionTest, AFileGoesHomeToItsRenamedFolderThoughTheNewOneWithItsOldNameWasSorted) {
+  for (const char* file : {"X/x", "X/B/b"}) put(file, file);
+  std::vector<std::string> runs = {sort({{"X", "A/X"}}), sort({{"A/X/B/b", "q/b"}})};
+  move_by_hand("A/X", "A/Renamed");
+  let_clock_come_after();
+  put("A/X/B/new", "new");
+  let_grow_older(folder / "A/X/B");
+  runs.push_back(sort_in(folder / "A/X/B", *db, {{"new", "k/new"}}));
+  runs.push_back(sort_in(folder / "A/X/B", *db, {{"k/new", "new 2"}}));
+  for (const std::string& run : runs | std::views::reverse) undo(run);
+  EXPECT_THAT(tree(), ElementsAre("A/X/B/new: new", "Renamed/B/b: X/B/b", "Renamed/x: X/x"));
 }
 
 TEST_F(UndoSessionTest, AFolderComesOutOfTheOneThatLiesInItsOldPlace) {
