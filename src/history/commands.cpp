@@ -86,7 +86,7 @@ void add_undo_commands(CommandTable& table) {
       .breaks_with("Restore task failed: {}");
   // Answers however long the undo holds up everything else.
   table.urgent("get_running_undo", {"db"}, get_running_undo);
-  table.quick("get_interrupted_undos", {"db"}, get_interrupted_undos);
+  table.disk_task("get_interrupted_undos", {"db"}, get_interrupted_undos);
   table.quick("dismiss_interrupted_undo", {"db", "sessionId"}, dismiss_interrupted_undo);
 }
 

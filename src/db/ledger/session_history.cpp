@@ -250,12 +250,16 @@ std::optional<UnfinishedRestore> list_interrupted_restore_sessions(const Connect
                                                                    std::string_view since,
                                                                    std::string_view id_prefix) {
   const auto read = [](const Row& row) {
-    return UnfinishedRestore{
-        .started_at = row.text(0), .put_back = row.integer(1), .folders = row.integer(2)};
+    return UnfinishedRestore{.started_at = row.text(0),
+                             .put_back = row.integer(1),
+                             .folders = row.integer(2),
+                             .folder = row.maybe_text(3)};
   };
   return db.first(
       fmt::format(R"sql(
-        SELECT created_at, ({}), ({}) FROM sort_sessions
+        SELECT created_at, ({}), ({}),
+          CASE WHEN prompt LIKE 'Restored one folder %' THEN folder_path END
+        FROM sort_sessions
         WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id IS NULL
           AND created_at >= ?1 AND substr(id, 1, length(?2)) = ?2
         ORDER BY created_at DESC LIMIT 1)sql",

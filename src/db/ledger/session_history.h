@@ -99,7 +99,8 @@ std::vector<UnfinishedUndo> list_interrupted_undos_by_parent(const Connection& d
 struct UnfinishedRestore {
   std::string started_at;
   int64_t put_back = 0;
-  int64_t folders = 0;  // Of these.
+  int64_t folders = 0;                // Of these.
+  std::optional<std::string> folder;  // That the person had chosen. Without one, it was of everything.
 };
 std::optional<UnfinishedRestore> list_interrupted_restore_sessions(const Connection& db,
                                                                    std::string_view since,

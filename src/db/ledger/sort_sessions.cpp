@@ -128,12 +128,13 @@ void complete_revert_session(const Connection& db, std::string_view id) {
 }
 
 void create_restore_session(const Connection& db, std::string_view id, std::string_view folder,
-                            int64_t changes) {
+                            int64_t changes, bool is_of_folder) {
   db.run(
       R"sql(
         INSERT INTO sort_sessions (id, folder_path, prompt, status, created_at, session_type)
         VALUES (?, ?, ?, 'completed', ?, 'undo'))sql",
-      id, strip_verbatim_prefix(folder), fmt::format("Restored everything ({} changes)", changes),
+      id, strip_verbatim_prefix(folder),
+      fmt::format("Restored {} ({} changes)", is_of_folder ? "one folder" : "everything", changes),
       stored_now());
 }
 

@@ -45,7 +45,7 @@ void create_undo_session(const Connection& db, std::string_view id, std::string_
 void create_revert_session(const Connection& db, std::string_view id, std::string_view current_path);
 void complete_revert_session(const Connection& db, std::string_view id);
 void create_restore_session(const Connection& db, std::string_view id, std::string_view folder,
-                            int64_t changes);
+                            int64_t changes, bool is_of_folder = false);  // Else of everything.
 // Folders count among the files.
 void close_undo_session(const Connection& db, std::string_view id, int64_t files,
                         std::optional<int64_t> folders, int64_t duration_ms);

@@ -229,9 +229,9 @@ LedgerRun LedgerRun::undo(Database& db, const std::string& session_id) {
   return LedgerRun(db, Kind::kUndo, id, "undo_move");
 }
 
-LedgerRun LedgerRun::restore(Database& db, const fs::path& folder, int64_t changes) {
+LedgerRun LedgerRun::restore(Database& db, const fs::path& folder, int64_t changes, bool is_of_folder) {
   const std::string id = std::string(kRestoreSessionPrefix) + random_uuid();
-  create_restore_session(db, id, folder.native(), changes);
+  create_restore_session(db, id, folder.native(), changes, is_of_folder);
   return LedgerRun(db, Kind::kUndo, id, "undo_move");
 }
 

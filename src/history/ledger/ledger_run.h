@@ -115,7 +115,8 @@ class LedgerRun {
 
   // What puts files back has entries of its own kinds.
   static LedgerRun undo(Database& db, const std::string& session_id);
-  static LedgerRun restore(Database& db, const std::filesystem::path& folder, int64_t changes);
+  static LedgerRun restore(Database& db, const std::filesystem::path& folder, int64_t changes,
+                           bool is_of_folder = false);  // Else of everything.
   static LedgerRun revert(Database& db, const std::filesystem::path& file);
 
   LedgerRun(const LedgerRun&) = delete;

@@ -2,16 +2,23 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <chrono>
+#include <set>
+#include <utility>
 
 #include "base/clock.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "db/ledger/file_operations.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/move/running_operations.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/ledger_run.h"
+#include "history/undo/gone_files.h"
+#include "history/undo/restore_everything.h"
+#include "history/undo/undoing.h"
 
 namespace quorva {
 namespace {
@@ -37,12 +44,45 @@ std::string label_of(const UnfinishedUndo& undo) {
   return fmt::format("{}…", trim(first_characters(prompt, kLongestLabel - 1)));
 }
 
-bool has_anything_to_restore(Database& db) {
-  try {
-    return !list_restorable_sessions(db, std::nullopt, false).empty();
-  } catch (const DatabaseError&) {
-    return false;
+// Of what is missing at first sight: a check has looked everywhere for it, or an undo that came to its end.
+std::set<std::string> rows_told(Database& db, const UndoContext& context) {
+  std::set<std::string> rows = GoneFiles::rows_told(db);
+  std::set<std::string_view> runs;
+  for (const auto& [item, _] : context.ways) {
+    for (const int step : context.lines->steps_of(item)) runs.insert(context.lines->at(step).session);
   }
+  for (const std::string_view run : runs) {
+    for (auto& [row, _] : why_they_stay(db, run)) rows.insert(std::move(row));
+  }
+  return rows;
+}
+
+bool has_anything_to_put_back(Database& db, const UndoContext& context) {
+  const std::set<std::string> told = rows_told(db, context);
+  return std::ranges::any_of(context.ways, [&](const auto& each) {
+    const auto& [item, way] = each;
+    const bool is_missing = way.stays() && GoneFiles::was_looked_for_in_vain(way);
+    return way.leads_home() ||
+           (is_missing && std::ranges::none_of(context.lines->steps_of(item), [&](int step) {
+              return told.contains(context.lines->at(step).id);
+            }));
+  });
+}
+
+bool is_left_to_do(Database& db, const UnfinishedUndo& undo) {
+  UndoContext context;
+  context.looks_far = false;
+  context.lines = FileLines::read(db);
+  Undoing(db, context, context.lines->standing_steps_of(undo.parent_id), {}).check();
+  // It asks what becomes of files whose places are taken.
+  return has_anything_to_put_back(db, context) ||
+         std::ranges::any_of(context.ways, [](const auto& way) { return way.second.taken.has_value(); });
+}
+
+bool is_left_to_do(Database& db, const UnfinishedRestore& restore) {
+  UndoContext context;
+  check_without_search(db, {.folder = restore.folder, .checked_at = restore.started_at}, context);
+  return has_anything_to_put_back(db, context);
 }
 
 }  // namespace
@@ -53,6 +93,7 @@ std::vector<InterruptedUndo> get_interrupted_undos(Database& db) {
   return read_history("Could not read unfinished undos", [&] {
     std::vector<InterruptedUndo> interrupted;
     for (const UnfinishedUndo& undo : list_interrupted_undos_by_parent(db, since)) {
+      if (!is_left_to_do(db, undo)) continue;
       interrupted.push_back({.kind = "session",
                              .session_id = undo.parent_id,
                              .started_at = undo.last_started,
@@ -64,7 +105,7 @@ std::vector<InterruptedUndo> get_interrupted_undos(Database& db) {
                              .folders = undo.folders});
     }
     const auto restore = list_interrupted_restore_sessions(db, since, kRestoreSessionPrefix);
-    if (restore && has_anything_to_restore(db)) {
+    if (restore && is_left_to_do(db, *restore)) {
       interrupted.push_back({.kind = "restore_everything",
                              .started_at = restore->started_at,
                              .restored_so_far = restore->put_back,

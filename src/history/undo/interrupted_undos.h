@@ -11,7 +11,8 @@
 
 namespace quorva {
 
-// Of the last 30 days, newest first, with a restore of everything at the end. None while an undo runs.
+// Of the last 30 days, newest first, with a restore of everything at the end. None while an undo runs, and
+// none of which nothing is left to do, whoever has brought the files home. Asks the disk.
 std::vector<InterruptedUndo> get_interrupted_undos(Database& db);
 // Without a session: the restore of everything. Does nothing while an undo runs.
 void dismiss_interrupted_undo(Database& db, const std::optional<std::string>& session_id);

@@ -229,7 +229,8 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   }
   close_earlier_restores(db);
   LedgerRun ledger = or_throw(kUndoNotRecorded, {{"details", "Failed to create the restore session"}}, [&] {
-    return LedgerRun::restore(db, scope.folder.value_or(sessions.front().folder_path), std::ssize(sessions));
+    return LedgerRun::restore(db, scope.folder.value_or(sessions.front().folder_path), std::ssize(sessions),
+                              scope.folder.has_value());
   });
 
   context.lines = read_history("Failed to read the ledger",
@@ -295,15 +296,20 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   return preview;
 }
 
+std::vector<int> check_without_search(Database& db, const RestoreScope& scope, UndoContext& context) {
+  context.looks_far = false;
+  const auto sessions = find_restorable(db, scope, context).sessions;
+  context.lines = FileLines::read(db, context.found_folders);
+  const std::vector<int> steps = steps_of(*context.lines, sessions);
+  Undoing(db, context, steps, {}).check();
+  return steps;
+}
+
 std::unordered_set<std::string> rows_that_go_home_together(Database& db, const FoundFolders& found) {
   UndoContext context;
-  context.looks_far = false;
   context.found_folders = found;
-  context.lines = FileLines::read(db, found);
-  const std::vector<int> steps = steps_of(*context.lines, find_restorable(db, {}, context).sessions);
-  Undoing(db, context, steps, {}).check();
   std::unordered_set<std::string> rows;
-  for (const int number : steps) {
+  for (const int number : check_without_search(db, {}, context)) {
     const FileLines::Step& step = context.lines->at(number);
     const auto way = context.ways.find(step.item);
     if (way != context.ways.end() && way->second.is_settled()) rows.insert(step.id);

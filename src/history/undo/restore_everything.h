@@ -72,7 +72,10 @@ struct RestorePreview {
 // Searches for what isn't where the program had put it, as the restore does. That can take a minute.
 RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope, UndoContext& context);
 
-// The rows of all that it would settle, as far as that is known without such a search.
+// The same as far as that is known without such a search: into the context. Answers the steps to undo.
+std::vector<int> check_without_search(Database& db, const RestoreScope& scope, UndoContext& context);
+
+// The rows of all that it would settle then.
 std::unordered_set<std::string> rows_that_go_home_together(Database& db, const FoundFolders& found);
 
 }  // namespace quorva

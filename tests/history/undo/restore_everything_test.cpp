@@ -323,6 +323,37 @@ TEST_F(RestoreEverythingTest, WhatWasCutOffIsOfferedAgainUntilItIsFinishedOrDism
   EXPECT_THAT(offered(), IsEmpty());
 }
 
+TEST_F(RestoreEverythingTest, WhatSomebodyElseHasFinishedIsNotOfferedAgain) {
+  put("deleted", "deleted");
+  sort({{"deleted", "x/deleted"}});
+  fs::remove(folder / "x/deleted");
+  preview();  // Which tells so.
+  sort_alone("other");
+  const struct {
+    const char* who;
+    std::function<void(const std::string& session)> bring_home;
+  } cases[] = {
+      {"the undo of the run", [&](const std::string& session) { undo(session); }},
+      {"the person", [&](const auto&) { move_by_hand("mine/y/a", "mine/a"); }},
+  };
+  for (const auto& [who, bring_home] : cases) {
+    for (const bool is_of_folder : {true, false}) {
+      SCOPED_TRACE(who);
+      if (!is_of_folder) restore({.folder = folder / "other"});
+      put("mine/a", who);
+      const std::string session = sort_in(folder / "mine", *db, {{"a", "y/a"}});
+      create_undo_session(db, random_uuid(), session, 0, {});
+      create_restore_session(db, "restore-all-" + random_uuid(), (folder / "mine").native(), 1, is_of_folder);
+      EXPECT_THAT(get_interrupted_undos(*db), SizeIs(2));
+      put("mine/later", "later");
+      sort_in(folder / "mine", *db, {{"later", "y/later"}});
+      bring_home(session);
+      EXPECT_THAT(get_interrupted_undos(*db), IsEmpty());
+      restore({.folder = folder / "mine"});
+    }
+  }
+}
+
 TEST_F(RestoreEverythingTest, AnInterruptedUndoIsCalledWhatThePersonKnows) {
   const std::string long_wish = "Please " + std::string(73, 'x');
   const struct {
