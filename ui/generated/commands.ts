@@ -2496,6 +2496,7 @@ export type UndoResult = {
   foldersStaying?: number;
   foldersNotFound?: number;
   filesTraced: number;
+  foldersTraced?: number;
   directoriesRemoved: number;
   foldersLeftEmpty?: string[];
   folderNow?: FolderNow;

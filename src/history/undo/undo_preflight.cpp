@@ -132,9 +132,8 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
     const bool stays = must_stay(way) && !entry.waits_for;
     if (!stays && way.found.kind == TraceOutcome::Kind::kMovedOn) {
       result.warnings.push_back({kMovedOnTo, {{"file", step.name}, {"place", place.native()}}});
-    } else if (stays || (way.is_settled() && !way.reason.empty())) {
-      result.warnings.push_back(way.reason);
     }
+    if (stays || (way.is_settled() && !way.reason.empty())) result.warnings.push_back(way.reason);
     const bool is_of_other = way.taken && was_put_there_by_program(*context.lines, way.home);
     if (is_of_other && !go_home_together)
       go_home_together = rows_that_go_home_together(db, context.found_folders);

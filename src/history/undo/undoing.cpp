@@ -690,8 +690,9 @@ void Undoing::count() {
     result_.files_failed += way.end == End::kFailed;
     result_.folders_staying += way.stays() && context_.lines->at(step).is_folder;
     result_.folders_not_found += GoneFiles::was_looked_for_in_vain(way) && context_.lines->at(step).is_folder;
-    result_.files_traced +=
-        way.was_put_back() && way.found.kind == Kind::kMovedOn && !context_.lines->at(step).is_folder;
+    const bool was_traced = way.was_put_back() && way.found.kind == Kind::kMovedOn;
+    result_.files_traced += was_traced;
+    result_.folders_traced += was_traced && context_.lines->at(step).is_folder;
   }
 }
 

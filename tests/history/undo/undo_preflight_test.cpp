@@ -7,6 +7,7 @@
 
 #include "db/ledger/session_history.h"
 #include "history/history_lists.h"
+#include "history/ledger/kept_names.h"
 #include "history/undo/restore_everything.h"
 #include "tests/another_user.h"
 #include "tests/history/undo_test_base.h"
@@ -157,6 +158,23 @@ TEST_F(UndoPreflightTest, WhatThePersonHasMovedSinceALaterSortIsToldAsTheirs) {
   EXPECT_TRUE(fs::exists(folder / "journey/a"));
   EXPECT_EQ(check(file).operations.front().recorded_target, folder / "y/c") << "which it has left";
   EXPECT_THAT(texts(undo(file).errors), ElementsAre(testing::HasSubstr((folder / "y/c").native())));
+}
+
+TEST_F(UndoPreflightTest, ANameThatStaysIsToldThoughALaterSortHasMovedTheThing) {
+  for (const char* file : {"e/e", "l"}) put(file, file);
+  const std::string session = sort({{"e", "x/e"}, {"l", "x/l"}});
+  move_by_hand("x/e", "x/ee");
+  move_by_hand("x/l", "x/ll");
+  sort({{"x/ee", "y/ee"}, {"x/ll", "y/ll"}});
+  std::vector<std::string> names;
+  for (const Sentence& each : check(session).warnings) {
+    if (each.code == kKeepsNewName.code) names.push_back(each.text);
+  }
+  EXPECT_THAT(names, ElementsAre("e keeps its new name: ee", "l keeps its new name: ll"));
+  const UndoResult undone = undo(session);
+  EXPECT_THAT(texts(undone.errors), testing::UnorderedElementsAreArray(names));
+  EXPECT_EQ(undone.files_traced, 2u);
+  EXPECT_EQ(undone.folders_traced, 1u);
 }
 
 TEST_F(UndoPreflightTest, APlaceThatTheUndoItselfFreesIsNotTaken) {

@@ -148,8 +148,8 @@ export default {
   statSkipped: "skipped",
   statFailed: "failed",
   statDirsRemoved: "empty folders removed",
-  "filesTraced.one": "{count} file came back from where a later sort had put it.",
-  "filesTraced.other": "{count} files came back from where later sorts had put them.",
+  "filesTraced.one": "{things} came back from where a later sort had put it.",
+  "filesTraced.other": "{things} came back from where later sorts had put them.",
   "duplicatesAlreadyDeleted.one":
     "{count} copy was already deleted from _Duplicates, so there was nothing to put back.",
   "duplicatesAlreadyDeleted.other":

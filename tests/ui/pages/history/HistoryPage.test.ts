@@ -240,7 +240,8 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
       filesRenamed: 1,
       filesSkipped: 1,
       filesFailed: 1,
-      filesTraced: 0,
+      filesTraced: 2,
+      foldersTraced: 1,
       errors: ["gone.txt"],
     }),
   });
@@ -274,6 +275,7 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
 
   await screen.findByText("Undo finished with errors");
   screen.getByText("1 of them has “(restored)” in its name, because the old one was taken.");
+  screen.getByText("1 file and 1 folder came back from where later sorts had put them.");
   const undone = calls.find(({ command }) => command === "execute_undo")!.args;
   expect(undone).toMatchObject({
     sessionId: "1",
