@@ -1815,6 +1815,7 @@ export type RestorePreview = {
   foldersNotFound?: number;
   onlyMarked?: number;
   foldersNow?: FolderNow[];
+  outerFolder?: string;
   errors: string[];
   errorPhrases?: (SaidPhrase | null)[];
   oldestChange: string | null;

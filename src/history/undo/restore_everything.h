@@ -64,6 +64,8 @@ struct RestorePreview {
   uint64_t only_marked = 0;                  // None of these: at home already, or empty folders that only go.
   std::vector<Sentence> errors;              // Which files stay, and where.
   std::vector<FolderNow> folders_now;        // Of runs in the chosen folder, or that Activity tells so.
+  // Around the chosen one: its runs have moved things into that or out of it, too, which stay.
+  std::optional<std::string> outer_folder;
   std::optional<std::string> oldest_change;
   std::optional<std::string> newest_change;
   std::optional<std::string> checked_at;  // A restore that is given it does no more than this tells.

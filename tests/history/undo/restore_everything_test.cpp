@@ -25,9 +25,9 @@ class RestoreEverythingTest : public UndoTestBase {
     return restore_everything_sweep(*db, scope, context);
   }
 
-  RestorePreview preview() {
+  RestorePreview preview(const RestoreScope& scope = {}) {
     UndoContext context = undo_search_roots({}, {});
-    return preview_restore_everything_scan(*db, {}, context);
+    return preview_restore_everything_scan(*db, scope, context);
   }
 
   void sort_alone(const std::string& name) {
@@ -298,6 +298,19 @@ TEST_F(RestoreEverythingTest, TheFolderMayLieInOneThatHasItsOldName) {
   EXPECT_THAT(tree(), ElementsAre("A/A/a: A", "A/x/a: B"));
   EXPECT_EQ(restore({.folder = folder / "A"}).sessions_restored, 1u);
   EXPECT_THAT(tree(), ElementsAre("A/A/a: A", "A/a: B"));
+}
+
+TEST_F(RestoreEverythingTest, TheFolderMayHoldWhatBelongsToChangesAroundIt) {
+  for (const char* file : {"X/in/i", "Y/y", "Z/z", "l"}) put(file, file);
+  sort({{"X/in", "Y/in"}, {"l", "Y/l"}});
+  sort_in(folder / "Y", *db, {{"y", "own/y"}});
+  const auto outer = [&](const char* name) { return preview({.folder = folder / name}).outer_folder; };
+  for (const char* name : {"X", "Y", "Y/in"}) EXPECT_EQ(outer(name), folder) << name;
+  EXPECT_EQ(outer("Z"), std::nullopt);
+  EXPECT_EQ(outer(""), std::nullopt);
+  EXPECT_EQ(preview({.folder = folder / "Y"}).files_ready, 1u) << "which was moved in there";
+  restore();
+  EXPECT_EQ(outer("Y"), std::nullopt);
 }
 
 TEST_F(RestoreEverythingTest, WhatWasCutOffIsOfferedAgainUntilItIsFinishedOrDismissed) {

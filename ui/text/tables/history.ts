@@ -163,6 +163,8 @@ export default {
   restoreAllChecking: "Checking what can be put back...",
   restoreAllPreviewFailed: "Could not check what can be put back: {error}",
   restoreAllNothing: "Every file Quorva moved is already where it started.",
+  restoreAllOuter:
+    "What Quorva has moved here belongs to changes in the folder around it. Choose that one to put it back: {folder}",
   "restoreAllSummary.one": "This puts {files} file back where it was, undoing {changes} changes Quorva made.",
   "restoreAllSummary.other":
     "This puts {files} files back where they were, undoing {changes} changes Quorva made.",

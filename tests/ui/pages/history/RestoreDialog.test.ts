@@ -66,6 +66,7 @@ test.each([
     false,
   ],
   ["all is where it was", {}, /^Every file Quorva moved is already where it started/, false],
+  ["it belongs to the folder around", { outerFolder: "/ann/In" }, /^What Quorva .* back: \/ann\/In$/, false],
   [
     "one of them can come back",
     { files: 3, filesReady: 1, filesWhoseSpotIsTaken: 2 },
