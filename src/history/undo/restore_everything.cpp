@@ -324,9 +324,10 @@ std::vector<int> check_without_search(Database& db, const RestoreScope& scope, U
   return steps;
 }
 
-std::unordered_set<std::string> rows_that_go_home_together(Database& db, const FoundFolders& found) {
+std::unordered_set<std::string> rows_that_go_home_together(Database& db, const UndoContext& known) {
   UndoContext context;
-  context.found_folders = found;
+  context.found_folders = known.found_folders;
+  context.gone_folders = known.gone_folders;
   std::unordered_set<std::string> rows;
   for (const int number : check_without_search(db, {}, context)) {
     const FileLines::Step& step = context.lines->at(number);

@@ -78,6 +78,6 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
 std::vector<int> check_without_search(Database& db, const RestoreScope& scope, UndoContext& context);
 
 // The rows of all that it would settle then.
-std::unordered_set<std::string> rows_that_go_home_together(Database& db, const FoundFolders& found);
+std::unordered_set<std::string> rows_that_go_home_together(Database& db, const UndoContext& known);
 
 }  // namespace quorva

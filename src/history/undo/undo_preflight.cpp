@@ -135,8 +135,7 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
     }
     if (stays || (way.is_settled() && !way.reason.empty())) result.warnings.push_back(way.reason);
     const bool is_of_other = way.taken && was_put_there_by_program(*context.lines, way.home);
-    if (is_of_other && !go_home_together)
-      go_home_together = rows_that_go_home_together(db, context.found_folders);
+    if (is_of_other && !go_home_together) go_home_together = rows_that_go_home_together(db, context);
     if (is_of_other && !is_way_out_told && go_home_together->contains(step.id)) {
       is_way_out_told = true;
       result.warnings.push_back({kTakenByOtherSort, {{"place", way.home}}});
