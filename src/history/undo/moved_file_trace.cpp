@@ -456,9 +456,9 @@ bool was_taken_out(const UndoContext& context, int step) {
     const auto next = std::next(each);
     const bool is_last = next == steps.end();
     const FileLines::Place place = is_last ? lines.lies(item) : lines.home_place(*next);
-    const bool was_dragged = place.folder != lines.target_place(*each).folder &&
-                             (is_last || lines.at(*next).from != lines.at(*each).to);
-    if (was_dragged && !lies_in(lines.path(place), near)) return true;
+    if (place.folder == lines.target_place(*each).folder || lies_in(lines.path(place), near)) continue;
+    if (is_last ? lines.renamed_folders().contains(item) : lines.at(*next).from != lines.at(*each).to)
+      return true;
   }
   return false;
 }
