@@ -332,8 +332,22 @@ class RandomHistoryBase : public UndoTestBase {
       if (is_own && is_taken && !was_moved(first)) have_first_names_.insert(first);
     }
   }
+  // A run has removed it since it got its new name, or has given that to another one. Then it may come back
+  // under either.
+  void note_names_at_risk() {
+    const Identities there = identities();
+    for (const auto& [first, _] : first_folders_) {
+      const std::string home = home_of(first);
+      const auto is_it = [&](const auto& own) { return own.second == first && there.contains(own.first); };
+      const auto other = own_.find(identity_of(folder / home).value_or(""));
+      const bool is_taken = fs::exists(folder / home) && (other == own_.end() || other->second != first);
+      if (home != first && (is_taken || std::ranges::none_of(own_, is_it))) have_either_name_.insert(first);
+    }
+  }
   bool has_first_name(const std::string& place) const {
-    return std::ranges::any_of(have_first_names_, [&](const auto& first) { return is_within(place, first); });
+    const auto is_in = [&](const std::string& first) { return is_within(place, first); };
+    return std::ranges::any_of(have_first_names_, is_in) ||
+           (fs::exists(folder / place) && std::ranges::any_of(have_either_name_, is_in));
   }
   std::vector<std::string> own_folders() {
     std::vector<std::string> all;
@@ -487,6 +501,7 @@ class RandomHistoryBase : public UndoTestBase {
   virtual void check_laws() {
     if (std::getenv("TREES")) told("    now " + testing::PrintToString(tree()));
     EXPECT_EQ(contents(), contents_);
+    note_names_at_risk();
     for (const std::string& file : files()) {
       EXPECT_FALSE(file.ends_with(" (moving)")) << "left halfway";
       const std::string home = home_of(read(file));
@@ -743,6 +758,7 @@ class RandomHistoryBase : public UndoTestBase {
     works_inside_ = has_continued_ = false;
     came_beside_.clear();
     have_first_names_.clear();
+    have_either_name_.clear();
   }
 
   // A history as it was told. So one that has failed can be repeated with less in it.
@@ -884,6 +900,7 @@ class RandomHistoryBase : public UndoTestBase {
   std::multiset<std::string> contents_;
   std::set<std::string> came_beside_;       // Files whose places were taken when they came back.
   std::set<std::string> have_first_names_;  // Folders of which the new names were taken then.
+  std::set<std::string> have_either_name_;
 };
 
 }  // namespace quorva

@@ -1562,6 +1562,99 @@ run 5
 run 6 merges A into B
   A/new 0 -> B/new 0
 undo run 4)",
+    // An undo makes a folder anew for a file, and nobody had known it by its identity.
+    R"({ "B/C/e: B/C/e", "C/A/a: C/A/a" }
+run 2 merges C/A into A
+  C/A/a -> A/a
+run 3 moves a folder
+  C -> B/C/C
+run 4 moves a folder
+  B/C -> C
+run 5 merges C into B
+  C/e -> B/e
+undo run 4
+undo run 2
+undo run 3)",
+    // It had been removed by an undo, and is made anew by another one.
+    R"({ "E/", "b: b" }
+run 1
+  b -> E/new 2
+run 2 moves a folder
+  E -> D/C/D/E
+run 3 moves a folder
+  D/C/D -> D/D
+run 4 merges D/D/E into B/E
+  D/D/E/new 2 -> B/E/new 2
+undo run 3
+undo run 1)",
+    // A merge had removed a run's own empty folders: nobody wants them back.
+    R"({ "B/a: B/a", "C/A/a: C/A/a", "a: a" }
+run 1
+  a -> B/E/D/a
+  C/A/a -> C/new 0
+run 2 merges B into A
+  B/E/D/a -> A/E/D/a
+  B/a -> A/a
+revert A/E/D/a to a
+run 4 moves a folder
+  C/A -> B
+undo run 2
+undo run 4)",
+    // A run goes on in the folder that it had met elsewhere.
+    R"({ "A/c: A/c", "C/d: C/d" }
+run 1
+ in C
+  A/c -> A/D/c
+  A/D/c -> E/new 2
+run 2 moves a folder
+  C -> A/D
+continue run 1
+  A/D/d -> B/d)",
+    // A file goes on from a folder that stood in for its own.
+    R"({ "A/a: A/a", "B/E/", "C/d: C/d", "a: a" }
+run 1
+  C/d -> D/C/d
+by hand: removes C
+run 2 moves a folder
+  B -> C
+run 3
+  A/a -> C/new 1
+undo run 1
+undo run 3
+run 4 merges C into D
+  C/d -> D/d
+continue run 3
+  a -> B/new 1
+  D/d -> C/E/d
+undo run 2
+undo run 4)",
+    // A run had moved a folder to where the person had deleted theirs.
+    R"({ "A/C/a: A/C/a", "C/d: C/d" }
+run 2
+  A/C/a -> B/E/a
+  C/d -> D/d
+run 3
+  D/d -> D/C/new 0
+by hand: removes A/C
+run 4 moves a folder
+  D/C -> A/C
+run 6 moves a folder
+  A -> E/A
+run 8 merges E/A into D
+  E/A/C/new 0 -> D/C/new 0
+undo run 2)",
+    // An undo has moved the folder, not the person.
+    R"({ "b: b" }
+run 3
+  b -> B/E/b
+run 4 moves a folder
+ in B/E
+  B -> E/B
+run 5 merges E into A
+  E/B/E/b -> A/B/E/b
+run 6 moves a folder
+  A/B/E -> E
+undo one by one)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
