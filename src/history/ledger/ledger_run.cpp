@@ -584,15 +584,14 @@ uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
   return remove_empty_parent_dirs(folders);
 }
 
-void LedgerRun::make_folders_again(const FolderRights& folders, const RenamedFolders& before) {
-  for (const auto& [folder, identity] : before) before_.insert_or_assign(folder, identity);
-  for (const auto& [folder, rights] : folders) {  // Outer ones first.
-    if (is_drive_away(db_, folder)) continue;
-    // Twice, because the move of a file that belongs there would make it without its rights.
-    if (!make_folder(folder, rights)) continue;
-    if (const auto error = make_folder(folder, rights))
-      log_warn("A folder did not come back: {}", error.message());
-  }
+void LedgerRun::make_folder_again(const fs::path& folder, std::optional<uint32_t> rights,
+                                  const std::string* before) {
+  if (before) before_.insert_or_assign(folder, *before);
+  if (!rights || is_drive_away(db_, folder)) return;
+  // Twice, because the move of a file that belongs there would make it without its rights.
+  if (!make_folder(folder, rights)) return;
+  if (const auto error = make_folder(folder, rights))
+    log_warn("A folder did not come back: {}", error.message());
 }
 
 void LedgerRun::know_folders(const RenamedFolders& identities) {

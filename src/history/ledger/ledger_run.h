@@ -146,8 +146,9 @@ class LedgerRun {
   // Folders of the person go when the run has left them empty. Answers how many went. Their undo first makes
   // them again with the rights that they had.
   uint32_t remove_left_folders(const std::vector<std::filesystem::path>& folders);
-  // `before` holds the identities that they had, as far as those are known.
-  void make_folders_again(const FolderRights& folders, const RenamedFolders& before = {});
+  // Without rights it is made for what goes into it. `before` is the identity that it had, if that is known.
+  void make_folder_again(const std::filesystem::path& folder, std::optional<uint32_t> rights,
+                         const std::string* before);
   // Whoever has looked for them tells by their paths where they are, before anything moves out of them.
   void know_folders(const RenamedFolders& identities);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <map>
 #include <utility>
 
 #include "base/log.h"
@@ -93,8 +94,8 @@ void make_folders_again(const FileLines& lines, FileLines::Item item, const File
     if (stands && std::ranges::count(visit.led, each) == 0) undone.push_back(each);
   }
   const AfterUndo after(lines, undone);
-  FolderRights removed, made_anew;  // The second ones by a run since.
-  RenamedFolders before;
+  std::map<std::string, std::pair<uint32_t, const std::string*>> removed;  // Outer ones first.
+  FolderRights made_anew;                                                  // By a run since.
   for (FileLines::Item folder = 1; folder < lines.count_items(); ++folder) {
     const auto& fates = lines.fates(folder);
     const std::string path = lines.path(folder);
@@ -103,12 +104,10 @@ void make_folders_again(const FileLines& lines, FileLines::Item item, const File
     const auto rights = is_persons && after.ends_a_run_of(folder) ? after.rights(folder)
                         : is_around                               ? fates.back().removed
                                                                   : std::nullopt;
-    if (rights) removed.emplace(path, *rights);
-    if (const std::string* identity = rights ? lines.last_identity(folder) : nullptr)
-      before.emplace(path, *identity);
+    if (rights) removed.emplace(path, std::pair(*rights, lines.last_identity(folder)));
     if (rights && lines.folder_known_at(path) == folder) made_anew.emplace(path, *rights);
   }
-  ledger.make_folders_again(removed, before);
+  for (const auto& [folder, own] : removed) ledger.make_folder_again(folder, own.first, own.second);
   for (const auto& [folder, rights] : made_anew) give_rights(folder, rights);
 }
 

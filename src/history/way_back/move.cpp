@@ -208,11 +208,8 @@ void Moving::make_folder(const Change& change) {
   if (left_by_files_.contains(change.place) || left_by_folders_.contains(change.place)) move_planned();
   if (has_ended()) return;
   now_[change.item] = moved_[change.item] = change.place;
-  const auto rights = finding_.after().rights(change.item);
-  const std::string path = planned_path(change.place);
-  const std::string* identity = finding_.last_identity(change.item);
-  ledger_.make_folders_again(rights ? FolderRights{{path, *rights}} : FolderRights(),
-                             identity ? RenamedFolders{{path, *identity}} : RenamedFolders());
+  ledger_.make_folder_again(planned_path(change.place), finding_.after().rights(change.item),
+                            finding_.last_identity(change.item));
 }
 
 // The system removes only empty ones. After a stop one may not lie where it was meant to be by now.
@@ -245,7 +242,11 @@ void Moving::end_what_belongs_together() {
   for (const auto& [item, _] : moved_) begun.insert(owner(item));
   std::unordered_map<Place, Item, HashPlace> there;
   for (const Change& change : plan_.changes) {
-    if (change.kind == Kind::kMove && !is_home(change.item)) there.emplace(place(change.item), change.item);
+    if (change.kind != Kind::kMove || is_home(change.item)) continue;
+    there.emplace(place(change.item), change.item);
+    const Thing& thing = finding_.things().at(change.item);  // Nobody would come back for a guest.
+    if (thing.left_home == Thing::kNever && moved_.contains(thing.place.folder))
+      begun.insert(owner(change.item));
   }
   for (size_t known = 0; std::exchange(known, begun.size()) != begun.size();) {
     for (const Change& change : plan_.changes) {
