@@ -126,6 +126,8 @@ function upTo(tokens: readonly Token[], isEnd: (token: Token, place: number) => 
 const kOf = /^(?:of|de|du|des)$/i;
 const isQuoted = (token?: Token) => token?.name === "quoted" || token?.name === "path";
 
+const kArrow = /[-=]>|[→⇒➔➜➡⟶]/;
+
 // "Bilder Urlaub", "Documents old", "~/Pictures/Holiday Rome": a name goes on over blanks. Behind "my" only a capital
 // letter tells that it does: "sort my pictures thoroughly".
 function withLongNames(text: string, tokens: readonly Token[]): Token[] {
@@ -140,6 +142,7 @@ function withLongNames(text: string, tokens: readonly Token[]): Token[] {
     const isNamed = /^[\p{Lu}\d]/u.test(token.text) || (isSmall && !tokens[place - 2]?.parts.has("small"));
     const isLonger =
       isBeside &&
+      !kArrow.test(token.text) && // "In ~/Work Bert -> Nora"
       (isUnknown(token) || token.parts.has("when")) &&
       (last.name === "path" || (isFolder(last) && isNamed));
     if (isLonger) whole[whole.length - 1] = joined(text, last, token);
@@ -162,6 +165,24 @@ function withNewName(tokens: readonly Token[]): readonly Token[] {
     ? tokens.slice(file + 1, to).filter((token) => !isVerb(token))
     : upTo(tokens.slice(to + 1), (token) => token.sign === true || isVerb(token));
   return tokens.map((token) => (said.includes(token) ? { ...token, parts: new Set(), name: "file" } : token));
+}
+
+// "Bills -> Notes" says what goes where. No word in such names decides anything, as none does in "Bert -> Nora". But
+// "Downloads -> by year" names only one.
+function withArrows(text: string, tokens: readonly Token[]): Token[] {
+  const whole: Token[] = [];
+  for (const token of tokens) {
+    const last = whole.at(-1);
+    const isBehindArrow = last && kArrow.test(text.slice(last.at + last.text.length, token.at));
+    if (isBehindArrow && !last.sign && !token.sign && !token.parts.has("by"))
+      whole[whole.length - 1] = {
+        at: last.at,
+        text: text.slice(last.at, token.at + token.text.length),
+        parts: new Set(),
+      };
+    else whole.push(token);
+  }
+  return whole;
 }
 
 interface Mention {
@@ -607,6 +628,6 @@ export function utteranceOf(message: string, situation: Situation): Utterance {
   const words = isName ? mine : best;
   const folders = foldersIn(text, situation.folderNames ?? [], words, tables[readings.indexOf(words)]!);
   const tokens = folders.length > 0 ? tokensOf(text, tables[readings.indexOf(words)]!, folders) : words;
-  const named = withFolders(text, withLongNames(text, withNewName(tokens)));
+  const named = withFolders(text, withLongNames(text, withNewName(withArrows(text, tokens))));
   return new Utterance(text, withOuter(text, named), situation);
 }

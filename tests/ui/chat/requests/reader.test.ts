@@ -165,6 +165,21 @@ test.each<[string, Partial<ChatIntent>, Situation?]>([
   expect({ folderHint: undefined, stop: undefined, ...readWish(message, situation) }).toMatchObject(said);
 });
 
+// An arrow says what goes where, and only a model can follow that. Folders are called like kinds of files, or wishes.
+test.each(["->", "=>", "-->", "→"])("names with %j between them are read as names", (arrow) => {
+  const names = ["Bert", "Bills", "Pics", "Documents", "archive", "Undo", "Sorted", '"Notes"', "~/G/Music"];
+  const pairs = names.flatMap((from) => names.map((to) => `${from} ${arrow} ${to}`));
+  const frames = ["{}", "In ~/G: {}", "In ~/G {}", "Move {}", "In ~/G: {}, Letters->Clients"];
+  const cases = frames.flatMap((frame) => pairs.map((pair) => [frame, frame.replace("{}", pair)] as const));
+  for (const folderNames of [[], ["Bert", "Bills", "Undo", "G"]])
+    for (const [frame, text] of cases) {
+      const wish = readWish(text, { folderNames });
+      expect([text, wish]).toEqual([text, readWish(frame.replace("{}", "Ann -> Nora"), { folderNames })]);
+      expect([text, wish.isPlain ?? false]).toEqual([text, false]);
+    }
+  expect(readWish(`Downloads ${arrow} by year`)).toMatchObject({ folderHint: "Downloads", isPlain: true });
+});
+
 test.each([
   ["sort by year", {}],
   ["add the date to their names", { rename: true }],
