@@ -87,11 +87,14 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
   for (const auto& [renamed_folder, since] : lines.renamed_) {
     if (!since.empty()) replaced.emplace(since, renamed_folder);
   }
-  each_operation(db, [&](FileOperation row) {
-    for (; !replaced.empty() && replaced.begin()->first < row.created_at; replaced.erase(replaced.begin())) {
+  const auto let_replaced_leave = [&](const std::string& until) {
+    for (; !replaced.empty() && replaced.begin()->first < until; replaced.erase(replaced.begin())) {
       const auto folder = lines.folder_with(replaced.begin()->second.identity);
       if (folder) lines.let_renamed_leave(*folder);
     }
+  };
+  each_operation(db, [&](FileOperation row) {
+    let_replaced_leave(row.created_at);
     const auto own = lines.sessions_.find(row.session_id);
     const auto is_over = [&](const auto& undo) {
       return undo.first <= row.created_at && (own == lines.sessions_.end() || undo.second != &own->second);
@@ -119,6 +122,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
                .identity = identity});
   });
   for (const auto& [_, undo] : undos) lines.see_empty_ones(*undo);
+  let_replaced_leave(stored_now());  // It may lie in the one that has its place.
   for (const auto& [last, since] : lines.renamed_) {
     if (!last.is_there) continue;
     const Place place = lines.place_at(last.path);

@@ -683,7 +683,7 @@ void Undoing::count() {
     result_.folders_restored += way.was_put_back() && context_.lines->at(step).is_folder;
     const int first = context_.lines->steps_of(context_.lines->at(step).item).front();
     result_.files_renamed +=
-        way.was_put_back() &&
+        way.was_put_back() && fs::path(way.then).filename() != way.found.path.filename() &&
         is_restored_name(FileLines::name_in(way.then), FileLines::name_in(context_.lines->at(first).from));
     result_.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
     result_.files_already_deleted += way.end == End::kDeleted;

@@ -134,6 +134,27 @@ TEST_F(UndoingTest, WhatCameBackBesideAnotherGetsItsOwnNameOnceThatIsFree) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoingTest, ANameIsToldOnlyByTheUndoThatGaveIt) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string first = sort({{"a", "x/a"}});
+  sort({{"b", "a"}});
+  LedgerRun ledger = LedgerRun::undo(*db, first);
+  EXPECT_EQ(undo_decided({first}, ledger, {}, UndoAction::kRename).files_renamed, 1u);
+  const std::string again = sort({{"a (restored)", "x/a (restored)"}});
+  LedgerRun next = LedgerRun::undo(*db, again);
+  EXPECT_EQ(undo_decided({again}, next).files_renamed, 0u);
+}
+
+TEST_F(UndoingTest, AFolderIsFoundWithinTheOneThatHasItsPlace) {
+  for (const char* file : {"a/a", "c/c"}) put(file, file);
+  const std::string run = sort({{"a", "b"}});
+  move_by_hand("b", "c/b");
+  move_by_hand("c", "b");
+  EXPECT_THAT(told(run), ElementsAre("a: from b/b to a"));
+  put_back(run);
+  EXPECT_THAT(tree(), ElementsAre("a/a: a/a", "b/c: c/c"));
+}
+
 TEST_F(UndoingTest, SeveralRunsGoBackAtOnceThoughTheirFoldersHoldEachOthersPlaces) {
   for (const char* file : {"Letters/a", "Photos/b", "Old/c"}) put(file, file);
   const std::vector<std::string> before = tree();
@@ -372,7 +393,7 @@ TEST_F(UndoingTest, AFolderIsNotTakenForTheEmptyOneForWhichItStoodIn) {
 }
 
 // By its rows "Letters" was removed, so another one has its place. But it is there, in that one.
-TEST_F(UndoingTest, WhatContradictsItselfStaysAndAllElseGoesHome) {
+TEST_F(UndoingTest, AllGoesHomeFromAFolderThatLiesWhereItHadBeenRemoved) {
   for (const char* file : {"Letters/a", "Letters/b", "c", "d"}) put(file, file);
   const std::string first = sort({{"Letters", "Old/Letters"}}), second = sort({{"c", "Old/Letters/c"}}),
                     healthy = sort({{"d", "x/d"}});
@@ -385,12 +406,9 @@ TEST_F(UndoingTest, WhatContradictsItselfStaysAndAllElseGoesHome) {
   move_by_hand("aside", "Old/Letters/Letters");
   LedgerRun ledger = LedgerRun::restore(*db, folder, 4);
   const UndoResult result = undo_decided({first, second, "merge", healthy}, ledger);
-  EXPECT_THAT(texts(result.errors),
-              ElementsAre("Not moved: c (Quorva can’t tell for sure where it belongs)"));
-  EXPECT_THAT(tree(), ElementsAre("Letters/Letters/a: Letters/a", "Letters/Letters/c: c",
-                                  "Letters/b: Letters/b", "d: d"));
-  EXPECT_THAT(list_session_operations(*db, second),
-              testing::ElementsAre(testing::Field(&FileOperation::undone, false)));
+  EXPECT_THAT(texts(result.errors), testing::IsEmpty());
+  EXPECT_THAT(tree(),
+              ElementsAre("Letters/a: Letters/a", "Letters/b: Letters/b", "Old/Letters/", "c: c", "d: d"));
 }
 
 TEST_F(UndoingTest, FilesFollowTheirFolderThatAPersonMovesMeanwhile) {
