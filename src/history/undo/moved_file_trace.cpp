@@ -447,8 +447,12 @@ bool was_moved_by_person(const FileLines& lines, FileLines::Item item) {
 
 bool was_taken_out(const UndoContext& context, int step) {
   const FileLines& lines = *context.lines;
-  const FileLines::Item item = lines.at(step).item;
-  const std::vector<fs::path> near = folders_near(context, {lines.folder_of(lines.at(step).session)});
+  const FileLines::Step& own = lines.at(step);
+  const FileLines::Item item = own.item;
+  const std::string& sorted = lines.folder_then(own.session);
+  if (!is_within(own.from, sorted) || !is_within(own.to, sorted))
+    return false;  // The run itself goes farther.
+  const std::vector<fs::path> near = folders_near(context, {lines.folder_of(own.session)});
   const std::string now = lines.path(lines.lies(item));
   if (lies_in(now, near) || !is_there(now, lines.is_folder(item))) return false;  // Files are searched then.
   const std::vector<int>& steps = lines.steps_of(item);
