@@ -54,6 +54,15 @@ Sentence of_taken_place(const std::string& file, const std::string& place) {
   return {kStaysBesideOther, {{"file", file}, {"place", place}}};
 }
 
+// A folder, which may go with this undo.
+bool will_be_there(const Decision& decision, const std::string& folder) {
+  return is_there(folder, true) && std::ranges::none_of(decision.now, [&](const auto& each) {
+           const auto& [item, place] = each;
+           return place.name == FileLines::name_in(folder) && !decision.wanted.contains(item) &&
+                  "/" + path_in(decision.now, place) == folder;
+         });
+}
+
 }  // namespace
 
 Undoing::Undoing(Database& db, UndoContext& context, std::vector<int> steps,
@@ -349,7 +358,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
   const auto goes = [&] {
     way.end = End::kGone;
     way.found = {.path = way.home};  // Nothing has a way to go.
-    const bool is_home = decision.wanted.contains(item) || is_there(way.home, true);  // Or another one is.
+    const bool is_home = decision.wanted.contains(item) || will_be_there(decision, way.home);  // Or another.
     if (was_removed_since(lines, item) && !ends_a_run && !is_home)
       way.reason = {kComesBackLater, {{"folder", newest(own).name}}};
     return way;

@@ -397,6 +397,15 @@ run 3
 by hand: B/new 3 -> D/e
 undo run 2
 put everything back)",
+    // Another one has the place of a removed folder, but goes with the same undo.
+    R"({ "A/c: A/c", "C/A/d: C/A/d" }
+run 1 moves a folder
+  C -> B/E/C
+continue run 1
+  A/c -> C/A/new 3
+run 2 merges B into A
+  B/E/C/A/d -> A/E/C/A/d
+undo run 1)",
 };
 
 TEST_F(RandomToldTest, WhatWasOnceUntrue) {
