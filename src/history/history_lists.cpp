@@ -197,8 +197,9 @@ bool comes_back_later(const FileLines& lines, int step) {
   const FileLines::Item item = lines.at(step).item;
   if (!was_removed_since(lines, item)) return false;
   const auto now = lines.now(item);  // Something of that run may have come home to it.
+  const int removed = lines.fates(item).back().step;
   return !(now && is_there(*now, true)) && std::ranges::none_of(lines.steps_of(item), [&](int each) {
-    return each > step && lines.at(each).by != FileLines::By::kRun;
+    return each > step && each < removed && lines.at(each).by != FileLines::By::kRun;
   });
 }
 

@@ -406,6 +406,15 @@ continue run 1
 run 2 merges B into A
   B/E/C/A/d -> A/E/C/A/d
 undo run 1)",
+    // A removed folder was put back after that, and has gone again.
+    R"({ "B/a: B/a" }
+run 1 moves a folder
+  B -> A/B
+run 4 merges A/B into E
+  A/B/a -> E/a
+undo run 4
+  (to be stopped at step 2)
+undo run 1)",
 };
 
 TEST_F(RandomToldTest, WhatWasOnceUntrue) {
