@@ -256,6 +256,17 @@ void count_lost_rows(Database& db, HistoryEntry& entry, int64_t standing) {
   if (entry.ops_total > 0) entry.ops_total = files;  // Without any row there is nothing to undo.
 }
 
+// An undo has told what had its place then. That may have gone since, and the file may have moved on.
+void tell_what_is_still_true(SessionOperation& row) {
+  Sentence& why = row.why_it_stays;
+  if (why.code != kStaysBesideOther.code) return;
+  const auto place = std::ranges::find(why.facts, "place", &Fact::name);
+  const auto* taken = place == why.facts.end() ? nullptr : std::get_if<std::string>(&place->value);
+  if (!taken) return;
+  const bool is_true = file_facts(row.current_path) && file_facts(*taken);
+  why = is_true ? Sentence(kStaysBesideOther, {{"file", row.current_path}, {"place", *taken}}) : Sentence();
+}
+
 void find_files(Database& db, const std::string& session_id, std::vector<SessionOperation>& rows) {
   const FileLines lines = FileLines::read(db);
   const std::string folder = lines.folder_of(session_id);
@@ -297,6 +308,7 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
     const auto found = lines.is_folder(item) ? locator.folder_with(*identity) : locator.file_with(*identity);
     if (found) row.current_path = *found;
   }
+  for (SessionOperation& row : rows) tell_what_is_still_true(row);
 }
 
 std::vector<HistoryEntry> read_entries(Database& db, const HistoryPage& page) {

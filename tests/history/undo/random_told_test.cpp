@@ -96,8 +96,14 @@ class RandomToldTest : public RandomHistoryBase {
         if (comes_back(was) || comes_back(is)) continue;  // It has come, or another one had its place.
         const std::string what = run + ": " + was.operation.source_path + " -> " + was.operation.target_path;
         EXPECT_EQ(was.operation.undone, is.operation.undone) << what;
-        if (is.why_it_stays.code != kEmptyFolderGone.code)  // It went after it was put back.
+        const auto is_gone = [](const auto& each) { return each.why_it_stays.code == kEmptyFolderGone.code; };
+        if (is_gone(was) && !is_gone(is)) {  // It was made again for what came home.
+          EXPECT_TRUE(fs::is_directory(is.current_path)) << what;
+        } else if (was.why_it_stays.code == kStaysBesideOther.code && is.why_it_stays.empty()) {
+          EXPECT_FALSE(fs::exists(fact(was.why_it_stays, "place"))) << what;  // It has gone home, too.
+        } else if (!is_gone(is)) {  // Else it went after it was put back.
           EXPECT_EQ(was.why_it_stays.text, is.why_it_stays.text) << what;
+        }
       }
     }
   }
@@ -397,14 +403,14 @@ run 3
 by hand: B/new 3 -> D/e
 undo run 2
 put everything back)",
-    // Another one has the place of a removed folder, but goes with the same undo.
-    R"({ "A/c: A/c", "C/A/d: C/A/d" }
-run 1 moves a folder
-  C -> B/E/C
-continue run 1
-  A/c -> C/A/new 3
-run 2 merges B into A
-  B/E/C/A/d -> A/E/C/A/d
+    // What had its place is told of where the file lies by now.
+    R"({ "a: a" }
+run 1
+  a -> new 3
+puts a
+undo run 1
+run 2
+  new 3 -> B/C/new 3
 undo run 1)",
     // A removed folder was put back after that, and has gone again.
     R"({ "B/a: B/a" }
@@ -414,6 +420,15 @@ run 4 merges A/B into E
   A/B/a -> E/a
 undo run 4
   (to be stopped at step 2)
+undo run 1)",
+    // Another one has the place of a removed folder, but goes with the same undo.
+    R"({ "A/c: A/c", "C/A/d: C/A/d" }
+run 1 moves a folder
+  C -> B/E/C
+continue run 1
+  A/c -> C/A/new 3
+run 2 merges B into A
+  B/E/C/A/d -> A/E/C/A/d
 undo run 1)",
 };
 
