@@ -126,7 +126,7 @@ function fateOf(card: CardState): string {
 function renameSummary(card: RenameCard): string {
   const plan = `rename plan${card.folder ? ` in ${card.folder.name}` : ""}`;
   const { status, rows, moreRows, areFolders, applied, undoneLeft, namesKept, mayHaveMoved } = card;
-  const thing = areFolders ? "folder" : "file";
+  const thing = areFolders === "some" ? "item" : areFolders ? "folder" : "file";
   switch (status) {
     case "ready":
       return `a ${plan} is waiting for the person: ${some(rows.length + moreRows, thing)}`;

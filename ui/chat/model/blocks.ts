@@ -152,7 +152,7 @@ export interface RenameContent {
   folder?: Folder;
   rows: (GivenName & { badge?: string })[];
   moreRows: number;
-  areFolders?: boolean; // All that get new names.
+  areFolders?: boolean | "some"; // What gets new names.
   options: PlanOption[];
   safety: SafetyLine;
   dateFormat?: { value: DateFormat; options: { value: DateFormat; label: string }[] };
@@ -164,6 +164,10 @@ export interface RenameContent {
     names?: GivenName[] | undefined;
   };
 }
+
+// The end of a text's key: "Rename 2 files", "2 folders", or "2 items" where it is some of both.
+export const namedThings = (areFolders: RenameContent["areFolders"]) =>
+  areFolders === "some" ? "Items" : areFolders ? "Folders" : "";
 
 export type PlanCard = CardState & PlanContent;
 export type RenameCard = CardState & RenameContent;

@@ -347,9 +347,12 @@ test("files that only get new names go nowhere", async () => {
   expect(card()).not.toContain("in their new folders");
 });
 
-test("a folder that gets a new name isn’t called a file", async () => {
+test.each([
+  ["folders", "folder", ["Elbe", "Oder"]],
+  ["a folder and a file", "item", ["Elbe", "a.txt"]],
+])("%s that get new names aren’t called files", async (_, thing, old) => {
   let finish = (_: object) => {};
-  const names = ["Elbe", "Oder"].map((from) => ({ from, to: `Old ${from}` }));
+  const names = old.map((from) => ({ from, to: `Old ${from}` }));
   const agent: Agent = async ({ turn }) => {
     await ChatSortSkill.rename(turn, { folder: { path: folder, name: "Work" }, instruction: "", names });
     return { outcome: "card" };
@@ -357,7 +360,7 @@ test("a folder that gets a new name isn’t called a file", async () => {
   const commands = {
     get_llm_settings: () => ({ strategy: "cloud" }),
     browse_directory: () =>
-      names.map(({ from }) => ({ name: from, path: `${folder}/${from}`, isDirectory: true })),
+      ["Elbe", "Oder"].map((name) => ({ name, path: `${folder}/${name}`, isDirectory: true })),
     apply_renames: () => new Promise((resolve) => (finish = resolve)),
     get_session_details: () => ({ operations: [{ sourcePath: `${folder}/Elbe` }] }),
   };
@@ -366,14 +369,15 @@ test("a folder that gets a new name isn’t called a file", async () => {
     const sender = { isSending: false } as never;
     return render(RenameCard, { card: last("rename").rename, blockId: "b", sender }).container.textContent;
   };
-  await chat.send("call those folders old");
+  await chat.send("call those old");
+  expect(card()).toContain(`Rename 2 ${thing}s`);
   const applying = chat.act({ type: "rename.apply", blockId: last("rename").id });
   await until(() => last("rename").rename.status === "applying");
-  expect(card()).toContain("Renaming 2 folders…");
+  expect(card()).toContain(`Renaming 2 ${thing}s…`);
   finish({ sessionId: "s", renamedFiles: 1, failedFiles: 1, skippedFiles: 0, errors: [], durationMs: 1 });
   await applying;
-  expect(card()).toMatch(/Renamed 1 folder .*1 folder couldn’t be renamed/);
-  expect(said()).toContain("1 folder couldn’t be renamed.");
+  expect(card()).toMatch(RegExp(`Renamed 1 ${thing} .*1 ${thing} couldn’t be renamed`));
+  expect(said()).toContain(`1 ${thing} couldn’t be renamed.`);
 });
 
 test("the progress of another task is not shown", async () => {

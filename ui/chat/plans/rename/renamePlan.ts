@@ -1,7 +1,13 @@
 // A plan in which names change and nothing moves.
 import { runTask } from "../../../bridge/runTask";
 import { rowKey } from "../../../plan/planTree";
-import type { DateFormat, Folder, GivenName, RenameContent } from "../../model/blocks";
+import {
+  namedThings,
+  type DateFormat,
+  type Folder,
+  type GivenName,
+  type RenameContent,
+} from "../../model/blocks";
 import { finish, type TurnContext } from "../../model/turn";
 import { judgeRename } from "../../safety/verdicts";
 import { ifAny, t } from "../../words/words";
@@ -66,7 +72,11 @@ export function renamePlan(renaming: Renaming, skipped: ReadonlySet<string> = ne
   };
 }
 
-const areFolders = (rows: RenameRow[]) => rows.length > 0 && rows.every(({ isFolder }) => isFolder);
+// Of all that the plan has, whatever is skipped: what stays is counted in the same words.
+function areFolders({ rows }: RenameBuild) {
+  const folders = rows.filter(({ isFolder }) => isFolder).length;
+  return folders > 0 && (folders === rows.length || "some");
+}
 
 function contentOf(
   { folder, instruction, subfolders, build, dating, names }: Renaming,
@@ -80,12 +90,12 @@ function contentOf(
   const date = (kept[0] ?? build.rows[0])?.date ?? ([2025, 6, 14] as const);
   const formats = kDateFormats.map((value) => ({ value, label: writeDate(date, value) }));
   return {
-    title: t(`chatHome.sort.rename.${areFolders(kept) ? "titleFolders" : "title"}`, { count: kept.length }),
+    title: t(`chatHome.sort.rename.title${namedThings(areFolders(build))}`, { count: kept.length }),
     subtitle: t("chatHome.sort.rename.subtitle", { folder: folder.name }),
     folder,
     rows: sample.map(({ from, to, fileDate }) => ({ from, to, ...(fileDate && badge) })),
     moreRows: kept.length - sample.length,
-    areFolders: areFolders(kept),
+    areFolders: areFolders(build),
     options: dating
       ? [{ id: "subfolders", label: t("chatHome.sort.setAside.option.subfolders"), on: subfolders }]
       : [],
@@ -102,16 +112,17 @@ const kWording: Wording = {
   nothing: "chatHome.sort.rename.noneChanged",
 };
 
-async function apply({ turn }: ApplyRun, { folder, instruction }: Renaming, kept: RenameRow[]) {
+async function apply({ turn }: ApplyRun, { folder, instruction, build }: Renaming, kept: RenameRow[]) {
   const renames = kept.map(({ sourcePath, to, isFolder = false }) => ({ sourcePath, newName: to, isFolder }));
   const prompt = instruction || t("chatHome.sort.rename.prompt");
+  const things = namedThings(areFolders(build));
   try {
     const result = await finish(turn, runTask("apply_renames", { basePath: folder.path, renames, prompt }));
     const { renamedFiles: done, failedFiles: failed } = result;
     const stayed = failed + result.skippedFiles;
     return outcomeOf({ ...result, done, stayed }, kWording, { renamed: done, failed }, [
-      t(`chatHome.sort.rename.${areFolders(kept) ? "doneFolders" : "done"}`, { count: done }),
-      ifAny(`chatHome.sort.rename.${areFolders(kept) ? "failedFolders" : "failedSome"}`, failed),
+      t(`chatHome.sort.rename.done${things}`, { count: done }),
+      ifAny(`chatHome.sort.rename.failed${things || "Some"}`, failed),
       ifAny("chatHome.sort.rename.skippedSome", result.skippedFiles),
     ]);
   } catch (failure) {
