@@ -283,7 +283,11 @@ class RandomHistoryBase : public UndoTestBase {
     std::vector<std::string> sorted = files();
     std::erase_if(sorted, [&](const std::string& file) {
       const auto item = lines.file_with(identity_of(folder / file).value());
-      return !item || lines.now(*item) != folder / file || !lines.has_standing_steps(*item);
+      // One that is at home, under the name that a run has given it, isn't sorted: there the person may put
+      // it.
+      const auto is_away = [&](int step) { return lines.at(step).stands() && !lines.only_renames(step); };
+      return !item || lines.now(*item) != folder / file ||
+             std::ranges::none_of(lines.steps_of(*item), is_away);
     });
     return sorted;
   }
@@ -314,12 +318,21 @@ class RandomHistoryBase : public UndoTestBase {
   }
   // Those at home that were there at first, or that an undo has just made again.
   void note_own_folders(const Identities& others) {
+    const FileLines lines = FileLines::read(*db);
+    const Identities now = identities();
     for (const auto& [first, _] : first_folders_) {
       const auto identity = identity_of(folder / home_of(first));
       // Then it is another one that was made again there, on its way home.
       const bool is_elsewhere = std::ranges::any_of(
           own_, [&](const auto& own) { return own.second == first && others.contains(own.first); });
-      if (identity && !others.contains(*identity) && !is_elsewhere) own_.emplace(*identity, first);
+      // Or a run had made one there meanwhile, and then the undo of a merge has brought it back.
+      const auto there_before = identity ? lines.folder_with(*identity) : std::nullopt;
+      const bool is_as_good = there_before && !was_removed_since(lines, *there_before) &&
+                              std::ranges::none_of(own_, [&](const auto& own) {
+                                return own.second == first && now.contains(own.first);
+                              });
+      if (identity && (!others.contains(*identity) || is_as_good) && !is_elsewhere)
+        own_.emplace(*identity, first);
       // The very folder came home while another one had its new name.
       const auto own = own_.find(identity_of(folder / first).value_or(""));
       const bool is_own = own != own_.end() && own->second == first && home_of(first) != first;
