@@ -327,10 +327,10 @@ class RandomHistoryBase : public UndoTestBase {
           own_, [&](const auto& own) { return own.second == first && others.contains(own.first); });
       // Or a run had made one there meanwhile, and then the undo of a merge has brought it back.
       const auto there_before = identity ? lines.folder_with(*identity) : std::nullopt;
-      const bool is_as_good = there_before && !was_removed_since(lines, *there_before) &&
-                              std::ranges::none_of(own_, [&](const auto& own) {
-                                return own.second == first && now.contains(own.first);
-                              });
+      const bool is_as_good =
+          there_before && lines.steps_of(*there_before).empty() && !was_removed_since(lines, *there_before) &&
+          std::ranges::none_of(
+              own_, [&](const auto& own) { return own.second == first && now.contains(own.first); });
       if (identity && (!others.contains(*identity) || is_as_good) && !is_elsewhere)
         own_.emplace(*identity, first);
       // The very folder came home while another one had its new name.
