@@ -961,7 +961,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
   }
   for (Item folder = step.from_folder; folder > kOtherSystem; folder = things_[folder].place.folder) {
     std::vector<Fate>& fates = things_[folder].fates;  // It was still there.
-    if (!things_[folder].removed || fates.back().session != step.session) continue;
+    if (!things_[folder].removed || fates.empty() || fates.back().session != step.session) continue;
     fates.back().step = count();
     fates.back().created_at = step.created_at;
   }
