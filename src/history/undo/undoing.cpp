@@ -402,12 +402,24 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     return way;
   }
   const Place home = thing.home.value_or(thing.place);
-  const bool is_folder_there = home.folder == kTopItem || decision.wanted.contains(home.folder);
-  way.home = is_folder_there ? "/" + path_in(decision.wanted, home) : finding.path(home).native();
+  const auto is_folder_there = [&](const Place& place) {
+    return place.folder == kTopItem || decision.wanted.contains(place.folder);
+  };
+  const auto around = finding.things().find(home.folder);
+  fs::path home_now = finding.path(home);
+  if (is_folder_there(home)) {
+    way.home = "/" + path_in(decision.wanted, home);
+  } else if (around != finding.things().end() && around->second.home &&
+             is_folder_there(*around->second.home)) {  // Another one has the place of its own.
+    way.home = "/" + path_in(decision.wanted, *around->second.home) + "/" + home.name;
+    home_now = finding.path(*around->second.home) / home.name;
+  } else {
+    way.home = home_now;
+  }
   switch (stays->second) {
     case Reason::kTaken: {
-      way.taken = file_facts(finding.path(home)).value_or(FileFacts());
-      way.is_kept = !can_replace(item, finding.path(home));
+      way.taken = file_facts(home_now).value_or(FileFacts());
+      way.is_kept = !can_replace(item, home_now);
       way.reason = of_taken_place(way.found.path, way.home);
       way.end = End::kStays;
       return way;

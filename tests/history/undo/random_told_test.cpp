@@ -421,6 +421,17 @@ run 4 merges A/B into E
 undo run 4
   (to be stopped at step 2)
 undo run 1)",
+    // So it has when the file of another one can't go home.
+    R"({ "A/a: A/a", "C/a: C/a" }
+run 1 moves a folder
+  C -> E/C
+run 2
+  A/a -> B/a
+  B/a -> C/a
+run 3 merges E/C into B/E
+  E/C/a -> B/E/a
+puts A/a
+put everything back)",
     // Another one has the place of a removed folder, but goes with the same undo.
     R"({ "A/c: A/c", "C/A/d: C/A/d" }
 run 1 moves a folder
