@@ -44,8 +44,14 @@ enum class Moved { kNo, kYes, kUnknown };
 Moved has_moved(const FileOperation& row) {
   const auto source = file_facts(row.source_path);
   const auto target = file_facts(row.target_path);
-  if (!source) return target ? Moved::kYes : Moved::kUnknown;
+  if (!source) {
+    // A file that was saved anew, or went to another disk, is another one by now. No folder is.
+    const bool is_persons = row.identity && target && target->kind == FileKind::kFolder &&
+                            identity_of(row.target_path) != row.identity;
+    return target && !is_persons ? Moved::kYes : Moved::kUnknown;
+  }
   const bool is_another = row.identity && identity_of(row.source_path) != row.identity;
+  if (row.identity && !is_another) return Moved::kNo;  // Whatever a person has put where it was to go.
   // A folder, or what can't be read.
   if (!row.file_size || !row.file_hash)
     return is_another || (target && !is_placeholder(row.target_path)) ? Moved::kYes : Moved::kNo;

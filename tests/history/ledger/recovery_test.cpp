@@ -363,6 +363,35 @@ TEST_F(RecoveryTest, WhatThePersonDidMeanwhileIsRespected) {
   EXPECT_TRUE(indexed_file_version(db, (folder / "new in its place").native()));
 }
 
+// Nor is what they have put there the one that was on its way.
+TEST_F(RecoveryTest, AFolderThatThePersonMakesMeanwhileIsNotTheOneThatWasToMove) {
+  for (const bool is_dragged : {false, true}) {
+    fs::remove_all(folder);
+    for (const char* file : {"a/a", "b/b"}) put(file, file);
+    const std::vector<std::string> before = tree();
+    const std::string run = sort({{"a", "x/a"}, {"b", "x/b"}});
+    const std::string undo = "undo of " + run;
+    create_undo_session(db, undo, run, 0, {});
+    for (const char* name : {"a", "b"}) {
+      insert_file_operation(db, undo, "undo_move",
+                            {.id = random_uuid(),
+                             .file_name = name,
+                             .source_path = folder / "x" / name,
+                             .target_path = folder / name,
+                             .identity = identity_of(folder / "x" / name)});
+    }
+    if (is_dragged) move_by_hand("x/a", "elsewhere/a");
+    fs::create_directory(folder / "a");
+    start_again();
+    EXPECT_THAT(rows(undo), testing::IsEmpty()) << is_dragged;
+    fs::remove(folder / "a");
+    UndoContext context;
+    undo_session(*db, run, {}, context);
+    if (is_dragged) fs::remove(folder / "elsewhere");
+    EXPECT_EQ(tree(), before) << is_dragged;
+  }
+}
+
 TEST_F(RecoveryTest, AnUndoIsLookedAtOnceAndCanStillBeFinished) {
   put("x/a", "a");
   put("x/b", "b");
