@@ -52,7 +52,10 @@ std::set<std::string> rows_told(Database& db, const UndoContext& context) {
     for (const int step : context.lines->steps_of(item)) runs.insert(context.lines->at(step).session);
   }
   for (const std::string_view run : runs) {
-    for (auto& [row, _] : why_they_stay(db, run)) rows.insert(std::move(row));
+    for (auto& [row, reason] : why_they_stay(db, run)) {
+      if (reason.code != kStaysBesideOther.code)
+        rows.insert(std::move(row));  // That one wasn't missing then.
+    }
   }
   return rows;
 }
