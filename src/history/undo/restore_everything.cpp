@@ -291,7 +291,7 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   preview.checked_at = scope.checked_at;
   const std::vector<int> steps = steps_of(*context.lines, sessions);
   Undoing(db, context, steps, {}).check();
-  preview.errors = context.others;
+  if (!sessions.empty()) preview.errors = context.others;  // Else nothing moves.
   count(preview, context);
   GoneFiles(db, *context.lines).add_from(context);
   std::set<std::string_view> undone, of_copies;  // Runs.

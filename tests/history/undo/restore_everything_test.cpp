@@ -367,6 +367,25 @@ TEST_F(RestoreEverythingTest, WhatSomebodyElseHasFinishedIsNotOfferedAgain) {
   }
 }
 
+TEST_F(RestoreEverythingTest, WhatAnEarlierUndoHadToLeaveIsOfferedAgainWhereverItIsNow) {
+  put("a", "a");
+  const std::string session = sort({{"a", "x/a"}});
+  put("a", "new");
+  undo(session);
+  move_by_hand("x/a", "y/a");
+  create_undo_session(db, random_uuid(), session, 0, {});
+  EXPECT_THAT(get_interrupted_undos(*db), SizeIs(1));
+}
+
+TEST_F(RestoreEverythingTest, ANameThatIsFreeAgainPromisesNothingByItself) {
+  put("a", "a");
+  const std::string session = sort({{"a", "x/a"}});
+  put("a", "new");
+  undo(session, UndoAction::kRename);
+  fs::remove(folder / "a");
+  EXPECT_THAT(preview().errors, IsEmpty());
+}
+
 TEST_F(RestoreEverythingTest, AnInterruptedUndoIsCalledWhatThePersonKnows) {
   const std::string long_wish = "Please " + std::string(73, 'x');
   const struct {
