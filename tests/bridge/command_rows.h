@@ -136,7 +136,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"get_files_for_sorting", "task", "path: string; maxDepth?: number | null; excludePatterns?: string[] | null; includeHidden?: boolean | null; sortBy?: string | null; scanMode?: \"ai\" | \"aiLocal\" | \"automation\" | null; fileCap?: number | null"},
     {"get_graph_data_cmd", "task", "limit?: number | null"},
     {"get_install_location", "quick", ""},
-    {"get_interrupted_undos", "quick", ""},
+    {"get_interrupted_undos", "task", ""},
     {"get_kg_source_files_cmd", "task", ""},
     {"get_kg_stats_cmd", "task", ""},
     {"get_kg_sync_status", "quick", "deviceId: string"},
