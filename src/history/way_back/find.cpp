@@ -56,9 +56,9 @@ void Finding::look(const Answers& answers, const Help& help, const std::unordere
   next_stranger_ = lines_.count_items();
   find_what_goes_back(answers, help);
   if (has_recognised_) return;
+  find_guests(help, unclear);
   keep_names();
   find_obstacles(help);
-  find_guests(help, unclear);
   find_companions();
   find_other_shots();
   find_folders(unclear);

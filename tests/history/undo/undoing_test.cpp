@@ -134,6 +134,16 @@ TEST_F(UndoingTest, WhatCameBackBesideAnotherGetsItsOwnNameOnceThatIsFree) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoingTest, ANameThatAPersonGaveIsNotKeptFromWhatHasItAtHome) {
+  for (const char* file : {"Reise/r", "Geld/g", "Haus/h"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"Reise", "Geld/Reise"}}), second = sort({{"Geld", "Haus/Geld"}});
+  move_by_hand("Haus/Geld", "Reise");
+  put_back(first, UndoAction::kRename);
+  put_back(second);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoingTest, ANameIsToldOnlyByTheUndoThatGaveIt) {
   for (const char* file : {"a", "b"}) put(file, file);
   const std::string first = sort({{"a", "x/a"}});
