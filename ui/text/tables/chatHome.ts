@@ -644,6 +644,9 @@ export default {
   "sort.rename.stoppedKept.one": "Stopped after renaming {count} file. Undo brings the old names back.",
   "sort.rename.stoppedKept.other": "Stopped after renaming {count} files. Undo brings the old names back.",
   "sort.rename.subtitle": "In {folder}. Only names change, nothing moves.",
+  "sort.rename.stoppedKeptItems.one": "Stopped after renaming {count} item. Undo brings the old name back.",
+  "sort.rename.stoppedKeptItems.other":
+    "Stopped after renaming {count} items. Undo brings the old names back.",
   "sort.rename.text.allDated": "Every name already starts with its date, so there’s nothing to rename.",
   "sort.rename.text.alreadyDated.one": "{count} file already starts with its date.",
   "sort.rename.text.alreadyDated.other": "{count} files already start with their date.",

@@ -377,7 +377,7 @@ test.each([
   finish({ sessionId: "s", renamedFiles: 1, failedFiles: 1, skippedFiles: 0, errors: [], durationMs: 1 });
   await applying;
   expect(card()).toMatch(RegExp(`Renamed 1 ${thing} .*1 ${thing} couldn’t be renamed`));
-  expect(said()).toContain(`1 ${thing} couldn’t be renamed.`);
+  expect(said()).toContain(`1 ${thing} couldn’t be renamed. 1 item was skipped.`);
 });
 
 test("the progress of another task is not shown", async () => {

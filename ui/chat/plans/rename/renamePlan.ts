@@ -111,6 +111,7 @@ const kWording: Wording = {
   stoppedKept: "chatHome.sort.rename.stoppedKept",
   nothing: "chatHome.sort.rename.noneChanged",
 };
+const kItemWording: Wording = { ...kWording, stoppedKept: "chatHome.sort.rename.stoppedKeptItems" };
 
 async function apply({ turn }: ApplyRun, { folder, instruction, build }: Renaming, kept: RenameRow[]) {
   const renames = kept.map(({ sourcePath, to, isFolder = false }) => ({ sourcePath, newName: to, isFolder }));
@@ -120,10 +121,11 @@ async function apply({ turn }: ApplyRun, { folder, instruction, build }: Renamin
     const result = await finish(turn, runTask("apply_renames", { basePath: folder.path, renames, prompt }));
     const { renamedFiles: done, failedFiles: failed } = result;
     const stayed = failed + result.skippedFiles;
-    return outcomeOf({ ...result, done, stayed }, kWording, { renamed: done, failed }, [
+    const wording = things ? kItemWording : kWording;
+    return outcomeOf({ ...result, done, stayed }, wording, { renamed: done, failed }, [
       t(`chatHome.sort.rename.done${things}`, { count: done }),
       ifAny(`chatHome.sort.rename.failed${things || "Some"}`, failed),
-      ifAny("chatHome.sort.rename.skippedSome", result.skippedFiles),
+      ifAny(`chatHome.sort.${things ? "moves.applied.skipped" : "rename.skippedSome"}`, result.skippedFiles),
     ]);
   } catch (failure) {
     return failureOf(failure, kWording);
