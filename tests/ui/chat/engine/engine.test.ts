@@ -245,7 +245,7 @@ test("after a kill the card tells what has moved, and follows its undo", async (
   const shown = () => render(PlanCard, { card: card(), blockId: "b", sender }).container.textContent;
   await next.chat.markUndone();
   expect(card()).toMatchObject({ status: "applied", applied: { sessionId: "s1", filesMoved: 1 } });
-  expect(shown()).toContain("some stayed");
+  expect(shown()).toMatch(/some stayed.*Left where they are\s*1/s);
   Object.assign(session, { status: "undone", opsRestored: 1 });
   await next.chat.markUndone();
   expect(shown()).toContain("is back where it was");
@@ -374,7 +374,7 @@ test.each([
   const applying = chat.act({ type: "rename.apply", blockId: last("rename").id });
   await until(() => last("rename").rename.status === "applying");
   expect(card()).toContain(`Renaming 2 ${thing}s…`);
-  finish({ sessionId: "s", renamedFiles: 1, failedFiles: 1, skippedFiles: 0, errors: [], durationMs: 1 });
+  finish({ sessionId: "s", renamedFiles: 1, failedFiles: 1, skippedFiles: 1, errors: [], durationMs: 1 });
   await applying;
   expect(card()).toMatch(RegExp(`Renamed 1 ${thing} .*1 ${thing} couldn’t be renamed`));
   expect(said()).toContain(`1 ${thing} couldn’t be renamed. 1 item was skipped.`);

@@ -56,7 +56,9 @@ export function figuresOf(card: PlanCard): { label: string; value: string }[] {
   // What was made counts the folders in a new one, too.
   const made = Math.min(applied?.foldersCreated ?? Infinity, counts.newFolders);
   const folders = ["newFolders", made] as const;
-  const left = ["left", counts.leftInPlace] as const;
+  const planned = counts.moving + (counts.onlyRenamed ?? 0);
+  const done = applied ? (applied.filesMoved ?? 0) + (applied.renamed ?? 0) : planned;
+  const left = ["left", counts.leftInPlace + Math.max(0, planned - done)] as const;
   const figures = {
     sort: [
       moving,
