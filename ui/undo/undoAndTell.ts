@@ -75,8 +75,9 @@ type Ended = Pick<UndoResult, "cancelled" | "filesRestored" | "filesSkipped" | "
   >[];
 };
 
-// Those that the person has moved out of the sorted folder. The core counts them as failed.
-export function movedByPerson(results: Told[]) {
+// Outside the sorted folder. The person has moved them there, or made a copy and deleted them. The core counts them as
+// failed.
+export function foundOutside(results: Told[]) {
   const folders = countTold(results, "undo.folder_outside");
   return { ...thingsOf(countTold(results, "undo.only_outside") + folders, folders), folders };
 }
@@ -133,14 +134,14 @@ export const sayOthers = (results: readonly Pick<UndoResult, "errors" | "errorPh
       .slice(0, 3),
   );
 
-// "1 file was moved by you, and stays there · 2 files could not be found"
+// "1 file was found outside the sorted folder, and stays there · 2 files could not be found"
 function sayWhatStays(results: Ended["results"], all: number, folders: number, foldersNotFound: number) {
-  const moved = movedByPerson([...results]);
+  const moved = foundOutside([...results]);
   const missing = countNotFound([...results]);
   const others = all - moved.count - missing;
   return [
     others > 0 && t("undoRun.someStay", thingsOf(others, folders - foldersNotFound - moved.folders)),
-    moved.count > 0 && t("history.movedByPerson", moved),
+    moved.count > 0 && t("history.foundOutside", moved),
     missing > 0 && t("history.missingFiles", thingsOf(missing, foldersNotFound)),
   ]
     .filter(Boolean)
@@ -154,6 +155,12 @@ export function sayBack(count: number, results: Ended["results"]): string {
     ? t("history.restoreAllDone", { count })
     : t("history.restoreAllDoneThings", thingsOf(count, folders));
 }
+
+// "Letter (restored).txt", of all that are back.
+export const sayRenamed = (renamed: number, all: number) =>
+  all === 1
+    ? t("chatHome.engine.undo.movedBack.itRenamed")
+    : t("chatHome.engine.undo.movedBack.someRenamed", { count: renamed });
 
 // Such as a drive that is not connected, or the name of a file that is gone.
 function onlyReason(results: Ended["results"]): string | undefined {
@@ -198,12 +205,9 @@ export function tellUndone(
   } else if (stays > 0) {
     toast.withAction(someStay, openActivity, "warning");
   } else if (renamed === 0 && !isToldThere()) {
-    if (reason && count === 0) toast.info(reason);
+    if (reason && count === 0) others.push(reason);
     else toast.success(sayAllIsDone(count, sum("foldersRestored"), deleted, countNamesKept(results)));
   }
-  if (renamed > 0) {
-    const names = t("chatHome.engine.undo.movedBack.someRenamed", { count: renamed });
-    toast.info(sentences([sayBack(count, results), names]), 10_000);
-  }
-  for (const other of others) if (other) toast.info(other, 10_000);
+  if (renamed > 0) toast.info(sentences([sayBack(count, results), sayRenamed(renamed, count)]), 10_000);
+  for (const other of new Set(others)) if (other) toast.info(other, 10_000);
 }

@@ -110,7 +110,7 @@ test("an undo that moves nothing says why when there is one reason", async () =>
   ]);
   expect(await fail([reason], 1)).toEqual([`1 file is back where it was. ${reason}`]);
   expect(await fail(["Dragged", "Gone"], 1, 2, ["undo.only_outside", "files.gone"])).toEqual([
-    "1 file is back where it was. 1 file was moved by you, and stays there · 1 file could not be found",
+    "1 file is back where it was. 1 file was found outside the sorted folder, and stays there · 1 file could not be found",
   ]);
   const kept = ["undo.keeps_new_name", "undo.keeps_new_name"];
   expect(await fail(["a keeps", "b keeps"], 3, 0, kept)).toEqual([
@@ -118,6 +118,9 @@ test("an undo that moves nothing says why when there is one reason", async () =>
   ]);
   expect(await fail(["A later sort has removed the folder"], 0, 0)).toEqual([
     "A later sort has removed the folder",
+  ]);
+  expect(await fail(["Another"], 0, 0, ["undo.goes_home_too"])).toEqual([
+    "undo.goes_home_too goes to its own folder, too: /home/ann",
   ]);
 
   toast.clear();
@@ -140,17 +143,21 @@ test("a file with a new name that two runs had moved keeps one name", async () =
   expect(shown()).toEqual(["Undone — 1 file restored · 1 keeps its new name"]);
 });
 
-test("names with “(restored)” are told, also where the page itself says that all is back", async () => {
-  startCore({
-    get_session_details: () => ({ operations: [] }),
-    execute_undo: () => ({ ...kOneBack, filesRestored: 3, filesRenamed: 2, errors: [] }),
-  });
-  await undoAndTell("rules", ["1"], {}, { isToldThere: () => true });
-  expect(shown()).toEqual([
-    "3 files are back where they were. " +
-      "2 of them have “(restored)” in their names, because the old one was taken.",
-  ]);
-});
+test.each([
+  [3, 2, "3 files are back where they were. 2 of them have “(restored)” in their names"],
+  [1, 1, "1 file is back where it was. It has “(restored)” in its name"],
+])(
+  "names with “(restored)” are told, also where the page itself says that all is back",
+  async (...counts) => {
+    const [filesRestored, filesRenamed, told] = counts;
+    startCore({
+      get_session_details: () => ({ operations: [] }),
+      execute_undo: () => ({ ...kOneBack, filesRestored, filesRenamed, errors: [] }),
+    });
+    await undoAndTell("rules", ["1"], {}, { isToldThere: () => true });
+    expect(shown()).toEqual([`${told}, because the old one was taken.`]);
+  },
+);
 
 test("a notice goes when its files are put back from elsewhere", async () => {
   file("elsewhere");

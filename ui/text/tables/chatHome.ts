@@ -215,6 +215,7 @@ export default {
     "{count} files have changed since the move, so I left them where they are.",
   "engine.undo.movedBack.single": "Moved it back to {folder} as “{name}”, because its old name is taken.",
   "engine.undo.movedBack.singlePlain": "Moved it back to {folder}.",
+  "engine.undo.movedBack.itRenamed": "It has “(restored)” in its name, because the old one was taken.",
   "engine.undo.movedBack.someRenamed.one":
     "{count} of them has “(restored)” in its name, because the old one was taken.",
   "engine.undo.movedBack.someRenamed.other":
@@ -643,10 +644,10 @@ export default {
   "sort.rename.stopped": "Stopped. No names changed.",
   "sort.rename.stoppedKept.one": "Stopped after renaming {count} file. Undo brings the old names back.",
   "sort.rename.stoppedKept.other": "Stopped after renaming {count} files. Undo brings the old names back.",
-  "sort.rename.subtitle": "In {folder}. Only names change, nothing moves.",
   "sort.rename.stoppedKeptItems.one": "Stopped after renaming {count} item. Undo brings the old name back.",
   "sort.rename.stoppedKeptItems.other":
     "Stopped after renaming {count} items. Undo brings the old names back.",
+  "sort.rename.subtitle": "In {folder}. Only names change, nothing moves.",
   "sort.rename.text.allDated": "Every name already starts with its date, so there’s nothing to rename.",
   "sort.rename.text.alreadyDated.one": "{count} file already starts with its date.",
   "sort.rename.text.alreadyDated.other": "{count} files already start with their date.",

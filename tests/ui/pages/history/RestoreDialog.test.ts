@@ -38,7 +38,7 @@ test.each([
       errors: ["a is at /b"],
       errorPhrases: [{ code: "undo.only_outside", facts: { file: "/x/a", place: "/b/a" } }],
     },
-    /moved by you, and stays there/,
+    /found outside the sorted folder, and stays there/,
     false,
   ],
   [
