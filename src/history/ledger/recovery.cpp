@@ -204,7 +204,11 @@ void end_exchanges(Database& db, const std::string& session, const std::vector<F
     const int step = lines.find(row.id).value();
     const FileLines::Item item = lines.at(step).item;
     const auto first = first_undone(lines, item, session);
-    const auto home = first ? std::optional(lines.home(*first)) : std::nullopt;
+    auto home = first ? std::optional(lines.home(*first)) : std::nullopt;
+    for (const int each :
+         lines.steps_of(item)) {  // An undo in one folder may leave earlier runs as they are.
+      if (row.target_path == place_aside(lines.home(each))) home = lines.home(each);
+    }
     const bool is_aside =
         row.target_path == place_aside(row.source_path) || (home && row.target_path == place_aside(*home));
     if (!is_aside || lines.last_step(item) != step || !file_facts(row.target_path)) continue;
