@@ -283,7 +283,11 @@ std::optional<FileLines::Item> FileLines::put_made_again(Session& undo, std::str
   const size_t mark = made->second.find(kInPlaceOf);
   const std::string before = mark == path.npos ? "" : made->second.substr(mark + kInPlaceOf.size());
   if (mark != path.npos) made->second.resize(mark);
-  const auto known = folder_with(made->second), removed = folder_with(before);
+  const auto known = folder_with(made->second);
+  auto removed = folder_with(before);
+  if (removed && !things_[*removed].fates.empty() &&
+      was_born_before(made->second, things_[*removed].fates.back().created_at))
+    removed.reset();  // It only stands there since: somebody has moved it.
   if (known && look_up(folders_, made->first) != known) {
     put_seen_folder(*known, made->first);
     see_folder(*known, made->second);
@@ -422,6 +426,7 @@ void FileLines::let_removed_come_back(const Session& session, const Step& undo) 
   Item folder = kRoot;
   for (int each = things_[undo.item].top; each != kNone; each = steps_[each].before) {
     if (session.parent.empty() || steps_[each].session == session.parent) folder = steps_[each].from_folder;
+    if (undo.by == By::kRevert && steps_[each].from == undo.to) break;  // Where the person wanted it.
   }
   std::string_view path = undo.to;
   std::vector<std::pair<Item, std::string>> back;
