@@ -153,9 +153,21 @@ void Finding::find_newcomer(Item file) {
   const auto& fates = lines_.fates(folder);
   const bool was_made_later = !fates.empty() && fates.back().step > lines_.last_step(file);
   const auto birth = things_.at(folder).is_gone || was_made_later ? std::nullopt : folder_birth(path(folder));
-  if (!birth || facts_.at(file).changed >= *birth) return;
+  if (!birth || facts_.at(file).changed >= *birth || has_made_again(folder, *birth)) return;
   newcomers_.insert(folder);
   look_into(folder);
+}
+
+// The run was still filling it then, and has gone on in this one.
+bool Finding::has_made_again(Item folder, WallTime birth) {
+  const auto& fates = lines_.fates(folder);
+  if (fates.empty()) return false;
+  for (const int step : lines_.steps_of_session(std::string(fates.back().session)) | std::views::reverse) {
+    const Item file = lines_.at(step).item;
+    if (lines_.at(step).to_folder == folder)
+      return at(lines_.target_place(step)) == file && facts_.at(file).changed >= birth;
+  }
+  return false;
 }
 
 // A person may have renamed the folder around those that a run has made.

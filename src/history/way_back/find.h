@@ -72,6 +72,7 @@ class Finding {
   bool find_file(Item file, const Help& help);
   void find_folders_around(Item file);
   void find_newcomer(Item file);
+  bool has_made_again(Item folder, WallTime birth);
   void keep_names();
   void find_obstacles(const Help& help);
   void find_guests(const Help& help, const std::unordered_set<Item>& unclear);

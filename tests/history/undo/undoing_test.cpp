@@ -458,6 +458,22 @@ TEST_F(UndoingTest, FilesFollowTheirFolderThatAPersonMovesMeanwhile) {
   }
 }
 
+TEST_F(UndoingTest, OfTwoFoldersThatARunHasMadeOnlyTheOneThatAPersonNamedStays) {
+  for (const char* file : {"a", "b", "c"}) put(file, file);
+  LedgerRun run(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  for (const char* file : {"a", "b", "c"}) {
+    run.move({.from = folder / file, .to = folder / "Texts" / file});
+    if (*file != 'a') continue;
+    fs::rename(folder / "Texts", folder / "Mine");
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));  // So the next one is younger than the file.
+  }
+  const std::string session = run.close().session_id;
+  LedgerRun ledger = LedgerRun::undo(*db, session);
+  const UndoResult result = undo_decided({session}, ledger);
+  EXPECT_THAT(tree(), ElementsAre("Mine/", "a: a", "b: b", "c: c"));
+  EXPECT_THAT(result.folders_left_empty, ElementsAre(folder / "Mine"));
+}
+
 TEST_F(UndoingTest, WheneverAPersonLetsTwoHomesChangeNamesEachFileComesToItsOwn) {
   for (int step = 1;; ++step) {
     SCOPED_TRACE(step);
