@@ -105,7 +105,8 @@ std::vector<int> AfterUndo::steps_undone(Item item) const {
 
 Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   const std::vector<int>& steps = lines_.steps_of(item);
-  if (steps.empty()) return lines_.belongs(item);
+  const auto is_of_run = [&](int step) { return lines_.at(step).by == FileLines::By::kRun; };
+  if (std::ranges::none_of(steps, is_of_run)) return lines_.belongs(item);
   Place home = lines_.home_place(steps.front()), last = home;
   const bool was_put_there =
       lines_.at(steps.back()).by == FileLines::By::kRun && lines_.target_place(steps.back()) == now;
@@ -160,7 +161,8 @@ std::optional<Place> AfterUndo::home_of_guest(Item item) const {
   Place own = home(item, place);
   const auto name = name_before_restored(item);
   if (name) own.name = *name;
-  return place.folder == own.folder && !name ? std::nullopt : std::optional(own);
+  const bool is_in_other = !lines_.steps_of(item).empty() && !lines_.now(own.folder);  // Which stands in.
+  return place.folder == own.folder && !is_in_other && !name ? std::nullopt : std::optional(own);
 }
 
 std::optional<std::string> AfterUndo::name_before_restored(Item item) const {
@@ -219,13 +221,26 @@ bool AfterUndo::has_put_another(const Place& place, Item file, int before) const
   const auto [first, last] = put_.equal_range(place.name);
   return std::any_of(first, last, [&](const auto& put) {
     const FileLines::Step& each = lines_.at(put.second);
-    if (put.second >= before || each.item == file) return false;
-    const std::vector<int>& steps = lines_.steps_of(each.item);
-    const auto next = std::ranges::upper_bound(steps, put.second);
-    const bool has_left = next != steps.end() && *next < before && lines_.at(*next).from == each.to;
-    if (has_left) return false;  // Then a person gave that name once more.
+    if (put.second >= before || each.item == file || has_left(put.second, file, before)) return false;
     if (!is_known || each.to_folder == place.folder) return true;
     return each.to == path || lines_.target(put.second) == path;  // Another folder was there then, or is now.
+  });
+}
+
+// Then a person gave that name once more, unless they had let the two change names.
+bool AfterUndo::has_left(int put, Item file, int before) const {
+  const FileLines::Step& own = lines_.at(put);
+  const std::vector<int>& steps = lines_.steps_of(own.item);
+  const auto next = std::ranges::upper_bound(steps, put);
+  const bool was_moved_on = next != steps.end() && *next < before;
+  if (was_moved_on && lines_.at(*next).from == own.to) return true;
+  const bool was_moved_by_hand =
+      was_moved_on || (before == lines_.count() && lines_.lies(own.item) != lines_.target_place(put));
+  if (!was_moved_by_hand) return false;
+  const std::string_view name =
+      was_moved_on ? FileLines::name_in(lines_.at(*next).from) : lines_.lies(own.item).name;
+  return std::ranges::none_of(lines_.steps_of(file), [&](int step) {
+    return step < before && FileLines::name_in(lines_.at(step).to) == name;
   });
 }
 

@@ -294,10 +294,19 @@ class RandomHistoryBase : public UndoTestBase {
   void drag(const std::string& from, const std::string& to) {
     const bool is_taken = fs::exists(folder / to);
     told("by hand: " + from + (is_taken ? " <-> " : " -> ") + to);
-    const auto own = own_.find(identity_of(folder / from).value_or(""));
+    const std::string identity = identity_of(folder / from).value_or("");
+    const FileLines lines = FileLines::read(*db);
+    const auto there = lines.folder_with(identity);
+    const bool was_made = there && lines.was_made(*there);
+    auto own = own_.find(identity);
+    for (const auto& [first, _] : first_folders_) {
+      if (own == own_.end() && was_made && home_of(first) == from) own = own_.emplace(identity, first).first;
+    }
     if (own != own_.end()) {  // A folder keeps its new name when it comes home.
       const std::string home = home_of(own->second);
       named_.emplace_back(home, fs::path(home).replace_filename(fs::path(to).filename()));
+      // A run has made this one, where it had removed the first: that one may come back beside it.
+      if (was_made) have_either_name_.insert(own->second);
     }
     move_by_hand(from, from + "~");
     if (is_taken) move_by_hand(to, from);

@@ -1655,6 +1655,77 @@ run 5 merges E into A
 run 6 moves a folder
   A/B/E -> E
 undo one by one)",
+    // Only undos have moved this folder, along with the one that stood in for its own.
+    R"({ "B/C/d: B/C/d", "C/A/c: C/A/c", "C/b: C/b", "a: a" }
+run 1
+  C/b -> C/A/b
+run 2 merges C into B/E
+  C/A/b -> B/E/A/b
+  C/A/c -> B/E/A/c
+run 3 moves a folder
+  B/C -> C
+run 4
+  C/d -> d
+It dies at step 13 of:
+  run 5
+    a -> C/a
+run 6 merges C into E
+  C/a -> E/a
+run 7 lets two files change places
+  B/E/A/c -> B/E/A/b
+run 8
+  E/a -> B/E/a (1)
+run 9
+  B/E/A/b -> C/new 0
+run 11
+  B/E/a (1) -> C/new 3)",
+    // A person gives a name that another folder had for a while.
+    R"({ "B/C/d: B/C/d", "E/" }
+run 2 moves a folder
+  E -> D/C/C/E
+by hand: D/C/C -> D/C/C by hand
+It dies at step 15 of:
+  run 4 moves a folder
+    B/C -> C
+run 5 moves a folder
+  D/C/C by hand -> C by hand
+by hand: C by hand -> C by hand by hand
+by hand: C -> C by hand)",
+    // Two had changed places, and an earlier run had taken one of them from elsewhere.
+    R"({ "A/a: A/a", "B/C/d: B/C/d" }
+run 2
+  B/C/d -> A/new 2
+  A/new 2 -> D/new 3
+run 4 merges A into B/C
+  A/a -> B/C/a
+run 5 lets two files change places
+ in B
+  D/new 3 -> D/new 3 (moving)
+  B/C/a -> D/new 3
+  D/new 3 (moving) -> B/C/a
+It dies at step 6 of:
+  put back in B)",
+    // An older folder has the place of the one that a merge had removed.
+    R"({ "A/C/e: A/C/e", "B/C/d: B/C/d" }
+run 3 merges B into C/A
+  B/C/d -> C/A/C/d
+run 9 moves a folder
+  A -> B
+It dies at step 13 of:
+  revert C/A/C/d to B/C/d
+    to B/C/d
+  which had ended before)",
+    // A file is at home only as long as another folder stands in for its own.
+    R"({ "A/a: A/a" }
+run 2
+  A/a -> C/A/a
+run 3
+  C/A/a -> A/a
+by hand: A/a -> C/A/a
+by hand: removes A
+run 4 moves a folder
+  C/A -> A
+undo run 2)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
