@@ -19,6 +19,7 @@
 
 #include "base/error.h"
 #include "base/log.h"
+#include "base/paths.h"
 #include "db/ledger/file_tracing.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/paths/drives.h"
@@ -52,6 +53,24 @@ bool is_contradiction(const std::exception& fault) {
 
 Sentence of_taken_place(const std::string& file, const std::string& place) {
   return {kStaysBesideOther, {{"file", file}, {"place", place}}};
+}
+
+// What is told of a place goes along when a folder around that has moved.
+void tell_place_in(Sentence& told, const std::unordered_map<std::string, fs::path>& moved_folders) {
+  constexpr const Phrase* kAllOfPlaces[] = {&kOnlyOutside,    &kFolderOutside,  &kFileGone,
+                                            &kFolderNotFound, &kWaitsForFolder, &kGoesHomeToo};
+  const auto phrase = std::ranges::find(kAllOfPlaces, told.code, &Phrase::code);
+  if (phrase == std::end(kAllOfPlaces)) return;
+  for (Fact& fact : told.facts) {
+    auto& place = std::get<std::string>(fact.value);
+    for (const std::string_view folder : folder_ancestors(place)) {
+      const auto now = moved_folders.find(std::string(folder));
+      if (now == moved_folders.end()) continue;
+      place.replace(0, folder.size(), now->second.native());
+      break;
+    }
+  }
+  told = Sentence(**phrase, std::move(told.facts));
 }
 
 // A folder, which may go with this undo.
@@ -326,6 +345,18 @@ void Undoing::tell(const Finding& finding, const Plan& plan) {
   }
 }
 
+// All was told as it was before these moves.
+void Undoing::tell_places_now(const Finding& finding, const Moving& moving) {
+  std::unordered_map<std::string, fs::path> moved_folders;
+  for (const auto& [item, thing] : finding.things()) {
+    if (thing.is_folder && !thing.is_gone && moving.has_moved(item))
+      moved_folders.emplace(finding.path(item), moving.path(moving.place(item)));
+  }
+  if (moved_folders.empty()) return;
+  for (auto& [_, way] : ways_) tell_place_in(way.reason, moved_folders);
+  for (Sentence& other : context_.others) tell_place_in(other, moved_folders);
+}
+
 // They belong to none of the rows.
 void Undoing::tell_of_others(const Finding& finding, const Decision& decision, const Moving* moving) {
   for (const auto& [item, place] : decision.wanted) {
@@ -538,6 +569,7 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
     is_clear = false;
   }
   result_.directories_removed += moving.folders_removed();
+  tell_places_now(finding, moving);
   tell_of_others(finding, plan.decision, &moving);
   const bool was_cut_off = moving.was_cut_off();
   for (const auto& [item, own] : own_) {

@@ -72,6 +72,7 @@ class Undoing {
   bool can_replace(Item item, const std::filesystem::path& other);
 
   void tell(const Finding& finding, const Plan& plan);
+  void tell_places_now(const Finding& finding, const Moving& moving);
   void tell_of_others(const Finding& finding, const Decision& decision, const Moving* moving = nullptr);
   WayBack way_of(Item item, const Own& own, const Finding& finding, const Decision& decision);
   Sentence folder_not_made(const Own& own, const std::filesystem::path& home, const Sentence& cause) const;

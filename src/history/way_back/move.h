@@ -44,14 +44,14 @@ class Moving {
   // Where it was wanted. An empty folder that was not wanted any more is, too, when it has gone.
   bool is_home(Item item) const;
   bool has_moved(Item item) const { return moved_.contains(item) || removed_.contains(item); }
-  bool was_cut_off() const;                 // A stop came before the last change.
-  const Failure* failure(Item item) const;  // Null when it had none.
+  bool was_cut_off() const;                              // A stop came before the last change.
+  const Failure* failure(Item item) const;               // Null when it had none.
+  std::filesystem::path path(const Place& place) const;  // As it is now.
+  Place place(Item item) const;
   uint32_t folders_removed() const { return static_cast<uint32_t>(removed_.size()); }
 
  private:
   std::filesystem::path planned_path(const Place& place) const;
-  std::filesystem::path path(const Place& place) const;  // As it is now.
-  Place place(Item item) const;
   bool is_aside(Item item, const Place& place) const;
 
   void make_all_possible();

@@ -1,5 +1,6 @@
 // What the check tells of an undo, what its result tells, and what Activity tells afterwards: all is the
 // same, and as it is on the disk.
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 
 #include <functional>
@@ -368,6 +369,29 @@ TEST_F(ToldTest, WhatElseGoesHomeIsTold) {
   EXPECT_EQ(all(check(other).warnings), told);
   EXPECT_EQ(all(undo(other).errors), told);
   EXPECT_THAT(tree(), ElementsAre("Foto/y: y", "Kram/x: x", "z: z"));
+}
+
+TEST_F(ToldTest, WhatStaysIsToldWhereItLiesAfterTheUndo) {
+  const fs::path other = folder.parent_path() / "other", box = other / "Box", now = other / "Corner/Box";
+  for (const char* file : {"trip/file", "dragged", "../other/Box/x", "../other/Corner/x", "../other/gone"})
+    put(file, file);
+  sort({{"trip", "Work/trip"}, {"dragged", "Work/dragged"}});
+  move_by_hand("Work/trip", "../other/Box/trip");
+  move_by_hand("Work/dragged", "../other/Box/dragged");
+  sort_in(other, *db, {{"Box", "Corner/Box"}});
+  sort_in(other, *db, {{"gone", "Corner/Box/gone"}});
+  fs::remove(now / "gone");
+  const auto told = [&](const fs::path& box) {
+    const std::string trip = (folder / "Work/trip").native(), dragged = (folder / "Work/dragged").native();
+    return Texts{"File not found: " + (box / "gone").native(),
+                 fmt::format("Not moved: {} (you have moved it to {}, outside the sorted folder)", trip,
+                             (box / "trip").native()),
+                 fmt::format("Not moved: {} (a matching file is at {}, outside the sorted folder)", dragged,
+                             (box / "dragged").native())};
+  };
+  EXPECT_EQ(all(check_all().errors), told(now));
+  EXPECT_EQ(all(restore_all().errors), told(box));
+  EXPECT_EQ(all(check_all().errors), told(box));
 }
 
 TEST_F(ToldTest, ANameOfTheUndoItselfIsNoneOfThePerson) {
