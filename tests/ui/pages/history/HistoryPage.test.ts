@@ -252,8 +252,8 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   expect(dialog.textContent).toContain("4 of 9 items can be restored");
   expect(count()).toBe("4"); // Whatever has a conflict stays, unless the person says otherwise.
   within(dialog).getByText("1 file was found outside the sorted folder, and stays there");
-  within(dialog).getByText("dragged.txt · Now at: /home/ann/Desktop/dragged.txt");
-  within(dialog).getByText("found.txt · Now at: /home/ann/Old/found.txt");
+  within(dialog).getByText("dragged.txt · /home/ann/Desktop/dragged.txt");
+  within(dialog).getByText("found.txt · /home/ann/Old/found.txt");
   within(dialog).getByText("2 files were moved by a later sort");
   within(dialog).getByText("A reason");
   expect(dialog.textContent).not.toContain("later.txt was moved"); // It stands there already.
