@@ -10,7 +10,7 @@ import type {
   PreflightResult,
   UndoProgress,
 } from "../../generated/commands";
-import { nameOf } from "../../lib/paths";
+import { isInside, joinPath, nameOf, pathBelow } from "../../lib/paths";
 import { kAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelte";
 import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
@@ -187,6 +187,16 @@ function count(
       files.set(isLeft(file) ? place : file.undoDestination, first);
       if (isLeft(file)) leftovers.set(place, { ...file, sessionId });
       else leftovers.delete(place);
+    }
+    const home = wanted.filter((file) => file.isFolder && !isLeft(file)); // What lies in them went along.
+    for (const [place, file] of [...leftovers]) {
+      const folder = home.find((folder) => isInside(place, placeOf(folder)));
+      if (!folder) continue;
+      const actualLocation = joinPath(folder.undoDestination, pathBelow(placeOf(folder), place));
+      leftovers.delete(place);
+      leftovers.set(actualLocation, { ...file, actualLocation });
+      files.set(actualLocation, files.get(place)!);
+      files.delete(place);
     }
   }
   run.leftovers = [...leftovers.values()];

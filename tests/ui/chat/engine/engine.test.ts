@@ -1429,6 +1429,29 @@ test("a file that the person has moved elsewhere is missed where the sort had pu
   );
 });
 
+test("what stays in a folder that went home is told there", async () => {
+  const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", opsTotal: 2 };
+  let opsRestored = 0;
+  const { chat, last } = start({
+    get_sort_history: () => ({ sessions: [{ ...session, opsRestored }] }),
+    preflight_undo: () => ({
+      ...{ sessionId: "s1", canProceed: true, blockers: [] },
+      operations: [
+        { status: "conflict", recordedTarget: `${folder}/Lead/Gold/a`, undoDestination: `${folder}/a` },
+        {
+          ...{ status: "ok", isFolder: true },
+          ...{ recordedTarget: `${folder}/Lead/Gold`, undoDestination: `${folder}/Gold` },
+        },
+      ],
+    }),
+    execute_undo: () => ({ filesRestored: ++opsRestored, filesSkipped: 1, filesFailed: 0, errors: [] }),
+  });
+  await chat.send("undo");
+  await chat.act({ type: "undo.all", blockId: last("undoList").id });
+  const item = last("undoResult").undoResult.leftovers?.items[0];
+  expect([item?.path, item?.to]).toEqual([`${folder}/Gold/a`, `${folder}/a`]);
+});
+
 test("what stays is asked for anew each time it shall go back: where it lies, whether it may, and why not", async () => {
   const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", opsTotal: 1 };
   const gold = { operationId: "o", isFolder: true, undoDestination: `${folder}/Gold` };
