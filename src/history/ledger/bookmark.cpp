@@ -34,7 +34,7 @@ Bookmark::Bookmark(const Connection& db, std::string_view session) : path_(path_
 
 void Bookmark::put(std::string_view row, Move move) {
   if (!file_) file_ = FileDescriptor(open(path_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
-  const std::string text = fmt::format("{} {} {}\n", running_system(), static_cast<int>(move), row);
+  const std::string text = fmt::format("{} {} {:36}\n", running_system(), static_cast<int>(move), row);
   if (pwrite(file_.get(), text.data(), text.size(), 0) != std::ssize(text))
     remove();  // Else an old one stays.
 }
@@ -43,7 +43,8 @@ std::optional<Bookmark::Place> Bookmark::read() const {
   std::ifstream file(path_);
   std::string system, row;
   int move = 0;
-  if (!(file >> system >> move >> row) || system != running_system()) return std::nullopt;
+  if (!(file >> system >> move) || system != running_system()) return std::nullopt;
+  file >> row;
   return Place{row, static_cast<Move>(move)};
 }
 

@@ -20,13 +20,13 @@ class Bookmark {
  public:
   Bookmark(const Connection& db, std::string_view session);
 
-  // Whatever comes before this row has moved, and nothing that comes after it.
-  enum class Move { kWaits, kGoesOn, kIsDone };
+  // Whatever comes before this row has moved, and nothing that comes after it. Without a row nothing has. So
+  // it must not stay at one that is taken back.
+  enum class Move { kGoesOn = 1, kIsDone };
   void put(std::string_view row, Move move);
-  bool is_put() const { return static_cast<bool>(file_); }  // By this one.
   struct Place {
     std::string row;
-    Move move = Move::kWaits;
+    Move move = Move::kGoesOn;
   };
   std::optional<Place> read() const;
   void remove();

@@ -186,6 +186,7 @@ LedgerRun::LedgerRun(Database& db, const Entry& entry)
   is_part_ = entry.is_part;
   if (!entry.continues) return;
   since_ = stored_now();
+  last_moved_ = last_operation_of(db, id_).value_or("");
   for (std::string& folder : get_created_folders(db, id_)) met_folders_.insert(std::move(folder));
 }
 
@@ -454,7 +455,7 @@ void LedgerRun::write_ahead(Group& group) {
     meet_folders(files, renamed);
     renamed.merge(made_again_);  // A kill may come before the end.
     renamed.merge(known_folders_);
-    if (!bookmark_.is_put()) bookmark_.put(first->operation.id, Bookmark::Move::kWaits);
+    bookmark_.put(last_moved_, Bookmark::Move::kIsDone);
     Connection open(db_);
     open.transaction([&] {
       take_back_file_operations(open, stale_rows_);
@@ -525,7 +526,8 @@ std::optional<LedgerMoveResult> LedgerRun::carry_out(Row& row, const Group& grou
       const std::error_code error = move.if_taken == LedgerMove::IfTaken::kReplace
                                         ? replace_file_with_retry(move.from, row.target, run)
                                         : move_file_with_retry(move.from, row.target, run, move.seen);
-      if (!error) bookmark_.put(row.operation.id, Bookmark::Move::kIsDone);
+      if (!error) last_moved_ = row.operation.id;
+      bookmark_.put(last_moved_, Bookmark::Move::kIsDone);
       if (!error) break;
       // A run beside this one, or a person, has removed the folder while it was empty.
       const bool is_folder_gone = error == std::errc::no_such_file_or_directory && file_facts(move.from);

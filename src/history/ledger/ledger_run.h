@@ -208,6 +208,7 @@ class LedgerRun {
   bool open_ = true;
   std::optional<int64_t> folders_put_back_;
   Bookmark bookmark_;
+  std::string last_moved_;  // The row of this entry at which that lies between two moves.
 
   std::vector<MovedItem> moved_;
   std::unordered_set<std::string> waiting_rows_;  // Their files move next.

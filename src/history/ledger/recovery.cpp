@@ -111,21 +111,7 @@ FoundFolders find_folders(fs::path near) {
   return found;
 }
 
-// The first of the moves that never happened.
-Rows::iterator first_planned(Rows& rows, Database& db, const Bookmark::Place& bookmark) {
-  using Move = Bookmark::Move;
-  const auto at = std::ranges::find(rows, bookmark.row, &FileOperation::id);
-  if (at == rows.end() || bookmark.move == Move::kWaits) return at;  // It was taken back, as the last one.
-  if (bookmark.move == Move::kIsDone) return at + 1;
-  const FileLines lines = FileLines::read(db, find_folders(fs::path(at->source_path).parent_path()));
-  const int step = lines.find(at->id).value();
-  FileOperation row = *at;  // As its folders are called by now.
-  row.source_path = lines.home(step);
-  row.target_path = lines.target(step);
-  return has_stayed(row, has_moved(row), is_of_undo(rows)) ? at : at + 1;
-}
-
-// The same as the disk tells, after a power cut.
+// The first of the moves that never happened, as the disk tells after a power cut.
 Rows::iterator first_planned(Rows& rows, Database& db) {
   auto first = rows.end();
   for (auto row = rows.end(); row != rows.begin() && !std::prev(row)->undone;) {
@@ -137,6 +123,20 @@ Rows::iterator first_planned(Rows& rows, Database& db) {
     if (has_stayed(*row, moved, is_of_undo(rows))) first = row;
   }
   return first;
+}
+
+// The same wherever the person has put the folders since.
+Rows::iterator first_planned(Rows& rows, Database& db, const Bookmark::Place& bookmark) {
+  if (bookmark.row.empty()) return rows.begin();
+  const auto at = std::ranges::find(rows, bookmark.row, &FileOperation::id);
+  if (at == rows.end()) return first_planned(rows, db);
+  if (bookmark.move == Bookmark::Move::kIsDone) return at + 1;
+  const FileLines lines = FileLines::read(db, find_folders(fs::path(at->source_path).parent_path()));
+  const int step = lines.find(at->id).value();
+  FileOperation row = *at;  // As its folders are called by now.
+  row.source_path = lines.home(step);
+  row.target_path = lines.target(step);
+  return has_stayed(row, has_moved(row), is_of_undo(rows)) ? at : at + 1;
 }
 
 // Takes the rows of moves that never happened off the end, and answers them.

@@ -206,6 +206,37 @@ TEST_F(RecoveryTest, HistoryTellsWhatMovedWhereverThePersonHasPutTheFoldersSince
   fs::remove_all(other_disk);
 }
 
+// A person may do so while the files move. Then their moves fail one after another.
+TEST_F(RecoveryTest, WhatCouldNotMoveDoesNotCountAsMovedAfterAKill) {
+  for (const size_t renamed_after : {0, 1, 3}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(fmt::format("renamed after {}, step {}", renamed_after, step));
+      fs::remove_all(folder);
+      std::vector<LedgerMove> planned;
+      for (const char* file : {"1", "2", "3", "4", "5", "6"}) {
+        put(fmt::format("a/{}", file), file);
+        planned.push_back({.from = folder / "a" / file, .to = folder / "x" / file / file});
+      }
+      const bool died = dies_at(step, {}, [&] {
+        const auto own = Database::open(sandbox_ / "quorva.db", {});
+        LedgerRun run(*own, {.id = random_uuid(), .folder = folder, .prompt = {}});
+        if (renamed_after == 0) planned[0].may_move = [&] { return move_by_hand("a", "b"), true; };
+        run.move_all(planned, {}, [&](size_t i, const LedgerMoveResult&) {
+          if (i + 1 == renamed_after) move_by_hand("a", "b");
+        });
+      });
+      start_again();
+      const auto has_moved = [&](const LedgerMove& move) { return fs::exists(move.to); };
+      const auto entry = list_undoable_sessions(db);
+      EXPECT_EQ(entry ? rows(entry->id).size() : 0, std::ranges::count_if(planned, has_moved));
+      Connection(db).batch("DELETE FROM sort_sessions");
+      if (died) continue;
+      EXPECT_GT(step, 10);
+      break;
+    }
+  }
+}
+
 TEST_F(RecoveryTest, ARunIsLookedAtAgainWhenItsDriveIsBack) {
   put("a", "a");
   put("b", "b");
