@@ -3628,7 +3628,7 @@ export const phrases = {
   "undo.sort_still_runs": "This sort is still running. Wait for it to finish, then undo it.",
   "undo.stays_beside_other": "{file} stays there, because something else is at {place}",
   "undo.stays_in_folder": "{file} can't go back yet. It stays in its folder, and will lie here: {place}",
-  "undo.taken_by_other_sort": "Another sort has put something at {place}. “Put everything back” takes both home.",
+  "undo.taken_by_other_sort": "Something else is at {place}. “Put everything back” takes both home.",
   // Fixed: "File not found: {file} (traced to {place}, also missing)"
   "undo.traced_but_gone": "{file} was not found, not even at {place}, where a later sort had put it.",
   "undo.unclear": "Not moved: {file} (Quorva can’t tell for sure where it belongs)",

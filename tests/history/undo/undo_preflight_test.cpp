@@ -89,7 +89,7 @@ TEST_F(UndoPreflightTest, TellsTheWayOutWhenAnotherSortHasTakenThePlace) {
     const std::string session = sort({moves[0]});
     sort({moves[1]});
     EXPECT_THAT(texts(check(session).warnings),
-                testing::Contains("Another sort has put something at " + (folder / "docs").native() +
+                testing::Contains("Something else is at " + (folder / "docs").native() +
                                   ". “Put everything back” takes both home."));
   }
 }

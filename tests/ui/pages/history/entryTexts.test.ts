@@ -102,7 +102,7 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
   [
     "an undone move of two folders, of which Quorva had made one",
     { status: "undone", fileCount: 2, foldersMoved: 2, opsTotal: 1, opsRestored: 1, emptyFoldersGone: 1 },
-    { facts: ["2 folders", "all restored", "1 empty folder removed"], undo: "" },
+    { facts: ["2 folders", "all restored", "1 empty folder is gone"], undo: "" },
   ],
   [
     "an undone sort of which damage has cost rows",
