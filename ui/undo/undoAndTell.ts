@@ -98,6 +98,9 @@ export function countNamesKept(results: readonly Told[]): number {
 export const countNotFound = (results: Told[]) =>
   countTold(results, "files.gone", "undo.folder_gone", "undo.traced_but_gone");
 
+// What an earlier undo had left elsewhere. Something may take its place once more before it goes.
+export const countToOwnPlace = (results: Told[]) => countTold(results, "undo.goes_home_too");
+
 type Told = Pick<UndoResult, "errorPhrases">;
 function countTold(results: readonly Told[], ...codes: string[]): number {
   const phrases = results.flatMap(({ errorPhrases }) => errorPhrases ?? []);

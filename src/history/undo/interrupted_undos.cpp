@@ -85,7 +85,7 @@ bool is_left_to_do(Database& db, const UnfinishedUndo& undo) {
 bool is_left_to_do(Database& db, const UnfinishedRestore& restore) {
   UndoContext context;
   check_without_search(db, {.folder = restore.folder, .checked_at = restore.started_at}, context);
-  return has_anything_to_put_back(db, context);
+  return has_anything_to_put_back(db, context) || !context.others.told.empty();
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <iterator>
 #include <ranges>
 #include <set>
+#include <utility>
 
 #include "base/clock.h"
 #include "base/counted.h"
@@ -106,13 +107,14 @@ bool has_moved_through(const FileLines& lines, const std::string& run, const std
 
 // Runs in the folder, whatever it was called then. One may lead there through a link.
 Restorable find_restorable(Database& db, const RestoreScope& scope, UndoContext& context) {
+  if (scope.folder && !scope.folder->empty()) context.others_in = scope.folder;
   return read_history("Failed to list what can be restored", [&] {
     Restorable found{.sessions = list_restorable_sessions(db, std::nullopt, scope.automations_only),
                      .folders_now = {}};
     auto& [sessions, folders_now, outer] = found;
     if (scope.checked_at)
       std::erase_if(sessions, [&](const auto& session) { return session.created_at > *scope.checked_at; });
-    if (sessions.empty() || !scope.folder || scope.folder->empty()) return found;
+    if (sessions.empty() || !context.others_in) return found;
     const auto real = [](const std::string& folder) {
       std::error_code error;
       const fs::path path = fs::weakly_canonical(folder, error);
@@ -241,24 +243,32 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   const SteadyTime started = steady_now();
   RestoreResult result;
   auto [sessions, folders_now, _] = find_restorable(db, scope, context);
-  if (sessions.empty()) {
-    result.status_message = "Nothing to restore: every file Quorva moved is already where it started.";
-    return result;
+  const auto read = [&, &all = sessions] { return read_lines(db, all, context.found_folders); };
+  size_t awaited = 0;
+  if (sessions.empty()) {  // An earlier undo may have left something elsewhere, whose own place is free now.
+    context.lines = read_history("Failed to read the ledger", read);
+    Undoing(db, context, {}, {}).check();
+    awaited = std::exchange(context.others, {}).told.size();
+    if (awaited == 0) {
+      result.status_message = "Nothing to restore: every file Quorva moved is already where it started.";
+      return result;
+    }
   }
+  const std::string folder = sessions.empty() ? context.lines->folder_then(*context.settled_runs.begin())
+                                              : sessions.front().folder_path;
   close_earlier_restores(db);
   LedgerRun ledger = or_throw(kUndoNotRecorded, {{"details", "Failed to create the restore session"}}, [&] {
-    return LedgerRun::restore(db, scope.folder.value_or(sessions.front().folder_path), std::ssize(sessions),
+    return LedgerRun::restore(db, scope.folder.value_or(folder), std::ssize(sessions),
                               scope.folder.has_value());
   });
 
-  context.lines = read_history("Failed to read the ledger",
-                               [&] { return read_lines(db, sessions, context.found_folders); });
+  context.lines = read_history("Failed to read the ledger", read);
   for (const RestorableSession& session : sessions) close_earlier_undos(db, session.id);
   UndoResult undone = Undoing(db, context, steps_of(*context.lines, sessions), {}).put_back(ledger);
   GoneFiles(db, *context.lines).add_from(context);
   result.sessions_restored = context.settled_runs.size();
-  result.files_restored = undone.files_restored;
-  result.folders_restored = undone.folders_restored;
+  result.files_restored = undone.files_restored + context.others.told.size();
+  result.folders_restored = undone.folders_restored + context.others.folders;
   result.files_renamed = undone.files_renamed;
   result.files_skipped = undone.files_skipped;
   result.files_already_deleted = undone.files_already_deleted;
@@ -266,7 +276,7 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   result.folders_staying = undone.folders_staying;
   result.folders_not_found = undone.folders_not_found;
   result.folders_left_empty = std::move(undone.folders_left_empty);
-  result.cancelled = undone.cancelled;
+  result.cancelled = undone.cancelled || (context.run.stopped() && context.others.told.size() < awaited);
   result.errors = std::move(undone.errors);
   std::erase_if(folders_now, [](const FolderNow& each) { return !fs::exists(each.now); });  // It went home.
   result.folders_now = std::move(folders_now);
@@ -291,10 +301,12 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   preview.checked_at = scope.checked_at;
   const std::vector<int> steps = steps_of(*context.lines, sessions);
   Undoing(db, context, steps, {}).check();
-  if (!sessions.empty()) preview.errors = context.others;  // Else nothing moves.
+  preview.errors = context.others.told;
+  preview.files_ready = context.others.told.size();
+  preview.folders = context.others.folders;
   count(preview, context);
   GoneFiles(db, *context.lines).add_from(context);
-  std::set<std::string_view> undone, of_copies;  // Runs.
+  std::set<std::string_view> undone(context.settled_runs.begin(), context.settled_runs.end()), of_copies;
   for (const int number : steps) {
     const FileLines::Step& step = context.lines->at(number);
     const auto way = context.ways.find(step.item);
@@ -303,12 +315,12 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   }
   for (const RestorableSession& session : sessions | std::views::reverse) {
     if (!undone.contains(session.id)) continue;
-    ++preview.sessions;
     preview.duplicates_sessions += of_copies.contains(session.id);
     preview.automation_sessions += session.prompt && session.prompt->starts_with("Rule: ");
     if (!preview.oldest_change) preview.oldest_change = session.created_at;
     preview.newest_change = session.created_at;
   }
+  preview.sessions = undone.size();
   preview.sort_sessions = preview.sessions - preview.automation_sessions;
   preview.files = preview.files_ready + preview.files_whose_spot_is_taken + preview.files_already_deleted +
                   preview.files_staying;

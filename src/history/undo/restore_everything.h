@@ -1,5 +1,6 @@
-// Puts back everything that History still holds of a folder, or of all folders, newest run first. All of it
-// is one entry of History.
+// Puts back everything that History still holds of a folder, or of all folders, newest run first. What
+// earlier undos had to leave elsewhere gets its own place if that is free by now. All of it is one entry of
+// History.
 #pragma once
 
 #include <cstdint>
@@ -47,7 +48,7 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
 
 // What that would do. The four numbers of files that follow `files` add up to it.
 struct RestorePreview {
-  uint64_t sessions = 0;
+  uint64_t sessions = 0;  // With those of which only something goes on to its own place.
   uint64_t automation_sessions = 0;
   uint64_t duplicates_sessions = 0;
   uint64_t sort_sessions = 0;  // All but automations.

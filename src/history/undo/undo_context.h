@@ -83,8 +83,13 @@ struct UndoContext {
   std::optional<FileLines> lines;                     // Read once, and kept up to date while files go back.
   std::unordered_map<FileLines::Item, WayBack> ways;  // What has become of each file and folder.
   std::unordered_set<std::string> settled_runs;       // Of which at least one file is back.
-  std::vector<Sentence> others;                       // What else goes home, or has gone.
-  std::set<std::filesystem::path> emptied_folders;    // Through which the way of something had led.
+  struct Others {
+    std::vector<Sentence> told = {};
+    uint64_t folders = 0;  // Of these.
+  };
+  Others others;                                    // What else goes home, or has gone: see kGoesHomeToo.
+  std::optional<std::string> others_in;             // Only what lies or belongs in that folder.
+  std::set<std::filesystem::path> emptied_folders;  // Through which the way of something had led.
 
   ContentReader contents;  // Of the files that go back next.
   // Of folders in which another file lay in the place of one of theirs.

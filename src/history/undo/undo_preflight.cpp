@@ -219,7 +219,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
     return result;
   }
   tell(result, db, context);
-  std::ranges::copy(context.others, std::back_inserter(result.warnings));
+  std::ranges::copy(context.others.told, std::back_inserter(result.warnings));
   bind_edits_to_photos(result.operations);
   GoneFiles(db, *context.lines).add_from(context);
   const bool is_drive_away = std::ranges::any_of(

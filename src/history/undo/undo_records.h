@@ -96,7 +96,7 @@ struct UndoRunChange {
 inline constexpr Event<UndoRunChange> kUndoRunChanged{"undo-run-changed"};
 
 // An earlier undo had left it elsewhere, as its folder was gone or its name taken.
-inline constexpr Phrase kGoesHomeToo{"undo.goes_home_too", "{file} goes to its own folder, too: {place}"};
+inline constexpr Phrase kGoesHomeToo{"undo.goes_home_too", "{file} goes back to its own place: {place}"};
 
 struct UndoResult {
   std::string undo_session_id;

@@ -224,7 +224,8 @@ Finding Undoing::find() {
                   .obstacle = [this](const Finding& finding, Item item,
                                      const fs::path& to) { return obstacle(finding, item, to); },
                   .left_standing = std::move(left_standing),
-                  .gone_folders = context_.gone_folders},
+                  .gone_folders = context_.gone_folders,
+                  .guests_in = context_.others_in},
                  unclear_);
 }
 
@@ -354,7 +355,7 @@ void Undoing::tell_places_now(const Finding& finding, const Moving& moving) {
   }
   if (moved_folders.empty()) return;
   for (auto& [_, way] : ways_) tell_place_in(way.reason, moved_folders);
-  for (Sentence& other : context_.others) tell_place_in(other, moved_folders);
+  for (Sentence& other : context_.others.told) tell_place_in(other, moved_folders);
 }
 
 // They belong to none of the rows.
@@ -365,10 +366,18 @@ void Undoing::tell_of_others(const Finding& finding, const Decision& decision, c
     const bool has_moved = !moving || (moving->has_moved(item) && moving->is_home(item));
     if (!goes_home || !has_moved || own_.contains(item)) continue;
     const std::string home = "/" + path_in(decision.wanted, place);
-    if (finding.path(item) != home)
-      context_.others.push_back({kGoesHomeToo, {{"file", thing.place.name}, {"place", home}}});
+    if (finding.path(item) == home) continue;
+    context_.others.told.push_back({kGoesHomeToo, {{"file", thing.place.name}, {"place", home}}});
+    context_.others.folders += thing.is_folder;
+    const std::vector<int>& steps = context_.lines->steps_of(item);
+    const std::vector<FileLines::Fate>& fates = context_.lines->fates(item);
+    if (!steps.empty()) {
+      context_.settled_runs.emplace(context_.lines->at(steps.front()).session);
+    } else if (!fates.empty()) {
+      context_.settled_runs.emplace(fates.front().session);
+    }
   }
-  std::ranges::sort(context_.others, {}, &Sentence::text);
+  std::ranges::sort(context_.others.told, {}, &Sentence::text);
 }
 
 WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const Decision& decision) {
@@ -692,7 +701,7 @@ void Undoing::finish() {
     way.reason = {};
   }
   count();
-  std::ranges::copy(context_.others, std::back_inserter(result_.errors));
+  std::ranges::copy(context_.others.told, std::back_inserter(result_.errors));
   result_.cancelled = context_.run.stopped() && std::ranges::any_of(ways_, [](const auto& way) {
                         return way.second.end == End::kNotReached;
                       });

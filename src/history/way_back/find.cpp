@@ -36,7 +36,7 @@ bool differs_only_in_letters(const Place& one, const Place& other) {
 
 Finding::Finding(const FileLines& lines, const std::vector<int>& steps, const Answers& answers,
                  const Help& help, const std::unordered_set<Item>& unclear)
-    : lines_(lines), after_(lines, steps), renamed_(lines.renamed_folders()) {
+    : lines_(lines), after_(lines, steps), guests_in_(help.guests_in), renamed_(lines.renamed_folders()) {
   for (Item item = 1; item < lines.count_items(); ++item) {
     if (lines.is_folder(item) || !lines.identity(item)) known_[place_by_ledger(item)].push_back(item);
   }
@@ -332,9 +332,15 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
 
 void Finding::belongs_to(Item item, const Place& own) {
   if (things_.at(item).place == own) return;
+  // One that no run has moved may belong to several places by name. It only goes along with others.
+  if (after_.first_steps().empty() && lines_.steps_of(item).empty()) return;
+  add_folder(own.folder);
+  const auto may_move = [&](const Place& place) {
+    return !guests_in_ || relative_path_under(path(place), *guests_in_).has_value();
+  };
+  if (!may_move(own) && !may_move(things_.at(item).place)) return;
   things_.at(item).home = own;
   things_.at(item).left_home = Thing::kNever;
-  add_folder(own.folder);
 }
 
 // Those that may go, and those that shall be there again.

@@ -38,8 +38,9 @@ class Finding {
     // Why a thing can't move from one folder to another, whatever lies there.
     std::function<std::optional<Sentence>(const Finding&, Item, const std::filesystem::path& to)> obstacle =
         [](const auto&, auto, const auto&) { return std::nullopt; };
-    std::vector<int> left_standing = {};      // By the person, who would have them undone else.
-    std::set<std::string> gone_folders = {};  // The identities of those that are nowhere any more.
+    std::vector<int> left_standing = {};        // By the person, who would have them undone else.
+    std::set<std::string> gone_folders = {};    // The identities of those that are nowhere any more.
+    std::optional<std::string> guests_in = {};  // What lies or belongs elsewhere stays, unless it is undone.
   };
   using Answers = std::unordered_map<std::string, Thing::IfTaken>;  // By the rows of the ledger.
 
@@ -101,6 +102,7 @@ class Finding {
 
   const FileLines& lines_;
   AfterUndo after_;
+  const std::optional<std::string> guests_in_;
   std::set<Item> renamed_;                                          // Folders, by a person.
   std::unordered_map<Place, std::vector<Item>, HashPlace> known_;   // By the ledger, what may lie there.
   std::unordered_map<std::string, Item> recognised_;                // Elsewhere, by their paths.

@@ -8,6 +8,7 @@
 #include "db/ledger/session_history.h"
 #include "db/settings.h"
 #include "history/undo/interrupted_undos.h"
+#include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
@@ -377,13 +378,89 @@ TEST_F(RestoreEverythingTest, WhatAnEarlierUndoHadToLeaveIsOfferedAgainWhereverI
   EXPECT_THAT(get_interrupted_undos(*db), SizeIs(1));
 }
 
-TEST_F(RestoreEverythingTest, ANameThatIsFreeAgainPromisesNothingByItself) {
-  put("a", "a");
-  const std::string session = sort({{"a", "x/a"}});
-  put("a", "new");
-  undo(session, UndoAction::kRename);
-  fs::remove(folder / "a");
-  EXPECT_THAT(preview().errors, IsEmpty());
+// What an earlier undo had to leave elsewhere, though nothing is left to undo.
+class OwnPlaceTest : public RestoreEverythingTest {
+ protected:
+  // "R (restored)", "a (restored)" and "b" in a folder that stands in for its own.
+  void leave_elsewhere() {
+    fs::remove_all(folder);
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
+    for (const char* file : {"R/r", "S/s", "W/a", "B/b", "C/c"}) put(file, file);
+    before_ = tree();
+    const std::string moved = sort({{"R", "S/R"}, {"W/a", "S/a"}, {"B/b", "C/b"}});
+    fs::remove(folder / "B");
+    move_by_hand("C", "B");
+    for (const char* file : {"R/own", "W/a"}) put(file, "own");
+    undo(moved, UndoAction::kRename);
+    EXPECT_THAT(tree(), ElementsAre("B/b: B/b", "B/c: C/c", "R (restored)/r: R/r", "R/own: own", "S/s: S/s",
+                                    "W/a (restored): W/a", "W/a: own"));
+  }
+  void free_all() {
+    move_by_hand("B", "C");
+    fs::remove_all(folder / "R");
+    fs::remove(folder / "W/a");
+  }
+  void expect_put_back(uint64_t files, uint64_t folders, const RestoreScope& scope = {}) {
+    const RestorePreview check = preview(scope);
+    const RestoreResult result = restore(scope);
+    EXPECT_EQ(check.files, files);
+    EXPECT_EQ(check.files_ready, files);
+    EXPECT_EQ(check.folders, folders);
+    EXPECT_EQ(check.sessions, files > 0);
+    EXPECT_THAT(check.errors, SizeIs(files));
+    EXPECT_EQ(texts(result.errors), texts(check.errors));
+    EXPECT_EQ(result.files_restored, files);
+    EXPECT_EQ(result.folders_restored, folders);
+    EXPECT_EQ(result.undo_session_id.has_value(), files > 0);
+    const HistoryEntry newest = list_sort_history(db, {.limit = 1}).front();
+    if (files == 0) return;
+    EXPECT_EQ(newest.session.id, result.undo_session_id);
+    EXPECT_EQ(newest.session.file_count, static_cast<int64_t>(files));
+    EXPECT_EQ(newest.session.folder_path, scope.folder.value_or(folder));
+    EXPECT_EQ(newest.folders_moved, static_cast<int64_t>(folders));
+  }
+
+  std::vector<std::string> before_;
+};
+
+TEST_F(OwnPlaceTest, IsGivenBackOnceItIsFree) {
+  leave_elsewhere();
+  expect_put_back(0, 0);
+  free_all();
+  expect_put_back(1, 0, {.folder = folder / "W"});
+  EXPECT_TRUE(fs::exists(folder / "R (restored)")) << "which lies in another folder";
+  expect_put_back(2, 1);
+  EXPECT_EQ(tree(), before_);
+  expect_put_back(0, 0);
+}
+
+TEST_F(OwnPlaceTest, IsOfNoUseToWhatAPersonHasRenamed) {
+  leave_elsewhere();
+  free_all();
+  move_by_hand("R (restored)", "Mine");
+  move_by_hand("W/a (restored)", "W/mine");
+  expect_put_back(1, 0);
+  EXPECT_THAT(tree(), ElementsAre("B/b: B/b", "C/c: C/c", "Mine/r: R/r", "S/s: S/s", "W/mine: W/a"));
+}
+
+TEST_F(OwnPlaceTest, IsGivenBackWheneverTheProgramIsKilled) {
+  bool has_died = true;
+  for (int step = 1; has_died; ++step) {
+    SCOPED_TRACE(step);
+    leave_elsewhere();
+    free_all();
+    has_died = dies_at(step, {}, [&] {
+      UndoContext context = undo_search_roots({}, {});
+      restore_everything_sweep(*Database::open(sandbox_ / "quorva.db", {}), {}, context);
+    });
+    start_again();
+    const bool is_home = tree() == before_;
+    EXPECT_TRUE(is_home || preview().files_ready > 0);
+    if (is_home) EXPECT_THAT(get_interrupted_undos(*db), IsEmpty());
+    restore();
+    EXPECT_EQ(tree(), before_);
+    EXPECT_THAT(get_interrupted_undos(*db), IsEmpty());
+  }
 }
 
 TEST_F(RestoreEverythingTest, AnInterruptedUndoIsCalledWhatThePersonKnows) {

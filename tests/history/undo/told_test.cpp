@@ -364,7 +364,7 @@ TEST_F(ToldTest, WhatElseGoesHomeIsTold) {
   move_by_hand("Kram", "Foto");
   undo(sorted);
   move_by_hand("Foto", "Kram");
-  const Texts told = {"y goes to its own folder, too: " + (folder / "Foto/y").native()};
+  const Texts told = {"y goes back to its own place: " + (folder / "Foto/y").native()};
   EXPECT_EQ(all(check_all().errors), told);
   EXPECT_EQ(all(check(other).warnings), told);
   EXPECT_EQ(all(undo(other).errors), told);

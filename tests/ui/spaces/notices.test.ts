@@ -120,7 +120,7 @@ test("an undo that moves nothing says why when there is one reason", async () =>
     "A later sort has removed the folder",
   ]);
   expect(await fail(["Another"], 0, 0, ["undo.goes_home_too"])).toEqual([
-    "undo.goes_home_too goes to its own folder, too: /home/ann",
+    "undo.goes_home_too goes back to its own place: /home/ann",
   ]);
 
   toast.clear();

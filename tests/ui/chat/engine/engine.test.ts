@@ -1759,7 +1759,7 @@ test("the list of undos tells of files that could not go back", async () => {
   const { id, undoList } = last("undoList");
   await chat.act({ type: "undo.one", blockId: id, sessionId: undoList.items[0]!.sessionId });
   expect(said()).toContain("Now at: /home/ann/Broken");
-  expect(said()).toContain("y goes to its own folder, too: /home/ann/Foto/y");
+  expect(said()).toContain("y goes back to its own place: /home/ann/Foto/y");
   const { getByText, unmount } = render(UndoListCard, {
     card: last("undoList").undoList,
     sender: {} as Sender,

@@ -133,6 +133,21 @@ test.each([0, 1])("with %i files to put back, it tells where a renamed folder is
   screen.getByText("In · Now at: /home/ann/Broken");
 });
 
+test("what was to get its own place back stays, as that was taken once more", async () => {
+  const errorPhrases = [{ code: "undo.goes_home_too", facts: { file: "a (restored)", place: "/ann/a" } }];
+  const kept = { ...nothing, filesRestored: 0, filesSkipped: 0, filesFailed: 0, cancelled: false };
+  startCore({
+    preview_restore_everything: () => ({ ...nothing, files: 1, filesReady: 1, errors: ["a"], errorPhrases }),
+    restore_everything: () => kept,
+    get_sort_history: () => ({ sessions: [] }),
+    track_event: () => {},
+  });
+  render(RestoreDialog, { fail: () => {}, refresh: () => {}, onclose: () => {} });
+  await screen.findByText("a (restored) goes back to its own place: /ann/a");
+  await click(screen.getByRole("button", { name: "Put everything back" }));
+  await screen.findByText("Nothing could be put back.");
+});
+
 test("only while files are looked for, the check says so", async () => {
   const core = startCore({ preview_restore_everything: () => new Promise(() => {}), track_event: () => {} });
   render(RestoreDialog, { fail: () => {}, refresh: () => {}, onclose: () => {} });
