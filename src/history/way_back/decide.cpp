@@ -6,7 +6,6 @@
 #include <string>
 #include <tuple>
 #include <utility>
-#include <vector>
 
 #include "base/error.h"
 #include "files/paths/file_names.h"
@@ -159,12 +158,13 @@ class Deciding {
     }
   }
 
-  // Who has the place: what is there before what has yet to be made, what stays before what comes, and then
-  // whatever had left it last. Folders that are of no more use come after all others.
+  // Who has the place: what is there before what has yet to be made, what stays before what comes, then what
+  // had left it last, or is made for others. Folders that are of no more use come after all.
   Item first_of(const std::vector<Item>& rivals) const {
     return rivals.size() == 1 ? rivals.front() : *std::ranges::max_element(rivals, {}, [&](Item item) {
       const Thing& thing = things_.at(item);
-      return std::tuple(!makes_room(item), !thing.is_gone, !goes_home(item), thing.left_home, item);
+      return std::tuple(!makes_room(item), !thing.is_gone, !goes_home(item), thing.left_home,
+                        contents_.contains(item), item);
     });
   }
 

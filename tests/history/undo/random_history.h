@@ -299,8 +299,12 @@ class RandomHistoryBase : public UndoTestBase {
     const auto there = lines.folder_with(identity);
     const bool was_made = there && lines.was_made(*there);
     auto own = own_.find(identity);
-    for (const auto& [first, _] : first_folders_) {
-      if (own == own_.end() && was_made && home_of(first) == from) own = own_.emplace(identity, first).first;
+    const Identities now = identities();
+    for (const auto& [first, _] : first_folders_) {  // Else that one is elsewhere.
+      const bool is_gone = std::ranges::none_of(
+          own_, [&](const auto& each) { return each.second == first && now.contains(each.first); });
+      if (own == own_.end() && was_made && is_gone && home_of(first) == from)
+        own = own_.emplace(identity, first).first;
     }
     if (own != own_.end()) {  // A folder keeps its new name when it comes home.
       const std::string home = home_of(own->second);
@@ -395,6 +399,10 @@ class RandomHistoryBase : public UndoTestBase {
     const std::string to = around.empty() ? name : around + "/" + name;
     if (is_within(to, from)) return;
     told("names " + from + ": " + to);
+    const FileLines lines = FileLines::read(*db);
+    const std::string identity = identity_of(folder / from).value();
+    const auto there = lines.folder_with(identity);
+    if (there && lines.was_made(*there)) have_either_name_.insert(own_.at(identity));
     move_by_hand(from, to);
     named_.emplace_back(from, to);
   }
