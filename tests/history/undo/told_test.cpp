@@ -394,6 +394,20 @@ TEST_F(ToldTest, WhatStaysIsToldWhereItLiesAfterTheUndo) {
   EXPECT_EQ(all(check_all().errors), told(box));
 }
 
+TEST_F(ToldTest, APlaceWhereAnotherFileLiesIsNotCalledEmpty) {
+  for (const char* file : {"bill", "Post/p"}) put(file, file);
+  const std::string first = sort({{"bill", "Texts/bill"}});
+  sort({{"Texts", "Post/Texts"}});
+  move_by_hand("Post/Texts/bill", "Post/bill");
+  put("new", "edited");  // As editors save it.
+  move_by_hand("new", "Post/bill");
+  const std::string last = sort({{"Post/bill", "Texts/bill"}});
+  EXPECT_EQ(all(undo(first).errors), Texts{"File not found: bill (traced to " +
+                                           (folder / "Post/Texts/bill").native() + ", also missing)"});
+  undo(last);
+  EXPECT_THAT(tree(), testing::Contains("Post/bill: edited"));
+}
+
 TEST_F(ToldTest, ANameOfTheUndoItselfIsNoneOfThePerson) {
   put("Ost/file", "in Ost");
   const std::string first = sort({{"Ost", "Temp"}}), second = sort({{"Temp", "Mitte"}});
