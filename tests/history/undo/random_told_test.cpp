@@ -101,6 +101,8 @@ class RandomToldTest : public RandomHistoryBase {
           EXPECT_TRUE(fs::is_directory(is.current_path)) << what;
         } else if (was.why_it_stays.code == kStaysBesideOther.code && is.why_it_stays.empty()) {
           EXPECT_FALSE(fs::exists(fact(was.why_it_stays, "place"))) << what;  // It has gone home, too.
+        } else if (is.why_it_stays.code == kStaysBesideOther.code && was.why_it_stays.empty()) {
+          EXPECT_TRUE(fs::exists(fact(is.why_it_stays, "place"))) << what;  // It has come home.
         } else if (!is_gone(is)) {  // Else it went after it was put back.
           EXPECT_EQ(was.why_it_stays.text, is.why_it_stays.text) << what;
         }
@@ -184,7 +186,7 @@ class RandomToldTest : public RandomHistoryBase {
       go_back[identity_of_row(id, each.operation_id)] = is_to_go;
     }
     EXPECT_EQ(promised, result->files_restored);
-    EXPECT_EQ(others(check.warnings), others(result->errors));
+    if (answers.empty()) EXPECT_EQ(others(check.warnings), others(result->errors));  // Which free places.
     const auto places_now = places();
     const Activity now = activity();
     expect_told_of_undone(now.at(id), go_back, *result, places_now);
