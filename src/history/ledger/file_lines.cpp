@@ -158,8 +158,10 @@ int FileLines::add(Step step, std::optional<Item> item) {
   for (const std::string_view folder : may_be_new | std::views::reverse) {
     const auto guest = put_made_again(session, folder);
     if (!guest) continue;
-    things_[*guest].own_place = things_[*guest].place;
+    Thing& thing = things_[*guest];
+    if (!thing.own_place) thing.own_place = thing.place;
     put_folder(*guest, std::string(folder));
+    if (thing.own_place == thing.place) thing.own_place.reset();
   }
   if (step.by != By::kRun) let_removed_come_back(session, step);
   note_folders(session, step);

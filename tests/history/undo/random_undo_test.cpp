@@ -1726,6 +1726,33 @@ by hand: removes A
 run 4 moves a folder
   C/A -> A
 undo run 2)",
+    // An undo makes a folder anew at home that had lain in another one for a while.
+    R"({ "A/C/a: A/C/a", "C/A/a: C/A/a", "C/A/d: C/A/d" }
+run 1 merges C/A into A
+  C/A/a -> A/a
+  C/A/d -> A/d
+by hand: removes C
+run 2 moves a folder
+  A/C -> C
+revert A/d to C/A/d
+  to C/A/d
+run 4
+  C/A/d -> C/d
+by hand: removes C/A
+undo run 2
+undo run 1)",
+    // A revert leads back to the folder that the file had left later than its first.
+    R"({ "B/C/c: B/C/c", "C/d: C/d" }
+run 1 lets two files change places
+  C/d -> C/d (moving)
+  B/C/c -> C/d
+  C/d (moving) -> B/C/c
+run 2 moves a folder
+  C -> B/E/C
+run 3 merges B into E
+  B/E/C/d -> E/E/C/d
+revert E/E/C/d to B/E/C/d
+  to B/E/C/d)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
