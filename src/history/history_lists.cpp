@@ -256,9 +256,15 @@ void count_lost_rows(Database& db, HistoryEntry& entry, int64_t standing) {
   if (entry.ops_total > 0) entry.ops_total = files;  // Without any row there is nothing to undo.
 }
 
-// An undo has told what had its place then. That may have gone since, and the file may have moved on.
-void tell_what_is_still_true(SessionOperation& row) {
+// An undo has told what had its place then. That may have gone since, and the file may have moved on or
+// turned up again.
+void tell_what_is_still_true(SessionOperation& row, const FileLines& lines, const GoneFiles& gone) {
   Sentence& why = row.why_it_stays;
+  const auto step = GoneFiles::tells_that(why) ? lines.find(row.operation.id) : std::nullopt;
+  if (step) {
+    const FileLines::Item item = lines.at(*step).item;
+    why = gone.contains(item) ? GoneFiles::as_it_is_now(why, lines.is_folder(item)) : Sentence();
+  }
   if (why.code != kStaysBesideOther.code) return;
   const auto place = std::ranges::find(why.facts, "place", &Fact::name);
   const auto* taken = place == why.facts.end() ? nullptr : std::get_if<std::string>(&place->value);
@@ -308,7 +314,8 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
     const auto found = lines.is_folder(item) ? locator.folder_with(*identity) : locator.file_with(*identity);
     if (found) row.current_path = *found;
   }
-  for (SessionOperation& row : rows) tell_what_is_still_true(row);
+  const GoneFiles gone(db, lines);
+  for (SessionOperation& row : rows) tell_what_is_still_true(row, lines, gone);
 }
 
 std::vector<HistoryEntry> read_entries(Database& db, const HistoryPage& page) {

@@ -92,6 +92,11 @@ class UndoTestBase : public FolderTestBase {
     return steps;
   }
 
+  std::string not_found_but_other(const std::string& path) const {
+    const std::filesystem::path place = folder / path;
+    return place.filename().native() + " was not found. What is at " + place.native() +
+           " now seems to be another one.";
+  }
   static std::vector<std::string> texts(const std::vector<Sentence>& sentences) {
     std::vector<std::string> texts;
     for (const Sentence& each : sentences) texts.push_back(each.text);

@@ -3621,6 +3621,7 @@ export const phrases = {
   // Fixed: "No operations found for this session."
   "undo.nothing_recorded": "Nothing is recorded for this entry.",
   "undo.only_outside": "Not moved: {file} (a matching file is at {place}, outside the sorted folder)",
+  "undo.other_in_place": "{file} was not found. What is at {place} now seems to be another one.",
   // Fixed: "Refusing to move {file} onto an existing file at {place}"
   "undo.place_taken": "Another file is at {place}",
   // Fixed: "History could not finish its record of this run, perhaps because the disk was full. Make room and start Quorva again, then undo it in Activity. Nothing was changed."

@@ -96,7 +96,7 @@ export function countNamesKept(results: readonly Told[]): number {
   return [...most.values()].reduce((sum, count) => sum + count, 0);
 }
 export const countNotFound = (results: Told[]) =>
-  countTold(results, "files.gone", "undo.folder_gone", "undo.traced_but_gone");
+  countTold(results, "files.gone", "undo.folder_gone", "undo.traced_but_gone", "undo.other_in_place");
 
 // What an earlier undo had left elsewhere. Something may take its place once more before it goes.
 export const countToOwnPlace = (results: Told[]) => countTold(results, "undo.goes_home_too");

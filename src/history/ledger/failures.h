@@ -42,6 +42,9 @@ inline constexpr Phrase kFolderNotFound{"undo.folder_gone",
 inline constexpr Phrase kTracedButGone{
     "undo.traced_but_gone", "{file} was not found, not even at {place}, where a later sort had put it.",
     Fixed("File not found: {file} (traced to {place}, also missing)")};
+// These three say that nothing lies there. This one is told if something does.
+inline constexpr Phrase kOtherInPlace{
+    "undo.other_in_place", "{file} was not found. What is at {place} now seems to be another one."};
 
 // Why there is nothing to undo.
 inline constexpr Phrase kNoSuchSession{"undo.no_such_session", "Activity has no such entry.",
@@ -72,11 +75,11 @@ inline constexpr Phrase kFolderNotMadeAgain{"revert.folder_not_made",
                                             Fixed("Failed to create directory {folder}: {cause}")};
 
 inline constexpr Phrase kHistoryFailures[] = {
-    kStaysBesideOther,  kUnclear,          kHistoryUnreadable, kUndoNotRecorded,  kNotMarkedUndone,
-    kNotPutBack,        kMoveBackFailed,   kPlaceTaken,        kOldFolderNotMade, kOnlyOutside,
-    kFolderOutside,     kTracedButGone,    kFolderNotFound,    kNoSuchSession,    kNoMovesRecorded,
-    kFullyReversed,     kNotAtCurrentPath, kHasOtherSize,      kHasOtherContents, kMakesFolder,
-    kFolderNotMadeAgain};
+    kStaysBesideOther, kUnclear,           kHistoryUnreadable, kUndoNotRecorded,  kNotMarkedUndone,
+    kNotPutBack,       kMoveBackFailed,    kPlaceTaken,        kOldFolderNotMade, kOnlyOutside,
+    kFolderOutside,    kTracedButGone,     kOtherInPlace,      kFolderNotFound,   kNoSuchSession,
+    kNoMovesRecorded,  kFullyReversed,     kNotAtCurrentPath,  kHasOtherSize,     kHasOtherContents,
+    kMakesFolder,      kFolderNotMadeAgain};
 
 // Of a move back that the system refused.
 Sentence reason_of_failed_move(const LedgerMove& move, const LedgerMoveResult& result);

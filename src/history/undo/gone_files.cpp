@@ -11,6 +11,7 @@
 #include "history/ledger/identity.h"
 #include "history/undo/moved_file_trace.h"
 #include "json/record.h"
+#include "os/file_facts.h"
 #include "os/file_manager.h"
 
 namespace quorva {
@@ -49,9 +50,26 @@ GoneFiles::GoneFiles(Database& db, const FileLines& lines) : db_(db), lines_(lin
 
 bool GoneFiles::was_looked_for_in_vain(const WayBack& way) {
   using End = WayBack::End;
-  const bool is_missing = way.reason.code == kFileGone.code || way.reason.code == kFolderNotFound.code ||
-                          way.reason.code == kTracedButGone.code;
-  return way.end == End::kDeleted || (way.end == End::kFailed && is_missing);
+  return way.end == End::kDeleted || (way.end == End::kFailed && tells_that(way.reason));
+}
+
+bool GoneFiles::tells_that(const Sentence& reason) {
+  constexpr const Phrase* kAll[] = {&kFileGone, &kFolderNotFound, &kTracedButGone, &kOtherInPlace};
+  return std::ranges::count(kAll, reason.code, &Phrase::code) > 0;
+}
+
+Sentence GoneFiles::as_it_is_now(const Sentence& reason, bool is_folder) {
+  if (!tells_that(reason)) return reason;
+  std::string place;
+  for (const Fact& fact : reason.facts) {
+    const auto* path = std::get_if<std::string>(&fact.value);
+    if (!path || !path->starts_with('/')) continue;
+    place = *path;
+    if (file_facts(place))
+      return {kOtherInPlace, {{"file", std::string(FileLines::name_in(place))}, {"place", place}}};
+  }
+  if (reason.code != kOtherInPlace.code) return reason;
+  return is_folder ? Sentence(kFolderNotFound, {{"folder", place}}) : Sentence(kFileGone, {{"file", place}});
 }
 
 bool GoneFiles::contains(FileLines::Item file) const {

@@ -99,10 +99,8 @@ PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way, const s
       entry.missing_reason = "found_elsewhere";
       entry.recorded_target = last_place;
     }
-    if (must_stay(way)) {
-      entry.missing_reason = "must_stay";
-      entry.why_it_stays = way.reason;
-    }
+    if (must_stay(way)) entry.missing_reason = "must_stay";
+    if (must_stay(way) || way.reason.code == kOtherInPlace.code) entry.why_it_stays = way.reason;
     if (way.end == WayBack::End::kDeleted) entry.missing_reason = "deleted_from_duplicates";
   }
   return entry;

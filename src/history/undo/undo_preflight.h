@@ -46,7 +46,7 @@ struct PreflightEntry {
   // "found_elsewhere", "deleted_from_duplicates", or "must_stay": it is there, and a warning tells why, if it
   // doesn't wait for another.
   std::optional<std::string> missing_reason = {};
-  Sentence why_it_stays = {};  // Of what must stay.
+  Sentence why_it_stays = {};  // Of what must stay, or wasn't found though something has its place.
   // The operation of its photo or the like. One answer holds for both.
   std::optional<std::string> waits_for = {};
   bool is_folder = false;

@@ -95,6 +95,7 @@ void Undoing::check() {
   tell_progress("checking");
   const Thought thought = think();
   tell_of_others(thought.finding, thought.plan.decision);
+  tell_what_has_places_of_missing();
   publish();
 }
 
@@ -702,6 +703,7 @@ void Undoing::finish() {
     way.end = End::kStays;  // Each time the person was quicker.
     way.reason = {};
   }
+  tell_what_has_places_of_missing();
   count();
   std::ranges::copy(context_.others.told, std::back_inserter(result_.errors));
   result_.cancelled = context_.run.stopped() && std::ranges::any_of(ways_, [](const auto& way) {
@@ -713,6 +715,12 @@ void Undoing::finish() {
   tell_progress("restoring");
   if (context_.running) context_.running->set_stage("finishing");
   if (!marks_.are_stored()) throw Error(kNotMarkedUndone);
+}
+
+void Undoing::tell_what_has_places_of_missing() {
+  const FileLines& lines = *context_.lines;
+  for (auto& [row, way] : ways_)
+    way.reason = GoneFiles::as_it_is_now(way.reason, lines.at(lines.find(row).value()).is_folder);
 }
 
 void Undoing::publish() {

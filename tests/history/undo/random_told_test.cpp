@@ -11,6 +11,7 @@
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/kept_names.h"
+#include "history/undo/gone_files.h"
 #include "os/file_manager.h"
 #include "tests/history/undo/random_history.h"
 
@@ -103,7 +104,9 @@ class RandomToldTest : public RandomHistoryBase {
           EXPECT_FALSE(fs::exists(fact(was.why_it_stays, "place"))) << what;  // It has gone home, too.
         } else if (is.why_it_stays.code == kStaysBesideOther.code && was.why_it_stays.empty()) {
           EXPECT_TRUE(fs::exists(fact(is.why_it_stays, "place"))) << what;  // It has come home.
-        } else if (!is_gone(is)) {  // Else it went after it was put back.
+        } else if (GoneFiles::tells_that(was.why_it_stays) && GoneFiles::tells_that(is.why_it_stays)) {
+          expect_true(is, places_now);  // Another one has come to its place, or gone.
+        } else if (!is_gone(is)) {      // Else it went after it was put back.
           EXPECT_EQ(was.why_it_stays.text, is.why_it_stays.text) << what;
         }
       }
@@ -132,9 +135,12 @@ class RandomToldTest : public RandomHistoryBase {
       if (!place.empty()) EXPECT_EQ(fact(why, "file"), place) << what;  // Else it is a folder made again.
       EXPECT_TRUE(fs::exists(fact(why, "file"))) << what;
       EXPECT_TRUE(fs::exists(fact(why, "place"))) << what;
-    } else if (why.code == kFileGone.code || why.code == kFolderNotFound.code ||
-               why.code == kTracedButGone.code) {
+    } else if (GoneFiles::tells_that(why)) {
       EXPECT_EQ(place, "") << what;
+      for (const Fact& each : why.facts) {
+        const auto& path = std::get<std::string>(each.value);
+        if (path.starts_with('/')) EXPECT_EQ(fs::exists(path), why.code == kOtherInPlace.code) << what;
+      }
     }
   }
 
@@ -230,7 +236,8 @@ class RandomToldTest : public RandomHistoryBase {
 
   static std::multiset<std::string> codes(const std::vector<Sentence>& sentences) {
     std::multiset<std::string> codes;
-    for (const Sentence& each : sentences) codes.insert(std::string(each.code));
+    for (const Sentence& each : sentences)  // What lies in the place of a missing one may go home.
+      codes.insert(std::string(GoneFiles::tells_that(each) ? kFileGone.code : each.code));
     return codes;
   }
 

@@ -138,7 +138,7 @@ TEST_F(RestoreEverythingTest, ADeletedFileIsNamedEachTimeAndComesHomeWhenItTurns
   EXPECT_TRUE(is_told(gone));
   fs::remove(folder / "x");
   put("x/a", "a new one");
-  EXPECT_TRUE(is_told(gone));
+  EXPECT_TRUE(is_told("a was not found. What is at " + (folder / "x/a").native()));
   EXPECT_EQ(read("x/a"), "a new one");
 
   put("x/a", "a");  // Out of the wastebasket.

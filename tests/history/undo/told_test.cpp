@@ -408,6 +408,28 @@ TEST_F(ToldTest, APlaceWhereAnotherFileLiesIsNotCalledEmpty) {
   EXPECT_THAT(tree(), testing::Contains("Post/bill: edited"));
 }
 
+// It comes and goes.
+TEST_F(ToldTest, NothingIsSaidToBeMissingWhereSomethingLies) {
+  put("a", "a");
+  const std::string run = sort({{"a", "x/a"}});
+  const auto activity = [&] {
+    return get_session_details(*db, run, true).operations.at(0).why_it_stays.text;
+  };
+  const std::string missing = "File not found: " + (folder / "x/a").native(),
+                    other = not_found_but_other("x/a");
+  fs::remove(folder / "x/a");
+  EXPECT_THAT(all(undo(run).errors), ElementsAre(missing));
+  put("x/a/folder", "");
+  EXPECT_EQ(activity(), other);
+  EXPECT_EQ(check(run).operations.at(0).why_it_stays.text, other);
+  EXPECT_THAT(all(check_all().errors), ElementsAre(other));
+  EXPECT_THAT(all(undo(run).errors), ElementsAre(other));
+  fs::remove_all(folder / "x/a");
+  EXPECT_EQ(activity(), missing);
+  put("x/a", "a");  // From a backup.
+  EXPECT_EQ(activity(), "");
+}
+
 TEST_F(ToldTest, ANameOfTheUndoItselfIsNoneOfThePerson) {
   put("Ost/file", "in Ost");
   const std::string first = sort({{"Ost", "Temp"}}), second = sort({{"Temp", "Mitte"}});

@@ -686,9 +686,9 @@ TEST_F(UndoSessionTest, NeverBringsBackAnotherFile) {
 
   const UndoResult result = undo(session);
   EXPECT_EQ(result.files_failed, 3);
-  EXPECT_THAT(texts(result.errors), ElementsAre("File not found: " + (folder / "x/c").native(),
-                                                "File not found: " + (folder / "x/b").native(),
-                                                "File not found: " + (folder / "x/a").native()));
+  EXPECT_THAT(texts(result.errors),
+              ElementsAre("File not found: " + (folder / "x/c").native(), not_found_but_other("x/b"),
+                          "File not found: " + (folder / "x/a").native()));
   EXPECT_THAT(tree(), ElementsAre("backup/a: a", "twin/", "x/b: another", "y/c: c"));
   EXPECT_EQ(get_session_status(db, session), "completed");
   EXPECT_EQ(undo(other).files_restored, 1);
@@ -1106,7 +1106,7 @@ TEST_F(UndoSessionTest, AFolderIsNotTakenForOneThatHadLainThere) {
   const std::string second = sort({{"b", "a"}});
   fs::remove_all(folder / "a");
   undo(first);
-  EXPECT_THAT(texts(undo(second).errors), ElementsAre("Folder not found: " + (folder / "a").native()));
+  EXPECT_THAT(texts(undo(second).errors), ElementsAre(not_found_but_other("a")));
   EXPECT_THAT(tree(), ElementsAre("a/x: a/x"));
 }
 
@@ -1468,8 +1468,8 @@ TEST_F(UndoSessionTest, ANewcomerUnderTheSortedNameOfADraggedFileStays) {
   fs::remove(folder / "Sorted/gone");
   move_by_hand("older", "Sorted/gone");
 
-  EXPECT_THAT(texts(undo(session).errors), ElementsAre("File not found: " + (folder / "Sorted/gone").native(),
-                                                       "scan keeps its new name: the old scan"));
+  EXPECT_THAT(texts(undo(session).errors),
+              ElementsAre(not_found_but_other("Sorted/gone"), "scan keeps its new name: the old scan"));
   EXPECT_THAT(tree(), ElementsAre("Backup/notes: notes", "Desk/", "Sorted/draft: a new draft",
                                   "Sorted/gone: was there before", "Sorted/notes copy: notes",
                                   "Sorted/scan: a new scan", "draft: written on", "notes: edited",

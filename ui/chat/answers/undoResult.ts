@@ -162,9 +162,9 @@ export function leftoverOf(file: LeftFile, home: string): Leftover {
     const original = breadcrumb(folderOf(file.recordedTarget), home); // Which it has left since the sort.
     return { ...known, path, detail: t("chatHome.engine.undo.leftover.elsewhere", { ...places, original }) };
   }
-  if (whyItStays)
-    return { ...known, path, to, mustStay: true, detail: sayReason(whyItStays, file.whyItStaysPhrase) };
+  const reason = whyItStays && sayReason(whyItStays, file.whyItStaysPhrase);
+  if (reason && file.missingReason) return { ...known, path, to, mustStay: true, detail: reason };
   if (file.status === "missing")
-    return { ...known, detail: t("chatHome.engine.undo.leftover.missing", places) };
+    return { ...known, detail: reason ?? t("chatHome.engine.undo.leftover.missing", places) };
   return { ...known, path, to, detail: "" }; // Its way is free by now.
 }
