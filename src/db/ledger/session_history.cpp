@@ -226,8 +226,7 @@ std::vector<UnfinishedUndo> list_interrupted_undos_by_parent(const Connection& d
                           .folder_path = row.text(2),
                           .prompt = row.maybe_text(3),
                           .put_back = row.integer(4),
-                          .still_to_put_back = row.integer(5),
-                          .folders = row.integer(6)};
+                          .folders = row.integer(5)};
   };
   static const std::string sql =
       fmt::format(R"sql(
@@ -235,14 +234,14 @@ std::vector<UnfinishedUndo> list_interrupted_undos_by_parent(const Connection& d
           MIN((SELECT SUM(({})) FROM sort_sessions u
                WHERE u.parent_session_id = run.id AND u.session_type = 'undo' AND u.duration_ms IS NULL),
               ({})),
-          ({}) AS pending, ({})
+          ({}), ({}) AS pending
         FROM sort_sessions undo JOIN sort_sessions run ON run.id = undo.parent_session_id
         WHERE undo.session_type = 'undo' AND undo.duration_ms IS NULL AND undo.created_at >= ?1
           AND run.session_type NOT IN ('undo', 'revert')
         GROUP BY run.id HAVING pending > 0
         ORDER BY last_started DESC)sql",
                   count_files("u.id"), count_files("run.id", "later.undone = 1"),
-                  count_files("run.id", "later.undone = 0"), count_files("run.id", kIsWholeFolder));
+                  count_files("run.id", kIsWholeFolder), count_files("run.id", "later.undone = 0"));
   return db.all(sql, read, since);
 }
 

@@ -91,8 +91,7 @@ struct UnfinishedUndo {
   std::string folder_path;  // Of the run, like its prompt.
   std::optional<std::string> prompt;
   int64_t put_back = 0;
-  int64_t still_to_put_back = 0;
-  int64_t folders = 0;  // Of both.
+  int64_t folders = 0;  // Also of what is still to put back.
 };
 std::vector<UnfinishedUndo> list_interrupted_undos_by_parent(const Connection& db, std::string_view since);
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ranges>
 #include <set>
 #include <utility>
 
@@ -72,14 +73,19 @@ bool has_anything_to_put_back(Database& db, const UndoContext& context) {
   });
 }
 
-bool is_left_to_do(Database& db, const UnfinishedUndo& undo) {
+// Without what a person has taken home.
+int64_t count_left_to_do(Database& db, const UnfinishedUndo& undo) {
   UndoContext context;
   context.looks_far = false;
   context.lines = FileLines::read(db);
   Undoing(db, context, context.lines->standing_steps_of(undo.parent_id), {}).check();
+  const auto ways = context.ways | std::views::values;
   // It asks what becomes of files whose places are taken.
-  return has_anything_to_put_back(db, context) ||
-         std::ranges::any_of(context.ways, [](const auto& way) { return way.second.taken.has_value(); });
+  const bool is_any = has_anything_to_put_back(db, context) ||
+                      std::ranges::any_of(ways, [](const WayBack& way) { return way.taken.has_value(); });
+  return is_any
+             ? std::ranges::count_if(ways, [](const WayBack& way) { return way.leads_home() || way.stays(); })
+             : 0;
 }
 
 bool is_left_to_do(Database& db, const UnfinishedRestore& restore) {
@@ -96,14 +102,15 @@ std::vector<InterruptedUndo> get_interrupted_undos(Database& db) {
   return read_history("Could not read unfinished undos", [&] {
     std::vector<InterruptedUndo> interrupted;
     for (const UnfinishedUndo& undo : list_interrupted_undos_by_parent(db, since)) {
-      if (!is_left_to_do(db, undo)) continue;
+      const int64_t left = count_left_to_do(db, undo);
+      if (left == 0) continue;
       interrupted.push_back({.kind = "session",
                              .session_id = undo.parent_id,
                              .started_at = undo.last_started,
                              .label = label_of(undo),
                              .folder_path = undo.folder_path,
                              .restored_so_far = undo.put_back,
-                             .total = undo.put_back + undo.still_to_put_back,
+                             .total = undo.put_back + left,
                              .prompt = undo.prompt,
                              .folders = undo.folders});
     }

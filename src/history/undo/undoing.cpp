@@ -638,12 +638,13 @@ void Undoing::note_what_will_be_empty(const Finding& finding, const Decision& de
 void Undoing::settle(const Finding& finding, Item item) {
   const Own& own = own_.at(item);
   if (!settled_.insert(newest(own).id).second) return;
-  done_ += ways_.at(newest(own).id).leads_home();
+  const bool leads_home = ways_.at(newest(own).id).leads_home();  // Else it was there already.
+  done_ += leads_home;
   const FileLines& lines = *context_.lines;
   const std::vector<int> undone = finding.after().steps_undone(item);
   for (const int step : undone) {
     settled_steps_.push_back(step);
-    context_.settled_runs.emplace(lines.at(step).session);
+    if (leads_home) context_.settled_runs.emplace(lines.at(step).session);
   }
   mark(item, undone);
 }

@@ -180,7 +180,6 @@ TEST_F(SessionHistory, RemembersUndosThatNeverFinished) {
   EXPECT_EQ(undos[0].folder_path, "/t/half");
   EXPECT_EQ(undos[0].prompt, "Tidy");
   EXPECT_EQ(undos[0].put_back, 1);
-  EXPECT_EQ(undos[0].still_to_put_back, 1);
   EXPECT_EQ(list_interrupted_restore_sessions(db, since, "restore-all-")->put_back, 2);
   EXPECT_EQ(list_interrupted_restore_sessions(db, since, "Restore-"), std::nullopt);
 }
