@@ -3633,7 +3633,7 @@ export const phrases = {
   // Fixed: "File not found: {file} (traced to {place}, also missing)"
   "undo.traced_but_gone": "{file} was not found, not even at {place}, where a later sort had put it.",
   "undo.unclear": "Not moved: {file} (Quorva can’t tell for sure where it belongs)",
-  "undo.waits_for_folder": "Its old place lies in {folder} itself now. Undo the move of the folder above it first.",
+  "undo.waits_for_folder": "Its old place lies in {folder} itself now. First take the folder around that place out of there, or undo the move that put it there.",
   // Fixed: "Failed to watch {folder}: its drive does not answer"
   "unwatched.drive_silent": "Its drive does not answer.",
   // Fixed: "Failed to watch {folder}: it was moved or deleted, or its drive is not connected"

@@ -25,9 +25,10 @@ inline constexpr Phrase kIsAnUndo{"undo.is_an_undo",
                                   "Undoing it would move the files back "
                                   "out to where the sort had put them. Open the sort it reversed instead."};
 
-inline constexpr Phrase kWaitsForFolder{
-    "undo.waits_for_folder",
-    "Its old place lies in {folder} itself now. Undo the move of the folder above it first."};
+inline constexpr Phrase kWaitsForFolder{"undo.waits_for_folder",
+                                        "Its old place lies in {folder} itself now. First take the folder "
+                                        "around that place out of there, or undo "
+                                        "the move that put it there."};
 
 inline constexpr Phrase kComesBackLater{
     "undo.comes_back_later",
