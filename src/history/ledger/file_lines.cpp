@@ -884,6 +884,11 @@ bool FileLines::is_older_than_its_runs(Item folder, const fs::path& path) const 
   return birth && time_text(*birth + kBirthTick) < made->made_after;
 }
 
+bool FileLines::has_lost_place(Item folder) const {
+  const auto there = folders_.find(things_[folder].place);
+  return there != folders_.end() && there->second != folder;
+}
+
 std::set<FileLines::Item> FileLines::renamed_folders() const {
   std::set<Item> folders;
   for (const auto& [renamed, since] : renamed_) {

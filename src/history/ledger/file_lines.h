@@ -181,6 +181,7 @@ class FileLines {
   // Then what lies at `path` isn't the one that a run has made there, but the person's own.
   bool is_older_than_its_runs(Item folder, const std::filesystem::path& path) const;
   bool was_made(Item folder) const { return things_[folder].was_made; }
+  bool has_lost_place(Item folder) const;  // To another one.
   std::set<Item> renamed_folders() const;  // Or moved, by a person, since a run had met them.
   // That a run has made a folder, perhaps anew, or has removed it.
   struct Fate {

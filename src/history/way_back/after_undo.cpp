@@ -161,7 +161,8 @@ std::optional<Place> AfterUndo::home_of_guest(Item item) const {
   Place own = home(item, place);
   const auto name = name_before_restored(item);
   if (name) own.name = *name;
-  const bool is_in_other = !lines_.steps_of(item).empty() && !lines_.now(own.folder);  // Which stands in.
+  const bool is_in_other =
+      !lines_.steps_of(item).empty() && lines_.has_lost_place(own.folder);  // Which stands in.
   return place.folder == own.folder && !is_in_other && !name ? std::nullopt : std::optional(own);
 }
 

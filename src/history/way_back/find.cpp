@@ -313,6 +313,10 @@ void Finding::find_other_shots() {
 }
 
 void Finding::find_guests(const Help& help, const std::unordered_set<Item>& unclear) {
+  std::unordered_set<Place, HashPlace> taken;
+  for (const auto& [_, thing] : things_) {
+    if (thing.home) taken.insert(*thing.home);
+  }
   for (Item item = 1; item < lines_.count_items(); ++item) {
     const auto own = unclear.contains(item) ? std::nullopt : after_.home_of_guest(item);
     if (!own) continue;
@@ -325,8 +329,11 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
     });
     if (may_be_elsewhere) continue;                        // Nobody could look for it there.
     if (at(*place) != item) place = place_at(path(*own));  // An undo moves nothing that is there already.
+    if (!place || at(*place) != item) continue;
     const bool keeps_name = !lines_.is_folder(item) && !after_.name_before_restored(item);
-    if (place && at(*place) == item) belongs_to(item, {own->folder, keeps_name ? place->name : own->name});
+    const Place home = {own->folder, keeps_name ? place->name : own->name};
+    const bool stays_beside = !taken.insert(home).second && place->folder == home.folder;
+    if (!stays_beside) belongs_to(item, home);
   }
 }
 

@@ -273,6 +273,15 @@ TEST_F(RestoreEverythingTest, AStopLeavesNoFileUnderANameInBetween) {
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "x/a: new"));
 }
 
+TEST_F(RestoreEverythingTest, CountsNoChangeWhoseFilesAreAtHomeAlready) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  sort({{"a", "x/a"}});
+  sort({{"b", "x/b"}});
+  move_by_hand("x/a", "a");
+  EXPECT_EQ(preview().sessions, 1u);
+  EXPECT_EQ(restore().sessions_restored, 1u);
+}
+
 TEST_F(RestoreEverythingTest, KeepsToTheFolder) {
   for (const char* name : {"Docs", "Docs/old", "Docs2"}) sort_alone(name);
   EXPECT_EQ(restore({.folder = folder / "Docs"}).sessions_restored, 2u);
@@ -443,6 +452,31 @@ TEST_F(OwnPlaceTest, IsOfNoUseToWhatAPersonHasRenamed) {
   EXPECT_THAT(tree(), ElementsAre("B/b: B/b", "C/c: C/c", "Mine/r: R/r", "S/s: S/s", "W/mine: W/a"));
 }
 
+TEST_F(OwnPlaceTest, IsGivenToOneAlone) {
+  std::vector<std::string> runs;
+  for (const char* text : {"one", "two"}) {
+    put("a", text);
+    runs.push_back(sort({{"a", std::string("x/") + text}}));
+  }
+  put("a", "mine");
+  for (const std::string& run : runs) undo(run, UndoAction::kRename);
+  move_by_hand("a", "mine");
+  expect_put_back(1, 0);
+  EXPECT_THAT(tree(), ElementsAre("a (restored 2): two", "a: one", "mine: mine"));
+}
+
+TEST_F(OwnPlaceTest, BelongsToWhatHadItLast) {
+  put("a", "one");
+  const std::string run = sort({{"a", "x/a"}});
+  put("a", "mine");
+  undo(run, UndoAction::kRename);
+  undo(sort({{"a", "x/a"}}));
+  EXPECT_THAT(tree(), ElementsAre("a (restored): one", "a: mine"));
+  sort({{"a", "x/a"}});
+  restore();
+  EXPECT_THAT(tree(), ElementsAre("a (restored): one", "a: mine"));
+}
+
 TEST_F(OwnPlaceTest, IsGivenBackWheneverTheProgramIsKilled) {
   bool has_died = true;
   for (int step = 1; has_died; ++step) {
@@ -502,6 +536,9 @@ TEST_F(RestoreEverythingTest, AnInterruptedUndoTellsHowManyOfAllFilesAreBack) {
   EXPECT_EQ(found.restored_so_far, 1);
   EXPECT_EQ(found.total, 3);
   EXPECT_EQ(found.folders, 0);
+  move_by_hand("x/c", "c");
+  EXPECT_EQ(get_interrupted_undos(*db).at(0).total, 2) << "without what a person has taken home";
+  move_by_hand("c", "x/c");
 
   put("docs/d", "d");
   sort({{"docs", "old"}});
