@@ -311,6 +311,7 @@ class RandomHistoryBase : public UndoTestBase {
       named_.emplace_back(home, fs::path(home).replace_filename(fs::path(to).filename()));
       // A run has made this one, where it had removed the first: that one may come back beside it.
       if (was_made) have_either_name_.insert(own->second);
+      if (was_made) names_of_made_.insert(home);
     }
     move_by_hand(from, from + "~");
     if (is_taken) move_by_hand(to, from);
@@ -319,10 +320,16 @@ class RandomHistoryBase : public UndoTestBase {
 
   // The person renames one of their own folders, or drags it into another one. So what belongs there has its
   // home there.
-  std::string home_of(std::string first_place) const {
-    for (const auto& [before, now] : named_)
-      if (is_within(first_place, before)) first_place.replace(0, before.size(), now);
+  std::string home_of(std::string first_place, bool has_all_names = true) const {
+    for (const auto& [before, now] : named_) {
+      const bool has_name = has_all_names || !names_of_made_.contains(before);
+      if (has_name && is_within(first_place, before)) first_place.replace(0, before.size(), now);
+    }
     return first_place;
+  }
+  std::string place_of(const std::string& first) const {
+    if (has_first_name(first)) return first;
+    return home_of(first, fs::exists(folder / home_of(first)));
   }
   Identities identities() {
     Identities identities;
@@ -559,7 +566,7 @@ class RandomHistoryBase : public UndoTestBase {
 
   void expect_home(const std::string& file, const std::string& why) {
     const std::string home = home_of(read(file));
-    if (file == home || came_beside_.contains(file)) return;
+    if (file == home || file == home_of(read(file), false) || came_beside_.contains(file)) return;
     if (file == read(file) && has_first_name(fs::path(file).parent_path())) return;
     // A folder that came back beside another one.
     std::string plain = file;
@@ -634,10 +641,9 @@ class RandomHistoryBase : public UndoTestBase {
   void expect_first_folders() {
     auto now = rights_of_folders();
     std::map<std::string, fs::perms> wanted;
-    for (const auto& [first, rights] : first_folders_)
-      wanted[has_first_name(first) ? first : home_of(first)] = rights;
+    for (const auto& [first, rights] : first_folders_) wanted[place_of(first)] = rights;
     for (const std::string& first : removed_) {  // Nobody knows which rights it had.
-      const auto own = now.find(has_first_name(first) ? first : home_of(first));
+      const auto own = now.find(place_of(first));
       if (own != now.end()) wanted[own->first] = own->second;
     }
     // One of a run stays when the person has named it, and around what the person put there.
@@ -798,6 +804,7 @@ class RandomHistoryBase : public UndoTestBase {
     came_beside_.clear();
     have_first_names_.clear();
     have_either_name_.clear();
+    names_of_made_.clear();
   }
 
   // A history as it was told. So one that has failed can be repeated with less in it.
@@ -940,6 +947,7 @@ class RandomHistoryBase : public UndoTestBase {
   std::set<std::string> came_beside_;       // Files whose places were taken when they came back.
   std::set<std::string> have_first_names_;  // Folders of which the new names were taken then.
   std::set<std::string> have_either_name_;
+  std::set<std::string> names_of_made_;  // Before the person renamed them: the first ones may come back so.
 };
 
 }  // namespace quorva
