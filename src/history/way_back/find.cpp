@@ -57,7 +57,7 @@ void Finding::look(const Answers& answers, const Help& help, const std::unordere
   find_what_goes_back(answers, help);
   if (has_recognised_) return;
   find_guests(help, unclear);
-  keep_names();
+  if (keep_names()) find_guests(help, unclear);  // Whose own names are free then.
   find_obstacles(help);
   find_companions();
   find_other_shots();
@@ -192,14 +192,15 @@ void Finding::find_folders_around(Item file) {
 
 // Those that a person or a later run has given. If another file has one at home, or will have it again, the
 // file gets its own.
-void Finding::keep_names() {
+bool Finding::keep_names() {
   std::vector<Item> renamed;
   for (const auto& [item, step] : after_.first_steps()) {
     const auto found = things_.find(item);
     const bool goes_back = found != things_.end() && found->second.home;
     if (goes_back && after_.home(item, found->second.place) != found->second.home) renamed.push_back(item);
   }
-  if (renamed.empty()) return;
+  bool has_kept_any = false;
+  if (renamed.empty()) return has_kept_any;
   std::unordered_set<Place, HashPlace> taken;
   for (int step = 0; step < lines_.count(); ++step) {
     if (after_.will_stand(step)) taken.insert(lines_.home_place(step));
@@ -212,7 +213,9 @@ void Finding::keep_names() {
     const bool is_free = at(home).value_or(item) == item && taken.insert(home).second;
     if (is_free) things_.at(item).home = home;
     if (!is_free) after_.take_back_later_names(item);
+    has_kept_any = has_kept_any || is_free;
   }
+  return has_kept_any;
 }
 
 void Finding::find_obstacles(const Help& help) {

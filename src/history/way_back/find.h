@@ -74,7 +74,7 @@ class Finding {
   void find_folders_around(Item file);
   void find_newcomer(Item file);
   bool has_made_again(Item folder, WallTime birth);
-  void keep_names();
+  bool keep_names();  // Answers whether there are any.
   void find_obstacles(const Help& help);
   void find_guests(const Help& help, const std::unordered_set<Item>& unclear);
   void find_folders(const std::unordered_set<Item>& unclear);

@@ -475,6 +475,10 @@ TEST_F(OwnPlaceTest, BelongsToWhatHadItLast) {
   sort({{"a", "x/a"}});
   restore();
   EXPECT_THAT(tree(), ElementsAre("a (restored): one", "a: mine"));
+  sort({{"a", "x/a"}});
+  move_by_hand("x/a", "mine");
+  restore();
+  EXPECT_THAT(tree(), ElementsAre("a: one", "mine: mine")) << "at once, as that one keeps its new name";
 }
 
 TEST_F(OwnPlaceTest, IsGivenBackWheneverTheProgramIsKilled) {
