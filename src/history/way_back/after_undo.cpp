@@ -142,6 +142,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     if (comes_back && !goes_back) home = place_after_undo(number, homes);
     const bool was_on_way = last_step != FileLines::kNone && lines_.at(last_step).session == step.session;
     if (!is_run && was_on_way && home.name == from.name) home.name = last.name;  // "taxes (moving)"
+    if (!is_run && !goes_back && is_restored_name(from.name, last.name)) home.name = last.name;  // Again.
     last_step = number;
     if (will_stand(number) && (now || !goes_back)) {
       if (!lines_.only_renames(number)) home.folder = last.folder;

@@ -1,4 +1,5 @@
 #include "history/undo/restore_everything.h"
+#include "history/undo/undo_preflight.h"
 
 #include <fmt/format.h>
 #include <gmock/gmock.h>
@@ -450,6 +451,22 @@ TEST_F(OwnPlaceTest, IsOfNoUseToWhatAPersonHasRenamed) {
   move_by_hand("W/a (restored)", "W/mine");
   expect_put_back(1, 0);
   EXPECT_THAT(tree(), ElementsAre("B/b: B/b", "C/c: C/c", "Mine/r: R/r", "S/s: S/s", "W/mine: W/a"));
+}
+
+TEST_F(OwnPlaceTest, IsTheOneToWhichALaterUndoLeads) {
+  put("a", "one");
+  const std::string run = sort({{"a", "x/a"}});
+  put("a", "mine");
+  undo(run, UndoAction::kRename);
+  move_by_hand("a", "mine");
+  restore();
+  const std::string again = sort({{"a", "x/a"}});
+  move_by_hand("mine", "a");
+  UndoContext context = undo_search_roots({}, {});
+  EXPECT_EQ(preflight_undo_session(*db, again, context).operations.at(0).status, PreflightStatus::kConflict);
+  fs::remove(folder / "a");
+  undo(again);
+  EXPECT_THAT(tree(), ElementsAre("a: one"));
 }
 
 TEST_F(OwnPlaceTest, IsGivenToOneAlone) {
