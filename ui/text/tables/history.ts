@@ -162,7 +162,7 @@ export default {
   restoreAll: "Put everything back",
   restoreAllChecking: "Checking what can be put back...",
   restoreAllPreviewFailed: "Could not check what can be put back: {error}",
-  restoreAllNothing: "Every file Quorva moved is already where it started.",
+  restoreAllNothing: "There is nothing left that Quorva could put back.",
   restoreAllOuter:
     "What Quorva has moved here belongs to changes in the folder around it. Choose that one to put it back: {folder}",
   "restoreAllSummary.one": "This puts {files} file back where it was, undoing {changes} changes Quorva made.",

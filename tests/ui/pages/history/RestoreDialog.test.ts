@@ -65,7 +65,7 @@ test.each([
     /^1 folder could not be found$/,
     false,
   ],
-  ["all is where it was", {}, /^Every file Quorva moved is already where it started/, false],
+  ["all is where it was", {}, /^There is nothing left that Quorva could put back/, false],
   ["it belongs to the folder around", { outerFolder: "/ann/In" }, /^What Quorva .* back: \/ann\/In$/, false],
   [
     "one of them can come back",
@@ -126,7 +126,7 @@ test.each([0, 1])("with %i files to put back, it tells where a renamed folder is
   startCore(core);
   render(RestoreDialog, { fail: () => {}, refresh: () => {}, onclose: () => {} });
   await screen.findByText("In · Now at: /home/ann/Broken");
-  expect(screen.queryByText(/already where it started/)).toBeNull(); // It isn't, in that folder.
+  expect(screen.queryByText(/nothing left/)).toBeNull(); // There is, in the outer one.
   if (files === 0) return;
   await click(screen.getByRole("button", { name: "Put everything back" }));
   await screen.findByText(/is back/);
