@@ -342,8 +342,12 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
 
 void Finding::belongs_to(Item item, const Place& own) {
   if (things_.at(item).place == own) return;
-  // One that no run has moved may belong to several places by name. It only goes along with others.
-  if (after_.first_steps().empty() && lines_.steps_of(item).empty()) return;
+  // One that no run has moved may belong to several places by name. It only goes along with others, and so
+  // does one that the last undo has taken out of there.
+  const std::vector<int>& steps = lines_.steps_of(item);
+  const bool may_go_alone = !steps.empty() && (lines_.at(steps.back()).by == FileLines::By::kRun ||
+                                               lines_.home_place(steps.back()) != own);
+  if (after_.first_steps().empty() && !may_go_alone) return;
   add_folder(own.folder);
   const auto may_move = [&](const Place& place) {
     return !guests_in_ || relative_path_under(path(place), *guests_in_).has_value();
