@@ -205,8 +205,8 @@ void end_exchanges(Database& db, const std::string& session, const std::vector<F
     const FileLines::Item item = lines.at(step).item;
     const auto first = first_undone(lines, item, session);
     auto home = first ? std::optional(lines.home(*first)) : std::nullopt;
-    for (const int each :
-         lines.steps_of(item)) {  // An undo in one folder may leave earlier runs as they are.
+    // An undo in one folder alone leaves earlier runs as they are. Then a later place is the one.
+    for (const int each : lines.steps_of(item)) {
       if (row.target_path == place_aside(lines.home(each))) home = lines.home(each);
     }
     const bool is_aside =

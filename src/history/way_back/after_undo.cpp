@@ -141,8 +141,9 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     const bool comes_back = !is_run && (is_led || step.before != FileLines::kNone || number == steps.front());
     if (comes_back && !goes_back) home = place_after_undo(number, homes);
     const bool was_on_way = last_step != FileLines::kNone && lines_.at(last_step).session == step.session;
-    if (!is_run && was_on_way && home.name == from.name) home.name = last.name;  // "taxes (moving)"
-    if (!is_run && !goes_back && is_restored_name(from.name, last.name)) home.name = last.name;  // Again.
+    if (!is_run && was_on_way && home.name == from.name) home.name = last.name;   // "taxes (moving)"
+    const bool got_own_name = !is_run && is_restored_name(from.name, last.name);  // Once that was free.
+    if (got_own_name && !goes_back) home.name = last.name;
     last_step = number;
     if (will_stand(number) && (now || !goes_back)) {
       if (!lines_.only_renames(number)) home.folder = last.folder;

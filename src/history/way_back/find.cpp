@@ -199,8 +199,7 @@ bool Finding::keep_names() {
     const bool goes_back = found != things_.end() && found->second.home;
     if (goes_back && after_.home(item, found->second.place) != found->second.home) renamed.push_back(item);
   }
-  bool has_kept_any = false;
-  if (renamed.empty()) return has_kept_any;
+  if (renamed.empty()) return false;
   std::unordered_set<Place, HashPlace> taken;
   for (int step = 0; step < lines_.count(); ++step) {
     if (after_.will_stand(step)) taken.insert(lines_.home_place(step));
@@ -208,6 +207,7 @@ bool Finding::keep_names() {
   for (const auto& [_, thing] : things_) {
     if (thing.home) taken.insert(*thing.home);
   }
+  bool has_kept_any = false;
   for (const Item item : renamed) {
     const Place home = after_.home(item, things_.at(item).place);
     const bool is_free = at(home).value_or(item) == item && taken.insert(home).second;
