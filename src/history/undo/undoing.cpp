@@ -461,7 +461,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     case Reason::kTaken: {
       way.taken = file_facts(home_now).value_or(FileFacts());
       way.is_kept = !can_replace(item, home_now);
-      way.reason = of_taken_place(way.found.path, way.home);
+      way.reason = of_taken_place(way.then, way.home);
       way.end = End::kStays;
       return way;
     }
@@ -699,8 +699,11 @@ void Undoing::finish() {
   result_.folders_left_empty = persons_empty_folders(context_);
   context_.lines->mark(settled_steps_, true);
   for (auto& [_, way] : ways_) {
-    if (way.end == End::kStays && way.taken) way.reason = of_taken_place(way.then, way.home);
-    if (way.end != End::kNotReached || context_.run.stopped()) continue;
+    if (context_.run.stopped()) {  // The folders around them may not have moved yet.
+      if (way.taken && (!file_facts(way.then) || !file_facts(way.home))) way.end = End::kNotReached;
+      continue;
+    }
+    if (way.end != End::kNotReached) continue;
     way.end = End::kStays;  // Each time the person was quicker.
     way.reason = {};
   }

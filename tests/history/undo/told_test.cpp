@@ -394,6 +394,28 @@ TEST_F(ToldTest, WhatStaysIsToldWhereItLiesAfterTheUndo) {
   EXPECT_EQ(all(check_all().errors), told(box));
 }
 
+TEST_F(ToldTest, WhatStaysInAFolderThatGoesHomeIsToldWhereThatWillBe) {
+  for (const char* file : {"In/y", "Zed/z"}) put(file, file);
+  sort({{"In/y", "Out/y"}});
+  sort({{"In", "Zed/In"}, {"Out", "Zed/Out"}});
+  put("Zed/In/y", "mine");
+  const auto told = [&](const fs::path& around) {
+    return Texts{(around / "Out/y").native() + " stays there, because something else is at " +
+                 (around / "In/y").native()};
+  };
+  EXPECT_EQ(all(check_all().errors), told(folder));
+  {
+    const quorva::Run run;
+    UndoContext context = undo_search_roots(run, {});
+    const DiskTrouble stop(1, [&] { run.stop("enough"); });
+    EXPECT_THAT(restore_everything_sweep(*db, {}, context).errors, testing::IsEmpty());
+  }
+  EXPECT_THAT(tree(), ElementsAre("Zed/In/y: mine", "Zed/Out/y: In/y", "Zed/z: Zed/z"));
+  EXPECT_EQ(all(restore_all().errors), told(folder));
+  EXPECT_THAT(tree(), ElementsAre("In/y: mine", "Out/y: In/y", "Zed/z: Zed/z"));
+  EXPECT_EQ(all(check_all().errors), told(folder));
+}
+
 TEST_F(ToldTest, APlaceWhereAnotherFileLiesIsNotCalledEmpty) {
   for (const char* file : {"bill", "Post/p"}) put(file, file);
   const std::string first = sort({{"bill", "Texts/bill"}});
